@@ -1,0 +1,38 @@
+import { readFile } from 'node:fs/promises';
+import { extname, join, resolve, sep } from 'node:path';
+import { fileURLToPath } from 'node:url';
+import { Hono } from 'hono';
+
+/** Where the built page lies. */
+export const builtPage = () =>
+  resolve(process.env.DIST_DIR ?? fileURLToPath(new URL('../dist', import.meta.url)));
+
+const TYPES: Record<string, string> = {
+  '.css': 'text/css; charset=utf-8',
+  '.csv': 'text/csv; charset=utf-8',
+  '.html': 'text/html; charset=utf-8',
+  '.js': 'text/javascript; charset=utf-8',
+  '.json': 'application/json',
+  '.map': 'application/json',
+  '.png': 'image/png',
+  '.svg': 'image/svg+xml',
+  '.wasm': 'application/wasm',
+  '.webmanifest': 'application/manifest+json',
+  '.woff2': 'font/woff2',
+};
+
+/** Serves the built page's files, with one script put before those of the page. */
+export function page(folder: string, script: string): Hono {
+  return new Hono().get('*', async (c) => {
+    const path = decodeURIComponent(c.req.path);
+    const file = resolve(join(folder, path === '/' ? 'index.html' : path));
+    if (!file.startsWith(folder + sep)) return c.notFound();
+    const content = await readFile(file).catch(() => null);
+    if (!content) return c.notFound();
+    const hashed = path.startsWith('/assets/') || path.startsWith('/fonts/');
+    c.header('Content-Type', TYPES[extname(file)] ?? 'application/octet-stream');
+    c.header('Cache-Control', hashed ? 'public, max-age=31536000' : 'no-cache');
+    if (!file.endsWith('index.html')) return c.body(new Uint8Array(content));
+    return c.body(content.toString().replace('<head>', `<head><script>${script}</script>`));
+  });
+}

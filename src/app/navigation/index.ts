@@ -1,0 +1,2 @@
+export { handleBackButton, registerBackHandler } from './back';
+export { navigateBack, navigateTo, route, type Route } from './route';

@@ -1,0 +1,31 @@
+import { tick } from 'svelte';
+import { readable } from 'svelte/store';
+
+export interface Route {
+  path: string;
+  query: URLSearchParams;
+}
+
+export function parseRoute(hash: string): Route {
+  const [path, query] = hash.replace(/^#/, '').split(/\?(.*)/s);
+  return { path: path || '/', query: new URLSearchParams(query) };
+}
+
+/** Where the person is: the part of the address after "#". */
+export const route = readable<Route>(parseRoute(globalThis.location?.hash ?? ''), (set) => {
+  const follow = () => set(parseRoute(location.hash));
+  follow();
+  addEventListener('hashchange', follow);
+  return () => removeEventListener('hashchange', follow);
+});
+
+export async function navigateTo(path: string): Promise<void> {
+  if (!/^#?\//.test(path)) throw new Error(`Not a route: "${path}"`);
+  await tick();
+  location.hash = path.replace(/^#/, '');
+}
+
+export async function navigateBack(): Promise<void> {
+  await tick();
+  history.back();
+}

@@ -1,0 +1,2 @@
+export { showError, showInfo, showSuccess, showToast, toasts, type Toast } from './toasts';
+export { confirmDialog, confirmRequest, type ConfirmRequest } from './confirm';

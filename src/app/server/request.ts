@@ -1,0 +1,78 @@
+import { apiUrl, getAuthToken, getServerUrl, isNative } from '../runtime';
+
+/** An answer that refuses, with its status; or no answer at all, with `offline`. */
+export class ServerError extends Error {
+  override name = 'ServerError';
+  readonly status?: number;
+  readonly offline: boolean;
+  constructor(message: string, { status, cause }: { status?: number; cause?: unknown } = {}) {
+    super(message, { cause });
+    this.status = status;
+    this.offline = status === undefined;
+  }
+}
+
+export interface RequestOptions {
+  /** Sent as JSON, or as it stands when it is a form. */
+  body?: unknown;
+  /** Milliseconds until the request is given up. */
+  timeout?: number;
+  signal?: AbortSignal;
+  /** false for the calls that open a session: they carry none. */
+  session?: boolean;
+  headers?: Record<string, string>;
+}
+
+/** Says who asks: a phone by its token, a browser by its cookie and, on writes, by the token beside it. */
+export function sessionHeaders(method: string): Record<string, string> {
+  if (isNative) {
+    const token = getServerUrl() && getAuthToken();
+    return token ? { Authorization: `Bearer ${token}` } : {};
+  }
+  const csrf = /^(GET|HEAD|OPTIONS)$/.test(method) ? null : localStorage.getItem('zv:csrf');
+  return csrf ? { 'X-CSRF-Token': csrf } : {};
+}
+
+/** The one way to the server. Nothing else calls `fetch` on it. */
+export async function request<Answer>(
+  method: string,
+  path: string,
+  { body, timeout = 8000, signal, session = true, headers }: RequestOptions = {},
+): Promise<Answer> {
+  const form = body instanceof FormData;
+  const limit = AbortSignal.timeout(timeout);
+  let response: Response;
+  let text: string;
+  try {
+    response = await fetch(apiUrl(path), {
+      method,
+      headers: {
+        ...(body != null && !form && { 'Content-Type': 'application/json' }),
+        ...(session && sessionHeaders(method)),
+        ...headers,
+      },
+      credentials: 'include',
+      cache: 'no-store',
+      body: form ? body : body == null ? undefined : JSON.stringify(body),
+      signal: signal ? AbortSignal.any([signal, limit]) : limit,
+    });
+    text = await response.text();
+  } catch (cause) {
+    throw new ServerError((cause as Error).message, { cause });
+  }
+  let answer: unknown;
+  try {
+    answer = JSON.parse(text);
+  } catch (cause) {
+    if (response.ok)
+      throw new ServerError('The server did not answer with JSON.', {
+        status: response.status,
+        cause,
+      });
+  }
+  if (response.ok) return answer as Answer;
+  const reason = (answer as { error?: unknown } | undefined)?.error;
+  throw new ServerError(typeof reason === 'string' ? reason : `API error ${response.status}`, {
+    status: response.status,
+  });
+}

@@ -1,0 +1,25 @@
+import type { DateKey } from './records';
+
+const two = (n: number) => String(n).padStart(2, '0');
+
+/** The day of a moment in the local time zone. */
+export function localDateStr(moment: Date): DateKey {
+  return `${moment.getFullYear()}-${two(moment.getMonth() + 1)}-${two(moment.getDate())}`;
+}
+
+/** Noon of a day: no change of the clocks moves it to another date. */
+export function noonOf(date: DateKey): Date {
+  const [year, month, day] = date.split('-').map(Number);
+  return new Date(year!, month! - 1, day!, 12);
+}
+
+export function addDays(date: DateKey, days: number): DateKey {
+  const noon = noonOf(date);
+  noon.setDate(noon.getDate() + days);
+  return localDateStr(noon);
+}
+
+export const isDateKey = (text: unknown): text is DateKey =>
+  typeof text === 'string' &&
+  /^\d{4}-\d{2}-\d{2}$/.test(text) &&
+  localDateStr(noonOf(text)) === text;

@@ -1,0 +1,80 @@
+import { dirname, relative, resolve } from 'node:path';
+import { fileURLToPath } from 'node:url';
+
+const src = fileURLToPath(new URL('../src', import.meta.url));
+
+/**
+ * The house from the top down. An import may point to its own room or to one further down,
+ * never up. Rooms that stand in one row (an array) don't know each other.
+ */
+const house = [
+  ['main.ts', 'App.svelte', 'routes.ts', 'startup'],
+  [
+    'components/shell',
+    'components/diary',
+    'components/foods',
+    'components/editors',
+    'components/progress',
+    'components/wellness',
+    'components/assistant',
+    'components/account',
+    'components/settings',
+  ],
+  'components/ui',
+  'day',
+  'data/device',
+  'data/account',
+  'data/api',
+  'data/sync',
+  'data/offline',
+  'data/sources',
+  'app/updates',
+  'app/navigation',
+  'app/notices',
+  'app/settings',
+  'app/server',
+  'app/session',
+  'app/diagnostics',
+  'app/runtime',
+  'i18n',
+  'db',
+  'platform',
+  'domain',
+];
+
+const places = house.flatMap((floor, level) =>
+  [floor].flat().map((room) => ({ room, level, top: level === 0 })),
+);
+
+function placeOf(file) {
+  const path = relative(src, file);
+  return places.find(
+    ({ room }) =>
+      path.replace(/\.ts$/, '') === room.replace(/\.ts$/, '') || path.startsWith(`${room}/`),
+  );
+}
+
+export const floors = {
+  meta: { type: 'problem', schema: [], messages: { up: "'{{from}}' must not know '{{to}}'." } },
+  create(context) {
+    const here = placeOf(context.filename);
+    function check(node) {
+      const target = node?.value;
+      if (!here || typeof target !== 'string') return;
+      const file = target.startsWith('@/')
+        ? resolve(src, target.slice(2))
+        : target.startsWith('.') && resolve(dirname(context.filename), target);
+      const there = file && !file.endsWith('.css') && placeOf(file);
+      if (!there || there.room === here.room || there.level > here.level) return;
+      if (here.top && there.top) return;
+      context.report({ node, messageId: 'up', data: { from: here.room, to: there.room } });
+    }
+    return {
+      ImportDeclaration: (node) => check(node.source),
+      ExportNamedDeclaration: (node) => check(node.source),
+      ExportAllDeclaration: (node) => check(node.source),
+      ImportExpression: (node) => check(node.source),
+      TSImportType: (node) => check(node.argument?.literal ?? node.source),
+    };
+  },
+};

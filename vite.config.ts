@@ -1,0 +1,22 @@
+import { fileURLToPath } from 'node:url';
+import { svelte } from '@sveltejs/vite-plugin-svelte';
+import { defineConfig } from 'vitest/config';
+import { fonts } from './tools/fonts.ts';
+
+const src = fileURLToPath(new URL('./src', import.meta.url));
+
+export default defineConfig({
+  base: './',
+  plugins: [svelte(), fonts()],
+  resolve: {
+    alias: { '@': src },
+    // Components under test mount in a browser-like page, not on a server.
+    ...(process.env.VITEST ? { conditions: ['browser'] } : {}),
+  },
+  build: { target: 'es2022', sourcemap: true, chunkSizeWarningLimit: 900 },
+  test: {
+    include: ['src/**/*.test.ts', 'dev/**/*.test.ts', 'tools/**/*.test.ts'],
+    environment: 'node',
+    restoreMocks: true,
+  },
+});
