@@ -1,0 +1,4 @@
+import { CapacitorCookies } from '@capacitor/core';
+
+export const deleteCookie = (url: string, key: string) =>
+  CapacitorCookies.deleteCookie({ url, key });

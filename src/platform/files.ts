@@ -1,0 +1,48 @@
+import { Directory, Encoding, Filesystem } from '@capacitor/filesystem';
+
+/** Files of the app's own data folder on the phone; `documents` for what a person is to find there. */
+const places = { data: Directory.Data, documents: Directory.Documents, cache: Directory.Cache };
+export type Place = keyof typeof places;
+
+const at = (path: string, place: Place = 'data') => ({ path, directory: places[place] });
+
+export async function readText(path: string, place?: Place): Promise<string> {
+  const { data } = await Filesystem.readFile({ ...at(path, place), encoding: Encoding.UTF8 });
+  return data as string;
+}
+/** Makes the folders that are missing. */
+export const writeText = (path: string, text: string, place?: Place) =>
+  Filesystem.writeFile({
+    ...at(path, place),
+    data: text,
+    encoding: Encoding.UTF8,
+    recursive: true,
+  });
+/** Fails when the file is not there. */
+export async function appendText(path: string, text: string, place?: Place): Promise<void> {
+  await Filesystem.stat(at(path, place));
+  await Filesystem.appendFile({ ...at(path, place), data: text, encoding: Encoding.UTF8 });
+}
+export async function readBase64(path: string, place?: Place): Promise<string> {
+  return (await Filesystem.readFile(at(path, place))).data as string;
+}
+export const writeBase64 = (path: string, data: string, place?: Place) =>
+  Filesystem.writeFile({ ...at(path, place), data, recursive: true });
+export const deleteFile = (path: string, place?: Place) => Filesystem.deleteFile(at(path, place));
+export const makeFolder = (path: string, place?: Place) =>
+  Filesystem.mkdir({ ...at(path, place), recursive: true });
+
+export interface FileInfo {
+  name: string;
+  /** When it last changed, in milliseconds. */
+  mtime: number;
+  size: number;
+}
+export async function listFolder(path: string, place?: Place): Promise<FileInfo[]> {
+  return (await Filesystem.readdir(at(path, place))).files;
+}
+/** The address under which the phone's other apps find the file; fails when it is not there. */
+export async function fileUri(path: string, place?: Place): Promise<string> {
+  await Filesystem.stat(at(path, place));
+  return (await Filesystem.getUri(at(path, place))).uri;
+}
