@@ -13,7 +13,12 @@ export default defineConfig({
     // Components under test mount in a browser-like page, not on a server.
     ...(process.env.VITEST ? { conditions: ['browser'] } : {}),
   },
-  build: { target: 'es2022', sourcemap: true, chunkSizeWarningLimit: 900 },
+  build: {
+    target: 'es2022',
+    sourcemap: true,
+    chunkSizeWarningLimit: 900,
+    rolldownOptions: { checks: { pluginTimings: false } },
+  },
   test: {
     include: ['src/**/*.test.ts', 'dev/**/*.test.ts', 'tools/**/*.test.ts'],
     environment: 'node',

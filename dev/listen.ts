@@ -4,6 +4,7 @@ import type { Hono } from 'hono';
 
 export interface Listening {
   url: string;
+  port: number;
   server: ServerType;
   close(): Promise<void>;
 }
@@ -18,6 +19,7 @@ export async function listen(app: Hono, port: number, host: string): Promise<Lis
   const { port: taken } = server.address() as AddressInfo;
   return {
     url: `http://${host === '127.0.0.1' ? 'localhost' : host}:${taken}`,
+    port: taken,
     server,
     close: () =>
       new Promise((resolve) => {
@@ -27,16 +29,19 @@ export async function listen(app: Hono, port: number, host: string): Promise<Lis
   };
 }
 
+export const listenOrExit = (app: Hono, port: number, host: string) =>
+  orExit(listen(app, port, host));
+
 /** For the programs a person starts: what went wrong in one sentence. */
-export async function listenOrExit(app: Hono, port: number, host: string): Promise<Listening> {
+export async function orExit<Started>(starting: Promise<Started>): Promise<Started> {
   try {
-    return await listen(app, port, host);
+    return await starting;
   } catch (error) {
-    const taken = (error as NodeJS.ErrnoException).code === 'EADDRINUSE';
+    const { code, port, message } = error as NodeJS.ErrnoException & { port?: number };
     console.error(
-      taken
+      code === 'EADDRINUSE'
         ? `Port ${port} is taken: choose another one with PORT=…`
-        : `Could not listen on ${host}:${port}: ${(error as Error).message}`,
+        : `Could not start: ${message}`,
     );
     return process.exit(1);
   }

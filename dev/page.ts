@@ -21,10 +21,15 @@ const TYPES: Record<string, string> = {
   '.woff2': 'font/woff2',
 };
 
-/** Serves the built page's files, with one script put before those of the page. */
-export function page(folder: string, script: string): Hono {
+/**
+ * Serves the built page's files under a path such as "/zelvora", or at the root, with one script put
+ * before those of the page.
+ */
+export function page(folder: string, script: string, basePath = ''): Hono {
   return new Hono().get('*', async (c) => {
-    const path = decodeURIComponent(c.req.path);
+    if (basePath && [basePath, '/'].includes(c.req.path)) return c.redirect(`${basePath}/`);
+    if (!c.req.path.startsWith(`${basePath}/`)) return c.notFound();
+    const path = decodeURIComponent(c.req.path.slice(basePath.length));
     const file = resolve(join(folder, path === '/' ? 'index.html' : path));
     if (!file.startsWith(folder + sep)) return c.notFound();
     const content = await readFile(file).catch(() => null);
@@ -33,6 +38,8 @@ export function page(folder: string, script: string): Hono {
     c.header('Content-Type', TYPES[extname(file)] ?? 'application/octet-stream');
     c.header('Cache-Control', hashed ? 'public, max-age=31536000' : 'no-cache');
     if (!file.endsWith('index.html')) return c.body(new Uint8Array(content));
-    return c.body(content.toString().replace('<head>', `<head><script>${script}</script>`));
+    return c.body(
+      content.toString().replace('<head>', (head) => `${head}<script>${script}</script>`),
+    );
   });
 }

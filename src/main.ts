@@ -1,6 +1,4 @@
-import { mount } from 'svelte';
-import App from './App.svelte';
 import './styles/base.css';
+import { start } from './startup';
 
-const target = document.getElementById('app')!;
-mount(App, { target });
+void start();

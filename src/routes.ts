@@ -1,16 +1,67 @@
-import type { Component } from 'svelte';
+import type { Screen } from './app/navigation';
 
-interface Screen {
-  /** Compared whole; "/:name" stands for one segment or none. */
-  path: string;
-  load: () => Promise<{ default: Component }>;
-  /** Reached without signing in. */
-  open?: true;
-  /** Has the window to itself: no bars. */
-  full?: true;
-}
-
-/** Every screen. The first is also what an unknown address shows. */
+/** Every screen. The first is also what an unknown path shows. */
 export const screens: Screen[] = [
-  { path: '/', load: () => import('./components/diary/DiaryPage.svelte') },
+  {
+    path: '/',
+    load: () => import('./components/diary/DiaryPage.svelte'),
+  },
+  {
+    path: '/foods',
+    load: () => import('./components/foods/FoodsPage.svelte'),
+  },
+  {
+    path: '/foods/edit',
+    param: 'id',
+    full: true,
+    load: () => import('./components/editors/FoodEditorPage.svelte'),
+  },
+  {
+    path: '/meal-editor',
+    param: 'id',
+    full: true,
+    load: () => import('./components/editors/MealEditorPage.svelte'),
+  },
+  {
+    path: '/statistics',
+    load: () => import('./components/progress/StatisticsPage.svelte'),
+  },
+  {
+    path: '/wellness',
+    load: () => import('./components/wellness/WellnessPage.svelte'),
+  },
+  {
+    path: '/goals',
+    load: () => import('./components/progress/GoalsPage.svelte'),
+  },
+  {
+    path: '/settings',
+    param: 'section',
+    load: () => import('./components/settings/SettingsPage.svelte'),
+  },
+  {
+    path: '/wizard',
+    full: true,
+    load: () => import('./components/account/WizardPage.svelte'),
+  },
+  {
+    path: '/profile',
+    full: true,
+    load: () => import('./components/account/ProfilePage.svelte'),
+  },
+  {
+    path: '/forgot-password',
+    open: true,
+    load: () => import('./components/account/ForgotPasswordPage.svelte'),
+  },
+  {
+    path: '/reset-password',
+    open: true,
+    load: () => import('./components/account/ResetPasswordPage.svelte'),
+  },
+  {
+    path: '/accept-invite',
+    open: true,
+    load: () => import('./components/account/AcceptInvitePage.svelte'),
+  },
 ];

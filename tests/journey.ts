@@ -1,48 +1,76 @@
-import { mkdtemp, rm } from 'node:fs/promises';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
-import { test as base, type Page } from '@playwright/test';
-import { listen, type Listening } from '../dev/listen';
-import { builtPage } from '../dev/page';
-import { createApp } from '../dev/server/app';
-import { openDatabase } from '../dev/server/database';
+import { test as base } from '@playwright/test';
+import type { CurrentUser } from '@/domain/records';
+import { App, PhoneApp } from './apps';
+import { localStorageOf, sessionCookie } from './keepsakes';
+import { TestServer, type Contents } from './server';
 
 export { expect } from '@playwright/test';
 
 /** The three ways the same page runs. */
-export type Way = 'web' | 'phone with server' | 'phone alone';
+export const ways = ['web', 'phone with server', 'phone alone'] as const;
+export type Way = (typeof ways)[number];
 
-interface Opening {
-  /** Settings by key, there before the page's first script. */
+/** What is there before the page's first script. */
+interface Opening extends Contents {
+  /** The name of whoever is signed in; the account is made if it is new. */
+  account?: string;
   settings?: Record<string, unknown>;
 }
 
+interface Open {
+  (way: 'phone with server' | 'phone alone', opening?: Opening): Promise<PhoneApp>;
+  (way: Way, opening?: Opening): Promise<App>;
+}
+
 interface Fixtures {
-  server: Listening;
-  /** Opens the app the way a person has it. */
-  open: (way: Way, opening?: Opening) => Promise<Page>;
+  /** A server of the test's own, whose faults it may choose. */
+  server: TestServer;
+  /** Opens the app the way a person has it. Each call is another device; they share the server. */
+  open: Open;
 }
 
 export const test = base.extend<Fixtures>({
   // eslint-disable-next-line no-empty-pattern
   server: async ({}, use) => {
-    const folder = await mkdtemp(join(tmpdir(), 'zelvora-'));
-    const database = openDatabase(folder);
-    const server = await listen(createApp({ database, folder, dist: builtPage() }), 0, '127.0.0.1');
+    const server = await TestServer.start();
     await use(server);
     await server.close();
-    database.close();
-    await rm(folder, { recursive: true });
   },
-  open: async ({ server, page }, use) => {
-    await use(async (way, { settings = {} } = {}) => {
-      if (way !== 'web') throw new Error(`Not there yet: ${way}`);
-      await page.addInitScript((kept) => {
-        for (const [key, value] of Object.entries(kept))
-          localStorage.setItem(`hv_${key}`, JSON.stringify(value));
-      }, settings);
-      await page.goto(server.url);
-      return page;
-    });
+
+  open: async ({ server, browser }, use) => {
+    const opened: App[] = [];
+
+    async function open(way: Way, opening: Opening = {}): Promise<App> {
+      const { account, settings } = opening;
+      const person = account ? await server.signUp(account) : server.anybody;
+      const user: CurrentUser | undefined = account && (await person.get('/auth/me')).user;
+      const token = person.headers.Authorization?.replace('Bearer ', '');
+      const { url } = server;
+      const localStorage = localStorageOf({ way, server: url, user, settings });
+
+      if (way !== 'phone alone') await server.fill(opening, person);
+      if (way === 'web') {
+        const cookies = token ? [sessionCookie(token)] : [];
+        const storageState = { cookies, origins: [{ origin: url, localStorage }] };
+        const context = await browser.newContext({ storageState });
+        const app = new App(await context.newPage());
+        opened.push(app);
+        await app.page.goto(url);
+        return app;
+      }
+
+      const context = await browser.newContext();
+      const app = new PhoneApp(await context.newPage());
+      opened.push(app);
+      await app.switchOn();
+      for (const { name, value } of localStorage) app.phone.localStorage.set(name, value);
+      if (token) app.phone.secureStorage.put('zv:authToken', token);
+      if (way === 'phone alone') app.fill(opening);
+      await app.page.goto(app.url);
+      return app;
+    }
+
+    await use(open as Open);
+    for (const app of opened) await app.close();
   },
 });

@@ -1,5 +1,10 @@
-import { prepare, run } from './prepare.mjs';
+import { buildApart } from './build.mjs';
+import { prepare } from './prepare.mjs';
+import { run } from './run.mjs';
 
 prepare();
-run('vite', ['build', '--logLevel', 'warn']);
-run('tsx', ['bench/main.ts', ...process.argv.slice(2)]);
+const { findChromium } = await import('./chromium.mjs');
+run('tsx', ['bench/main.ts', ...process.argv.slice(2)], {
+  CHROMIUM: findChromium(),
+  DIST_DIR: process.env.DIST_DIR ?? buildApart(),
+});

@@ -1,43 +1,32 @@
-import { execFileSync } from 'node:child_process';
-import { accessSync, constants, existsSync } from 'node:fs';
+import { spawnSync } from 'node:child_process';
 import { delimiter, join } from 'node:path';
-import { stop } from './prepare.mjs';
+import { stop, tryRun } from './run.mjs';
 
 const NAMES = ['chromium', 'chromium-browser', 'google-chrome', 'google-chrome-stable'];
+const works = (command, ...args) =>
+  spawnSync(command, args, { stdio: 'ignore', timeout: 300_000 }).status === 0;
 
-function onPath() {
-  for (const folder of (process.env.PATH ?? '').split(delimiter))
-    for (const name of NAMES) {
-      try {
-        accessSync(join(folder, name), constants.X_OK);
-        return join(folder, name);
-      } catch {}
-    }
-}
+/** What has the name may only be a note on how to install it, so it is asked for its version. */
+const onPath = () =>
+  (process.env.PATH ?? '')
+    .split(delimiter)
+    .flatMap((folder) => NAMES.map((name) => join(folder, name)))
+    .find((file) => works(file, '--version'));
 
-const quietly = (command, args) => execFileSync(command, args, { stdio: 'ignore' });
-
-/** The browser for the journeys: `CHROMIUM`, one on the PATH, Debian's where root, else Playwright's own. */
+/** Chromium for the journeys: `CHROMIUM`, one on the PATH, the system's where root, else Playwright's own. */
 export function findChromium() {
-  if (process.env.CHROMIUM) return process.env.CHROMIUM;
-  const found = onPath();
+  const found = process.env.CHROMIUM || onPath();
   if (found) return found;
-  if (process.getuid?.() === 0 && existsSync('/usr/bin/apt-get')) {
-    console.log('Installing Chromium…');
-    try {
-      quietly('apt-get', ['update']);
-      quietly('apt-get', ['install', '-y', '--no-install-recommends', 'chromium']);
-    } catch {}
+
+  console.log('Installing Chromium: once…');
+  const isRoot = process.getuid?.() === 0;
+  if (isRoot && works('apt-get', 'update')) {
+    works('apt-get', 'install', '-y', '--no-install-recommends', 'chromium');
     const installed = onPath();
     if (installed) return installed;
   }
-  try {
-    execFileSync('npx', ['playwright', 'install', 'chromium'], {
-      stdio: 'inherit',
-      shell: process.platform === 'win32',
-    });
+  // The empty text lets Playwright use the one that it keeps itself.
+  if (tryRun('playwright', ['install', ...(isRoot ? ['--with-deps'] : []), 'chromium']) === 0)
     return '';
-  } catch {
-    stop('The journeys need Chromium: install it, or name it with CHROMIUM=/path/to/chromium.');
-  }
+  stop('The journeys need Chromium: install it, or name it with CHROMIUM=/path/to/chromium.');
 }

@@ -1,15 +1,15 @@
 import { readFileSync } from 'node:fs';
 import { createRequire } from 'node:module';
 import type { Plugin } from 'vite';
+import { onlyNamedIcons } from './icon-font.ts';
 
 const require = createRequire(import.meta.url);
 const inter = (subset: string) =>
   `@fontsource-variable/inter/files/inter-${subset}-wght-normal.woff2`;
 
 /** The fonts come from their packages and are served by the instance itself, under fixed names. */
-const files: Record<string, string> = {
-  'material-symbols-rounded.woff2': '@material-symbols/font-400/material-symbols-rounded.woff2',
-};
+const ICONS = 'material-symbols-rounded.woff2';
+const files: Record<string, string> = { [ICONS]: `@material-symbols/font-400/${ICONS}` };
 const ranges: Record<string, string> = {
   'cyrillic-ext': 'U+0460-052F,U+1C80-1C8A,U+20B4,U+2DE0-2DFF,U+A640-A69F,U+FE2E-FE2F',
   cyrillic: 'U+0301,U+0400-045F,U+0490-0491,U+04B0-04B1,U+2116',
@@ -32,10 +32,10 @@ const stylesheet = [
   '@font-face{font-family:"Material Symbols Rounded";font-weight:400;font-display:block;src:url(./material-symbols-rounded.woff2) format("woff2")}',
 ].join('\n');
 
-const read = (name: string): Buffer | string | undefined => {
-  if (name === 'fonts.css') return stylesheet;
+const read = (name: string): Buffer | undefined => {
+  if (name === 'fonts.css') return Buffer.from(stylesheet);
   const source = files[name];
-  return source && readFileSync(require.resolve(source));
+  return source ? readFileSync(require.resolve(source)) : undefined;
 };
 
 export function fonts(): Plugin {
@@ -50,9 +50,18 @@ export function fonts(): Plugin {
         response.end(content);
       });
     },
-    generateBundle() {
-      for (const name of ['fonts.css', ...Object.keys(files)])
-        this.emitFile({ type: 'asset', fileName: `fonts/${name}`, source: read(name)! });
+    async generateBundle() {
+      const modules = [...this.getModuleIds()].map((id) => id.replace(/\?.*/, ''));
+      const own = [...new Set(modules)].filter((id) => /\/src\/.*\.(ts|svelte)$/.test(id));
+      const sources = own.map((id) => readFileSync(id, 'utf8'));
+      for (const name of ['fonts.css', ...Object.keys(files)]) {
+        const content = read(name)!;
+        this.emitFile({
+          type: 'asset',
+          fileName: `fonts/${name}`,
+          source: name === ICONS ? await onlyNamedIcons(content, sources) : content,
+        });
+      }
     },
   };
 }

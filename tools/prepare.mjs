@@ -1,29 +1,72 @@
-import { execFileSync } from 'node:child_process';
-import { createHash } from 'node:crypto';
-import { existsSync, readFileSync, writeFileSync } from 'node:fs';
-import { dirname, join } from 'node:path';
-import { fileURLToPath } from 'node:url';
+import { spawnSync } from 'node:child_process';
+import { mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { root, stop } from './run.mjs';
 
-export const root = dirname(dirname(fileURLToPath(import.meta.url)));
-const bin = (name) => join(root, 'node_modules/.bin', name);
+const packagesOf = (file) => JSON.parse(readFileSync(join(root, file), 'utf8')).packages;
 
-export function stop(sentence) {
-  console.error(sentence);
-  process.exit(1);
+/** Whether every package is there in the version that the lock file names. */
+function installed() {
+  try {
+    const there = packagesOf('node_modules/.package-lock.json');
+    return Object.entries(packagesOf('package-lock.json')).every(
+      ([path, { optional, version }]) => !path || optional || there[path]?.version === version,
+    );
+  } catch {
+    return false;
+  }
 }
 
-/** Runs one of the project's own programs in the foreground; its failure ends this one. */
-export function run(name, args = [], env = {}) {
+function isRunning(pid) {
   try {
-    execFileSync(bin(name), args, {
-      cwd: root,
-      stdio: 'inherit',
-      env: { ...process.env, ...env },
-      shell: process.platform === 'win32',
-    });
+    process.kill(pid, 0);
+    return true;
   } catch (error) {
-    process.exit(error.status ?? 1);
+    return error.code === 'EPERM';
   }
+}
+
+const lock = join(root, '.tmp', 'installing');
+
+function takeLock() {
+  try {
+    writeFileSync(lock, String(process.pid), { flag: 'wx' });
+    return true;
+  } catch (error) {
+    if (error.code !== 'EEXIST') throw error;
+    return false;
+  }
+}
+
+/** Two commands started at once on a fresh clone: the second waits for the packages of the first. */
+function alone(work) {
+  mkdirSync(join(root, '.tmp'), { recursive: true });
+  while (!takeLock()) {
+    Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, 300);
+    try {
+      if (!isRunning(Number(readFileSync(lock, 'utf8')))) rmSync(lock);
+    } catch {}
+  }
+  let held = true;
+  const release = () => {
+    if (held) rmSync(lock, { force: true });
+    held = false;
+  };
+  process.on('exit', release);
+  work();
+  release();
+}
+
+function install() {
+  if (installed()) return;
+  console.log('Installing packages: once, for a minute or so…');
+  // Whoever runs a server may have told npm to leave out what builds the app.
+  const { status } = spawnSync('npm', ['ci', '--include=dev', '--loglevel=error'], {
+    cwd: root,
+    stdio: 'inherit',
+    shell: process.platform === 'win32',
+  });
+  if (status !== 0) stop('The packages could not be installed: see what npm says above.');
 }
 
 /** What must be there before anything else: a Node that can run it, and the packages of the lock file. */
@@ -31,21 +74,5 @@ export function prepare() {
   const [major, minor] = process.versions.node.split('.').map(Number);
   if (major < 20 || (major === 20 && minor < 19))
     stop(`Zelvora needs Node 20.19 or later; this is ${process.versions.node}.`);
-
-  const lock = createHash('sha256')
-    .update(readFileSync(join(root, 'package-lock.json')))
-    .digest('hex');
-  const mark = join(root, 'node_modules/.installed');
-  if (existsSync(mark) && readFileSync(mark, 'utf8') === lock) return;
-  console.log('Installing packages…');
-  try {
-    execFileSync('npm', ['ci', '--no-audit', '--no-fund', '--loglevel=error'], {
-      cwd: root,
-      stdio: 'inherit',
-      shell: process.platform === 'win32',
-    });
-  } catch {
-    stop('The packages could not be installed: see what npm says above.');
-  }
-  writeFileSync(mark, lock);
+  if (!installed()) alone(install);
 }

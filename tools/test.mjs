@@ -1,11 +1,14 @@
-import { prepare, run } from './prepare.mjs';
+import { buildApart } from './build.mjs';
+import { prepare } from './prepare.mjs';
+import { run, runTogether } from './run.mjs';
 
 prepare();
 const { findChromium } = await import('./chromium.mjs');
 const CHROMIUM = findChromium();
-run('svelte-check', ['--tsconfig', './tsconfig.json', '--fail-on-warnings']);
-run('eslint', ['--max-warnings', '0', '.']);
-run('prettier', ['--check', '--log-level', 'warn', '.']);
-run('vitest', ['run']);
-run('vite', ['build', '--logLevel', 'warn']);
-run('playwright', ['test'], { CHROMIUM });
+await runTogether({
+  types: ['svelte-check', '--tsconfig', './tsconfig.json', '--fail-on-warnings'],
+  lint: ['eslint', '--max-warnings', '0', '.'],
+  formatting: ['prettier', '--check', '--log-level', 'warn', '.'],
+  modules: ['vitest', 'run'],
+});
+run('playwright', ['test'], { CHROMIUM, DIST_DIR: buildApart() });

@@ -1,21 +1,38 @@
-/** What the page and the phone's stand-in say to each other, over one WebSocket, as JSON. */
+/** What the page and the phone say to each other, as JSON over one WebSocket. */
 
-/** From the page: a plugin's method is called, or a callback that it keeps open. */
+export type ToPhone = Call | { storage: StorageChange };
+
+/** A plugin's method is called. Adding a listener is a call too: its answers are the events. */
 export interface Call {
-  id: number;
+  id: string;
   plugin: string;
   method: string;
-  options: Record<string, unknown>;
+  options?: Record<string, unknown>;
 }
 
-/** To the page: the answer of a call. A kept callback (an event listener) is answered many times. */
-export type Answer =
-  | { id: number; data: unknown; keep?: true }
-  | { id: number; error: { message: string; code?: string } };
+export type StorageChange = ['setItem', string, string] | ['removeItem', string] | ['clear'];
 
-/** A plugin: its methods by name. `emit` answers a kept callback. */
-export interface Plugin {
-  methods: Record<string, (options: never, emit: (data: unknown) => void) => unknown>;
-  /** Those that keep their callback instead of answering once. */
-  callbacks?: string[];
+export type ToPage =
+  { id: string; data: unknown } | { id: string; error: { message: string; code?: string } } | News;
+
+/** What the page did not ask for. */
+export type News =
+  | { surroundings: Surroundings }
+  /** The browser over the app shows this address, or closes. */
+  | { browser: string | null }
+  /** The page has to let go of the phone, and tells the person why. */
+  | { left: string };
+
+export interface Surroundings {
+  online: boolean;
+  /** False while the app is in the background. */
+  visible: boolean;
+}
+
+/** What the script before the page's own starts from. */
+export interface Start {
+  key: string;
+  plugins: unknown[];
+  storage: Record<string, string>;
+  surroundings: Surroundings;
 }

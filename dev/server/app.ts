@@ -1,23 +1,104 @@
 import { Hono } from 'hono';
+import { bodyLimit } from 'hono/body-limit';
+import { compress } from 'hono/compress';
+import { HTTPException } from 'hono/http-exception';
 import { page } from '../page';
-import type { Database } from './database';
+import { Accounts } from './accounts';
+import { Config } from './config';
+import type { Context, Env, Options } from './context';
+import { Sql } from './database';
+import { Days } from './days';
+import { refuse } from './input';
+import { Records } from './records';
+import { activity } from './routes/activity';
+import { appConfig } from './routes/app-config';
+import { auth } from './routes/auth';
+import { catalogue } from './routes/catalogue';
+import { data } from './routes/data';
+import { diary } from './routes/diary';
+import { fasts } from './routes/fasts';
+import { goals } from './routes/goals';
 import { health } from './routes/health';
+import { oidc } from './routes/oidc';
+import { settings } from './routes/settings';
+import { sync } from './routes/sync';
+import { users } from './routes/users';
+import { wellness } from './routes/wellness';
+import { crossOrigin, identify, signedIn } from './session';
+import { Settings } from './settings';
+import { upload, uploads } from './uploads';
+import { Wellness } from './wellness';
 
-export interface Context {
-  database: Database;
-  /** Where the database and the uploads lie. */
-  folder: string;
-  /** The built page. */
-  dist: string;
+/** An export of many years. */
+const LARGEST = 100 * 1024 * 1024;
+
+function contextOf(options: Options): Context {
+  const sql = new Sql(options.database);
+  const config = new Config(sql);
+  const accounts = new Accounts(sql, config);
+  return {
+    ...options,
+    basePath: (options.basePath ?? '').replace(/\/+$/, ''),
+    sql,
+    config,
+    accounts,
+    records: {
+      foods: new Records(sql, 'foods'),
+      meals: new Records(sql, 'meals'),
+      activity: new Records(sql, 'activity'),
+      fasts: new Records(sql, 'fasts'),
+    },
+    days: new Days(sql),
+    settings: new Settings(sql),
+    wellness: new Wellness(sql),
+    sharing: () => accounts.exist() && config.get('sharing_enabled') !== 'false',
+  };
+}
+
+/** What lies under `/api`, in the order in which a request meets it. */
+function api(context: Context) {
+  return new Hono<Env>()
+    .use(crossOrigin)
+    .use(bodyLimit({ maxSize: LARGEST, onError: () => refuse('This is too much at once.', 413) }))
+    .use(context.faults?.middleware ?? ((_, next) => next()))
+    .route('/health', health(context))
+    .use(identify(context))
+    .route('/auth', auth(context))
+    .route('/auth/oidc', oidc(context))
+    .use(signedIn(context))
+    .route('/auth', users(context))
+    .route('/app-config', appConfig(context))
+    .route('/settings', settings(context))
+    .route('/foods', catalogue(context, 'foods'))
+    .route('/meals', catalogue(context, 'meals'))
+    .route('/diary', diary(context))
+    .route('/activity', activity(context))
+    .route('/fasts', fasts(context))
+    .route('/wellness', wellness(context))
+    .route('/goals', goals(context))
+    .route('/upload', upload(context))
+    .route('/data', data(context))
+    .route('/sync', sync(context))
+    .all('*', (c) => c.json({ error: 'There is nothing here.' }, 404));
 }
 
 /** The server as the client sees it: JSON under `/api`, errors as `{error}`, the page for all else. */
-export function createApp(context: Context): Hono {
+export function createApp(options: Options): Hono {
+  const context = contextOf(options);
+  const { basePath, dist } = context;
   const app = new Hono();
-  app.route('/api/health', health(context));
-  app.all('/api/*', (c) => c.json({ error: 'There is nothing here.' }, 404));
-  app.route('/', page(context.dist, 'window.__ZV_CONFIG__={basePath:""}'));
+  app.use(compress());
+  app.use(async (c, next) => {
+    const id = c.req.header('x-request-id');
+    if (id) c.header('X-Request-ID', id);
+    await next();
+  });
+  if (context.faults) app.route(`${basePath}/test`, context.faults.routes(context));
+  app.route(`${basePath}/api`, api(context));
+  app.route(`${basePath}/uploads`, uploads(context));
+  app.route('/', page(dist, `window.__ZV_CONFIG__=${JSON.stringify({ basePath })}`, basePath));
   app.onError((error, c) => {
+    if (error instanceof HTTPException) return c.json({ error: error.message }, error.status);
     console.error(error);
     return c.json({ error: 'The server failed.' }, 500);
   });

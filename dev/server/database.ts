@@ -1,13 +1,80 @@
 import { mkdirSync } from 'node:fs';
 import { join } from 'node:path';
 import { DatabaseSync } from '@photostructure/sqlite';
+import { versions } from './schema';
 
 export type Database = InstanceType<typeof DatabaseSync>;
+type Value = string | number | null;
 
 /** One file; what was answered is on the disk before the answer goes out. */
 export function openDatabase(folder: string): Database {
-  mkdirSync(folder, { recursive: true });
+  mkdirSync(folder, { recursive: true, mode: 0o700 });
   const database = new DatabaseSync(join(folder, 'server.db'));
-  database.exec('PRAGMA journal_mode = WAL; PRAGMA synchronous = FULL; PRAGMA foreign_keys = ON;');
+  database.exec(`PRAGMA busy_timeout = 5000; PRAGMA journal_mode = WAL;
+    PRAGMA synchronous = FULL; PRAGMA foreign_keys = ON;`);
+  const sql = new Sql(database);
+  sql.write(() => {
+    const { user_version } = sql.get<{ user_version: number }>('PRAGMA user_version')!;
+    if (user_version > versions.length)
+      throw new Error(`The data in ${folder} was written by a newer Zelvora.`);
+    for (const version of versions.slice(user_version)) database.exec(version);
+    database.exec(`PRAGMA user_version = ${versions.length}`);
+  });
   return database;
+}
+
+/** Statements are prepared once and then used as often as needed. */
+export class Sql {
+  #prepared = new Map<string, ReturnType<Database['prepare']>>();
+  #depth = 0;
+
+  constructor(readonly database: Database) {}
+
+  all<Row>(text: string, ...values: Value[]): Row[] {
+    return this.#statement(text).all(...values) as Row[];
+  }
+  get<Row>(text: string, ...values: Value[]): Row | undefined {
+    return this.#statement(text).get(...values) as Row | undefined;
+  }
+  run(text: string, ...values: Value[]): { id: number; changes: number } {
+    const { lastInsertRowid, changes } = this.#statement(text).run(...values);
+    return { id: Number(lastInsertRowid), changes: Number(changes) };
+  }
+
+  /** All of the work or none of it. Work within work can fail and leave the rest standing. */
+  write<Result>(work: () => Result): Result {
+    const name = `step_${this.#depth}`;
+    this.database.exec(this.#depth ? `SAVEPOINT ${name}` : 'BEGIN IMMEDIATE');
+    this.#depth += 1;
+    let done = false;
+    try {
+      const result = work();
+      done = true;
+      return result;
+    } finally {
+      this.#depth -= 1;
+      if (this.#depth) this.database.exec(`${done ? '' : `ROLLBACK TO ${name};`} RELEASE ${name}`);
+      else this.database.exec(done ? 'COMMIT' : 'ROLLBACK');
+    }
+  }
+
+  /**
+   * The server's time in milliseconds. It rises with every call, also when the machine's clock goes
+   * back or the server was away, so a pull never misses what was written after the one before.
+   */
+  tick(): number {
+    const { at } = this.get<{ at: number }>(
+      'UPDATE clock SET at = max(at + 1, ?) RETURNING at',
+      Date.now(),
+    )!;
+    return at;
+  }
+
+  #statement(text: string) {
+    const known = this.#prepared.get(text);
+    if (known) return known;
+    const statement = this.database.prepare(text);
+    this.#prepared.set(text, statement);
+    return statement;
+  }
 }

@@ -3,11 +3,20 @@ import { builtPage } from '../page';
 import { createApp } from './app';
 import { openDatabase } from './database';
 
-const folder = process.env.DATA_DIR ?? 'data';
-const app = createApp({ database: openDatabase(folder), folder, dist: builtPage() });
-const { url } = await listenOrExit(
-  app,
-  Number(process.env.PORT ?? 4280),
-  process.env.HOST ?? '127.0.0.1',
-);
+/**
+ * Settings of the environment: PORT, HOST, DATA_DIR, DIST_DIR, BASE_PATH; RECOVERY_TOKEN leads back
+ * to one user without a password; INSECURE_COOKIES=1 lets people sign in over plain http at home.
+ */
+const { env } = process;
+// Nothing of it is there unless a test asks for it.
+const testing = env.ZELVORA_FAULTS === '1' ? await import('./testing/faults') : undefined;
+const folder = env.DATA_DIR ?? 'data';
+const app = createApp({
+  database: openDatabase(folder),
+  folder,
+  dist: builtPage(),
+  basePath: env.BASE_PATH,
+  faults: testing && new testing.Faults(),
+});
+const { url } = await listenOrExit(app, Number(env.PORT ?? 4280), env.HOST ?? '127.0.0.1');
 console.log(`Zelvora is on ${url}`);

@@ -1,9 +1,9 @@
-import { get } from 'svelte/store';
 import { accountGeneration } from '@/app/session';
+import { portableAssetUrl } from '@/app/runtime';
 import { ZvApi } from '@/data/api';
+import { wholeDay, writePayload } from '@/domain/day';
 import type { DateKey, DiaryDay } from '@/domain/records';
-import { writePayload } from '@/domain/day';
-import { currentDate, currentEntry } from './state';
+import { showDay, showEdit, type DayEdit } from './state';
 
 const turns = new Map<DateKey, Promise<unknown>>();
 
@@ -19,19 +19,43 @@ export function inTurn<Result>(date: DateKey, work: () => Promise<Result>): Prom
   return run;
 }
 
+export const forgetTurns = () => turns.clear();
+
+export const readDay = async (date: DateKey) => wholeDay(date, await ZvApi.getDiaryDate(date));
+
 /**
  * The only way to write a day: queued per date, read fresh, edited, saved, shown. The edit shows at
- * once and is taken back when it fails, so it runs twice, on the day shown and on the day read:
- * make new ids and times before it.
+ * once and is taken back when it fails. So it runs on the day shown, maybe several times, and then a
+ * last time on the day as it was read: make new ids and times before it. One that answers the day
+ * that it was given saves nothing.
+ *
+ * Who waited for something before it names the account from before that.
  */
-export function changeDay(date: DateKey, edit: (day: DiaryDay) => DiaryDay): Promise<DiaryDay> {
-  const account = accountGeneration();
-  const shown = () => accountGeneration() === account && get(currentDate) === date;
-  return inTurn(date, async () => {
-    const before = await ZvApi.getDiaryDate(date);
+export async function changeDay(
+  date: DateKey,
+  edit: DayEdit,
+  account = accountGeneration(),
+): Promise<DiaryDay> {
+  const check = () => {
     if (accountGeneration() !== account) throw new Error('The account changed meanwhile.');
-    const saved = await ZvApi.saveDiaryDate(date, writePayload(before, edit(before)));
-    if (shown()) currentEntry.set(saved);
-    return saved;
+  };
+  check();
+  const waiting = showEdit(date, edit);
+  return inTurn(date, async () => {
+    let before: DiaryDay | undefined;
+    try {
+      before = await readDay(date);
+      check();
+      const after = edit(before);
+      showDay(after, waiting);
+      if (after === before) return before;
+      const payload = writePayload(before, after, portableAssetUrl);
+      const saved = wholeDay(date, await ZvApi.saveDiaryDate(date, payload));
+      if (accountGeneration() === account) showDay(saved);
+      return saved;
+    } catch (error) {
+      if (accountGeneration() === account) showDay(before, waiting);
+      throw error;
+    }
   });
 }

@@ -3,58 +3,103 @@ import {
   closeStaleConnections,
   openDatabase,
   type Connection,
+  type Sql,
 } from '@/platform/sqlite';
 import { migrateLocalDb } from './migrate';
 
+export type { Sql };
+export type Reader = Pick<Sql, 'query'>;
+
+/** Whether work for the server is still wanted; asked when it has its turn, before it writes. */
+export type Current = () => boolean;
+export const always: Current = () => true;
+
 const NAME = 'zelvora_local';
 
-/** What an operation may do with the database. */
-export type Sql = Pick<Connection, 'execute' | 'query' | 'run' | 'runAll'>;
+/** What earlier versions kept of a database that they had encrypted. */
+const ENCRYPTION_KEYS = ['zv:db_encrypted', 'zv:db_secret', 'zv:db_encryption_pending'];
 
 let opening: Promise<Connection> | undefined;
 let last: Promise<unknown> = Promise.resolve();
+/** Tells the operation that has its turn that another one waits for it. */
+let onWaiting: (() => void) | undefined;
+
+async function reopen(): Promise<Connection> {
+  await closeStaleConnections(NAME);
+  return openDatabase(NAME);
+}
 
 async function openLocalDb(): Promise<Connection> {
   console.log('[db-native] Opening SQLite database...');
-  await clearEncryptionSecret().catch(() => {});
   const attempt = async () => {
-    await closeStaleConnections(NAME);
-    const connection = await openDatabase(NAME);
+    const connection = await reopen();
     await migrateLocalDb(connection);
-    console.log('[db-native] SQLite ready');
     return connection;
   };
+  let connection: Connection;
   try {
-    return await attempt();
-  } catch (error) {
-    console.warn('[db-native] first open failed, trying once more:', (error as Error).message);
-  }
-  try {
-    return await attempt();
+    connection = await attempt().catch((error: Error) => {
+      console.warn('[db-native] first open failed, trying once more:', error.message);
+      return attempt();
+    });
+    // Only now is it certain that nothing needs the secret any more.
+    if (ENCRYPTION_KEYS.some((key) => localStorage.getItem(key) !== null)) {
+      await clearEncryptionSecret().catch(() => {});
+      connection = await reopen();
+      for (const key of ENCRYPTION_KEYS) localStorage.removeItem(key);
+    }
   } catch (error) {
     console.error('[db-native] Failed to open SQLite database:', error);
     throw error;
   }
+  console.log('[db-native] SQLite ready');
+  return connection;
 }
 
 /**
- * The only way to the database. Work on its one connection runs one after the other, each in a
- * transaction: what is read is still true when it is written, and half of it is never kept.
- * Never call it from inside `work`: it would wait for itself.
+ * Operations have the one connection in turn. While one has it, it waits for nothing but the
+ * database: everybody else would wait along, and for an operation inside an operation forever.
  */
-export function transaction<Result>(work: (sql: Sql) => Promise<Result>): Promise<Result> {
-  const run = last.then(async () => {
-    const connection = await (opening ??= openLocalDb());
-    await connection.begin();
-    try {
-      const result = await work(connection);
-      await connection.commit();
-      return result;
-    } catch (error) {
-      await connection.rollback().catch(() => {});
-      throw error;
-    }
-  });
+async function hold<Result>(
+  connection: Connection,
+  work: (sql: Sql) => Promise<Result>,
+): Promise<Result> {
+  let over = false;
+  let running = 0;
+  const counted = async <Answer>(call: () => Promise<Answer>): Promise<Answer> => {
+    if (over) throw new Error('This database operation has ended.');
+    running++;
+    return call().finally(() => running--);
+  };
+  const sql: Sql = {
+    execute: (script) => counted(() => connection.execute(script)),
+    query: (statement, values) => counted(() => connection.query(statement, values)),
+    run: (statement, values) => counted(() => connection.run(statement, values)),
+    runAll: (statements) => counted(() => connection.runAll(statements)),
+  };
+  try {
+    return await new Promise<Result>((resolve, reject) => {
+      const stuck = new Error('A database operation waits for something else than the database.');
+      onWaiting = () => setTimeout(() => !running && reject(stuck));
+      work(sql).then(resolve, reject);
+    });
+  } finally {
+    over = true;
+    onWaiting = undefined;
+  }
+}
+
+function inTurn<Result>(work: (connection: Connection) => Promise<Result>): Promise<Result> {
+  onWaiting?.();
+  const run = last.then(async () => work(await (opening ??= openLocalDb())));
   last = run.catch(() => {});
   return run;
 }
+
+/** All that `work` writes is kept, or nothing; what it read is still true when it writes. */
+export const transaction = <Result>(work: (sql: Sql) => Promise<Result>): Promise<Result> =>
+  inTurn((connection) => connection.atomically(() => hold(connection, work)));
+
+/** For work that only reads: nobody writes meanwhile, and it costs the phone two messages less. */
+export const read = <Result>(work: (sql: Reader) => Promise<Result>): Promise<Result> =>
+  inTurn((connection) => hold(connection, work));

@@ -1,18 +1,26 @@
-import { transaction } from './connection';
+import { read, transaction, type Reader, type Sql } from './connection';
+import { dbClockOffset, useClockOffset } from './clock';
 
-export const getMeta = (key: string): Promise<string | null> =>
-  transaction(async (sql) => {
-    const [row] = await sql.query<{ value: string | null }>(
-      'SELECT value FROM sync_meta WHERE key = ?',
-      [key],
-    );
-    return row?.value ?? null;
-  });
-
-export const setMeta = (key: string, value: string): Promise<unknown> =>
-  transaction((sql) =>
-    sql.run(
-      'INSERT INTO sync_meta (key, value) VALUES (?, ?) ON CONFLICT(key) DO UPDATE SET value = excluded.value',
-      [key, value],
-    ),
+/** The bookkeeping beside the user's data. An empty value counts as none. */
+export async function getMetaIn(sql: Reader, key: string): Promise<string | null> {
+  const [row] = await sql.query<{ value: string | null }>(
+    'SELECT value FROM sync_meta WHERE key = ?',
+    [key],
   );
+  return row?.value || null;
+}
+
+export const setMetaIn = (sql: Sql, key: string, value: string): Promise<unknown> =>
+  sql.run(
+    `INSERT INTO sync_meta (key, value) VALUES (?, ?)
+     ON CONFLICT (key) DO UPDATE SET value = excluded.value`,
+    [key, value],
+  );
+
+export const getMeta = (key: string) => read((sql) => getMetaIn(sql, key));
+export const setMeta = (key: string, value: string) =>
+  transaction((sql) => setMetaIn(sql, key, value));
+
+export async function dbSetClockOffset(measured: number): Promise<void> {
+  if (useClockOffset(measured)) await setMeta('clock_offset_ms', String(dbClockOffset()));
+}

@@ -1,10 +1,138 @@
-import type { Sql } from './connection';
+import { pickDiaryItemFields } from '@/domain/entry';
+import type { SplitItem } from '@/domain/records';
+import type { Connection } from '@/platform/sqlite';
+import { useClockOffset } from './clock';
+import { rewriteItems, type Item } from './items';
+import { addedColumns, emptyReadings, halfSalted, indexes, schema } from './schema';
 
-const schema = `
-CREATE TABLE IF NOT EXISTS sync_meta (key TEXT PRIMARY KEY, value TEXT);
-`;
+const DONE = 'done';
+
+/** What a phone can't have measured when it says 0. */
+const NEVER_ZERO = [
+  'bone_mass_kg',
+  'lean_mass_kg',
+  'basal_metabolic_rate',
+  'body_fat_pct',
+  'body_temperature',
+  'vo2_max',
+  'respiratory_rate',
+  'spo2_avg',
+];
+
+const mark = (key: string) => ({
+  statement: 'INSERT OR REPLACE INTO sync_meta (key, value) VALUES (?, ?)',
+  values: [key, DONE],
+});
 
 /** Makes the tables, and brings those of earlier versions up to date. */
-export async function migrateLocalDb(sql: Sql): Promise<void> {
-  await sql.execute(schema);
+export async function migrateLocalDb(connection: Connection): Promise<void> {
+  await connection.atomically(() => connection.execute(schema));
+
+  /** A step that fails is tried again at the next start; the others go on. */
+  const step = (failure: string, work: () => Promise<unknown>, log = console.debug) =>
+    work().catch((error: Error) => log(`[db-native] ${failure}`, error.message));
+  const wholeStep: typeof step = (failure, work, log) =>
+    step(failure, () => connection.atomically(work), log);
+
+  const columns = new Set(
+    (
+      await connection.query<{ name: string }>(
+        `SELECT tables.name || '.' || columns.name AS name
+         FROM sqlite_master AS tables, pragma_table_info(tables.name) AS columns
+         WHERE tables.type = 'table'`,
+      )
+    ).map(({ name }) => name),
+  );
+  for (const { table, columns: wanted, failure } of addedColumns) {
+    const missing = Object.entries(wanted).filter(([name]) => !columns.has(`${table}.${name}`));
+    if (!missing.length) continue;
+    await wholeStep(failure, async () => {
+      for (const [name, type] of missing)
+        await connection.execute(`ALTER TABLE ${table} ADD COLUMN ${name} ${type};\n`);
+      if (missing.some(([name]) => name === 'notes_dirty'))
+        await connection.execute(
+          `UPDATE diary SET notes_dirty = 1, notes_updated_at = coalesce(notes_updated_at, updated_at)
+           WHERE sync_status = 'pending' AND notes <> '';\n`,
+        );
+    });
+  }
+  await wholeStep('indexes skipped:', () => connection.execute(indexes));
+
+  const meta = new Map(
+    (
+      await connection.query<{ key: string; value: string | null }>(
+        `SELECT key, value FROM sync_meta WHERE key IN ('clock_offset_ms', 'diary_food_server_id_v1',
+           'diary_pending_cleanup_v1', 'diary_items_shrunk_v1')`,
+      )
+    ).map(({ key, value }) => [key, value]),
+  );
+  const offset = meta.get('clock_offset_ms');
+  if (offset) useClockOffset(Number(offset));
+
+  await step('wellness_data zero-value prune skipped:', () =>
+    connection.run(
+      `DELETE FROM wellness_data
+       WHERE ${emptyReadings} AND metric_type IN (SELECT value FROM json_each(?))`,
+      [JSON.stringify(NEVER_ZERO)],
+    ),
+  );
+
+  if (meta.get('diary_pending_cleanup_v1') !== DONE)
+    await wholeStep(
+      'diary pending cleanup failed:',
+      async () => {
+        if (meta.get('diary_food_server_id_v1') === DONE) {
+          const { changes } = await connection.run(
+            `UPDATE diary SET sync_status = 'synced'
+             WHERE sync_status = 'pending' AND server_id IS NOT NULL`,
+          );
+          console.log(
+            `[db-native] diary pending cleanup: cleared ${changes} rows left over from removed food_server_id heal`,
+          );
+        }
+        await connection.runAll([mark('diary_pending_cleanup_v1')]);
+      },
+      console.warn,
+    );
+
+  await step('sodium/salt backfill skipped:', async () => {
+    const foods = await completeSalt(connection, 'foods');
+    const meals = await completeSalt(connection, 'meals');
+    if (foods || meals)
+      console.log(`[db-native] backfilled sodium/salt on ${foods} foods + ${meals} meals`);
+  });
+
+  if (meta.get('diary_items_shrunk_v1') !== DONE)
+    await wholeStep('diary items shrink skipped:', async () => {
+      const shrunk = await rewriteItems(connection, {
+        table: 'diary',
+        where: "items <> '[]' AND deleted_at IS NULL",
+        edit: (lists) => lists.map(shorter),
+      });
+      if (shrunk) console.log(`[db-native] shrunk diary items on ${shrunk} rows`);
+      await connection.runAll([mark('diary_items_shrunk_v1')]);
+    });
+}
+
+/** Works salt (g) out from sodium (mg), or sodium from salt, unless one was worked out before. */
+async function completeSalt(connection: Connection, table: 'foods' | 'meals'): Promise<number> {
+  const { changes } = await connection.run(
+    `UPDATE ${table} SET nutrition = CASE WHEN nutrition ->> '$.sodium' > 0
+       THEN json_set(nutrition, '$.salt', round(nutrition ->> '$.sodium' / 400.0, 3),
+         '$._derived.salt', json('true'))
+       ELSE json_set(nutrition, '$.sodium', round(nutrition ->> '$.salt' * 400.0, 1),
+         '$._derived.sodium', json('true')) END
+     WHERE ${halfSalted} AND deleted_at IS NULL
+       AND NOT coalesce(nutrition ->> '$._derived.sodium', 0)
+       AND NOT coalesce(nutrition ->> '$._derived.salt', 0)`,
+  );
+  return changes;
+}
+
+/** Early versions kept the whole food with each entry. */
+function shorter(items: Item[]): Item[] {
+  const shrunk = items.map((item) =>
+    typeof item === 'object' && item ? pickDiaryItemFields(item as SplitItem) : item,
+  );
+  return JSON.stringify(shrunk).length < JSON.stringify(items).length ? shrunk : items;
 }

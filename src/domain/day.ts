@@ -1,21 +1,155 @@
-import type { DiaryDay, DiaryWritePayload } from './records';
+import { pickDiaryItemFields } from './entry';
+import type {
+  BodyStats,
+  DateKey,
+  DiaryDay,
+  DiaryItem,
+  DiaryWritePayload,
+  SplitItem,
+  WaterLog,
+} from './records';
 
-const uuids = (entries: { uuid: string }[]) => entries.map(({ uuid }) => uuid);
-const gone = (before: { uuid: string }[], after: { uuid: string }[]) => {
-  const left = new Set(uuids(after));
-  return uuids(before).filter((uuid) => !left.has(uuid));
-};
+/*
+ * The edits of a day: day to day, entries found by uuid. One that has nothing to do answers the very
+ * day it was given, and nothing is saved.
+ */
+
+const GONE = 'This entry is no longer in your diary.';
+
+/** A change of an entry, worked out from the entry where it depends on it. */
+export type ItemChange = Partial<DiaryItem> | ((item: DiaryItem) => Partial<DiaryItem>);
+
+/** An ingredient of a split entry. The name tells whether the place still is its own. */
+export interface IngredientRef {
+  uuid: string;
+  place: number;
+  name: string;
+}
+
+/** A day as every edit may take it for granted, whatever a backend leaves out. */
+export const wholeDay = (date: DateKey, day: Partial<DiaryDay> | null): DiaryDay => ({
+  ...day,
+  date,
+  items: day?.items ?? [],
+  body_stats: day?.body_stats ?? {},
+  water: day?.water ?? [],
+  notes: day?.notes ?? '',
+});
+
+const slotOf = (item: DiaryItem) => Number(item.meal ?? 0);
+export const mealItems = (day: DiaryDay, slot: number) =>
+  day.items.filter((item) => slotOf(item) === slot);
+
+export const addItems = (day: DiaryDay, items: readonly DiaryItem[]): DiaryDay =>
+  items.length ? { ...day, items: [...day.items, ...items] } : day;
+
+/**
+ * Every edit of an entry leaves its time: the later version is the one that counts everywhere. So it
+ * is later than the one it replaces, even where another device's clock is ahead.
+ */
+function edited(item: DiaryItem, changes: Partial<DiaryItem>, at: string): DiaryItem {
+  const before = Date.parse(item.updatedAt ?? '');
+  const updatedAt = before >= Date.parse(at) ? new Date(before + 1).toISOString() : at;
+  return { ...item, ...changes, updatedAt };
+}
+
+export function changeItem(day: DiaryDay, uuid: string, change: ItemChange, at: string): DiaryDay {
+  if (!day.items.some((item) => item.uuid === uuid)) throw new Error(GONE);
+  const changed = (item: DiaryItem) =>
+    edited(item, typeof change === 'function' ? change(item) : change, at);
+  return { ...day, items: day.items.map((item) => (item.uuid === uuid ? changed(item) : item)) };
+}
+
+function keepItems(day: DiaryDay, keep: (item: DiaryItem) => boolean): DiaryDay {
+  const items = day.items.filter(keep);
+  return items.length === day.items.length ? day : { ...day, items };
+}
+
+export const removeItem = (day: DiaryDay, uuid: string) =>
+  keepItems(day, (item) => item.uuid !== uuid);
+
+export const clearMeal = (day: DiaryDay, slot: number) =>
+  keepItems(day, (item) => slotOf(item) !== slot);
+
+export function moveMeal(day: DiaryDay, from: number, to: number, at: string): DiaryDay {
+  if (!mealItems(day, from).length) return day;
+  const move = (item: DiaryItem) => (slotOf(item) === from ? edited(item, { meal: to }, at) : item);
+  return { ...day, items: day.items.map(move) };
+}
+
+/** Puts `by` in the place of an ingredient: its changed version, or nothing. */
+function replaceIngredient(
+  day: DiaryDay,
+  { uuid, place, name }: IngredientRef,
+  by: (ingredient: SplitItem) => SplitItem[],
+  at: string,
+): DiaryDay {
+  const change = ({ _splitItems: all = [] }: DiaryItem) => {
+    const found = all[place]?.name === name ? place : all.findIndex((one) => one.name === name);
+    if (found < 0) throw new Error(GONE);
+    return { _splitItems: all.flatMap((one, here) => (here === found ? by(one) : one)) };
+  };
+  return changeItem(day, uuid, change, at);
+}
+
+export const changeIngredient = (
+  day: DiaryDay,
+  ref: IngredientRef,
+  changes: Partial<SplitItem>,
+  at: string,
+): DiaryDay => replaceIngredient(day, ref, (one) => [{ ...one, ...changes }], at);
+
+/** The last ingredient takes the whole entry with it. */
+export function removeIngredient(day: DiaryDay, ref: IngredientRef, at: string): DiaryDay {
+  const changed = replaceIngredient(day, ref, () => [], at);
+  return keepItems(changed, (item) => item.uuid !== ref.uuid || !!item._splitItems?.length);
+}
+
+export const addWater = (day: DiaryDay, log: WaterLog): DiaryDay => ({
+  ...day,
+  water: [...day.water, log],
+});
+
+export function setNote(day: DiaryDay, text: string): DiaryDay {
+  const notes = text.trimEnd();
+  return notes === (day.notes ?? '') ? day : { ...day, notes };
+}
+
+export const setBodyStats = (day: DiaryDay, values: BodyStats): DiaryDay => ({
+  ...day,
+  body_stats: { ...day.body_stats, ...values },
+});
+
+/** The slots marked as done, ascending. */
+export function markMeal(day: DiaryDay, slot: number, completed: boolean): DiaryDay {
+  const others = (day.completed_meals ?? []).filter((one) => one !== slot);
+  const slots = completed ? [...others, slot] : others;
+  return { ...day, completed_meals: slots.sort((one, other) => one - other) };
+}
+
+function goneFrom(before: { uuid: string }[], after: { uuid: string }[]): string[] {
+  const left = new Set(after.map(({ uuid }) => uuid));
+  return before.flatMap(({ uuid }) => (uuid && !left.has(uuid) ? uuid : []));
+}
 
 /** What a write of the changed day carries; what it lacks from the day before was deleted. */
-export function writePayload(before: DiaryDay, after: DiaryDay): DiaryWritePayload {
+export function writePayload(
+  before: DiaryDay,
+  after: DiaryDay,
+  portable: (imgUrl: string) => string,
+): DiaryWritePayload {
+  const cut = (item: DiaryItem): DiaryItem => {
+    const kept = pickDiaryItemFields(item);
+    return kept.imgUrl ? { ...kept, imgUrl: portable(kept.imgUrl) } : kept;
+  };
   return {
-    items: after.items,
+    items: after.items.map(cut),
     body_stats: after.body_stats,
     water: after.water,
     notes: after.notes ?? '',
     deleted_uuids: {
-      items: gone(before.items, after.items),
-      water: gone(before.water, after.water),
+      items: goneFrom(before.items, after.items),
+      water: goneFrom(before.water, after.water),
     },
   };
 }

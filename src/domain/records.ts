@@ -101,6 +101,14 @@ export interface DiaryItem {
   source_meal_id?: number;
   /** The ingredients of a split recipe; they have no uuid of their own. */
   _splitItems?: SplitItem[];
+  /** What a recipe is made of; only entries of early versions carry it. */
+  items?: Ingredient[];
+  /** As the food's, on a phone: read with the entry and not stored with it. */
+  nutrition_basis?: 'g' | 'ml' | null;
+  alt_units?: AltUnit[] | null;
+  density_g_ml?: number | null;
+  barcode?: string | null;
+  category?: string | null;
 }
 export type SplitItem = Omit<DiaryItem, 'uuid' | 'meal'> & { uuid?: string; meal?: number };
 
@@ -110,6 +118,8 @@ export interface WaterLog {
   amount: number;
   /** For display only. */
   time: string;
+  /** Once edited. */
+  updatedAt?: string;
 }
 
 export type BodyStats = Record<string, number | string | null>;
@@ -127,7 +137,10 @@ export interface DeletedUuids {
   water: string[];
 }
 
-/** One day as a backend stores it. */
+/**
+ * One day, the same in every backend, in `currentEntry` and in the edits of a day. Pictures keep the
+ * address they are stored by: what draws one makes it loadable (`resolveAssetUrl`).
+ */
 export interface DiaryDay {
   date: DateKey;
   items: DiaryItem[];
@@ -155,6 +168,8 @@ export interface ActivityDraft {
 }
 export interface ActivityEntry extends ActivityDraft {
   id: RowId;
+  /** On a phone. */
+  server_id?: ServerId | null;
   created_at?: string;
   updated_at?: string;
   _pending?: boolean;
@@ -176,7 +191,10 @@ export interface Fast {
   end_at: string | null;
   goal_hours: number;
   notes?: string | null;
+  created_at?: string | null;
   updated_at?: string;
+  /** On a phone. */
+  server_id?: ServerId | null;
   _pending?: boolean;
 }
 
@@ -251,6 +269,8 @@ export interface NutrientDef {
   unit: string;
   category?: string;
   default?: boolean;
+  /** A main line of the nutrition label. */
+  bold?: boolean;
   /** Daily value, for the percentages of the nutrition label. */
   dv?: number | null;
   subOf?: string;

@@ -1,10 +1,20 @@
-import { IntlMessageFormat } from 'intl-messageformat';
 import { derived, get, writable, type Readable } from 'svelte/store';
 import english from './en.json';
+import { format, type Values } from './format';
 
-export type Values = Record<string, string | number>;
 type Tree = { [name: string]: Tree | string };
-export type Lookup = (key: string, values?: Values, fallback?: string) => string;
+type Leaves<Node> = {
+  [Name in keyof Node & string]: Node[Name] extends string ? Name : `${Name}.${Leaves<Node[Name]>}`;
+}[keyof Node & string];
+
+/** Every key there is: a mistyped one does not compile. */
+export type TextKey = Leaves<typeof english>;
+
+export interface Lookup {
+  (key: TextKey, values?: Values): string;
+  /** A key made at run time may not be there: then the fallback shows. */
+  (key: string, values: Values | undefined, fallback: string): string;
+}
 
 /** The interface languages in menu order, each catalog loaded when first chosen. */
 export const LOCALES = [
@@ -12,10 +22,7 @@ export const LOCALES = [
 ] as const;
 export type Locale = (typeof LOCALES)[number]['code'];
 
-const isLocale = (code: string): code is Locale => LOCALES.some((one) => one.code === code);
-
 const state = writable<{ locale: Locale; texts: Tree }>({ locale: 'en', texts: english });
-const formats = new Map<string, IntlMessageFormat>();
 
 function find(tree: Tree, key: string): string | undefined {
   let node: Tree | string | undefined = tree;
@@ -26,63 +33,47 @@ function find(tree: Tree, key: string): string | undefined {
   return typeof node === 'string' ? node : undefined;
 }
 
-function format(text: string, values: Values, locale: string): string {
-  const id = `${locale}\n${text}`;
-  try {
-    let message = formats.get(id);
-    if (!message) {
-      message = new IntlMessageFormat(text, locale, undefined, { ignoreTag: true });
-      formats.set(id, message);
-    }
-    return String(message.format(values));
-  } catch (error) {
-    console.warn('[i18n] message shown as stored:', text, (error as Error).message);
-    return text;
-  }
-}
-
 export const locale: Readable<Locale> = derived(state, ($state) => $state.locale);
 
-/** `$t('nav.diary')`: the text of a key in the language in effect, else in English, else the fallback. */
+/** `$t('nav.diary')`: the text of a key in the language in effect, else in English. */
 export const t: Readable<Lookup> = derived(state, ({ locale, texts }) => {
-  return (key: string, values?: Values, fallback?: string) => {
-    const text = find(texts, key) ?? find(english, key) ?? fallback ?? key;
+  return (key: string, values?: Values, fallback: string = key) => {
+    const text = find(texts, key) ?? find(english, key) ?? fallback;
     return values ? format(text, values, locale) : text;
   };
 });
 
 /** The same outside components. */
-export const translate: Lookup = (key, values, fallback) => get(t)(key, values, fallback);
+export const translate: Lookup = (key: string, values?: Values, fallback: string = key) =>
+  get(t)(key, values, fallback);
 
-const ENTITIES: Record<string, string> = {
+const SIGNS: Record<string, string> = {
   '&': '&amp;',
   '<': '&lt;',
   '>': '&gt;',
   '"': '&quot;',
   "'": '&#39;',
 };
-const escape = (text: string) => text.replace(/[&<>"']/g, (sign) => ENTITIES[sign]!);
+const escape = (value: string | number) =>
+  typeof value === 'number' ? value : value.replace(/[&<>"']/g, (sign) => SIGNS[sign] ?? sign);
+
+type Markup = (key: TextKey, values?: Values) => string;
 
 /** For the few texts that hold markup, shown with `{@html}`: a value shows exactly as typed. */
-export const markup: Readable<(key: string, values?: Values) => string> = derived(
-  t,
-  ($t) =>
-    (key: string, values: Values = {}) =>
-      $t(
-        key,
-        Object.fromEntries(
-          Object.entries(values).map(([name, value]) => [name, escape(String(value))]),
-        ),
-      ),
-);
+export const markup: Readable<Markup> = derived(t, ($t): Markup => {
+  return (key, values = {}) => {
+    const safe = Object.entries(values).map(([name, value]) => [name, escape(value)] as const);
+    return $t(key, Object.fromEntries(safe));
+  };
+});
 
 export function chooseInitialLocale(languages: readonly string[]): Locale {
-  const code = languages[0]?.split('-')[0] ?? 'en';
-  return isLocale(code) ? code : 'en';
+  const code = languages[0]?.split('-')[0];
+  return LOCALES.find((one) => one.code === code)?.code ?? 'en';
 }
 
 let wanted = '';
-/** Switches once the catalog is there; a catalog that fails to load leaves the language as it was. */
+/** Switches once the catalog is there; one that fails to load leaves the language as it was. */
 export async function setLocale(code: string): Promise<void> {
   const next = LOCALES.find((one) => one.code === code);
   wanted = code;

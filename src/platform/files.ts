@@ -1,3 +1,4 @@
+import { Capacitor } from '@capacitor/core';
 import { Directory, Encoding, Filesystem } from '@capacitor/filesystem';
 
 /** Files of the app's own data folder on the phone; `documents` for what a person is to find there. */
@@ -18,11 +19,14 @@ export const writeText = (path: string, text: string, place?: Place) =>
     encoding: Encoding.UTF8,
     recursive: true,
   });
-/** Fails when the file is not there. */
-export async function appendText(path: string, text: string, place?: Place): Promise<void> {
-  await Filesystem.stat(at(path, place));
-  await Filesystem.appendFile({ ...at(path, place), data: text, encoding: Encoding.UTF8 });
-}
+/** Also begins a file; its folder must be there. */
+export const appendText = (path: string, text: string, place?: Place) =>
+  Filesystem.appendFile({ ...at(path, place), data: text, encoding: Encoding.UTF8 });
+export const fileExists = (path: string, place?: Place) =>
+  Filesystem.stat(at(path, place)).then(
+    () => true,
+    () => false,
+  );
 export async function readBase64(path: string, place?: Place): Promise<string> {
   return (await Filesystem.readFile(at(path, place))).data as string;
 }
@@ -45,4 +49,8 @@ export async function listFolder(path: string, place?: Place): Promise<FileInfo[
 export async function fileUri(path: string, place?: Place): Promise<string> {
   await Filesystem.stat(at(path, place));
   return (await Filesystem.getUri(at(path, place))).uri;
+}
+/** The address under which the app's own page can show the file. */
+export async function pageUrl(path: string, place?: Place): Promise<string> {
+  return Capacitor.convertFileSrc((await Filesystem.getUri(at(path, place))).uri);
 }

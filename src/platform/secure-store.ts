@@ -1,7 +1,14 @@
 import { SecureStorage } from '@aparajita/capacitor-secure-storage';
+import type { SecretStore } from './secrets';
 
 /** The phone's key store. */
-export const readSecret = (key: string) => SecureStorage.getItem(key);
-export const writeSecret = (key: string, value: string) => SecureStorage.setItem(key, value);
-export const removeSecret = (key: string) => SecureStorage.removeItem(key);
-export const secretKeys = () => SecureStorage.keys();
+export const phoneStore: SecretStore = {
+  async readAll() {
+    const keys = await SecureStorage.keys();
+    return Promise.all(
+      keys.map(async (key) => [key, (await SecureStorage.getItem(key)) ?? ''] as const),
+    );
+  },
+  write: (key, value) => SecureStorage.setItem(key, value),
+  remove: (key) => SecureStorage.removeItem(key),
+};

@@ -6,27 +6,31 @@ export interface Statement {
   values: SqlValue[];
 }
 
-/** The one connection to the phone's database, in the words the rest of the client uses. */
-export interface Connection {
-  /** A script without values. */
+/** What an operation may do with the database. Each call is a message to the phone's shell. */
+export interface Sql {
+  /** A script without values; every statement ends its line. */
   execute(script: string): Promise<void>;
   query<Row>(statement: string, values?: SqlValue[]): Promise<Row[]>;
   run(statement: string, values?: SqlValue[]): Promise<{ changes: number; lastId: number }>;
-  /** Many statements in one call to the phone. */
+  /** Several statements in one message. */
   runAll(statements: Statement[]): Promise<void>;
-  begin(): Promise<void>;
-  commit(): Promise<void>;
-  rollback(): Promise<void>;
+}
+
+/** The one connection to the phone's database, in the words the rest of the client uses. */
+export interface Connection extends Sql {
+  /** All of the work or nothing of it. */
+  atomically<Result>(work: () => Promise<Result>): Promise<Result>;
 }
 
 const service = new SQLiteConnection(CapacitorSQLite);
 
-/** The plugin opens a transaction of its own unless told otherwise; ours come from `begin`. */
+/** The plugin opens a transaction of its own unless told otherwise; ours come from `atomically`. */
 const OWN_TRANSACTION = false;
 
 export async function openDatabase(name: string): Promise<Connection> {
   const database = await service.createConnection(name, false, 'no-encryption', 1, false);
   await database.open();
+  const rollback = () => database.rollbackTransaction();
   return {
     async execute(script) {
       await database.execute(script, OWN_TRANSACTION);
@@ -41,14 +45,20 @@ export async function openDatabase(name: string): Promise<Connection> {
     async runAll(statements) {
       if (statements.length) await database.executeSet(statements, OWN_TRANSACTION);
     },
-    async begin() {
-      await database.beginTransaction();
-    },
-    async commit() {
-      await database.commitTransaction();
-    },
-    async rollback() {
-      await database.rollbackTransaction();
+    async atomically(work) {
+      // A transaction that a failed rollback left open would refuse every later one.
+      await database.beginTransaction().catch(async () => {
+        await rollback();
+        await database.beginTransaction();
+      });
+      try {
+        const result = await work();
+        await database.commitTransaction();
+        return result;
+      } catch (error) {
+        await rollback().catch(() => {});
+        throw error;
+      }
     },
   };
 }
@@ -60,4 +70,5 @@ export async function closeStaleConnections(name: string): Promise<void> {
   await service.closeConnection(name, false).catch(() => {});
 }
 
+/** Closes every connection too. */
 export const clearEncryptionSecret = () => service.clearEncryptionSecret();

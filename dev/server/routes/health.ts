@@ -1,5 +1,5 @@
 import { Hono } from 'hono';
-import type { Context } from '../app';
+import type { Context } from '../context';
 
 export const health = ({ database }: Context) =>
   new Hono().get('/', (c) => {

@@ -1,3 +1,8 @@
+import type { Attachment } from 'svelte/attachments';
+import { showSuccess } from '@/app/notices';
+import { now } from '@/platform/clock';
+import { exitApp } from '@/platform/lifecycle';
+
 const handlers: { close: () => void }[] = [];
 
 /** While something lies on top of the screen, the back button closes it first. Answers how to leave the stack. */
@@ -10,6 +15,15 @@ export function registerBackHandler(close: () => void): () => void {
   };
 }
 
+/**
+ * The same for as long as an element is there: `{@attach closeOnBack(() => close())}`. The arrow
+ * keeps the element's place on the stack when `close` itself is replaced.
+ */
+export const closeOnBack =
+  (close: () => void): Attachment =>
+  () =>
+    registerBackHandler(close);
+
 /** Closes what lies on top; false when nothing does. */
 export function handleBackButton(): boolean {
   const top = handlers.at(-1);
@@ -20,4 +34,17 @@ export function handleBackButton(): boolean {
     console.warn('[app] back handler failed:', (error as Error).message);
   }
   return true;
+}
+
+const LEAVE_WITHIN = 2000;
+let lastPressAtRoot = 0;
+
+/** The phone's back button: closes what lies on top, else goes back, else leaves at the second press. */
+export function pressBack(canGoBack: boolean): void {
+  if (handleBackButton()) return;
+  if (canGoBack) return history.back();
+  const pressed = now().getTime();
+  if (pressed - lastPressAtRoot < LEAVE_WITHIN) return void exitApp();
+  lastPressAtRoot = pressed;
+  showSuccess('Tap again to exit');
 }

@@ -1,2 +1,5 @@
-export { handleBackButton, registerBackHandler } from './back';
+export { closeOnBack, handleBackButton, pressBack, registerBackHandler } from './back';
+export { fold } from './fold';
+export { followLink } from './links';
 export { navigateBack, navigateTo, route, type Route } from './route';
+export { findPlace, type Place, type Screen } from './screens';

@@ -27,5 +27,7 @@ export async function navigateTo(path: string): Promise<void> {
 
 export async function navigateBack(): Promise<void> {
   await tick();
-  history.back();
+  // A screen that was opened by its address has nothing behind it.
+  if (window.navigation?.canGoBack === false) location.replace('#/');
+  else history.back();
 }

@@ -1,5 +1,14 @@
 import { writable } from 'svelte/store';
 import { LOCAL_USER_ID, type CurrentUser } from '@/domain/records';
+import { isNative, needsNativeSetup } from '../runtime';
+
+export {
+  accountGate,
+  accountReadyFor,
+  localCopyIsCurrent,
+  whenLocalCopyIsCurrent,
+  type AccountGateState,
+} from './gate';
 
 /** Who uses a phone alone, or a server without accounts. */
 export const LOCAL_USER: CurrentUser = {
@@ -16,6 +25,10 @@ export const LOCAL_USER: CurrentUser = {
 
 export const currentUser = writable<CurrentUser | null>(null);
 export const userMgmtActive = writable(false);
+/** false while a browser has yet to ask its server who is signed in: until then nothing shows. */
+export const authLoaded = writable(isNative);
+/** A phone whose way of use has yet to be chosen. */
+export const nativeSetupPending = writable(needsNativeSetup());
 export const setupRequired = writable(false);
 /** Why a sign-in that the server accepted did not hold: cookies need https, or the cookie was dropped. */
 export const signInProblem = writable<null | 'http' | 'dropped'>(null);

@@ -8,26 +8,28 @@ import type {
   WaterContainer,
 } from '@/domain/records';
 
-interface Setting<Value> {
+interface Setting<Value, Store extends boolean = boolean> {
   fallback: Value;
   /** Follows its user to every device, stays on this one, or is local for want of a reason to travel. */
   kept: 'synced' | 'device' | 'local';
   /** Has an observable store; the others are read and written by key. */
-  store: boolean;
+  store: Store;
   /** Kept encrypted, never in plain storage, logs or exports. */
   secret?: boolean;
 }
 
 const row =
   (kept: Setting<unknown>['kept']) =>
-  <Value>(fallback: Value): Setting<Value> => ({ fallback, kept, store: true });
+  <Value>(fallback: Value): Setting<Value, true> => ({ fallback, kept, store: true });
 
 const synced = row('synced');
 const device = row('device');
 const local = row('local');
-const secret: Setting<string> = { fallback: '', kept: 'synced', store: true, secret: true };
-const byKey: Setting<unknown> = { fallback: null, kept: 'synced', store: false };
-const secretByKey: Setting<unknown> = { ...byKey, secret: true };
+const secret: Setting<string, true> = { fallback: '', kept: 'synced', store: true, secret: true };
+const byKey: Setting<unknown, false> = { fallback: null, kept: 'synced', store: false };
+const secretByKey: Setting<unknown, false> = { ...byKey, secret: true };
+
+type ListOrder = 'alpha' | 'recent' | 'most';
 
 /** Every setting of the client: its default and where it is kept. All else derives from this table. */
 export const catalogue = {
@@ -56,11 +58,11 @@ export const catalogue = {
   lengthUnit: synced<'cm' | 'in'>('in'),
   distUnit: synced<'km' | 'mi'>('mi'),
   tempUnit: synced<'C' | 'F'>('F'),
-  waterUnit: synced<string>('ml'),
+  waterUnit: synced<'ml' | 'oz' | 'L' | 'G'>('ml'),
 
   // Notifications and push services
   notifLocalEnabled: synced(true),
-  notifPushService: synced('none'),
+  notifPushService: synced<'none' | 'gotify' | 'ntfy' | 'apprise'>('none'),
   notifWaterReminders: synced(false),
   notifWaterInterval: synced(120),
   notifMealReminders: synced(false),
@@ -103,9 +105,9 @@ export const catalogue = {
   foodsShowYesterdayMeals: synced(true),
   foodsYesterdayCollapsed: synced(false),
   foodsSavedCollapsed: synced(false),
-  foodsSort: synced<string>('alpha'),
-  mealsSort: synced('alpha'),
-  recipesSort: synced('alpha'),
+  foodsSort: synced<ListOrder>('alpha'),
+  mealsSort: synced<ListOrder>('alpha'),
+  recipesSort: synced<ListOrder>('alpha'),
   foodsDefaultSource: synced('local'),
   barcodeBeep: synced(false),
   barcodeFlashlight: device(false),
@@ -113,7 +115,7 @@ export const catalogue = {
   offSearchLanguage: synced('en'),
   offSearchCountry: synced('World'),
   offUploadCountry: synced('Auto'),
-  offImportPortion: synced('per100g'),
+  offImportPortion: synced<'per100g' | 'perServing'>('per100g'),
   offUsername: synced(''),
   offPassword: secret,
   usdaEnabled: synced(false),
@@ -124,7 +126,7 @@ export const catalogue = {
   panveloEnabled: byKey,
   panveloBaseUrl: byKey,
   panveloApiToken: secretByKey,
-  defaultShareVisibility: synced('private'),
+  defaultShareVisibility: synced<'private' | 'group'>('private'),
 
   // Editors
   cropPhotos: synced(false),
@@ -147,7 +149,7 @@ export const catalogue = {
   diaryPromptQuantity: synced(true),
   diaryDefaultField: synced<'servings' | 'portion'>('servings'),
   showQuickCalories: synced(true),
-  quickCaloriesDisplay: synced<string>('summed'),
+  quickCaloriesDisplay: synced<'summed' | 'separate'>('summed'),
   diaryRailShowSummary: local(true),
   diaryRailShowWater: local(true),
   diaryRailShowBodyStats: local(true),
@@ -168,7 +170,7 @@ export const catalogue = {
   fastingEnabled: synced(false),
   fastingDefaultHours: synced(16),
   fastingNotifyOnGoal: synced(true),
-  fastingCustomPresets: synced<number[]>([]),
+  fastingCustomPresets: synced<{ name: string; hours: number }[]>([]),
   fastingScheduleEnabled: synced(false),
   fastingScheduleTime: synced('20:00'),
   fastingScheduleDays: synced([0, 1, 2, 3, 4, 5, 6]),
@@ -182,7 +184,7 @@ export const catalogue = {
   calorieGoalFactor: synced(1),
   waterGoalMl: synced(2000),
   waterShowInStats: synced(true),
-  statsChartType: synced('bar'),
+  statsChartType: synced<'bar' | 'line'>('bar'),
   statsYZero: synced(true),
   statsAvgLine: synced(true),
   statsGoalLine: synced(true),
@@ -253,15 +255,21 @@ export const catalogue = {
   biometricLoginEnabled: device(false),
 
   // Backups of a phone alone
-  localBackupSchedule: local('off'),
+  localBackupSchedule: local<'off' | 'daily' | 'weekly' | 'monthly'>('off'),
   localBackupTime: local('03:00'),
   localBackupRetention: local(7),
   localBackupLastRun: local<string | null>(null),
   localBackupLastError: local<string | null>(null),
 };
 
-export type SettingKey = keyof typeof catalogue;
-export type SettingValue<Key extends SettingKey> = (typeof catalogue)[Key]['fallback'];
+type Catalogue = typeof catalogue;
+export type SettingKey = keyof Catalogue;
+/** The values of the settings that have a store. */
+export type StoredSettings = {
+  [
+    Key in SettingKey as Catalogue[Key]['store'] extends true ? Key : never
+  ]: Catalogue[Key]['fallback'];
+};
 
 const keys = (test: (setting: Setting<unknown>) => boolean) =>
   new Set(Object.entries(catalogue).flatMap(([key, setting]) => (test(setting) ? [key] : [])));

@@ -1,3 +1,38 @@
-export { settings, type SettingStore } from './stores';
-export { getSetting, setSetting, settingPrefix } from './storage';
-export { catalogue, DEVICE_PREFS, SECRETS, USER_PREFS, type SettingKey } from './catalogue';
+export {
+  catalogue,
+  DEVICE_PREFS,
+  SECRETS,
+  USER_PREFS,
+  type SettingKey,
+  type StoredSettings,
+} from './catalogue';
+export {
+  _applySetting,
+  isRecentlyChanged,
+  onSyncedChange,
+  reloadSettingStores,
+  settings,
+  type SettingStore,
+} from './stores';
+export {
+  clearSettings,
+  getAllSettings,
+  getSetting,
+  removeSetting,
+  setSetting,
+  settingPrefix,
+  settingScope,
+} from './storage';
+export { migrateSettingsPrefix, moveSettingScope } from './scopes';
+export {
+  aiEffectivelyEnabled,
+  anyWellnessSourceEnabled,
+  envLocks,
+  fitbitFamilyEnabled,
+  pageBanners,
+  type EnvLocks,
+} from './derived';
+export { applyAccentColor, applyAppearance, followColourScheme } from './theme';
+export { openBrowserDatabase } from './browser-database';
+export { startSettings } from './start';
+export { updateOldSettings } from './upkeep';

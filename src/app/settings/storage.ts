@@ -1,13 +1,28 @@
-/** Settings live in local storage, one entry each, under a key that names their user and server. */
+import { keepSecretValue, readSecretValue, secretKeys } from '@/platform/secrets';
+import { SECRETS } from './catalogue';
 
-export function settingScope(serverUrl = localStorage.getItem('zv:serverUrl')): string {
+/**
+ * Settings live in local storage, one entry each, under a key that names their user and server.
+ * The secret ones have the same keys in a safer place.
+ */
+
+function stored(key: string): string | null {
+  try {
+    return localStorage.getItem(key);
+  } catch {
+    return null;
+  }
+}
+
+export const signedInId = () => stored('hv:userId') || null;
+
+export function settingScope(serverUrl = stored('zv:serverUrl')): string {
   const server = (serverUrl ?? '').trim().replace(/\/+$/, '').toLowerCase();
   return server && `@${server.replace(/^https?:\/\//, '').replace(/[^a-z0-9.-]/g, '-')}`;
 }
 
-export function settingPrefix(
-  userId: string | number | null = localStorage.getItem('hv:userId'),
-): string {
+/** Read anew each time: it follows the person and the server. */
+export function settingPrefix(userId: string | number | null = signedInId()): string {
   return userId ? `hv_u${userId}${settingScope()}_` : 'hv_';
 }
 
@@ -19,17 +34,67 @@ function parse(text: string): unknown {
   }
 }
 
+function read(key: string): string | null {
+  const scoped = settingPrefix() + key;
+  return SECRETS.has(key) ? readSecretValue(scoped) : localStorage.getItem(scoped);
+}
+
 export function getSetting<Value>(key: string, fallback: Value): Value;
 export function getSetting(key: string): unknown;
 export function getSetting(key: string, fallback: unknown = null): unknown {
-  const kept = localStorage.getItem(settingPrefix() + key);
-  return kept === null ? fallback : parse(kept);
+  const text = read(key);
+  return text === null ? fallback : parse(text);
 }
 
 /** Writes and announces a change; an equal value does neither unless forced. */
 export function setSetting(key: string, value: unknown, force = false): void {
-  const text = JSON.stringify(value);
-  if (!force && localStorage.getItem(settingPrefix() + key) === text) return;
-  localStorage.setItem(settingPrefix() + key, text);
+  const text = JSON.stringify(value ?? null);
+  if (!force && read(key) === text) return;
+  write(key, text);
   window.dispatchEvent(new CustomEvent('hv:setting', { detail: { key } }));
+}
+
+export const removeSetting = (key: string) => write(key, null);
+
+/** Known at once; the store is written behind the caller's back. */
+const keep = (scoped: string, text: string | null) =>
+  void keepSecretValue(scoped, text).catch((error: Error) =>
+    console.warn(`[settings] ${scoped} could not be kept:`, error.message),
+  );
+
+function write(key: string, text: string | null): void {
+  const scoped = settingPrefix() + key;
+  if (SECRETS.has(key)) keep(scoped, text);
+  else if (text === null) localStorage.removeItem(scoped);
+  else localStorage.setItem(scoped, text);
+}
+
+const SOMEBODYS = /^hv_u\d+(@[^_]*)?_/;
+/** They begin like a setting but belong to the device, whoever holds it. */
+const DEVICE_WIDE = /^hv_(updates_|scanEngine$|scanCamId$|wellness_lastSync_)/;
+
+export const isSetting = (key: string) => key.startsWith('hv_') && !DEVICE_WIDE.test(key);
+
+/** Every key of local storage, whoever it belongs to. */
+export const plainKeys = () =>
+  Array.from({ length: localStorage.length }, (_, at) => localStorage.key(at)!);
+
+/** Tells the keys of a scope. That of nobody is not that of everybody. */
+export const isUnder = (prefix: string) => (key: string) =>
+  isSetting(key) && key.startsWith(prefix) && (prefix !== 'hv_' || !SOMEBODYS.test(key));
+
+/** What may leave the device as it stands: the secrets are not among them. */
+export function getAllSettings(): Record<string, unknown> {
+  const prefix = settingPrefix();
+  const keys = plainKeys()
+    .filter(isUnder(prefix))
+    .map((key) => key.slice(prefix.length))
+    .filter((key) => !SECRETS.has(key));
+  return Object.fromEntries(keys.map((key) => [key, getSetting(key)]));
+}
+
+/** Takes the settings that match away for good, secrets included: by default this user's here. */
+export function clearSettings(match = isUnder(settingPrefix())): void {
+  for (const key of plainKeys().filter(match)) localStorage.removeItem(key);
+  for (const key of secretKeys().filter(match)) keep(key, null);
 }

@@ -1,36 +1,96 @@
 import { writable, type Writable } from 'svelte/store';
-import { catalogue, type SettingKey, type SettingValue } from './catalogue';
-import { getSetting, setSetting } from './storage';
+import { now } from '@/platform/clock';
+import { catalogue, USER_PREFS, type StoredSettings } from './catalogue';
+import { getSetting, setSetting, settingPrefix } from './storage';
 
 export interface SettingStore<Value> extends Writable<Value> {
   get(): Value;
 }
-type Stores = { [Key in SettingKey]: SettingStore<SettingValue<Key>> };
+type Stores = { [Key in keyof StoredSettings]: SettingStore<StoredSettings[Key]> };
 
+const FRESH = 10_000;
 const same = (a: unknown, b: unknown) => JSON.stringify(a) === JSON.stringify(b);
+
+/** Shows what is kept, one for each store. */
+const refreshers = new Map<string, () => void>();
+const changedAt = new Map<string, number>();
+let tellServer: (key: string, value: unknown) => void = () => {};
+let applying = false;
+let shownScope = '';
 
 function createSettingStore<Value>(key: string, fallback: Value): SettingStore<Value> {
   let value = fallback;
   const shown = writable(fallback);
-  const show = (next: Value) => {
+  const kept = () => getSetting(key, defaultOf(key, fallback));
+  function show(next: Value) {
     value = next;
     shown.set(next);
-  };
+  }
+  refreshers.set(key, () => {
+    const next = kept();
+    if (!same(next, value)) show(next);
+  });
   function set(next: Value) {
-    if (!same(getSetting(key, fallback), next)) setSetting(key, next);
+    if (!same(kept(), next)) setSetting(key, next);
     show(next);
   }
   return {
     subscribe: shown.subscribe,
     get: () => value,
     set,
-    update: (change) => set(change(getSetting(key, fallback))),
+    update: (change) => set(change(kept())),
   };
 }
+
+/** Banners could once only be on or off, under another key. */
+const defaultOf = <Value>(key: string, fallback: Value) =>
+  key === 'bannerStyle' && getSetting('pageBanners') === false ? ('off' as Value) : fallback;
 
 /** One store per setting: `const { energyUnit } = settings;`, then `$energyUnit`. */
 export const settings = Object.fromEntries(
   Object.entries(catalogue)
     .filter(([, { store }]) => store)
-    .map(([key, { fallback }]) => [key, createSettingStore(key, fallback)]),
+    .map(([key, { fallback }]) => [key, createSettingStore<unknown>(key, fallback)]),
 ) as unknown as Stores;
+
+/** The one ear for every change, by a store or by key. */
+export function followChanges(): void {
+  window.addEventListener('hv:setting', (event) => {
+    const { key } = (event as CustomEvent<{ key?: string }>).detail;
+    if (!key) return;
+    refreshers.get(key)?.();
+    if (applying) return;
+    changedAt.set(key, now().getTime());
+    if (USER_PREFS.has(key)) tellServer(key, getSetting(key));
+  });
+}
+
+/** Who carries settings to the server hears here of each synced one that was changed on this device. */
+export function onSyncedChange(tell: typeof tellServer): void {
+  tellServer = tell;
+}
+
+export function isRecentlyChanged(key: string): boolean {
+  const at = changedAt.get(key);
+  return at !== undefined && now().getTime() - at < FRESH;
+}
+
+/** Writes a value that came from elsewhere: it is no change of this device's and goes nowhere. */
+export function _applySetting(key: string, value: unknown, force = false): void {
+  applying = true;
+  try {
+    setSetting(key, value, force);
+  } finally {
+    applying = false;
+  }
+}
+
+/** Shows another person's settings once there is one. Answers whether the stores were read again. */
+export function reloadSettingStores({ force = false } = {}): boolean {
+  const scope = settingPrefix();
+  if (scope === shownScope && !force) return false;
+  shownScope = scope;
+  changedAt.clear();
+  for (const refresh of refreshers.values()) refresh();
+  return true;
+}

@@ -1,36 +1,54 @@
 const REACHABLE =
-  'a[href], button:not(:disabled), input:not(:disabled), select:not(:disabled), textarea:not(:disabled), [tabindex]:not([tabindex="-1"])';
-const stack: HTMLElement[] = [];
+  'a[href], button:not(:disabled), input:not(:disabled), select:not(:disabled), textarea:not(:disabled), summary, [tabindex]:not([tabindex="-1"])';
+
+interface Held {
+  element: HTMLElement;
+  before: Element | null;
+}
+const stack: Held[] = [];
+
+const reachable = (element: HTMLElement) =>
+  [...element.querySelectorAll<HTMLElement>(REACHABLE)].filter(
+    (stop) => stop.tabIndex >= 0 && stop.getClientRects().length && !stop.closest('[inert]'),
+  );
 
 /**
- * Keeps the keyboard inside the topmost of the overlays. Answers how to end that, which gives the
- * focus back to where it was.
+ * Keeps the keyboard inside the topmost of the overlays, starting at its `data-autofocus` or its
+ * dialog. Answers how to end that, which gives the focus back to where it was before.
  */
-export function holdFocus(element: HTMLElement, onEscape: () => void): () => void {
-  const before = document.activeElement;
-  stack.push(element);
-  if (!element.contains(before)) element.focus({ preventScroll: true });
+export function holdFocus(
+  element: HTMLElement,
+  before: Element | null,
+  onEscape: () => void,
+): () => void {
+  const held: Held = { element, before };
+  stack.push(held);
+  if (!element.contains(document.activeElement)) {
+    const first = element.querySelector<HTMLElement>('[data-autofocus]');
+    const dialog = element.querySelector<HTMLElement>('[role$="dialog"]');
+    (first ?? dialog ?? element).focus({ preventScroll: true });
+  }
 
   function onKey(event: KeyboardEvent) {
-    if (stack.at(-1) !== element) return;
-    if (event.key === 'Escape') {
-      event.stopPropagation();
-      onEscape();
-    }
+    if (stack.at(-1) !== held || event.defaultPrevented) return;
+    if (event.key === 'Escape') onEscape();
     if (event.key !== 'Tab') return;
-    const stops = [...element.querySelectorAll<HTMLElement>(REACHABLE)].filter(
-      (stop) => stop.getClientRects().length,
-    );
-    const edge = event.shiftKey ? stops[0] : stops.at(-1);
+    const stops = reachable(element);
     const active = document.activeElement;
-    if (active !== element && element.contains(active) && active !== edge) return;
+    const edge = event.shiftKey ? stops[0] : stops.at(-1);
+    if (stops.includes(active as HTMLElement) && active !== edge) return;
     event.preventDefault();
     (event.shiftKey ? stops.at(-1) : stops[0])?.focus();
   }
-  document.addEventListener('keydown', onKey, true);
+  addEventListener('keydown', onKey);
+
   return () => {
-    document.removeEventListener('keydown', onKey, true);
-    stack.splice(stack.indexOf(element), 1);
-    if (before instanceof HTMLElement && before.isConnected) before.focus({ preventScroll: true });
+    removeEventListener('keydown', onKey);
+    stack.splice(stack.indexOf(held), 1);
+    // Whoever was opened from here goes back to where this one was opened from.
+    for (const other of stack) if (element.contains(other.before)) other.before = held.before;
+    const active = document.activeElement;
+    const free = !active || active === document.body || element.contains(active);
+    if (free && held.before instanceof HTMLElement) held.before.focus({ preventScroll: true });
   };
 }

@@ -1,6 +1,9 @@
 import type { Attachment } from 'svelte/attachments';
 
-/** Lifts an element out of its screen, whose own scrolling and transforms would hold it. */
+/**
+ * Lifts an element out of its screen, whose own scrolling and transforms would hold it.
+ * Its `{#if}` or `{#each}` block holds nothing else: leaving, it would take its neighbours along.
+ */
 export const portalToBody: Attachment = (element) => {
   document.body.append(element);
   return () => element.remove();

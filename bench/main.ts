@@ -1,0 +1,27 @@
+import type { Figure } from './figure';
+import { opening } from './opening';
+import { phoneData } from './phone-data';
+import { script } from './script';
+
+/** `npm run bench`, or `npm run bench -- opening` for those whose name says so. */
+const figures: Figure[] = [opening, script, ...phoneData];
+
+const words = process.argv.slice(2).map((word) => word.toLowerCase());
+const wanted = figures.filter(({ what }) =>
+  words.every((word) => what.toLowerCase().includes(word)),
+);
+
+let slow = false;
+for (const { what, beside, unit, atMost, plus = 0, measure } of wanted) {
+  const { value, baseline } = await measure();
+  const kept = value <= baseline * atMost + plus;
+  slow ||= !kept;
+  const amount = (number: number) => `${number.toFixed(1)} ${unit}`;
+  const limit = `${atMost} ×${plus ? ` plus ${plus} ${unit}` : ''}`;
+  console.log(`${kept ? '✓' : '✗'} ${what}: ${amount(value)}`);
+  console.log(
+    `    ${(value / baseline).toFixed(1)} × ${beside} (${amount(baseline)}); at most ${limit}`,
+  );
+}
+if (!wanted.length) console.error('No figure has that name.');
+process.exit(slow || !wanted.length ? 1 : 0);

@@ -1,0 +1,40 @@
+import { lstatSync, mkdirSync, realpathSync } from 'node:fs';
+import { dirname, join, sep } from 'node:path';
+import type { News, StorageChange, Surroundings } from './bridge';
+import { JsonFile } from './json-file';
+
+/** What the plugins find in every phone. */
+export class Device {
+  readonly localStorage: JsonFile<string>;
+  surroundings: Surroundings = { online: true, visible: true };
+  /** Reaches the page while there is one. */
+  tell: (news: News) => void = () => {};
+
+  constructor(readonly folder: string) {
+    this.localStorage = new JsonFile(this.file('local-storage.json'));
+  }
+
+  /** Where a path of the phone lies on this machine. Neither dots nor links lead out of its folder. */
+  file(path: string): string {
+    mkdirSync(this.folder, { recursive: true });
+    const home = realpathSync(this.folder);
+    const wanted = join(home, join(sep, path));
+    let there = wanted;
+    while (!lstatSync(there, { throwIfNoEntry: false })) there = dirname(there);
+    if (!(realpathSync(there) + sep).startsWith(home + sep))
+      throw new Error(`${path} is not in the phone`);
+    return wanted;
+  }
+
+  /** What the page did to its local storage. */
+  keep(change: StorageChange): void {
+    if (change[0] === 'setItem') this.localStorage.set(change[1], change[2]);
+    else if (change[0] === 'removeItem') this.localStorage.delete(change[1]);
+    else this.localStorage.clear();
+  }
+
+  change(surroundings: Partial<Surroundings>): void {
+    this.surroundings = { ...this.surroundings, ...surroundings };
+    this.tell({ surroundings: this.surroundings });
+  }
+}

@@ -1,0 +1,49 @@
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { onTestFinished, vi } from 'vitest';
+import { runOn } from './globals';
+import { Phone } from './phone';
+
+export interface TestPhone {
+  /** The phone as it is now; another one after `restart`. */
+  readonly phone: Phone;
+  /** Kills the app and opens it again: import its modules anew after that. */
+  restart(): void;
+}
+
+/**
+ * This test runs on a phone: the modules that it imports from here on find the shell, local
+ * storage and a real database. Without a folder the phone is new, and gone after the test.
+ *
+ *     const { restart } = startPhone();
+ *     const { setMeta } = await import('@/db/meta');
+ */
+export function startPhone(folder?: string): TestPhone {
+  const home = folder ?? mkdtempSync(join(tmpdir(), 'zelvora-phone-'));
+  const switchOn = () => {
+    const phone = new Phone(home);
+    vi.resetModules();
+    runOn(phone);
+    return phone;
+  };
+
+  const browsers = Object.getOwnPropertyDescriptor(globalThis, 'localStorage');
+  let phone = switchOn();
+  onTestFinished(() => {
+    phone.close();
+    for (const name of ['androidBridge', 'localStorage']) Reflect.deleteProperty(globalThis, name);
+    if (browsers) Object.defineProperty(globalThis, 'localStorage', browsers);
+    vi.resetModules();
+    if (!folder) rmSync(home, { recursive: true });
+  });
+  return {
+    get phone() {
+      return phone;
+    },
+    restart() {
+      phone.close();
+      phone = switchOn();
+    },
+  };
+}

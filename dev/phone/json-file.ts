@@ -1,0 +1,36 @@
+import { existsSync, mkdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs';
+import { dirname } from 'node:path';
+
+/** A map that lives in a file: every change is on the disk at once, whole or not at all. */
+export class JsonFile<Value> extends Map<string, Value> {
+  readonly #file: string;
+
+  constructor(file: string) {
+    super();
+    const kept = existsSync(file) ? JSON.parse(readFileSync(file, 'utf8')) : {};
+    for (const [key, value] of Object.entries(kept)) super.set(key, value as Value);
+    this.#file = file;
+  }
+
+  override set(key: string, value: Value): this {
+    super.set(key, value);
+    this.#write();
+    return this;
+  }
+  override delete(key: string): boolean {
+    const there = super.delete(key);
+    if (there) this.#write();
+    return there;
+  }
+  override clear(): void {
+    super.clear();
+    this.#write();
+  }
+
+  #write(): void {
+    mkdirSync(dirname(this.#file), { recursive: true });
+    const text = JSON.stringify(Object.fromEntries(this));
+    writeFileSync(`${this.#file}.new`, text, { mode: 0o600 });
+    renameSync(`${this.#file}.new`, this.#file);
+  }
+}

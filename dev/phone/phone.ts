@@ -1,0 +1,69 @@
+import type { Call } from './bridge';
+import { Device } from './device';
+import { Plugin } from './plugin';
+import { App } from './plugins/app';
+import { Browser } from './plugins/browser';
+import { Cookies } from './plugins/cookies';
+import { Filesystem } from './plugins/filesystem';
+import { Http } from './plugins/http';
+import { Network } from './plugins/network';
+import { SecureStorage } from './plugins/secure-storage';
+import { Sqlite } from './plugins/sqlite';
+
+/** What a phone refuses to carry from a plugin to the page. */
+const LARGEST_ANSWER = 8 * 1024 * 1024;
+
+/** A phone that is switched on. All it has lies in its folder: two folders are two phones. */
+export class Phone extends Device {
+  readonly app = new App(this);
+  readonly browser = new Browser(this);
+  readonly cookies = new Cookies(this);
+  readonly filesystem = new Filesystem(this);
+  readonly http = new Http(this, this.cookies);
+  readonly network = new Network(this);
+  readonly secureStorage = new SecureStorage(this);
+  readonly sqlite = new Sqlite(this);
+
+  get plugins(): Plugin[] {
+    return Object.values(this).filter((each) => each instanceof Plugin);
+  }
+
+  /** What the page must know of the plugins before it calls them. */
+  get headers() {
+    return this.plugins.map(({ name, methods }) => ({
+      name,
+      methods: [
+        { name: 'addListener', rtype: 'callback' },
+        { name: 'removeListener' },
+        ...Object.keys(methods).map((method) => ({ name: method, rtype: 'promise' })),
+      ],
+    }));
+  }
+
+  /** Calls a plugin's method; the answer is JSON. What `answer` hears later are events. */
+  async call(
+    { id, plugin: name, method, options = {} }: Call,
+    answer: (json: string) => void,
+  ): Promise<void> {
+    const plugin = this.plugins.find((each) => each.name === name);
+    if (method === 'addListener') plugin?.listen(String(options.eventName), id, answer);
+    else if (method === 'removeListener') plugin?.unlisten(String(options.callbackId));
+    else if (!plugin || !Object.hasOwn(plugin.methods, method))
+      throw new Error(`"${name}.${method}()" is not implemented on android`);
+    else {
+      const json = JSON.stringify((await plugin.methods[method]!(options as never)) ?? null);
+      if (json.length > LARGEST_ANSWER)
+        throw new Error(`"${name}.${method}()": ${json.length} bytes are too much for one answer`);
+      answer(json);
+    }
+  }
+
+  /** The page is gone, and its listeners with it. */
+  pageLeft(): void {
+    for (const plugin of this.plugins) plugin.forgetListeners();
+  }
+
+  close(): void {
+    for (const plugin of this.plugins) plugin.close();
+  }
+}

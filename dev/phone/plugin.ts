@@ -1,0 +1,39 @@
+import type { Device } from './device';
+
+/** One of the phone's services, as the page's own plugin calls it. */
+export abstract class Plugin {
+  /** The name under which the page knows it. */
+  abstract readonly name: string;
+  /** What the page may call; they begin in the order of the calls. */
+  abstract readonly methods: Record<string, (options: never) => unknown>;
+
+  readonly #listeners = new Map<string, { event: string; send: (json: string) => void }>();
+  #unheard: { event: string; json: string }[] = [];
+
+  constructor(protected readonly device: Device) {}
+
+  /** An event waits until somebody listens. */
+  emit(event: string, data: object = {}): void {
+    const json = JSON.stringify(data);
+    const listeners = [...this.#listeners.values()].filter((each) => each.event === event);
+    if (!listeners.length) this.#unheard.push({ event, json });
+    for (const { send } of listeners) send(json);
+  }
+
+  listen(event: string, listener: string, send: (json: string) => void): void {
+    this.#listeners.set(listener, { event, send });
+    for (const each of this.#unheard) if (each.event === event) send(each.json);
+    this.#unheard = this.#unheard.filter((each) => each.event !== event);
+  }
+
+  unlisten(listener: string): void {
+    this.#listeners.delete(listener);
+  }
+
+  forgetListeners(): void {
+    this.#listeners.clear();
+  }
+
+  /** The phone is switched off. */
+  close(): void {}
+}

@@ -1,0 +1,158 @@
+import { createHash, randomBytes } from 'node:crypto';
+import type { CurrentUser } from '@/domain/records';
+import type { Config } from './config';
+import type { Sql } from './database';
+import { refuse } from './input';
+import { hashPassword } from './passwords';
+import { personal } from './schema';
+import { stamp } from './times';
+
+/** Owns what is saved while there are no accounts. */
+export const NOBODY = 0;
+
+export interface Account {
+  id: number;
+  username: string;
+  password: string | null;
+  role: 'admin' | 'user';
+  full_name: string | null;
+  nickname: string | null;
+  email: string | null;
+  avatar_url: string | null;
+  birthday: string | null;
+  gender: string | null;
+  created_at: string;
+}
+export interface Session {
+  token: string;
+  csrf: string;
+  provider: number | null;
+  id_token: string | null;
+  account: Account;
+}
+export interface NewAccount {
+  username: string;
+  password?: string | null;
+  role?: 'admin' | 'user' | null;
+  full_name?: string | null;
+  nickname?: string | null;
+  email?: string | null;
+}
+
+const secret = () => randomBytes(24).toString('base64url');
+const digest = (token: string) => createHash('sha256').update(token).digest('hex');
+
+export function userOf({ password, ...account }: Account): CurrentUser {
+  return { ...account, has_password: !!password };
+}
+
+export class Accounts {
+  constructor(
+    readonly sql: Sql,
+    readonly config: Config,
+  ) {}
+
+  exist(): boolean {
+    return !!this.sql.get('SELECT 1 FROM accounts LIMIT 1');
+  }
+  all(): Account[] {
+    return this.sql.all('SELECT * FROM accounts ORDER BY id');
+  }
+  get(id: number): Account | undefined {
+    return this.sql.get('SELECT * FROM accounts WHERE id = ?', id);
+  }
+  named(username: string): Account | undefined {
+    return this.sql.get('SELECT * FROM accounts WHERE username = ?', username.trim());
+  }
+
+  /** The first account is the administrator and takes over all that was saved before it. */
+  async create(account: NewAccount): Promise<Account> {
+    const username = account.username.trim();
+    if (!username) refuse('A user name is needed.');
+    const password = account.password ? await hashPassword(account.password) : null;
+    return this.sql.write(() => {
+      if (this.named(username)) refuse(`There is already an account named ${username}.`, 409);
+      const first = !this.exist();
+      const { id } = this.sql.run(
+        `INSERT INTO accounts (username, password, role, full_name, nickname, email, created_at)
+         VALUES (?, ?, ?, ?, ?, ?, ?)`,
+        username,
+        password,
+        first ? 'admin' : (account.role ?? 'user'),
+        account.full_name ?? null,
+        account.nickname ?? null,
+        account.email ?? null,
+        stamp(this.sql.tick()),
+      );
+      if (first) this.#handOver(NOBODY, id);
+      return this.get(id)!;
+    });
+  }
+
+  update(id: number, changes: Partial<Account>): Account {
+    for (const [column, value] of Object.entries(changes))
+      this.sql.run(`UPDATE accounts SET ${column} = ? WHERE id = ?`, value, id);
+    return this.get(id)!;
+  }
+
+  /** Back to one user without a sign-in, who goes on with the first administrator's data. */
+  removeAll(): void {
+    this.sql.write(() => {
+      const admin = this.all().find(({ role }) => role === 'admin');
+      if (admin) this.#handOver(admin.id, NOBODY);
+      this.sql.run('DELETE FROM accounts');
+    });
+  }
+
+  /**
+   * Opens a session. Its token says whose it is, since a phone asks it whose data it may keep; the
+   * server knows only its digest.
+   */
+  open(account: Account, from: { provider?: number; idToken?: string } = {}) {
+    const payload = Buffer.from(JSON.stringify({ id: account.id })).toString('base64url');
+    const token = `zv.${payload}.${secret()}`;
+    const hours = Number(this.config.get('session_hours') ?? 8760);
+    this.sql.run('DELETE FROM sessions WHERE expires_at < ?', Date.now());
+    this.sql.run(
+      `INSERT INTO sessions (token, account, csrf, expires_at, provider, id_token)
+       VALUES (?, ?, ?, ?, ?, ?)`,
+      digest(token),
+      account.id,
+      this.#csrfBefore() ?? secret(),
+      hours ? Date.now() + hours * 3_600_000 : null,
+      from.provider ?? null,
+      from.idToken ?? null,
+    );
+    return { token, hours };
+  }
+
+  session(token: string): Session | undefined {
+    const row = this.sql.get<Omit<Session, 'account'> & { account: number }>(
+      'SELECT * FROM sessions WHERE token = ? AND coalesce(expires_at > ?, TRUE)',
+      digest(token),
+      Date.now(),
+    );
+    return row && { ...row, account: this.get(row.account)! };
+  }
+  close(session: Session): void {
+    this.sql.run('DELETE FROM sessions WHERE token = ?', session.token);
+  }
+
+  /**
+   * While there are no accounts a page gets this one. The first session takes it over, for the page
+   * that made the first account goes on writing before it asks who is signed in.
+   */
+  csrfBeforeAccounts(): string {
+    return this.config.once('csrf', secret);
+  }
+  #csrfBefore(): string | undefined {
+    const csrf = this.config.get('csrf');
+    this.config.forget('csrf');
+    return csrf;
+  }
+
+  #handOver(from: number, to: number): void {
+    for (const table of personal)
+      this.sql.run(`UPDATE OR REPLACE ${table} SET owner = ? WHERE owner = ?`, to, from);
+  }
+}

@@ -1,0 +1,34 @@
+import type { Context } from './context';
+import type { Records, Stored } from './records';
+import { direct, type Clock } from './times';
+
+/** One that came from the same place is brought up to date; the same product stays as it is. */
+function present(records: Records, owner: number, body: Record<string, unknown>, clock: Clock) {
+  const { source_app, source_external_id, barcode } = body;
+  const find = (where: string, ...values: unknown[]) =>
+    records.list(owner, where, ...values.map(String))[0];
+  if (source_app && source_external_id) {
+    const same = '$.source_external_id = ? AND $.source_app = ?';
+    const sourced = find(same, source_external_id, source_app);
+    if (sourced) return records.change(owner, sourced.id, direct(body), clock)!.row;
+  }
+  if (records.table !== 'foods' || !barcode) return undefined;
+  return find("ltrim($.barcode, ' 0') = ltrim(trim(?), '0')", barcode);
+}
+
+/** A food or a meal that somebody adds, unless it is there already. */
+export function addToCatalogue(
+  { records, settings }: Context,
+  table: 'foods' | 'meals',
+  owner: number,
+  body: Record<string, unknown>,
+  clock: Clock,
+): Stored {
+  const items = records[table];
+  const known = items.known(owner, body.client_key);
+  if (known) return known;
+  const there = present(items, owner, body, clock);
+  if (there) items.remember(owner, body.client_key, there.id);
+  const everyone = settings.get(owner, 'defaultShareVisibility') === 'group';
+  return there ?? items.create(owner, direct(body), clock, everyone ? 'group' : 'private');
+}

@@ -1,0 +1,44 @@
+import type { Accounts, Session } from './accounts';
+import type { Config } from './config';
+import type { Database, Sql } from './database';
+import type { Days } from './days';
+import type { Records } from './records';
+import type { Settings } from './settings';
+import type { Table } from './shapes';
+import type { Faults } from './testing/faults';
+import type { Wellness } from './wellness';
+
+export interface Options {
+  database: Database;
+  /** Where the database and the uploads lie. */
+  folder: string;
+  /** The built page. */
+  dist: string;
+  /** The path under which all is served, such as "/zelvora"; empty at the root. */
+  basePath?: string;
+  /** What tests may do to this server; absent everywhere else. */
+  faults?: Faults;
+}
+
+/** What the routes work with. */
+export interface Context extends Options {
+  sql: Sql;
+  config: Config;
+  accounts: Accounts;
+  records: Record<Table, Records>;
+  days: Days;
+  settings: Settings;
+  wellness: Wellness;
+  basePath: string;
+  /** Whether people see what others share. */
+  sharing: () => boolean;
+}
+
+/** What a request knows of whoever sent it. */
+export interface Env {
+  Variables: {
+    /** Whose data it is about. */
+    owner: number;
+    session: Session | undefined;
+  };
+}

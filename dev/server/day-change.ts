@@ -1,0 +1,68 @@
+import type { DayVersion } from '@/domain/merge-day';
+import type { DiaryItem, WaterLog } from '@/domain/records';
+import { all, list, maybe, record, refuse, sent, text, type Reader } from './input';
+import { serverTime, stamp, type Clock } from './times';
+
+const entry =
+  <Kind extends { uuid: string }>(): Reader<Kind> =>
+  (value, name) => {
+    const { uuid } = record(value, name);
+    if (typeof uuid !== 'string' || !uuid) refuse(`Every entry of "${name}" needs its "uuid".`);
+    return value as Kind;
+  };
+const bodyStat: Reader<string | number | null> = (value, name) =>
+  typeof value === 'number' ? value : maybe(text)(value, name);
+
+const shape = {
+  items: maybe(list(entry<DiaryItem>())),
+  water: maybe(list(entry<WaterLog>())),
+  body_stats: maybe(record),
+  deleted_uuids: maybe(record),
+  notes: maybe(text),
+  notes_updated_at: maybe(text),
+};
+const gone = { items: maybe(list(text)), water: maybe(list(text)) };
+
+/** Seconds between two clocks are the way a request took; minutes are a clock that is wrong. */
+const WRONG = 60_000;
+
+/**
+ * Times of edits as this server's, so that a wrong clock wins nothing, also when another device sends
+ * the entry back later.
+ */
+function onTime<Kind extends { updatedAt?: string }>(entries: Kind[], clock: Clock): Kind[] {
+  const device = Math.abs(clock.behind) > WRONG ? clock : { ...clock, behind: 0 };
+  return entries.map((each) =>
+    each.updatedAt ? { ...each, updatedAt: stamp(serverTime(each.updatedAt, device)) } : each,
+  );
+}
+
+/**
+ * A change as the merge takes it. A browser sends the whole day without saying when it changed
+ * what: there only what differs counts as written, and as written now.
+ */
+export function changeOf(
+  body: Record<string, unknown>,
+  stored: DayVersion,
+  clock: Clock,
+): DayVersion {
+  const day = sent(body, shape);
+  const deleted = all(day.deleted_uuids ?? {}, gone);
+  const stats = Object.entries(day.body_stats ?? {}).map(
+    ([key, value]) => [key, bodyStat(value, key)] as const,
+  );
+  const written = stats.filter(
+    ([key, value]) => body.updated_at || value !== (stored.body_stats[key] ?? null),
+  );
+  const at = stamp(serverTime(body.updated_at as string, clock));
+  const notes = day.notes?.trim() ? day.notes : null;
+  const noted = 'notes' in day && (day.notes_updated_at || notes !== (stored.notes ?? null));
+  return {
+    items: onTime(day.items ?? [], clock),
+    water: onTime(day.water ?? [], clock),
+    body_stats: Object.fromEntries(written),
+    body_stats_at: Object.fromEntries(written.map(([key]) => [key, at])),
+    ...(noted && { notes, notes_updated_at: stamp(serverTime(day.notes_updated_at, clock)) }),
+    deleted_uuids: { items: deleted.items ?? [], water: deleted.water ?? [] },
+  };
+}

@@ -1,0 +1,45 @@
+import { randomBytes, scrypt, timingSafeEqual, type ScryptOptions } from 'node:crypto';
+import { promisify } from 'node:util';
+
+const derive = promisify<string, Buffer, number, ScryptOptions, Buffer>(scrypt);
+const COST = { N: 2 ** 15, r: 8, p: 1, maxmem: 2 ** 26 };
+
+export async function hashPassword(password: string): Promise<string> {
+  const salt = randomBytes(16);
+  return `${salt.toString('hex')}:${(await derive(password, salt, 32, COST)).toString('hex')}`;
+}
+
+/** Takes as long for a name that nobody has as for a wrong password. */
+export async function isPassword(password: string, hash = `${'0'.repeat(32)}:`): Promise<boolean> {
+  const [salt, known] = hash.split(':').map((part) => Buffer.from(part, 'hex')) as [Buffer, Buffer];
+  const derived = await derive(password, salt, 32, COST);
+  return known.length === derived.length && timingSafeEqual(known, derived);
+}
+
+export function same(a: string, b: string): boolean {
+  const [one, other] = [Buffer.from(a), Buffer.from(b)];
+  return one.length === other.length && timingSafeEqual(one, other);
+}
+
+const FREE = 4;
+const LONGEST = 60_000;
+
+/** After a few failures everyone waits, twice as long each time. */
+export class Patience {
+  #failures = new Map<string, { count: number; until: number }>();
+
+  /** Seconds that are left to wait. */
+  left(who: string, now: number): number {
+    return Math.max(0, Math.ceil(((this.#failures.get(who)?.until ?? 0) - now) / 1000));
+  }
+  failed(who: string, now: number): void {
+    for (const [name, { until }] of this.#failures)
+      if (until + LONGEST < now) this.#failures.delete(name);
+    const count = (this.#failures.get(who)?.count ?? 0) + 1;
+    const wait = count > FREE ? Math.min(LONGEST, 1000 * 2 ** (count - FREE - 1)) : 0;
+    this.#failures.set(who, { count, until: now + wait });
+  }
+  succeeded(who: string): void {
+    this.#failures.delete(who);
+  }
+}

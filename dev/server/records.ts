@@ -1,0 +1,209 @@
+import type { Sql } from './database';
+import { sent } from './input';
+import { blank, shapes, type Table } from './shapes';
+import { serverTime, stamp, type Clock } from './times';
+
+interface Row {
+  id: number;
+  owner: number;
+  record: string;
+  visibility: string;
+  shared_with: string;
+  created_at: string;
+  updated_at: number;
+  deleted_at: number | null;
+  changed_at: number;
+}
+export type Stored = Record<string, unknown> & { id: number; deleted_at: string | null };
+
+/** The wire form of a row, the same for lists, single reads, pushes and pulls. */
+export function wire(row: Row): Stored {
+  return {
+    id: row.id,
+    ...JSON.parse(row.record),
+    visibility: row.visibility,
+    created_at: row.created_at,
+    updated_at: stamp(row.updated_at),
+    deleted_at: row.deleted_at && stamp(row.deleted_at),
+  };
+}
+
+const later = (a: unknown, b: unknown) => (String(a ?? '') > String(b ?? '') ? a : b) ?? null;
+
+/** Foods, meals, activity and fasts of everybody: the later change of a record wins. */
+export class Records {
+  constructor(
+    readonly sql: Sql,
+    readonly table: Table,
+  ) {}
+
+  /** `where` is a condition on the row, `$.field` a field of the record. */
+  list(owner: number, where = 'TRUE', ...values: (string | number)[]): Stored[] {
+    return this.sql
+      .all<Row>(
+        `SELECT * FROM ${this.table} WHERE owner = ? AND deleted_at IS NULL
+         AND ${where.replace(/\$\.(\w+)/g, "json_extract(record, '$$.$1')")} ORDER BY id`,
+        owner,
+        ...values,
+      )
+      .map(wire);
+  }
+
+  get(owner: number, id: number): Stored | undefined {
+    const row = this.#row(owner, id);
+    return row && !row.deleted_at ? wire(row) : undefined;
+  }
+
+  /** What an earlier request with this key has made, also when it is deleted by now. */
+  known(owner: number, key: unknown): Stored | undefined {
+    if (typeof key !== 'string' || !key) return undefined;
+    const made = this.sql.get<{ id: number }>(
+      'SELECT id FROM client_keys WHERE owner = ? AND table_name = ? AND key = ?',
+      owner,
+      this.table,
+      key,
+    );
+    return made && this.#wire(owner, made.id);
+  }
+
+  /** A row of this owner, also when it is deleted. */
+  find(owner: number, id: unknown): Stored | undefined {
+    const row = typeof id === 'number' ? this.#row(owner, id) : undefined;
+    return row && wire(row);
+  }
+
+  remember(owner: number, key: unknown, id: number): void {
+    if (typeof key !== 'string' || !key) return;
+    this.sql.run(
+      'INSERT OR REPLACE INTO client_keys (owner, table_name, key, id) VALUES (?, ?, ?, ?)',
+      owner,
+      this.table,
+      key,
+      id,
+    );
+  }
+
+  create(owner: number, body: Record<string, unknown>, clock: Clock, visibility = 'private') {
+    const fields = Object.entries(sent(body, shapes[this.table])).filter(
+      ([, value]) => value !== null,
+    );
+    const created = serverTime(body.created_at as string, clock);
+    const { id } = this.sql.run(
+      `INSERT INTO ${this.table} (owner, record, visibility, created_at, updated_at, changed_at)
+       VALUES (?, ?, ?, ?, ?, ?)`,
+      owner,
+      JSON.stringify({ ...blank[this.table], ...Object.fromEntries(fields) }),
+      visibility,
+      stamp(created),
+      serverTime(body.updated_at as string, clock),
+      clock.now,
+    );
+    this.remember(owner, body.client_key, id);
+    return this.#wire(owner, id);
+  }
+
+  /**
+   * Lays a change over the record, or its deletion, unless a later one was there first. How often
+   * and when something was last used only ever grows.
+   */
+  change(owner: number, id: number, body: Record<string, unknown>, clock: Clock) {
+    const row = this.#row(owner, id);
+    if (!row || (row.deleted_at && body.deleted_at === undefined)) return undefined;
+    const before = JSON.parse(row.record);
+    if (!before) return { won: false, row: wire(row) };
+    const fields: Record<string, unknown> = sent(body, shapes[this.table]);
+    const at = serverTime(body.updated_at as string, clock);
+    const won = at >= row.updated_at;
+    const after = { ...before, ...(won && fields) };
+    if ('usage_count' in fields)
+      after.usage_count = Math.max(Number(before.usage_count ?? 0), Number(fields.usage_count));
+    if ('last_used_at' in fields)
+      after.last_used_at = later(before.last_used_at, fields.last_used_at);
+    this.#put(row, {
+      record: JSON.stringify(after),
+      updated_at: won ? at : row.updated_at,
+      deleted_at: won ? (body.deleted_at ? (row.deleted_at ?? at) : null) : row.deleted_at,
+      changed_at: clock.now,
+    });
+    return { won, row: this.#wire(owner, id) };
+  }
+
+  remove = (owner: number, id: number, now: number) =>
+    this.change(owner, id, { deleted_at: 'now' }, { now, behind: 0 });
+
+  /** Usage is no edit: it never wins over one. */
+  use(owner: number, id: number, date: string, now: number): boolean {
+    const row = this.#row(owner, id);
+    if (!row || row.deleted_at) return false;
+    const record = JSON.parse(row.record);
+    record.usage_count = Number(record.usage_count ?? 0) + 1;
+    record.last_used_at = later(record.last_used_at, date);
+    this.#put(row, { ...row, record: JSON.stringify(record), changed_at: now });
+    return true;
+  }
+
+  share(owner: number, id: number, visibility: string, people: number[], now: number): boolean {
+    const { changes } = this.sql.run(
+      `UPDATE ${this.table} SET visibility = ?, shared_with = ?, changed_at = ?
+       WHERE owner = ? AND id = ? AND deleted_at IS NULL`,
+      visibility,
+      JSON.stringify(people),
+      now,
+      owner,
+      id,
+    );
+    return changes > 0;
+  }
+
+  /** What other people let this one see, with the name of whose it is. */
+  shared(owner: number, id?: number): Stored[] {
+    return this.sql
+      .all<Row & { name: string }>(
+        `SELECT row.*, coalesce(nickname, full_name, username) AS name
+         FROM ${this.table} row JOIN accounts ON accounts.id = row.owner
+         WHERE owner <> ?1 AND deleted_at IS NULL AND (?2 = 0 OR row.id = ?2)
+         AND (visibility = 'group' OR visibility = 'specific'
+           AND EXISTS (SELECT 1 FROM json_each(shared_with) WHERE value = ?1))`,
+        owner,
+        id ?? 0,
+      )
+      .map((row) => ({ ...wire(row), _shared_by: row.name }));
+  }
+
+  changedSince(owner: number, since: number): Stored[] {
+    return this.sql
+      .all<Row>(`SELECT * FROM ${this.table} WHERE owner = ? AND changed_at > ?`, owner, since)
+      .map(wire);
+  }
+
+  /** Nothing stays but the ids, so that every device hears of it and none brings one back. */
+  erase(owner: number, now: number): void {
+    this.sql.run(
+      `UPDATE ${this.table} SET record = 'null', deleted_at = ?1, changed_at = ?1 WHERE owner = ?2`,
+      now,
+      owner,
+    );
+  }
+
+  #row(owner: number, id: number): Row | undefined {
+    return this.sql.get<Row>(`SELECT * FROM ${this.table} WHERE owner = ? AND id = ?`, owner, id);
+  }
+  #wire = (owner: number, id: number) => wire(this.#row(owner, id)!);
+
+  #put(row: Row, next: Pick<Row, 'record' | 'updated_at' | 'deleted_at' | 'changed_at'>): void {
+    if (
+      next.record === row.record &&
+      next.deleted_at === row.deleted_at &&
+      next.updated_at === row.updated_at
+    )
+      return;
+    this.sql.run(
+      `UPDATE ${this.table} SET record = ?, updated_at = ?, deleted_at = ?, changed_at = ? WHERE id = ?`,
+      next.record,
+      next.updated_at,
+      next.deleted_at,
+      next.changed_at,
+      row.id,
+    );
+  }
+}

@@ -1,0 +1,50 @@
+import { Hono } from 'hono';
+import { activitySum } from '@/domain/activity-sum';
+import type { ActivityPolicy } from '@/domain/records';
+import type { Context, Env } from '../context';
+import { all, bodyOf, date, dateParam, daysAsked, idParam, refuse, text } from '../input';
+import { clockOf, direct } from '../times';
+
+export function activity({ records, wellness, sql }: Context) {
+  const entries = records.activity;
+  const missing = () => refuse('This activity is not there.', 404);
+  return new Hono<Env>()
+    .get('/', (c) => {
+      const rows = entries.list(c.get('owner'), '$.date BETWEEN ? AND ?', ...daysAsked(c));
+      return c.json(rows.sort((a, b) => String(a.date).localeCompare(String(b.date))));
+    })
+    .get('/:date', (c) => c.json(entries.list(c.get('owner'), '$.date = ?', dateParam(c))))
+    .get('/sum/:date', (c) => {
+      const [owner, day] = [c.get('owner'), dateParam(c)];
+      const manual = entries.list(owner, '$.date = ?', day).map(({ kcal }) => Number(kcal));
+      const wearable = wellness
+        .between(owner, day, day)
+        .filter(({ metric_type }) => metric_type === 'active_calories')
+        .map(({ value }) => value ?? 0);
+      const policy = (c.req.query('policy') ?? 'wearable_wins') as ActivityPolicy;
+      const sum = manual.reduce((total, kcal) => total + kcal, 0);
+      return c.json(activitySum(sum, Math.max(0, ...wearable), policy));
+    })
+    .post('/', async (c) => {
+      const [owner, body] = [c.get('owner'), await bodyOf(c)];
+      all(body, { date, name: text });
+      const entry = sql.write(
+        () =>
+          entries.known(owner, body.client_key) ??
+          entries.create(owner, direct(body), clockOf(sql.tick(), body.client_now)),
+      );
+      return c.json(entry);
+    })
+    .put('/:id', async (c) => {
+      const [id, body] = [idParam(c), await bodyOf(c)];
+      const changed = sql.write(() =>
+        entries.change(c.get('owner'), id, direct(body), clockOf(sql.tick(), body.client_now)),
+      );
+      return c.json(changed?.row ?? missing());
+    })
+    .delete('/:id', (c) => {
+      const id = idParam(c);
+      const deleted = sql.write(() => entries.remove(c.get('owner'), id, sql.tick()));
+      return deleted ? c.json({ ok: true }) : missing();
+    });
+}

@@ -1,0 +1,98 @@
+import { deleteCookie } from 'hono/cookie';
+import { Hono, type Context as Request } from 'hono';
+import { userOf, type Account } from '../accounts';
+import type { Context, Env } from '../context';
+import { all, bodyOf, maybe, oneOf, refuse, sent, text } from '../input';
+import { isPassword, Patience, same } from '../passwords';
+import { checkWrite, COOKIE, secureCookies, setSessionCookie } from '../session';
+
+const newAccount = {
+  username: text,
+  password: text,
+  full_name: maybe(text),
+  nickname: maybe(text),
+  email: maybe(text),
+  role: maybe(oneOf('admin', 'user')),
+};
+
+/** Who is signed in, and the calls that open or end a session. They work without one. */
+export function auth(context: Context) {
+  const { accounts, config, sql } = context;
+  const patience = new Patience();
+
+  function open(c: Request<Env>, account: Account) {
+    const { token, hours } = accounts.open(account);
+    setSessionCookie(c, context, token, hours);
+    return c.json({ user: userOf(account), token });
+  }
+
+  function wait(who: string) {
+    const seconds = patience.left(who, Date.now());
+    if (seconds) refuse(`Too many failed attempts. Try again in ${seconds} s.`, 429);
+  }
+
+  return new Hono<Env>()
+    .get('/status', (c) =>
+      c.json({
+        active: accounts.exist(),
+        setup_required: false,
+        instance_id: config.once('instance_id', () => crypto.randomUUID()),
+        sync_version: 2,
+        secure_cookies: secureCookies(c),
+        oidc: {
+          providers: sql.all(
+            'SELECT id, display_name, logo_url FROM sign_in_providers WHERE is_active ORDER BY id',
+          ),
+          enable_email_password_login: config.get('password_login') !== 'false',
+        },
+      }),
+    )
+    .get('/me', (c) => {
+      const session = c.get('session');
+      if (session) return c.json({ user: userOf(session.account), csrf: session.csrf });
+      if (accounts.exist()) refuse('Sign in first.', 401);
+      return c.json({ user: null, csrf: accounts.csrfBeforeAccounts() });
+    })
+    .post('/login', async (c) => {
+      const { username, password } = all(await bodyOf(c), { username: text, password: text });
+      const who = username.trim().toLowerCase();
+      wait(who);
+      const account = accounts.named(username);
+      if (!(await isPassword(password, account?.password ?? undefined)) || !account) {
+        patience.failed(who, Date.now());
+        return refuse('Wrong user name or password.', 401);
+      }
+      patience.succeeded(who);
+      return open(c, account);
+    })
+    .post('/register', async (c) => {
+      const account = all(await bodyOf(c), newAccount);
+      if (account.password.length < 8) refuse('Password must be at least 8 characters');
+      if (accounts.exist()) {
+        checkWrite(c);
+        if (c.get('session')?.account.role !== 'admin')
+          refuse('Only an administrator can add accounts.', 403);
+        return c.json({ user: userOf(await accounts.create(account)) });
+      }
+      return open(c, await accounts.create(account));
+    })
+    .post('/recover', async (c) => {
+      const { token } = sent(await bodyOf(c), { token: text });
+      const expected = process.env.RECOVERY_TOKEN;
+      wait('recovery');
+      if (!expected || !same(token ?? '', expected)) {
+        patience.failed('recovery', Date.now());
+        return refuse('This is not the recovery token of this server.', 403);
+      }
+      accounts.removeAll();
+      deleteCookie(c, COOKIE, { path: `${context.basePath}/` });
+      return c.json({ ok: true });
+    })
+    .post('/logout', (c) => {
+      checkWrite(c);
+      const session = c.get('session');
+      if (session) accounts.close(session);
+      deleteCookie(c, COOKIE, { path: `${context.basePath}/` });
+      return c.json({ ok: true });
+    });
+}

@@ -1,0 +1,77 @@
+import { Hono } from 'hono';
+import { addToCatalogue } from '../catalogue';
+import type { Context, Env } from '../context';
+import { all, bodyOf, date, idParam, list, maybe, number, oneOf, refuse } from '../input';
+import { clockOf, direct } from '../times';
+
+/** Foods, or meals with their recipes: one's own and what others share. */
+export function catalogue(context: Context, table: 'foods' | 'meals') {
+  const { sql, accounts, sharing } = context;
+  const records = context.records[table];
+  const shared = (owner: number, id?: number) => (sharing() ? records.shared(owner, id) : []);
+  const missing = () => refuse(`This ${table === 'foods' ? 'food' : 'meal'} is not there.`, 404);
+
+  return new Hono<Env>()
+    .get('/', (c) => {
+      const owner = c.get('owner');
+      const rows = c.req.query('group') ? shared(owner) : records.list(owner);
+      const recipes = !!c.req.query('recipes');
+      return c.json(rows.filter(({ is_recipe }) => !!is_recipe === recipes));
+    })
+    .post('/', async (c) => {
+      const body = await bodyOf(c);
+      if (!String(body.name ?? '').trim()) refuse('A name is needed.');
+      const added = sql.write(() =>
+        addToCatalogue(context, table, c.get('owner'), body, clockOf(sql.tick(), body.client_now)),
+      );
+      return c.json(added);
+    })
+    .get('/:id', (c) => {
+      const [owner, id] = [c.get('owner'), idParam(c)];
+      return c.json(records.get(owner, id) ?? shared(owner, id)[0] ?? missing());
+    })
+    .put('/:id', async (c) => {
+      const [id, body] = [idParam(c), await bodyOf(c)];
+      const changed = sql.write(() =>
+        records.change(c.get('owner'), id, direct(body), clockOf(sql.tick(), body.client_now)),
+      );
+      return c.json(changed?.row ?? missing());
+    })
+    .delete('/:id', (c) => {
+      const id = idParam(c);
+      const deleted = sql.write(() => records.remove(c.get('owner'), id, sql.tick()));
+      return deleted ? c.json({ ok: true }) : missing();
+    })
+    .post('/:id/copy', async (c) => {
+      const [owner, id, { client_key }] = [c.get('owner'), idParam(c), await bodyOf(c)];
+      const own = records.get(owner, id);
+      const source = own ?? shared(owner, id)[0] ?? missing();
+      const copy = { ...source, usage_count: 0, last_used_at: null, favorite: 0, client_key };
+      const copied = sql.write(() => {
+        const clock = clockOf(sql.tick());
+        // Whoever has that product already keeps their own; a second one of one's own is meant.
+        if (!own)
+          return addToCatalogue(context, table, owner, { ...copy, created_at: null }, clock);
+        const second = { ...direct(copy), name: `${own.name} (copy)`, created_at: null };
+        return records.known(owner, client_key) ?? records.create(owner, second, clock);
+      });
+      return c.json(copied);
+    })
+    .post('/:id/used', async (c) => {
+      const [id, body] = [idParam(c), all(await bodyOf(c), { date })];
+      const used = sql.write(() => records.use(c.get('owner'), id, body.date, sql.tick()));
+      return used ? c.json({ ok: true }) : missing();
+    })
+    .patch('/:id/share', async (c) => {
+      const [id, body] = [idParam(c), await bodyOf(c)];
+      const { visibility, user_ids } = all(body, {
+        visibility: oneOf('private', 'group', 'specific'),
+        user_ids: maybe(list(number)),
+      });
+      if (!accounts.exist()) refuse('Sharing needs accounts on this server.', 409);
+      const shares = sql.write(() =>
+        records.share(c.get('owner'), id, visibility, user_ids ?? [], sql.tick()),
+      );
+      return shares ? c.json({ ok: true }) : missing();
+    });
+}

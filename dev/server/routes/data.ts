@@ -1,0 +1,23 @@
+import { Hono } from 'hono';
+import type { Context, Env } from '../context';
+import { bodyOf } from '../input';
+import { restore } from '../restore';
+import { clockOf } from '../times';
+
+/** All of somebody's data at once: an export comes back, or everything but the settings goes. */
+export const data = (context: Context) =>
+  new Hono<Env>()
+    .post('/import', async (c) => {
+      const body = await bodyOf(c);
+      const { sql } = context;
+      return c.json(sql.write(() => restore(context, c.get('owner'), body, clockOf(sql.tick()))));
+    })
+    .delete('/', (c) => {
+      const { sql, records, days, wellness } = context;
+      sql.write(() => {
+        const now = sql.tick();
+        for (const keeper of [...Object.values(records), days, wellness])
+          keeper.erase(c.get('owner'), now);
+      });
+      return c.json({ ok: true });
+    });

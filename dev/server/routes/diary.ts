@@ -1,0 +1,47 @@
+import { Hono } from 'hono';
+import type { Context, Env } from '../context';
+import { blankDay } from '../days';
+import { all, bodyOf, dateParam, flag, maybe, number, refuse, text, type Reader } from '../input';
+import { clockOf, direct } from '../times';
+
+const marked = {
+  completed: ((value, name) => !!flag(value, name)) as Reader<boolean>,
+  at: maybe(text),
+  client_now: maybe(text),
+};
+const slot: Reader<number> = (value, name) => {
+  const place = number(value, name);
+  return Number.isInteger(place) && place >= 0 && place < 32
+    ? place
+    : refuse('"slot" must be 0 to 31.');
+};
+
+export const diary = ({ days, sql }: Context) =>
+  new Hono<Env>()
+    .get('/', (c) => c.json(days.list(c.get('owner'))))
+    .get('/:date', (c) => {
+      const date = dateParam(c);
+      return c.json(days.get(c.get('owner'), date) ?? blankDay(date));
+    })
+    .put('/:date', async (c) => {
+      const [date, body] = [dateParam(c), await bodyOf(c)];
+      const saved = sql.write(() =>
+        days.save(c.get('owner'), date, direct(body), clockOf(sql.tick(), body.client_now)),
+      );
+      return c.json(saved);
+    })
+    .put('/:date/completion', async (c) => {
+      const [date, { client_now, ...mark }] = [dateParam(c), all(await bodyOf(c), marked)];
+      const { completed_at } = sql.write(() =>
+        days.mark(c.get('owner'), date, mark, clockOf(sql.tick(), client_now)),
+      );
+      return c.json({ ok: true, date, completed_at });
+    })
+    .put('/:date/meal-completion', async (c) => {
+      const [date, body] = [dateParam(c), await bodyOf(c)];
+      const { client_now, ...mark } = all(body, { ...marked, slot });
+      const { completed_meals } = sql.write(() =>
+        days.mark(c.get('owner'), date, mark, clockOf(sql.tick(), client_now)),
+      );
+      return c.json({ ok: true, date, completed_meals });
+    });

@@ -1,0 +1,67 @@
+import { Hono } from 'hono';
+import type { Context, Env } from '../context';
+import { bodyOf, idParam, refuse } from '../input';
+import { clockOf, direct } from '../times';
+
+const DAY = 24 * 3_600_000;
+
+/** A fast may have begun within the last day; anything else begins now. */
+function startOf(asked: unknown, now: number): string {
+  const at = Date.parse(String(asked));
+  return new Date(at <= now && at > now - DAY ? at : now).toISOString();
+}
+function goalOf(asked: unknown): number {
+  const hours = Number(asked);
+  return hours > 0 && hours <= 168 ? Math.round(hours * 10) / 10 : 16;
+}
+
+export function fasts({ records, sql }: Context) {
+  const { fasts } = records;
+  const latest = (owner: number) =>
+    fasts.list(owner).sort((a, b) => String(b.start_at).localeCompare(String(a.start_at)));
+  const running = (owner: number) => latest(owner).find(({ end_at }) => !end_at);
+  const missing = () => refuse('This fast is not there.', 404);
+
+  return new Hono<Env>()
+    .get('/', (c) => {
+      const limit = Number(c.req.query('limit')) || 60;
+      return c.json(latest(c.get('owner')).slice(0, Math.max(1, limit)));
+    })
+    .get('/active', (c) => c.json(running(c.get('owner')) ?? null))
+    .post('/start', async (c) => {
+      const [owner, body] = [c.get('owner'), await bodyOf(c)];
+      const started = sql.write(() => {
+        const known = fasts.known(owner, body.client_key);
+        if (known) return known;
+        if (running(owner))
+          refuse('A fast is already in progress. End it before starting a new one.', 409);
+        const clock = clockOf(sql.tick(), body.client_now);
+        const start_at = startOf(body.start_at, Date.now());
+        const fast = { start_at, goal_hours: goalOf(body.goal_hours), client_key: body.client_key };
+        return fasts.create(owner, fast, clock);
+      });
+      return c.json(started);
+    })
+    .post('/:id/end', (c) => {
+      const [owner, id] = [c.get('owner'), idParam(c)];
+      const ended = sql.write(() => {
+        const fast = fasts.get(owner, id);
+        if (!fast || fast.end_at) return fast;
+        const end_at = new Date().toISOString();
+        return fasts.change(owner, id, { end_at }, clockOf(sql.tick()))!.row;
+      });
+      return c.json(ended ?? missing());
+    })
+    .patch('/:id', async (c) => {
+      const [id, body] = [idParam(c), await bodyOf(c)];
+      const changed = sql.write(() =>
+        fasts.change(c.get('owner'), id, direct(body), clockOf(sql.tick(), body.client_now)),
+      );
+      return c.json(changed?.row ?? missing());
+    })
+    .delete('/:id', (c) => {
+      const id = idParam(c);
+      const deleted = sql.write(() => fasts.remove(c.get('owner'), id, sql.tick()));
+      return deleted ? c.json({ ok: true }) : missing();
+    });
+}

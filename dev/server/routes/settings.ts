@@ -1,0 +1,34 @@
+import { Hono } from 'hono';
+import { localDateStr } from '@/domain/dates';
+import type { Context, Env } from '../context';
+import { all, anything, bodyOf, record, text } from '../input';
+import { clockOf } from '../times';
+
+export const settings = ({ settings, sql }: Context) =>
+  new Hono<Env>()
+    .get('/', (c) => c.json(settings.all(c.get('owner'))))
+    .put('/', async (c) => {
+      const change = all(await bodyOf(c), { key: text, value: anything });
+      sql.write(() => settings.put(c.get('owner'), change, clockOf(sql.tick())));
+      return c.json({ ok: true });
+    })
+    .put('/bulk', async (c) => {
+      const changes = all(await bodyOf(c), { settings: record }).settings;
+      sql.write(() => {
+        const clock = clockOf(sql.tick());
+        for (const [key, value] of Object.entries(changes))
+          settings.put(c.get('owner'), { key, value }, clock);
+      });
+      return c.json({ ok: true });
+    })
+    .post('/claim-celebration', async (c) => {
+      const { key } = all(await bodyOf(c), { key: text });
+      const { changes } = sql.run(
+        `INSERT INTO celebrations (owner, key, day) VALUES (?, ?, ?)
+         ON CONFLICT DO UPDATE SET day = excluded.day WHERE day <> excluded.day`,
+        c.get('owner'),
+        key,
+        localDateStr(new Date()),
+      );
+      return c.json({ fired: changes > 0 });
+    });

@@ -1,0 +1,51 @@
+import { Hono } from 'hono';
+import { addDays, localDateStr } from '@/domain/dates';
+import type { Context, Env } from '../context';
+import { all, date, daysAsked, maybe, refuse, text } from '../input';
+
+/** Which sources each provider's page shows; of two values for one day the later source's counts. */
+const sources = new Map([
+  ['fitbit', ['fitbit', 'health_connect']],
+  ['garmin', ['garmin']],
+  ['withings', ['withings']],
+]);
+
+export function wellness({ wellness }: Context) {
+  const sourcesOf = (provider: string) =>
+    sources.get(provider) ?? refuse('There is no such provider.', 404);
+  return new Hono<Env>()
+    .get('/latest', (c) => {
+      const { metric } = all(c.req.query(), { metric: text });
+      return c.json(wellness.latest(c.get('owner'), metric) ?? null);
+    })
+    .get('/calories-out', (c) => {
+      const asked = all(c.req.query(), { date: maybe(date) }).date;
+      const yesterday = addDays(asked ?? localDateStr(new Date()), -1);
+      const burned = wellness
+        .between(c.get('owner'), yesterday, yesterday)
+        .filter(({ metric_type }) => metric_type === 'calories_out');
+      const reading = ['garmin', 'health_connect', 'fitbit']
+        .map((name) => burned.find(({ source }) => source === name))
+        .find(Boolean);
+      const { value = null, source = null } = reading ?? {};
+      return c.json({ calories_out: value, source, date: yesterday });
+    })
+    .get('/:provider/data', (c) => {
+      const provider = c.req.param('provider');
+      const order = sourcesOf(provider);
+      const days: Record<string, Record<string, unknown>> = {};
+      const readings = wellness
+        .between(c.get('owner'), ...daysAsked(c))
+        .filter(({ source }) => order.includes(source))
+        .sort((a, b) => order.indexOf(a.source) - order.indexOf(b.source));
+      for (const { date, metric_type, value } of readings)
+        (days[date] ??= {})[metric_type] = provider === 'withings' ? { value } : value;
+      return c.json(days);
+    })
+    .get('/:provider/workouts', (c) => {
+      const order = sourcesOf(c.req.param('provider'));
+      const workouts = wellness.workouts(c.get('owner'), ...daysAsked(c));
+      return c.json(workouts.filter(({ source }) => order.includes(source)));
+    })
+    .get('/:provider/status', (c) => c.json({ connected: false, configured: false }));
+}

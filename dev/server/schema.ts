@@ -1,0 +1,169 @@
+/** Foods, meals, activity and fasts are kept alike: a record as JSON, and what merging it needs. */
+const records = (table: string) => `
+CREATE TABLE ${table} (
+  id INTEGER PRIMARY KEY AUTOINCREMENT,
+  owner INTEGER NOT NULL,
+  record TEXT NOT NULL,
+  visibility TEXT NOT NULL DEFAULT 'private',
+  shared_with TEXT NOT NULL DEFAULT '[]',
+  created_at TEXT NOT NULL,
+  updated_at INTEGER NOT NULL,
+  deleted_at INTEGER,
+  changed_at INTEGER NOT NULL
+);
+CREATE INDEX ${table}_changed ON ${table} (owner, changed_at);`;
+
+/**
+ * The whole schema, one text a version. Somebody's days lie in it: add a version, never change one.
+ *
+ * `owner` is an account, or 0 for whoever uses a server without accounts. `updated_at` says when a
+ * person changed something and decides who wins; `changed_at` says when this server heard of it and
+ * decides what a pull answers. Both are milliseconds of the server's clock.
+ */
+export const versions = [
+  `
+CREATE TABLE clock (at INTEGER NOT NULL);
+INSERT INTO clock VALUES (0);
+CREATE TABLE config (key TEXT PRIMARY KEY, value TEXT NOT NULL) WITHOUT ROWID;
+
+CREATE TABLE accounts (
+  id INTEGER PRIMARY KEY AUTOINCREMENT,
+  username TEXT NOT NULL UNIQUE COLLATE NOCASE,
+  password TEXT,
+  role TEXT NOT NULL,
+  full_name TEXT,
+  nickname TEXT,
+  email TEXT,
+  avatar_url TEXT,
+  birthday TEXT,
+  gender TEXT,
+  created_at TEXT NOT NULL
+);
+CREATE TABLE sessions (
+  token TEXT PRIMARY KEY,
+  account INTEGER NOT NULL REFERENCES accounts ON DELETE CASCADE,
+  csrf TEXT NOT NULL,
+  expires_at INTEGER,
+  provider INTEGER,
+  id_token TEXT
+) WITHOUT ROWID;
+CREATE TABLE sign_in_providers (
+  id INTEGER PRIMARY KEY AUTOINCREMENT,
+  display_name TEXT NOT NULL,
+  issuer_url TEXT NOT NULL,
+  client_id TEXT NOT NULL,
+  client_secret TEXT,
+  scope TEXT NOT NULL DEFAULT 'openid profile email',
+  token_endpoint_auth_method TEXT NOT NULL DEFAULT 'client_secret_post',
+  admin_group_claim TEXT,
+  admin_group_value TEXT,
+  auto_link_verified_email INTEGER NOT NULL DEFAULT 0,
+  auto_register_new_users INTEGER NOT NULL DEFAULT 0,
+  is_active INTEGER NOT NULL DEFAULT 1,
+  logo_url TEXT
+);
+CREATE TABLE sign_in_links (
+  provider INTEGER NOT NULL REFERENCES sign_in_providers ON DELETE CASCADE,
+  subject TEXT NOT NULL,
+  account INTEGER NOT NULL REFERENCES accounts ON DELETE CASCADE,
+  PRIMARY KEY (provider, subject)
+) WITHOUT ROWID;
+
+${['foods', 'meals', 'activity', 'fasts'].map(records).join('\n')}
+CREATE INDEX foods_barcode ON foods (owner, ltrim(json_extract(record, '$.barcode'), ' 0'));
+CREATE INDEX foods_source ON foods (owner, json_extract(record, '$.source_external_id'));
+CREATE INDEX meals_source ON meals (owner, json_extract(record, '$.source_external_id'));
+CREATE INDEX activity_date ON activity (owner, json_extract(record, '$.date'));
+CREATE TABLE client_keys (
+  owner INTEGER NOT NULL,
+  table_name TEXT NOT NULL,
+  key TEXT NOT NULL,
+  id INTEGER NOT NULL,
+  PRIMARY KEY (owner, table_name, key)
+) WITHOUT ROWID;
+
+CREATE TABLE diary (
+  id INTEGER PRIMARY KEY AUTOINCREMENT,
+  owner INTEGER NOT NULL,
+  date TEXT NOT NULL,
+  items TEXT NOT NULL DEFAULT '[]',
+  water TEXT NOT NULL DEFAULT '[]',
+  body_stats TEXT NOT NULL DEFAULT '{}',
+  body_stats_at TEXT NOT NULL DEFAULT '{}',
+  notes TEXT,
+  notes_updated_at TEXT,
+  completed_at TEXT,
+  completed_meals TEXT NOT NULL DEFAULT '[]',
+  marked_at TEXT NOT NULL DEFAULT '{}',
+  deleted_at INTEGER,
+  changed_at INTEGER NOT NULL,
+  UNIQUE (owner, date)
+);
+CREATE INDEX diary_changed ON diary (owner, changed_at);
+CREATE TABLE diary_tombstones (
+  owner INTEGER NOT NULL,
+  date TEXT NOT NULL,
+  kind TEXT NOT NULL,
+  uuid TEXT NOT NULL,
+  changed_at INTEGER NOT NULL,
+  PRIMARY KEY (owner, date, kind, uuid)
+) WITHOUT ROWID;
+CREATE INDEX diary_tombstones_changed ON diary_tombstones (owner, changed_at);
+
+CREATE TABLE settings (
+  owner INTEGER NOT NULL,
+  key TEXT NOT NULL,
+  value TEXT NOT NULL,
+  updated_at INTEGER NOT NULL,
+  deleted_at INTEGER,
+  changed_at INTEGER NOT NULL,
+  PRIMARY KEY (owner, key)
+) WITHOUT ROWID;
+CREATE TABLE celebrations (
+  owner INTEGER NOT NULL,
+  key TEXT NOT NULL,
+  day TEXT NOT NULL,
+  PRIMARY KEY (owner, key)
+) WITHOUT ROWID;
+
+CREATE TABLE wellness (
+  owner INTEGER NOT NULL,
+  date TEXT NOT NULL,
+  source TEXT NOT NULL,
+  metric_type TEXT NOT NULL,
+  value REAL,
+  metadata TEXT NOT NULL DEFAULT '{}',
+  deleted_at INTEGER,
+  changed_at INTEGER NOT NULL,
+  PRIMARY KEY (owner, metric_type, date, source)
+) WITHOUT ROWID;
+CREATE INDEX wellness_changed ON wellness (owner, changed_at);
+CREATE TABLE workouts (
+  id INTEGER PRIMARY KEY AUTOINCREMENT,
+  owner INTEGER NOT NULL,
+  source TEXT NOT NULL,
+  source_id TEXT NOT NULL,
+  date TEXT NOT NULL,
+  record TEXT NOT NULL,
+  deleted_at INTEGER,
+  changed_at INTEGER NOT NULL,
+  UNIQUE (owner, source, source_id)
+);
+CREATE INDEX workouts_changed ON workouts (owner, changed_at);
+`,
+];
+
+/** Every table that holds what a person saved. */
+export const personal = [
+  'foods',
+  'meals',
+  'activity',
+  'fasts',
+  'client_keys',
+  'diary',
+  'diary_tombstones',
+  'settings',
+  'celebrations',
+  'wellness',
+  'workouts',
+];

@@ -1,0 +1,101 @@
+import { spawn } from 'node:child_process';
+import { once } from 'node:events';
+import { mkdtemp, rm, writeFile } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { expect, test } from 'vitest';
+import { Client, serve } from './testing/serve';
+
+test('what was answered is there after the process was killed', async () => {
+  const folder = await mkdtemp(join(tmpdir(), 'zelvora-'));
+  const start = async () => {
+    const env = { ...process.env, DATA_DIR: folder, PORT: '0' };
+    const child = spawn(process.execPath, ['--import', 'tsx', 'dev/server/main.ts'], { env });
+    const [line] = await once(child.stdout, 'data');
+    return { child, client: new Client(String(line).match(/http\S+/)![0]) };
+  };
+  const first = await start();
+  const answered: string[] = [];
+  const killed = once(first.child, 'exit');
+  const writing = async (writer: number) => {
+    for (let n = 0; ; n += 1) {
+      const uuid = `${writer}-${n}`;
+      await first.client.put('/diary/2026-03-05', { items: [{ uuid }] });
+      answered.push(uuid);
+      if (answered.length === 30) first.child.kill('SIGKILL');
+    }
+  };
+  await Promise.allSettled([1, 2, 3].map(writing));
+  await killed;
+
+  const second = await start();
+  const { items } = await second.client.get('/diary/2026-03-05');
+  const kept = items.map(({ uuid }: { uuid: string }) => uuid);
+  expect(kept).toEqual(expect.arrayContaining(answered));
+  second.child.kill();
+  await once(second.child, 'exit');
+  await rm(folder, { recursive: true });
+}, 60_000);
+
+test('the page and all else are served under a path', async () => {
+  const server = await serve('/food');
+  await writeFile(join(server.folder, 'index.html'), '<head></head>');
+  const home = new URL(server.anybody.url).origin;
+  const page = await fetch(home);
+  expect(new URL(page.url).pathname).toBe('/food/');
+  expect(await page.text()).toBe(
+    '<head><script>window.__ZV_CONFIG__={"basePath":"/food"}</script></head>',
+  );
+  expect(await server.anybody.get('/auth/status')).toMatchObject({ sync_version: 2 });
+  expect((await fetch(`${home}/food/%2e%2e%2fserver.db`)).status).toBe(404);
+  await server.stop();
+});
+
+test('a picture is known by its content and shows without a session', async () => {
+  const server = await serve();
+  const upload = async (content: BlobPart, name: string) => {
+    const body = new FormData();
+    body.set('file', new File([content], name));
+    return fetch(`${server.anybody.url}/api/upload`, { method: 'POST', body });
+  };
+  const png = Buffer.from('89504e470d0a1a0a0000', 'hex');
+  const { url } = await (await upload(png, 'photo.html')).json();
+  expect(url).toMatch(/^\/uploads\/\d{13}-[0-9a-f]{16}\.png$/);
+  const shown = await fetch(server.anybody.url + url);
+  expect(shown.headers.get('content-type')).toBe('image/png');
+  expect(Buffer.from(await shown.arrayBuffer())).toEqual(png);
+  expect((await upload('<script>alert(1)</script>', 'photo.png')).status).toBe(400);
+  expect((await upload(Buffer.alloc(16 * 2 ** 20), 'photo.png')).status).toBe(413);
+  await server.stop();
+});
+
+test('faults: late, forced, lost and refused answers, and a log of them', async () => {
+  const { anybody, faults, stop } = await serve();
+  const day = '/diary/2026-03-05';
+  const heal = faults.answer('GET /api/auth/me', 503, '<html>');
+  const forced = await anybody.send('GET', '/auth/me');
+  expect([forced.status, await forced.text()]).toEqual([503, '<html>']);
+  heal();
+  expect((await anybody.send('GET', '/auth/me')).status).toBe(200);
+
+  faults.loseAnswer('PUT /api/diary/:date', 1);
+  await expect(anybody.put(day, { notes: 'tired' })).rejects.toThrow();
+  expect((await anybody.get(day)).notes).toBe('tired');
+
+  const release = faults.hold('GET /api/diary/:date', 1);
+  const held = anybody.get(day);
+  await expect.poll(() => faults.requests.at(-1)?.status).toBe(200);
+  await anybody.put(day, { notes: 'awake' });
+  release();
+  expect((await held).notes).toBe('tired');
+
+  faults.refuseTable('foods', 'Full.');
+  expect((await anybody.post('/sync/push', { foods: [] })).foods).toEqual({ error: 'Full.' });
+  expect(faults.requests.at(-1)).toEqual({
+    method: 'POST',
+    path: '/api/sync/push',
+    body: { foods: [] },
+    status: 200,
+  });
+  await stop();
+});

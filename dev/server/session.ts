@@ -1,0 +1,101 @@
+import { getCookie, setCookie } from 'hono/cookie';
+import { createMiddleware } from 'hono/factory';
+import type { Context as Request, Next } from 'hono';
+import { NOBODY } from './accounts';
+import type { Context, Env } from './context';
+import { refuse } from './input';
+import { same } from './passwords';
+
+export const COOKIE = 'zv_token';
+const reads = (method: string) => /^(GET|HEAD|OPTIONS)$/.test(method);
+const hostOf = (origin = '') => (URL.canParse(origin) ? new URL(origin).host : '');
+const onThisDevice = (host: string) => /^(localhost|127\.0\.0\.1|\[::1\])(:\d+)?$/.test(host);
+
+/** A page of this server, by what the browser says of it, else by its address. */
+function isOwnPage(c: Request): boolean {
+  const origin = c.req.header('origin');
+  const site = c.req.header('sec-fetch-site');
+  if (site) return site === 'same-origin' || site === 'none';
+  if (!origin) return true;
+  const host = c.req.header('x-forwarded-host') ?? c.req.header('host');
+  return hostOf(origin) === host;
+}
+
+/** Phones ask from a page of their own. Which pages may ask is decided by `identify`. */
+export async function crossOrigin(c: Request, next: Next) {
+  const origin = c.req.header('origin');
+  if (!origin) return next();
+  c.header('Access-Control-Allow-Origin', origin);
+  c.header('Access-Control-Allow-Credentials', 'true');
+  c.header('Vary', 'Origin');
+  if (c.req.method !== 'OPTIONS') return next();
+  c.header('Access-Control-Allow-Methods', 'GET, POST, PUT, PATCH, DELETE');
+  c.header(
+    'Access-Control-Allow-Headers',
+    'Content-Type, Authorization, X-CSRF-Token, X-Request-ID',
+  );
+  c.header('Access-Control-Max-Age', '600');
+  return c.body(null, 204);
+}
+
+/**
+ * Who asks: a phone by its token, which is looked at first, a browser by its cookie. The cookie
+ * counts for this server's own pages only; so does being the one user of a server without accounts,
+ * but for apps on the same device.
+ */
+export const identify = ({ accounts }: Context) =>
+  createMiddleware<Env>(async (c, next) => {
+    const own = isOwnPage(c);
+    if (!own && !accounts.exist() && !onThisDevice(hostOf(c.req.header('origin'))))
+      refuse("Another site's page may not use this server.", 403);
+    const bearer = c.req.header('authorization')?.match(/^Bearer (.+)$/)?.[1];
+    const token = bearer ?? (own ? getCookie(c, COOKIE) : undefined);
+    const session = token ? accounts.session(token) : undefined;
+    c.set('session', session);
+    c.set('owner', session?.account.id ?? NOBODY);
+    await next();
+  });
+
+/** Within a browser's session every write shows that it comes from a page that may read the token. */
+export function checkWrite(c: Request<Env>): void {
+  const session = c.get('session');
+  if (!session || reads(c.req.method) || c.req.header('authorization')) return;
+  if (!same(c.req.header('x-csrf-token') ?? '', session.csrf))
+    refuse('This page is out of date. Reload it and try again.', 403);
+}
+
+export const signedIn = ({ accounts }: Context) =>
+  createMiddleware<Env>(async (c, next) => {
+    const signedIn = c.get('session') || !accounts.exist();
+    if (!signedIn && getCookie(c, COOKIE) && !isOwnPage(c))
+      refuse("Another site's page may not use this session.", 403);
+    if (!signedIn) refuse('Sign in first.', 401);
+    checkWrite(c);
+    await next();
+  });
+
+/** This server's address as the browser sees it, also behind a proxy. */
+export function originOf(c: Request): string {
+  const { protocol, host } = new URL(c.req.url);
+  const scheme = c.req.header('x-forwarded-proto') ?? protocol.slice(0, -1);
+  return `${scheme}://${c.req.header('x-forwarded-host') ?? c.req.header('host') ?? host}`;
+}
+
+/** Whether a browser gets its cookie over https only. This device's own addresses count as safe. */
+export function secureCookies(c: Request): boolean {
+  if (process.env.INSECURE_COOKIES === '1') return false;
+  return c.req.header('x-forwarded-proto') === 'https' || !onThisDevice(c.req.header('host') ?? '');
+}
+
+/** Only pages of this server are given the cookie; all others have the token. */
+export function setSessionCookie(c: Request, { basePath }: Context, token: string, hours: number) {
+  if (!isOwnPage(c)) return;
+  setCookie(c, COOKIE, token, {
+    path: `${basePath}/`,
+    httpOnly: true,
+    sameSite: 'Lax',
+    secure: secureCookies(c),
+    // "Never expires" is as long as browsers keep a cookie.
+    maxAge: Math.min(hours || Infinity, 400 * 24) * 3600,
+  });
+}

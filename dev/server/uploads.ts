@@ -1,0 +1,68 @@
+import { randomBytes } from 'node:crypto';
+import { mkdir, open, readFile, rename } from 'node:fs/promises';
+import { join } from 'node:path';
+import { Hono } from 'hono';
+import { bodyLimit } from 'hono/body-limit';
+import type { Context, Env } from './context';
+import { refuse } from './input';
+
+const LARGEST = 15 * 1024 * 1024;
+const NAME = /^\d{13}-[0-9a-f]{16}\.(jpg|png|gif|webp|avif)$/;
+const TYPES: Record<string, string> = { jpg: 'image/jpeg' };
+
+/** What a picture is, by its first bytes: names and types can say anything. */
+function kindOf(bytes: Buffer): string | undefined {
+  const head = bytes.toString('latin1', 0, 16);
+  if (head.startsWith('\xff\xd8\xff')) return 'jpg';
+  if (head.startsWith('\x89PNG\r\n\x1a\n')) return 'png';
+  if (/^GIF8[79]a/.test(head)) return 'gif';
+  if (/^RIFF.{4}WEBP/s.test(head)) return 'webp';
+  if (/^.{4}ftypavi[fs]/s.test(head)) return 'avif';
+  return undefined;
+}
+
+export const upload = ({ folder }: Context) =>
+  new Hono<Env>().post(
+    '/',
+    bodyLimit({ maxSize: LARGEST, onError: () => refuse('This picture is too large.', 413) }),
+    async (c) => {
+      const form = await c.req.formData().catch(() => refuse('Send a form with a "file".'));
+      const file = form.get('file');
+      if (!(file instanceof File)) return refuse('Send a form with a "file".');
+      const bytes = Buffer.from(await file.arrayBuffer());
+      const kind = kindOf(bytes) ?? refuse('This file is not a picture that browsers can show.');
+      const name = `${Date.now()}-${randomBytes(8).toString('hex')}.${kind}`;
+      await keep(join(folder, 'uploads'), name, bytes);
+      return c.json({ url: `/uploads/${name}` });
+    },
+  );
+
+/** Whole and on the disk before its address is known to anybody. */
+async function keep(folder: string, name: string, bytes: Buffer): Promise<void> {
+  await mkdir(folder, { recursive: true });
+  const part = join(folder, `${name}.part`);
+  const file = await open(part, 'w', 0o600);
+  try {
+    await file.writeFile(bytes);
+    await file.sync();
+  } finally {
+    await file.close();
+  }
+  await rename(part, join(folder, name));
+}
+
+/** Pictures show without a session, as phones fetch them: only who was told their names finds them. */
+export const uploads = ({ folder }: Context) =>
+  new Hono().get('/:name', async (c) => {
+    const name = c.req.param('name');
+    const bytes =
+      NAME.test(name) && (await readFile(join(folder, 'uploads', name)).catch(() => null));
+    if (!bytes) return c.notFound();
+    const kind = name.slice(name.lastIndexOf('.') + 1);
+    return c.body(new Uint8Array(bytes), 200, {
+      'Content-Type': TYPES[kind] ?? `image/${kind}`,
+      'Cache-Control': 'public, max-age=31536000, immutable',
+      'X-Content-Type-Options': 'nosniff',
+      'Access-Control-Allow-Origin': '*',
+    });
+  });

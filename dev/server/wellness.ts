@@ -1,0 +1,195 @@
+import type { DateKey } from '@/domain/records';
+import type { Sql } from './database';
+import { all, anything, date, flag, maybe, number, refuse, sent, text } from './input';
+import { stamp } from './times';
+
+export interface Reading {
+  date: DateKey;
+  source: string;
+  metric_type: string;
+  value: number | null;
+  /** JSON. */
+  metadata: string;
+}
+type Kept<Row> = Row & { deleted_at: number | null; changed_at: number };
+
+const reading = {
+  date,
+  source: text,
+  metric_type: text,
+  value: maybe(number),
+  metadata: maybe(anything),
+};
+const workout = {
+  activity_type: maybe(text),
+  activity_name: maybe(text),
+  start_time: maybe(text),
+  duration_ms: maybe(number),
+  distance_km: maybe(number),
+  calories: maybe(number),
+  avg_hr: maybe(number),
+  max_hr: maybe(number),
+  steps: maybe(number),
+  has_gps: flag,
+  gps_data: anything,
+};
+interface WorkoutRow {
+  id: number;
+  source: string;
+  source_id: string;
+  date: DateKey;
+  record: string;
+}
+
+const workoutOf = ({ id, source, source_id, date, record, ...row }: Kept<WorkoutRow>) => ({
+  id,
+  source,
+  source_id,
+  date,
+  ...JSON.parse(record),
+  updated_at: stamp(row.changed_at),
+  deleted_at: row.deleted_at && stamp(row.deleted_at),
+});
+
+/** What wearables and scales have measured: a value for each day, source and metric, and workouts. */
+export class Wellness {
+  constructor(readonly sql: Sql) {}
+
+  between(owner: number, from: DateKey, to: DateKey): Reading[] {
+    return this.sql.all(
+      `SELECT date, source, metric_type, value, metadata FROM wellness
+       WHERE owner = ? AND date BETWEEN ? AND ? AND deleted_at IS NULL ORDER BY date, source`,
+      owner,
+      from,
+      to,
+    );
+  }
+
+  of(owner: number, metric: string): Reading[] {
+    return this.sql.all(
+      `SELECT date, source, metric_type, value, metadata FROM wellness
+       WHERE owner = ? AND metric_type = ? AND deleted_at IS NULL ORDER BY date`,
+      owner,
+      metric,
+    );
+  }
+
+  latest(owner: number, metric: string) {
+    return this.sql.get<Reading>(
+      `SELECT date, value, source FROM wellness
+       WHERE owner = ? AND metric_type = ? AND value > 0 AND deleted_at IS NULL
+       ORDER BY date DESC LIMIT 1`,
+      owner,
+      metric,
+    );
+  }
+
+  put(owner: number, body: Record<string, unknown>, now: number) {
+    const { date, source, metric_type, value, metadata } = all(body, reading);
+    this.sql.run(
+      `INSERT INTO wellness (owner, date, source, metric_type, value, metadata, changed_at)
+       VALUES (?, ?, ?, ?, ?, ?, ?)
+       ON CONFLICT DO UPDATE SET value = excluded.value, metadata = excluded.metadata,
+         deleted_at = NULL, changed_at = excluded.changed_at
+       WHERE value IS NOT excluded.value OR metadata <> excluded.metadata OR deleted_at IS NOT NULL`,
+      owner,
+      date,
+      source,
+      metric_type,
+      value,
+      typeof metadata === 'string' ? metadata : JSON.stringify(metadata ?? {}),
+      now,
+    );
+    return { date, source, metric_type };
+  }
+
+  workouts(owner: number, from: DateKey, to: DateKey) {
+    return this.sql
+      .all<Kept<WorkoutRow>>(
+        `SELECT * FROM workouts
+         WHERE owner = ? AND date BETWEEN ? AND ? AND deleted_at IS NULL ORDER BY date DESC, id DESC`,
+        owner,
+        from,
+        to,
+      )
+      .map(workoutOf);
+  }
+
+  /** The same workout of the same source is written over; a route that was kept stays. */
+  putWorkout(owner: number, body: Record<string, unknown>, now: number): number {
+    const { source, source_id, date: day } = all(body, { source: text, source_id: text, date });
+    const known = Object.entries(sent(body, workout)).filter(([, value]) => value !== null);
+    const record = JSON.stringify(Object.fromEntries(known));
+    this.sql.run(
+      `INSERT INTO workouts (owner, source, source_id, date, record, changed_at)
+       VALUES (?, ?, ?, ?, ?, ?)
+       ON CONFLICT DO UPDATE SET record = json_patch(record, excluded.record), date = excluded.date,
+         deleted_at = NULL, changed_at = excluded.changed_at
+       WHERE json_patch(record, excluded.record) <> record OR deleted_at IS NOT NULL`,
+      owner,
+      source,
+      source_id,
+      day,
+      record,
+      now,
+    );
+    const row = this.sql.get<{ id: number }>(
+      'SELECT id FROM workouts WHERE owner = ? AND source = ? AND source_id = ?',
+      owner,
+      source,
+      source_id,
+    );
+    return row?.id ?? refuse('This workout could not be kept.');
+  }
+
+  /** A first pull has a reading for each day of years and metric: SQLite writes them as JSON itself. */
+  #readingsSince(owner: number, since: number): unknown[] {
+    const { readings } = this.sql.get<{ readings: string }>(
+      `SELECT json_group_array(json_object(
+         'date', date, 'source', source, 'metric_type', metric_type,
+         'value', value, 'metadata', metadata,
+         'synced_at', strftime('%Y-%m-%dT%H:%M:%f+00:00', changed_at / 1000.0, 'unixepoch')
+       )) AS readings
+       FROM wellness WHERE owner = ? AND changed_at > ? AND deleted_at IS NULL`,
+      owner,
+      since,
+    )!;
+    return JSON.parse(readings);
+  }
+
+  changedSince(owner: number, since: number) {
+    const workouts = this.sql.all<Kept<WorkoutRow>>(
+      'SELECT * FROM workouts WHERE owner = ? AND changed_at > ?',
+      owner,
+      since,
+    );
+    return {
+      wellness: this.#readingsSince(owner, since),
+      workouts: workouts.filter(({ deleted_at }) => !deleted_at).map(workoutOf),
+      deletions: {
+        workouts: workouts.filter(({ deleted_at }) => deleted_at).map(({ id }) => id),
+        wellness: this.sql.all(
+          `SELECT date, source, metric_type FROM wellness
+           WHERE owner = ? AND changed_at > ? AND deleted_at IS NOT NULL`,
+          owner,
+          since,
+        ),
+      },
+    };
+  }
+
+  erase(owner: number, now: number): void {
+    this.sql.run(
+      `UPDATE wellness SET value = NULL, metadata = '{}', deleted_at = ?1, changed_at = ?1
+       WHERE owner = ?2 AND deleted_at IS NULL`,
+      now,
+      owner,
+    );
+    this.sql.run(
+      `UPDATE workouts SET record = '{}', deleted_at = ?1, changed_at = ?1
+       WHERE owner = ?2 AND deleted_at IS NULL`,
+      now,
+      owner,
+    );
+  }
+}

@@ -1,0 +1,79 @@
+import { nowIso } from '@/platform/clock';
+import { withoutSecrets } from '@/platform/secrets';
+import { getNativeMode, isNative } from '../runtime';
+
+/** The latest lines of the console, for a person to read or to send with a report. */
+const lines: string[] = [];
+let version = 'unknown';
+
+export function setDiagnosticsVersion(text: string): void {
+  version = text;
+}
+
+export function isVerboseLogging(): boolean {
+  try {
+    return localStorage.getItem('zv:verboseLogging') === '1';
+  } catch {
+    return false;
+  }
+}
+
+/** For lines that matter only to who is looking into something. */
+export function logVerbose(...parts: unknown[]): void {
+  if (isVerboseLogging()) console.log(...parts);
+}
+
+export function textOf(part: unknown): string {
+  if (typeof part === 'string') return part;
+  if (part instanceof Error) {
+    const { stack, message } = part;
+    // Some browsers leave the message out of the stack.
+    return !stack ? message : stack.includes(message) ? stack : `${message}\n${stack}`;
+  }
+  try {
+    return JSON.stringify(part) ?? String(part);
+  } catch {
+    return String(part);
+  }
+}
+
+/** Keeps a line and answers it. No secret gets into it. */
+export function record(level: string, parts: unknown[]): string {
+  const time = nowIso().slice(11, 23);
+  const text = withoutSecrets(parts.map(textOf).join(' '));
+  const line = `[${time}] [${level.toUpperCase()}] ${text}`;
+  lines.push(line);
+  const surplus = lines.length - (isVerboseLogging() ? 1000 : 500);
+  if (surplus > 0) lines.splice(0, surplus);
+  return line;
+}
+
+export const recentLines = (): readonly string[] => lines;
+export function clearLogBuffer(): void {
+  lines.length = 0;
+}
+
+function whereItRuns(): { mode: string; server?: string | null } {
+  if (!isNative) return { mode: 'web (PWA)' };
+  try {
+    // A phone alone remembers the server that it left.
+    const server = getNativeMode() === 'local' ? null : localStorage.getItem('zv:lastServerUrl');
+    return { mode: server ? 'native (server)' : 'native (local)', server };
+  } catch {
+    return { mode: 'unknown' };
+  }
+}
+
+export function diagnosticsHeader(): string {
+  const { mode, server } = whereItRuns();
+  const agent = globalThis.navigator?.userAgent;
+  return [
+    `Zelvora ${version} · ${mode} · ${nowIso()}`,
+    ...(server ? [`Server: ${server}`] : []),
+    ...(agent ? [`User agent: ${agent}`] : []),
+    '─'.repeat(60),
+    '',
+  ].join('\n');
+}
+
+export const getDiagnosticsLog = () => diagnosticsHeader() + lines.join('\n');

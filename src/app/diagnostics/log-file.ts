@@ -1,0 +1,74 @@
+import { now } from '@/platform/clock';
+import {
+  appendText,
+  deleteFile,
+  fileExists,
+  fileUri,
+  listFolder,
+  makeFolder,
+} from '@/platform/files';
+import { isNative } from '../runtime';
+import { diagnosticsHeader, isVerboseLogging } from './lines';
+
+/** One file a day on the phone, while the person has verbose logging on. */
+const FOLDER = 'logs';
+const WEEK = 7 * 24 * 60 * 60 * 1000;
+
+export interface FileOfLog {
+  path: string;
+  /** Under which other apps can read it. */
+  uri: string;
+}
+
+let waiting: string[] = [];
+let timer: ReturnType<typeof setTimeout> | undefined;
+let lastWrite = Promise.resolve();
+
+const todaysPath = () => `${FOLDER}/zelvora-${now().toISOString().slice(0, 10)}.log`;
+
+export function keepLine(line: string): void {
+  if (!isNative || !isVerboseLogging()) return;
+  waiting.push(line);
+  timer ??= setTimeout(flush, 2000);
+}
+
+/** One write after the other: two could otherwise both begin the day's file. */
+function flush(): Promise<void> {
+  clearTimeout(timer);
+  timer = undefined;
+  lastWrite = lastWrite.then(write).catch(() => {});
+  return lastWrite;
+}
+
+async function write(): Promise<void> {
+  if (!waiting.length) return;
+  const text = `${waiting.join('\n')}\n`;
+  waiting = [];
+  const path = todaysPath();
+  if (await fileExists(path)) return void (await appendText(path, text));
+  await makeFolder(FOLDER).catch(() => {});
+  await appendText(path, diagnosticsHeader() + text);
+}
+
+export async function getLogFileInfo(): Promise<FileOfLog | null> {
+  if (!isNative) return null;
+  await flush();
+  const path = todaysPath();
+  return fileUri(path).then(
+    (uri) => ({ uri, path }),
+    () => null,
+  );
+}
+
+export async function deleteOldLogs(): Promise<void> {
+  const limit = now().getTime() - WEEK;
+  const files = await listFolder(FOLDER).catch(() => []);
+  for (const { name, mtime } of files)
+    if (mtime && mtime < limit) await deleteFile(`${FOLDER}/${name}`).catch(() => {});
+}
+
+export function setVerboseLogging(on: boolean): void {
+  if (on) localStorage.setItem('zv:verboseLogging', '1');
+  else localStorage.removeItem('zv:verboseLogging');
+  if (on && isNative) void deleteOldLogs();
+}

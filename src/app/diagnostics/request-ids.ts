@@ -1,0 +1,64 @@
+import { newUuid } from '@/platform/random';
+import { getServerUrl, isNative } from '../runtime';
+import { isVerboseLogging } from './lines';
+
+/** Gives each request to the server a name that both logs know it by. */
+
+const HEADER = 'X-Request-ID';
+const WELL_FORMED = /^[A-Za-z0-9._:-]{1,128}$/;
+
+/** The address of a request to the client's own server; null for any other. */
+function apiRequest(address: string): URL | null {
+  try {
+    const url = new URL(address, location.href);
+    if (!/(^|\/)api(\/|$)/.test(url.pathname)) return null;
+    if (url.origin === location.origin) return url;
+    const server = isNative && getServerUrl();
+    if (!server) return null;
+    const { origin, pathname } = new URL(server);
+    const api = `${pathname.replace(/\/$/, '')}/api`;
+    const within = url.pathname === api || url.pathname.startsWith(`${api}/`);
+    return url.origin === origin && within ? url : null;
+  } catch {
+    return null;
+  }
+}
+
+/** An invitation's address is a key to an account. */
+const loggable = (path: string) => path.replace(/(\/invites\/)[^/]+/, '$1•••');
+
+let installed = false;
+
+export function installRequestIdFetch(): void {
+  const send = window.fetch?.bind(window);
+  if (installed || !send) return;
+  installed = true;
+  window.fetch = async (input, options) => {
+    const asked = input instanceof Request ? input : null;
+    const url = apiRequest(asked ? asked.url : String(input));
+    if (!url) return send(input, options);
+
+    const headers = new Headers(asked?.headers);
+    new Headers(options?.headers).forEach((value, name) => headers.set(name, value));
+    const given = headers.get(HEADER);
+    const id = given && WELL_FORMED.test(given) ? given : newUuid();
+    headers.set(HEADER, id);
+
+    const method = (options?.method ?? asked?.method ?? 'GET').toUpperCase();
+    const begun = performance.now();
+    const line = (id: string, end: string) => {
+      const took = Math.round(performance.now() - begun);
+      return `[http] request_id=${id} ${method} ${loggable(url.pathname)} → ${end} (${took}ms)`;
+    };
+    try {
+      const answer = await send(input, { ...options, headers });
+      const ended = line(answer.headers.get(HEADER) ?? id, String(answer.status));
+      if (!answer.ok) console.warn(ended);
+      else if (isVerboseLogging()) console.debug(ended);
+      return answer;
+    } catch (error) {
+      console.warn(`${line(id, 'failed')}: ${(error as Error)?.message || String(error)}`);
+      throw error;
+    }
+  };
+}

@@ -1,0 +1,95 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { get } from 'svelte/store';
+import { toasts } from '@/app/notices';
+import { findPlace, followLink, pressBack, registerBackHandler, type Screen } from '.';
+
+const { exitApp, closeBrowser } = vi.hoisted(() => ({ exitApp: vi.fn(), closeBrowser: vi.fn() }));
+vi.mock('@/platform/lifecycle', () => ({ exitApp }));
+vi.mock('@/platform/browser', () => ({ closeBrowser }));
+
+const back = vi.fn();
+const lastToast = () => get(toasts).at(-1);
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  vi.stubGlobal('history', { back });
+  vi.stubGlobal('location', { hash: '' });
+});
+
+const load = () => Promise.reject(new Error('not opened here'));
+const screens: Screen[] = [
+  { path: '/', load },
+  { path: '/foods', load },
+  { path: '/foods/edit', param: 'id', load },
+  { path: '/settings', param: 'section', load },
+];
+
+test.each([
+  ['/', '/', {}],
+  ['/foods', '/foods', {}],
+  ['/foods/edit', '/foods/edit', {}],
+  ['/foods/edit/-12', '/foods/edit', { id: '-12' }],
+  ['/Settings/Import%20Export/', '/settings', { section: 'Import Export' }],
+  ['/settings/%E0', '/settings', {}],
+  ['/foods/other', '/', {}],
+  ['/settings/updates/more', '/', {}],
+])('%s shows %s', (path, screen, params) => {
+  const place = findPlace(screens, path);
+  expect(place.screen.path).toBe(screen);
+  expect(place.params).toEqual(params);
+});
+
+test('the back button closes what lies on top, then goes back, then leaves at the second press', () => {
+  const closed: string[] = [];
+  const leaveSheet = registerBackHandler(() => closed.push('sheet'));
+  const leaveDialog = registerBackHandler(() => {
+    closed.push('dialog');
+    leaveDialog();
+    throw new Error('while closing');
+  });
+  vi.spyOn(console, 'warn').mockReturnValue();
+  pressBack(true);
+  pressBack(true);
+  expect(closed).toEqual(['dialog', 'sheet']);
+
+  leaveSheet();
+  leaveSheet();
+  pressBack(true);
+  expect(back).toHaveBeenCalledOnce();
+
+  pressBack(false);
+  expect(lastToast()?.message).toBe('Tap again to exit');
+  vi.advanceTimersByTime(2500);
+  pressBack(false);
+  expect(exitApp).not.toHaveBeenCalled();
+  vi.advanceTimersByTime(1000);
+  pressBack(false);
+  expect(exitApp).toHaveBeenCalledOnce();
+});
+
+test.each([
+  ['withings=connected', 'Withings connected!', '/wellness'],
+  ['google_health=connected', 'Google Health connected!', '/wellness'],
+  ['garmin=error', 'Authorization failed', '/wellness'],
+  ['fitbit=error&msg=Not%20now', 'Not now', '/wellness'],
+  ['fitbit=other', undefined, ''],
+])('a link that says %s', async (query, message, hash) => {
+  const before = lastToast();
+  const signIn = vi.fn();
+  vi.spyOn(console, 'log').mockReturnValue();
+  await followLink(`zelvora://wellness?${query}`, signIn);
+  expect(closeBrowser).toHaveBeenCalled();
+  expect(location.hash).toBe(hash);
+  if (message) expect(lastToast()?.message).toBe(message);
+  else expect(lastToast()).toBe(before);
+  expect(signIn).not.toHaveBeenCalled();
+});
+
+test('what a sign-in brought back is handed on, and never logged', async () => {
+  const log = vi.spyOn(console, 'log').mockReturnValue();
+  const signIn = vi.fn();
+  await followLink('zelvora://OIDC-Callback?code=s3cret', signIn);
+  expect(signIn.mock.calls[0]?.[0].get('code')).toBe('s3cret');
+  expect(JSON.stringify(log.mock.calls)).toContain('oidc-callback');
+  expect(JSON.stringify(log.mock.calls)).not.toContain('s3cret');
+});

@@ -1,0 +1,9 @@
+declare global {
+  interface Window {
+    __ZV_CONFIG__?: { basePath?: string };
+    __ZV_VERSION__?: string;
+  }
+}
+
+/** The path under which a server offers the page; empty at its root. */
+export const basePath = (globalThis.window?.__ZV_CONFIG__?.basePath ?? '').replace(/\/$/, '');

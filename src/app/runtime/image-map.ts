@@ -1,0 +1,41 @@
+import { isNative } from '@/platform/native';
+
+/** By a picture's address: its copy on this device. */
+export type ImageMap = Record<string, string>;
+
+/** Maps of earlier versions name files that are no longer there. */
+const VERSION = 3;
+
+let map: ImageMap = {};
+
+export const getImageMap = () => map;
+export function setImageMap(next: ImageMap | null): void {
+  map = next ?? {};
+}
+
+export async function loadImageMap(): Promise<void> {
+  if (!isNative) return;
+  try {
+    const { getMeta } = await import('@/db/meta');
+    if (parseInt((await getMeta('image_cache_version')) ?? '1', 10) !== VERSION)
+      return setImageMap(null);
+    const kept = await getMeta('image_map');
+    if (kept) setImageMap(JSON.parse(kept));
+  } catch (error) {
+    console.warn('[image-cache] map not loaded:', (error as Error).message);
+  }
+}
+
+/** The address that the server knows for a picture's copy on this device, or null. */
+export function restoreCachedAssetUrl(fileUrl: string): string | null {
+  const keys = fileUrl ? Object.keys(map).filter((key) => map[key] === fileUrl) : [];
+  const uploaded = keys.find((key) => key.startsWith('/uploads/'));
+  if (uploaded) return uploaded;
+  for (const key of keys) {
+    const path = /^https?:\/\/[^/?#]*[^?#]*?(\/uploads\/[^?#]*)/i.exec(key)?.[1];
+    if (path) return path;
+  }
+  const key = keys.find((one) => /^https?:\/\//i.test(one)) ?? keys[0];
+  if (!key?.includes('/api/proxy?url=')) return key ?? null;
+  return new URLSearchParams(key.slice(key.indexOf('?'))).get('url') || key;
+}

@@ -1,0 +1,39 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { accountGate, gateKey, localCopyIsCurrent, whenLocalCopyIsCurrent } from './gate';
+
+const phone = vi.hoisted(() => ({ mode: 'server', url: 'https://Home.example/' }));
+vi.mock('../runtime', () => ({
+  getNativeMode: () => phone.mode,
+  getServerUrl: () => phone.url,
+}));
+
+const ready = (userId: number) =>
+  accountGate.set({ state: 'ready', key: gateKey(userId), error: null });
+
+beforeEach(() => {
+  Object.assign(phone, { mode: 'server', url: 'https://Home.example/' });
+  accountGate.set({ state: 'idle', key: null, error: null });
+  vi.useFakeTimers();
+});
+
+test('the copy is current for one person on one server', () => {
+  expect(localCopyIsCurrent(7)).toBe(false);
+  ready(7);
+  expect([localCopyIsCurrent(7), localCopyIsCurrent(8)]).toEqual([true, false]);
+  phone.url = 'https://home.example';
+  expect(localCopyIsCurrent(7)).toBe(true);
+  phone.url = 'https://other.example';
+  expect(localCopyIsCurrent(7)).toBe(false);
+  phone.mode = 'local';
+  expect(localCopyIsCurrent(7)).toBe(true);
+});
+
+test('who waits for the copy hears of the right person, or that the time is up', async () => {
+  const waiting = whenLocalCopyIsCurrent(7, 500);
+  const late = whenLocalCopyIsCurrent(9, 500);
+  ready(8);
+  ready(7);
+  await expect(waiting).resolves.toBe(true);
+  await vi.advanceTimersByTimeAsync(500);
+  await expect(late).resolves.toBe(false);
+});

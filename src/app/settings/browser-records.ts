@@ -1,0 +1,135 @@
+import { isDateKey } from '@/domain/dates';
+import type { DateKey } from '@/domain/records';
+import { foldSearchText } from '@/domain/search';
+import { nowIso } from '@/platform/clock';
+import { openBrowserDatabase, TABLE_NAMES } from './browser-database';
+import { clearSettings, getAllSettings, isSetting, setSetting } from './storage';
+
+/** The records of the browser's own database. */
+interface Kept {
+  id?: number;
+  dateTime?: string;
+  [field: string]: unknown;
+}
+interface KeptDay extends Kept {
+  date?: DateKey;
+}
+
+export async function add(table: string, record: Kept): Promise<IDBValidKey> {
+  return (await openBrowserDatabase()).add(table, {
+    ...record,
+    dateTime: record.dateTime ?? nowIso(),
+  });
+}
+export async function put(table: string, record: Kept): Promise<IDBValidKey> {
+  return (await openBrowserDatabase()).put(table, record);
+}
+export async function get(table: string, key: IDBValidKey): Promise<Kept | undefined> {
+  return (await openBrowserDatabase()).get(table, key);
+}
+export async function getAll(table: string): Promise<Kept[]> {
+  return (await openBrowserDatabase()).getAll(table);
+}
+export async function getByIndex(
+  table: string,
+  index: string,
+  value: IDBValidKey,
+): Promise<Kept[]> {
+  return (await openBrowserDatabase()).getAllFromIndex(table, index, value);
+}
+export const getByIndexRange = async (
+  table: string,
+  index: string,
+  low: IDBValidKey,
+  high: IDBValidKey,
+): Promise<Kept[]> =>
+  (await openBrowserDatabase()).getAllFromIndex(table, index, IDBKeyRange.bound(low, high));
+
+async function remove(table: string, key: IDBValidKey): Promise<void> {
+  await (await openBrowserDatabase()).delete(table, key);
+}
+export { remove as delete };
+export async function clear(table: string): Promise<void> {
+  await (await openBrowserDatabase()).clear(table);
+}
+export async function count(table: string): Promise<number> {
+  return (await openBrowserDatabase()).count(table);
+}
+
+export async function searchFoods(query: string): Promise<Kept[]> {
+  const wanted = foldSearchText(query);
+  return (await getAll('foodList')).filter(({ name, brand }) =>
+    [name, brand].some((text) => foldSearchText(text).includes(wanted)),
+  );
+}
+
+const pause = (milliseconds: number) => new Promise((resolve) => setTimeout(resolve, milliseconds));
+
+/** Days of the first versions have no date of their own; the one that is found gets it. */
+export async function getDate(date: DateKey): Promise<KeptDay | null> {
+  try {
+    const [day] = await getByIndex('diary', 'date', date);
+    if (day) return day;
+  } catch (error) {
+    console.warn(
+      '[DB] date index lookup failed (index may not exist yet):',
+      (error as Error).message,
+    );
+  }
+  await pause(80);
+  const day = (await getAll('diary')).find((kept: KeptDay) =>
+    kept.date ? kept.date === date : kept.dateTime?.startsWith(date),
+  );
+  if (!day || day.date) return day ?? null;
+  console.log('[DB] repairing legacy entry: adding date field', date, 'to id', day.id);
+  const repaired = { ...day, date };
+  await put('diary', repaired).catch(() => {});
+  return repaired;
+}
+export { getDate as getDiaryForDate };
+
+export async function saveDate(date: DateKey, day: Kept): Promise<IDBValidKey> {
+  const [kept] = await getByIndex('diary', 'date', date);
+  return kept ? put('diary', { ...day, id: kept.id, date }) : add('diary', { ...day, date });
+}
+
+export async function getDiaryRange(from: DateKey, to: DateKey): Promise<KeptDay[]> {
+  return (await getAll('diary')).filter(
+    ({ date }: KeptDay) => date !== undefined && date >= from && date <= to,
+  );
+}
+
+export async function getAllDates(): Promise<DateKey[]> {
+  return (await getAll('diary')).map(({ date }) => date).filter(isDateKey);
+}
+
+export async function exportAll(): Promise<Record<string, unknown>> {
+  const tables = await Promise.all(TABLE_NAMES.map(async (name) => [name, await getAll(name)]));
+  return { ...Object.fromEntries(tables), settings: getAllSettings(), exportedAt: nowIso() };
+}
+
+export async function importAll(data: Record<string, unknown>): Promise<void> {
+  const database = await openBrowserDatabase();
+  for (const name of TABLE_NAMES) {
+    const records = data[name];
+    if (!Array.isArray(records)) continue;
+    const turn = database.transaction(name, 'readwrite');
+    try {
+      await turn.store.clear();
+      for (const kept of records) await turn.store.put(kept);
+    } catch (error) {
+      // What was there comes back.
+      turn.abort();
+      await turn.done.catch(() => {});
+      throw error;
+    }
+  }
+  if (data.settings && typeof data.settings === 'object')
+    for (const [key, value] of Object.entries(data.settings)) setSetting(key, value);
+}
+
+/** Everybody's settings, too; what belongs to the device stays. */
+export async function clearAll(): Promise<void> {
+  for (const name of TABLE_NAMES) await clear(name);
+  clearSettings(isSetting);
+}

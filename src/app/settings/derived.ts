@@ -1,0 +1,46 @@
+import { derived, writable } from 'svelte/store';
+import { settings } from './stores';
+
+/** What the server's own configuration fixes, as it reports it. */
+export interface EnvLocks {
+  smtp: boolean;
+  ai: boolean;
+  ai_enabled: boolean;
+  off_local: boolean;
+  off_local_only: boolean;
+  oidc_provider_ids: string[];
+  oidc_password_login_locked?: boolean;
+  dravick_connected: boolean;
+}
+
+export const envLocks = writable<EnvLocks>({
+  smtp: false,
+  ai: false,
+  ai_enabled: false,
+  off_local: false,
+  off_local_only: false,
+  oidc_provider_ids: [],
+  dravick_connected: false,
+});
+
+const { aiEnabled, bannerStyle } = settings;
+const { fitbitEnabled, garminEnabled, googleHealthEnabled, healthConnectEnabled, withingsEnabled } =
+  settings;
+
+export const pageBanners = derived(bannerStyle, (style) => style !== 'off');
+
+/** Sources that answer with the same readings. */
+export const fitbitFamilyEnabled = derived(
+  [fitbitEnabled, googleHealthEnabled, healthConnectEnabled],
+  (sources) => sources.some(Boolean),
+);
+export const anyWellnessSourceEnabled = derived(
+  [fitbitFamilyEnabled, garminEnabled, withingsEnabled],
+  (sources) => sources.some(Boolean),
+);
+
+/** Switched on by the person, or for everybody by the server. */
+export const aiEffectivelyEnabled = derived(
+  [aiEnabled, envLocks],
+  ([on, locks]) => on || (locks.ai && locks.ai_enabled),
+);

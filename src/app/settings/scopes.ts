@@ -1,0 +1,63 @@
+import { adoptPlainCopy, moveSecretValue, readSecretValue, secretKeys } from '@/platform/secrets';
+import { SECRETS } from './catalogue';
+import { isSetting, isUnder, plainKeys, settingPrefix, settingScope } from './storage';
+
+/** Settings that change hands, or whose server changes its address. What is already there stays. */
+
+const warn = (error: Error) =>
+  console.warn('[settings] a secret could not be moved:', error.message);
+
+function move(from: string, to: string): number {
+  if (from === to) return 0;
+  const target = (key: string) => to + key.slice(from.length);
+  let copied = 0;
+  for (const key of plainKeys().filter(isUnder(from))) {
+    if (localStorage.getItem(target(key)) === null) {
+      localStorage.setItem(target(key), localStorage.getItem(key)!);
+      copied += 1;
+    }
+    localStorage.removeItem(key);
+  }
+  for (const key of secretKeys().filter(isUnder(from))) {
+    if (readSecretValue(target(key)) === null) copied += 1;
+    moveSecretValue(key, target(key)).catch(warn);
+  }
+  return copied;
+}
+
+const quietly = (run: () => void) => {
+  try {
+    run();
+  } catch {
+    // Without storage there is nothing to move.
+  }
+};
+
+/** Once per device: settings of a time when keys did not name their server. */
+export function migrateSettingScope(): void {
+  quietly(() => {
+    if (localStorage.getItem('zv:settings:scoped') === '1') return;
+    const scope = settingScope();
+    const ids = [...plainKeys(), ...secretKeys()].map((key) => /^hv_u(\d+)_/.exec(key)?.[1]);
+    for (const id of new Set(ids)) if (id) move(`hv_u${id}_`, `hv_u${id}${scope}_`);
+    localStorage.setItem('zv:settings:scoped', '1');
+  });
+}
+
+/** The same user on the same server, now found under another address. */
+export function moveSettingScope(userId: string | number, oldServerUrl: string): void {
+  quietly(() => move(`hv_u${userId}${settingScope(oldServerUrl)}_`, settingPrefix(userId)));
+}
+
+/** From one user of this server to another; null is nobody. Answers how many were copied. */
+export const migrateSettingsPrefix = (
+  fromUserId: string | number | null,
+  toUserId: string | number | null,
+) => move(settingPrefix(fromUserId), settingPrefix(toUserId));
+
+/** Earlier versions kept the secrets among the other settings, whoever they belong to. */
+export function adoptPlainSecrets(): void {
+  for (const key of plainKeys())
+    if (isSetting(key) && SECRETS.has(key.slice(key.lastIndexOf('_') + 1)))
+      void adoptPlainCopy(key);
+}

@@ -1,0 +1,124 @@
+// @vitest-environment jsdom
+import 'fake-indexeddb/auto';
+import { get } from 'svelte/store';
+import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { LOCAL_USER, currentUser } from '../session';
+import {
+  _applySetting,
+  aiEffectivelyEnabled,
+  catalogue,
+  DEVICE_PREFS,
+  envLocks,
+  getSetting,
+  isRecentlyChanged,
+  onSyncedChange,
+  pageBanners,
+  reloadSettingStores,
+  setSetting,
+  settings,
+  startSettings,
+  updateOldSettings,
+  USER_PREFS,
+} from '.';
+
+const told = vi.fn();
+const { appearance, bannerStyle, energyUnit, mealNames, navStyle, waterContainers } = settings;
+
+beforeAll(startSettings);
+beforeEach(() => {
+  localStorage.clear();
+  reloadSettingStores({ force: true });
+  told.mockClear();
+  onSyncedChange(told);
+});
+
+test('the catalogue is complete', () => {
+  expect([USER_PREFS.size, DEVICE_PREFS.size, Object.keys(settings).length]).toEqual([184, 6, 180]);
+});
+
+test('a change reaches storage, the store of the same key and the way to the server', () => {
+  mealNames.set(['Lunch']);
+  expect(getSetting('mealNames')).toEqual(['Lunch']);
+  setSetting('energyUnit', 'kJ');
+  expect(get(energyUnit)).toBe('kJ');
+  appearance.set('dark');
+  expect(told.mock.calls).toEqual([
+    ['mealNames', ['Lunch']],
+    ['energyUnit', 'kJ'],
+  ]);
+});
+
+test('an equal value goes nowhere', () => {
+  mealNames.set([...catalogue.mealNames.fallback]);
+  expect(told).not.toHaveBeenCalled();
+  expect(localStorage).toHaveLength(0);
+});
+
+test('an update works on what is kept, not on what is shown', () => {
+  localStorage.setItem('hv_mealNames', '["A","B"]');
+  mealNames.update((names) => [...names, 'C']);
+  expect(mealNames.get()).toEqual(['A', 'B', 'C']);
+});
+
+test('a value from the server shows at once and is no change of this device', () => {
+  _applySetting('energyUnit', 'kJ');
+  expect(energyUnit.get()).toBe('kJ');
+  expect(told).not.toHaveBeenCalled();
+  expect(isRecentlyChanged('energyUnit')).toBe(false);
+});
+
+test('a change is recent for ten seconds', () => {
+  vi.useFakeTimers();
+  energyUnit.set('kJ');
+  vi.advanceTimersByTime(9999);
+  expect(isRecentlyChanged('energyUnit')).toBe(true);
+  vi.advanceTimersByTime(1);
+  expect(isRecentlyChanged('energyUnit')).toBe(false);
+  vi.useRealTimers();
+});
+
+test('another person finds their own settings without a reload', () => {
+  localStorage.setItem('hv_u7_navStyle', '"bottom"');
+  localStorage.setItem('hv_u8_navStyle', '"sidebar"');
+  const seen = [7, 8].map((id) => {
+    localStorage.setItem('hv:userId', String(id));
+    currentUser.set({ ...LOCAL_USER, id });
+    return get(navStyle);
+  });
+  expect(seen).toEqual(['bottom', 'sidebar']);
+  expect(reloadSettingStores()).toBe(false);
+});
+
+test('banners that were off stay off', () => {
+  localStorage.setItem('hv_pageBanners', 'false');
+  reloadSettingStores({ force: true });
+  expect([get(bannerStyle), get(pageBanners)]).toEqual(['off', false]);
+});
+
+test('the server can switch the assistant on for everybody', () => {
+  const locks = get(envLocks);
+  const seen = [false, true].map((ai_enabled) => {
+    envLocks.set({ ...locks, ai: true, ai_enabled });
+    return get(aiEffectivelyEnabled);
+  });
+  expect(seen).toEqual([false, true]);
+});
+
+test.each([
+  ['1', 4],
+  ['mine', 1],
+])('old containers are replaced, a "Small Glass" of id %j leaves %i', (id, left) => {
+  waterContainers.set([{ id, name: 'Small Glass', volumeMl: 200 }]);
+  updateOldSettings();
+  expect(waterContainers.get()).toHaveLength(left);
+});
+
+test.each([
+  [{}, null],
+  [{ setupComplete: true }, true],
+  [{ setupComplete: true, showUnitMetadata: false }, false],
+])('with %j kept, unit metadata ends as %j', (before, after) => {
+  for (const [key, value] of Object.entries(before)) _applySetting(key, value);
+  updateOldSettings();
+  expect(getSetting('showUnitMetadata')).toBe(after);
+});

@@ -1,0 +1,26 @@
+import { catalogue } from './catalogue';
+import { getSetting, setSetting } from './storage';
+import { settings } from './stores';
+
+const BUILT_IN = /^[1-4]$/;
+
+/**
+ * Brings what earlier versions kept up to date. To be called when this user's settings are here, from
+ * the server where there is one: nothing that is only a default may win over them.
+ */
+export function updateOldSettings(): void {
+  const { showUnitMetadata, timezone, waterContainers } = settings;
+
+  if (getSetting('unitMetadataMigrationV1') !== true) {
+    const known = getSetting('showUnitMetadata') !== null;
+    if (!known && getSetting('setupComplete') === true) showUnitMetadata.set(true);
+    setSetting('unitMetadataMigrationV1', true);
+  }
+
+  const here = Intl.DateTimeFormat().resolvedOptions().timeZone;
+  if (here && !timezone.get()) timezone.set(here);
+
+  const isOld = ({ id, name }: { id: string; name: string }) =>
+    BUILT_IN.test(id) && (name === 'Small Glass' || name === '1 Gallon');
+  if (waterContainers.get().some(isOld)) waterContainers.set(catalogue.waterContainers.fallback);
+}

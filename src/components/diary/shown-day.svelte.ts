@@ -1,0 +1,95 @@
+import { createContext } from 'svelte';
+import { fromStore } from 'svelte/store';
+import { settings } from '@/app/settings';
+import { activitySummary, currentDate, currentEntry, dayExpenditure } from '@/day';
+import {
+  effectiveCalorieGoal,
+  fixedCalorieGoal,
+  nutrientGoal,
+  percentOfGoal,
+} from '@/domain/goals';
+import { Nutrition } from '@/domain/nutrition';
+import { nutritionBar } from '@/domain/nutrition-bar';
+import type { DiaryItem, NutritionMap } from '@/domain/records';
+import { MACROS } from '@/components/ui/macros';
+
+/** What was logged, with the nutrition that every figure of the screen is made of. */
+export interface Entry {
+  item: DiaryItem;
+  nutrition: NutritionMap;
+}
+/** One of the person's meals; its entries carry its place as `meal`. */
+export interface Meal {
+  name: string;
+  slot: number;
+  entries: Entry[];
+}
+
+export const energyOf = ({ nutrition }: Pick<Entry, 'nutrition'>) => nutrition.calories ?? 0;
+
+/** The day that the diary shows, and all its figures. While it loads there are none of the day before. */
+export class ShownDay {
+  readonly #date = fromStore(currentDate);
+  readonly #day = fromStore(currentEntry);
+  readonly #burned = fromStore(activitySummary);
+  readonly #expenditure = fromStore(dayExpenditure);
+  readonly #mealNames = fromStore(settings.mealNames);
+  readonly #goals = fromStore(settings.goals);
+  readonly #factor = fromStore(settings.calorieGoalFactor);
+  readonly #unit = fromStore(settings.energyUnit);
+  readonly #showsActivity = fromStore(settings.diaryShowActivity);
+  readonly #earnsBack = fromStore(settings.calorieAdjustFromActivity);
+
+  readonly date = $derived(this.#date.current);
+  readonly isLoaded = $derived(!!this.#day.current);
+
+  readonly entries = $derived(
+    (this.#day.current?.items ?? []).map((item): Entry => ({
+      item,
+      nutrition: Nutrition.calculate(item),
+    })),
+  );
+  readonly meals = $derived(
+    this.#mealNames.current.map((name, slot): Meal => {
+      const entries = this.entries.filter(({ item }) => Number(item.meal ?? 0) === slot);
+      return { name, slot, entries };
+    }),
+  );
+
+  readonly totals = $derived(Nutrition.sum(this.entries.map(({ nutrition }) => nutrition)));
+  readonly eaten = $derived(this.totals.calories ?? 0);
+  readonly shares = $derived(Nutrition.macroPercents(this.totals));
+
+  /** What the goal follows besides the person's own number: a day's expenditure, where it is known. */
+  readonly expenditure = $derived(this.#expenditure.current);
+  readonly baseGoal = $derived(
+    effectiveCalorieGoal(
+      fixedCalorieGoal(this.#goals.current, this.date),
+      this.expenditure,
+      this.#factor.current,
+    ),
+  );
+  /** Exercise that may be eaten on top. */
+  readonly earned = $derived(
+    this.#showsActivity.current && this.#earnsBack.current
+      ? Math.max(0, this.#burned.current.effective)
+      : 0,
+  );
+  readonly goal = $derived(this.baseGoal + this.earned);
+  readonly percent = $derived(Math.min(100, percentOfGoal(this.eaten, this.goal)));
+
+  /** In grams, with the day's goal where there is one. */
+  readonly macros = $derived(
+    MACROS.map((macro) => ({
+      ...macro,
+      grams: this.totals[macro.id] ?? 0,
+      goal: nutrientGoal(this.#goals.current, macro.id, this.date, this.baseGoal),
+      percent: this.shares[macro.share],
+    })),
+  );
+  readonly nutrients = $derived(
+    nutritionBar(this.totals, this.#goals.current, this.date, this.#unit.current),
+  );
+}
+
+export const [getDay, setDay] = createContext<ShownDay>();

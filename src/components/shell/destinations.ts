@@ -1,0 +1,42 @@
+import { derived } from 'svelte/store';
+import { anyWellnessSourceEnabled, settings } from '@/app/settings';
+import { pwaUpdateReady, updateAvailable } from '@/app/updates';
+import { t } from '@/i18n';
+
+export interface Destination {
+  path: string;
+  icon: string;
+  label: string;
+}
+
+const all = [
+  { path: '/', icon: 'book', key: 'nav.diary' },
+  { path: '/foods', icon: 'restaurant', key: 'nav.foods' },
+  { path: '/wellness', icon: 'pulse', key: 'nav.wellness' },
+  { path: '/statistics', icon: 'bar_chart', key: 'nav.statistics' },
+  { path: '/goals', icon: 'flag', key: 'nav.goals' },
+  { path: '/settings', icon: 'settings', key: 'nav.settings' },
+] as const;
+
+/** There is something to see on the wellness screen. */
+const hasWellness = derived(
+  [settings.wellnessEnabled, anyWellnessSourceEnabled],
+  ([enabled, connected]) => enabled && connected,
+);
+
+/** Where the bars lead. */
+export const destinations = derived([t, hasWellness], ([$t, wellness]): Destination[] =>
+  all
+    .filter(({ path }) => wellness || path !== '/wellness')
+    .map(({ path, icon, key }) => ({ path, icon, label: $t(key) })),
+);
+
+/** A dot on the settings says that a newer version is there. */
+export const updateWaits = derived(
+  [updateAvailable, pwaUpdateReady],
+  ([release, page]) => release.available || page,
+);
+
+/** The path is the destination's own or lies under it. The diary has none under it. */
+export const leadsTo = (destination: string, path: string) =>
+  path === destination || (destination !== '/' && path.startsWith(`${destination}/`));

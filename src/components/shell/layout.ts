@@ -1,0 +1,29 @@
+/** The pinned sidebar's width in px. */
+export const SIDEBAR = 280;
+
+interface Facts {
+  /** The screen has the window to itself. */
+  full: boolean;
+  width: number;
+  navStyle: 'sidebar' | 'bottom' | 'both';
+  sidebarPersistent: boolean;
+  forceMobileLayout: boolean;
+}
+
+export interface Layout {
+  bottomNav: boolean;
+  sidebar: 'none' | 'drawer' | 'pinned';
+  /** Room for two columns. */
+  wide: boolean;
+}
+
+export function layoutFor(facts: Facts): Layout {
+  const { full, width, navStyle, sidebarPersistent, forceMobileLayout } = facts;
+  const hasSidebar = !full && navStyle !== 'bottom';
+  const pinned = hasSidebar && sidebarPersistent && width >= 768;
+  return {
+    bottomNav: !full && navStyle !== 'sidebar',
+    sidebar: pinned ? 'pinned' : hasSidebar ? 'drawer' : 'none',
+    wide: !forceMobileLayout && width - (pinned ? SIDEBAR : 0) >= 720,
+  };
+}

@@ -1,0 +1,38 @@
+import { cubicOut } from 'svelte/easing';
+import { prefersReducedMotion } from 'svelte/motion';
+import * as svelte from 'svelte/transition';
+
+type Transition<Parameters> = (node: Element, parameters: Parameters) => svelte.TransitionConfig;
+
+/** Transitions run outside the styles that end all motion, so they ask for themselves. */
+const still = () =>
+  prefersReducedMotion.current || document.documentElement.classList.contains('no-animations');
+
+/** How long something takes that moves by a clock of its own. */
+export const motionTime = (duration: number) => (still() ? 0 : duration);
+
+const calm =
+  <Parameters>(transition: Transition<Parameters>): Transition<Parameters> =>
+  (node, parameters) =>
+    still() ? { duration: 0 } : transition(node, parameters);
+
+export const fade = calm((node, duration: number) => svelte.fade(node, { duration }));
+
+/** Up from below by so many pixels. */
+export const rise = calm((node, [y, duration]: [number, number]) =>
+  svelte.fly(node, { y, duration, easing: cubicOut }),
+);
+
+/** In from the side by so many pixels. */
+export const glide = calm((node, [x, duration]: [number, number]) =>
+  svelte.fly(node, { x, duration, opacity: 1, easing: cubicOut }),
+);
+
+export const grow = calm((node, duration: number) =>
+  svelte.scale(node, { start: 0.88, duration, easing: cubicOut }),
+);
+
+/** Opens downwards, pushing what follows. */
+export const unfold = calm((node, duration: number) =>
+  svelte.slide(node, { duration, easing: cubicOut }),
+);

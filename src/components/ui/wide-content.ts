@@ -1,0 +1,13 @@
+import { createSubscriber } from 'svelte/reactivity';
+
+const follow = createSubscriber((update) => {
+  const observer = new MutationObserver(update);
+  observer.observe(document.documentElement, { attributeFilter: ['class'] });
+  return () => observer.disconnect();
+});
+
+/** Whether the shell leaves its screen room for a second column. */
+export function isWideContent(): boolean {
+  follow();
+  return document.documentElement.classList.contains('wide-content');
+}

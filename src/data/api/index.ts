@@ -1,0 +1,40 @@
+import { getServerUrl, isNative } from '@/app/runtime';
+import type { ZvApi as Contract } from './contract';
+import { ZvApiHttp } from './http';
+
+export type { Acknowledgement, ShareUser } from './contract';
+
+interface Backend {
+  name: string;
+  /** What runs on a phone is loaded on one: a browser never fetches the phone's database. */
+  open(): Partial<Contract> | Promise<Partial<Contract>>;
+}
+const web: Backend = { name: 'HTTP', open: () => ZvApiHttp };
+const alone: Backend = {
+  name: 'Native',
+  open: async () => (await import('./phone/native')).ZvApiNative,
+};
+const cached: Backend = {
+  name: 'Cached',
+  open: async () => (await import('./phone/cached')).ZvApiCached,
+};
+
+/** Chosen on every access, so that connecting a phone to a server takes effect at once. */
+const backend = () => (!isNative ? web : getServerUrl() ? cached : alone);
+
+const NOT_MEMBERS = new Set<string | symbol>(['then', 'toJSON']);
+
+export const ZvApi = new Proxy({} as Contract, {
+  get(_, key) {
+    if (typeof key === 'symbol' || NOT_MEMBERS.has(key)) return undefined;
+    const { name, open } = backend();
+    return async (...values: unknown[]) => {
+      const members = await open();
+      const member = members[key as keyof Contract];
+      if (member) return Reflect.apply(member, members, values);
+      const message = `[ZvApi] '${key}' is not implemented in ${name} mode`;
+      console.warn(message);
+      throw new Error(message);
+    };
+  },
+});

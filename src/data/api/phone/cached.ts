@@ -1,0 +1,92 @@
+import { request } from '@/app/server/request';
+import { accountGeneration } from '@/app/session';
+import { flushCompletionOps, schedulePush } from '@/data/sync';
+import {
+  dbFindLocalId,
+  dbGetFood,
+  dbGetMeal,
+  dbSaveDiaryDate,
+  dbSetDiaryCompletion,
+  dbSetMealCompletion,
+  dbUpsertFromServer,
+} from '@/db';
+import { localId, type LocalId, type RowId, type ServerId } from '@/domain/ids';
+import type { WireFood, WireMeal } from '@/domain/wire';
+import type { ZvApi } from '../contract';
+import { httpApi } from '../http';
+import { activity } from './activity';
+import { catalogue } from './catalogue';
+import { days, shownDay } from './days';
+import { fasts } from './fasts';
+import { generic, route, type Ask } from './paths';
+import { askServer, BRIEF, tellDay, tellServer } from './server';
+import { wellness } from './wellness';
+
+const server = httpApi(BRIEF);
+const foodsAndMeals = catalogue(tellServer);
+
+/** What the phone has measurements for it answers itself while the server does not. */
+const askBoth: Ask = (method, path, body) =>
+  askServer<never>(method, path, body).catch((error) =>
+    route(wellness, () => Promise.reject(error))(method, path, body),
+  );
+const ask = route(fasts(tellServer), askBoth);
+
+const queued = { queued: true };
+const sendMarks = () => void flushCompletionOps().catch(() => schedulePush());
+
+/** A copy that the server made is here at once, not only with the next pull. */
+async function copyHere(table: 'foods' | 'meals', id: ServerId): Promise<LocalId> {
+  const account = accountGeneration();
+  const copy = await request<WireFood & WireMeal>('POST', `/api/${table}/${id}/copy`, { body: {} });
+  await dbUpsertFromServer(table, [copy], () => accountGeneration() === account);
+  return (await dbFindLocalId(table, copy.id as ServerId))!;
+}
+
+/** Only what has reached the server can be shared there. */
+async function idThere(get: typeof dbGetFood | typeof dbGetMeal, id: RowId): Promise<ServerId> {
+  const row = await get(localId(id));
+  if (!row?.server_id) throw new Error('This needs a connection.');
+  return row.server_id;
+}
+
+/** A phone with a server: its own database first, and the server hears of it. */
+export const ZvApiCached = {
+  ...foodsAndMeals,
+  ...days,
+  ...activity(tellServer),
+  ...generic(ask),
+
+  async saveDiaryDate(date, day) {
+    const saved = await dbSaveDiaryDate(date, day);
+    tellDay(saved, day);
+    return shownDay(saved);
+  },
+  async setDiaryCompletion(date, completed) {
+    const completed_at = await dbSetDiaryCompletion(date, completed, queued);
+    sendMarks();
+    return { completed_at };
+  },
+  async setDiaryMealCompletion(date, slot, completed) {
+    const completed_meals = await dbSetMealCompletion(date, slot, completed, queued);
+    sendMarks();
+    return { completed_meals };
+  },
+  getLatestWellness: (metric) =>
+    ask('GET', `/api/wellness/latest?metric=${encodeURIComponent(metric)}`),
+
+  copyFood: async (id) => (await foodsAndMeals.getFood(await copyHere('foods', id)))!,
+  copyMeal: async (id) => (await foodsAndMeals.getMeal(await copyHere('meals', id)))!,
+  shareFood: async (id, ...rest) => server.shareFood(await idThere(dbGetFood, id), ...rest),
+  shareMeal: async (id, ...rest) => server.shareMeal(await idThere(dbGetMeal, id), ...rest),
+  updateProfile: (profile) => ask('PUT', '/api/auth/profile', profile),
+  uploadImage: server.uploadImage,
+
+  // What others share is there while the server is.
+  getGroupFoods: () => server.getGroupFoods().catch(() => []),
+  getGroupMeals: () => server.getGroupMeals().catch(() => []),
+  getGroupRecipes: () => server.getGroupRecipes().catch(() => []),
+  getUsersList: () => server.getUsersList().catch(() => []),
+  getAppConfig: () => server.getAppConfig().catch(() => ({ food_sharing_enabled: false })),
+  getSharingStatus: () => server.getSharingStatus().catch(() => ({ enabled: false })),
+} satisfies ZvApi;

@@ -1,0 +1,135 @@
+import {
+  dbBumpFoodUsage,
+  dbCopyFood,
+  dbCreateFood,
+  dbDeleteFood,
+  dbGetFood,
+  dbGetFoods,
+  dbUpdateFood,
+  dbBumpMealUsage,
+  dbCopyMeal,
+  dbCreateMeal,
+  dbDeleteMeal,
+  dbGetMeal,
+  dbGetMeals,
+  dbUpdateMeal,
+} from '@/db';
+import { localId, type LocalId, type RowId, type ServerId } from '@/domain/ids';
+import type { DateKey, Food, FoodDraft, Meal, MealDraft } from '@/domain/records';
+import {
+  foodColumns,
+  foodToPush,
+  foodToWire,
+  mealColumns,
+  mealToPush,
+  mealToWire,
+  ownIngredient,
+  type FoodRow,
+  type MealRow,
+} from '@/domain/wire';
+import type { ZvApi } from '../contract';
+import { loadable, portable } from '../pictures';
+import type { Tell } from './tell';
+
+interface Kind<Draft, Saved> {
+  name: string;
+  path: string;
+  get(id: LocalId): Promise<Saved | null>;
+  create(draft: Draft): Promise<Saved>;
+  update(id: LocalId, draft: Draft): Promise<Saved | null>;
+  remove(id: LocalId): Promise<unknown>;
+  copy(id: LocalId): Promise<Saved>;
+  use(id: LocalId, date: DateKey): Promise<unknown>;
+  /** The record as a push would carry it. */
+  sent(saved: Saved): object;
+}
+
+const foodKind: Kind<FoodDraft, Food> = {
+  name: 'Food',
+  path: '/api/foods',
+  get: dbGetFood,
+  create: dbCreateFood,
+  update: dbUpdateFood,
+  remove: dbDeleteFood,
+  copy: dbCopyFood,
+  use: dbBumpFoodUsage,
+  sent: (food) => foodToPush({ ...food, ...foodColumns(foodToWire(food)) } as FoodRow, ''),
+};
+const mealKind: Kind<MealDraft, Meal> = {
+  name: 'Meal',
+  path: '/api/meals',
+  get: dbGetMeal,
+  create: dbCreateMeal,
+  update: dbUpdateMeal,
+  remove: dbDeleteMeal,
+  copy: dbCopyMeal,
+  use: dbBumpMealUsage,
+  sent: (meal) =>
+    mealToPush({ ...meal, ...mealColumns(mealToWire(meal), ownIngredient) } as MealRow, ''),
+};
+
+/** What is done to one food or one meal. */
+function records<Draft extends FoodDraft | MealDraft, Saved extends Draft>(
+  kind: Kind<Draft, Saved>,
+  tell: Tell,
+) {
+  const { path } = kind;
+  return {
+    async get(id: RowId): Promise<Saved | null> {
+      const saved = await kind.get(localId(id));
+      return saved && loadable(saved);
+    },
+    async create(draft: Draft): Promise<Saved> {
+      const saved = await kind.create(portable(draft));
+      tell(saved);
+      return loadable(saved);
+    },
+    async update(id: RowId, draft: Draft): Promise<Saved> {
+      const saved = await kind.update(localId(id), portable(draft));
+      if (!saved) throw new Error(`${kind.name} not found`);
+      tell(saved, (there) => ['PUT', `${path}/${there}`, kind.sent(saved)]);
+      return loadable(saved);
+    },
+    async remove(id: RowId) {
+      await kind.remove(localId(id));
+      tell(await kind.get(localId(id)), (there) => ['DELETE', `${path}/${there}`]);
+      return { ok: true };
+    },
+    async use(id: RowId, date: DateKey) {
+      await kind.use(localId(id), date);
+      tell(await kind.get(localId(id)), (there) => ['POST', `${path}/${there}/used`, { date }]);
+      return { ok: true };
+    },
+    /** A phone alone knows nobody else's: the id is that of a row here. */
+    copy: async (id: ServerId): Promise<Saved> => loadable(await kind.copy(localId(id))),
+  };
+}
+
+export function catalogue(tell: Tell) {
+  const food = records(foodKind, tell);
+  const meal = records(mealKind, tell);
+  const getFoods = async () => (await dbGetFoods()).map(loadable);
+  const getMeals = async () => (await dbGetMeals()).map(loadable);
+  const getRecipes = async () => (await dbGetMeals(true)).map(loadable);
+  return {
+    getFoods,
+    getGroupFoods: getFoods,
+    getFood: food.get,
+    createFood: food.create,
+    updateFood: food.update,
+    deleteFood: food.remove,
+    markFoodUsed: food.use,
+    copyFood: food.copy,
+
+    getMeals,
+    getRecipes,
+    getGroupMeals: getMeals,
+    getGroupRecipes: getRecipes,
+    getMeal: meal.get,
+    createMeal: meal.create,
+    updateMeal: meal.update,
+    deleteMeal: meal.remove,
+    markMealUsed: meal.use,
+    copyMeal: meal.copy,
+  } satisfies Partial<ZvApi>;
+}

@@ -1,0 +1,41 @@
+import {
+  dbDeleteFast,
+  dbEndFast,
+  dbGetActiveFast,
+  dbGetFast,
+  dbGetFasts,
+  dbStartFast,
+  dbUpdateFast,
+} from '@/db';
+import type { Fast } from '@/domain/records';
+import type { Paths } from './paths';
+import type { Tell } from './tell';
+
+const USUAL = 60;
+const MOST = 365;
+
+export function fasts(tell: Tell): Paths {
+  function changed(fast: Fast | null) {
+    tell(fast, (there) => ['PATCH', `/api/fasts/${there}`, fast!]);
+    return fast;
+  }
+  return {
+    'GET /api/fasts/active': dbGetActiveFast,
+    'GET /api/fasts': ({ query }) =>
+      dbGetFasts(Math.min(MOST, Math.max(1, parseInt(query.get('limit') ?? '') || USUAL))),
+    async 'POST /api/fasts/start'({ body }) {
+      const { goal_hours, start_at } = body as Partial<Fast>;
+      const fast = await dbStartFast(goal_hours, start_at);
+      tell(fast);
+      return fast;
+    },
+    'POST /api/fasts/:id/end': async ({ id }) => changed(await dbEndFast(id)),
+    'PATCH /api/fasts/:id': async ({ id, body }) => changed(await dbUpdateFast(id, body)),
+    async 'DELETE /api/fasts/:id'({ id }) {
+      const fast = await dbGetFast(id);
+      await dbDeleteFast(id);
+      tell(fast, (there) => ['DELETE', `/api/fasts/${there}`]);
+      return { ok: true };
+    },
+  };
+}

@@ -1,0 +1,50 @@
+import { dbWipeLocalData } from '@/db';
+import type { ZvApi } from '../contract';
+import { activity } from './activity';
+import { catalogue } from './catalogue';
+import { days } from './days';
+import { fasts } from './fasts';
+import { generic, route, type Paths } from './paths';
+import { keepPicture } from './picture';
+import type { Tell } from './tell';
+import { wellness } from './wellness';
+
+const alone: Tell = () => {};
+
+const paths: Paths = {
+  ...fasts(alone),
+  ...wellness,
+  async 'DELETE /api/data'() {
+    await dbWipeLocalData();
+    return { ok: true };
+  },
+};
+
+/** Screens that were made for a server show nothing then. */
+async function notHere<Answer>(method: string, path: string): Promise<Answer> {
+  console.warn(`[ZvApiNative] ${method} ${path} — not available in local mode`);
+  return {} as Answer;
+}
+const ask = route(paths, notHere);
+
+/** A phone alone: everything from its own database, nothing from a network. */
+export const ZvApiNative = {
+  ...catalogue(alone),
+  ...days,
+  ...activity(alone),
+  ...generic(ask),
+
+  getLatestWellness: (metric) =>
+    ask('GET', `/api/wellness/latest?metric=${encodeURIComponent(metric)}`),
+  uploadImage: keepPicture,
+
+  shareFood: async () => ({ ok: true }),
+  shareMeal: async () => ({ ok: true }),
+  getUsersList: async () => [],
+  getAppConfig: async () => ({
+    food_sharing_enabled: false,
+    session_hours: 0,
+    registration_open: false,
+  }),
+  getSharingStatus: async () => ({ enabled: false }),
+} satisfies Omit<ZvApi, 'updateProfile'>;

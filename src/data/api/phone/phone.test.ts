@@ -1,0 +1,156 @@
+import { expect, onTestFinished, test, vi } from 'vitest';
+import type { ActivityPolicy, DiaryItem, DiaryWritePayload } from '@/domain/records';
+import { startPhone } from '../../../../dev/phone/in-process';
+import { serve } from '../../../../dev/server/testing/serve';
+
+const date = '2024-03-01';
+const entry = (uuid: string): DiaryItem => ({ uuid, meal: 0, name: uuid, nutrition: {} });
+const day = (changes: Partial<DiaryWritePayload>): DiaryWritePayload => ({
+  items: [],
+  water: [],
+  body_stats: {},
+  notes: '',
+  deleted_uuids: { items: [], water: [] },
+  ...changes,
+});
+
+async function withServer() {
+  const server = await serve();
+  onTestFinished(async () => {
+    server.faults.clear();
+    await server.stop();
+  });
+  startPhone();
+  localStorage.setItem('zv:serverUrl', server.anybody.url);
+  const { ZvApi } = await import('@/data/api');
+  const writes = () => server.faults.requests.filter(({ method }) => method !== 'GET');
+  return { ZvApi, there: server.anybody, faults: server.faults, writes };
+}
+
+test('killed between any two steps, a phone has all that was saved', async () => {
+  const device = startPhone();
+  const saved: string[] = [];
+  for (let steps = 0, killed = true; killed; steps++) {
+    killed = false;
+    const { phone } = device;
+    const call = phone.call.bind(phone);
+    let left = steps;
+    const kill = new Promise<void>((resolve) => {
+      phone.call = async (...asked) => {
+        if (left-- > 0) return call(...asked);
+        killed = true;
+        resolve();
+        return new Promise(() => {});
+      };
+    });
+    const { ZvApi } = await import('@/data/api');
+    const uuid = `entry ${steps}`;
+    const items = [...saved, uuid].map(entry);
+    await Promise.race([kill, ZvApi.saveDiaryDate(date, day({ items })).then(() => saved.push(uuid))]);
+
+    device.restart();
+    const again = await import('@/data/api');
+    const uuids = (await again.ZvApi.getDiaryDate(date)).items.map((item) => item.uuid);
+    if (uuids.length > saved.length) saved.push(uuid);
+    expect(uuids).toEqual(saved);
+    device.restart();
+  }
+  expect(saved.length).toBeGreaterThan(0);
+}, 60_000);
+
+test('a phone alone reads its measurements as the server would', async () => {
+  startPhone();
+  const { dbUpsertWellness } = await import('@/db');
+  const { ZvApi } = await import('@/data/api');
+  await dbUpsertWellness('2024-02-29', 'fitbit', 'calories_out', 2100);
+  await dbUpsertWellness('2024-02-29', 'health_connect', 'calories_out', 2300);
+  await dbUpsertWellness(date, 'health_connect', 'active_calories', 500);
+  await dbUpsertWellness(date, 'fitbit', 'weight_kg', 0);
+  await ZvApi.createActivity({ date, name: 'Run', kcal: 300 });
+
+  const answers = {
+    '/api/wellness/calories-out?date=2024-03-01': {
+      calories_out: 2300,
+      source: 'health_connect',
+      date: '2024-02-29',
+    },
+    '/api/wellness/fitbit/data?from=2024-02-01&to=2024-02-29': {
+      '2024-02-29': { calories_out: 2300 },
+    },
+    '/api/wellness/garmin/data?date=2024-02-29': {},
+    '/api/wellness/latest?metric=weight_kg': null,
+    '/api/goals/adaptive-tdee': { ready: false, daysRequired: 21 },
+    '/api/ai/history': {},
+  };
+  for (const [path, answer] of Object.entries(answers))
+    expect.soft([path, await ZvApi.get(path)]).toMatchObject([path, answer]);
+  const effective = async (policy: ActivityPolicy) =>
+    (await ZvApi.getActivitySum(date, policy)).effective;
+  expect(await effective('additive')).toBe(800);
+  expect(await effective('wearable_wins')).toBe(500);
+});
+
+test('a phone changes its backend with its server', async () => {
+  const { ZvApi, there } = await withServer();
+  await there.post('/foods', { name: 'Of the server' });
+  expect(await ZvApi.get('/api/foods')).toHaveLength(1);
+  localStorage.removeItem('zv:serverUrl');
+  expect(await ZvApi.get('/api/foods')).toEqual({});
+  await expect(ZvApi.updateProfile({})).rejects.toThrow(
+    "[ZvApi] 'updateProfile' is not implemented in Native mode",
+  );
+  expect(await ZvApi).toBe(ZvApi);
+  expect(JSON.stringify(ZvApi)).toBe('{}');
+});
+
+test('nobody waits for a server that never answers', async () => {
+  const { ZvApi, faults, writes } = await withServer();
+  faults.delay('PUT /api/*', 1000);
+  const saved = await ZvApi.saveDiaryDate(date, day({ items: [entry('a')] }));
+  expect(saved.items).toHaveLength(1);
+  await vi.waitFor(() => expect(writes()).toMatchObject([{ status: 0 }]));
+});
+
+test('of two changes the later one counts, whichever comes first', async () => {
+  const { ZvApi, there, faults, writes } = await withServer();
+  const { id } = await there.post('/foods', { name: 'Oats' });
+  const food = await ZvApi.copyFood(id);
+  expect(await ZvApi.getFoods()).toEqual([food]);
+
+  faults.delay('PUT /api/foods/*', 300, 1);
+  await ZvApi.updateFood(food.id, { ...food, name: 'First' });
+  await vi.waitFor(() => expect(writes()).toHaveLength(3));
+  await ZvApi.updateFood(food.id, { ...food, name: 'Second' });
+  await vi.waitFor(() => expect(writes().map(({ status }) => status)).toEqual([200, 200, 200, 200]));
+  expect(await there.get(`/foods/${food.server_id}`)).toMatchObject({ name: 'Second' });
+});
+
+test('an old weight and an old note never go up again', async () => {
+  const { ZvApi, there, writes } = await withServer();
+  const body_stats = { weight: 80 };
+  const answered = (count: number) =>
+    vi.waitFor(() => expect(writes().filter(({ status }) => status)).toHaveLength(count));
+  await ZvApi.saveDiaryDate(date, day({ body_stats }));
+  await answered(1);
+  await there.put(`/diary/${date}`, { body_stats: { weight: 79 }, notes: 'Of the laptop' });
+  await ZvApi.saveDiaryDate(date, day({ body_stats, items: [entry('a')] }));
+  await answered(3);
+  expect(await there.get(`/diary/${date}`)).toMatchObject({
+    body_stats: { weight: 79 },
+    notes: 'Of the laptop',
+    items: [{ uuid: 'a' }],
+  });
+});
+
+test('what only the server can do fails with it', async () => {
+  const { ZvApi, there, faults } = await withServer();
+  const { id } = await there.post('/foods', { name: 'Oats' });
+  const own = await ZvApi.createFood({ name: 'Unrelated', nutrition: {} });
+  faults.answer('* /api/*', 503, { error: 'Not now' });
+  await expect(ZvApi.copyFood(id)).rejects.toMatchObject({ message: 'Not now', status: 503 });
+  await expect(ZvApi.shareFood(own.id, 'group', [])).rejects.toThrow();
+  expect(await ZvApi.getFoods()).toEqual([own]);
+  expect(await ZvApi.getGroupFoods()).toEqual([]);
+  expect(await ZvApi.get('/api/wellness/latest?metric=weight_kg')).toBeNull();
+  await expect(ZvApi.get('/api/ai/history')).rejects.toThrow('Not now');
+});

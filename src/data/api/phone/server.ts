@@ -1,0 +1,71 @@
+import { request } from '@/app/server/request';
+import { accountGeneration } from '@/app/session';
+import { schedulePush, serverKeepsNotes } from '@/data/sync';
+import { dbBodyStatsHeard, serverNowIso, type Current, type LocalDay } from '@/db';
+import type { DiaryWritePayload } from '@/domain/records';
+import { nowIso } from '@/platform/clock';
+import type { Ask } from './paths';
+import type { Tell } from './tell';
+
+/** Nobody waits longer for what this phone can do without, or does again later. */
+export const BRIEF = 3000;
+const LONG = 30_000;
+
+export const askServer: Ask = (method, path, body) =>
+  request(method, path, { body, timeout: method === 'GET' ? BRIEF : LONG });
+
+let line: Promise<unknown> = Promise.resolve();
+
+/**
+ * Nobody waits for what the server is told, and it hears of changes in their order. When one does not
+ * reach it, the next push carries that one and all behind it: what changed here stays pending until
+ * a push has made sure.
+ */
+function tell(send: (current: Current) => Promise<unknown>): void {
+  const account = accountGeneration();
+  const current = () => accountGeneration() === account;
+  const mine = (line = line.then(() => current() && send(current)));
+  mine.catch(() => {
+    if (line === mine) line = Promise.resolve();
+    schedulePush();
+  });
+}
+
+/**
+ * When a change was made, so that a request which comes late never wins over a later change. By this
+ * phone's own clock the server could not tell that from a clock that is behind.
+ */
+const times = (updated_at?: string) => ({
+  updated_at: updated_at?.endsWith('Z') ? undefined : updated_at,
+  client_now: nowIso(),
+});
+
+export const tellServer: Tell = (row, call) => {
+  if (!row?.server_id || !call) return schedulePush();
+  const [method, path, change] = call(row.server_id);
+  tell(() => {
+    const body = change && { ...change, ...times(row.updated_at) };
+    return request(method, path, { body, timeout: BRIEF });
+  });
+};
+
+async function sendDay(day: LocalDay, saved: DiaryWritePayload, at: string, current: Current) {
+  const { date, unsent, notes, notes_updated_at } = day;
+  const noted = unsent.notes || ((notes || notes_updated_at) && !(await serverKeepsNotes()));
+  const { items, water, deleted_uuids } = saved;
+  const { body_stats } = unsent;
+  const body = {
+    ...{ items, water, deleted_uuids, body_stats },
+    ...(noted && { notes, notes_updated_at }),
+    ...times(at),
+  };
+  if (!current()) return;
+  await request('PUT', `/api/diary/${date}`, { body, timeout: BRIEF });
+  if (current()) await dbBodyStatsHeard(date, body_stats);
+}
+
+/** The server merges a day, so only the measurements that changed here go along. */
+export function tellDay(day: LocalDay, saved: DiaryWritePayload): void {
+  const at = serverNowIso();
+  tell((current) => sendDay(day, saved, at, current));
+}

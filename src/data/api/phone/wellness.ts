@@ -1,0 +1,41 @@
+import { dbGetLatestWellness, dbGetWellness, dbGetWellnessGrouped } from '@/db';
+import { addDays, localDateStr } from '@/domain/dates';
+import { now } from '@/platform/clock';
+import { computeAdaptiveTdeeLocal } from './estimate';
+import type { Paths } from './paths';
+
+/** Whose word counts for the energy that a day took. */
+const BURN_SOURCES = ['garmin', 'health_connect', 'fitbit'];
+
+const today = () => localDateStr(now());
+
+const dataOf =
+  (...sources: string[]): Paths[string] =>
+  ({ query }) => {
+    const date = query.get('date');
+    const to = date || query.get('to') || today();
+    return dbGetWellnessGrouped(date || query.get('from') || addDays(today(), -30), to, sources);
+  };
+
+/** What was measured, and what follows from it. */
+export const wellness: Paths = {
+  async 'GET /api/wellness/latest'({ query }) {
+    const metric = query.get('metric');
+    return metric ? dbGetLatestWellness(metric) : null;
+  },
+  /** Of the day before, which is over. */
+  async 'GET /api/wellness/calories-out'({ query }) {
+    const date = addDays(query.get('date') || today(), -1);
+    const burned = (await dbGetWellness(date, date, BURN_SOURCES)).filter(
+      ({ metric_type }) => metric_type === 'calories_out',
+    );
+    const reading = BURN_SOURCES.map((name) => burned.find(({ source }) => source === name)).find(
+      Boolean,
+    );
+    return { calories_out: reading?.value ?? null, source: reading?.source ?? null, date };
+  },
+  'GET /api/wellness/fitbit/data': dataOf('fitbit', 'health_connect'),
+  'GET /api/wellness/garmin/data': dataOf('garmin'),
+  'GET /api/wellness/withings/data': dataOf('withings'),
+  'GET /api/goals/adaptive-tdee': () => computeAdaptiveTdeeLocal(),
+};

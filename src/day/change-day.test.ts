@@ -1,0 +1,188 @@
+import fc from 'fast-check';
+import { get } from 'svelte/store';
+import { beforeEach, expect, test, vi } from 'vitest';
+import { accountChanged, onAccountChange } from '@/app/session';
+import { resizeItem } from '@/domain/amount';
+import { addItems, changeItem, removeItem, setNote, wholeDay } from '@/domain/day';
+import type { DateKey, DiaryDay, DiaryItem, DiaryWritePayload } from '@/domain/records';
+import { changeDay } from './change-day';
+import { loadEntry, resetDiaryState } from './load';
+import { currentDate, currentEntry, diaryLoadError } from './state';
+
+/** Keeps whole days, as a phone's database does: what a write lacks is gone. */
+const backend = vi.hoisted(() => ({
+  days: new Map<string, DiaryDay>(),
+  getDiaryDate: vi.fn<(date: string) => Promise<DiaryDay>>(),
+  saveDiaryDate: vi.fn<(date: string, day: DiaryWritePayload) => Promise<DiaryDay>>(),
+}));
+vi.mock('@/data/api', () => ({ ZvApi: backend }));
+
+const DAY = '2024-05-01';
+const NEXT = '2024-05-02';
+const AT = '2024-05-01T10:00:00.000Z';
+
+const read = async (date: DateKey) => backend.days.get(date) ?? wholeDay(date, null);
+async function save(date: DateKey, { deleted_uuids: _, ...day }: DiaryWritePayload) {
+  const saved = structuredClone({ ...day, date });
+  backend.days.set(date, saved);
+  return saved;
+}
+const item = (uuid: string): DiaryItem => ({
+  uuid,
+  meal: 0,
+  name: uuid,
+  portion: 100,
+  unit: 'g',
+  nutrition: { calories: 200 },
+});
+const add = (uuid: string) => (day: DiaryDay) => addItems(day, [item(uuid)]);
+const uuids = (day: DiaryDay | null | undefined) => day?.items.map(({ uuid }) => uuid);
+const shown = () => uuids(get(currentEntry));
+
+beforeEach(() => {
+  backend.days.clear();
+  backend.getDiaryDate.mockReset().mockImplementation(read);
+  backend.saveDiaryDate.mockReset().mockImplementation(save);
+  resetDiaryState();
+});
+
+test('a page left open wipes nothing that another device wrote', async () => {
+  await changeDay(DAY, add('soup'));
+  await loadEntry(DAY);
+  const known = backend.days.get(DAY)!;
+  backend.days.set(DAY, { ...known, notes: 'Rainy', body_stats: { weight: 80 } });
+
+  const amount = resizeItem(item('soup'), { portion: 150, unit: 'g', quantity: 2 });
+  await changeDay(DAY, (day) => changeItem(day, 'soup', amount, AT));
+  expect(backend.days.get(DAY)).toMatchObject({
+    notes: 'Rainy',
+    body_stats: { weight: 80 },
+    items: [{ portion: 150, quantity: 2, nutrition: { calories: 300 }, updatedAt: AT }],
+  });
+  expect(get(currentEntry)).toEqual(backend.days.get(DAY));
+});
+
+test('of three edits at once the second fails, and only that one is taken back', async () => {
+  await loadEntry(DAY);
+  const seen: (string[] | undefined)[] = [];
+  const stop = currentEntry.subscribe((day) => seen.push(uuids(day)));
+  backend.saveDiaryDate.mockImplementationOnce(save).mockRejectedValueOnce(new Error('Full'));
+  const edits = ['a', 'b', 'c'].map((uuid) => changeDay(DAY, add(uuid)));
+  expect(shown()).toEqual(['a', 'b', 'c']);
+
+  const outcomes = await Promise.allSettled(edits);
+  stop();
+  expect(outcomes.map(({ status }) => status)).toEqual(['fulfilled', 'rejected', 'fulfilled']);
+  expect(shown()).toEqual(['a', 'c']);
+  expect(uuids(backend.days.get(DAY))).toEqual(['a', 'c']);
+  const later = seen.slice(seen.findIndex((day) => day?.length === 3));
+  expect(new Set(later.map(String))).toEqual(new Set(['a,b,c', 'a,c']));
+});
+
+test('an entry that vanished gives an error, and the day as it now is', async () => {
+  await changeDay(DAY, add('a'));
+  await loadEntry(DAY);
+  await save(DAY, {
+    ...wholeDay(DAY, null),
+    notes: 'Empty',
+    deleted_uuids: { items: [], water: [] },
+  });
+  backend.saveDiaryDate.mockClear();
+
+  const change = changeDay(DAY, (day) => changeItem(day, 'a', { meal: 1 }, AT));
+  expect(get(currentEntry)!.items[0]!.meal).toBe(1);
+  await expect(change).rejects.toThrow('no longer in your diary');
+  expect(get(currentEntry)!.notes).toBe('Empty');
+  await changeDay(DAY, (day) => removeItem(day, 'a'));
+  expect(backend.saveDiaryDate).not.toHaveBeenCalled();
+});
+
+test('a load waits for the edits before it, and shows no day that was left', async () => {
+  const edit = changeDay(DAY, add('a'));
+  const [day] = await Promise.all([loadEntry(DAY), loadEntry(NEXT), edit]);
+  expect(uuids(day)).toEqual(['a']);
+  expect(get(currentEntry)?.date).toBe(NEXT);
+  await changeDay(DAY, add('b'));
+  expect(shown()).toEqual([]);
+});
+
+test('a day that cannot be read is no empty day', async () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+  backend.getDiaryDate.mockRejectedValueOnce(new Error('Offline'));
+  expect(await loadEntry(DAY)).toBeNull();
+  expect([get(currentEntry), get(diaryLoadError)]).toEqual([null, true]);
+  await changeDay(DAY, add('a'));
+  expect([shown(), get(diaryLoadError)]).toEqual([['a'], false]);
+});
+
+test('nobody writes to the account that came next, or sees the day of the one before', async () => {
+  const stop = onAccountChange(resetDiaryState);
+  await loadEntry(DAY);
+  let answer = (_: DiaryDay) => {};
+  backend.getDiaryDate.mockReturnValueOnce(new Promise((resolve) => (answer = resolve)));
+  const edits = [changeDay(DAY, add('old')), changeDay(DAY, add('older'))];
+  const load = loadEntry(DAY);
+  await vi.waitFor(() => expect(backend.getDiaryDate).toHaveBeenCalledTimes(2));
+
+  accountChanged();
+  expect(get(currentEntry)).toBeNull();
+  await loadEntry(DAY);
+  answer(wholeDay(DAY, { items: [item('theirs')] }));
+  for (const edit of edits) await expect(edit).rejects.toThrow('account changed');
+  expect(await load).toBeNull();
+  expect([shown(), backend.days.size]).toEqual([[], 0]);
+  expect(get(currentDate)).toBe(DAY);
+  stop();
+});
+
+test('edits in any overlap lose nothing', async () => {
+  const edit = fc.record({
+    date: fc.constantFrom(DAY, NEXT),
+    fails: fc.boolean(),
+    kind: fc.constantFrom('add', 'change', 'remove', 'note', 'load'),
+    which: fc.nat(5),
+  });
+  await fc.assert(
+    fc.asyncProperty(fc.scheduler(), fc.array(edit, { maxLength: 12 }), async (turns, steps) => {
+      backend.days.clear();
+      resetDiaryState();
+      const failing = new Set<string>();
+      const expected = new Map([DAY, NEXT].map((date) => [date, wholeDay(date, null)]));
+      backend.getDiaryDate.mockImplementation(turns.scheduleFunction(read));
+      backend.saveDiaryDate.mockImplementation(
+        turns.scheduleFunction(async (date: DateKey, day: DiaryWritePayload) => {
+          if (failing.has(day.notes)) throw new Error('Full');
+          return save(date, day);
+        }),
+      );
+
+      const runs = steps.map(({ date, fails, kind, which }, step) => {
+        if (kind === 'load') return loadEntry(date);
+        // Every edit signs the day, by which the backend knows the one that is to fail.
+        const sign = `${step}`;
+        if (fails) failing.add(sign);
+        const apply = (day: DiaryDay) => {
+          const uuid = day.items[which % (day.items.length || 1)]?.uuid ?? '';
+          const edited =
+            kind === 'add'
+              ? add(sign)(day)
+              : kind === 'remove'
+                ? removeItem(day, uuid)
+                : kind === 'change' && uuid
+                  ? changeItem(day, uuid, { meal: step }, AT)
+                  : day;
+          return setNote(edited, sign);
+        };
+        if (!fails) expected.set(date, apply(expected.get(date)!));
+        return changeDay(date, apply);
+      });
+      await turns.waitFor(Promise.allSettled(runs));
+
+      for (const [date, { items, notes }] of expected)
+        expect(await read(date)).toMatchObject({ items, notes });
+      const day = get(currentEntry);
+      if (day) expect(day).toMatchObject(await read(day.date));
+    }),
+    { numRuns: 300 },
+  );
+});

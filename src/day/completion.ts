@@ -1,0 +1,42 @@
+import { ZvApi } from '@/data/api';
+import { markMeal } from '@/domain/day';
+import type { DateKey, DiaryDay } from '@/domain/records';
+import { nowIso } from '@/platform/clock';
+import { inTurn } from './change-day';
+import { endEdit, showEdit, type DayEdit } from './state';
+
+/** A mark shows at once, is taken back when it fails, and ends as the backend answers it. */
+function mark<Marks extends Partial<DiaryDay>>(
+  date: DateKey,
+  edit: DayEdit,
+  write: () => Promise<Marks>,
+): Promise<Marks> {
+  const waiting = showEdit(date, edit);
+  return inTurn(date, async () => {
+    try {
+      const marks = await write();
+      endEdit(waiting, (day) => ({ ...day, ...marks }));
+      return marks;
+    } catch (error) {
+      endEdit(waiting);
+      throw error;
+    }
+  });
+}
+
+/** Answers when the day was completed, or null. */
+export async function setDayCompletion(date: DateKey, completed: boolean): Promise<string | null> {
+  const completed_at = completed ? nowIso() : null;
+  const write = () => ZvApi.setDiaryCompletion(date, completed);
+  return (await mark(date, (day) => ({ ...day, completed_at }), write)).completed_at;
+}
+
+/** Answers the completed meals. */
+export async function setMealCompletion(
+  date: DateKey,
+  slot: number,
+  completed: boolean,
+): Promise<number[]> {
+  const write = () => ZvApi.setDiaryMealCompletion(date, slot, completed);
+  return (await mark(date, (day) => markMeal(day, slot, completed), write)).completed_meals;
+}

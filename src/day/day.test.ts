@@ -1,0 +1,155 @@
+// @vitest-environment jsdom
+import { get } from 'svelte/store';
+import { beforeEach, expect, test, vi } from 'vitest';
+import { localId, serverId } from '@/domain/ids';
+import { wholeDay } from '@/domain/day';
+import type { DiaryDay, DiaryItem, DiaryWritePayload } from '@/domain/records';
+
+const phone = vi.hoisted(() => ({ isNative: false }));
+const backend = vi.hoisted(() => ({
+  days: new Map<string, DiaryDay>(),
+  used: [] as unknown[],
+  getDiaryDate: async (date: string) => backend.days.get(date) ?? null,
+  async saveDiaryDate(date: string, day: DiaryWritePayload) {
+    backend.days.set(date, { ...day, date });
+    return { ...day, date };
+  },
+  markFoodUsed: async (...use: unknown[]) => void backend.used.push('food', ...use),
+  markMealUsed: async (...use: unknown[]) => void backend.used.push('meal', ...use),
+  getMeal: vi.fn(),
+  setDiaryCompletion: vi.fn(),
+  getActivity: vi.fn(),
+  getActivitySum: vi.fn(),
+  get: vi.fn(),
+}));
+vi.mock('@/data/api', () => ({ ZvApi: backend }));
+vi.mock('@/platform/native', () => phone);
+vi.mock('@/db/install', () => ({ dbInstallId: async () => 'this phone' }));
+vi.mock('@/db/local-id', () => ({
+  dbFindLocalId: async (table: string, id: number) => (table === 'meals' ? id * 100 : id * 10),
+}));
+
+import { settings } from '@/app/settings';
+import * as day from '.';
+
+const DAY = '2024-05-01';
+const nutrition = { calories: 200 };
+const itemsOf = (date: string) => backend.days.get(date)?.items ?? [];
+const log = (...items: Partial<DiaryItem>[]) =>
+  backend.days.set(DAY, wholeDay(DAY, { items: items as DiaryItem[] }));
+
+beforeEach(async () => {
+  phone.isNative = false;
+  backend.days.clear();
+  backend.used = [];
+  day.resetDiaryState();
+  await day.loadEntry(DAY);
+});
+
+test('food goes to the day that was shown when it was chosen, and counts as used', async () => {
+  const adding = day.addDiaryItem({ name: 'Bun', nutrition, id: serverId(3) }, 1);
+  day.nextDay();
+  await adding;
+  expect(itemsOf(DAY)).toMatchObject([{ name: 'Bun', meal: 1, id: 3, food_server_id: 3 }]);
+  await vi.waitFor(() => expect(backend.used).toEqual(['food', 3, DAY]));
+});
+
+test('a phone says where its own food is found, and counts its own row of any other', async () => {
+  phone.isNative = true;
+  await day.addDiaryItem({ nutrition, id: localId(3), server_id: null }, 0, DAY);
+  await day.addDiaryItem({ nutrition, id: localId(3), food_server_id: serverId(7), is_recipe: 1 });
+  await day.addDiaryItem({ nutrition, id: localId(3), food_server_id: null, food_device: 'other' });
+  expect(itemsOf(DAY).map((item) => [item.food_server_id, item.food_device])).toEqual([
+    [null, 'this phone'],
+    [7, undefined],
+    [null, 'other'],
+  ]);
+  await vi.waitFor(() => expect(backend.used).toEqual(['food', 3, DAY, 'meal', 700, DAY]));
+});
+
+test('a logged recipe gives way to its ingredients', async () => {
+  const stew = { uuid: 'a', name: 'Stew', nutrition, portion: 100, id: serverId(5), is_recipe: 1 };
+  log(stew);
+  const entry = itemsOf(DAY)[0]!;
+  backend.getMeal.mockRejectedValueOnce(new Error('Gone'));
+  expect(await day.splitRecipeItem(entry)).toBe(false);
+  expect(await day.splitRecipeItem({ ...entry, is_recipe: 0 })).toBe(false);
+
+  const items = [{ name: 'Beef', portion: 200, nutrition: { calories: 400 } }];
+  backend.getMeal.mockResolvedValueOnce({ items, portion: 200 });
+  expect(await day.splitRecipeItem(entry)).toBe(true);
+  expect(itemsOf(DAY)[0]).toMatchObject({
+    _splitItems: [{ name: 'Beef', portion: 100, nutrition }],
+  });
+  expect(await day.splitRecipeItem(itemsOf(DAY)[0]!)).toBe(false);
+});
+
+test('meals are copied, moved and cleared by what is in them now', async () => {
+  log({ uuid: 'a', meal: 0 }, { uuid: 'b', meal: 0 }, { uuid: 'c', meal: 1 });
+  expect(await day.copyMealToDate(0, '2024-05-02', 2)).toBe(2);
+  const copies = itemsOf('2024-05-02');
+  expect(copies.map(({ meal }) => meal)).toEqual([2, 2]);
+  expect(new Set([...copies, ...itemsOf(DAY)].map(({ uuid }) => uuid)).size).toBe(5);
+
+  expect(await day.moveMealItems(0, 1)).toBe(2);
+  expect(await day.moveMealItems(0, 1)).toBe(0);
+  expect(await day.clearMealItems(1)).toBe(3);
+  expect(itemsOf(DAY)).toEqual([]);
+});
+
+test('a completed day shows at once, and is taken back when that fails', async () => {
+  const marked = () => !!get(day.currentEntry)!.completed_at;
+  backend.setDiaryCompletion.mockRejectedValueOnce(new Error('Offline'));
+  const failing = day.setDayCompletion(DAY, true);
+  expect(marked()).toBe(true);
+  await expect(failing).rejects.toThrow('Offline');
+  expect(marked()).toBe(false);
+
+  backend.setDiaryCompletion.mockResolvedValueOnce({ completed_at: 'noon' });
+  expect(await day.setDayCompletion(DAY, true)).toBe('noon');
+  expect(get(day.currentEntry)!.completed_at).toBe('noon');
+});
+
+test('of two loads of activity the later one counts, and a failure is no activity', async () => {
+  const sum = { manual: 0, wearable: 300, effective: 300, policy: 'additive' };
+  let answer = (_: unknown) => {};
+  backend.getActivity.mockReturnValueOnce(new Promise((resolve) => (answer = resolve)));
+  backend.getActivity.mockResolvedValueOnce([{ id: 2 }]);
+  backend.getActivitySum.mockResolvedValue(sum);
+  const first = day.loadActivity(DAY);
+  await day.loadActivity(DAY);
+  answer([{ id: 1 }]);
+  await first;
+  expect([get(day.dayActivity), get(day.activitySummary)]).toEqual([[{ id: 2 }], sum]);
+
+  backend.getActivitySum.mockRejectedValueOnce(new Error('Offline'));
+  await day.loadActivity(DAY);
+  expect([get(day.dayActivity), get(day.activitySummary).effective]).toEqual([[], 0]);
+});
+
+test('the burn of a day is forgotten as soon as another one shows', async () => {
+  const seen: (number | null)[] = [];
+  const stop = day.dayExpenditure.subscribe((kcal) => seen.push(kcal));
+  backend.get.mockResolvedValueOnce({ calories_out: 2500 });
+  backend.get.mockResolvedValueOnce({ calories_out: -1 });
+  backend.get.mockResolvedValueOnce({ ready: true, tdee: 2100 });
+  settings.calorieGoalMode.set('dynamic');
+  await vi.waitFor(() => expect(seen.at(-1)).toBe(2500));
+  await day.loadEntry('2024-05-02');
+  expect(seen.at(-1)).toBeNull();
+  settings.calorieGoalMode.set('adaptive');
+  await vi.waitFor(() => expect(seen.at(-1)).toBe(2100));
+  expect(backend.get.mock.calls.flat()).toEqual([
+    `/api/wellness/calories-out?date=${DAY}`,
+    '/api/wellness/calories-out?date=2024-05-02',
+    '/api/goals/adaptive-tdee',
+  ]);
+  stop();
+});
+
+test('what is handed over is picked up once', () => {
+  day.handOver({ lastMealAdded: 2, foodStore: 'meals' });
+  expect([day.pickUp('lastMealAdded'), day.pickUp('lastMealAdded')]).toEqual([2, null]);
+  day.clearFoodEditorState();
+  expect(get(day.editorState).foodStore).toBe('foodList');
+});

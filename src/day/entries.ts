@@ -1,0 +1,154 @@
+import { get } from 'svelte/store';
+import { accountGeneration } from '@/app/session';
+import { ZvApi } from '@/data/api';
+import { splitRecipe } from '@/domain/amount';
+import {
+  addItems,
+  changeIngredient,
+  changeItem,
+  clearMeal,
+  mealItems,
+  moveMeal,
+  removeIngredient,
+  removeItem,
+  type IngredientRef,
+  type ItemChange,
+} from '@/domain/day';
+import {
+  needsDevice,
+  newEntry,
+  quickCalories,
+  type Loggable,
+  type QuickCalories,
+} from '@/domain/entry';
+import type { DateKey, DiaryItem, SplitItem } from '@/domain/records';
+import { nowIso } from '@/platform/clock';
+import { newUuid } from '@/platform/random';
+import { changeDay, inTurn, readDay } from './change-day';
+import { catalogueId, installId } from './food-of-entry';
+import { currentDate } from './state';
+
+/*
+ * What screens do to the entries of a day. Each takes the date that it is meant for, else that of the
+ * diary, and rejects when nothing was saved.
+ */
+
+type When = DateKey | null;
+const dayOf = (date?: When) => date || get(currentDate);
+
+async function countUse(entry: DiaryItem, date: DateKey) {
+  const id = typeof entry.id === 'number' ? await catalogueId(entry) : null;
+  if (id === null) return;
+  await (entry.is_recipe ? ZvApi.markMealUsed(id, date) : ZvApi.markFoodUsed(id, date));
+}
+
+/**
+ * Logs a food, a recipe or an entry once more, with the amount that it says: `nutrition` is that of one
+ * `portion`, `quantity` counts them.
+ */
+export async function addDiaryItem(food: Loggable, meal = 0, when?: When): Promise<void> {
+  const account = accountGeneration();
+  const date = dayOf(when);
+  const made = { uuid: newUuid(), meal: Number(meal) || 0, at: nowIso() };
+  const device = needsDevice(food) ? await installId() : undefined;
+  const entry = newEntry(food, { ...made, device });
+  await changeDay(date, (day) => addItems(day, [entry]), account);
+  countUse(entry, date).catch(() => {});
+}
+
+export const addQuickCalories = async (
+  entry: QuickCalories & { meal?: number; date?: When },
+): Promise<void> => addDiaryItem(quickCalories(entry), entry.meal, entry.date);
+
+export async function updateDiaryItem(uuid: string, change: ItemChange, when?: When) {
+  const at = nowIso();
+  await changeDay(dayOf(when), (day) => changeItem(day, uuid, change, at));
+}
+
+export async function removeDiaryItem(uuid: string, when?: When) {
+  await changeDay(dayOf(when), (day) => removeItem(day, uuid));
+}
+
+export async function updateSplitChild(
+  ingredient: IngredientRef,
+  changes: Partial<SplitItem>,
+  when?: When,
+) {
+  const at = nowIso();
+  await changeDay(dayOf(when), (day) => changeIngredient(day, ingredient, changes, at));
+}
+
+/** The last ingredient takes the entry with it. */
+export async function removeSplitChild(ingredient: IngredientRef, when?: When) {
+  const at = nowIso();
+  await changeDay(dayOf(when), (day) => removeIngredient(day, ingredient, at));
+}
+
+async function recipeOf(entry: DiaryItem) {
+  if (entry.items?.length) return { items: entry.items };
+  if (!entry.is_recipe) return null;
+  try {
+    const id = await catalogueId(entry);
+    return id === null ? null : await ZvApi.getMeal(id);
+  } catch {
+    return null;
+  }
+}
+
+/** Puts a recipe's ingredients in its place. Answers false when there are none to be found. */
+export async function splitRecipeItem(entry: DiaryItem, when?: When): Promise<boolean> {
+  const account = accountGeneration();
+  const date = dayOf(when);
+  const recipe = entry._splitItems?.length ? null : await recipeOf(entry);
+  if (!recipe?.items.length) return false;
+  const at = nowIso();
+  const device = await installId();
+  const split = (item: DiaryItem) => ({ _splitItems: splitRecipe(item, recipe, at, device) });
+  await changeDay(date, (day) => changeItem(day, entry.uuid, split, at), account);
+  return true;
+}
+
+/** Answers how many entries were copied, the same day included. */
+export async function copyMealToDate(
+  from: number,
+  target: DateKey,
+  to: number,
+  when?: When,
+): Promise<number> {
+  const account = accountGeneration();
+  const date = dayOf(when);
+  const day = await inTurn(date, () => readDay(date));
+  const addedAt = nowIso();
+  const copies = mealItems(day, from).map((item) => ({
+    ...item,
+    uuid: newUuid(),
+    meal: to,
+    addedAt,
+  }));
+  if (copies.length) await changeDay(target, (there) => addItems(there, copies), account);
+  return copies.length;
+}
+
+export const copyMealItems = (from: number, to: number, when?: When) =>
+  copyMealToDate(from, dayOf(when), to, when);
+
+/** Answers how many entries were moved. */
+export async function moveMealItems(from: number, to: number, when?: When): Promise<number> {
+  const at = nowIso();
+  let count = 0;
+  await changeDay(dayOf(when), (day) => {
+    count = mealItems(day, from).length;
+    return moveMeal(day, from, to, at);
+  });
+  return count;
+}
+
+/** Answers how many entries were removed. */
+export async function clearMealItems(slot: number, when?: When): Promise<number> {
+  let count = 0;
+  await changeDay(dayOf(when), (day) => {
+    count = mealItems(day, slot).length;
+    return clearMeal(day, slot);
+  });
+  return count;
+}

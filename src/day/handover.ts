@@ -1,0 +1,50 @@
+import { get, writable } from 'svelte/store';
+import type { DateKey, FoodDraft, MealDraft } from '@/domain/records';
+
+/** What one screen prepares for the next: addresses carry no objects. Gone after a reload. */
+export interface EditorHandover {
+  /** The food that the food editor opens with. */
+  foodPrefill: FoodDraft | null;
+  /** The list of the catalogue that it works for. */
+  foodStore: 'foodList' | 'meals' | 'recipes';
+  /** The meal of the diary that a new food is for. */
+  foodDiaryCtx: { date: DateKey | null; meal: number } | null;
+  /** The meal or recipe that the meal editor opens with. */
+  mealPrefill: MealDraft | null;
+  mealIsRecipe: boolean;
+  /** The slot into which the foods screen has just logged something. */
+  lastMealAdded: number | null;
+  /** Where the diary, the foods screen and its tabs are to be found again. */
+  diaryScrollY: number | null;
+  foodsScrollY: number | null;
+  foodsActiveTab: number | null;
+}
+
+const empty: EditorHandover = {
+  foodPrefill: null,
+  foodStore: 'foodList',
+  foodDiaryCtx: null,
+  mealPrefill: null,
+  mealIsRecipe: false,
+  lastMealAdded: null,
+  diaryScrollY: null,
+  foodsScrollY: null,
+  foodsActiveTab: null,
+};
+
+export const editorState = writable(empty);
+
+export const handOver = (prepared: Partial<EditorHandover>) =>
+  editorState.update((state) => ({ ...state, ...prepared }));
+
+/** Takes what was prepared, and leaves nothing of it for the next time. */
+export function pickUp<Key extends keyof EditorHandover>(key: Key): EditorHandover[Key] {
+  const prepared = get(editorState)[key];
+  handOver({ [key]: empty[key] });
+  return prepared;
+}
+
+const forget = (...keys: (keyof EditorHandover)[]) => keys.forEach(pickUp);
+export const clearFoodEditorState = () => forget('foodPrefill', 'foodStore', 'foodDiaryCtx');
+export const clearMealEditorState = () => forget('mealPrefill', 'mealIsRecipe');
+export const resetHandover = () => editorState.set(empty);

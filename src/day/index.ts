@@ -1,0 +1,30 @@
+export { currentDate, currentEntry, diaryLoadError, diaryLoadErrorMsg } from './state';
+export { changeDay } from './change-day';
+export { loadEntry, nextDay, prevDay, resetDiaryState } from './load';
+export {
+  addDiaryItem,
+  addQuickCalories,
+  clearMealItems,
+  copyMealItems,
+  copyMealToDate,
+  moveMealItems,
+  removeDiaryItem,
+  removeSplitChild,
+  splitRecipeItem,
+  updateDiaryItem,
+  updateSplitChild,
+} from './entries';
+export { foodOfEntry } from './food-of-entry';
+export { addWaterLog, saveBodyStats, saveDiaryNote } from './journal';
+export { setDayCompletion, setMealCompletion } from './completion';
+export { activitySummary, dayActivity, loadActivity, resetActivityState } from './activity';
+export { dayExpenditure, loadExpenditure } from './expenditure';
+export {
+  clearFoodEditorState,
+  clearMealEditorState,
+  editorState,
+  handOver,
+  pickUp,
+  type EditorHandover,
+} from './handover';
+export { installDay } from './install';

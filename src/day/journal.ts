@@ -1,0 +1,30 @@
+import { get } from 'svelte/store';
+import { settings } from '@/app/settings';
+import { addWater, setBodyStats, setNote } from '@/domain/day';
+import type { BodyStats, DateKey } from '@/domain/records';
+import { timeOfDayText } from '@/domain/time-of-day';
+import { timeToText } from '@/domain/time-text';
+import { nowIso } from '@/platform/clock';
+import { newUuid } from '@/platform/random';
+import { changeDay } from './change-day';
+import { currentDate } from './state';
+
+/* What a day holds besides food. Dates as for entries. */
+
+export async function addWaterLog(millilitres: number, when?: DateKey | null) {
+  const log = {
+    uuid: newUuid(),
+    amount: Math.round(millilitres),
+    time: timeToText(timeOfDayText(nowIso()), settings.timeFormat.get()),
+  };
+  await changeDay(when || get(currentDate), (day) => addWater(day, log));
+}
+
+export async function saveDiaryNote(text: string, when?: DateKey | null) {
+  await changeDay(when || get(currentDate), (day) => setNote(day, text));
+}
+
+/** Values that are not given stay as they are. */
+export async function saveBodyStats(values: BodyStats, when?: DateKey | null) {
+  await changeDay(when || get(currentDate), (day) => setBodyStats(day, values));
+}

@@ -1,0 +1,111 @@
+import { isDateKey } from '@/domain/dates';
+import { localId, type LocalId } from '@/domain/ids';
+import type { DateKey } from '@/domain/records';
+import { nowIso } from '@/platform/clock';
+import type { SqlValue } from '@/platform/sqlite';
+import { serverNowIso } from './clock';
+import type { Reader, Sql } from './connection';
+import { writer } from './rows';
+
+interface Kind<Draft, Saved extends Draft, Wire, Column extends string> {
+  table: 'foods' | 'meals';
+  columns: readonly Column[];
+  toWire(draft: Draft): Wire;
+  toColumns(wire: Wire): Record<Column, SqlValue>;
+  fromRow(row: Wire): Saved;
+  /** What a record that says nothing of them leaves as they are. */
+  kept: readonly (keyof Wire)[];
+}
+
+/** What can be done with a food or a meal. The rows of both differ in their columns only. */
+export function catalogue<
+  Draft extends { name: string },
+  Saved extends Draft,
+  Wire,
+  Column extends string,
+>(kind: Kind<Draft, Saved, Wire, Column>) {
+  const { table, columns } = kind;
+  const write = writer(table, 'id', ['id', ...columns, 'updated_at', 'sync_status']);
+  const selected = [
+    'id',
+    'server_id',
+    ...columns,
+    'visibility',
+    'usage_count',
+    'last_used_at',
+    'created_at',
+    'updated_at',
+  ].join(', ');
+
+  const row = async (sql: Reader, id: LocalId) =>
+    (await sql.query<Wire>(`SELECT ${selected} FROM ${table} WHERE id = ?`, [id]))[0];
+
+  /** Also one that was deleted here and not yet on the server. */
+  async function get(sql: Reader, id: LocalId): Promise<Saved | null> {
+    const found = await row(sql, id);
+    return found ? kind.fromRow(found) : null;
+  }
+
+  async function save(sql: Sql, id: LocalId | null, wire: Wire): Promise<Saved | null> {
+    const state = { id, updated_at: serverNowIso(), sync_status: 'pending' };
+    const { statement, values } = write([
+      { ...kind.toColumns(wire), ...state } as Record<Column | keyof typeof state, SqlValue>,
+    ]);
+    const { lastId } = await sql.run(statement, values);
+    return get(sql, id ?? localId(lastId));
+  }
+
+  const create = async (sql: Sql, draft: Draft) => (await save(sql, null, kind.toWire(draft)))!;
+
+  return {
+    selected,
+    get,
+    create,
+    async update(sql: Sql, id: LocalId, draft: Draft): Promise<Saved | null> {
+      const stored = await row(sql, id);
+      if (!stored) return null;
+      const wire = kind.toWire(draft);
+      for (const field of kind.kept) if (wire[field] === undefined) wire[field] = stored[field];
+      return save(sql, id, wire);
+    },
+    /** The copy is the person's own: no favourite yet, and from nowhere else. */
+    async copy(sql: Sql, id: LocalId): Promise<Saved> {
+      const original = await get(sql, id);
+      if (!original) throw new Error(`${table === 'foods' ? 'Food' : 'Meal'} not found`);
+      const copy: Draft & Record<string, unknown> = {
+        ...original,
+        name: `${original.name} (copy)`,
+      };
+      for (const field of [
+        'favorite',
+        'source_app',
+        'source_external_id',
+        'source_url',
+        'import_warnings',
+      ])
+        delete copy[field];
+      return create(sql, copy);
+    },
+    /** The row stays until the server has heard of it. */
+    remove: (sql: Sql, id: LocalId) =>
+      sql.run(
+        `UPDATE ${table} SET deleted_at = datetime('now'), updated_at = ?, sync_status = 'pending'
+         WHERE id = ?`,
+        [serverNowIso(), id],
+      ),
+    /** Being used is no change that a push would have to carry. */
+    use: (sql: Sql, id: LocalId, date: DateKey) =>
+      sql.run(
+        `UPDATE ${table} SET usage_count = usage_count + 1,
+           last_used_at = max(coalesce(last_used_at, ''), ?) WHERE id = ?`,
+        [isDateKey(date) ? date : nowIso().slice(0, 10), id],
+      ),
+  };
+}
+
+/** Newest first, as the lists of foods and meals begin. */
+export const newestFirst = <Row extends { created_at?: string }>(rows: Row[]): Row[] =>
+  rows.reverse().sort((a, b) => {
+    const [one, other] = [a.created_at ?? '', b.created_at ?? ''];
+    return one === other ? 0 : one < other ? 1 : -1;
+  });

@@ -1,0 +1,36 @@
+import { now, nowIso } from '@/platform/clock';
+
+let offset: number | null = null;
+
+/**
+ * Times that never repeat, even while the clock stands still: a push tells by them whether a row
+ * changed after it was read. A clock that was set back by more than a second is believed.
+ */
+function stamps(): (ms: number) => string {
+  let last = 0;
+  return (ms) => {
+    last = ms <= last && last - ms < 1000 ? last + 1 : ms;
+    return new Date(last).toISOString();
+  };
+}
+const deviceStamp = stamps();
+const serverStamp = stamps();
+
+export const deviceNowIso = () => deviceStamp(now().getTime());
+
+/** The server's time as far as it is known; it ends in "+00:00" then. */
+export const serverNowIso = () =>
+  offset === null ? deviceNowIso() : serverStamp(now().getTime() + offset).replace('Z', '+00:00');
+
+/** As the database itself writes times: UTC, to the second. */
+export const sqliteNow = () => nowIso().slice(0, 19).replace('T', ' ');
+
+/** How far the server's clock is ahead of this device's, in milliseconds; null while not known. */
+export const dbClockOffset = () => offset;
+
+/** Answers whether it was a usable number. */
+export function useClockOffset(measured: number): boolean {
+  if (!Number.isFinite(measured)) return false;
+  offset = Math.round(measured);
+  return true;
+}

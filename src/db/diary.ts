@@ -1,0 +1,131 @@
+import type {
+  BodyStats,
+  DateKey,
+  DeletedUuids,
+  DiaryDay,
+  DiaryWritePayload,
+} from '@/domain/records';
+import {
+  completedMealsColumn,
+  dayFromWire,
+  noteOrNull,
+  parseCompletedMeals,
+  unsentBodyStats,
+  type DayRow,
+} from '@/domain/wire';
+import { deviceNowIso, serverNowIso } from './clock';
+import { read, transaction, type Reader, type Sql } from './connection';
+import { enrichItems } from './enrich';
+import { readMany, writer } from './rows';
+import { tombstones } from './tombstones';
+
+const COLUMNS = `id, server_id, date, items, body_stats, heard_body_stats, water, notes,
+  notes_updated_at, notes_dirty, completed_at, completed_meals, updated_at`;
+
+/** A day as this phone has it. */
+export interface LocalDay extends DiaryDay {
+  /** What the server has not heard of it, beside its entries. */
+  unsent: { notes: boolean; body_stats: BodyStats };
+}
+
+function dayFromRow(row: DayRow): LocalDay {
+  const { heard_body_stats: _heard, notes_dirty, ...day } = row;
+  const unsent = { notes: notes_dirty === 1, body_stats: unsentBodyStats(row) };
+  return { ...dayFromWire(day), unsent };
+}
+
+const rowOf = async (sql: Reader, date: DateKey) =>
+  (
+    await sql.query<DayRow>(`SELECT ${COLUMNS} FROM diary WHERE user_id = 1 AND date = ?`, [date])
+  )[0];
+
+/** The day with what the catalogue knows of its entries; null when nothing was ever written. */
+async function dayIn(sql: Reader, date: DateKey): Promise<LocalDay | null> {
+  const row = await rowOf(sql, date);
+  if (!row) return null;
+  const day = dayFromRow(row);
+  return { ...day, items: await enrichItems(sql, day.items) };
+}
+
+export const dbGetDiaryDate = (date: DateKey) => read((sql) => dayIn(sql, date));
+
+/** Every day, or those from a date on: the newest first, with their entries as they are stored. */
+export const dbGetAllDiary = (since: DateKey = ''): Promise<LocalDay[]> =>
+  read(async (sql) => {
+    const rows = await readMany<DayRow>(sql, {
+      table: 'diary',
+      columns: COLUMNS,
+      long: ['items', 'notes'],
+      where: 'deleted_at IS NULL AND date >= ?',
+      values: [since],
+    });
+    return rows.sort((a, b) => (a.date < b.date ? 1 : -1)).map(dayFromRow);
+  });
+
+/** A day of a restored backup brings its marks along. */
+type SavedDay = Partial<Omit<DiaryWritePayload, 'deleted_uuids'>> & {
+  deleted_uuids?: Partial<DeletedUuids>;
+  completed_at?: string | null;
+  completed_meals?: number[] | string | null;
+};
+
+const write = writer('diary', 'date, user_id', [
+  'date',
+  'user_id',
+  'items',
+  'body_stats',
+  'water',
+  'notes',
+  'notes_updated_at',
+  'notes_dirty',
+  'completed_at',
+  'completed_meals',
+  'updated_at',
+  'deleted_at',
+  'sync_status',
+]);
+
+/** A save never takes back that the day, or a meal of it, was marked as complete. */
+async function saveDay(sql: Sql, date: DateKey, day: SavedDay): Promise<void> {
+  const stored = await rowOf(sql, date);
+  const { items = [], body_stats = {}, water = [], deleted_uuids } = day;
+  const notes = noteOrNull(day.notes);
+  const noted = notes !== (stored?.notes ?? null);
+  const marks = [stored?.completed_meals, day.completed_meals].flatMap(parseCompletedMeals);
+  const row = {
+    date,
+    user_id: 1,
+    items: JSON.stringify(items),
+    body_stats: JSON.stringify(body_stats),
+    water: JSON.stringify(water),
+    notes,
+    notes_updated_at: noted ? serverNowIso() : (stored?.notes_updated_at ?? null),
+    notes_dirty: noted ? 1 : (stored?.notes_dirty ?? 0),
+    completed_at: day.completed_at || (stored?.completed_at ?? null),
+    completed_meals: completedMealsColumn(marks),
+    updated_at: deviceNowIso(),
+    deleted_at: null,
+    sync_status: 'pending',
+  };
+  const held = [...items, ...water].map(({ uuid }) => uuid);
+  await sql.runAll([write([row]), ...tombstones(date, deleted_uuids, held)]);
+}
+
+export const dbSaveDiaryDate = (date: DateKey, day: SavedDay): Promise<LocalDay> =>
+  transaction(async (sql) => {
+    await saveDay(sql, date, day);
+    return (await dayIn(sql, date))!;
+  });
+
+/**
+ * The server took these measurements of a day directly. They are not sent again: somebody may have
+ * written newer ones there by then.
+ */
+export const dbBodyStatsHeard = (date: DateKey, heard: BodyStats) =>
+  transaction((sql) =>
+    sql.run(
+      `UPDATE diary SET heard_body_stats = json_patch(coalesce(heard_body_stats, '{}'), ?)
+       WHERE user_id = 1 AND date = ?`,
+      [JSON.stringify(heard), date],
+    ),
+  );

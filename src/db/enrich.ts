@@ -1,0 +1,142 @@
+import { diaryFoodRef } from '@/domain/food-ref';
+import type { LocalId, ServerId } from '@/domain/ids';
+import type { DiaryItem, SplitItem } from '@/domain/records';
+import { parseAltUnits } from '@/domain/units';
+import type { Reader } from './connection';
+import { ownInstallIds } from './install';
+import { listed } from './rows';
+
+interface FoodFound {
+  id: LocalId;
+  server_id: ServerId | null;
+  name: string;
+  brand: string | null;
+  img_url: string | null;
+  nutrition_basis: string | null;
+  alt_units: string | null;
+  density_g_ml: number | null;
+  category: string | null;
+  barcode: string | null;
+}
+type MealFound = Pick<FoodFound, 'id' | 'name' | 'img_url'>;
+
+const plain = (text: unknown) =>
+  String(text ?? '')
+    .trim()
+    .toLowerCase();
+const numbers = (values: unknown[]) => values.filter((value) => typeof value === 'number');
+const keyOf = (...parts: unknown[]) => parts.map(plain).join('\n');
+
+const withChildren = (items: SplitItem[]): SplitItem[] =>
+  items.flatMap((item) => [item, ...withChildren(item._splitItems ?? [])]);
+
+function findFoods(sql: Reader, items: SplitItem[]): Promise<FoodFound[]> {
+  const foods = withChildren(items).filter((item) => !item.is_recipe);
+  if (!foods.length) return Promise.resolve([]);
+  return sql.query(
+    `SELECT id, server_id, name, brand, img_url, nutrition_basis, alt_units, density_g_ml, category,
+       barcode FROM foods
+     WHERE deleted_at IS NULL AND (id IN (SELECT value FROM json_each(?))
+       OR server_id IN (SELECT value FROM json_each(?))
+       OR name COLLATE NOCASE IN (SELECT value FROM json_each(?)))
+     ORDER BY id`,
+    [
+      listed(numbers(foods.map((item) => item.id))),
+      listed(numbers(foods.map((item) => item.food_server_id))),
+      listed(foods.map((item) => String(item.name ?? '').trim())),
+    ],
+  );
+}
+
+function findMeals(sql: Reader, items: SplitItem[]): Promise<MealFound[]> {
+  const recipes = items.filter((item) => item.is_recipe);
+  if (!recipes.length) return Promise.resolve([]);
+  return sql.query(
+    `SELECT id, name, img_url FROM meals
+     WHERE deleted_at IS NULL AND (id IN (SELECT value FROM json_each(?))
+       OR name COLLATE NOCASE IN (SELECT value FROM json_each(?)))
+     ORDER BY id`,
+    [
+      listed(numbers(recipes.map((item) => item.id))),
+      listed(recipes.map((item) => String(item.name ?? '').trim())),
+    ],
+  );
+}
+
+/** What an entry doesn't keep of its food: how it is measured, and where else it is found. */
+function addUnits(items: SplitItem[], foods: FoodFound[], own: Set<string>): SplitItem[] {
+  const byId = new Map(foods.map((food) => [food.id, food]));
+  const byServerId = new Map(foods.map((food) => [food.server_id, food]));
+
+  function foodOf(item: SplitItem): FoodFound | undefined {
+    const ref = diaryFoodRef(item, true);
+    if (!ref || item.is_recipe) return undefined;
+    if ('serverId' in ref) return byServerId.get(ref.serverId);
+    const food = byId.get(ref.localId);
+    if (!food || !ref.unsent) return food;
+    if (food.server_id !== null) return undefined;
+    const mine = item.food_device
+      ? own.has(item.food_device)
+      : plain(item.name) === plain(food.name);
+    return mine ? food : undefined;
+  }
+
+  const add = (item: SplitItem): SplitItem => {
+    const food = foodOf(item);
+    const more = food && {
+      nutrition_basis: food.nutrition_basis,
+      alt_units: parseAltUnits(food.alt_units),
+      density_g_ml: food.density_g_ml,
+      category: food.category,
+      barcode: food.barcode,
+    };
+    const missing = Object.entries(more ?? {}).filter(
+      ([field, value]) => value !== null && (item as Record<string, unknown>)[field] == null,
+    );
+    return {
+      ...item,
+      ...Object.fromEntries(missing),
+      ...(item._splitItems && { _splitItems: item._splitItems.map(add) }),
+    };
+  };
+  return items.map(add);
+}
+
+/** The catalogue's picture of today, for an entry that keeps none or an old one. */
+function addImages(items: DiaryItem[], foods: FoodFound[], meals: MealFound[]): DiaryItem[] {
+  const pictures = new Map<string, string>();
+  const first = (key: string, url: string) => pictures.has(key) || pictures.set(key, url);
+  for (const { id, name, brand, img_url } of foods.filter((food) => food.img_url)) {
+    pictures.set(keyOf('food', 'id', id, name), img_url!);
+    pictures.set(keyOf('food', 'brand', name, brand), img_url!);
+    first(keyOf('food', 'name', name), img_url!);
+  }
+  for (const { id, name, img_url } of meals.filter((meal) => meal.img_url)) {
+    pictures.set(keyOf('meal', 'id', id, name), img_url!);
+    first(keyOf('meal', 'name', name), img_url!);
+  }
+  return items.map((item) => {
+    const kind = item.is_recipe ? 'meal' : 'food';
+    const imgUrl =
+      pictures.get(keyOf(kind, 'id', item.id, item.name)) ??
+      pictures.get(keyOf(kind, 'brand', item.name, item.brand)) ??
+      pictures.get(keyOf(kind, 'name', item.name)) ??
+      item.imgUrl ??
+      '';
+    return { ...item, imgUrl };
+  });
+}
+
+/** Entries as a screen shows them, with what the catalogue knows. Nothing of it is stored with them. */
+export async function enrichItems(sql: Reader, items: DiaryItem[]): Promise<DiaryItem[]> {
+  if (!items.length) return items;
+  try {
+    const [foods, meals] = await Promise.all([findFoods(sql, items), findMeals(sql, items)]);
+    const own = items.some((item) => item.food_device)
+      ? await ownInstallIds(sql)
+      : new Set<string>();
+    return addImages(addUnits(items, foods, own) as DiaryItem[], foods, meals);
+  } catch {
+    return items;
+  }
+}

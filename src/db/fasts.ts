@@ -1,0 +1,94 @@
+import { localId, type LocalId } from '@/domain/ids';
+import type { Fast } from '@/domain/records';
+import { FAST_COLUMNS, fastColumns, fastFromRow, type FastRow } from '@/domain/wire';
+import { deviceNowIso, serverNowIso } from './clock';
+import { read, transaction, type Reader, type Sql } from './connection';
+import { writer } from './rows';
+
+const COLUMNS = ['id', 'server_id', ...FAST_COLUMNS, 'created_at', 'updated_at'].join(', ');
+
+const write = writer(
+  'fasts',
+  'id',
+  ['id', ...FAST_COLUMNS, 'created_at', 'updated_at', 'sync_status'],
+  { once: ['created_at'] },
+);
+
+async function find(sql: Reader, rest: string, value: number): Promise<Fast[]> {
+  const rows = await sql.query<FastRow>(`SELECT ${COLUMNS} FROM fasts WHERE ${rest}`, [value]);
+  return rows.map(fastFromRow);
+}
+const fastIn = async (sql: Reader, id: LocalId) => (await find(sql, 'id = ?', id))[0] ?? null;
+
+/** Two can run at once when one came from the server: the later one counts. */
+const activeIn = async (sql: Reader) =>
+  (
+    await find(
+      sql,
+      'user_id = 1 AND end_at IS NULL AND deleted_at IS NULL ORDER BY start_at DESC LIMIT ?',
+      1,
+    )
+  )[0] ?? null;
+
+export const dbGetActiveFast = () => read(activeIn);
+export const dbGetFast = (id: LocalId) => read((sql) => fastIn(sql, id));
+
+/** The latest first. */
+export const dbGetFasts = (limit = 60) =>
+  read((sql) =>
+    find(sql, 'user_id = 1 AND deleted_at IS NULL ORDER BY start_at DESC LIMIT ?', limit),
+  );
+
+async function save(
+  sql: Sql,
+  fast: Omit<Fast, 'id'>,
+  id: LocalId | null,
+  updated_at: string,
+): Promise<Fast> {
+  const { statement, values } = write([
+    { ...fastColumns(fast), id, created_at: updated_at, updated_at, sync_status: 'pending' },
+  ]);
+  const { lastId } = await sql.run(statement, values);
+  return (await fastIn(sql, id ?? localId(lastId)))!;
+}
+
+export const dbStartFast = (goal_hours?: number | null, start_at?: string | null): Promise<Fast> =>
+  transaction(async (sql) => {
+    if (await activeIn(sql)) throw new Error('A fast is already in progress.');
+    const now = deviceNowIso();
+    const fast = { start_at: start_at || now, end_at: null, goal_hours: goal_hours ?? 0 };
+    return save(sql, fast, null, now);
+  });
+
+/** A fast that has ended keeps its end. */
+export const dbEndFast = (id: LocalId): Promise<Fast | null> =>
+  transaction(async (sql) => {
+    await sql.run(
+      `UPDATE fasts SET end_at = ?, updated_at = ?, sync_status = 'pending'
+       WHERE id = ? AND end_at IS NULL`,
+      [deviceNowIso(), serverNowIso(), id],
+    );
+    return fastIn(sql, id);
+  });
+
+export type FastChanges = Partial<Pick<Fast, 'start_at' | 'end_at' | 'goal_hours' | 'notes'>>;
+
+export const dbUpdateFast = (id: LocalId, changes: FastChanges): Promise<Fast | null> =>
+  transaction(async (sql) => {
+    const fast = await fastIn(sql, id);
+    const given = FAST_COLUMNS.filter((column) => changes[column] !== undefined);
+    if (!fast || !given.length) return fast;
+    const next = {
+      ...fast,
+      ...Object.fromEntries(given.map((column) => [column, changes[column]])),
+    };
+    return save(sql, next, id, serverNowIso());
+  });
+
+export const dbDeleteFast = (id: LocalId) =>
+  transaction((sql) =>
+    sql.run(
+      `UPDATE fasts SET deleted_at = ?, updated_at = ?, sync_status = 'pending' WHERE id = ?`,
+      [deviceNowIso(), serverNowIso(), id],
+    ),
+  );

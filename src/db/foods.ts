@@ -1,0 +1,80 @@
+import type { LocalId } from '@/domain/ids';
+import type { DateKey, Food, FoodDraft } from '@/domain/records';
+import { FOOD_COLUMNS, foodColumns, foodFromWire, foodToWire, type WireFood } from '@/domain/wire';
+import { catalogue, newestFirst } from './catalogue';
+import { read, transaction, type Sql } from './connection';
+import { readMany } from './rows';
+
+const foods = catalogue<FoodDraft, Food, WireFood, (typeof FOOD_COLUMNS)[number]>({
+  table: 'foods',
+  columns: FOOD_COLUMNS,
+  toWire: foodToWire,
+  toColumns: foodColumns,
+  fromRow: foodFromWire,
+  kept: ['favorite', 'source_app', 'source_external_id', 'source_url'],
+});
+
+/** The parsed list, newest first. Thousands of foods take seconds to read on a phone. */
+let list: Food[] | undefined;
+
+/** To be called by whatever else writes to `foods`, before its transaction ends. */
+export const forgetFoods = () => void (list = undefined);
+
+/** Changes one food, in the list too. */
+async function change<Result>(
+  work: (sql: Sql) => Promise<Result>,
+  take: (foods: Food[], result: Result) => Food[],
+): Promise<Result> {
+  try {
+    return await transaction(async (sql) => {
+      const result = await work(sql);
+      list &&= take(list, result);
+      return result;
+    });
+  } catch (error) {
+    forgetFoods();
+    throw error;
+  }
+}
+const replace = (foods: Food[], changed: Food | null) =>
+  foods.map((food) => (food.id === changed?.id ? changed : food));
+
+/** Newest first. */
+export async function dbGetFoods(): Promise<Food[]> {
+  const known =
+    list ??
+    (await read(
+      async (sql) =>
+        (list ??= newestFirst(
+          await readMany<WireFood>(sql, {
+            table: 'foods',
+            columns: foods.selected,
+            long: ['nutrition', 'img_url', 'notes'],
+            where: "deleted_at IS NULL AND visibility = 'private'",
+          }),
+        ).map(foodFromWire)),
+    ));
+  return [...known];
+}
+
+export const dbGetFood = (id: LocalId) => read((sql) => foods.get(sql, id));
+
+const add = (all: Food[], created: Food) => [created, ...all];
+export const dbCreateFood = (food: FoodDraft) => change((sql) => foods.create(sql, food), add);
+export const dbCopyFood = (id: LocalId) => change((sql) => foods.copy(sql, id), add);
+
+/** null when there is no such food. */
+export const dbUpdateFood = (id: LocalId, food: FoodDraft) =>
+  change((sql) => foods.update(sql, id, food), replace);
+
+export const dbBumpFoodUsage = (id: LocalId, date: DateKey) =>
+  change(async (sql) => {
+    await foods.use(sql, id, date);
+    return foods.get(sql, id);
+  }, replace);
+
+export const dbDeleteFood = (id: LocalId) =>
+  change(
+    (sql) => foods.remove(sql, id),
+    (all) => all.filter((food) => food.id !== id),
+  );

@@ -1,0 +1,107 @@
+/**
+ * The phone's database, for the floors above: the only SQL of the client. Each operation has the
+ * connection for itself while it runs, and is kept whole or not at all.
+ */
+export { dbClockOffset, deviceNowIso, serverNowIso } from './clock';
+export type { Current } from './connection';
+export { dbSetClockOffset, getMeta, setMeta } from './meta';
+export { dbInstallId } from './install';
+
+export {
+  dbBumpFoodUsage,
+  dbCopyFood,
+  dbCreateFood,
+  dbDeleteFood,
+  dbGetFood,
+  dbGetFoods,
+  dbUpdateFood,
+} from './foods';
+export {
+  dbBumpMealUsage,
+  dbCopyMeal,
+  dbCreateMeal,
+  dbDeleteMeal,
+  dbGetMeal,
+  dbGetMeals,
+  dbUpdateMeal,
+} from './meals';
+export {
+  dbBodyStatsHeard,
+  dbGetAllDiary,
+  dbGetDiaryDate,
+  dbSaveDiaryDate,
+  type LocalDay,
+} from './diary';
+export {
+  dbDeleteCompletionOp,
+  dbGetCompletionOps,
+  dbSetDiaryCompletion,
+  dbSetMealCompletion,
+  type CompletionOp,
+} from './completion';
+export {
+  dbActivityCalories,
+  dbCreateActivity,
+  dbDeleteActivity,
+  dbGetActivity,
+  dbGetActivityEntry,
+  dbGetActivityRange,
+  dbUpdateActivity,
+} from './activity';
+export {
+  dbDeleteFast,
+  dbEndFast,
+  dbGetActiveFast,
+  dbGetFast,
+  dbGetFasts,
+  dbStartFast,
+  dbUpdateFast,
+  type FastChanges,
+} from './fasts';
+export {
+  dbGetLatestWellness,
+  dbGetWellness,
+  dbGetWellnessByDate,
+  dbGetWellnessGrouped,
+  dbUpsertWellness,
+  type WellnessByDate,
+  type WellnessValue,
+} from './wellness';
+export { dbGetWorkout, dbGetWorkouts, dbUpsertWorkoutLocal } from './workouts';
+export {
+  dbGetPendingSettings,
+  dbGetSettingUpdatedAt,
+  dbMarkSettingsSynced,
+  dbMirrorSetting,
+  dbMirrorSettings,
+  dbUpsertSetting,
+  dbUpsertSettingFromServer,
+  dbUpsertSettings,
+} from './settings';
+
+// What waits for the server, and what it answers.
+export {
+  dbFindLocalId,
+  dbGetPendingChanges,
+  dbGetPendingIds,
+  dbMarkSynced,
+  dbMarkTombstonesSynced,
+  type PendingIds,
+  type PendingRows,
+  type PushedTable,
+  type SentRow,
+} from './pending';
+export { dbLinkDiaryItems, type PushedRow } from './links';
+
+// What the server has changed. Give some hundred rows at a time, and the screens a pause between.
+export { dbUpsertFromServer, type Applied, type PulledTable } from './pulled';
+export { dbApplyServerTombstones, dbUpsertDiaryFromServer, type Tombstone } from './pulled-days';
+export {
+  dbApplyServerDeletions,
+  dbUpsertWellnessFromServer,
+  dbUpsertWorkoutFromServer,
+  type ServerDeletions,
+} from './pulled-readings';
+
+// Whose data this is.
+export { dbClearUserData, dbCountUnsynced, dbKeepForNewServer, dbWipeLocalData } from './ownership';

@@ -1,0 +1,49 @@
+import { readText, writeText } from '@/platform/files';
+import { newUuid } from '@/platform/random';
+import { fromJson } from '@/domain/wire';
+import { transaction, type Reader } from './connection';
+import { getMetaIn, setMetaIn } from './meta';
+
+const FILE = 'install-id';
+
+let known: Promise<string> | undefined;
+
+/**
+ * Names this installation and its rows. A database that turns up without its file was moved here
+ * from another phone: it takes a new name, and its rows stay its own under the earlier ones.
+ */
+export function dbInstallId(): Promise<string> {
+  known ??= findInstallId();
+  known.catch(forgetInstallId);
+  return known;
+}
+export const forgetInstallId = () => void (known = undefined);
+
+async function findInstallId(): Promise<string> {
+  const kept = (await readText(FILE).catch(() => '')).trim();
+  const id = await transaction(async (sql) => {
+    const stored = await getMetaIn(sql, 'install_id');
+    if (stored && stored === kept) return stored;
+    if (stored) {
+      const before = new Set([...(await earlierIds(sql)), stored]);
+      await setMetaIn(sql, 'install_ids_before', JSON.stringify([...before]));
+    }
+    const fresh = newUuid();
+    await setMetaIn(sql, 'install_id', fresh);
+    return fresh;
+  });
+  if (id !== kept)
+    await writeText(FILE, id).catch((error: Error) =>
+      console.warn('[db-native] could not keep the install id file:', error.message),
+    );
+  return id;
+}
+
+const earlierIds = async (sql: Reader) =>
+  fromJson<string[]>(await getMetaIn(sql, 'install_ids_before'), []);
+
+/** Every name that rows and entries made here may carry. */
+export async function ownInstallIds(sql: Reader): Promise<Set<string>> {
+  const current = await getMetaIn(sql, 'install_id');
+  return new Set([...(current ? [current] : []), ...(await earlierIds(sql))]);
+}

@@ -1,0 +1,61 @@
+import type { Ingredient, SplitItem } from '@/domain/records';
+import { fromJson } from '@/domain/wire';
+import type { Sql } from './connection';
+import { readParts } from './rows';
+
+/** An entry of a day or an ingredient of a meal: both refer to foods in the same way. */
+export type Item = SplitItem | Ingredient;
+
+interface Rewriting {
+  table: 'diary' | 'meals';
+  where: string;
+  /** Edits some of the lists; one that it answers as it came stays as it is. */
+  edit(lists: Item[][]): Item[][] | Promise<Item[][]>;
+  /** The time for a change that the server must hear of. */
+  updated_at?: () => string;
+}
+
+/** Edits the entries of many days, or the ingredients of many meals; answers how many rows changed. */
+export async function rewriteItems(
+  sql: Sql,
+  { table, where, edit, updated_at }: Rewriting,
+): Promise<number> {
+  const selection = { table, columns: 'id, items', long: ['items'], where };
+  const state = updated_at ? ", updated_at = changed.value ->> 2, sync_status = 'pending'" : '';
+  let count = 0;
+  for await (const rows of readParts<{ id: number; items: string }>(sql, selection)) {
+    const lists = rows.map((row) => fromJson<Item[]>(row.items, []));
+    const edited = await edit(lists);
+    const changed = rows.flatMap(({ id }, index) =>
+      edited[index] === lists[index]
+        ? []
+        : [[id, JSON.stringify(edited[index]), updated_at?.() ?? null]],
+    );
+    if (!changed.length) continue;
+    await sql.run(
+      `UPDATE ${table} SET items = changed.value ->> 1${state}
+       FROM json_each(?) AS changed WHERE ${table}.id = changed.value ->> 0`,
+      [JSON.stringify(changed)],
+    );
+    count += changed.length;
+  }
+  return count;
+}
+
+/** Edits every entry of a list, the ingredients of split ones too; the list itself when none changed. */
+export function editEach(items: Item[], edit: (item: Item) => Item): Item[] {
+  const edited = items.map((item) => {
+    const children = '_splitItems' in item && item._splitItems;
+    const parts = children && editEach(children, edit);
+    return edit(parts && parts !== children ? ({ ...item, _splitItems: parts } as Item) : item);
+  });
+  return edited.every((item, index) => item === items[index]) ? items : edited;
+}
+
+/** The entries and the ingredients of split ones. */
+export const eachItem = (items: Item[]): Item[] =>
+  items.flatMap((item) => [item, ...eachItem(('_splitItems' in item && item._splitItems) || [])]);
+
+/** An ingredient can be a meal or recipe itself. */
+export const tableOf = (item: Item): 'foods' | 'meals' =>
+  ('is_recipe' in item && item.is_recipe) || 'items' in item ? 'meals' : 'foods';

@@ -1,0 +1,116 @@
+import type { LocalId, ServerId } from '@/domain/ids';
+import { deviceNowIso } from './clock';
+import { always, transaction, type Current, type Sql } from './connection';
+import { ownInstallIds } from './install';
+import { eachItem, editEach, rewriteItems, tableOf, type Item } from './items';
+import { listed } from './rows';
+import { unlinkedDays } from './schema';
+
+/** A row that has its server id since a push. */
+export interface PushedRow {
+  table: 'foods' | 'meals';
+  localId: LocalId;
+  serverId: ServerId;
+}
+interface Linked {
+  id: LocalId;
+  server_id: ServerId;
+  name: string;
+}
+
+const plain = (text: unknown) =>
+  String(text ?? '')
+    .trim()
+    .toLowerCase();
+const isNumber = (id: unknown): id is LocalId => typeof id === 'number';
+
+async function linkedRows(sql: Sql, items: Item[]) {
+  const rows = { foods: new Map<LocalId, Linked>(), meals: new Map<LocalId, Linked>() };
+  for (const table of ['foods', 'meals'] as const) {
+    const ids = items.filter((item) => tableOf(item) === table).map((item) => item.id);
+    const found = await sql.query<Linked>(
+      `SELECT id, server_id, name FROM ${table}
+       WHERE server_id IS NOT NULL AND id IN (SELECT value FROM json_each(?))`,
+      [listed(new Set(ids.filter(isNumber)))],
+    );
+    for (const row of found) rows[table].set(row.id, row);
+  }
+  return rows;
+}
+
+/**
+ * Entries and ingredients whose food was on no server when they were logged are told its number
+ * there. One without `food_device` comes from an earlier version: only a food that was just pushed
+ * under the same name is taken for its own. To be called once after all new foods and meals of a
+ * push; answers how many days and meals changed.
+ */
+export const dbLinkDiaryItems = (pushed: PushedRow[], current: Current = always): Promise<number> =>
+  transaction(async (sql) => {
+    if (!current()) return 0;
+    const own = await ownInstallIds(sql);
+    const fresh = new Set(pushed.map(({ table, localId }) => `${table} ${localId}`));
+
+    async function edit(lists: Item[][]): Promise<Item[][]> {
+      const open = lists
+        .flatMap(eachItem)
+        .filter((item) => item.food_server_id === null && isNumber(item.id));
+      const rows = await linkedRows(sql, open);
+      return lists.map((items) =>
+        editEach(items, (item) => {
+          const table = tableOf(item);
+          const row = isNumber(item.id) && rows[table].get(item.id);
+          if (item.food_server_id !== null || !row) return item;
+          const mine = item.food_device
+            ? own.has(item.food_device)
+            : fresh.has(`${table} ${row.id}`) && plain(item.name) === plain(row.name);
+          if (!mine) return item;
+          const { food_device: _here, ...linked } = item;
+          return { ...linked, food_server_id: row.server_id } as Item;
+        }),
+      );
+    }
+    const updated_at = deviceNowIso;
+    const live = 'deleted_at IS NULL';
+    return (
+      (await rewriteItems(sql, {
+        table: 'diary',
+        where: `${live} AND ${unlinkedDays}`,
+        edit,
+        updated_at,
+      })) +
+      (await rewriteItems(sql, {
+        table: 'meals',
+        where: `${live} AND instr(items, '"food_server_id":null') > 0`,
+        edit,
+        updated_at,
+      }))
+    );
+  });
+
+/**
+ * Before this copy goes to another server: there the numbers of this one mean other foods, so what
+ * is known here is referred to by its row again.
+ */
+export async function unlinkItems(sql: Sql, installId: string): Promise<void> {
+  async function edit(lists: Item[][]): Promise<Item[][]> {
+    const serverIds = lists.flatMap(eachItem).map((item) => item.food_server_id);
+    const ids = { foods: new Map<ServerId, LocalId>(), meals: new Map<ServerId, LocalId>() };
+    for (const table of ['foods', 'meals'] as const)
+      for (const row of await sql.query<Linked>(
+        `SELECT id, server_id FROM ${table} WHERE server_id IN (SELECT value FROM json_each(?))`,
+        [listed(new Set(serverIds.filter(isNumber)))],
+      ))
+        ids[table].set(row.server_id, row.id);
+    return lists.map((items) =>
+      editEach(items, (item) => {
+        if (typeof item.food_server_id !== 'number') return item;
+        const { id: _there, ...rest } = item;
+        const id = ids[tableOf(item)].get(item.food_server_id);
+        const here = id && { id, food_device: installId };
+        return { ...rest, ...here, food_server_id: null } as Item;
+      }),
+    );
+  }
+  for (const table of ['diary', 'meals'] as const)
+    await rewriteItems(sql, { table, where: `instr(items, '"food_server_id":') > 0`, edit });
+}

@@ -1,0 +1,108 @@
+import type { LocalId } from '@/domain/ids';
+import { read, transaction, type Sql } from './connection';
+import { forgetFoods } from './foods';
+import { dbInstallId, forgetInstallId } from './install';
+import { unlinkItems } from './links';
+import { setMetaIn } from './meta';
+import type { PushedTable } from './pending';
+import { listed } from './rows';
+
+/** How many changes made here no server has heard of; readings and workouts don't count. */
+export const dbCountUnsynced = (): Promise<number> =>
+  read(async (sql) => {
+    const pending = [
+      'foods',
+      'meals',
+      'diary',
+      'activity_log',
+      'fasts',
+      'diary_tombstones',
+      'user_settings',
+    ].map((table) => `(SELECT count(*) FROM ${table} WHERE sync_status = 'pending')`);
+    const [row] = await sql.query<{ count: number }>(
+      `SELECT ${pending.join(' + ')} + (SELECT count(*) FROM diary_completion_ops) AS count`,
+    );
+    return row!.count;
+  });
+
+const USER_TABLES = [
+  'foods',
+  'meals',
+  'diary',
+  'diary_tombstones',
+  'diary_completion_ops',
+  'wellness_data',
+  'workouts',
+  'user_settings',
+  'activity_log',
+  'fasts',
+  'sync_log',
+];
+
+const forgetPull = (sql: Sql) => sql.run("DELETE FROM sync_meta WHERE key = 'last_sync_at'");
+
+/** The copy and the word whose it is change together, or neither does. */
+const setOwner = async (sql: Sql, owner?: string) => {
+  if (owner !== undefined) await setMetaIn(sql, 'account', owner);
+};
+
+/** Empties the copy. With `owner`, the tag of the account that has it from now on. */
+export const dbClearUserData = (owner?: string): Promise<void> =>
+  transaction(async (sql) => {
+    forgetFoods();
+    for (const table of USER_TABLES) await sql.run(`DELETE FROM ${table}`);
+    await forgetPull(sql);
+    for (const table of USER_TABLES) {
+      const [row] = await sql.query<{ left: number }>(`SELECT count(*) AS left FROM ${table}`);
+      if (row?.left) throw new Error(`clearing ${table} left ${row.left} rows`);
+    }
+    await setOwner(sql, owner);
+  });
+
+/**
+ * Makes the copy ready for another server. Rows that an upload has carried there go, since the next
+ * pull brings them back; all others wait for a push. What the old server said of them is forgotten.
+ */
+export async function dbKeepForNewServer(
+  uploaded: Partial<Record<PushedTable, LocalId[]>> = {},
+  owner?: string,
+): Promise<void> {
+  const installId = await dbInstallId();
+  await transaction(async (sql) => {
+    forgetFoods();
+    await unlinkItems(sql, installId);
+    for (const [table, ids] of Object.entries(uploaded))
+      if (USER_TABLES.includes(table))
+        await sql.run(`DELETE FROM ${table} WHERE id IN (SELECT value FROM json_each(?))`, [
+          listed(ids),
+        ]);
+    for (const table of ['foods', 'meals', 'diary', 'activity_log', 'fasts']) {
+      await sql.run(`DELETE FROM ${table} WHERE deleted_at IS NOT NULL`);
+      await sql.run(`UPDATE ${table} SET server_id = NULL, sync_status = 'pending'`);
+    }
+    await sql.run('UPDATE diary SET heard_body_stats = NULL');
+    await sql.run("UPDATE wellness_data SET sync_status = 'pending'");
+    await sql.run('UPDATE workouts SET server_id = NULL');
+    // A push of a day never carries its marks.
+    await sql.run(
+      `INSERT INTO diary_completion_ops (date, slot, completed, at)
+       SELECT date, NULL, 1, completed_at FROM diary WHERE completed_at IS NOT NULL
+       UNION ALL
+       SELECT date, slots.value, 1, diary.updated_at
+       FROM diary, json_each(iif(json_valid(completed_meals), completed_meals, '[]')) AS slots`,
+    );
+    await forgetPull(sql);
+    await setOwner(sql, owner);
+  });
+}
+
+/** "Clear all data" on a phone alone: what was eaten and measured goes, the list of exercise stays. */
+export const dbWipeLocalData = (): Promise<void> =>
+  transaction(async (sql) => {
+    forgetFoods();
+    forgetInstallId();
+    const kept = ['activity_log', 'diary_tombstones', 'diary_completion_ops', 'sync_log'];
+    for (const table of USER_TABLES)
+      if (!kept.includes(table)) await sql.run(`DELETE FROM ${table}`);
+    await sql.run('DELETE FROM sync_meta');
+  });

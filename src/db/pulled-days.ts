@@ -1,0 +1,120 @@
+import type { LocalId } from '@/domain/ids';
+import type { DateKey, DiaryItem, WaterLog } from '@/domain/records';
+import { DAY_COLUMNS, dayColumns, fromJson, type WireDay } from '@/domain/wire';
+import { deviceNowIso } from './clock';
+import { always, transaction, type Current } from './connection';
+import type { Applied } from './pulled';
+import { listed, writer } from './rows';
+
+const takeDays = writer('diary', 'date, user_id', [
+  ...DAY_COLUMNS,
+  'user_id',
+  'server_id',
+  'notes_dirty',
+  'updated_at',
+  'deleted_at',
+  'sync_status',
+]);
+
+/**
+ * Days of the server. One with anything that the server has not heard of stays, whatever the clocks
+ * say: the server merges it with the next push, and then sends it again. A day that was deleted on
+ * the server goes all the same.
+ */
+export const dbUpsertDiaryFromServer = (
+  days: WireDay[],
+  current: Current = always,
+): Promise<Applied<WireDay>> =>
+  transaction(async (sql) => {
+    const applied: Applied<WireDay> = { kept: [], unfit: [] };
+    if (!current()) return applied;
+    const dates = listed(days.map(({ date }) => date));
+    const unsent = await sql.query<{ date: DateKey }>(
+      `SELECT date FROM diary WHERE user_id = 1 AND sync_status = 'pending'
+         AND date IN (SELECT value FROM json_each(?1))
+       UNION SELECT date FROM diary_completion_ops WHERE date IN (SELECT value FROM json_each(?1))
+       UNION SELECT date FROM diary_tombstones WHERE user_id = 1 AND sync_status = 'pending'
+         AND date IN (SELECT value FROM json_each(?1))`,
+      [dates],
+    );
+    const pending = new Set(unsent.map(({ date }) => date));
+    const gone = days.filter((day) => day.deleted_at);
+    const taken: WireDay[] = [];
+    for (const day of days.filter((one) => !one.deleted_at))
+      (!day.date ? applied.unfit : pending.has(day.date) ? applied.kept : taken).push(day);
+    await sql.runAll([
+      {
+        statement: `DELETE FROM diary WHERE server_id IN (SELECT value FROM json_each(?))
+          OR (user_id = 1 AND date IN (SELECT value FROM json_each(?)))`,
+        values: [listed(gone.map(({ id }) => id)), listed(gone.map(({ date }) => date))],
+      },
+      takeDays(
+        taken.map((day) => ({
+          ...dayColumns(day),
+          user_id: 1,
+          server_id: day.id ?? null,
+          notes_dirty: 0,
+          updated_at: day.updated_at ?? null,
+          deleted_at: null,
+          sync_status: 'synced',
+        })),
+      ),
+    ]);
+    return applied;
+  });
+
+/** One entry of a day that is gone, as the server tells of it. */
+export interface Tombstone {
+  date: DateKey;
+  kind: string;
+  uuid: string;
+  deleted_at?: string | null;
+}
+
+const bury = writer('diary_tombstones', 'user_id, date, kind, uuid', [
+  'user_id',
+  'date',
+  'kind',
+  'uuid',
+  'deleted_at',
+  'sync_status',
+]);
+
+/** Takes the entries out of their days. That is no change which the server would have to hear of. */
+export const dbApplyServerTombstones = (tombstones: Tombstone[], current: Current = always) =>
+  transaction(async (sql) => {
+    const told = tombstones.filter((one) => one?.date && one.kind && one.uuid);
+    if (!current() || !told.length) return;
+    const now = deviceNowIso();
+    const gone = new Set(told.map(({ date, kind, uuid }) => [date, kind, uuid].join(' ')));
+    const days = await sql.query<{ id: LocalId; date: DateKey; items: string; water: string }>(
+      `SELECT id, date, items, water FROM diary
+       WHERE user_id = 1 AND date IN (SELECT value FROM json_each(?))`,
+      [listed(new Set(told.map(({ date }) => date)))],
+    );
+    const changed = days.flatMap(({ id, date, ...lists }) => {
+      const items = fromJson<DiaryItem[]>(lists.items, []);
+      const water = fromJson<WaterLog[]>(lists.water, []);
+      const leftItems = items.filter(({ uuid }) => !gone.has(`${date} item ${uuid}`));
+      const leftWater = water.filter(({ uuid }) => !gone.has(`${date} water ${uuid}`));
+      const same = leftItems.length === items.length && leftWater.length === water.length;
+      return same ? [] : [[id, JSON.stringify(leftItems), JSON.stringify(leftWater)]];
+    });
+    await sql.runAll([
+      bury(
+        told.map(({ date, kind, uuid, deleted_at }) => ({
+          user_id: 1,
+          date,
+          kind,
+          uuid,
+          deleted_at: deleted_at || now,
+          sync_status: 'synced',
+        })),
+      ),
+      {
+        statement: `UPDATE diary SET items = changed.value ->> 1, water = changed.value ->> 2
+          FROM json_each(?) AS changed WHERE diary.id = changed.value ->> 0`,
+        values: [JSON.stringify(changed)],
+      },
+    ]);
+  });

@@ -1,0 +1,166 @@
+import type { LocalId, ServerId } from '@/domain/ids';
+import {
+  ACTIVITY_COLUMNS,
+  FAST_COLUMNS,
+  FOOD_COLUMNS,
+  MEAL_COLUMNS,
+  activityColumns,
+  fastColumns,
+  foodColumns,
+  mealColumns,
+  serverIngredient,
+  type WireActivity,
+  type WireFast,
+  type WireFood,
+  type WireMeal,
+} from '@/domain/wire';
+import type { SqlValue } from '@/platform/sqlite';
+import { sqliteNow } from './clock';
+import { always, transaction, type Current, type Sql } from './connection';
+import { forgetFoods } from './foods';
+import { listed, writer } from './rows';
+
+/** What became of rows that the server sent, where they were not simply taken over. */
+export interface Applied<Row> {
+  /** Changed here, and the server has not heard of it: the next push carries the change. */
+  kept: Row[];
+  /** They can never be stored, for lack of a name or an id. */
+  unfit: Row[];
+}
+
+interface Sent {
+  id?: number;
+  created_at?: string | null;
+  updated_at?: string;
+  deleted_at?: string | null;
+}
+interface Known {
+  id: LocalId;
+  server_id: ServerId;
+  sync_status: string;
+  usage_count: number;
+  last_used_at: string | null;
+  categories: string | null;
+}
+type Cells = Record<string, SqlValue>;
+
+const USAGE = ['usage_count', 'last_used_at'];
+
+const takes = (table: string, columns: readonly string[]) =>
+  writer<string>(
+    table,
+    'id',
+    ['id', 'server_id', 'created_at', 'updated_at', 'deleted_at', 'sync_status', ...columns],
+    { once: ['created_at'] },
+  );
+
+/** Usage only grows: the larger count and the later day of both. */
+const usage = (sent: WireFood | WireMeal, known?: Known): Cells => ({
+  usage_count: Math.max(sent.usage_count ?? 0, known?.usage_count ?? 0),
+  last_used_at: [sent.last_used_at, known?.last_used_at].map((day) => day || '').sort()[1] || null,
+});
+
+const kinds = {
+  foods: {
+    needs: 'name',
+    known: USAGE,
+    write: takes('foods', [...FOOD_COLUMNS, ...USAGE]),
+    cells: (food: WireFood, known?: Known): Cells => ({
+      ...foodColumns(food),
+      ...usage(food, known),
+      created_at: sqliteNow(),
+    }),
+  },
+  meals: {
+    needs: 'name',
+    known: [...USAGE, 'categories'],
+    write: takes('meals', [...MEAL_COLUMNS, ...USAGE]),
+    cells(meal: WireMeal, known?: Known): Cells {
+      const columns = mealColumns(meal, serverIngredient);
+      return {
+        ...columns,
+        ...usage(meal, known),
+        categories: columns.categories ?? known?.categories ?? null,
+        created_at: sqliteNow(),
+      };
+    },
+  },
+  activity_log: {
+    needs: 'date',
+    known: [],
+    write: takes('activity_log', ACTIVITY_COLUMNS),
+    cells: (entry: WireActivity): Cells => ({
+      ...activityColumns(entry),
+      created_at: entry.created_at ?? entry.updated_at ?? null,
+    }),
+  },
+  fasts: {
+    needs: 'start_at',
+    known: [],
+    write: takes('fasts', FAST_COLUMNS),
+    cells: (fast: WireFast): Cells => ({
+      ...fastColumns(fast),
+      created_at: fast.created_at ?? fast.updated_at ?? null,
+    }),
+  },
+};
+export type PulledTable = keyof typeof kinds;
+export type PulledRow<Table extends PulledTable> = Parameters<(typeof kinds)[Table]['cells']>[0];
+
+async function apply<Row extends Sent>(
+  sql: Sql,
+  table: PulledTable,
+  rows: Row[],
+): Promise<Applied<Row>> {
+  const { needs, known: more, write, cells } = kinds[table];
+  const found = await sql.query<Known>(
+    `SELECT ${['id', 'server_id', 'sync_status', ...more].join(', ')} FROM ${table}
+     WHERE server_id IN (SELECT value FROM json_each(?))`,
+    [listed(rows.map((row) => row.id))],
+  );
+  const known = new Map<unknown, Known>(found.map((row) => [row.server_id, row]));
+  const applied: Applied<Row> = { kept: [], unfit: [] };
+  const gone: number[] = [];
+  const taken: Cells[] = [];
+  for (const row of rows) {
+    const here = known.get(row.id);
+    const columns = cells(row as never, here);
+    if (!row.id || (!row.deleted_at && columns[needs] == null)) applied.unfit.push(row);
+    else if (row.deleted_at) gone.push(row.id);
+    else if (here?.sync_status === 'pending') applied.kept.push(row);
+    else
+      taken.push(
+        Object.assign(columns, {
+          id: here?.id ?? null,
+          server_id: row.id,
+          updated_at: row.updated_at ?? null,
+          deleted_at: null,
+          sync_status: 'synced',
+        }),
+      );
+  }
+  await sql.runAll([
+    {
+      statement: `DELETE FROM ${table} WHERE server_id IN (SELECT value FROM json_each(?))`,
+      values: [listed(gone)],
+    },
+    write(taken),
+  ]);
+  return applied;
+}
+
+/**
+ * Takes over what the server sent, some hundred rows at a time: those of a pull, and those of a
+ * push's answer that won there. A change that was made here and not sent stays, but for a row that
+ * was deleted on the server.
+ */
+export const dbUpsertFromServer = <Table extends PulledTable>(
+  table: Table,
+  rows: PulledRow<Table>[],
+  current: Current = always,
+): Promise<Applied<PulledRow<Table>>> =>
+  transaction(async (sql) => {
+    if (!current()) return { kept: [], unfit: [] };
+    if (table === 'foods') forgetFoods();
+    return apply<PulledRow<Table> & Sent>(sql, table, rows);
+  });

@@ -1,0 +1,91 @@
+import { settingColumn, type SettingRow, type WireSetting } from '@/domain/wire';
+import { deviceNowIso } from './clock';
+import { always, read, transaction, type Current } from './connection';
+import { listed, writer } from './rows';
+
+/** Settings that the server has not heard of. */
+export const dbGetPendingSettings = (): Promise<SettingRow[]> =>
+  read((sql) =>
+    sql.query(
+      `SELECT key, value, updated_at, deleted_at FROM user_settings
+       WHERE user_id = 1 AND sync_status = 'pending'`,
+    ),
+  );
+
+export const dbGetSettingUpdatedAt = (key: string): Promise<string | null> =>
+  read(async (sql) => {
+    const [row] = await sql.query<{ updated_at: string | null }>(
+      'SELECT updated_at FROM user_settings WHERE user_id = 1 AND key = ?',
+      [key],
+    );
+    return row?.updated_at ?? null;
+  });
+
+const COLUMNS = ['user_id', 'key', 'value', 'updated_at', 'deleted_at', 'sync_status'] as const;
+const change = writer('user_settings', 'user_id, key', COLUMNS);
+const mirror = writer('user_settings', 'user_id, key', COLUMNS, {
+  unless: "user_settings.sync_status = 'pending'",
+});
+
+type Values = Record<string, unknown>;
+
+const rowsOf = (values: Values, updated_at: string, sync_status: string) =>
+  Object.entries(values).map(([key, value]) => ({
+    user_id: 1,
+    key,
+    value: JSON.stringify(value ?? null),
+    updated_at,
+    deleted_at: null,
+    sync_status,
+  }));
+
+/** Changes made here. Answers their time, by which `dbMarkSettingsSynced` knows them again. */
+export async function dbUpsertSettings(values: Values): Promise<string> {
+  const now = deviceNowIso();
+  await transaction((sql) => sql.runAll([change(rowsOf(values, now, 'pending'))]));
+  return now;
+}
+export const dbUpsertSetting = (key: string, value: unknown) => dbUpsertSettings({ [key]: value });
+
+/** Values that the server has; one that was changed here meanwhile stays. */
+export const dbMirrorSettings = (values: Values) =>
+  transaction((sql) => sql.runAll([mirror(rowsOf(values, deviceNowIso(), 'synced'))]));
+export const dbMirrorSetting = (key: string, value: unknown) => dbMirrorSettings({ [key]: value });
+
+export const dbMarkSettingsSynced = (
+  pushed: Pick<SettingRow, 'key' | 'updated_at'>[],
+  current: Current = always,
+) =>
+  transaction(async (sql) => {
+    if (!current()) return;
+    await sql.run(
+      `UPDATE user_settings SET sync_status = 'synced' FROM json_each(?) AS pushed
+       WHERE key = pushed.value ->> 0 AND updated_at = pushed.value ->> 1`,
+      [listed(pushed.map(({ key, updated_at }) => [key, updated_at]))],
+    );
+  });
+
+/** Settings of a pull, but for those that were changed here: they go up with the next push. */
+export const dbUpsertSettingFromServer = (pulled: WireSetting[], current: Current = always) =>
+  transaction(async (sql) => {
+    if (!current()) return;
+    const gone = pulled.filter((setting) => setting.deleted_at);
+    const rows = pulled.filter((setting) => !setting.deleted_at);
+    await sql.runAll([
+      {
+        statement:
+          'DELETE FROM user_settings WHERE user_id = 1 AND key IN (SELECT value FROM json_each(?))',
+        values: [listed(gone.map(({ key }) => key))],
+      },
+      mirror(
+        rows.map(({ key, value, updated_at }) => ({
+          user_id: 1,
+          key,
+          value: settingColumn(value),
+          updated_at,
+          deleted_at: null,
+          sync_status: 'synced',
+        })),
+      ),
+    ]);
+  });

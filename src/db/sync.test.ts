@@ -1,0 +1,206 @@
+import { expect, test } from 'vitest';
+import { localId, serverId } from '@/domain/ids';
+import { dayToPush, foodToPush } from '@/domain/wire';
+import { startPhone } from '../../dev/phone/in-process';
+
+const DATE = '2026-03-05';
+const start = () => {
+  startPhone();
+  return import('.');
+};
+type Db = Awaited<ReturnType<typeof start>>;
+const pendingRows = async (db: Db) => db.dbGetPendingChanges(await db.dbGetPendingIds());
+const pull = <Table extends Parameters<Db['dbUpsertFromServer']>[0]>(
+  db: Db,
+  table: Table,
+  row: object,
+) => db.dbUpsertFromServer(table, [row as never]);
+
+test('a change made while a push is on its way goes with the next one', async () => {
+  const db = await start();
+  const food = await db.dbCreateFood({ name: 'Oats', nutrition: {} });
+  const { foods } = await pendingRows(db);
+  expect(foodToPush(foods[0]!, 'phone')).toMatchObject({
+    client_id: food.id,
+    server_id: null,
+    client_key: `phone:foods:${food.id}:${food.created_at}`,
+  });
+  await db.dbUpdateFood(localId(food.id), { ...food, name: 'Rye' });
+  const answered = foods.map((row) => ({ ...row, server_id: serverId(7) }));
+  await db.dbMarkSynced('foods', answered);
+  const again = await pendingRows(db);
+  expect(again.foods).toMatchObject([{ name: 'Rye', server_id: 7 }]);
+  expect(foodToPush(again.foods[0]!, 'phone')).not.toHaveProperty('client_key');
+
+  await db.dbDeleteFood(localId(food.id));
+  await db.dbMarkSynced('foods', (await pendingRows(db)).foods);
+  expect(await db.dbGetFood(localId(food.id))).toBeNull();
+});
+
+test('a row that a pull brought before its push was answered is there once', async () => {
+  const db = await start();
+  await db.dbStartFast(12, '2026-03-05T18:00:00Z');
+  const { fasts } = await pendingRows(db);
+  await pull(db, 'fasts', { id: 5, start_at: '2026-03-05T18:00:00Z', goal_hours: 12 });
+  await db.dbMarkSynced(
+    'fasts',
+    fasts.map((row) => ({ ...row, server_id: serverId(5) })),
+  );
+  expect(await db.dbGetFasts()).toMatchObject([{ id: fasts[0]!.id, server_id: 5 }]);
+});
+
+test('only measurements and notes that changed here are sent', async () => {
+  const db = await start();
+  const pulled = {
+    id: serverId(3),
+    date: DATE,
+    body_stats: { weight: 80, waist: 90 },
+    notes: 'hi',
+  };
+  await db.dbUpsertDiaryFromServer([pulled]);
+  expect((await pendingRows(db)).diary).toEqual([]);
+
+  const save = (body_stats: Record<string, number>) =>
+    db.dbSaveDiaryDate(DATE, { notes: 'hi', body_stats });
+  const push = async (keepsNotes = true) => {
+    const { diary, tombstones } = await pendingRows(db);
+    return dayToPush(diary[0]!, tombstones[DATE] ?? { items: [], water: [] }, keepsNotes);
+  };
+  await save({ weight: 79 });
+  expect(await push()).toMatchObject({ server_id: 3, body_stats: { weight: 79, waist: null } });
+  expect(await push()).not.toHaveProperty('notes');
+  expect(await push(false)).toMatchObject({ notes: 'hi' });
+
+  const { diary } = await pendingRows(db);
+  await save({ weight: 79, fat: 20 });
+  await db.dbMarkSynced('diary', diary);
+  expect((await push()).body_stats).toEqual({ fat: 20 });
+  await db.dbBodyStatsHeard(DATE, { fat: 20 });
+  expect((await push()).body_stats).toEqual({});
+});
+
+test('a pull leaves what the server has not heard of, and says so', async () => {
+  const db = await start();
+  const current = { updated_at: '2030-01-01T00:00:00+00:00' };
+  const food = { id: 7, name: 'Oats', usage_count: 5, last_used_at: '2026-01-01', ...current };
+  await pull(db, 'foods', food);
+  await pull(db, 'foods', {
+    ...food,
+    name: 'Oat flakes',
+    usage_count: 2,
+    last_used_at: '2026-02-01',
+  });
+  const [taken] = await db.dbGetFoods();
+  expect(taken).toMatchObject({ name: 'Oat flakes', usage_count: 5, last_used_at: '2026-02-01' });
+
+  await db.dbUpdateFood(localId(taken!.id), { ...taken!, name: 'Mine' });
+  const nameless = { id: 8, name: null };
+  expect(await db.dbUpsertFromServer('foods', [food, nameless as never])).toEqual({
+    kept: [food],
+    unfit: [nameless],
+  });
+  expect(await db.dbGetFoods()).toMatchObject([{ name: 'Mine' }]);
+  await pull(db, 'foods', { ...food, deleted_at: '2030-01-02' });
+  expect(await db.dbGetFoods()).toEqual([]);
+
+  const day = { id: serverId(1), date: DATE, notes: 'theirs', ...current };
+  await db.dbUpsertDiaryFromServer([day]);
+  await db.dbSaveDiaryDate(DATE, { notes: 'mine' });
+  expect((await db.dbUpsertDiaryFromServer([day])).kept).toEqual([day]);
+  await db.dbMarkSynced('diary', (await pendingRows(db)).diary);
+  await db.dbSetDiaryCompletion(DATE, true, { queued: true });
+  await db.dbMarkSynced('diary', (await pendingRows(db)).diary);
+  expect((await db.dbUpsertDiaryFromServer([day])).kept).toEqual([day]);
+  const [mark] = await db.dbGetCompletionOps();
+  await db.dbDeleteCompletionOp(mark!.id);
+  await db.dbUpsertDiaryFromServer([day]);
+  expect(await db.dbGetDiaryDate(DATE)).toMatchObject({ notes: 'theirs', completed_at: null });
+
+  expect(await db.dbUpsertFromServer('foods', [food], () => false)).toEqual({
+    kept: [],
+    unfit: [],
+  });
+  expect(await db.dbGetFoods()).toEqual([]);
+});
+
+test('a meal’s categories are known or not, never wrongly empty', async () => {
+  const db = await start();
+  const meal = { id: 7, name: 'Stew', items: [{ id: 55, name: 'Beef' }] };
+  await pull(db, 'meals', { ...meal, categories: ['Dinner'] });
+  await pull(db, 'meals', meal);
+  expect(await db.dbGetMeals()).toMatchObject([
+    { categories: ['Dinner'], items: [{ food_server_id: 55 }] },
+  ]);
+});
+
+test('entries deleted elsewhere leave the day, which has nothing to send for it', async () => {
+  const db = await start();
+  const items = ['a', 'b'].map((uuid) => ({ uuid, meal: 0, name: uuid, nutrition: {} }));
+  await db.dbUpsertDiaryFromServer([{ id: serverId(1), date: DATE, items }]);
+  await db.dbApplyServerTombstones([{ date: DATE, kind: 'item', uuid: 'a' }]);
+  expect((await db.dbGetDiaryDate(DATE))!.items).toMatchObject([{ uuid: 'b' }]);
+  expect(await db.dbCountUnsynced()).toBe(0);
+});
+
+test('a copy changes hands as a whole', async () => {
+  const db = await start();
+  const install = await db.dbInstallId();
+  await db.setMeta('last_sync_at', 'yesterday');
+  await pull(db, 'foods', { id: 7, name: 'Oats' });
+  const gone = await db.dbCreateFood({ name: 'Rye', nutrition: {} });
+  await db.dbSaveDiaryDate(DATE, {
+    completed_at: '2026-03-05T20:00:00.000Z',
+    completed_meals: [2],
+  });
+  await db.dbMarkSynced('diary', (await pendingRows(db)).diary);
+
+  await db.dbKeepForNewServer({ foods: [localId(gone.id)] }, '"new"');
+  expect(await db.getMeta('last_sync_at')).toBeNull();
+  const { foods, diary } = await pendingRows(db);
+  expect(foods).toMatchObject([{ name: 'Oats', server_id: null }]);
+  expect(diary).toHaveLength(1);
+  expect(await db.dbGetCompletionOps()).toMatchObject([{ slot: null }, { slot: 2 }]);
+  expect(await db.dbCountUnsynced()).toBe(4);
+
+  await db.dbClearUserData('"other"');
+  expect(await db.dbCountUnsynced()).toBe(0);
+  expect(await db.dbGetAllDiary()).toEqual([]);
+  expect(await db.getMeta('account')).toBe('"other"');
+  expect(await db.getMeta('install_id')).toBe(install);
+  expect((await db.dbCreateFood({ name: 'New', nutrition: {} })).id).toBeGreaterThan(gone.id);
+});
+
+test('a database without its file takes a new name and keeps its rows', async () => {
+  const { restart, phone } = startPhone();
+  const first = await (await import('.')).dbInstallId();
+  restart();
+  const db = await import('.');
+  expect(await db.dbInstallId()).toBe(first);
+  await db.setMeta('install_id', 'moved here');
+  restart();
+  expect(phone).toBeDefined();
+  const { dbInstallId } = await import('.');
+  const { ownInstallIds } = await import('./install');
+  const { read } = await import('./connection');
+  const second = await dbInstallId();
+  expect(await read(ownInstallIds)).toEqual(new Set([second, 'moved here']));
+});
+
+test('settings changed here win until the server has them', async () => {
+  const db = await start();
+  const stamp = await db.dbUpsertSetting('theme', 'dark');
+  await db.dbUpsertSetting('theme', 'light');
+  await db.dbMarkSettingsSynced([{ key: 'theme', updated_at: stamp }]);
+  await db.dbMirrorSettings({ theme: 'server', energyUnit: 'kJ' });
+  const theirs = (key: string, more = {}) => ({
+    key,
+    value: 'plain text',
+    updated_at: 'now',
+    ...more,
+  });
+  await db.dbUpsertSettingFromServer([theirs('theme'), theirs('energyUnit')]);
+  expect(await db.dbGetPendingSettings()).toMatchObject([{ key: 'theme', value: '"light"' }]);
+  expect(await db.dbGetSettingUpdatedAt('energyUnit')).toBe('now');
+  await db.dbUpsertSettingFromServer([theirs('theme', { deleted_at: 'now' })]);
+  expect(await db.dbGetPendingSettings()).toEqual([]);
+});

@@ -1,0 +1,38 @@
+import type { DateKey, DeletedUuids } from '@/domain/records';
+import type { Statement } from '@/platform/sqlite';
+import { deviceNowIso } from './clock';
+import { listed } from './rows';
+
+const KINDS = [
+  ['item', 'items'],
+  ['water', 'water'],
+] as const;
+
+/**
+ * Notes for the server which entries of a day are gone. One that is there again, because its
+ * deletion was undone, must not be deleted there.
+ */
+export function tombstones(
+  date: DateKey,
+  deleted: Partial<DeletedUuids> | undefined,
+  held: string[],
+): Statement[] {
+  const gone = KINDS.flatMap(([kind, list]) =>
+    (deleted?.[list] ?? [])
+      .filter((uuid) => typeof uuid === 'string' && uuid)
+      .map((uuid) => [kind, uuid]),
+  );
+  return [
+    {
+      statement: `INSERT INTO diary_tombstones (date, kind, uuid, deleted_at, sync_status)
+        SELECT ?, value ->> 0, value ->> 1, ?, 'pending' FROM json_each(?) WHERE true
+        ON CONFLICT DO NOTHING`,
+      values: [date, deviceNowIso(), listed(gone)],
+    },
+    {
+      statement: `DELETE FROM diary_tombstones WHERE user_id = 1 AND date = ?
+        AND sync_status = 'pending' AND uuid IN (SELECT value FROM json_each(?))`,
+      values: [date, listed(held)],
+    },
+  ];
+}

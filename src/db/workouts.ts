@@ -1,0 +1,52 @@
+import type { LocalId } from '@/domain/ids';
+import type { DateKey } from '@/domain/records';
+import {
+  WORKOUT_COLUMNS,
+  workoutColumns,
+  workoutFromRow,
+  type Workout,
+  type WorkoutDraft,
+  type WorkoutRow,
+} from '@/domain/wire';
+import { deviceNowIso } from './clock';
+import { read, transaction } from './connection';
+import { readMany } from './rows';
+
+const COLUMNS = ['id', 'server_id', ...WORKOUT_COLUMNS, 'gps_data', 'synced_at', 'updated_at'].join(
+  ', ',
+);
+
+/** The latest first. */
+export const dbGetWorkouts = (from: DateKey, to: DateKey): Promise<Workout[]> =>
+  read(async (sql) => {
+    const rows = await readMany<WorkoutRow>(sql, {
+      table: 'workouts',
+      columns: COLUMNS,
+      long: ['gps_data'],
+      where: 'user_id = 1 AND date BETWEEN ? AND ?',
+      values: [from, to],
+    });
+    const start = (row: WorkoutRow) => `${row.date} ${row.start_time ?? ''}`;
+    return rows.sort((a, b) => (start(a) < start(b) ? 1 : -1)).map(workoutFromRow);
+  });
+
+export const dbGetWorkout = (id: LocalId): Promise<Workout | null> =>
+  read(async (sql) => {
+    const [row] = await sql.query<WorkoutRow>(`SELECT ${COLUMNS} FROM workouts WHERE id = ?`, [id]);
+    return row ? workoutFromRow(row) : null;
+  });
+
+const list = WORKOUT_COLUMNS.join(', ');
+const excluded = WORKOUT_COLUMNS.map((column) => `excluded.${column}`).join(', ');
+const UPSERT = `INSERT INTO workouts (${list}, updated_at, sync_status)
+  VALUES (${WORKOUT_COLUMNS.map(() => '?').join(', ')}, ?, 'pending')
+  ON CONFLICT (user_id, source, source_id) DO UPDATE
+  SET (${list}, updated_at, sync_status) = (${excluded}, excluded.updated_at, 'pending')
+  WHERE (${WORKOUT_COLUMNS.map((column) => `workouts.${column}`).join(', ')}) IS NOT (${excluded})`;
+
+/** What the device measured. One that is there already goes to the server again when it has changed. */
+export const dbUpsertWorkoutLocal = (workout: WorkoutDraft) =>
+  transaction((sql) => {
+    const columns = workoutColumns(workout);
+    return sql.run(UPSERT, [...WORKOUT_COLUMNS.map((column) => columns[column]), deviceNowIso()]);
+  });

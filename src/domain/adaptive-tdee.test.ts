@@ -1,0 +1,61 @@
+import { expect, test } from 'vitest';
+import { adaptiveTdee } from './adaptive-tdee';
+import { addDays } from './dates';
+import type { DiaryItem } from './records';
+
+const now = new Date('2026-03-05T07:41:09.123Z');
+const items = [{ nutrition: { calories: 1000 }, quantity: 2 }] as unknown as DiaryItem[];
+/** The last days up to today, oldest first, each with a weight. */
+const days = (count: number, weight: (day: number) => number | null, unit = 'kg') =>
+  Array.from({ length: count }, (_, day) => ({
+    date: addDays('2026-03-05', day + 1 - count),
+    items,
+    body_stats: { weight: weight(day), weight_unit: unit },
+  }));
+
+test('half a kilogram less a week means 550 kcal more than what was eaten', () => {
+  const losing = adaptiveTdee(
+    days(35, (day) => 80 - day / 14),
+    [],
+    now,
+  );
+  expect(losing).toEqual({
+    ready: true,
+    daysAvailable: 35,
+    daysRequired: 21,
+    windowDays: 35,
+    tdee: 2550,
+    trendKgPerWeek: -0.5,
+    confidence: 0.95,
+    weightSource: 'manual',
+    computedAt: '2026-03-05T07:41:09.123Z',
+  });
+  const steady = adaptiveTdee(
+    days(21, () => 80),
+    [],
+    now,
+  );
+  expect(steady).toMatchObject({ tdee: 2000, trendKgPerWeek: 0, confidence: 0.5 });
+});
+
+test('too few days are counted, not guessed from; those between two weights count', () => {
+  const weighed = (day: number) => (day === 3 || day === 10 ? 80 : null);
+  expect(adaptiveTdee(days(35, weighed), [], now)).toMatchObject({
+    ready: false,
+    daysAvailable: 8,
+    tdee: null,
+  });
+});
+
+test('the best scale of a day counts, then what was typed, in its unit', () => {
+  const typed = days(35, () => 176, 'lb');
+  const reading = (source: string, value: number, day: number) => ({
+    date: typed[day]!.date,
+    source,
+    value,
+  });
+  const scales = typed.flatMap((_, day) =>
+    day ? [reading('garmin', 90, day), reading('withings', 176 / 2.20462, day)] : [],
+  );
+  expect(adaptiveTdee(typed, scales, now)).toMatchObject({ tdee: 2000, weightSource: 'mixed' });
+});

@@ -1,0 +1,122 @@
+import { addDays } from './dates';
+import type { DateKey, DiaryDay } from './records';
+
+export interface AdaptiveTdee {
+  ready: boolean;
+  daysAvailable: number;
+  daysRequired: number;
+  windowDays: number;
+  /** kcal a day; null, as all that follows, until enough days are known. */
+  tdee: number | null;
+  trendKgPerWeek: number | null;
+  confidence: number | null;
+  weightSource: 'wellness' | 'manual' | 'mixed' | null;
+  computedAt: string;
+}
+export interface WeightReading {
+  date: DateKey;
+  source: string;
+  /** Kilograms. */
+  value: number | null;
+}
+type Day = Pick<DiaryDay, 'date' | 'items' | 'body_stats'>;
+
+const KCAL_PER_KG = 7700;
+const KG: Record<string, number> = { lb: 1 / 2.20462, st: 6.35029 };
+const BEST_SCALES = ['withings', 'fitbit', 'garmin', 'health_connect'];
+const rank = (source: string) => (BEST_SCALES.indexOf(source) + 1 || Infinity) - 1;
+const rounded = (value: number) => Math.round(value * 100) / 100;
+
+function intakeOf(day?: Day): number | undefined {
+  const eaten = (day?.items ?? []).reduce(
+    (sum, { nutrition, quantity }) =>
+      sum + Number(nutrition?.calories ?? 0) * Number(quantity ?? 1),
+    0,
+  );
+  return eaten > 0 ? eaten : undefined;
+}
+
+function weightOf(day?: Day): number | undefined {
+  const { weight, weight_unit } = day?.body_stats ?? {};
+  const kg = Number(weight || NaN) * (KG[String(weight_unit)] ?? 1);
+  return kg > 0 && Number.isFinite(kg) ? kg : undefined;
+}
+
+/** Between two weighed days the weight went in a straight line. */
+function interpolated(weights: (number | undefined)[]): (number | undefined)[] {
+  const known = weights.flatMap((weight, place) => (weight === undefined ? [] : [place]));
+  return weights.map((weight, place) => {
+    const before = known.findLast((each) => each <= place);
+    const after = known.find((each) => each >= place);
+    if (weight !== undefined || before === undefined || after === undefined) return weight;
+    const [from, to] = [weights[before]!, weights[after]!];
+    return from + ((to - from) * (place - before)) / (after - before);
+  });
+}
+
+/** A straight line through values a step apart: its slope, and how well it fits (0 to 1). */
+function trend(values: number[]): { slope: number; fit: number } {
+  const mean = values.reduce((sum, value) => sum + value, 0) / values.length;
+  const middle = (values.length - 1) / 2;
+  const total = (of: (value: number, place: number) => number) =>
+    values.reduce((sum, value, place) => sum + of(value, place), 0);
+  const spread = total((_, x) => (x - middle) ** 2);
+  const slope = spread && total((y, x) => (x - middle) * (y - mean)) / spread;
+  const variance = total((y) => (y - mean) ** 2);
+  const missed = total((y, x) => (y - mean - slope * (x - middle)) ** 2);
+  return { slope, fit: variance ? Math.max(0, 1 - missed / variance) : 0 };
+}
+
+/**
+ * What a person really burns a day: what they ate, less what their weight made of it. `now` says
+ * which day is today, in UTC.
+ */
+export function adaptiveTdee(
+  days: Day[],
+  readings: WeightReading[],
+  now: Date,
+  { windowDays = 35, daysRequired = 21 } = {},
+): AdaptiveTdee {
+  const computedAt = now.toISOString();
+  const today = computedAt.slice(0, 10);
+  const dates = Array.from({ length: windowDays }, (_, day) =>
+    addDays(today, day + 1 - windowDays),
+  );
+  const diary = new Map(days.map((day) => [day.date, day]));
+  const measured = new Map<DateKey, WeightReading>();
+  for (const reading of readings) {
+    const kept = measured.get(reading.date);
+    if (!(reading.value! > 0) || (kept && rank(kept.source) <= rank(reading.source))) continue;
+    measured.set(reading.date, reading);
+  }
+
+  const scales = dates.map((date) => measured.get(date)?.value ?? undefined);
+  const manual = dates.map((date, day) => (scales[day] ? undefined : weightOf(diary.get(date))));
+  const weights = interpolated(dates.map((_, day) => scales[day] ?? manual[day]));
+  const valid = dates.flatMap((date, day) => {
+    const [intake, weight] = [intakeOf(diary.get(date)), weights[day]];
+    return intake !== undefined && weight !== undefined ? [{ intake, weight }] : [];
+  });
+  const known = { daysAvailable: valid.length, daysRequired, windowDays, computedAt };
+  if (valid.length < daysRequired)
+    return {
+      ready: false,
+      ...known,
+      tdee: null,
+      trendKgPerWeek: null,
+      confidence: null,
+      weightSource: null,
+    };
+
+  const { slope, fit } = trend(valid.map(({ weight }) => weight));
+  const intake = valid.reduce((sum, day) => sum + day.intake, 0) / valid.length;
+  const byScales = scales.some(Boolean);
+  return {
+    ready: true,
+    ...known,
+    tdee: Math.round(intake - slope * KCAL_PER_KG),
+    trendKgPerWeek: rounded(slope * 7),
+    confidence: rounded(Math.min(0.95, Math.max(0.5, valid.length / windowDays / 2 + fit / 2))),
+    weightSource: byScales ? (manual.some(Boolean) ? 'mixed' : 'wellness') : 'manual',
+  };
+}

@@ -1,0 +1,105 @@
+import { expect, test } from 'vitest';
+import { resizeItem, splitRecipe } from './amount';
+import { serverId } from './ids';
+import { Nutrition } from './nutrition';
+import type { DiaryItem, Ingredient, SplitItem } from './records';
+
+const item = (more: Partial<DiaryItem>): DiaryItem => ({
+  uuid: 'a',
+  meal: 0,
+  name: 'Soup',
+  portion: 100,
+  unit: 'g',
+  quantity: 1,
+  nutrition: { calories: 200 },
+  ...more,
+});
+const kcal = (entry: SplitItem) => Math.round(Nutrition.calculate(entry).calories!);
+
+const cola = { nutrition_basis: 'ml' as const, alt_units: [{ abbr: 'can', grams: 330 }] };
+
+test.each([
+  [{ portion: '150', unit: 'g', quantity: '2' }, undefined, 600],
+  [{ portion: '4', unit: 'oz', quantity: '' }, undefined, 227],
+  [{ portion: '', unit: 'g', quantity: '1,5' }, undefined, 300],
+  [{ portion: '0', unit: 'g', quantity: '-1' }, undefined, 200],
+  [{ portion: '1', unit: 'can', quantity: 1 }, cola, 660],
+  [{ portion: '1', unit: 'cup', quantity: 1 }, cola, 473],
+])('%j makes the entry one of %4$d kcal', (amount, food, energy) => {
+  const before = item({});
+  const after = { ...before, ...resizeItem(before, amount, food) };
+  expect(kcal(after)).toBe(energy);
+  const back = { portion: 100, unit: 'g', quantity: 1 };
+  expect(kcal({ ...after, ...resizeItem(after, back, food) })).toBe(200);
+});
+
+test('an emptied portion is the stored one, not 100 pieces', () => {
+  const pieces = item({ portion: 2, unit: 'piece' });
+  const emptied = { portion: '', unit: 'piece', quantity: '' };
+  expect(resizeItem(pieces, emptied)).toMatchObject({ portion: 2, nutrition: { calories: 200 } });
+});
+
+const flour = {
+  name: 'Flour',
+  portion: 200,
+  unit: 'g',
+  nutrition: { calories: 700 },
+  server_id: serverId(7),
+};
+const oil = {
+  name: 'Oil',
+  portion: 10,
+  quantity: 3,
+  unit: 'ml',
+  nutrition: { calories: 90 },
+  id: serverId(4),
+};
+const items: Ingredient[] = [flour, oil];
+
+test('the ingredients of a recipe take its place, each with its share', () => {
+  const logged = item({ portion: 115, quantity: 1, nutrition: { calories: 485 } });
+  const parts = splitRecipe(logged, { items, portion: 230, unit: 'g' }, 'now', 'phone');
+  expect(parts).toEqual([
+    {
+      name: 'Flour',
+      portion: 100,
+      unit: 'g',
+      quantity: 1,
+      nutrition: { calories: 350 },
+      food_server_id: serverId(7),
+      addedAt: 'now',
+    },
+    {
+      id: 4,
+      name: 'Oil',
+      portion: 15,
+      unit: 'ml',
+      quantity: 1,
+      nutrition: { calories: 135 },
+      food_server_id: 4,
+      addedAt: 'now',
+    },
+  ]);
+});
+
+test.each([
+  [
+    'a serving of three',
+    { portion: 80, unit: 'g', servings: 3 },
+    { portion: 80, quantity: 1 },
+    970 / 3,
+  ],
+  ['two of them', { portion: 80, unit: 'g', servings: 3 }, { portion: 80, quantity: 2 }, 970 / 3],
+  ['a logged ounce', { portion: 230, unit: 'g' }, { portion: 1, unit: 'oz' }, 119.6],
+  ['a bowl', { portion: 230, unit: 'g' }, { portion: 1, unit: 'bowl' }, 300],
+  ['a trace', { portion: 230, unit: 'g' }, { portion: 0.1 }, 970 / 2300],
+])('splitting %s leaves the energy of the day as it was', (_, recipe, amount, calories) => {
+  const logged = item({ ...amount, nutrition: { calories } });
+  const split = { ...logged, _splitItems: splitRecipe(logged, { items, ...recipe }, 'now') };
+  expect(Nutrition.calculate(split).calories).toBeCloseTo(Nutrition.calculate(logged).calories!, 6);
+  expect(Math.min(...split._splitItems.map(({ portion }) => portion!))).toBeGreaterThanOrEqual(0.1);
+
+  const twice = { portion: amount.portion * 2, unit: split.unit!, quantity: split.quantity! };
+  const doubled = { ...split, ...resizeItem(split, twice) };
+  expect(kcal(doubled)).toBe(Math.round(2 * Nutrition.calculate(logged).calories!));
+});

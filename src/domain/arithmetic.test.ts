@@ -1,0 +1,46 @@
+import { expect, test } from 'vitest';
+import { parseDecimal, parseExpression } from './arithmetic';
+
+test.each([
+  ['120 + 35', 155],
+  ['2 * (3 + 4)', 14],
+  ['10 / 4', 2.5],
+  ['7 - 2 - 1', 4],
+  ['2 * 3 ** 2', 18],
+  ['2 ** 3 ** 2', 512],
+  ['2 ** -1', 0.5],
+  ['(-2) ** 2', 4],
+  ['2 - +3', -1],
+  ['5. + .5', 5.5],
+  ['12 kg', 12],
+  ['1,5', 15],
+  ['1 / 0', 0],
+  ['0 / 0', 0],
+])('%s is %d', (text, value) => expect(parseExpression(text)).toBe(value));
+
+test.each([
+  ['2 - -3', 2],
+  ['2 ++ 3', 2],
+  ['-2 ** 2', -2],
+  ['05 + 1', 5],
+  ['00.5', 0.5],
+  ['1.5.2', 1.5],
+  ['3 (4)', 3],
+  [' 7 + (2', 7],
+  ['.', 0],
+  ['kg', 0],
+  ['', 0],
+  ['Infinity', 0],
+  ['('.repeat(100_000), 0],
+])('%.20s is no calculation: its first number is %d', (text, value) =>
+  expect(parseExpression(text)).toBe(value),
+);
+
+test.each([
+  [' 12,345 g', 12.345],
+  ['-3', -3],
+  [7, 7],
+  ['', NaN],
+  [null, NaN],
+  ['g', NaN],
+])('%j is read as %d', (value, number) => expect(parseDecimal(value)).toBe(number));

@@ -1,0 +1,86 @@
+/** The number at the start of a typed text, whose comma may be a decimal point; else NaN. */
+export const parseDecimal = (value: unknown): number =>
+  typeof value === 'number'
+    ? value
+    : parseFloat(
+        String(value ?? '')
+          .trim()
+          .replace(',', '.'),
+      );
+
+/** The number at the start of a stored value, 0 when there is none. */
+export function toNumber(value: unknown): number {
+  const number = typeof value === 'number' ? value : parseFloat(String(value));
+  return Number.isFinite(number) ? number : 0;
+}
+
+/** A stored value that counts something: what is not above 0 stands for the usual. */
+export function positiveOr(usual: number, value: unknown): number {
+  const number = toNumber(value);
+  return number > 0 ? number : usual;
+}
+
+export function roundTo(value: number, decimals: number): number {
+  const factor = 10 ** decimals;
+  return Math.round(value * factor) / factor;
+}
+
+/** Signs that belong together, numbers, and whatever else is left. A zero before digits stands alone. */
+const TOKENS = /\*\*|\+\+|--|(?:0|[1-9]\d*)(?:\.\d*)?|\.\d+|./g;
+
+/** sum: products; product: factors; factor: a signed operand or a power; operand: number or (sum). */
+function evaluate(text: string): number {
+  const tokens = text.match(TOKENS) ?? [];
+  const next = (...wanted: string[]) =>
+    wanted.includes(tokens[0] ?? 'end') ? tokens.shift() : undefined;
+
+  function sum(): number {
+    let value = product();
+    for (let sign; (sign = next('+', '-'));) value += sign === '+' ? product() : -product();
+    return value;
+  }
+  function product(): number {
+    let value = factor();
+    for (let sign; (sign = next('*', '/'));)
+      value = sign === '*' ? value * factor() : value / factor();
+    return value;
+  }
+  function factor(): number {
+    return signed() ?? power();
+  }
+  function signed(): number | undefined {
+    const sign = next('+', '-');
+    if (!sign) return undefined;
+    const value = signed() ?? operand();
+    return sign === '-' ? -value : value;
+  }
+  function power(): number {
+    const base = operand();
+    return next('**') ? base ** factor() : base;
+  }
+  function operand(): number {
+    if (!next('(')) {
+      const token = tokens.shift();
+      if (!token || !/\d/.test(token)) throw new SyntaxError();
+      return Number(token);
+    }
+    const value = sum();
+    if (!next(')')) throw new SyntaxError();
+    return value;
+  }
+
+  const value = sum();
+  if (tokens.length) throw new SyntaxError();
+  return value;
+}
+
+/** What a number field holds: a number or a small calculation, such as "120 + 35". */
+export function parseExpression(text: string): number {
+  let value: number;
+  try {
+    value = evaluate(text.replace(/[^\d+\-*/.()]/g, ''));
+  } catch {
+    return toNumber(text);
+  }
+  return Number.isFinite(value) ? value : 0;
+}

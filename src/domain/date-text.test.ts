@@ -1,0 +1,51 @@
+import { expect, it } from 'vitest';
+import { addMonths, canGoBack, canGoOn, daysOf, firstWeekday, yearsOffered } from './calendar';
+import { dateToText, maskDate, textToDate } from './date-text';
+import { fromTwelve, timeToText, toTwelve } from './time-text';
+
+it.each([
+  ['EU', '03042025', '03/04/2025', '2025-04-03'],
+  ['US', '03042025', '03/04/2025', '2025-03-04'],
+  ['ISO', '20250403', '2025-04-03', '2025-04-03'],
+  ['natural', '20250403', '2025-04-03', '2025-04-03'],
+  ['', '20250403', '2025-04-03', '2025-04-03'],
+  ['US', ' 2025-04-03 ', '2025-04-03', '2025-04-03'],
+  ['EU', '31022025', '31/02/2025', null],
+  ['US', '13012025', '13/01/2025', null],
+  ['US', '0304', '03/04', null],
+  ['US', '', '', ''],
+])('typed in %s, %s shows as %s and is %s', (format, typed, shown, date) => {
+  expect(maskDate(typed, format)).toBe(shown);
+  expect(textToDate(shown, format)).toBe(date);
+  if (date) expect(textToDate(dateToText(date, format), format)).toBe(date);
+});
+
+it('turns the pages of the calendar over the year and one page past its bounds', () => {
+  expect(addMonths({ year: 2025, month: 0 }, -1)).toEqual({ year: 2024, month: 11 });
+  expect(addMonths({ year: 2025, month: 11 }, 1)).toEqual({ year: 2026, month: 0 });
+  const march = { year: 2025, month: 2 };
+  const april = { year: 2025, month: 3 };
+  expect([march, april].map((shown) => canGoOn(shown, '2025-03-10'))).toEqual([true, false]);
+  expect([march, april].map((shown) => canGoBack(shown, '2025-04-30'))).toEqual([false, true]);
+  expect(daysOf({ year: 2024, month: 1 }).at(-1)).toBe('2024-02-29');
+  expect(firstWeekday(march)).toBe(6);
+});
+
+it.each([
+  ['', '', 2016, 2037],
+  ['', '2025-03-10', 1925, 2029],
+  ['2020-01-01', '', 2020, 2124],
+  ['2020-01-01', '2025-03-10', 2020, 2025],
+])('between "%s" and "%s" offers the years %i to %i', (min, max, first, last) => {
+  const years = yearsOffered(min, max, 2026);
+  expect([years[0], years.at(-1), years.length]).toEqual([first, last, last - first + 1]);
+});
+
+it('reads and shows the clock of twelve hours', () => {
+  expect(['00:30', '12:00', '13:05'].map((time) => timeToText(time, '12h'))).toEqual([
+    '12:30 AM',
+    '12:00 PM',
+    '1:05 PM',
+  ]);
+  for (let hour = 0; hour < 24; hour++) expect(fromTwelve(...toTwelve(hour))).toBe(hour);
+});

@@ -1,0 +1,38 @@
+import { isDateKey } from './dates';
+import type { DateKey } from './records';
+
+/** The setting `dateFormat`: "US", "EU", or one that is typed as YYYY-MM-DD. */
+type Format = string;
+
+const slashed = (format: Format) => format === 'US' || format === 'EU';
+
+export const datePattern = (format: Format) =>
+  format === 'US' ? 'MM/DD/YYYY' : format === 'EU' ? 'DD/MM/YYYY' : 'YYYY-MM-DD';
+
+/** A date as it is typed; the empty text for anything else. */
+export function dateToText(value: unknown, format: Format): string {
+  if (!isDateKey(value)) return '';
+  const [year, month, day] = value.split('-') as [string, string, string];
+  return datePattern(format).replace('YYYY', year).replace('MM', month).replace('DD', day);
+}
+
+/** Puts the separators between the digits while they are typed. A date pasted as YYYY-MM-DD stays whole. */
+export function maskDate(text: string, format: Format): string {
+  if (isDateKey(text.trim())) return text.trim();
+  const digits = text.replace(/\D/g, '').slice(0, 8);
+  const [cuts, sign] = slashed(format) ? [[2, 4], '/'] : [[4, 6], '-'];
+  return [digits.slice(0, cuts[0]), digits.slice(cuts[0], cuts[1]), digits.slice(cuts[1])]
+    .filter(Boolean)
+    .join(sign);
+}
+
+/** What was typed: a date, the empty text for none, or null for what is no date. */
+export function textToDate(text: string, format: Format): DateKey | null {
+  const typed = text.trim();
+  if (!typed || isDateKey(typed)) return typed;
+  const [, first, second, year] = /^(\d{1,2})\/(\d{1,2})\/(\d{4})$/.exec(typed) ?? [];
+  if (!first || !second) return null;
+  const [month, day] = format === 'EU' ? [second, first] : [first, second];
+  const date = `${year}-${month.padStart(2, '0')}-${day.padStart(2, '0')}`;
+  return isDateKey(date) ? date : null;
+}

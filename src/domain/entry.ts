@@ -1,0 +1,105 @@
+import { roundTo, toNumber } from './arithmetic';
+import type { ServerId } from './ids';
+import { portionNutrition } from './nutrition';
+import type { DiaryItem, NutritionMap, SplitItem } from './records';
+
+/** What can be logged: a food with its amount, a recipe, an entry of another day. */
+export interface Loggable extends Partial<Omit<DiaryItem, 'nutrition'>> {
+  nutrition?: NutritionMap;
+  server_id?: ServerId | null;
+}
+
+/** All that is kept of an entry, in the order in which it is written. */
+const FIELDS = [
+  'uuid',
+  'meal',
+  'addedAt',
+  'updatedAt',
+  'type',
+  'id',
+  'food_server_id',
+  'is_recipe',
+  'food_device',
+  'name',
+  'brand',
+  'portion',
+  'unit',
+  'quantity',
+  'nutrition',
+  'notes',
+  'imgUrl',
+  'source',
+  'source_meal_id',
+] as const;
+
+/** An entry without whatever else the record had that it was made from. */
+export function pickDiaryItemFields<Item extends Partial<SplitItem>>(item: Item): Item {
+  const whole = { ...item, nutrition: portionNutrition(item) };
+  const kept = FIELDS.flatMap((field) =>
+    whole[field] === undefined ? [] : [[field, whole[field]]],
+  );
+  const ingredients = item._splitItems?.map(pickDiaryItemFields);
+  return { ...Object.fromEntries(kept), ...(ingredients && { _splitItems: ingredients }) };
+}
+
+/** The food's number on the server; null while one device alone knows the food. */
+function foodServerId({ server_id, food_server_id, id }: Loggable): ServerId | null {
+  if (server_id !== undefined) return server_id;
+  if (food_server_id !== undefined) return food_server_id;
+  return typeof id === 'number' ? (id as ServerId) : null;
+}
+
+/** Whether an entry must say on which device its food is found. */
+export const needsDevice = (food: Loggable) =>
+  typeof food.id === 'number' && !food.food_device && foodServerId(food) === null;
+
+/** What leads from an entry back to its food. `device` is the installation that logs it, on a phone. */
+export const foodLink = (food: Loggable, device?: string) => ({
+  food_server_id: foodServerId(food),
+  ...(device && needsDevice(food) && { food_device: device }),
+});
+
+/** A new entry. The food says the amount: `portion`, `unit`, `quantity`, and `nutrition` of a portion. */
+export function newEntry(
+  food: Loggable,
+  { uuid, meal, at, device }: { uuid: string; meal: number; at: string; device?: string },
+): DiaryItem {
+  const link = foodLink(food, device);
+  return pickDiaryItemFields<DiaryItem>({
+    name: '',
+    nutrition: {},
+    ...food,
+    uuid,
+    meal,
+    addedAt: at,
+    ...link,
+  });
+}
+
+export interface QuickCalories {
+  kcal: number | string;
+  name?: string | null;
+  proteins?: number | string | null;
+  carbohydrates?: number | string | null;
+  fat?: number | string | null;
+}
+
+export const QUICK_CALORIES = 'Quick Calories';
+
+/** What an entry of plain energy holds; a macro that isn't above 0 is left out. */
+export function quickCalories(
+  entry: QuickCalories,
+): Pick<DiaryItem, 'type' | 'name' | 'nutrition'> {
+  const calories = Math.round(toNumber(entry.kcal));
+  if (calories <= 0) throw new Error('Quick Calories requires a positive kcal value.');
+  const nutrition: NutritionMap = { calories };
+  for (const macro of ['proteins', 'carbohydrates', 'fat'] as const) {
+    const grams = roundTo(toNumber(entry[macro]), 1);
+    if (grams > 0) nutrition[macro] = grams;
+  }
+  return {
+    type: 'quick_calories',
+    name: (entry.name ?? '').trim().slice(0, 60) || QUICK_CALORIES,
+    nutrition,
+  };
+}

@@ -1,0 +1,117 @@
+import { parseDecimal, roundTo } from './arithmetic';
+import { isDateKey, noonOf } from './dates';
+import { Nutrition } from './nutrition';
+import type { DateKey, Goal, Goals } from './records';
+
+/** The nutrients whose goal may be a percentage of the day's energy. */
+export const KCAL_PER_GRAM: Readonly<Record<string, number>> = {
+  fat: 9,
+  'saturated-fat': 9,
+  carbohydrates: 4,
+  sugars: 4,
+  proteins: 4,
+};
+
+const DEFAULT_CALORIES = 2000;
+
+function read(value: unknown): number | null {
+  const number = parseDecimal(value);
+  return Number.isFinite(number) ? number : null;
+}
+const single = (goal: Goal) => read(goal.max) ?? read(goal.min);
+
+/** The goal of a day; without a date the one value that stands for all. */
+export function goalValueForDate(goal: Goal | null | undefined, date?: DateKey): number | null {
+  if (!goal) return null;
+  const perDay = goal.sharedGoal === false && goal.days?.length === 7 && isDateKey(date);
+  return (perDay ? read(goal.days![noonOf(date).getDay()]) : null) ?? single(goal);
+}
+
+export function averageGoalValue(goal: Goal | null | undefined): number | null {
+  if (!goal) return null;
+  const days = goal.sharedGoal === false ? (goal.days ?? []).map((day) => read(day) ?? 0) : [];
+  const set = days.filter((value) => value > 0);
+  return set.length ? set.reduce((total, value) => total + value) / set.length : single(goal);
+}
+
+export function percentToGrams(
+  percent: unknown,
+  calories: unknown,
+  kcalPerGram: unknown,
+): number | null {
+  const share = read(percent);
+  const energy = read(calories);
+  const density = read(kcalPerGram) ?? 0;
+  return share === null || energy === null || density <= 0
+    ? null
+    : Math.round((energy * share) / 100 / density);
+}
+
+/** The shortest percentage that gives back the same whole grams. */
+export function gramsToPercent(
+  grams: unknown,
+  calories: unknown,
+  kcalPerGram: unknown,
+): number | null {
+  const amount = read(grams);
+  const energy = read(calories) ?? 0;
+  const density = read(kcalPerGram) ?? 0;
+  if (amount === null || energy <= 0 || density <= 0) return null;
+  const share = ((amount * density) / energy) * 100;
+  const short = [0, 1]
+    .map((decimals) => roundTo(share, decimals))
+    .find((percent) => percentToGrams(percent, energy, density) === Math.round(amount));
+  return short ?? roundTo(share, 2);
+}
+
+const inGrams = (goal: Goal, value: number, calories: number, kcalPerGram?: number) =>
+  goal.isPercent && kcalPerGram ? (percentToGrams(value, calories, kcalPerGram) ?? value) : value;
+
+export function resolveGoalGrams(
+  goal: Goal | null | undefined,
+  calories: number,
+  kcalPerGram?: number,
+): number | null {
+  const value = goalValueForDate(goal);
+  return goal && value !== null ? inGrams(goal, value, calories, kcalPerGram) : null;
+}
+
+/** A nutrient's goal of a day, a percentage turned into grams of the given energy. */
+export function nutrientGoal(
+  goals: Goals,
+  id: string,
+  date: DateKey,
+  calories: number,
+): number | null {
+  const value = goalValueForDate(goals[id], date);
+  return value === null ? null : inGrams(goals[id]!, value, calories, KCAL_PER_GRAM[id]);
+}
+
+/** What the person set; without a date the one value that stands for all days. */
+export const fixedCalorieGoal = (goals: Goals, date?: DateKey) =>
+  goalValueForDate(goals.calories, date) ?? DEFAULT_CALORIES;
+
+/** A measured or estimated expenditure replaces the fixed goal once it is known. */
+export const effectiveCalorieGoal = (fixed: number, expenditure: number | null, factor: number) =>
+  expenditure && expenditure > 0 ? Math.round(expenditure * factor) : fixed;
+
+/** Without a goal above 0 nothing of it has been reached. */
+export const percentOfGoal = (value: number, goal: number | null) =>
+  goal && goal > 0 ? (value / goal) * 100 : 0;
+
+/** Energy has one goal, in kcal, whichever unit is shown. */
+export const goalStorageKey = (id: string) => (id === 'kilojoules' ? 'calories' : id);
+
+/** Earlier versions kept a goal in kilojoules of its own. */
+export function migrateKilojouleGoal(goals: Goals): Goals {
+  const { kilojoules: old, ...others } = goals;
+  if (!old) return goals;
+  const set = [single(old), ...(old.days ?? []).map(read)].some((value) => value && value > 0);
+  if (others.calories || !set) return others;
+
+  const toKcal = (value: number | null | undefined) => value && Nutrition.kjToKcal(value);
+  const calories: Goal = { ...old, max: toKcal(old.max), min: toKcal(old.min) };
+  if (old.days) calories.days = old.days.map((day) => toKcal(day) ?? null);
+  for (const key of ['max', 'min'] as const) if (calories[key] == null) delete calories[key];
+  return { ...others, calories };
+}

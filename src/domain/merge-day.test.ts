@@ -1,0 +1,107 @@
+import fc from 'fast-check';
+import { expect, test } from 'vitest';
+import { mergeDay, type DayVersion } from './merge-day';
+import type { DiaryItem } from './records';
+
+const blank: DayVersion = {
+  items: [],
+  water: [],
+  body_stats: {},
+  deleted_uuids: { items: [], water: [] },
+};
+const merged = (changes: DayVersion[]) => changes.reduce(mergeDay, blank);
+
+/** Entries as sets: their places follow their arrival. */
+function content(day: DayVersion) {
+  const sorted = <Entry extends { uuid: string }>(entries: Entry[]) =>
+    entries.toSorted((a, b) => a.uuid.localeCompare(b.uuid));
+  return {
+    ...day,
+    items: sorted(day.items),
+    water: sorted(day.water),
+    deleted_uuids: {
+      items: day.deleted_uuids.items.toSorted(),
+      water: day.deleted_uuids.water.toSorted(),
+    },
+  };
+}
+
+// Few of everything, so that edits meet.
+const uuid = fc.constantFrom('a', 'b', 'c', 'd');
+const time = fc.integer({ min: 10, max: 14 }).map((hour) => `2026-03-05T${hour}:00:00.000Z`);
+const maybeTime = fc.option(time, { nil: undefined });
+const amount = fc.integer({ min: 1, max: 3 });
+const entries = <Entry extends { uuid: string }>(entry: fc.Arbitrary<Entry>) =>
+  fc.uniqueArray(entry, { selector: (each) => each.uuid, maxLength: 3 });
+const bodyStats = fc.dictionary(
+  fc.constantFrom('weight', 'waist'),
+  fc.option(amount, { nil: null }),
+);
+const change: fc.Arbitrary<DayVersion> = fc
+  .record({
+    items: entries(fc.record({ uuid, addedAt: time, updatedAt: maybeTime, quantity: amount })),
+    water: entries(fc.record({ uuid, amount, time: fc.constant('9:00'), updatedAt: maybeTime })),
+    body_stats: bodyStats,
+    at: time,
+    notes: fc.option(fc.constantFrom('', 'tired', 'well'), { nil: undefined }),
+    deleted_uuids: fc.record({
+      items: fc.uniqueArray(uuid, { maxLength: 1 }),
+      water: fc.uniqueArray(uuid, { maxLength: 1 }),
+    }),
+  })
+  .map(({ at, notes, items, ...day }) => ({
+    ...day,
+    items: items as DiaryItem[],
+    body_stats_at: Object.fromEntries(Object.keys(day.body_stats).map((key) => [key, at])),
+    ...(notes !== undefined && { notes, notes_updated_at: at }),
+  }));
+
+test('the order in which changes arrive, and how often, does not change the day', () => {
+  const series = fc.array(change, { maxLength: 4 });
+  const arrivals = fc.tuple(series, series).chain(([phone, laptop]) => {
+    const changes = [...phone, ...laptop];
+    const again = fc.subarray(changes);
+    const shuffled = again.chain((twice) =>
+      fc.shuffledSubarray([...changes, ...twice], { minLength: changes.length + twice.length }),
+    );
+    return fc.tuple(fc.constant(changes), shuffled);
+  });
+  fc.assert(
+    fc.property(arrivals, ([changes, shuffled]) => {
+      expect(content(merged(shuffled))).toEqual(content(merged(changes)));
+    }),
+    { numRuns: 500 },
+  );
+});
+
+test('taking an answer twice is taking it once', () => {
+  fc.assert(
+    fc.property(fc.array(change, { maxLength: 5 }), change, (changes, answer) => {
+      const once = mergeDay(merged(changes), answer);
+      expect(mergeDay(once, answer)).toEqual(once);
+    }),
+  );
+});
+
+test('an edit counts although the clock was ahead when the item was added', () => {
+  const added = {
+    uuid: 'a',
+    name: 'Porridge',
+    meal: 0,
+    nutrition: {},
+    addedAt: '2026-03-05T13:00Z',
+  };
+  const edited = { ...added, meal: 1, updatedAt: '2026-03-05T12:10Z' };
+  const day = merged([edited, added].map((item) => ({ ...blank, items: [item] })));
+  expect(day.items).toEqual([edited]);
+});
+
+test('items stand in the order in which they were eaten, whoever was heard first', () => {
+  const item = (uuid: string, hour: number) =>
+    ({ uuid, addedAt: `2026-03-05T${hour}:00:00.000Z` }) as DiaryItem;
+  const day = merged([
+    { ...blank, items: [item('lunch', 13)] },
+    { ...blank, items: [item('porridge', 10), item('tea', 10)] },
+  ]);
+  expect(day.items.map(({ uuid }) => uuid)).toEqual(['porridge', 'tea', 'lunch']);
+});

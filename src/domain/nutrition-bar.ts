@@ -1,0 +1,49 @@
+import { fixedCalorieGoal, nutrientGoal, percentOfGoal } from './goals';
+import { NUTRIMENTS } from './nutrients';
+import { Nutrition } from './nutrition';
+import type { DateKey, Goals, NutrientDef, NutritionMap } from './records';
+
+/** A nutrient of the day beside its goal. */
+export interface NutritionBarRow extends NutrientDef {
+  /** Eaten so far. */
+  cur: number;
+  /** Left to eat; null without a target. */
+  rem: number | null;
+  tgt: number | null;
+  /** Of the target, at most 100. */
+  pct: number;
+  /** More than a goal that is to be kept under. */
+  over: boolean;
+}
+
+const MOST = 8;
+
+/** The nutrients with a goal that the diary shows. Their percentages are of the fixed calorie goal. */
+export function nutritionBar(
+  totals: NutritionMap,
+  goals: Goals,
+  date: DateKey,
+  energyUnit: string,
+): NutritionBarRow[] {
+  const calories = fixedCalorieGoal(goals, date);
+  return NUTRIMENTS.filter((one) => one.default && goals[one.id])
+    .filter(({ id }) => goals[id]!.showInDiary !== false)
+    .slice(0, MOST)
+    .map((nutrient) => {
+      const { id } = nutrient;
+      const inKj = id === 'calories' && energyUnit === 'kJ';
+      const shown = (value: number) => (inKj ? Nutrition.kcalToKj(value) : value);
+      const goal = nutrientGoal(goals, id, date, calories);
+      const tgt = goal === null ? null : shown(goal);
+      const cur = shown(totals[id] ?? 0);
+      return {
+        ...nutrient,
+        unit: inKj ? 'kJ' : nutrient.unit,
+        cur,
+        tgt,
+        rem: tgt === null ? null : Math.max(0, tgt - cur),
+        pct: Math.min(100, percentOfGoal(cur, tgt)),
+        over: tgt !== null && cur > tgt && !goals[id]!.isMin,
+      };
+    });
+}

@@ -1,0 +1,143 @@
+import { parseExpression, roundTo, toNumber } from './arithmetic';
+import { hasPositiveValue, NUTRIMENTS } from './nutrients';
+import type { NutrientDef, NutritionMap } from './records';
+
+/** Anything with nutrition: an entry, an ingredient, a food. */
+export interface Nourishing {
+  nutrition?: NutritionMap | null;
+  quantity?: number | string | null;
+  _splitItems?: readonly Nourishing[];
+}
+
+const SODIUM_MG_PER_SALT_G = 400;
+const KJ_PER_KCAL = 4.184;
+
+/** `_derived` stands among them, but is none. */
+const nutrientsOf = (nutrition: NutritionMap) =>
+  Object.keys(nutrition).filter((id) => id !== '_derived');
+
+const multiply = (nutrition: NutritionMap, factor: number): NutritionMap =>
+  Object.fromEntries(nutrientsOf(nutrition).map((id) => [id, toNumber(nutrition[id]) * factor]));
+
+/** The same nutrition for another amount. */
+export function scaleNutrition(nutrition: NutritionMap, factor: number): NutritionMap {
+  const scaled = multiply(nutrition, factor);
+  if (nutrition._derived) scaled._derived = nutrition._derived;
+  return scaled;
+}
+
+/** Completes, in place, salt from sodium or sodium from salt where one of them is missing. */
+function deriveSodiumSalt<Given>(nutrition: Given): Given {
+  if (typeof nutrition !== 'object' || !nutrition) return nutrition;
+  const map = nutrition as NutritionMap;
+  const sodium = hasPositiveValue(map.sodium);
+  if (sodium === hasPositiveValue(map.salt)) return nutrition;
+  if (sodium) map.salt = roundTo(toNumber(map.sodium) / SODIUM_MG_PER_SALT_G, 3);
+  else map.sodium = roundTo(toNumber(map.salt) * SODIUM_MG_PER_SALT_G, 1);
+  map._derived = { ...map._derived, salt: sodium, sodium: !sodium };
+  return nutrition;
+}
+
+/** The nutrition of one portion. Entries of early versions carry the values themselves. */
+export function portionNutrition(item: Nourishing): NutritionMap {
+  if (item.nutrition && Object.keys(item.nutrition).length) return item.nutrition;
+  const flat = item as Record<string, unknown>;
+  const result: NutritionMap = {};
+  for (const { id } of NUTRIMENTS)
+    if (flat[id] != null && flat[id] !== '') result[id] = toNumber(flat[id]);
+  if (flat.calories_kcal) result.calories ??= toNumber(flat.calories_kcal);
+  return result;
+}
+
+/** The nutrition of the whole item; that of a split recipe is the sum of its ingredients. */
+function calculate(item: Nourishing | null | undefined): NutritionMap {
+  if (!item) return {};
+  if (item._splitItems?.length) return sum(item._splitItems.map(calculate));
+  const total = deriveSodiumSalt(multiply(portionNutrition(item), toNumber(item.quantity) || 1));
+  delete total._derived;
+  return total;
+}
+
+function sum(maps: readonly (NutritionMap | null | undefined)[]): NutritionMap {
+  const total: Record<string, number> = {};
+  for (const map of maps)
+    for (const id of nutrientsOf(map ?? {})) total[id] = (total[id] ?? 0) + toNumber(map![id]);
+  return total;
+}
+
+/** Whole percentages of the energy of the three; rounded alone, so they need not add up to 100. */
+function macroPercents(total: NutritionMap | null | undefined) {
+  const energy = (id: string, kcal: number) => toNumber(total?.[id]) * kcal;
+  const [fat, carbs, protein] = [
+    energy('fat', 9),
+    energy('carbohydrates', 4),
+    energy('proteins', 4),
+  ];
+  const all = fat + carbs + protein;
+  const share = (part: number) => (all ? Math.round((part / all) * 100) : 0);
+  return { fat: share(fat), carbs: share(carbs), protein: share(protein) };
+}
+
+const kcalToKj = (kcal: number | string) => toNumber(kcal) * KJ_PER_KCAL;
+const kjToKcal = (kj: number | string) => toNumber(kj) / KJ_PER_KCAL;
+
+/** Energy as it is shown: a whole number in the person's unit. */
+function displayEnergy(kcal: number | string | undefined, unit: string) {
+  return unit === 'kJ'
+    ? { value: Math.round(kcalToKj(kcal ?? 0)), unit: 'kJ' as const }
+    : { value: Math.round(toNumber(kcal)), unit: 'kcal' as const };
+}
+
+const ACTIVITY: Record<string, number> = {
+  sedentary: 1.2,
+  light: 1.375,
+  moderate: 1.55,
+  active: 1.725,
+  very_active: 1.9,
+};
+
+/** What a body uses in a day, in whole kcal, after Mifflin and St Jeor. */
+function calculateTDEE(person: {
+  gender?: unknown;
+  age?: unknown;
+  height_cm?: unknown;
+  weight_kg?: unknown;
+  activity?: unknown;
+}): number {
+  const height = toNumber(person.height_cm) || 170;
+  const weight = toNumber(person.weight_kg) || 70;
+  const age = Math.trunc(toNumber(person.age)) || 30;
+  const resting =
+    6.25 * height + 9.99 * weight - 4.92 * age + (person.gender === 'male' ? 5 : -161);
+  return Math.round(resting * (ACTIVITY[String(person.activity)] ?? 1.2));
+}
+
+const getAll = (custom: readonly NutrientDef[]) => [...NUTRIMENTS, ...custom];
+const getVisible = (custom: readonly NutrientDef[], hidden: readonly string[]) =>
+  getAll(custom).filter(({ id }) => !hidden.includes(id));
+const getById = (id: string, custom: readonly NutrientDef[]) =>
+  getAll(custom).find((one) => one.id === id) ?? null;
+
+/** With one decimal below 10 and none above, unless told otherwise. */
+function format(value: unknown, decimals?: number): string {
+  const number = toNumber(value);
+  return number.toFixed(decimals ?? (number < 10 ? 1 : 0));
+}
+
+/** The calculator. `custom` stands for the person's own nutrients, the setting `customNutriments`. */
+export const Nutrition = {
+  deriveSodiumSalt,
+  SODIUM_MG_PER_SALT_G,
+  calculate,
+  sum,
+  macroPercents,
+  kcalToKj,
+  kjToKcal,
+  displayEnergy,
+  calculateTDEE,
+  getAll,
+  getVisible,
+  getById,
+  format,
+  parseExpression,
+};

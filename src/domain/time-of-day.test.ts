@@ -1,0 +1,20 @@
+import { expect, test } from 'vitest';
+import { applyTimeOfDay, timeOfDayText } from './time-of-day';
+
+const logged = new Date(2024, 4, 1, 8, 12, 37).toISOString();
+const now = new Date(2024, 4, 9, 20, 30);
+const at = (day: number, hour: number, minute: number) =>
+  new Date(2024, 4, day, hour, minute).toISOString();
+
+test.each([
+  ['another time of the same day', logged, '19:30', at(1, 19, 30)],
+  ['today where there was none', undefined, '07:00', at(9, 7, 0)],
+  ['nothing for an empty field', logged, '', logged],
+  ['nothing for what is no time', logged, 'noon', logged],
+  ['nothing for what was no moment', 'once', '07:00', 'once'],
+])('a typed time gives %s', (_, stored, typed, moment) =>
+  expect(applyTimeOfDay(stored, typed, now)).toBe(moment),
+);
+
+test('the time of day of a moment', () =>
+  expect([logged, null, 'once'].map(timeOfDayText)).toEqual(['08:12', '', '']));

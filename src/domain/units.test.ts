@@ -1,0 +1,93 @@
+import { describe, expect, it } from 'vitest';
+import { diaryFoodRef } from './food-ref';
+import { serverId, localId } from './ids';
+import {
+  altUnitGrams,
+  formatQuantity,
+  parseAltUnits,
+  searchUnits,
+  servingRatio,
+  unitGrams,
+  unitGroupsWithCustom,
+  type Measured,
+} from './units';
+
+const slice = [{ abbr: 'slice', grams: 25 }];
+
+describe('servingRatio', () => {
+  it.each<[string, Parameters<typeof servingRatio>, number]>([
+    ['grams to a cup', [100, 'g', 1, 'cup'], 2.36588],
+    ['by density', [100, 'g', 2, 'tbsp', { nutrition_basis: 'g', density_g_ml: 0.92 }], 0.2720808],
+    ['without density', [100, 'g', 2, 'tbsp', { nutrition_basis: 'g' }], 0.02],
+    ['the food has a unit of its own', [100, 'g', 3, 'Slice', { alt_units: slice }], 0.75],
+    [
+      'its own unit, nutrition per ml',
+      [
+        100,
+        'ml',
+        1,
+        'bottle',
+        { nutrition_basis: 'ml', density_g_ml: 1.03, alt_units: [{ abbr: 'bottle', grams: 515 }] },
+      ],
+      5,
+    ],
+    ['no first quantity counts as 100', ['', 'g', 50, 'g'], 0.5],
+    ['no second quantity changes nothing', ['30g', 'g', null, 'g'], 1],
+    ['units that nothing compares', [1, 'piece', 50, 'g'], 50],
+  ])('%s', (_, from, expected) => expect(servingRatio(...from)).toBeCloseTo(expected, 7));
+});
+
+it('reads a unit in any case, and only standard units have a size', () => {
+  expect([unitGrams('CuP'), unitGrams('piece'), unitGrams('')]).toEqual([236.588, null, null]);
+});
+
+it('writes quantities as people do', () => {
+  expect(formatQuantity(100, '')).toBe('100g');
+  expect(formatQuantity(100, 'KCAL')).toBe('100KCAL');
+  expect(formatQuantity(1.5, 'Cup')).toBe('1.5 Cup');
+});
+
+it('reads own units from a list or from its text, and passes over unusable ones', () => {
+  expect([parseAltUnits('[]'), parseAltUnits('{}'), parseAltUnits('['), parseAltUnits('')]).toEqual(
+    [[], null, null, null],
+  );
+  const twice = JSON.stringify([{ abbr: 'Slice', grams: 0 }, ...slice]);
+  expect(altUnitGrams(twice, 'SLICE')).toBe(25);
+  const stored: unknown = { alt_units: twice };
+  expect(servingRatio(100, 'g', 3, 'slice', stored as Measured)).toBe(0.75);
+});
+
+it('puts custom units first, and no empty group', () => {
+  const [custom] = unitGroupsWithCustom([{ abbr: 'scoop' }, { abbr: '', full: 'nothing' }]);
+  expect(custom).toEqual({ label: 'Custom', units: [{ abbr: 'scoop', full: 'scoop' }] });
+  expect(unitGroupsWithCustom([{ full: 'nothing' }])[0]!.label).toBe('Mass — Metric');
+  expect(unitGroupsWithCustom('broken')[0]!.label).toBe('Mass — Metric');
+});
+
+it('finds units by either name, without accents', () => {
+  const groups = unitGroupsWithCustom([{ abbr: 'sc', full: 'Crème scoop' }]);
+  const found = (text: string) =>
+    searchUnits(groups, text).flatMap(({ units }) => units.map(({ abbr }) => abbr));
+  expect(found('tb')).toEqual(['tbsp']);
+  expect(found('oz')).toEqual(['oz', 'fl oz']);
+  expect(found('creme')).toEqual(['sc']);
+  expect(found('nothing')).toEqual([]);
+});
+
+it('knows which food an item came from, on the phone and on the web', () => {
+  const known = { id: localId(3), food_server_id: serverId(7) };
+  const unsent = { id: localId(3), food_server_id: null };
+  const old = { id: localId(3) };
+  expect([known, unsent, old, {}, null].map((item) => diaryFoodRef(item, true))).toEqual([
+    { serverId: 7 },
+    { localId: 3, unsent: true },
+    { localId: 3, unsent: false },
+    null,
+    null,
+  ]);
+  expect([known, unsent, old].map((item) => diaryFoodRef(item))).toEqual([
+    { serverId: 7 },
+    null,
+    { serverId: 3 },
+  ]);
+});

@@ -1,0 +1,155 @@
+import type { AltUnit, CustomUnit, FoodDraft } from './records';
+import { foldSearchText } from './search';
+
+export interface UnitGroup {
+  label: string;
+  units: CustomUnit[];
+}
+const group = (label: string, names: Record<string, string>): UnitGroup => ({
+  label,
+  units: Object.entries(names).map(([abbr, full]) => ({ abbr, full })),
+});
+
+export const UNIT_GROUPS: readonly UnitGroup[] = [
+  group('Mass — Metric', { g: 'gram', mg: 'milligram', kg: 'kilogram' }),
+  group('Mass — US', { oz: 'ounce', lb: 'pound' }),
+  group('Volume — Metric', { ml: 'milliliter', l: 'liter' }),
+  group('Volume — US', {
+    tsp: 'teaspoon',
+    tbsp: 'tablespoon',
+    'fl oz': 'fluid ounce',
+    cup: 'cup',
+  }),
+  group('Count', { piece: 'piece', slice: 'slice' }),
+];
+
+/** The standard groups, after the person's own units where there are any. */
+export function unitGroupsWithCustom(customUnits: unknown): UnitGroup[] {
+  const own = (Array.isArray(customUnits) ? (customUnits as Partial<CustomUnit>[]) : [])
+    .filter((unit) => unit?.abbr)
+    .map(({ abbr, full }) => ({ abbr: abbr!, full: full || abbr! }));
+  return own.length ? [{ label: 'Custom', units: own }, ...UNIT_GROUPS] : [...UNIT_GROUPS];
+}
+
+/** The units whose short or full name holds the text. */
+export function searchUnits(groups: UnitGroup[], text: string): UnitGroup[] {
+  const query = foldSearchText(text);
+  return groups
+    .map(({ label, units }) => ({
+      label,
+      units: units.filter((unit) =>
+        [unit.abbr, unit.full].some((name) => foldSearchText(name).includes(query)),
+      ),
+    }))
+    .filter(({ units }) => units.length);
+}
+
+/** Grams in one. */
+const MASS = new Map([
+  ['g', 1],
+  ['mg', 0.001],
+  ['kg', 1000],
+  ['oz', 28.3495],
+  ['lb', 453.592],
+]);
+/** Millilitres in one. */
+const VOLUME = new Map([
+  ['ml', 1],
+  ['l', 1000],
+  ['tsp', 4.929],
+  ['tbsp', 14.787],
+  ['fl oz', 29.574],
+  ['cup', 236.588],
+]);
+export const VOLUME_UNITS: readonly string[] = [...VOLUME.keys()];
+
+type Unit = string | null | undefined;
+const plain = (unit: Unit) => (unit ?? '').toLowerCase();
+
+export function unitBasis(unit: Unit): 'g' | 'ml' | null {
+  return MASS.has(plain(unit)) ? 'g' : VOLUME.has(plain(unit)) ? 'ml' : null;
+}
+
+/** Grams of a mass unit, millilitres of a volume unit. */
+export const unitGrams = (unit: Unit): number | null =>
+  MASS.get(plain(unit)) ?? VOLUME.get(plain(unit)) ?? null;
+
+const WITHOUT_SPACE = /^(m?g|kg|ml|l|oz|lb|mcg|µg|kcal|kj|iu|%)$/i;
+
+/** "100g", "2 tbsp" */
+export function formatQuantity(amount: number, unit: Unit): string {
+  const shown = unit || 'g';
+  return `${amount}${WITHOUT_SPACE.test(shown) ? '' : ' '}${shown}`;
+}
+
+/** A food's own units, which older rows keep as JSON text. */
+export function parseAltUnits(stored: unknown): AltUnit[] | null {
+  if (typeof stored === 'string')
+    try {
+      stored = JSON.parse(stored);
+    } catch {
+      return null;
+    }
+  return Array.isArray(stored) ? stored : null;
+}
+
+const positive = (value: unknown): value is number => Number.isFinite(value) && Number(value) > 0;
+
+export function altUnitGrams(altUnits: unknown, unit: Unit): number | null {
+  if (!unit) return null;
+  const found = parseAltUnits(altUnits)?.find(
+    (one) => plain(one?.abbr) === plain(unit) && positive(one.grams),
+  );
+  return found?.grams ?? null;
+}
+
+/** What of a food tells how much of it an amount is. */
+export type Measured = Pick<FoodDraft, 'nutrition_basis' | 'alt_units' | 'density_g_ml'>;
+
+/** The amount in the unit of the food's nutrition, grams or millilitres; null when nothing tells. */
+export function toNutritionBasis(
+  quantity: number,
+  unit: Unit,
+  food?: Measured | null,
+): number | null {
+  const factor = unitGrams(unit);
+  if (factor === null) return null;
+  const amount = quantity * factor;
+  const basis = food?.nutrition_basis;
+  if (!basis || basis === unitBasis(unit)) return amount;
+  const density = food.density_g_ml;
+  if (!positive(density)) return null;
+  return basis === 'g' ? amount * density : basis === 'ml' ? amount / density : null;
+}
+
+function amountOf(quantity: number, unit: Unit, food?: Measured | null): number | null {
+  const grams = altUnitGrams(food?.alt_units, unit);
+  if (grams === null) return toNutritionBasis(quantity, unit, food);
+  if (food?.nutrition_basis !== 'ml') return quantity * grams;
+  return positive(food.density_g_ml) ? (quantity * grams) / food.density_g_ml : null;
+}
+
+type Quantity = number | string | null | undefined;
+
+/** What nutrition stated for the first amount is multiplied by to be that of the second. */
+export function servingRatio(
+  fromQuantity: Quantity,
+  fromUnit: Unit,
+  toQuantity: Quantity,
+  toUnit: Unit,
+  food?: Measured | null,
+): number {
+  const read = (quantity: Quantity, instead: number) => {
+    const number = parseFloat(String(quantity));
+    return positive(number) ? number : instead;
+  };
+  const from = read(fromQuantity, 100);
+  const to = read(toQuantity, from);
+  const fromAmount = amountOf(from, fromUnit, food);
+  const toAmount = amountOf(to, toUnit, food);
+  return fromAmount && toAmount !== null ? toAmount / fromAmount : to / from;
+}
+
+/** The results in the order of the list; one failure fails all. */
+export const mapAll = <One, Result>(list: readonly One[], run: (one: One) => Promise<Result>) =>
+  Promise.all(list.map((one) => run(one)));

@@ -1,0 +1,115 @@
+import type { RowId } from '../ids';
+import type { BodyStats, DateKey, DeletedUuids, DiaryDay, DiaryItem, WaterLog } from '../records';
+import { fromJson, toJson, type Cells } from './json';
+import type { RowState } from './push';
+
+/** A day as the server sends it, or as a row of the database. */
+export interface WireDay {
+  id?: RowId;
+  date: DateKey;
+  items?: DiaryItem[] | string | null;
+  body_stats?: BodyStats | string | null;
+  water?: WaterLog[] | string | null;
+  notes?: string | null;
+  notes_updated_at?: string | null;
+  completed_at?: string | null;
+  completed_meals?: number[] | string | null;
+  updated_at?: string;
+  deleted_at?: string | null;
+}
+
+const MEAL_SLOTS = 32;
+
+export const parseCompletedMeals = (stored: unknown): number[] =>
+  fromJson<number[]>(stored, []).filter(
+    (slot) => Number.isInteger(slot) && slot >= 0 && slot < MEAL_SLOTS,
+  );
+
+export const completedMealsColumn = (slots: Iterable<number>): string | null => {
+  const known = [...new Set(slots)].sort((a, b) => a - b);
+  return known.length ? JSON.stringify(known) : null;
+};
+
+export const noteOrNull = (notes: unknown): string | null =>
+  typeof notes === 'string' && notes.trim() ? notes : null;
+
+export const dayFromWire = (day: WireDay): DiaryDay => ({
+  ...day,
+  items: fromJson<DiaryItem[]>(day.items, []),
+  body_stats: fromJson<BodyStats>(day.body_stats, {}),
+  water: fromJson<WaterLog[]>(day.water, []),
+  notes: day.notes ?? '',
+  completed_meals: parseCompletedMeals(day.completed_meals),
+});
+
+/** The columns of `diary` that a day of the server fills. */
+export const DAY_COLUMNS = [
+  'date',
+  'items',
+  'body_stats',
+  'heard_body_stats',
+  'water',
+  'notes',
+  'notes_updated_at',
+  'completed_at',
+  'completed_meals',
+] as const;
+
+export function dayColumns(day: WireDay) {
+  const body_stats = toJson(day.body_stats, {});
+  return {
+    date: day.date,
+    items: toJson(day.items, []),
+    body_stats,
+    /** What the server last said: a push carries only what differs from it. */
+    heard_body_stats: body_stats as string | null,
+    water: toJson(day.water, []),
+    notes: noteOrNull(day.notes),
+    notes_updated_at: day.notes_updated_at || null,
+    completed_at: day.completed_at || null,
+    completed_meals: completedMealsColumn(parseCompletedMeals(day.completed_meals)),
+  } satisfies Cells<typeof DAY_COLUMNS>;
+}
+export type DayRow = RowState & ReturnType<typeof dayColumns> & { notes_dirty: 0 | 1 | null };
+
+/** The measurements that the server has not heard of; one that was taken away is null. */
+export function unsentBodyStats(row: Pick<DayRow, 'body_stats' | 'heard_body_stats'>): BodyStats {
+  const now = fromJson<BodyStats>(row.body_stats, {});
+  const heard = fromJson<BodyStats>(row.heard_body_stats, {});
+  const names = Object.keys({ ...heard, ...now });
+  return Object.fromEntries(
+    names
+      .filter((name) => (now[name] ?? null) !== (heard[name] ?? null))
+      .map((name) => [name, now[name] ?? null]),
+  );
+}
+
+/** `keepsNotes`: the server merges notes itself, and is told only those that changed here. */
+export const dayToPush = (row: DayRow, deleted_uuids: DeletedUuids, keepsNotes: boolean) => ({
+  client_id: row.id,
+  server_id: row.server_id,
+  date: row.date,
+  items: fromJson<DiaryItem[]>(row.items, []),
+  body_stats: unsentBodyStats(row),
+  water: fromJson<WaterLog[]>(row.water, []),
+  ...((row.notes_dirty || !keepsNotes) && {
+    notes: row.notes ?? '',
+    notes_updated_at: row.notes_updated_at,
+  }),
+  deleted_uuids,
+  updated_at: row.updated_at,
+  deleted_at: row.deleted_at,
+});
+
+/** Deletions of a day that has no other change to send. */
+export const deletionsToPush = (date: DateKey, deleted_uuids: DeletedUuids, now: string) => ({
+  client_id: null,
+  server_id: null,
+  date,
+  items: [],
+  body_stats: {},
+  water: [],
+  deleted_uuids,
+  updated_at: now,
+  deleted_at: null,
+});

@@ -1,0 +1,40 @@
+/** What a column of the database takes. */
+export type Cell = string | number | null;
+/** The named columns, all of them and no other. */
+export type Cells<Columns extends readonly string[]> = Record<Columns[number], Cell>;
+
+/** What a JSON column or field holds; a text that can't be read counts as `otherwise`. */
+export function fromJson<Value extends object>(stored: unknown, otherwise: Value): Value {
+  let value = stored;
+  if (typeof stored === 'string')
+    try {
+      value = JSON.parse(stored);
+    } catch {
+      return otherwise;
+    }
+  const fits =
+    typeof value === 'object' && value && Array.isArray(value) === Array.isArray(otherwise);
+  return fits ? (value as Value) : otherwise;
+}
+
+/** The text for a JSON column; what comes as text stays as it is. */
+export const toJson = (value: unknown, otherwise: object): string =>
+  typeof value === 'string' && value ? value : JSON.stringify(value || otherwise);
+
+export const textOrNull = (value: unknown): string | null =>
+  value === null || value === undefined || value === '' ? null : String(value);
+
+export const numberOrNull = (value: unknown): number | null =>
+  textOrNull(value) !== null && Number.isFinite(Number(value)) ? Number(value) : null;
+
+export const flag = (value: unknown): 0 | 1 => (value ? 1 : 0);
+
+/** A text that is no JSON means itself. */
+export function jsonValue(stored: unknown): unknown {
+  if (typeof stored !== 'string') return stored ?? null;
+  try {
+    return JSON.parse(stored);
+  } catch {
+    return stored;
+  }
+}

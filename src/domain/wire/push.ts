@@ -1,0 +1,29 @@
+import type { LocalId, ServerId } from '../ids';
+
+/** What every row of the synced tables says of itself. */
+export interface RowState {
+  id: LocalId;
+  server_id: ServerId | null;
+  created_at?: string | null;
+  updated_at: string;
+  deleted_at: string | null;
+}
+
+/** Names a row for as long as it has no server id: sent twice, it is still one row. */
+export function createKeyOf(
+  installId: string | null | undefined,
+  table: string,
+  row: { id?: LocalId | null; created_at?: string | null } | null | undefined,
+): string | undefined {
+  if (!installId || !row?.id) return undefined;
+  return [installId, table, row.id, row.created_at].filter(Boolean).join(':');
+}
+
+export function pushHead(row: RowState, table: string, installId: string) {
+  const { id: client_id, server_id } = row;
+  return server_id
+    ? { client_id, server_id }
+    : { client_id, server_id: null, client_key: createKeyOf(installId, table, row) };
+}
+
+export const pushTail = ({ updated_at, deleted_at }: RowState) => ({ updated_at, deleted_at });

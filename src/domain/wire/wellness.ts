@@ -1,0 +1,32 @@
+import type { LocalId } from '../ids';
+import type { DateKey } from '../records';
+import { numberOrNull, toJson, type Cells } from './json';
+
+/** A day's value of one metric from one source, as the server sends it. */
+export interface WireWellness {
+  date: DateKey;
+  source: string;
+  metric_type: string;
+  value: number | null;
+  metadata?: Record<string, unknown> | string | null;
+  synced_at?: string | null;
+}
+export interface WellnessRow extends WireWellness {
+  id: LocalId;
+  metadata: string | null;
+  /** When it was measured here or heard from the server. */
+  updated_at: string;
+}
+
+export const WELLNESS_COLUMNS = ['date', 'source', 'metric_type', 'value', 'metadata'] as const;
+
+export const wellnessColumns = (reading: WireWellness) =>
+  ({
+    date: reading.date,
+    source: reading.source,
+    metric_type: reading.metric_type,
+    value: numberOrNull(reading.value),
+    metadata: toJson(reading.metadata, {}),
+  }) satisfies Cells<typeof WELLNESS_COLUMNS>;
+
+export const wellnessToPush = (row: WellnessRow) => wellnessColumns(row);

@@ -1,0 +1,72 @@
+import { openDB, type DBSchema, type IDBPDatabase } from 'idb';
+import type { SecretStore } from './secrets';
+
+interface Sealed {
+  iv: Uint8Array<ArrayBuffer>;
+  data: ArrayBuffer;
+}
+interface Schema extends DBSchema {
+  key: { key: string; value: CryptoKey };
+  /** A text as it stands where the browser has no Web Crypto: on plain http, at home. */
+  secrets: { key: string; value: Sealed | string };
+}
+
+const KEY = 'secrets';
+const AES = 'AES-GCM';
+
+/** A browser's own keeping place, sealed with a key that no script can take out of it. */
+export async function openBrowserStore(): Promise<SecretStore> {
+  const database = await openDB<Schema>('zelvora-secrets', 1, {
+    upgrade(fresh) {
+      fresh.createObjectStore('key');
+      fresh.createObjectStore('secrets');
+    },
+    blocking: (_now, _next, event) => (event.target as IDBDatabase).close(),
+  });
+
+  let key: Promise<CryptoKey> | undefined;
+  const sealingKey = () => (key ??= readOrMakeKey(database));
+
+  async function seal(text: string): Promise<Sealed | string> {
+    if (!crypto.subtle) return text;
+    const iv = crypto.getRandomValues(new Uint8Array(12));
+    const bytes = new TextEncoder().encode(text);
+    return { iv, data: await crypto.subtle.encrypt({ name: AES, iv }, await sealingKey(), bytes) };
+  }
+  async function unseal(value: Sealed | string): Promise<string> {
+    if (typeof value === 'string') return value;
+    const { iv, data } = value;
+    const bytes = await crypto.subtle.decrypt({ name: AES, iv }, await sealingKey(), data);
+    return new TextDecoder().decode(bytes);
+  }
+
+  return {
+    async readAll() {
+      const found: [string, string][] = [];
+      for (const name of await database.getAllKeys('secrets')) {
+        const value = await database.get('secrets', name);
+        // One that can't be opened any more is as good as gone; the others are not.
+        const text = value && (await unseal(value).catch(() => null));
+        if (text) found.push([name, text]);
+      }
+      return found;
+    },
+    write: async (name, text) => database.put('secrets', await seal(text), name),
+    remove: (name) => database.delete('secrets', name),
+  };
+}
+
+async function readOrMakeKey(database: IDBPDatabase<Schema>): Promise<CryptoKey> {
+  const kept = await database.get('key', KEY);
+  if (kept) return kept;
+  const fresh = await crypto.subtle.generateKey({ name: AES, length: 256 }, false, [
+    'encrypt',
+    'decrypt',
+  ]);
+  // Another tab may have been quicker: its key stays.
+  const turn = database.transaction('key', 'readwrite');
+  const first = await turn.store.get(KEY);
+  if (!first) await turn.store.put(fresh, KEY);
+  await turn.done;
+  return first ?? fresh;
+}

@@ -1,0 +1,12 @@
+import { showDatabaseError } from './database-error';
+import { runSteps } from './steps';
+import { steps } from './table';
+
+export async function start(): Promise<void> {
+  try {
+    await runSteps(steps);
+  } catch (error) {
+    console.error('DB init failed:', error);
+    showDatabaseError(document.getElementById('app')!);
+  }
+}

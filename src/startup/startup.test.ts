@@ -1,0 +1,53 @@
+// @vitest-environment jsdom
+import { get } from 'svelte/store';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { currentDate } from '@/day/state';
+import { runSteps, type Step } from './steps';
+import { followToday } from './today';
+
+vi.mock('@/data/api', () => ({ ZvApi: { getDiaryDate: async () => null } }));
+
+beforeEach(() => void vi.useFakeTimers());
+afterEach(() => void vi.useRealTimers());
+
+test('a step that fails stops the start only when it is vital', async () => {
+  const warn = vi.spyOn(console, 'warn').mockImplementation(() => {});
+  const ran: string[] = [];
+  const step = (name: string, more: Partial<Step> = {}): Step => ({
+    name,
+    run: () => void ran.push(name),
+    ...more,
+  });
+  const broken = () => Promise.reject(new Error('broken'));
+  await runSteps([
+    step('first', { run: broken }),
+    step('on a phone', { in: ['phone alone'] }),
+    step('second', { wait: true, run: broken }),
+    step('third'),
+  ]);
+  expect(ran).toEqual(['third']);
+  expect(warn).toHaveBeenCalledWith('[app] second failed:', 'broken');
+  await expect(
+    runSteps([step('database', { vital: true, run: broken }), step('fourth')]),
+  ).rejects.toThrow('broken');
+  expect(ran).toEqual(['third']);
+});
+
+test('a diary open on today moves on half a minute after midnight, another day stays', () => {
+  vi.setSystemTime(new Date(2026, 2, 28, 23, 59));
+  currentDate.set('2026-03-28');
+  followToday();
+  vi.advanceTimersByTime(60_000 + 29_000);
+  expect(get(currentDate)).toBe('2026-03-28');
+  vi.advanceTimersByTime(1000);
+  expect(get(currentDate)).toBe('2026-03-29');
+
+  currentDate.set('2026-03-01');
+  vi.advanceTimersByTime(2 * 86_400_000);
+  expect(get(currentDate)).toBe('2026-03-01');
+
+  currentDate.set('2026-03-31');
+  vi.setSystemTime(new Date(2026, 3, 2, 7));
+  document.dispatchEvent(new Event('visibilitychange'));
+  expect(get(currentDate)).toBe('2026-04-02');
+});

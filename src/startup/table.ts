@@ -1,0 +1,61 @@
+import {
+  APP_VERSION,
+  installLogCapture,
+  installRequestIdFetch,
+  installViewportLogger,
+  setDiagnosticsVersion,
+} from '@/app/diagnostics';
+import { bootMirrorAuth, loadAuthToken, loadImageMap } from '@/app/runtime';
+import {
+  followColourScheme,
+  openBrowserDatabase,
+  startSettings,
+  updateOldSettings,
+} from '@/app/settings';
+import { installDay } from '@/day';
+import { initFoldPosture } from '@/platform/fold';
+import { startNetworkMonitor } from '@/data/sync';
+import { chooseFirstPlace } from './first-place';
+import { followAccount } from './account';
+import { followBackButton, followLinks } from './phone';
+import { followLanguage } from './language';
+import { followToday } from './today';
+import { followEnvLocks } from './env-locks';
+import { openSession } from './session';
+import { showApp } from './screen';
+import type { Mode, Step } from './steps';
+
+const PHONE: Mode[] = ['phone with server', 'phone alone', 'phone, not set up'];
+
+function showVersion() {
+  setDiagnosticsVersion(APP_VERSION);
+  window.__ZV_VERSION__ = APP_VERSION;
+}
+
+/** All that happens from the page's first script to a running app, in order. */
+export const steps: Step[] = [
+  { name: 'log', run: installLogCapture },
+  { name: 'version', run: showVersion },
+  { name: 'request ids', run: installRequestIdFetch },
+  { name: 'viewport log', run: installViewportLogger },
+  { name: 'settings', wait: true, run: startSettings },
+  { name: 'first place', run: chooseFirstPlace },
+  { name: 'language', wait: true, run: followLanguage },
+  { name: 'colour scheme', run: followColourScheme },
+  { name: 'browser database', vital: true, run: openBrowserDatabase },
+  { name: 'session token', in: PHONE, wait: true, run: loadAuthToken },
+  { name: 'pictures on this phone', in: PHONE, wait: true, run: loadImageMap },
+  { name: 'first screen', vital: true, run: showApp },
+
+  { name: 'fold', run: initFoldPosture },
+  { name: 'back button', in: PHONE, run: followBackButton },
+  { name: 'links into the app', in: PHONE, run: followLinks },
+  { name: 'day', run: installDay },
+  { name: 'network', in: ['phone with server'], run: startNetworkMonitor },
+  { name: 'account of this phone', in: ['phone with server'], run: followAccount },
+  { name: 'session', wait: true, run: openSession },
+  { name: 'address and token for the background', in: PHONE, run: bootMirrorAuth },
+  { name: 'locks of the server', in: ['web', 'phone with server'], run: followEnvLocks },
+  { name: 'settings of earlier versions', run: updateOldSettings },
+  { name: 'new day at midnight', run: followToday },
+];

@@ -1,0 +1,38 @@
+import { settingScope } from '@/app/settings/storage';
+import type { CurrentUser } from '@/domain/records';
+import type { Way } from './journey';
+
+export interface Keepsakes {
+  way: Way;
+  server: string;
+  user: CurrentUser | undefined;
+  settings?: Record<string, unknown>;
+}
+
+/** The local storage of somebody who used the app before. */
+export function localStorageOf({ way, server, user, settings = {} }: Keepsakes) {
+  const serverUrl = way === 'phone with server' ? server : '';
+  const userId = way === 'phone alone' ? 1 : user?.id;
+  const kept: Record<string, string | undefined> = {
+    'zv:nativeMode': { web: undefined, 'phone with server': 'server', 'phone alone': 'local' }[way],
+    'zv:serverUrl': serverUrl,
+    'zv:lastServerUrl': serverUrl,
+    'hv:userId': userId?.toString(),
+    'zv:cachedUser': user && JSON.stringify(user),
+    'zv:cachedUserMgmt': user && '1',
+  };
+  const prefix = userId ? `hv_u${userId}${settingScope(serverUrl)}_` : 'hv_';
+  for (const [key, value] of Object.entries(settings)) kept[prefix + key] = JSON.stringify(value);
+  return Object.entries(kept).flatMap(([name, value]) => (value ? [{ name, value }] : []));
+}
+
+export const sessionCookie = (token: string) => ({
+  name: 'zv_token',
+  value: token,
+  domain: 'localhost',
+  path: '/',
+  expires: -1,
+  httpOnly: true,
+  secure: false,
+  sameSite: 'Lax' as const,
+});

@@ -1,0 +1,26 @@
+import type { DiaryDay, FoodDraft } from '@/domain/records';
+import { builtPage } from '../dev/page';
+import { serve } from '../dev/server/testing/serve';
+
+/** What is there before the app opens. */
+export interface Contents {
+  foods?: FoodDraft[];
+  days?: (Partial<DiaryDay> & Pick<DiaryDay, 'date'>)[];
+}
+
+async function start() {
+  const { stop, ...server } = await serve('', builtPage());
+  return {
+    ...server,
+    url: server.anybody.url,
+    close: stop,
+    async fill({ foods = [], days = [] }: Contents, person = server.anybody): Promise<void> {
+      for (const food of foods) await person.post('/foods', food);
+      for (const { date, ...day } of days) await person.put(`/diary/${date}`, day);
+    },
+  };
+}
+
+/** A server with the built page, gone when it is closed. */
+export const TestServer = { start };
+export type TestServer = Awaited<ReturnType<typeof start>>;

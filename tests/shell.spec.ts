@@ -1,0 +1,204 @@
+import AxeBuilder from '@axe-core/playwright';
+import type { Page } from '@playwright/test';
+import { expect, test, ways } from './journey';
+
+const title = (page: Page, name: string) => page.getByRole('heading', { level: 1, name });
+const tab = (page: Page, name: string) =>
+  page.getByRole('navigation', { name: 'Main navigation' }).getByRole('button', { name });
+
+/** A screen with more on it than fits. */
+const lengthen = (page: Page) =>
+  page.locator('main').evaluate((main) => {
+    const list = document.createElement('div');
+    list.style.height = '3000px';
+    main.append(list);
+  });
+
+for (const way of ways)
+  test(`every screen is a tap away, and the way back as well (${way})`, async ({ open }) => {
+    const { page } = await open(way);
+    await expect(title(page, 'Diary')).toBeVisible();
+    await tab(page, 'Foods').click();
+    await expect(title(page, 'Foods')).toBeVisible();
+    await expect(tab(page, 'Foods')).toHaveAttribute('aria-current', 'page');
+
+    await page.getByRole('button', { name: 'Open menu' }).click();
+    await page.getByRole('dialog').getByRole('button', { name: 'Goals' }).click();
+    await expect(title(page, 'Goals')).toBeVisible();
+    await expect(page.getByRole('dialog')).toBeHidden();
+
+    await page.goBack();
+    await expect(title(page, 'Foods')).toBeVisible();
+    await page.reload();
+    await expect(title(page, 'Foods')).toBeVisible();
+  });
+
+test('wellness has its tab as soon as there is something to see', async ({ open }) => {
+  const { page } = await open('web', { settings: { wellnessEnabled: true } });
+  await expect(tab(page, 'Settings')).toBeVisible();
+  await expect(tab(page, 'Wellness')).toBeHidden();
+  await page.evaluate(() => localStorage.setItem('hv_garminEnabled', 'true'));
+  await page.reload();
+  await tab(page, 'Wellness').click();
+  await expect(title(page, 'Wellness')).toBeVisible();
+});
+
+test('a pinned sidebar stays while there is room for it', async ({ open }) => {
+  const { page } = await open('web', { settings: { sidebarPersistent: true } });
+  const menu = page.getByRole('button', { name: 'Open menu' });
+  const sidebar = page.getByRole('complementary');
+  await page.setViewportSize({ width: 768, height: 900 });
+  await sidebar.getByRole('button', { name: 'Settings' }).click();
+  await expect(title(page, 'Settings')).toBeVisible();
+  await expect(sidebar).toBeVisible();
+  await expect(menu).toBeHidden();
+  expect((await page.locator('main').boundingBox())?.x).toBe(280);
+
+  await page.setViewportSize({ width: 767, height: 900 });
+  await expect(sidebar).toBeHidden();
+  await expect(menu).toBeVisible();
+});
+
+test('a screen that was opened by its address leads back to the diary', async ({ open }) => {
+  const { page } = await open('web');
+  const other = await page.context().newPage();
+  await other.goto(`${page.url().split('#')[0]}#/profile`);
+  await expect(title(other, 'Profile')).toBeVisible();
+  await other.getByRole('button', { name: 'Back' }).click();
+  await expect(title(other, 'Diary')).toBeVisible();
+});
+
+test('a screen opens at its top, and on the way back where it was left', async ({ open }) => {
+  const { page } = await open('web');
+  const main = page.locator('main');
+  const top = () => main.evaluate((element) => Math.round(element.scrollTop));
+  await expect(title(page, 'Diary')).toBeVisible();
+  await lengthen(page);
+  await main.evaluate((element) => element.scrollTo(0, 1200));
+  await expect.poll(() => page.evaluate(() => history.state?.scrolled)).toBe(1200);
+
+  await tab(page, 'Foods').click();
+  await expect(title(page, 'Foods')).toBeVisible();
+  expect(await top()).toBe(0);
+  await page.goBack();
+  await expect(title(page, 'Diary')).toBeVisible();
+  await lengthen(page);
+  await expect.poll(top).toBe(1200);
+});
+
+test('a pull at the top of a list refreshes once, and nothing else does', async ({ open }) => {
+  const { page } = await open('phone with server');
+  let refreshes = 0;
+  page.on('console', (line) => {
+    if (line.text().includes('pull-to-refresh triggered')) refreshes += 1;
+  });
+  await expect(title(page, 'Diary')).toBeVisible();
+  await lengthen(page);
+  const finger = await page.context().newCDPSession(page);
+
+  async function pull(...way: [right: number, down: number][]) {
+    const at = (x: number, y: number) => [{ x: 150 + x, y: 300 + y }];
+    const send = (type: 'touchStart' | 'touchMove' | 'touchEnd', touchPoints = at(0, 0)) =>
+      finger.send('Input.dispatchTouchEvent', { type, touchPoints });
+    await send('touchStart');
+    for (const [right, down] of way) await send('touchMove', at(right, down));
+    await send('touchEnd', []);
+    await expect(page.locator('.pull-sync-indicator')).toBeHidden();
+  }
+
+  await pull([0, 40], [0, 70]);
+  await pull([15, 5], [15, 140]);
+  await page.locator('main').evaluate((main) => main.scrollTo(0, 1));
+  await pull([0, 40], [0, 140]);
+  expect(refreshes).toBe(0);
+  await page.locator('main').evaluate((main) => main.scrollTo(0, 0));
+  await pull([0, 40], [0, 140]);
+  expect(refreshes).toBe(1);
+});
+
+test('the back button closes the menu, goes back, and leaves at the second press', async ({
+  open,
+}) => {
+  const app = await open('phone alone');
+  const { page } = app;
+  await page.clock.install();
+  await tab(page, 'Foods').click();
+  await page.getByRole('button', { name: 'Open menu' }).click();
+  await expect(page.getByRole('dialog')).toBeVisible();
+  await app.pressBack();
+  await expect(page.getByRole('dialog')).toBeHidden();
+  await expect(title(page, 'Foods')).toBeVisible();
+  await app.pressBack();
+  await expect(title(page, 'Diary')).toBeVisible();
+
+  const closed = page.getByText('The app is closed.');
+  await app.pressBack();
+  await expect(page.getByText('Tap again to exit')).toBeVisible();
+  await page.clock.runFor(2500);
+  await app.pressBack();
+  await page.clock.runFor(1000);
+  await expect(closed).toBeHidden();
+  await app.pressBack();
+  await expect(closed).toBeVisible();
+});
+
+test('a phone says that it is without a network', async ({ open }) => {
+  const app = await open('phone with server');
+  const menu = app.page.getByRole('button', { name: 'Open menu' });
+  await expect(menu).toBeVisible();
+  await app.goOffline();
+  await expect(menu).toHaveText(/Offline/);
+  await app.goOnline();
+  await expect(menu).not.toHaveText(/Offline/);
+});
+
+test('the app opens on the page chosen for it', async ({ open }) => {
+  const { page } = await open('web', { settings: { startPage: '/statistics' } });
+  await expect(title(page, 'Statistics')).toBeVisible();
+  await tab(page, 'Diary').click();
+  await expect(title(page, 'Diary')).toBeVisible();
+  await page.reload();
+  await expect(title(page, 'Diary')).toBeVisible();
+});
+
+test('a provider brings the person back to the wellness screen', async ({ open }) => {
+  const app = await open('phone alone');
+  await expect(title(app.page, 'Diary')).toBeVisible();
+  app.openLink('zelvora://wellness?withings=connected');
+  await expect(title(app.page, 'Wellness')).toBeVisible();
+  await expect(app.page.getByText('Withings connected!')).toBeVisible();
+});
+
+test('dark on a light system is dark from the first frame', async ({ open }) => {
+  const { page } = await open('web', { settings: { appearance: 'dark' } });
+  await page.emulateMedia({ colorScheme: 'light' });
+  await page.addInitScript(() => {
+    const frames: string[] = ((window as { frames_?: string[] }).frames_ = []);
+    const look = () => {
+      if (document.body) frames.push(getComputedStyle(document.body).backgroundColor);
+      if (frames.length < 20) requestAnimationFrame(look);
+    };
+    requestAnimationFrame(look);
+  });
+  await page.reload();
+  await expect(title(page, 'Diary')).toBeVisible();
+  await page.waitForFunction(() => (window as { frames_?: string[] }).frames_?.length === 20);
+  const frames = await page.evaluate(() => (window as { frames_?: string[] }).frames_);
+  expect([...new Set(frames)]).toEqual(['rgb(10, 11, 15)']);
+});
+
+for (const appearance of ['dark', 'light'])
+  test(`everybody can use the bars (${appearance})`, async ({ open }) => {
+    const { page } = await open('web', { settings: { appearance, disableAnimations: true } });
+    await expect(title(page, 'Diary')).toBeVisible();
+    const check = async () => (await new AxeBuilder({ page }).analyze()).violations;
+    expect(await check()).toEqual([]);
+
+    await page.keyboard.press('Shift+Tab');
+    await page.getByRole('button', { name: 'Open menu' }).focus();
+    await page.keyboard.press('Enter');
+    await expect(page.getByRole('dialog')).toBeVisible();
+    expect(await check()).toEqual([]);
+    await page.keyboard.press('Escape');
+    await expect(page.getByRole('button', { name: 'Open menu' })).toBeFocused();
+  });

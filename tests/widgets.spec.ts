@@ -1,0 +1,267 @@
+import { AxeBuilder } from '@axe-core/playwright';
+import { expect, test, type Page } from '@playwright/test';
+import { createServer, type ViteDevServer } from 'vite';
+
+test.describe.configure({ mode: 'default' });
+
+let server: ViteDevServer;
+test.beforeAll(async () => {
+  server = await createServer({
+    cacheDir: 'node_modules/.vite-gallery',
+    logLevel: 'error',
+    server: { port: 0, host: '127.0.0.1', hmr: false, watch: null },
+  });
+  await server.listen();
+});
+test.afterAll(() => server.close());
+
+async function openGallery(page: Page, settings: Record<string, unknown> = {}) {
+  await page.addInitScript((kept) => {
+    for (const [key, value] of Object.entries(kept))
+      localStorage.setItem(`hv_${key}`, JSON.stringify(value));
+  }, settings);
+  await page.goto(`${server.resolvedUrls!.local[0]}dev/gallery/`);
+  await expect(page.getByRole('heading', { name: 'Widgets' })).toBeVisible();
+}
+const press = (page: Page, name: string) =>
+  page.getByRole('button', { name, exact: true }).first().click();
+const pressBack = (page: Page) =>
+  page.evaluate(async () => {
+    const navigation = '/src/app/navigation/index.ts';
+    (await import(navigation)).handleBackButton();
+  });
+const closed = (page: Page) => page.getByLabel('Closed');
+const dialogs = (page: Page) => page.locator('[role$="dialog"]');
+
+test('two quick back presses close two sheets, once each, and the toast stays', async ({
+  page,
+}) => {
+  await openGallery(page);
+  await press(page, 'Sheet A');
+  await dialogs(page).getByRole('button', { name: 'Save' }).click();
+  await dialogs(page).getByRole('button', { name: 'Sheet B' }).click();
+  await expect(dialogs(page)).toHaveCount(2);
+  await pressBack(page);
+  await page.waitForTimeout(100);
+  await pressBack(page);
+  await expect(dialogs(page)).toHaveCount(0);
+  await expect(closed(page)).toHaveText('B A');
+  await expect(page.getByText('Saved')).toBeVisible();
+});
+
+test('a tap beside a sheet closes it only after the tap that opened it is over', async ({
+  page,
+}) => {
+  await page.clock.install();
+  await openGallery(page);
+  await page.clock.pauseAt(Date.now() + 60_000);
+  const beside = () => page.mouse.click(5, 5);
+  await press(page, 'Sheet A');
+  await page.clock.runFor(300);
+  await beside();
+  await expect(closed(page)).toHaveText('');
+  await page.clock.runFor(150);
+  await beside();
+  await expect(closed(page)).toHaveText('A');
+
+  await press(page, 'Menu');
+  await dialogs(page).getByRole('button', { name: 'Cancel' }).click();
+  await expect(closed(page)).toHaveText('A');
+  await dialogs(page).getByRole('button', { name: 'Copy to another day' }).click();
+  await expect(closed(page)).toHaveText('A copy');
+});
+
+test('the keyboard stays in the sheet on top and returns to where it was', async ({ page }) => {
+  await openGallery(page);
+  const opener = page.getByRole('button', { name: 'Sheet A', exact: true });
+  await opener.press('Enter');
+  const sheet = page.getByRole('dialog', { name: 'Sheet A' });
+  for (let stop = 0; stop < 8; stop++) {
+    await page.keyboard.press('Tab');
+    await expect(sheet.locator(':focus')).toHaveCount(1);
+  }
+  const second = sheet.getByRole('button', { name: 'Sheet B' });
+  await second.press('Enter');
+  await page.keyboard.press('Escape');
+  await expect(second).toBeFocused();
+  await page.keyboard.press('Escape');
+  await expect(opener).toBeFocused();
+});
+
+test('a newer question takes the place of an open one, which is a no', async ({ page }) => {
+  await openGallery(page);
+  const answers = page.evaluate(async () => {
+    const notices = '/src/app/notices/index.ts';
+    const { confirmDialog } = await import(notices);
+    const first = confirmDialog();
+    await new Promise((resolve) => setTimeout(resolve, 50));
+    const second = confirmDialog({ title: 'Really?' });
+    const said = [await first, await second];
+    return [...said, await confirmDialog({ title: 'And now?' })];
+  });
+  const dialog = (name: string) => page.getByRole('alertdialog', { name });
+  await dialog('Really?').getByRole('button', { name: 'OK' }).click();
+  await expect(dialog('And now?')).toBeVisible();
+  await pressBack(page);
+  expect(await answers).toEqual([false, true, false]);
+});
+
+test('a comma is a point where the caret is', async ({ page }) => {
+  await openGallery(page);
+  const field = page.getByLabel('Portion');
+  await field.press('Home');
+  await field.press('ArrowRight');
+  await page.keyboard.type(',');
+  await expect(field).toHaveValue('1.5');
+  expect(await field.evaluate((input: HTMLInputElement) => input.selectionStart)).toBe(2);
+  await expect(page.getByText('1.5', { exact: true })).toBeVisible();
+});
+
+for (const [dateFormat, date] of [
+  ['EU', '2025-04-03'],
+  ['US', '2025-03-04'],
+] as const)
+  test(`a date is typed the ${dateFormat} way, and what is no date is refused`, async ({
+    page,
+  }) => {
+    await openGallery(page, { dateFormat });
+    const field = page.getByLabel('Birthday');
+    await field.pressSequentially('03042025');
+    await expect(field).toHaveValue('03/04/2025');
+    await field.press('Enter');
+    await expect(page.getByText(date)).toBeVisible();
+    await field.fill('31/31/2025');
+    await field.blur();
+    await expect(field).toHaveValue('03/04/2025');
+    await field.fill('');
+    await field.blur();
+    await expect(page.getByText('none', { exact: true })).toBeVisible();
+  });
+
+test('the calendar answers to the arrow keys, over the end of a month', async ({ page }) => {
+  await page.clock.setFixedTime('2025-03-30T12:00:00');
+  await openGallery(page);
+  const today = page.getByRole('button', { name: 'Sunday, March 30, 2025' });
+  await today.press('ArrowRight');
+  await page.keyboard.press('ArrowRight');
+  await page.keyboard.press('Enter');
+  const chosen = page.getByRole('button', { name: 'Tuesday, April 1, 2025' });
+  await expect(chosen).toHaveAttribute('aria-pressed', 'true');
+  await expect(chosen).toBeFocused();
+});
+
+test('a new hour keeps the minute', async ({ page }) => {
+  await openGallery(page);
+  await press(page, 'Reminder 7:13 AM');
+  await page.getByRole('radiogroup', { name: 'Hour' }).getByText('9', { exact: true }).click();
+  await page.getByText('PM', { exact: true }).click();
+  await press(page, 'Set Time');
+  await expect(page.getByRole('button', { name: 'Reminder 9:13 PM' })).toBeVisible();
+});
+
+test('only a listed unit is taken, and an old one stays', async ({ page }) => {
+  await openGallery(page);
+  const unit = page.getByRole('combobox', { name: 'Unit' });
+  await unit.click();
+  await page.keyboard.type('tb');
+  await expect(page.getByRole('listbox').getByRole('option')).toHaveText(['tablespoon tbsp']);
+  await page.keyboard.press('Enter');
+  await expect(unit).toHaveValue('tbsp');
+  await expect(unit).not.toBeFocused();
+  const old = page.getByRole('combobox', { name: 'An old one' });
+  await old.click();
+  await page.keyboard.type('zzz');
+  await expect(page.getByText('No matches.')).toBeVisible();
+  await page.keyboard.press('Tab');
+  await expect(old).toHaveValue('dollop');
+});
+
+test('a photo is cut as shown, in its own size, and white where it was empty', async ({ page }) => {
+  await openGallery(page);
+  await press(page, 'Crop a photo');
+  const box = page.getByRole('button', { name: 'Drag to reposition crop' });
+  const share = async () => {
+    const [inner, outer] = await Promise.all([
+      box.boundingBox(),
+      dialogs(page).locator('img').boundingBox(),
+    ]);
+    return [(inner!.x - outer!.x) / outer!.width, inner!.width / outer!.width].map(
+      (part) => Math.round(part * 50) / 50,
+    );
+  };
+  await expect.poll(share).toEqual([0.2, 0.6]);
+  await page.setViewportSize({ width: 320, height: 568 });
+  await expect.poll(share).toEqual([0.2, 0.6]);
+
+  const { x, y } = (await box.boundingBox())!;
+  await page.mouse.move(x + 20, y + 20);
+  await page.mouse.down();
+  await page.mouse.move(x - 300, y + 20, { steps: 3 });
+  await page.mouse.up();
+  await press(page, 'Crop & Use');
+  const result = await page.getByAltText('Cropped').evaluate(async (image: HTMLImageElement) => {
+    await image.decode();
+    const canvas = document.createElement('canvas');
+    const context = canvas.getContext('2d')!;
+    context.drawImage(image, 0, 0);
+    return [image.naturalWidth, image.naturalHeight, ...context.getImageData(2, 2, 1, 1).data];
+  });
+  expect(result.slice(2)).toEqual([255, 255, 255, 255]);
+  for (const side of result.slice(0, 2)) expect(Math.abs(side! - 480)).toBeLessThan(4);
+});
+
+test('every accent can be read, in both themes', async ({ page }) => {
+  await openGallery(page);
+  const worst = await page.evaluate(async () => {
+    const module = '/src/app/settings/index.ts';
+    const { applyAccentColor, applyAppearance } = await import(module);
+    const context = document
+      .createElement('canvas')
+      .getContext('2d', { willReadFrequently: true })!;
+    const probe = document.body.appendChild(document.createElement('i'));
+    function luminance(variable: string) {
+      probe.style.color = `var(${variable})`;
+      context.fillStyle = getComputedStyle(probe).color;
+      context.fillRect(0, 0, 1, 1);
+      const [r, g, b] = [...context.getImageData(0, 0, 1, 1).data].map((value) =>
+        value > 10 ? ((value / 255 + 0.055) / 1.055) ** 2.4 : value / 255 / 12.92,
+      );
+      return 0.2126 * r! + 0.7152 * g! + 0.0722 * b!;
+    }
+    function contrast(one: string, other: string) {
+      const [dark, light] = [luminance(one), luminance(other)].sort((a, b) => a - b);
+      return (light! + 0.05) / (dark! + 0.05);
+    }
+    const own = ['#000000', '#ffffff', '#0000ff', '#ff0000', '#8c8c8c', '#8d8d8d', '#09b418'];
+    const named = 'mint blue red purple orange teal pink yellow indigo lime rose cyan'.split(' ');
+    const found = [];
+    for (const theme of ['dark', 'light'])
+      for (const accent of [...named, ...own]) {
+        applyAppearance(theme);
+        applyAccentColor(accent);
+        for (const surface of ['--page', '--surface', '--surface-2', '--surface-3'])
+          found.push([contrast('--accent-strong', surface), theme, accent, surface]);
+        found.push([contrast('--accent-fill', '--accent-text'), theme, accent, 'fill']);
+      }
+    return found.sort(([a], [b]) => Number(a) - Number(b))[0]!;
+  });
+  expect(worst[0], worst.join(' ')).toBeGreaterThan(4.5);
+});
+
+for (const appearance of ['dark', 'light'])
+  test(`nothing in the ${appearance} theme keeps anybody out`, async ({ page }) => {
+    await page.emulateMedia({ reducedMotion: 'reduce' });
+    await openGallery(page, { appearance });
+    const check = async () => {
+      const { violations } = await new AxeBuilder({ page }).disableRules('region').analyze();
+      expect(violations.map(({ id, nodes }) => [id, ...nodes.map(({ html }) => html)])).toEqual([]);
+    };
+    await check();
+    for (const name of ['Sheet A', 'Menu', 'Ask', 'Crop a photo', 'Reminder 7:13 AM']) {
+      await press(page, name);
+      await check();
+      await page.keyboard.press('Escape');
+    }
+    await page.getByLabel('Unit').click();
+    await check();
+  });

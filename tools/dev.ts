@@ -1,0 +1,49 @@
+import { spawn } from 'node:child_process';
+import { createServer as createSocket, type AddressInfo } from 'node:net';
+import { createServer } from 'vite';
+
+/** `npm run dev`: the page with hot reload; behind it the server, which starts again when its files change. */
+const port = Number(process.env.PORT ?? 4280);
+
+function freePort(): Promise<number> {
+  return new Promise((resolve, reject) => {
+    const socket = createSocket().on('error', reject);
+    socket.listen(0, '127.0.0.1', () => {
+      const { port } = socket.address() as AddressInfo;
+      socket.close(() => resolve(port));
+    });
+  });
+}
+
+const behind = await freePort();
+const target = `http://127.0.0.1:${behind}`;
+const vite = await createServer({
+  logLevel: 'warn',
+  server: {
+    port,
+    strictPort: true,
+    host: process.env.HOST ?? 'localhost',
+    watch: { ignored: ['.tmp', 'data', 'dist', 'test-results'].map((name) => `**/${name}/**`) },
+    proxy: { '/api': target, '/uploads': target },
+  },
+});
+try {
+  await vite.listen();
+} catch (error) {
+  console.error(`${(error as Error).message}: choose another one with PORT=…`);
+  process.exit(1);
+}
+
+const server = spawn(
+  process.execPath,
+  ['node_modules/tsx/dist/cli.mjs', 'watch', '--clear-screen=false', 'dev/server/main.ts'],
+  {
+    stdio: ['ignore', 'ignore', 'inherit'],
+    env: { ...process.env, PORT: String(behind), HOST: '127.0.0.1' },
+  },
+);
+process.on('exit', () => server.kill());
+process.on('SIGINT', () => process.exit(130));
+while (!(await fetch(`${target}/api/health`).catch(() => null)))
+  await new Promise((resolve) => setTimeout(resolve, 100));
+console.log(`Zelvora is on http://localhost:${port}`);

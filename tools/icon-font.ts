@@ -1,0 +1,33 @@
+import { Blob, Buffer as Text, Face, Font, shape } from 'harfbuzzjs';
+import subsetFont from 'subset-font';
+
+/** A name in quotes or between tags. */
+const NAME = /["'`>](\w{2,})["'`<]/g;
+
+/**
+ * The font with those icons alone that the sources name: a fiftieth of what all of them weigh. So the
+ * name of an icon must stand whole in a source, never be put together at run time.
+ */
+export async function onlyNamedIcons(font: Buffer, sources: string[]): Promise<Buffer> {
+  const whole = await subsetFont(font, '', { keepAllGlyphs: true, targetFormat: 'truetype' });
+  const face = new Face(new Blob(whole));
+  const drawn = new Font(face);
+  const signs = new Map(
+    [...face.collectUnicodes()].map((sign) => [drawn.nominalGlyph(sign), sign]),
+  );
+
+  const names = new Set(
+    sources.flatMap((source) => [...source.matchAll(NAME)].map(([, name]) => name!)),
+  );
+  const kept = [...names].map((name) => {
+    const text = new Text();
+    text.addText(name);
+    text.guessSegmentProperties();
+    shape(drawn, text);
+    // The letters of an icon's name melt into one sign.
+    const [glyph, second] = text.getGlyphInfos();
+    const sign = glyph && !second && signs.get(glyph.codepoint);
+    return sign ? name + String.fromCodePoint(sign) : '';
+  });
+  return subsetFont(whole, kept.join(''), { targetFormat: 'woff2', noLayoutClosure: true });
+}

@@ -1,0 +1,81 @@
+import { chromium, type Page } from '@playwright/test';
+import { localDateStr } from '@/domain/dates';
+import { TestServer } from '../tests/server';
+import { buildApart } from './build.mjs';
+import { findChromium } from './chromium.mjs';
+import { sample, sampleGoals } from './sample';
+
+export type Theme = 'dark' | 'light';
+
+export interface Shot {
+  route: string;
+  width: number;
+  height: number;
+  theme: Theme;
+  /** Names of what is tapped before the picture. */
+  clicks?: string[];
+  /** Pixels of the picture for one of the page. */
+  scale?: number;
+}
+
+/** Takes pictures until two in a row are the same: then nothing loads or moves any more. */
+async function whenStill(page: Page): Promise<Buffer> {
+  await page.locator('main *').first().waitFor({ state: 'attached' });
+  let last: Buffer = Buffer.alloc(0);
+  for (let tries = 0; tries < 20; tries++) {
+    await page.waitForTimeout(250);
+    await page.evaluate(() => document.fonts.ready.then(() => {}));
+    const next = await page.screenshot();
+    if (next.equals(last)) break;
+    last = next;
+  }
+  return last;
+}
+
+async function tap(page: Page, name: string) {
+  const named = (role: 'button' | 'link' | 'tab') => page.getByRole(role, { name });
+  const target = named('button').or(named('link')).or(named('tab'));
+  await target
+    .or(page.getByText(name, { exact: true }))
+    .first()
+    .click({ timeout: 10_000 });
+}
+
+/** An app to take pictures of: the one at `url`, or one of its own with a month of somebody's diary. */
+export async function openStudio(url?: string, settings: Record<string, unknown> = {}) {
+  let server: TestServer | undefined;
+  if (!url) {
+    process.env.DIST_DIR ??= buildApart();
+    server = await TestServer.start();
+    await server.fill(sample(localDateStr(new Date())));
+  }
+  const address = (url ?? server!.url).replace(/\/$/, '');
+  const kept = Object.entries({ goals: sampleGoals, ...settings });
+  const browser = await chromium.launch({ executablePath: findChromium() || undefined });
+
+  return {
+    async shoot({ route, theme, clicks = [], scale = 1, ...viewport }: Shot): Promise<Buffer> {
+      const context = await browser.newContext({
+        viewport,
+        hasTouch: viewport.width < 1000,
+        deviceScaleFactor: scale,
+        colorScheme: theme,
+        reducedMotion: 'reduce',
+      });
+      const page = await context.newPage();
+      page.on('pageerror', (error) => console.error(`${route} (${viewport.width}):`, error));
+      await page.addInitScript((all) => {
+        for (const [key, value] of all) localStorage.setItem(`hv_${key}`, JSON.stringify(value));
+      }, kept);
+      await page.goto(`${address}/#${route}`);
+      for (const name of clicks) await tap(page, name);
+      const picture = await whenStill(page);
+      await context.close();
+      return picture;
+    },
+    async close() {
+      await browser.close();
+      await server?.close();
+    },
+  };
+}
