@@ -8,7 +8,8 @@ export { expect } from '@playwright/test';
 
 /** The three ways the same page runs. */
 export const ways = ['web', 'phone with server', 'phone alone'] as const;
-export type Way = (typeof ways)[number];
+/** Besides them, a phone that has just been given the app. */
+export type Way = (typeof ways)[number] | 'new phone';
 
 /** What is there before the page's first script. */
 interface Opening extends Contents {
@@ -18,7 +19,7 @@ interface Opening extends Contents {
 }
 
 interface Open {
-  (way: 'phone with server' | 'phone alone', opening?: Opening): Promise<PhoneApp>;
+  (way: Exclude<Way, 'web'>, opening?: Opening): Promise<PhoneApp>;
   (way: Way, opening?: Opening): Promise<App>;
 }
 

@@ -9,12 +9,17 @@ export interface Keepsakes {
   settings?: Record<string, unknown>;
 }
 
+const MODES: Partial<Record<Way, string>> = {
+  'phone with server': 'server',
+  'phone alone': 'local',
+};
+
 /** The local storage of somebody who used the app before. */
 export function localStorageOf({ way, server, user, settings = {} }: Keepsakes) {
   const serverUrl = way === 'phone with server' ? server : '';
   const userId = way === 'phone alone' ? 1 : user?.id;
   const kept: Record<string, string | undefined> = {
-    'zv:nativeMode': { web: undefined, 'phone with server': 'server', 'phone alone': 'local' }[way],
+    'zv:nativeMode': MODES[way],
     'zv:serverUrl': serverUrl,
     'zv:lastServerUrl': serverUrl,
     'hv:userId': userId?.toString(),

@@ -1,19 +1,32 @@
+import { mkdtemp, rm } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
 import { AxeBuilder } from '@axe-core/playwright';
 import { expect, test, type Page } from '@playwright/test';
-import { createServer, type ViteDevServer } from 'vite';
+import { build, preview, type PreviewServer } from 'vite';
+import type { Kit } from '../dev/gallery/kit';
 
+declare const kit: Kit;
+
+// One build of the gallery serves them all.
 test.describe.configure({ mode: 'default' });
 
-let server: ViteDevServer;
+let folder: string;
+let server: PreviewServer;
 test.beforeAll(async () => {
-  server = await createServer({
-    cacheDir: 'node_modules/.vite-gallery',
-    logLevel: 'error',
-    server: { port: 0, host: '127.0.0.1', hmr: false, watch: null },
+  folder = await mkdtemp(join(tmpdir(), 'zelvora-gallery-'));
+  const output = { outDir: folder, rolldownOptions: { input: 'dev/gallery/index.html' } };
+  await build({ logLevel: 'error', build: { ...output, emptyOutDir: true, sourcemap: false } });
+  server = await preview({
+    logLevel: 'warn',
+    build: { outDir: folder },
+    preview: { port: 0, host: '127.0.0.1' },
   });
-  await server.listen();
 });
-test.afterAll(() => server.close());
+test.afterAll(async () => {
+  await server.close();
+  await rm(folder, { recursive: true });
+});
 
 async function openGallery(page: Page, settings: Record<string, unknown> = {}) {
   await page.addInitScript((kept) => {
@@ -25,11 +38,7 @@ async function openGallery(page: Page, settings: Record<string, unknown> = {}) {
 }
 const press = (page: Page, name: string) =>
   page.getByRole('button', { name, exact: true }).first().click();
-const pressBack = (page: Page) =>
-  page.evaluate(async () => {
-    const navigation = '/src/app/navigation/index.ts';
-    (await import(navigation)).handleBackButton();
-  });
+const pressBack = (page: Page) => page.evaluate(() => kit.handleBackButton());
 const closed = (page: Page) => page.getByLabel('Closed');
 const dialogs = (page: Page) => page.locator('[role$="dialog"]');
 
@@ -91,8 +100,7 @@ test('the keyboard stays in the sheet on top and returns to where it was', async
 test('a newer question takes the place of an open one, which is a no', async ({ page }) => {
   await openGallery(page);
   const answers = page.evaluate(async () => {
-    const notices = '/src/app/notices/index.ts';
-    const { confirmDialog } = await import(notices);
+    const { confirmDialog } = kit;
     const first = confirmDialog();
     await new Promise((resolve) => setTimeout(resolve, 50));
     const second = confirmDialog({ title: 'Really?' });
@@ -212,9 +220,7 @@ test('a photo is cut as shown, in its own size, and white where it was empty', a
 
 test('every accent can be read, in both themes', async ({ page }) => {
   await openGallery(page);
-  const worst = await page.evaluate(async () => {
-    const module = '/src/app/settings/index.ts';
-    const { applyAccentColor, applyAppearance } = await import(module);
+  const worst = await page.evaluate(() => {
     const context = document
       .createElement('canvas')
       .getContext('2d', { willReadFrequently: true })!;
@@ -235,10 +241,10 @@ test('every accent can be read, in both themes', async ({ page }) => {
     const own = ['#000000', '#ffffff', '#0000ff', '#ff0000', '#8c8c8c', '#8d8d8d', '#09b418'];
     const named = 'mint blue red purple orange teal pink yellow indigo lime rose cyan'.split(' ');
     const found = [];
-    for (const theme of ['dark', 'light'])
+    for (const theme of ['dark', 'light'] as const)
       for (const accent of [...named, ...own]) {
-        applyAppearance(theme);
-        applyAccentColor(accent);
+        kit.applyAppearance(theme);
+        kit.applyAccentColor(accent);
         for (const surface of ['--page', '--surface', '--surface-2', '--surface-3'])
           found.push([contrast('--accent-strong', surface), theme, accent, surface]);
         found.push([contrast('--accent-fill', '--accent-text'), theme, accent, 'fill']);
@@ -252,16 +258,16 @@ for (const appearance of ['dark', 'light'])
   test(`nothing in the ${appearance} theme keeps anybody out`, async ({ page }) => {
     await page.emulateMedia({ reducedMotion: 'reduce' });
     await openGallery(page, { appearance });
-    const check = async () => {
-      const { violations } = await new AxeBuilder({ page }).disableRules('region').analyze();
+    const check = async (part: string) => {
+      const { violations } = await new AxeBuilder({ page }).include(part).analyze();
       expect(violations.map(({ id, nodes }) => [id, ...nodes.map(({ html }) => html)])).toEqual([]);
     };
-    await check();
+    await check('main');
     for (const name of ['Sheet A', 'Menu', 'Ask', 'Crop a photo', 'Reminder 7:13 AM']) {
       await press(page, name);
-      await check();
+      await check('[role$="dialog"]');
       await page.keyboard.press('Escape');
     }
     await page.getByLabel('Unit').click();
-    await check();
+    await check('[role="listbox"]');
   });

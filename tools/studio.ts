@@ -32,6 +32,18 @@ async function whenStill(page: Page): Promise<Buffer> {
   return last;
 }
 
+/** A name that no icon has, or that the build did not find in a source, shows as its first letters. */
+async function reportMissingIcons(page: Page) {
+  const wide = await page
+    .locator('.icon')
+    .evaluateAll((icons) =>
+      icons
+        .filter((icon) => icon.scrollWidth > icon.clientWidth + 2)
+        .map((icon) => icon.textContent),
+    );
+  for (const name of new Set(wide)) console.error(`There is no icon "${name}".`);
+}
+
 async function tap(page: Page, name: string) {
   const named = (role: 'button' | 'link' | 'tab') => page.getByRole(role, { name });
   const target = named('button').or(named('link')).or(named('tab'));
@@ -70,6 +82,7 @@ export async function openStudio(url?: string, settings: Record<string, unknown>
       await page.goto(`${address}/#${route}`);
       for (const name of clicks) await tap(page, name);
       const picture = await whenStill(page);
+      await reportMissingIcons(page);
       await context.close();
       return picture;
     },

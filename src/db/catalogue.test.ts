@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { localId } from '@/domain/ids';
+import { localId, serverId } from '@/domain/ids';
 import type { FoodDraft } from '@/domain/records';
 import { startPhone } from '../../dev/phone/in-process';
 
@@ -61,7 +61,7 @@ test('the list of foods shows every change', async () => {
   await db.dbDeleteFood(localId(second.id));
   expect(await db.dbGetFoods()).toMatchObject([used]);
   expect(await db.dbGetFood(localId(second.id))).toMatchObject({ name: 'Rye' });
-  await db.dbUpsertFromServer('foods', [{ id: 7, name: 'Wheat' }]);
+  await db.dbUpsertFromServer('foods', [{ id: serverId(7), name: 'Wheat' }]);
   expect(await db.dbGetFoods()).toHaveLength(2);
 });
 
@@ -69,7 +69,7 @@ test('more foods than the phone carries in one answer are all listed', async () 
   const { dbUpsertFromServer, dbGetFoods } = await start();
   const picture = 'data:image/jpeg;base64,'.padEnd(1_000_000, 'x');
   for (let id = 1; id <= 12; id++)
-    await dbUpsertFromServer('foods', [{ id, name: `Food ${id}`, img_url: picture }]);
+    await dbUpsertFromServer('foods', [{ id: serverId(id), name: `Food ${id}`, img_url: picture }]);
   expect(await dbGetFoods()).toHaveLength(12);
 });
 

@@ -30,6 +30,23 @@ test('an operation that waits for another one fails instead of stopping everybod
   expect(await getMeta('inner')).toBe('x');
 });
 
+test('a phone that dies in the middle of an operation has nothing of it', async () => {
+  const { transaction, restart } = await start();
+  const { setMetaIn } = await import('./meta');
+  await new Promise<void>((written) => {
+    void transaction(async (sql) => {
+      await setMetaIn(sql, 'half', 'done');
+      written();
+      await new Promise(() => {});
+    });
+  });
+  restart();
+  const { getMeta, setMeta } = await import('./meta');
+  expect(await getMeta('half')).toBeNull();
+  await setMeta('half', 'whole');
+  expect(await getMeta('half')).toBe('whole');
+});
+
 test('the secret of an encrypted database is kept until a plain one has opened', async () => {
   for (const method of ['error', 'warn'] as const)
     vi.spyOn(console, method).mockImplementation(() => {});

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { localId } from '@/domain/ids';
+import { localId, serverId } from '@/domain/ids';
 import type { DiaryItem } from '@/domain/records';
 import { startPhone } from '../../dev/phone/in-process';
 
@@ -52,7 +52,13 @@ test('entries show what the catalogue knows of their food', async () => {
   const db = await start();
   const device = await db.dbInstallId();
   await db.dbUpsertFromServer('foods', [
-    { id: 70, name: 'Milk', img_url: 'milk.jpg', nutrition_basis: 'ml', density_g_ml: 1.03 },
+    {
+      id: serverId(70),
+      name: 'Milk',
+      img_url: 'milk.jpg',
+      nutrition_basis: 'ml',
+      density_g_ml: 1.03,
+    },
   ]);
   const oats = await db.dbCreateFood({
     name: 'Oats',
@@ -70,14 +76,14 @@ test('entries show what the catalogue knows of their food', async () => {
   const unsent = { id: oats.id, food_server_id: null };
   const cups = [{ abbr: 'cup', grams: 80 }];
   const cases: [string, Partial<DiaryItem>, string, object?][] = [
-    ['server food', { name: 'Milk', food_server_id: 70 as never, id: oats.id }, 'milk.jpg'],
+    ['server food', { name: 'Milk', food_server_id: serverId(70), id: oats.id }, 'milk.jpg'],
     ['own food', { ...unsent, food_device: device }, 'oats.jpg', cups],
     ['own food, renamed since', { ...unsent, food_device: device, name: 'Muesli' }, '', cups],
     ['food of another phone', { ...unsent, food_device: 'other', name: 'Rye' }, ''],
     ['no device, same name', { ...unsent, name: ' OATS ' }, 'oats.jpg', cups],
     ['no device, other name', { ...unsent, name: 'Rye' }, ''],
     ['recipe', { name: 'stew', is_recipe: 1, id }, 'stew.jpg'],
-    ['no picture in the catalogue', { name: 'Tea', imgUrl: 'old.jpg' }, ''],
+    ['no picture in the catalogue', { name: 'Tea', imgUrl: 'own.jpg' }, 'own.jpg'],
   ];
   const items = cases.map(([uuid, item]) => entry(uuid, item));
   const day = await db.dbSaveDiaryDate(DATE, { items });
@@ -106,13 +112,13 @@ test('entries learn the server’s number of a food that was made here', async (
     nutrition: {},
     items: [{ id, name: 'Oats', nutrition: {}, server_id: null }],
   });
-  const pushed = { table: 'foods' as const, localId: localId(id), serverId: 70 as never };
+  const pushed = { table: 'foods' as const, localId: localId(id), serverId: serverId(70) };
   expect(await db.dbLinkDiaryItems([pushed])).toBe(0);
 
   const { foods } = await db.dbGetPendingChanges(await db.dbGetPendingIds());
   await db.dbMarkSynced(
     'foods',
-    foods.map((row) => ({ ...row, server_id: 70 as never })),
+    foods.map((row) => ({ ...row, server_id: serverId(70) })),
   );
   expect(await db.dbLinkDiaryItems([pushed])).toBe(2);
   const [day] = await db.dbGetAllDiary();

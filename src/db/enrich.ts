@@ -1,9 +1,10 @@
 import { diaryFoodRef } from '@/domain/food-ref';
 import type { LocalId, ServerId } from '@/domain/ids';
-import type { DiaryItem, SplitItem } from '@/domain/records';
+import type { DiaryItem } from '@/domain/records';
 import { parseAltUnits } from '@/domain/units';
 import type { Reader } from './connection';
 import { ownInstallIds } from './install';
+import { eachItem, editEach, isNumber, plainName, tableOf, type Item } from './items';
 import { listed } from './rows';
 
 interface FoodFound {
@@ -20,18 +21,11 @@ interface FoodFound {
 }
 type MealFound = Pick<FoodFound, 'id' | 'name' | 'img_url'>;
 
-const plain = (text: unknown) =>
-  String(text ?? '')
-    .trim()
-    .toLowerCase();
-const numbers = (values: unknown[]) => values.filter((value) => typeof value === 'number');
-const keyOf = (...parts: unknown[]) => parts.map(plain).join('\n');
+const keyOf = (...parts: unknown[]) => parts.map(plainName).join('\n');
+const trimmed = (item: Item) => String(item.name ?? '').trim();
 
-const withChildren = (items: SplitItem[]): SplitItem[] =>
-  items.flatMap((item) => [item, ...withChildren(item._splitItems ?? [])]);
-
-function findFoods(sql: Reader, items: SplitItem[]): Promise<FoodFound[]> {
-  const foods = withChildren(items).filter((item) => !item.is_recipe);
+function findFoods(sql: Reader, items: DiaryItem[]): Promise<FoodFound[]> {
+  const foods = eachItem(items).filter((item) => tableOf(item) === 'foods');
   if (!foods.length) return Promise.resolve([]);
   return sql.query(
     `SELECT id, server_id, name, brand, img_url, nutrition_basis, alt_units, density_g_ml, category,
@@ -41,14 +35,14 @@ function findFoods(sql: Reader, items: SplitItem[]): Promise<FoodFound[]> {
        OR name COLLATE NOCASE IN (SELECT value FROM json_each(?)))
      ORDER BY id`,
     [
-      listed(numbers(foods.map((item) => item.id))),
-      listed(numbers(foods.map((item) => item.food_server_id))),
-      listed(foods.map((item) => String(item.name ?? '').trim())),
+      listed(foods.map((item) => item.id).filter(isNumber)),
+      listed(foods.map((item) => item.food_server_id).filter(isNumber)),
+      listed(foods.map(trimmed)),
     ],
   );
 }
 
-function findMeals(sql: Reader, items: SplitItem[]): Promise<MealFound[]> {
+function findMeals(sql: Reader, items: DiaryItem[]): Promise<MealFound[]> {
   const recipes = items.filter((item) => item.is_recipe);
   if (!recipes.length) return Promise.resolve([]);
   return sql.query(
@@ -56,50 +50,38 @@ function findMeals(sql: Reader, items: SplitItem[]): Promise<MealFound[]> {
      WHERE deleted_at IS NULL AND (id IN (SELECT value FROM json_each(?))
        OR name COLLATE NOCASE IN (SELECT value FROM json_each(?)))
      ORDER BY id`,
-    [
-      listed(numbers(recipes.map((item) => item.id))),
-      listed(recipes.map((item) => String(item.name ?? '').trim())),
-    ],
+    [listed(recipes.map((item) => item.id).filter(isNumber)), listed(recipes.map(trimmed))],
   );
 }
 
 /** What an entry doesn't keep of its food: how it is measured, and where else it is found. */
-function addUnits(items: SplitItem[], foods: FoodFound[], own: Set<string>): SplitItem[] {
+function addUnits(items: DiaryItem[], foods: FoodFound[], own: Set<string>): DiaryItem[] {
   const byId = new Map(foods.map((food) => [food.id, food]));
   const byServerId = new Map(foods.map((food) => [food.server_id, food]));
 
-  function foodOf(item: SplitItem): FoodFound | undefined {
+  function foodOf(item: Item): FoodFound | undefined {
     const ref = diaryFoodRef(item, true);
-    if (!ref || item.is_recipe) return undefined;
+    if (!ref || tableOf(item) === 'meals') return undefined;
     if ('serverId' in ref) return byServerId.get(ref.serverId);
     const food = byId.get(ref.localId);
     if (!food || !ref.unsent) return food;
-    if (food.server_id !== null) return undefined;
     const mine = item.food_device
       ? own.has(item.food_device)
-      : plain(item.name) === plain(food.name);
-    return mine ? food : undefined;
+      : plainName(item.name) === plainName(food.name);
+    return mine && food.server_id === null ? food : undefined;
   }
 
-  const add = (item: SplitItem): SplitItem => {
+  return editEach(items, (item) => {
     const food = foodOf(item);
-    const more = food && {
-      nutrition_basis: food.nutrition_basis,
-      alt_units: parseAltUnits(food.alt_units),
-      density_g_ml: food.density_g_ml,
-      category: food.category,
-      barcode: food.barcode,
-    };
-    const missing = Object.entries(more ?? {}).filter(
+    if (!food) return item;
+    const { nutrition_basis, density_g_ml, category, barcode } = food;
+    const alt_units = parseAltUnits(food.alt_units);
+    const known = { nutrition_basis, alt_units, density_g_ml, category, barcode };
+    const missing = Object.entries(known).filter(
       ([field, value]) => value !== null && (item as Record<string, unknown>)[field] == null,
     );
-    return {
-      ...item,
-      ...Object.fromEntries(missing),
-      ...(item._splitItems && { _splitItems: item._splitItems.map(add) }),
-    };
-  };
-  return items.map(add);
+    return { ...item, ...Object.fromEntries(missing) };
+  }) as DiaryItem[];
 }
 
 /** The catalogue's picture of today, for an entry that keeps none or an old one. */
@@ -135,7 +117,7 @@ export async function enrichItems(sql: Reader, items: DiaryItem[]): Promise<Diar
     const own = items.some((item) => item.food_device)
       ? await ownInstallIds(sql)
       : new Set<string>();
-    return addImages(addUnits(items, foods, own) as DiaryItem[], foods, meals);
+    return addImages(addUnits(items, foods, own), foods, meals);
   } catch {
     return items;
   }

@@ -6,6 +6,7 @@ export { dbClockOffset, deviceNowIso, serverNowIso } from './clock';
 export type { Current } from './connection';
 export { dbSetClockOffset, getMeta, setMeta } from './meta';
 export { dbInstallId } from './install';
+export { dbFindLocalId } from './local-id';
 
 export {
   dbBumpFoodUsage,
@@ -81,7 +82,6 @@ export {
 
 // What waits for the server, and what it answers.
 export {
-  dbFindLocalId,
   dbGetPendingChanges,
   dbGetPendingIds,
   dbMarkSynced,

@@ -1,3 +1,4 @@
+import type { LocalId } from '@/domain/ids';
 import type { Ingredient, SplitItem } from '@/domain/records';
 import { fromJson } from '@/domain/wire';
 import type { Sql } from './connection';
@@ -51,6 +52,14 @@ export function editEach(items: Item[], edit: (item: Item) => Item): Item[] {
   });
   return edited.every((item, index) => item === items[index]) ? items : edited;
 }
+
+/** Names are compared as people read them. */
+export const plainName = (name: unknown): string =>
+  String(name ?? '')
+    .trim()
+    .toLowerCase();
+
+export const isNumber = (id: unknown): id is LocalId => typeof id === 'number';
 
 /** The entries and the ingredients of split ones. */
 export const eachItem = (items: Item[]): Item[] =>

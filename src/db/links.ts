@@ -2,7 +2,7 @@ import type { LocalId, ServerId } from '@/domain/ids';
 import { deviceNowIso } from './clock';
 import { always, transaction, type Current, type Sql } from './connection';
 import { ownInstallIds } from './install';
-import { eachItem, editEach, rewriteItems, tableOf, type Item } from './items';
+import { eachItem, editEach, isNumber, plainName, rewriteItems, tableOf, type Item } from './items';
 import { listed } from './rows';
 import { unlinkedDays } from './schema';
 
@@ -17,12 +17,6 @@ interface Linked {
   server_id: ServerId;
   name: string;
 }
-
-const plain = (text: unknown) =>
-  String(text ?? '')
-    .trim()
-    .toLowerCase();
-const isNumber = (id: unknown): id is LocalId => typeof id === 'number';
 
 async function linkedRows(sql: Sql, items: Item[]) {
   const rows = { foods: new Map<LocalId, Linked>(), meals: new Map<LocalId, Linked>() };
@@ -62,7 +56,7 @@ export const dbLinkDiaryItems = (pushed: PushedRow[], current: Current = always)
           if (item.food_server_id !== null || !row) return item;
           const mine = item.food_device
             ? own.has(item.food_device)
-            : fresh.has(`${table} ${row.id}`) && plain(item.name) === plain(row.name);
+            : fresh.has(`${table} ${row.id}`) && plainName(item.name) === plainName(row.name);
           if (!mine) return item;
           const { food_device: _here, ...linked } = item;
           return { ...linked, food_server_id: row.server_id } as Item;

@@ -43,18 +43,13 @@ export async function migrateLocalDb(connection: Connection): Promise<void> {
       )
     ).map(({ name }) => name),
   );
-  for (const { table, columns: wanted, failure } of addedColumns) {
-    const missing = Object.entries(wanted).filter(([name]) => !columns.has(`${table}.${name}`));
-    if (!missing.length) continue;
-    await wholeStep(failure, async () => {
-      for (const [name, type] of missing)
-        await connection.execute(`ALTER TABLE ${table} ADD COLUMN ${name} ${type};\n`);
-      if (missing.some(([name]) => name === 'notes_dirty'))
-        await connection.execute(
-          `UPDATE diary SET notes_dirty = 1, notes_updated_at = coalesce(notes_updated_at, updated_at)
-           WHERE sync_status = 'pending' AND notes <> '';\n`,
-        );
-    });
+  for (const { table, columns: wanted, filled, failure } of addedColumns) {
+    const missing = Object.keys(wanted).filter((name) => !columns.has(`${table}.${name}`));
+    const script = [
+      ...missing.map((name) => `ALTER TABLE ${table} ADD COLUMN ${name} ${wanted[name]}`),
+      ...missing.flatMap((name) => filled?.[name] ?? []),
+    ];
+    if (script.length) await wholeStep(failure, () => connection.execute(script.join(';\n')));
   }
   await wholeStep('indexes skipped:', () => connection.execute(indexes));
 

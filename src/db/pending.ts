@@ -164,17 +164,3 @@ export const dbMarkTombstonesSynced = (
       [listed(Object.values(days).flatMap(({ items, water }) => [...items, ...water]))],
     );
   });
-
-/** The row of this phone for one of the server; null when there is none. */
-export const dbFindLocalId = (
-  table: 'foods' | 'meals',
-  serverId: ServerId,
-): Promise<LocalId | null> =>
-  read(async (sql) => {
-    const [row] = await sql.query<{ id: LocalId }>(
-      `SELECT id FROM ${table === 'meals' ? 'meals' : 'foods'}
-       WHERE server_id = ? AND deleted_at IS NULL`,
-      [serverId],
-    );
-    return row?.id ?? null;
-  });

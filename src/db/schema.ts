@@ -219,6 +219,8 @@ CREATE INDEX IF NOT EXISTS idx_workouts_pending ON workouts (id) WHERE ${unsentW
 export const addedColumns: {
   table: string;
   columns: Record<string, string>;
+  /** What a new column holds in the rows that are there. */
+  filled?: Record<string, string>;
   failure: string;
 }[] = [
   {
@@ -230,6 +232,13 @@ export const addedColumns: {
       notes_updated_at: 'TEXT DEFAULT NULL',
       notes_dirty: 'INTEGER DEFAULT 0',
       heard_body_stats: 'TEXT DEFAULT NULL',
+    },
+    filled: {
+      notes_dirty: `UPDATE diary SET notes_dirty = 1,
+        notes_updated_at = coalesce(notes_updated_at, updated_at)
+        WHERE sync_status = 'pending' AND notes <> ''`,
+      heard_body_stats: `UPDATE diary SET heard_body_stats = body_stats
+        WHERE sync_status = 'synced' AND server_id IS NOT NULL`,
     },
     failure: 'diary.notes/completed_at migration skipped:',
   },

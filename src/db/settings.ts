@@ -60,7 +60,7 @@ export const dbMarkSettingsSynced = (
     if (!current()) return;
     await sql.run(
       `UPDATE user_settings SET sync_status = 'synced' FROM json_each(?) AS pushed
-       WHERE key = pushed.value ->> 0 AND updated_at = pushed.value ->> 1`,
+       WHERE user_settings.key = pushed.value ->> 0 AND updated_at = pushed.value ->> 1`,
       [listed(pushed.map(({ key, updated_at }) => [key, updated_at]))],
     );
   });
@@ -70,7 +70,7 @@ export const dbUpsertSettingFromServer = (pulled: WireSetting[], current: Curren
   transaction(async (sql) => {
     if (!current()) return;
     const gone = pulled.filter((setting) => setting.deleted_at);
-    const rows = pulled.filter((setting) => !setting.deleted_at);
+    const rows = pulled.filter((setting) => setting.key && !setting.deleted_at);
     await sql.runAll([
       {
         statement:

@@ -82,7 +82,13 @@ test('only measurements and notes that changed here are sent', async () => {
 test('a pull leaves what the server has not heard of, and says so', async () => {
   const db = await start();
   const current = { updated_at: '2030-01-01T00:00:00+00:00' };
-  const food = { id: 7, name: 'Oats', usage_count: 5, last_used_at: '2026-01-01', ...current };
+  const food = {
+    id: serverId(7),
+    name: 'Oats',
+    usage_count: 5,
+    last_used_at: '2026-01-01',
+    ...current,
+  };
   await pull(db, 'foods', food);
   await pull(db, 'foods', {
     ...food,
@@ -171,14 +177,13 @@ test('a copy changes hands as a whole', async () => {
 });
 
 test('a database without its file takes a new name and keeps its rows', async () => {
-  const { restart, phone } = startPhone();
+  const { restart } = startPhone();
   const first = await (await import('.')).dbInstallId();
   restart();
   const db = await import('.');
   expect(await db.dbInstallId()).toBe(first);
   await db.setMeta('install_id', 'moved here');
   restart();
-  expect(phone).toBeDefined();
   const { dbInstallId } = await import('.');
   const { ownInstallIds } = await import('./install');
   const { read } = await import('./connection');

@@ -6,12 +6,14 @@ import {
   setDiagnosticsVersion,
 } from '@/app/diagnostics';
 import { bootMirrorAuth, loadAuthToken, loadImageMap } from '@/app/runtime';
+import { followColourScheme, openBrowserDatabase, startSettings } from '@/app/settings';
 import {
-  followColourScheme,
-  openBrowserDatabase,
-  startSettings,
-  updateOldSettings,
-} from '@/app/settings';
+  followOtherTabs,
+  followServerSettings,
+  followSettings,
+  handleOidcReturn,
+  openSession,
+} from '@/data/account';
 import { installDay } from '@/day';
 import { initFoldPosture } from '@/platform/fold';
 import { startNetworkMonitor } from '@/data/sync';
@@ -21,7 +23,6 @@ import { followBackButton, followLinks } from './phone';
 import { followLanguage } from './language';
 import { followToday } from './today';
 import { followEnvLocks } from './env-locks';
-import { openSession } from './session';
 import { showApp } from './screen';
 import type { Mode, Step } from './steps';
 
@@ -53,9 +54,12 @@ export const steps: Step[] = [
   { name: 'day', run: installDay },
   { name: 'network', in: ['phone with server'], run: startNetworkMonitor },
   { name: 'account of this phone', in: ['phone with server'], run: followAccount },
+  { name: 'settings to the server', run: followSettings },
   { name: 'session', wait: true, run: openSession },
   { name: 'address and token for the background', in: PHONE, run: bootMirrorAuth },
+  { name: 'return from a provider', wait: true, run: handleOidcReturn },
+  { name: 'other tabs', in: ['web'], run: followOtherTabs },
+  { name: 'settings from the server', in: ['web'], run: followServerSettings },
   { name: 'locks of the server', in: ['web', 'phone with server'], run: followEnvLocks },
-  { name: 'settings of earlier versions', run: updateOldSettings },
   { name: 'new day at midnight', run: followToday },
 ];

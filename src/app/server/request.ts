@@ -1,14 +1,27 @@
 import { apiUrl, getAuthToken, getServerUrl, isNative } from '../runtime';
 
+interface Details {
+  status?: number;
+  reason?: string;
+  cause?: unknown;
+}
+
 /** An answer that refuses, with its status; or no answer at all, with `offline`. */
 export class ServerError extends Error {
   override name = 'ServerError';
   readonly status?: number;
   readonly offline: boolean;
-  constructor(message: string, { status, cause }: { status?: number; cause?: unknown } = {}) {
+  /** The server's own words. */
+  readonly reason?: string;
+  constructor(message: string, { status, reason, cause }: Details = {}) {
     super(message, { cause });
     this.status = status;
+    this.reason = reason;
     this.offline = status === undefined;
+  }
+  /** The same request may be taken later: after a pause, or once somebody is signed in. */
+  get isPassing(): boolean {
+    return !this.status || this.status >= 500 || [401, 403, 408, 425, 429].includes(this.status);
   }
 }
 
@@ -21,6 +34,10 @@ export interface RequestOptions {
   /** false for the calls that open a session: they carry none. */
   session?: boolean;
   headers?: Record<string, string>;
+  /** Another server than the one in use, by its address. */
+  server?: string;
+  /** Arrives also when the page is left meanwhile. */
+  keepalive?: boolean;
 }
 
 /** Says who asks: a phone by its token, a browser by its cookie and, on writes, by the token beside it. */
@@ -37,15 +54,16 @@ export function sessionHeaders(method: string): Record<string, string> {
 export async function request<Answer>(
   method: string,
   path: string,
-  { body, timeout = 8000, signal, session = true, headers }: RequestOptions = {},
+  { body, timeout = 8000, signal, session = true, headers, server, keepalive }: RequestOptions = {},
 ): Promise<Answer> {
   const form = body instanceof FormData;
   const limit = AbortSignal.timeout(timeout);
   let response: Response;
   let text: string;
   try {
-    response = await fetch(apiUrl(path), {
+    response = await fetch(server ? server + path : apiUrl(path), {
       method,
+      keepalive,
       headers: {
         ...(body != null && !form && { 'Content-Type': 'application/json' }),
         ...(session && sessionHeaders(method)),
@@ -71,8 +89,8 @@ export async function request<Answer>(
       });
   }
   if (response.ok) return answer as Answer;
-  const reason = (answer as { error?: unknown } | undefined)?.error;
-  throw new ServerError(typeof reason === 'string' ? reason : `API error ${response.status}`, {
-    status: response.status,
-  });
+  const said = (answer as { error?: unknown } | undefined)?.error;
+  const reason = typeof said === 'string' && said ? said : undefined;
+  const { status } = response;
+  throw new ServerError(reason ?? `API error ${status}`, { status, reason });
 }

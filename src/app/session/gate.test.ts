@@ -3,8 +3,10 @@ import { accountGate, gateKey, localCopyIsCurrent, whenLocalCopyIsCurrent } from
 
 const phone = vi.hoisted(() => ({ mode: 'server', url: 'https://Home.example/' }));
 vi.mock('../runtime', () => ({
+  getAuthToken: () => null,
   getNativeMode: () => phone.mode,
   getServerUrl: () => phone.url,
+  needsNativeSetup: () => false,
 }));
 
 const ready = (userId: number) =>

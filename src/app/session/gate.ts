@@ -1,6 +1,7 @@
 import { get, writable } from 'svelte/store';
 import { when } from '@/platform/when';
-import { getNativeMode, getServerUrl } from '../runtime';
+import { getAuthToken, getNativeMode, getServerUrl } from '../runtime';
+import { storedUserId } from './person';
 
 /** Whether the phone's copy is known to be that of the person signed in. */
 export interface AccountGateState {
@@ -20,11 +21,25 @@ export const gateKey = (userId: number) => `${serverKey()}#${userId}`;
 export const accountReadyFor = (gate: AccountGateState, userId: number) =>
   gate.state === 'ready' && gate.key === gateKey(userId);
 
-const storedUserId = () => Number(localStorage.getItem('hv:userId'));
+const signedIn = () => Number(storedUserId());
 
 /** Only a phone with a server ever has to ask: everywhere else the data is the person's own. */
-export const localCopyIsCurrent = (userId = storedUserId()) =>
+export const localCopyIsCurrent = (userId = signedIn()) =>
   getNativeMode() !== 'server' || accountReadyFor(get(accountGate), userId);
 
-export const whenLocalCopyIsCurrent = async (userId = storedUserId(), timeout = 60_000) =>
+export const whenLocalCopyIsCurrent = async (userId = signedIn(), timeout = 60_000) =>
   localCopyIsCurrent(userId) || when(accountGate, (gate) => accountReadyFor(gate, userId), timeout);
+
+/** Whom a session token names; null when it does not say. Nothing vouches for it. */
+export function tokenUserId(token = getAuthToken()): number | null {
+  try {
+    const payload = token!.split('.')[1]!.replaceAll('-', '+').replaceAll('_', '/');
+    return JSON.parse(atob(payload)).id ?? null;
+  } catch {
+    return null;
+  }
+}
+
+/** Whether what is sent with this token, and what comes back, belongs to the phone's copy. */
+export const localDataIsThisAccount = (token = getAuthToken()) =>
+  localCopyIsCurrent() && String(tokenUserId(token) ?? storedUserId()) === storedUserId();

@@ -1,51 +1,36 @@
-import { writable } from 'svelte/store';
-import { LOCAL_USER_ID, type CurrentUser } from '@/domain/records';
-import { isNative, needsNativeSetup } from '../runtime';
-
+export {
+  accountChanged,
+  accountGeneration,
+  authLoaded,
+  currentUser,
+  LOCAL_USER,
+  nativeSetupPending,
+  onAccountChange,
+  setupRequired,
+  signInProblem,
+  userMgmtActive,
+} from './state';
+export {
+  hasChangedHands,
+  keepAccount,
+  keepCsrf,
+  keepLocalUser,
+  keptUser,
+  keptUserMgmt,
+  sameSession,
+  setUserMgmt,
+  showPerson,
+  storedUserId,
+} from './person';
 export {
   accountGate,
   accountReadyFor,
+  gateKey,
   localCopyIsCurrent,
+  localDataIsThisAccount,
+  serverKey,
   whenLocalCopyIsCurrent,
   type AccountGateState,
 } from './gate';
-
-/** Who uses a phone alone, or a server without accounts. */
-export const LOCAL_USER: CurrentUser = {
-  id: LOCAL_USER_ID,
-  username: 'local',
-  full_name: 'Local User',
-  nickname: null,
-  role: 'admin',
-  email: null,
-  avatar_url: null,
-  birthday: null,
-  gender: null,
-};
-
-export const currentUser = writable<CurrentUser | null>(null);
-export const userMgmtActive = writable(false);
-/** false while a browser has yet to ask its server who is signed in: until then nothing shows. */
-export const authLoaded = writable(isNative);
-/** A phone whose way of use has yet to be chosen. */
-export const nativeSetupPending = writable(needsNativeSetup());
-export const setupRequired = writable(false);
-/** Why a sign-in that the server accepted did not hold: cookies need https, or the cookie was dropped. */
-export const signInProblem = writable<null | 'http' | 'dropped'>(null);
-
-let generation = 0;
-const resets = new Set<() => void>();
-
-/** Raised on every change of account. Work that began under another number stops writing. */
-export const accountGeneration = () => generation;
-
-/** Whoever keeps something of a person registers here, and is reset when another one comes. */
-export function onAccountChange(reset: () => void): () => void {
-  resets.add(reset);
-  return () => resets.delete(reset);
-}
-
-export function accountChanged(): void {
-  generation += 1;
-  for (const reset of resets) reset();
-}
+export { readOwner, type AccountOwnerTag } from './owner';
+export { clearSavedToken, endSession, forgetServerCookies } from './end';

@@ -1,21 +1,33 @@
-import { setAuthToken } from '@/app/runtime';
-import { accountChanged, accountGate, currentUser } from '@/app/session';
-import { gateKey } from '@/app/session/gate';
-import type { CurrentUser } from '@/domain/records';
+import type { claimForServer as claim, setLocalOwner as keepLocally } from './local-copy';
+import type { ensureLocalAccount as open } from './gate';
 
-/** Forgets who is signed in. Never throws. */
-export async function logout(): Promise<void> {
-  setAuthToken(null);
-  for (const key of ['hv:userId', 'zv:cachedUser', 'zv:csrf']) localStorage.removeItem(key);
-  accountChanged();
-  currentUser.set(null);
-}
+export { bulkSet, followSettings, scheduleSave } from './send-settings';
+export { loadServerSettings } from './load-settings';
+export {
+  checkSession,
+  followOtherTabs,
+  followServerSettings,
+  loadAuthState,
+  openSession,
+  setLocalUser,
+  showAccount,
+} from './session';
+export { recover, signIn } from './sign-in';
+export { logout } from './sign-out';
+export { followSignInLink, handleOidcReturn, signInThrough } from './provider';
+export {
+  secureCookiesBlocked,
+  signInMethods,
+  signInProblemReason,
+  type AuthStatus,
+  type SignInMethods,
+  type SsoProvider,
+} from './status';
 
-/**
- * Opens the phone's copy to the person signed in; false when it stays closed. Nobody else can have
- * filled it as long as a phone has no way to sign in.
- */
-export async function ensureLocalAccount(user: CurrentUser): Promise<boolean> {
-  accountGate.set({ state: 'ready', key: gateKey(user.id), error: null });
-  return true;
-}
+// What only a phone has is loaded on one.
+export const ensureLocalAccount: typeof open = async (...values) =>
+  (await import('./gate')).ensureLocalAccount(...values);
+export const claimForServer: typeof claim = async (...values) =>
+  (await import('./local-copy')).claimForServer(...values);
+export const setLocalOwner: typeof keepLocally = async () =>
+  (await import('./local-copy')).setLocalOwner();

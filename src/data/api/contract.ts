@@ -34,6 +34,7 @@ export interface ShareUser {
 export interface ZvApi {
   getFoods(): Promise<Food[]>;
   getGroupFoods(): Promise<Food[]>;
+  /** null when there is none; a server refuses. */
   getFood(id: RowId): Promise<Food | null>;
   createFood(food: FoodDraft): Promise<Food>;
   updateFood(id: RowId, food: FoodDraft): Promise<Food>;
@@ -47,6 +48,7 @@ export interface ZvApi {
   getRecipes(): Promise<Meal[]>;
   getGroupMeals(): Promise<Meal[]>;
   getGroupRecipes(): Promise<Meal[]>;
+  /** null when there is none; a server refuses. */
   getMeal(id: RowId): Promise<Meal | null>;
   createMeal(meal: MealDraft): Promise<Meal>;
   updateMeal(id: RowId, meal: MealDraft): Promise<Meal>;

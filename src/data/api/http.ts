@@ -81,8 +81,7 @@ export function httpApi(timeout?: number) {
     updateActivity: (id, changes) => put(`/api/activity/${id}`, changes),
     deleteActivity: (id) => del(`/api/activity/${id}`),
 
-    getLatestWellness: (metric) =>
-      get(`/api/wellness/latest?metric=${encodeURIComponent(metric)}`),
+    getLatestWellness: (metric) => get(`/api/wellness/latest?metric=${encodeURIComponent(metric)}`),
     getUsersList: () => get('/api/auth/users/list'),
     getAppConfig: () => get('/api/app-config'),
     getSharingStatus: () => get('/api/app-config/sharing'),

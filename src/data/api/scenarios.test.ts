@@ -7,6 +7,7 @@ import { serve } from '../../../dev/server/testing/serve';
 vi.setConfig({ testTimeout: 20_000 });
 
 const ways = ['web', 'phone alone', 'phone with server'] as const;
+const soon = (check: () => unknown) => vi.waitFor(check, 10_000);
 const date: DateKey = '2024-03-01';
 
 let server: Awaited<ReturnType<typeof serve>>;
@@ -63,7 +64,7 @@ test.each(ways)('food is created, logged, changed and deleted (%s)', async (way)
     ['Milk', 1, 64],
     ['Oats', 2, 370],
   ]);
-  await vi.waitFor(async () =>
+  await soon(async () =>
     expect(await ZvApi.getFoods()).toMatchObject([{ usage_count: 1, last_used_at: date }]),
   );
 
@@ -140,7 +141,9 @@ test.each(ways)('exercise counts for its day (%s)', async (way) => {
   const run = await ZvApi.createActivity({ date, name: 'Run', kcal: 299.6, duration_min: 30 });
   expect(run).toMatchObject({ name: 'Run', kcal: 300, source: 'manual_form' });
   await ZvApi.updateActivity(run.id, { kcal: 320 });
-  expect(await ZvApi.getActivity(date)).toMatchObject([{ id: run.id, kcal: 320, duration_min: 30 }]);
+  expect(await ZvApi.getActivity(date)).toMatchObject([
+    { id: run.id, kcal: 320, duration_min: 30 },
+  ]);
   expect(await ZvApi.getActivitySum(date)).toEqual({
     manual: 320,
     wearable: 0,

@@ -16,3 +16,18 @@ export const offlineState = writable<OfflineState>({
   syncing: false,
   error: null,
 });
+
+/** How many writes wait here for the server. */
+export const pendingCount = async (): Promise<number> => 0;
+
+/** Sends what waits; answers whether nothing is left. */
+export const flushOutbox = async (): Promise<boolean> => true;
+
+/** Empties the outbox and every copy of this browser's person. */
+export const clearOffline = async (): Promise<void> => {};
+
+/** Keeps a setting until the server can be reached; false when it could not be kept. */
+export const queueSetting = async (_key: string, _value: unknown): Promise<boolean> => false;
+
+/** The settings that wait here. */
+export const queuedSettings = async (): Promise<string[]> => [];

@@ -1,4 +1,5 @@
-export { serverKeepsNotes } from './keeps-notes';
-export { flushCompletionOps, schedulePush } from './push';
+export { serverKeepsNotes } from '@/app/server/identity';
+export { checkOnline } from './reachable';
+export { flushCompletionOps, pushBeforeSignOut, schedulePush, stopSync } from './push';
 export { fullSync, startNetworkMonitor, type SyncRun } from './run';
 export { syncState, type ConnectionIssue, type SyncState } from './state';

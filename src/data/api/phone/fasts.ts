@@ -26,7 +26,7 @@ export function fasts(tell: Tell): Paths {
     async 'POST /api/fasts/start'({ body }) {
       const { goal_hours, start_at } = body as Partial<Fast>;
       const fast = await dbStartFast(goal_hours, start_at);
-      tell(fast);
+      tell(fast, 'push now');
       return fast;
     },
     'POST /api/fasts/:id/end': async ({ id }) => changed(await dbEndFast(id)),

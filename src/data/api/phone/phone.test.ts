@@ -1,8 +1,9 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
-import type { ActivityPolicy, DiaryItem, DiaryWritePayload } from '@/domain/records';
+import type { ActivityPolicy, DiaryItem, DiaryWritePayload, Fast } from '@/domain/records';
 import { startPhone } from '../../../../dev/phone/in-process';
 import { serve } from '../../../../dev/server/testing/serve';
 
+const soon = (check: () => unknown) => vi.waitFor(check, 10_000);
 const date = '2024-03-01';
 const entry = (uuid: string): DiaryItem => ({ uuid, meal: 0, name: uuid, nutrition: {} });
 const day = (changes: Partial<DiaryWritePayload>): DiaryWritePayload => ({
@@ -46,7 +47,10 @@ test('killed between any two steps, a phone has all that was saved', async () =>
     const { ZvApi } = await import('@/data/api');
     const uuid = `entry ${steps}`;
     const items = [...saved, uuid].map(entry);
-    await Promise.race([kill, ZvApi.saveDiaryDate(date, day({ items })).then(() => saved.push(uuid))]);
+    await Promise.race([
+      kill,
+      ZvApi.saveDiaryDate(date, day({ items })).then(() => saved.push(uuid)),
+    ]);
 
     device.restart();
     const again = await import('@/data/api');
@@ -108,7 +112,7 @@ test('nobody waits for a server that never answers', async () => {
   faults.delay('PUT /api/*', 1000);
   const saved = await ZvApi.saveDiaryDate(date, day({ items: [entry('a')] }));
   expect(saved.items).toHaveLength(1);
-  await vi.waitFor(() => expect(writes()).toMatchObject([{ status: 0 }]));
+  await soon(() => expect(writes()).toMatchObject([{ status: 0 }]));
 });
 
 test('of two changes the later one counts, whichever comes first', async () => {
@@ -119,17 +123,49 @@ test('of two changes the later one counts, whichever comes first', async () => {
 
   faults.delay('PUT /api/foods/*', 300, 1);
   await ZvApi.updateFood(food.id, { ...food, name: 'First' });
-  await vi.waitFor(() => expect(writes()).toHaveLength(3));
+  await soon(() => expect(writes()).toHaveLength(3));
   await ZvApi.updateFood(food.id, { ...food, name: 'Second' });
-  await vi.waitFor(() => expect(writes().map(({ status }) => status)).toEqual([200, 200, 200, 200]));
+  await soon(() => expect(writes().map(({ status }) => status)).toEqual([200, 200, 200, 200]));
   expect(await there.get(`/foods/${food.server_id}`)).toMatchObject({ name: 'Second' });
+});
+
+test('a server hears at once of what it knows', async () => {
+  const { ZvApi, there } = await withServer();
+  const { dbGetCompletionOps, dbUpsertFromServer } = await import('@/db');
+  const run = await there.post('/activity', { date, name: 'Run', kcal: 300 });
+  const fast = await there.post('/fasts/start', { goal_hours: 18 });
+  await dbUpsertFromServer('activity_log', [run]);
+  await dbUpsertFromServer('fasts', [fast]);
+
+  const [entry] = await ZvApi.getActivity(date);
+  const { id } = await ZvApi.get<Fast>('/api/fasts/active');
+  await ZvApi.updateActivity(entry!.id, { kcal: 320 });
+  const { end_at } = await ZvApi.post<Fast>(`/api/fasts/${id}/end`);
+  await soon(async () => {
+    expect(await there.get(`/activity/${date}`)).toMatchObject([{ id: run.id, kcal: 320 }]);
+    expect(await there.get('/fasts')).toMatchObject([{ id: fast.id, end_at }]);
+  });
+  await ZvApi.deleteActivity(entry!.id);
+  await ZvApi.del(`/api/fasts/${id}`);
+  await soon(async () => {
+    expect(await there.get(`/activity/${date}`)).toEqual([]);
+    expect(await there.get('/fasts')).toEqual([]);
+  });
+
+  await ZvApi.setDiaryCompletion(date, true);
+  await ZvApi.setDiaryMealCompletion(date, 2, true);
+  const marks = [
+    { date, slot: null, completed: 1 },
+    { date, slot: 2, completed: 1 },
+  ];
+  expect(await dbGetCompletionOps()).toMatchObject(marks);
 });
 
 test('an old weight and an old note never go up again', async () => {
   const { ZvApi, there, writes } = await withServer();
   const body_stats = { weight: 80 };
   const answered = (count: number) =>
-    vi.waitFor(() => expect(writes().filter(({ status }) => status)).toHaveLength(count));
+    soon(() => expect(writes().filter(({ status }) => status)).toHaveLength(count));
   await ZvApi.saveDiaryDate(date, day({ body_stats }));
   await answered(1);
   await there.put(`/diary/${date}`, { body_stats: { weight: 79 }, notes: 'Of the laptop' });

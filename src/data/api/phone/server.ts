@@ -41,6 +41,7 @@ const times = (updated_at?: string) => ({
 });
 
 export const tellServer: Tell = (row, call) => {
+  if (call === 'push now') return schedulePush(0);
   if (!row?.server_id || !call) return schedulePush();
   const [method, path, change] = call(row.server_id);
   tell(() => {

@@ -1,10 +1,10 @@
 import type { ServerId } from '@/domain/ids';
 
 type Row = { server_id?: ServerId | null; updated_at?: string };
-export type Call = [method: string, path: string, body?: object];
+type Call = [method: string, path: string, body?: object];
 
 /**
- * Called with every row that was changed here, as soon as the change is kept. `call` is how a server
- * that knows the row hears of it.
+ * Called with every row that was changed here, as soon as the change is kept. A server that knows the
+ * row hears of it by `call`; of a new one it hears with the next push, or with one that goes now.
  */
-export type Tell = (row: Row | null, call?: (id: ServerId) => Call) => void;
+export type Tell = (row: Row | null, call?: ((id: ServerId) => Call) | 'push now') => void;

@@ -1,0 +1,73 @@
+import { explainConnectError, setAuthToken, setNativeMode, setServerUrl } from '@/app/runtime';
+import { keepAccount, setUserMgmt } from '@/app/session';
+import type { CurrentUser } from '@/domain/records';
+import { translate } from '@/i18n';
+import { phoneRequest, type PhoneAnswer } from '@/platform/http';
+import { signInMethods, type AuthStatus, type SignInMethods } from './status';
+
+/** A server that a phone is about to be connected to. */
+export interface FoundServer extends SignInMethods {
+  url: string;
+}
+export interface NewSession {
+  token: string;
+  user?: CurrentUser;
+}
+
+const isFine = ({ status }: PhoneAnswer) => status >= 200 && status < 300;
+const isPage = ({ data }: PhoneAnswer) => typeof data === 'string' && data.trim().startsWith('<');
+
+/** People leave out what their browser never asked them for. */
+function addressOf(typed: string): string {
+  const url = typed.trim().replace(/\/$/, '');
+  return /^[a-z]+:\/\//i.test(url) ? url : `https://${url}`;
+}
+
+/** What a phone says of a failed connection is for engineers, but for one that it refuses itself. */
+async function ask(...[method, url, body]: Parameters<typeof phoneRequest>): Promise<PhoneAnswer> {
+  try {
+    return await phoneRequest(method, url, body);
+  } catch (error) {
+    const told = explainConnectError(error, url);
+    if (told !== (error as Error).message) throw new Error(told, { cause: error });
+    const host = URL.canParse(url) ? new URL(url).host : url;
+    const title = translate('sync.connection.cant_reach_title', { host });
+    const advice = translate('sync.connection.check_connection');
+    throw new Error(`${title}. ${advice}`, { cause: error });
+  }
+}
+
+/** Looks for a server at an address that somebody typed, and how to sign in there. */
+export async function findServer(typed: string): Promise<FoundServer> {
+  const url = addressOf(typed);
+  const health = await ask('GET', `${url}/api/health`);
+  if (!isFine(health) || isPage(health)) throw new Error('Server not reachable');
+  const status = await ask('GET', `${url}/api/auth/status`).catch(() => null);
+  const said = status && isFine(status) && !isPage(status) ? (status.data as AuthStatus) : {};
+  // Where nobody has an account there is none to sign in with.
+  const methods = said.active === false ? { providers: [], password: false } : signInMethods(said);
+  return { url, ...methods };
+}
+
+/** Signs in at a server that this phone does not use yet. */
+export async function signInAt(
+  url: string,
+  username: string,
+  password: string,
+): Promise<NewSession> {
+  const body = { username: username.trim(), password };
+  const answer = await ask('POST', `${url}/api/auth/login`, body);
+  const { token, user, error } = (answer.data ?? {}) as Partial<NewSession> & { error?: string };
+  if (!isFine(answer) || !token)
+    throw new Error(error || translate('native_setup.errors.login_failed'));
+  return { token, user };
+}
+
+/** From the next start on this phone is a window to the server. */
+export async function useServer(url: string, { token, user }: NewSession): Promise<void> {
+  await setAuthToken(token);
+  setServerUrl(url);
+  if (user) keepAccount(user);
+  setUserMgmt(true);
+  setNativeMode('server');
+}

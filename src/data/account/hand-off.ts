@@ -1,0 +1,43 @@
+import { request, ServerError } from '@/app/server/request';
+
+/**
+ * What comes back from the browser over the app is a link, which any app on the phone could have taken.
+ * So it holds a code that is worth nothing without the verifier kept here.
+ */
+const VERIFIER = 'zv:oidc_app_verifier';
+
+const base64url = (bytes: Uint8Array) =>
+  btoa(String.fromCharCode(...bytes))
+    .replaceAll('+', '-')
+    .replaceAll('/', '_')
+    .replaceAll('=', '');
+
+/** For the address that the browser opens; empty where the page can't work out a digest. */
+export async function appChallengeParam(): Promise<string> {
+  if (!globalThis.crypto?.subtle) return '';
+  const verifier = base64url(crypto.getRandomValues(new Uint8Array(32)));
+  const digest = await crypto.subtle.digest('SHA-256', new TextEncoder().encode(verifier));
+  localStorage.setItem(VERIFIER, verifier);
+  return `&app_challenge=${base64url(new Uint8Array(digest))}`;
+}
+
+export interface HandedOff {
+  token: string;
+  id_token_hint?: string | null;
+  provider_id?: string | number | null;
+}
+
+/** Takes the session that a code stands for. A code is good once. */
+export async function redeemHandoff(code: string): Promise<HandedOff> {
+  const verifier = localStorage.getItem(VERIFIER);
+  localStorage.removeItem(VERIFIER);
+  const body = { code, verifier };
+  const answer = await request<HandedOff | null>('POST', '/api/auth/oidc/handoff', {
+    session: false,
+    body,
+  }).catch((error: ServerError) => {
+    throw new Error(error.reason ?? 'Sign-in failed');
+  });
+  if (!answer?.token) throw new Error('Sign-in failed');
+  return answer;
+}

@@ -1,0 +1,25 @@
+import { request, ServerError } from '@/app/server/request';
+
+/**
+ * A browser that signs out without a connection keeps a cookie that is still good. The server has to
+ * hear of it before anybody asks it who is signed in.
+ */
+const OWED = 'zv:signOutOwed';
+
+export const oweSignOut = () => localStorage.setItem(OWED, localStorage.getItem('zv:csrf') ?? '');
+
+export const isSignOutOwed = () => localStorage.getItem(OWED) !== null;
+
+/** Rejects while the server can't be told. */
+export async function payOwedSignOut(): Promise<void> {
+  const csrf = localStorage.getItem(OWED);
+  if (csrf === null) return;
+  try {
+    const headers = { 'X-CSRF-Token': csrf };
+    await request('POST', '/api/auth/logout', { session: false, headers, timeout: 5000 });
+  } catch (error) {
+    const isOver = error instanceof ServerError && [401, 403].includes(error.status ?? 0);
+    if (!isOver && (!(error instanceof ServerError) || error.isPassing)) throw error;
+  }
+  localStorage.removeItem(OWED);
+}

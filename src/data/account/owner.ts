@@ -1,0 +1,49 @@
+import { getServerUrl } from '@/app/runtime';
+import { knownInstanceId, serverInstanceId } from '@/app/server/identity';
+import { serverKey, type AccountOwnerTag } from '@/app/session';
+import type { CurrentUser } from '@/domain/records';
+
+export type Account = Pick<CurrentUser, 'id' | 'created_at'>;
+
+export interface Match {
+  same: boolean;
+  /** Only the person can tell: the address is another one, and the server's name is not known. */
+  ambiguous?: boolean;
+  /** How the copy is to be marked, where it isn't yet. */
+  tag?: AccountOwnerTag;
+}
+
+/** The tag of an account's copy, without asking the server. */
+export const tagOf = async (
+  { id, created_at }: Account,
+  url = getServerUrl(),
+): Promise<AccountOwnerTag> => ({
+  i: await knownInstanceId(url),
+  s: serverKey(url),
+  u: id,
+  c: created_at ?? null,
+});
+
+/** Whether a copy is that of an account. Asks the server only if it is at another address than before. */
+export async function matchOwner(
+  owner: AccountOwnerTag | null,
+  account: Account,
+  url = getServerUrl(),
+  tries = 1,
+): Promise<Match> {
+  if (!owner?.u) return { same: true, tag: await tagOf(account, url) };
+  const { id, created_at: created } = account;
+  const isAnother = owner.c && created && owner.c !== created;
+  if (String(owner.u) !== String(id) || isAnother) return { same: false };
+
+  const s = serverKey(url);
+  const before = owner.i ?? null;
+  const tag = { i: before, s, u: id, c: owner.c ?? created ?? null };
+  if (owner.s === s) {
+    const isMarked = !owner.local && owner.c === tag.c;
+    return { same: true, tag: isMarked ? undefined : tag };
+  }
+  const i = await serverInstanceId(url, { tries });
+  if (!i || !before) return { same: false, ambiguous: true, tag: { ...tag, i: i ?? before } };
+  return i === before ? { same: true, tag } : { same: false };
+}

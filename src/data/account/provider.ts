@@ -1,0 +1,104 @@
+import { get } from 'svelte/store';
+import { route } from '@/app/navigation';
+import { showError, showSuccess } from '@/app/notices';
+import { apiUrl, isNative, setAuthToken } from '@/app/runtime';
+import { endSession, nativeSetupPending } from '@/app/session';
+import { translate } from '@/i18n';
+import { openBrowser } from '@/platform/browser';
+import { now } from '@/platform/clock';
+import { appChallengeParam, redeemHandoff, type HandedOff } from './hand-off';
+import { checkSession, loadAuthState } from './session';
+import type { SsoProvider } from './status';
+
+/** When this phone last sent somebody to a provider. */
+const BEGUN = 'zv:signInBegun';
+const PATIENCE = 10 * 60_000;
+/** By what the provider knows the session again, to end it there too. */
+const HINT = 'zv:oidc_logout_hint';
+
+/** Signs in with an account elsewhere. The person comes back by the page's address or, on a phone, by a link. */
+export async function signInThrough({ id }: SsoProvider): Promise<void> {
+  const path = `/api/auth/oidc/login/${encodeURIComponent(id)}`;
+  const target = encodeURIComponent(location.hash || '#/');
+  if (!isNative) return location.assign(apiUrl(`${path}?return=${target}`));
+  localStorage.setItem(BEGUN, String(now().getTime()));
+  await openBrowser(apiUrl(`${path}?mobile=1&return=${target}${await appChallengeParam()}`));
+}
+
+/** Takes what a provider left in the page's address; answers whether there was anything. */
+export async function handleOidcReturn(): Promise<boolean> {
+  const { path, query: shown } = get(route);
+  const query = new URLSearchParams(shown);
+  const result = query.get('oidc');
+  const failure = query.get('oidc_error');
+  if (result === null && failure === null) return false;
+  query.delete('oidc');
+  query.delete('oidc_error');
+  location.replace(`#${path}${query.size ? `?${query}` : ''}`);
+
+  if (failure !== null) showError(decoded(failure));
+  else if (result === 'ok' || result === 'linked') {
+    showSuccess(translate(result === 'ok' ? 'common.signed_in' : 'common.linked'));
+    await checkSession();
+  }
+  return true;
+}
+
+/** Takes what a provider sent to the phone's app. */
+export async function followSignInLink(query: URLSearchParams): Promise<void> {
+  const begun = Number(localStorage.getItem(BEGUN));
+  localStorage.removeItem(BEGUN);
+  const isAwaited = now().getTime() - begun < PATIENCE;
+
+  const failure = query.get('error');
+  if (failure) return showError(decoded(failure));
+  const code = query.get('code');
+  let session: Partial<HandedOff> = {
+    // Anybody can make a link: one that brings a session of its own counts only when asked for.
+    token: (isAwaited && query.get('token')) || undefined,
+    id_token_hint: query.get('id_token_hint'),
+    provider_id: query.get('provider_id'),
+  };
+  try {
+    if (code) session = await redeemHandoff(code);
+  } catch (error) {
+    return showError((error as Error).message);
+  }
+  if (query.has('linked')) {
+    showSuccess(translate('common.linked'));
+    await loadAuthState();
+  } else if (session.token) await enter(session as HandedOff);
+}
+
+async function enter({ token, id_token_hint, provider_id }: HandedOff): Promise<void> {
+  // Whoever was here before must not be seen with the new one's token, not for a moment.
+  await endSession();
+  await setAuthToken(token);
+  if (id_token_hint && provider_id) {
+    const hint = { providerId: String(provider_id), idTokenHint: id_token_hint };
+    localStorage.setItem(HINT, JSON.stringify(hint));
+  }
+  showSuccess(translate('common.signed_in'));
+  location.hash = '#/';
+  // What runs beside the screens was chosen when the phone had no server yet.
+  if (get(nativeSetupPending)) location.reload();
+  else await loadAuthState();
+}
+
+export function signOutHint(): object | undefined {
+  try {
+    return JSON.parse(localStorage.getItem(HINT) ?? 'null') ?? undefined;
+  } catch {
+    return undefined;
+  }
+}
+export const forgetSignOutHint = () => localStorage.removeItem(HINT);
+
+/** An error is encoded once more than the rest of its address. */
+function decoded(text: string): string {
+  try {
+    return decodeURIComponent(text);
+  } catch {
+    return text;
+  }
+}

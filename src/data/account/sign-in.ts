@@ -1,0 +1,30 @@
+import { get } from 'svelte/store';
+import { isNative, setAuthToken } from '@/app/runtime';
+import { request } from '@/app/server/request';
+import { currentUser, keepAccount, setUserMgmt } from '@/app/session';
+import type { CurrentUser } from '@/domain/records';
+import { payOwedSignOut } from './owed-sign-out';
+import { loadAuthState } from './session';
+
+/** Signs in with a password. Answers false when the browser did not keep the session. */
+export async function signIn(username: string, password: string): Promise<boolean> {
+  await payOwedSignOut();
+  const { user, token } = await request<{ user: CurrentUser; token?: string }>(
+    'POST',
+    '/api/auth/login',
+    { session: false, body: { username: username.trim(), password } },
+  );
+  // Without its token a phone's session is worth nothing, so that is safe before anything else.
+  if (isNative && token) await setAuthToken(token);
+  keepAccount(user);
+  setUserMgmt(true);
+  await loadAuthState();
+  return !!get(currentUser);
+}
+
+/** Ends all accounts with the token that only the server's owner can read. */
+export async function recover(token: string): Promise<void> {
+  const body = { token: token.trim() };
+  await request('POST', '/api/auth/recover', { session: false, body });
+  await loadAuthState();
+}

@@ -1,0 +1,45 @@
+/** An account elsewhere that opens one here. */
+export interface SsoProvider {
+  id: number | string;
+  display_name?: string | null;
+  name?: string | null;
+  logo_url?: string | null;
+}
+
+/** What a server says of itself to anybody. */
+export interface AuthStatus {
+  /** It has accounts. */
+  active?: boolean;
+  setup_required?: boolean;
+  /** Its cookie goes over https only. */
+  secure_cookies?: boolean;
+  oidc?: { providers?: SsoProvider[]; enable_email_password_login?: boolean };
+}
+
+/** The ways in that a server offers. */
+export interface SignInMethods {
+  providers: SsoProvider[];
+  password: boolean;
+}
+
+export function signInMethods({ oidc }: AuthStatus): SignInMethods {
+  return {
+    providers: Array.isArray(oidc?.providers) ? oidc.providers : [],
+    password: oidc?.enable_email_password_login !== false,
+  };
+}
+
+interface Place {
+  native?: boolean;
+  secureContext?: boolean;
+}
+
+/** Whether the browser would throw the session's cookie away. */
+export const secureCookiesBlocked = (
+  status: AuthStatus,
+  { native = false, secureContext = globalThis.isSecureContext ?? true }: Place = {},
+) => !native && status.secure_cookies === true && !secureContext;
+
+/** Why nobody is signed in though the password was right. */
+export const signInProblemReason = (status: AuthStatus, place?: Place) =>
+  secureCookiesBlocked(status, place) ? 'http' : 'dropped';

@@ -1,0 +1,73 @@
+import { foldSearchText } from './search';
+
+interface Named {
+  name?: string | null;
+  brand?: string | null;
+}
+
+export interface Matches<Item> {
+  /** In the order of the list, as many as were wanted. */
+  items: Item[];
+  /** How many there are in all. */
+  count: number;
+}
+export type Search<Item> = (
+  text: string,
+  limit?: number,
+  where?: (item: Item) => boolean,
+) => Matches<Item>;
+
+/** Shorter words are too easily taken for another. */
+const FORGIVEN = 4;
+const TAKEN = 3;
+
+const wordsOf = (text: string) => foldSearchText(text).split(/\s+/).filter(Boolean);
+
+/** One letter more, less or other. */
+function isNear(one: string, other: string): boolean {
+  const [long, short] = one.length < other.length ? [other, one] : [one, other];
+  const more = long.length - short.length;
+  if (more > 1) return false;
+  let same = 0;
+  while (same < short.length && long[same] === short[same]) same++;
+  return long.slice(same + 1) === short.slice(same + 1 - more);
+}
+
+/**
+ * Finds what has every word of a text in its name or brand, also with a letter amiss. Twenty thousand
+ * foods share their words, so each different word is looked at once, and only for what was typed since.
+ */
+export function searchOf<Item extends Named>(items: readonly Item[]): Search<Item> {
+  const places = new Map<string, number>();
+  const placeOf = (word: string) => {
+    const place = places.get(word) ?? places.size;
+    if (place === places.size) places.set(word, place);
+    return place;
+  };
+  const wordsIn = items.map(({ name, brand }) => wordsOf(`${name} ${brand ?? ''}`).map(placeOf));
+  const words = [...places.keys()];
+  let known = new Map<string, Uint8Array>();
+
+  function matching(typed: string): Uint8Array {
+    const forgives = typed.length >= FORGIVEN;
+    const matches = new Uint8Array(words.length);
+    words.forEach((word, place) => {
+      if (word.includes(typed) || (forgives && word.length >= TAKEN && isNear(word, typed)))
+        matches[place] = 1;
+    });
+    return matches;
+  }
+
+  return (text, limit = Infinity, where = () => true) => {
+    known = new Map(wordsOf(text).map((word) => [word, known.get(word) ?? matching(word)]));
+    const wanted = [...known.values()];
+    const found: Item[] = [];
+    let count = 0;
+    items.forEach((item, place) => {
+      const own = wordsIn[place]!;
+      if (!wanted.every((matches) => own.some((word) => matches[word])) || !where(item)) return;
+      if (++count <= limit) found.push(item);
+    });
+    return { items: found, count };
+  };
+}

@@ -1,0 +1,31 @@
+import { CapacitorHttp } from '@capacitor/core';
+
+export interface PhoneAnswer {
+  status: number;
+  data: unknown;
+}
+
+/** A request that the phone makes itself, to an address that the page has no word in. */
+export async function phoneRequest(
+  method: 'GET' | 'POST',
+  url: string,
+  body?: object,
+): Promise<PhoneAnswer> {
+  const { status, data } = await CapacitorHttp.request({
+    method,
+    url,
+    data: body,
+    headers: body && { 'Content-Type': 'application/json' },
+    connectTimeout: 8000,
+    readTimeout: 8000,
+  });
+  return { status, data: typeof data === 'string' ? parsed(data) : data };
+}
+
+function parsed(text: string): unknown {
+  try {
+    return JSON.parse(text);
+  } catch {
+    return text;
+  }
+}
