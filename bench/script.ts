@@ -48,7 +48,7 @@ async function smallestApp(): Promise<number> {
 
 export const script: Figure = {
   what: 'Script before the first screen, compressed',
-  beside: "Svelte's smallest app",
+  beside: "Svelte's smallest app with a list",
   unit: 'kB',
   atMost: 10,
   async measure() {

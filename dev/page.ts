@@ -2,6 +2,7 @@ import { readFile } from 'node:fs/promises';
 import { extname, join, resolve, sep } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { Hono } from 'hono';
+import { etag } from 'hono/etag';
 
 /** Where the built page lies. */
 export const builtPage = () =>
@@ -21,12 +22,18 @@ const TYPES: Record<string, string> = {
   '.woff2': 'font/woff2',
 };
 
+/** Only the names in `assets` change with what is in them. */
+function cacheFor(path: string): string {
+  if (path.startsWith('/assets/')) return 'public, max-age=31536000, immutable';
+  return path.startsWith('/fonts/') ? 'public, max-age=86400' : 'no-cache';
+}
+
 /**
  * Serves the built page's files under a path such as "/zelvora", or at the root, with one script put
  * before those of the page.
  */
 export function page(folder: string, script: string, basePath = ''): Hono {
-  return new Hono().get('*', async (c) => {
+  return new Hono().use(etag()).get('*', async (c) => {
     if (basePath && [basePath, '/'].includes(c.req.path)) return c.redirect(`${basePath}/`);
     if (!c.req.path.startsWith(`${basePath}/`)) return c.notFound();
     const path = decodeURIComponent(c.req.path.slice(basePath.length));
@@ -34,9 +41,8 @@ export function page(folder: string, script: string, basePath = ''): Hono {
     if (!file.startsWith(folder + sep)) return c.notFound();
     const content = await readFile(file).catch(() => null);
     if (!content) return c.notFound();
-    const hashed = path.startsWith('/assets/') || path.startsWith('/fonts/');
     c.header('Content-Type', TYPES[extname(file)] ?? 'application/octet-stream');
-    c.header('Cache-Control', hashed ? 'public, max-age=31536000' : 'no-cache');
+    c.header('Cache-Control', cacheFor(path));
     if (!file.endsWith('index.html')) return c.body(new Uint8Array(content));
     return c.body(
       content.toString().replace('<head>', (head) => `${head}<script>${script}</script>`),

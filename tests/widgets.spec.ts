@@ -70,6 +70,11 @@ test('a tap beside a sheet closes it only after the tap that opened it is over',
   await beside();
   await expect(closed(page)).toHaveText('');
   await page.clock.runFor(150);
+  await dialogs(page).getByLabel('Amount').hover();
+  await page.mouse.down();
+  await page.mouse.move(5, 5);
+  await page.mouse.up();
+  await expect(closed(page)).toHaveText('');
   await beside();
   await expect(closed(page)).toHaveText('A');
 
@@ -218,6 +223,35 @@ test('a photo is cut as shown, in its own size, and white where it was empty', a
   for (const side of result.slice(0, 2)) expect(Math.abs(side! - 480)).toBeLessThan(4);
 });
 
+test('a large photo gets smaller, and nothing else changes', async ({ page }) => {
+  await openGallery(page);
+  const sizes = await page.evaluate(async () => {
+    const draw = (width: number, height: number) =>
+      Object.assign(document.createElement('canvas'), { width, height }).toDataURL();
+    const small = draw(1200, 800);
+    const same = [small, 'data:image/png;base64,broken', '', null];
+    const image = new Image();
+    image.src = await kit.downscaleImage(draw(4000, 3000));
+    await image.decode();
+    const kept = await Promise.all(same.map((url) => kit.downscaleImage(url)));
+    return [image.width, image.height, ...kept.map((url, place) => url === same[place])];
+  });
+  expect(sizes).toEqual([1920, 1440, true, true, true, true]);
+});
+
+test('copying works on plain http and leaves the selection as it was', async ({ page }) => {
+  await page.addInitScript(() => {
+    Object.defineProperty(window, 'isSecureContext', { value: false });
+    document.addEventListener('copy', () => (document.title = JSON.stringify(`${getSelection()}`)));
+  });
+  await openGallery(page);
+  await page.getByRole('heading', { name: 'Widgets' }).selectText();
+  await press(page, 'Copy');
+  await expect(page.getByText('Copied')).toBeVisible();
+  expect(JSON.parse(await page.title())).toBe('250 ml\n3 slices');
+  expect(await page.evaluate(() => String(getSelection()))).toBe('Widgets');
+});
+
 test('every accent can be read, in both themes', async ({ page }) => {
   await openGallery(page);
   const worst = await page.evaluate(() => {
@@ -259,7 +293,7 @@ for (const appearance of ['dark', 'light'])
     await page.emulateMedia({ reducedMotion: 'reduce' });
     await openGallery(page, { appearance });
     const check = async (part: string) => {
-      const { violations } = await new AxeBuilder({ page }).include(part).analyze();
+      const { violations } = await new AxeBuilder({ page }).setLegacyMode().include(part).analyze();
       expect(violations.map(({ id, nodes }) => [id, ...nodes.map(({ html }) => html)])).toEqual([]);
     };
     await check('main');

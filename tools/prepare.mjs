@@ -41,7 +41,10 @@ function takeLock() {
 /** Two commands started at once on a fresh clone: the second waits for the packages of the first. */
 function alone(work) {
   mkdirSync(join(root, '.tmp'), { recursive: true });
+  let told = false;
   while (!takeLock()) {
+    if (!told) console.log('Another command is installing the packages…');
+    told = true;
     Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, 300);
     try {
       if (!isRunning(Number(readFileSync(lock, 'utf8')))) rmSync(lock);

@@ -1,7 +1,14 @@
 import { handleBackButton } from '@/app/navigation';
 import { confirmDialog } from '@/app/notices';
 import { applyAccentColor, applyAppearance } from '@/app/settings';
+import { downscaleImage } from '@/platform/picture';
 
 /** What no button of the page does, for the browser's console and for the journeys. */
-export const kit = { applyAccentColor, applyAppearance, confirmDialog, handleBackButton };
+export const kit = {
+  applyAccentColor,
+  applyAppearance,
+  confirmDialog,
+  downscaleImage,
+  handleBackButton,
+};
 export type Kit = typeof kit;

@@ -1,6 +1,7 @@
 import { get } from 'svelte/store';
 import { accountGeneration } from '@/app/session';
 import { ZvApi } from '@/data/api';
+import { serverNowIso } from '@/db/clock';
 import { splitRecipe } from '@/domain/amount';
 import {
   addItems,
@@ -61,7 +62,7 @@ export const addQuickCalories = async (
 ): Promise<void> => addDiaryItem(quickCalories(entry), entry.meal, entry.date);
 
 export async function updateDiaryItem(uuid: string, change: ItemChange, when?: When) {
-  const at = nowIso();
+  const at = serverNowIso();
   await changeDay(dayOf(when), (day) => changeItem(day, uuid, change, at));
 }
 
@@ -74,13 +75,13 @@ export async function updateSplitChild(
   changes: Partial<SplitItem>,
   when?: When,
 ) {
-  const at = nowIso();
+  const at = serverNowIso();
   await changeDay(dayOf(when), (day) => changeIngredient(day, ingredient, changes, at));
 }
 
 /** The last ingredient takes the entry with it. */
 export async function removeSplitChild(ingredient: IngredientRef, when?: When) {
-  const at = nowIso();
+  const at = serverNowIso();
   await changeDay(dayOf(when), (day) => removeIngredient(day, ingredient, at));
 }
 
@@ -101,7 +102,7 @@ export async function splitRecipeItem(entry: DiaryItem, when?: When): Promise<bo
   const date = dayOf(when);
   const recipe = entry._splitItems?.length ? null : await recipeOf(entry);
   if (!recipe?.items.length) return false;
-  const at = nowIso();
+  const at = serverNowIso();
   const device = await installId();
   const split = (item: DiaryItem) => ({ _splitItems: splitRecipe(item, recipe, at, device) });
   await changeDay(date, (day) => changeItem(day, entry.uuid, split, at), account);
@@ -134,7 +135,7 @@ export const copyMealItems = (from: number, to: number, when?: When) =>
 
 /** Answers how many entries were moved. */
 export async function moveMealItems(from: number, to: number, when?: When): Promise<number> {
-  const at = nowIso();
+  const at = serverNowIso();
   let count = 0;
   await changeDay(dayOf(when), (day) => {
     count = mealItems(day, from).length;

@@ -9,6 +9,8 @@ export interface EditorHandover {
   foodStore: 'foodList' | 'meals' | 'recipes';
   /** The meal of the diary that a new food is for. */
   foodDiaryCtx: { date: DateKey | null; meal: number } | null;
+  /** From the food editor back to the screen that opened it: one more for each food seen on the way. */
+  foodSteps: number;
   /** The meal or recipe that the meal editor opens with. */
   mealPrefill: MealDraft | null;
   mealIsRecipe: boolean;
@@ -24,6 +26,7 @@ const empty: EditorHandover = {
   foodPrefill: null,
   foodStore: 'foodList',
   foodDiaryCtx: null,
+  foodSteps: 1,
   mealPrefill: null,
   mealIsRecipe: false,
   lastMealAdded: null,
@@ -45,6 +48,7 @@ export function pickUp<Key extends keyof EditorHandover>(key: Key): EditorHandov
 }
 
 const forget = (...keys: (keyof EditorHandover)[]) => keys.forEach(pickUp);
-export const clearFoodEditorState = () => forget('foodPrefill', 'foodStore', 'foodDiaryCtx');
+export const clearFoodEditorState = () =>
+  forget('foodPrefill', 'foodStore', 'foodDiaryCtx', 'foodSteps');
 export const clearMealEditorState = () => forget('mealPrefill', 'mealIsRecipe');
 export const resetHandover = () => editorState.set(empty);

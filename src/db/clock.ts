@@ -22,6 +22,12 @@ export const deviceNowIso = () => deviceStamp(now().getTime());
 export const serverNowIso = () =>
   offset === null ? deviceNowIso() : serverStamp(now().getTime() + offset).replace('Z', '+00:00');
 
+/** A time that was read off this device's clock, as the server's. */
+export const asServerTime = (time: string) =>
+  offset === null || !time.endsWith('Z')
+    ? time
+    : new Date(Date.parse(time) + offset).toISOString().replace('Z', '+00:00');
+
 /** As the database itself writes times: UTC, to the second. */
 export const sqliteNow = () => nowIso().slice(0, 19).replace('T', ' ');
 

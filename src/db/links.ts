@@ -1,4 +1,5 @@
 import type { LocalId, ServerId } from '@/domain/ids';
+import { justAfter } from '@/domain/merge-day';
 import { deviceNowIso } from './clock';
 import { always, transaction, type Current, type Sql } from './connection';
 import { ownInstallIds } from './install';
@@ -33,6 +34,13 @@ async function linkedRows(sql: Sql, items: Item[]) {
 }
 
 /**
+ * Of two versions of an entry the later one counts everywhere: that with the link must be later than
+ * the one without, and earlier than whatever a person does to the entry elsewhere.
+ */
+const linkedEntry = (item: Item): Item =>
+  'uuid' in item ? { ...item, updatedAt: justAfter(item.updatedAt) } : item;
+
+/**
  * Entries and ingredients whose food was on no server when they were logged are told its number
  * there. One without `food_device` comes from an earlier version: only a food that was just pushed
  * under the same name is taken for its own. To be called once after all new foods and meals of a
@@ -49,8 +57,8 @@ export const dbLinkDiaryItems = (pushed: PushedRow[], current: Current = always)
         .flatMap(eachItem)
         .filter((item) => item.food_server_id === null && isNumber(item.id));
       const rows = await linkedRows(sql, open);
-      return lists.map((items) =>
-        editEach(items, (item) => {
+      return lists.map((items) => {
+        const linked = editEach(items, (item) => {
           const table = tableOf(item);
           const row = isNumber(item.id) && rows[table].get(item.id);
           if (item.food_server_id !== null || !row) return item;
@@ -58,10 +66,12 @@ export const dbLinkDiaryItems = (pushed: PushedRow[], current: Current = always)
             ? own.has(item.food_device)
             : fresh.has(`${table} ${row.id}`) && plainName(item.name) === plainName(row.name);
           if (!mine) return item;
-          const { food_device: _here, ...linked } = item;
-          return { ...linked, food_server_id: row.server_id } as Item;
-        }),
-      );
+          const { food_device: _here, ...rest } = item;
+          return { ...rest, food_server_id: row.server_id } as Item;
+        });
+        if (linked === items) return items;
+        return linked.map((item, place) => (item === items[place] ? item : linkedEntry(item)));
+      });
     }
     const updated_at = deviceNowIso;
     const live = 'deleted_at IS NULL';

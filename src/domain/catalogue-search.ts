@@ -24,9 +24,9 @@ const TAKEN = 3;
 const wordsOf = (text: string) => foldSearchText(text).split(/\s+/).filter(Boolean);
 
 /** One letter more, less or other. */
-function isNear(one: string, other: string): boolean {
-  const [long, short] = one.length < other.length ? [other, one] : [one, other];
+function isNear(long: string, short: string): boolean {
   const more = long.length - short.length;
+  if (more < 0) return isNear(short, long);
   if (more > 1) return false;
   let same = 0;
   while (same < short.length && long[same] === short[same]) same++;

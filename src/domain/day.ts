@@ -1,4 +1,5 @@
 import { pickDiaryItemFields } from './entry';
+import { justAfter } from './merge-day';
 import type {
   BodyStats,
   DateKey,
@@ -48,8 +49,8 @@ export const addItems = (day: DiaryDay, items: readonly DiaryItem[]): DiaryDay =
  * is later than the one it replaces, even where another device's clock is ahead.
  */
 function edited(item: DiaryItem, changes: Partial<DiaryItem>, at: string): DiaryItem {
-  const before = Date.parse(item.updatedAt ?? '');
-  const updatedAt = before >= Date.parse(at) ? new Date(before + 1).toISOString() : at;
+  const isLater = Date.parse(at) > Date.parse(item.updatedAt ?? '1970-01-01');
+  const updatedAt = isLater ? at : justAfter(item.updatedAt);
   return { ...item, ...changes, updatedAt };
 }
 

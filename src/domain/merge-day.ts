@@ -26,6 +26,12 @@ const moment = (time?: string | null) => (time && Date.parse(time)) || 0;
 const later = (a: Entry, b: Entry) =>
   moment(a.updatedAt) - moment(b.updatedAt) || moment(a.addedAt) - moment(b.addedAt);
 
+/** By the same clock as the time given; the earliest of all for an entry that nobody has edited. */
+export const justAfter = (time?: string): string => {
+  const next = new Date(moment(time) + 1).toISOString();
+  return time?.endsWith('+00:00') ? next.replace('Z', '+00:00') : next;
+};
+
 /** Versions as old as each other must still have one winner, the same on every device. */
 const greater = (a: unknown, b: unknown) =>
   JSON.stringify(a ?? null) > JSON.stringify(b ?? null) ? 1 : -1;

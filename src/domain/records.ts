@@ -50,6 +50,8 @@ export interface FoodDraft extends CatalogueRecord {
   nutrition_basis?: 'g' | 'ml' | null;
   alt_units?: AltUnit[] | null;
   density_g_ml?: number | null;
+  /** The same for every try to make it, so that a server makes it once. */
+  client_key?: string;
 }
 export interface Food extends FoodDraft {
   id: RowId;

@@ -27,10 +27,13 @@ test('a step that fails stops the start only when it is vital', async () => {
   ]);
   expect(ran).toEqual(['third']);
   expect(warn).toHaveBeenCalledWith('[app] second failed:', 'broken');
-  await expect(
-    runSteps([step('database', { vital: true, run: broken }), step('fourth')]),
-  ).rejects.toThrow('broken');
-  expect(ran).toEqual(['third']);
+  const start = runSteps([
+    step('database', { vital: true, run: broken }),
+    step('meanwhile'),
+    step('first screen', { vital: true }),
+  ]);
+  await expect(start).rejects.toThrow('broken');
+  expect(ran).toEqual(['third', 'meanwhile']);
 });
 
 test('a diary open on today moves on half a minute after midnight, another day stays', () => {

@@ -16,7 +16,7 @@ export interface Step {
   in?: Mode[];
   /** What follows needs its result. */
   wait?: true;
-  /** Without it there is no app: its failure ends the start. */
+  /** Without it there is no app: its failure ends the start. The next vital step waits for it. */
   vital?: true;
   run: () => unknown;
 }
@@ -33,9 +33,17 @@ async function attempt({ name, vital, run }: Step): Promise<void> {
 /** Starts the steps in order. One that fails never stops the next, unless it is vital. */
 export async function runSteps(steps: Step[]): Promise<void> {
   const here = mode();
+  let vital: Promise<void> | undefined;
   for (const step of steps) {
     if (step.in && !step.in.includes(here)) continue;
+    if (step.vital) await vital;
     const done = attempt(step);
-    if (step.wait || step.vital) await done;
+    if (step.wait) await done;
+    else if (step.vital) {
+      vital = done;
+      // It may fail before anybody waits for it.
+      vital.catch(() => {});
+    }
   }
+  await vital;
 }

@@ -5,6 +5,7 @@ import {
   installViewportLogger,
   setDiagnosticsVersion,
 } from '@/app/diagnostics';
+import { authLoaded } from '@/app/session';
 import { bootMirrorAuth, loadAuthToken, loadImageMap } from '@/app/runtime';
 import { followColourScheme, openBrowserDatabase, startSettings } from '@/app/settings';
 import {
@@ -14,8 +15,10 @@ import {
   handleOidcReturn,
   openSession,
 } from '@/data/account';
+import { migrateUnscopedDrafts } from '@/data/device/drafts';
 import { installDay } from '@/day';
 import { initFoldPosture } from '@/platform/fold';
+import { when } from '@/platform/when';
 import { startNetworkMonitor } from '@/data/sync';
 import { chooseFirstPlace } from './first-place';
 import { followAccount } from './account';
@@ -39,23 +42,26 @@ export const steps: Step[] = [
   { name: 'version', run: showVersion },
   { name: 'request ids', run: installRequestIdFetch },
   { name: 'viewport log', run: installViewportLogger },
+  { name: 'browser database', vital: true, run: openBrowserDatabase },
   { name: 'settings', wait: true, run: startSettings },
   { name: 'first place', run: chooseFirstPlace },
+  { name: 'drafts of earlier versions', run: migrateUnscopedDrafts },
+  { name: 'day', run: installDay },
+  { name: 'settings to the server', run: followSettings },
+  { name: 'session token', in: PHONE, wait: true, run: loadAuthToken },
+  { name: 'network', in: ['phone with server'], run: startNetworkMonitor },
+  { name: 'account of this phone', in: ['phone with server'], run: followAccount },
+  // The server is asked while the rest gets ready.
+  { name: 'session', run: openSession },
   { name: 'language', wait: true, run: followLanguage },
   { name: 'colour scheme', run: followColourScheme },
-  { name: 'browser database', vital: true, run: openBrowserDatabase },
-  { name: 'session token', in: PHONE, wait: true, run: loadAuthToken },
   { name: 'pictures on this phone', in: PHONE, wait: true, run: loadImageMap },
-  { name: 'first screen', vital: true, run: showApp },
+  { name: 'first screen', vital: true, wait: true, run: showApp },
 
   { name: 'fold', run: initFoldPosture },
   { name: 'back button', in: PHONE, run: followBackButton },
   { name: 'links into the app', in: PHONE, run: followLinks },
-  { name: 'day', run: installDay },
-  { name: 'network', in: ['phone with server'], run: startNetworkMonitor },
-  { name: 'account of this phone', in: ['phone with server'], run: followAccount },
-  { name: 'settings to the server', run: followSettings },
-  { name: 'session', wait: true, run: openSession },
+  { name: 'session is known', wait: true, run: () => when(authLoaded, Boolean, 10_000) },
   { name: 'address and token for the background', in: PHONE, run: bootMirrorAuth },
   { name: 'return from a provider', wait: true, run: handleOidcReturn },
   { name: 'other tabs', in: ['web'], run: followOtherTabs },

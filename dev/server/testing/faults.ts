@@ -131,6 +131,7 @@ const COMMANDS = ['delay', 'hold', 'answer', 'loseAnswer', 'refuseTable', 'clear
 /** Browsers repeat a request whose connection breaks in silence, so the answer begins first. */
 async function hangUp(c: Request<{ Bindings: HttpBindings }>): Promise<Response> {
   const { outgoing } = c.env;
+  if (outgoing.headersSent) return RESPONSE_ALREADY_SENT;
   outgoing.writeHead(200, { ...Object.fromEntries(c.res.headers), 'content-length': '1000' });
   await new Promise<void>((resolve) => outgoing.write('{', () => resolve()));
   outgoing.destroy();

@@ -25,9 +25,12 @@ export async function navigateTo(path: string): Promise<void> {
   location.hash = path.replace(/^#/, '');
 }
 
-export async function navigateBack(): Promise<void> {
+/** Back over so many screens. */
+export async function goBack(steps: number): Promise<void> {
   await tick();
   // A screen that was opened by its address has nothing behind it.
-  if (window.navigation?.canGoBack === false) location.replace('#/');
-  else history.back();
+  const behind = window.navigation?.currentEntry?.index ?? steps;
+  if (behind < steps) location.replace('#/');
+  else history.go(-steps);
 }
+export const navigateBack = () => goBack(1);

@@ -1,4 +1,5 @@
 import { apiUrl, getAuthToken, getServerUrl, isNative } from '../runtime';
+import { patience } from './patience';
 
 interface Details {
   status?: number;
@@ -28,7 +29,7 @@ export class ServerError extends Error {
 export interface RequestOptions {
   /** Sent as JSON, or as it stands when it is a form. */
   body?: unknown;
-  /** Milliseconds until the request is given up. */
+  /** Milliseconds without a word from the server until the request is given up. */
   timeout?: number;
   signal?: AbortSignal;
   /** false for the calls that open a session: they carry none. */
@@ -57,7 +58,8 @@ export async function request<Answer>(
   { body, timeout = 8000, signal, session = true, headers, server, keepalive }: RequestOptions = {},
 ): Promise<Answer> {
   const form = body instanceof FormData;
-  const limit = AbortSignal.timeout(timeout);
+  const sent = form ? body : body == null ? undefined : JSON.stringify(body);
+  const limit = patience(timeout, sent);
   let response: Response;
   let text: string;
   try {
@@ -71,12 +73,14 @@ export async function request<Answer>(
       },
       credentials: 'include',
       cache: 'no-store',
-      body: form ? body : body == null ? undefined : JSON.stringify(body),
-      signal: signal ? AbortSignal.any([signal, limit]) : limit,
+      body: sent,
+      signal: signal ? AbortSignal.any([signal, limit.signal]) : limit.signal,
     });
-    text = await response.text();
+    text = await limit.read(response);
   } catch (cause) {
     throw new ServerError((cause as Error).message, { cause });
+  } finally {
+    limit.end();
   }
   let answer: unknown;
   try {

@@ -40,6 +40,11 @@ export function tokenUserId(token = getAuthToken()): number | null {
   }
 }
 
-/** Whether what is sent with this token, and what comes back, belongs to the phone's copy. */
-export const localDataIsThisAccount = (token = getAuthToken()) =>
-  localCopyIsCurrent() && String(tokenUserId(token) ?? storedUserId()) === storedUserId();
+/**
+ * Whether what is sent with this token, and what comes back, belongs to the phone's copy. A token that
+ * names nobody is that of whoever is signed in.
+ */
+export function localDataIsThisAccount(token = getAuthToken()): boolean {
+  const id = tokenUserId(token);
+  return localCopyIsCurrent() && (id === null || String(id) === storedUserId());
+}

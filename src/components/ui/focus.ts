@@ -1,6 +1,8 @@
 const REACHABLE =
   'a[href], button:not(:disabled), input:not(:disabled), select:not(:disabled), textarea:not(:disabled), summary, [tabindex]:not([tabindex="-1"])';
 
+const PAUSE = 250;
+
 interface Held {
   element: HTMLElement;
   before: Element | null;
@@ -47,8 +49,11 @@ export function holdFocus(
     stack.splice(stack.indexOf(held), 1);
     // Whoever was opened from here goes back to where this one was opened from.
     for (const other of stack) if (element.contains(other.before)) other.before = held.before;
-    const active = document.activeElement;
-    const free = !active || active === document.body || element.contains(active);
-    if (free && held.before instanceof HTMLElement) held.before.focus({ preventScroll: true });
+    // Not at once: a second quick Enter is meant for what has just closed, not for what opened it.
+    setTimeout(() => {
+      const active = document.activeElement;
+      const free = !active || active === document.body || element.contains(active);
+      if (free && held.before instanceof HTMLElement) held.before.focus({ preventScroll: true });
+    }, PAUSE);
   };
 }

@@ -2,33 +2,52 @@ import type { Attachment } from 'svelte/attachments';
 
 const HELD_FOR = 500;
 
-/** A touch held in place, or a right click. Neither ends as a tap. */
+/**
+ * A touch held in place, or a right click. Neither ends as a tap. A finger that moves by more than
+ * `slack` pixels wants something else.
+ */
 export const onHold =
-  (open: () => void): Attachment<HTMLElement> =>
+  (open: () => void, slack = 0): Attachment<HTMLElement> =>
   (element) => {
     let timer: ReturnType<typeof setTimeout>;
+    let start: Touch | undefined;
     let held = false;
     const stop = () => clearTimeout(timer);
     const hold = () => {
       stop();
-      held = true;
+      held = !!start;
       open();
     };
     const listeners: Partial<Record<keyof HTMLElementEventMap, (event: Event) => void>> = {
-      touchstart: () => {
+      touchstart: (event) => {
         stop();
         held = false;
+        start = (event as TouchEvent).touches[0];
         timer = setTimeout(hold, HELD_FOR);
       },
-      touchmove: stop,
-      touchcancel: stop,
+      touchmove: (event) => {
+        const touch = (event as TouchEvent).touches[0];
+        if (!touch || !start) return;
+        const { clientX, clientY } = start;
+        const moved = Math.max(
+          Math.abs(touch.clientX - clientX),
+          Math.abs(touch.clientY - clientY),
+        );
+        if (moved > slack) stop();
+      },
+      touchcancel: () => {
+        stop();
+        start = undefined;
+      },
       touchend: (event) => {
         stop();
         if (held) event.preventDefault();
+        start = undefined;
       },
+      // Phones send this one as well while a finger is held.
       contextmenu: (event) => {
         event.preventDefault();
-        hold();
+        if (!start || !held) hold();
       },
     };
     for (const [name, run] of Object.entries(listeners))

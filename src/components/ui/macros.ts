@@ -1,8 +1,17 @@
+const macro = <Id extends string, Share extends string>(id: Id, share: Share) =>
+  ({
+    id,
+    share,
+    label: `diary_deep.${share}`,
+    colour: `var(--${share})`,
+    ink: `var(--${share}-strong)`,
+  }) as const;
+
 /** The three that hold the energy, in the order in which they are shown. */
 export const MACROS = [
-  { id: 'proteins', share: 'protein', label: 'diary_deep.protein', colour: 'var(--protein)' },
-  { id: 'carbohydrates', share: 'carbs', label: 'diary_deep.carbs', colour: 'var(--carbs)' },
-  { id: 'fat', share: 'fat', label: 'diary_deep.fat', colour: 'var(--fat)' },
+  macro('proteins', 'protein'),
+  macro('carbohydrates', 'carbs'),
+  macro('fat', 'fat'),
 ] as const;
 export type MacroId = (typeof MACROS)[number]['id'];
 

@@ -3,7 +3,9 @@ import { keepAccount, setUserMgmt } from '@/app/session';
 import type { CurrentUser } from '@/domain/records';
 import { translate } from '@/i18n';
 import { phoneRequest, type PhoneAnswer } from '@/platform/http';
-import { signInMethods, type AuthStatus, type SignInMethods } from './status';
+import { setLocalOwner } from './local-copy';
+import { signInThrough } from './provider';
+import { signInMethods, type AuthStatus, type SignInMethods, type SsoProvider } from './status';
 
 /** A server that a phone is about to be connected to. */
 export interface FoundServer extends SignInMethods {
@@ -30,7 +32,7 @@ async function ask(...[method, url, body]: Parameters<typeof phoneRequest>): Pro
   } catch (error) {
     const told = explainConnectError(error, url);
     if (told !== (error as Error).message) throw new Error(told, { cause: error });
-    const host = URL.canParse(url) ? new URL(url).host : url;
+    const host = url.split('/')[2] ?? url;
     const title = translate('sync.connection.cant_reach_title', { host });
     const advice = translate('sync.connection.check_connection');
     throw new Error(`${title}. ${advice}`, { cause: error });
@@ -70,4 +72,20 @@ export async function useServer(url: string, { token, user }: NewSession): Promi
   if (user) keepAccount(user);
   setUserMgmt(true);
   setNativeMode('server');
+}
+
+/** The same for who has their account elsewhere. The link that brings them back needs the address. */
+export async function useServerThrough(url: string, provider: SsoProvider): Promise<void> {
+  setServerUrl(url);
+  setNativeMode('server');
+  await signInThrough(provider);
+}
+
+/** From the next start on this phone keeps everything to itself. */
+export async function useAlone(): Promise<void> {
+  setNativeMode('local');
+  setServerUrl(null);
+  await setLocalOwner().catch((error: Error) =>
+    console.warn('[account] the copy could not be marked as local:', error.message),
+  );
 }

@@ -12,7 +12,7 @@ export {
   setLocalUser,
   showAccount,
 } from './session';
-export { recover, signIn } from './sign-in';
+export { askAuthStatus, recover, signIn } from './sign-in';
 export { logout } from './sign-out';
 export { followSignInLink, handleOidcReturn, signInThrough } from './provider';
 export {

@@ -6,6 +6,7 @@ import {
   DEVICE_PREFS,
   isRecentlyChanged,
   SECRETS,
+  setSetting,
   updateOldSettings,
 } from '@/app/settings';
 import { queuedSettings } from '@/data/offline';
@@ -42,7 +43,10 @@ async function load(isOurs: () => boolean): Promise<void> {
   const taken = Object.entries(values).filter(([key]) => !DEVICE_PREFS.has(key) && !isOlder(key));
   for (const [key, value] of taken) _applySetting(key, value, !SECRETS.has(key));
   updateOldSettings();
-  if (isNative) await mirror(Object.fromEntries(taken));
+  if (!isNative) return;
+  // Last, for it tells who had set the app up before an update.
+  setSetting('setupComplete', true);
+  await mirror(Object.fromEntries(taken));
 }
 
 async function pendingRows(): Promise<string[]> {

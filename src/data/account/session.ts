@@ -104,7 +104,9 @@ async function believe({ active, setup_required }: AuthStatus, { user, csrf }: M
   if (user) {
     keepCsrf(csrf);
     showAccount(user);
-    await loadServerSettings();
+    const loaded = loadServerSettings();
+    // A phone first has to find out whose data it holds.
+    if (!isNative) await loaded;
   } else if (active) {
     await endSession({ keepToken: true });
   } else {

@@ -5,6 +5,7 @@ import { currentUser, keepAccount, setUserMgmt } from '@/app/session';
 import type { CurrentUser } from '@/domain/records';
 import { payOwedSignOut } from './owed-sign-out';
 import { loadAuthState } from './session';
+import type { AuthStatus } from './status';
 
 /** Signs in with a password. Answers false when the browser did not keep the session. */
 export async function signIn(username: string, password: string): Promise<boolean> {
@@ -22,9 +23,8 @@ export async function signIn(username: string, password: string): Promise<boolea
   return !!get(currentUser);
 }
 
-/** Ends all accounts with the token that only the server's owner can read. */
-export async function recover(token: string): Promise<void> {
-  const body = { token: token.trim() };
-  await request('POST', '/api/auth/recover', { session: false, body });
-  await loadAuthState();
-}
+/** Ends all accounts, with the token that only the server's owner can read. `loadAuthState` then finds its one user. */
+export const recover = (token: string) =>
+  request('POST', '/api/auth/recover', { session: false, body: { token: token.trim() } });
+
+export const askAuthStatus = () => request<AuthStatus>('GET', '/api/auth/status');

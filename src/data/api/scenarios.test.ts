@@ -6,6 +6,9 @@ import { serve } from '../../../dev/server/testing/serve';
 
 vi.setConfig({ testTimeout: 20_000 });
 
+/** Pushes have tests of their own. */
+vi.mock('@/data/sync', () => ({ schedulePush() {}, flushCompletionOps: async () => true }));
+
 const ways = ['web', 'phone alone', 'phone with server'] as const;
 const soon = (check: () => unknown) => vi.waitFor(check, 10_000);
 const date: DateKey = '2024-03-01';

@@ -1,5 +1,25 @@
+import type * as Follow from './follow';
+import type * as Marks from './marks';
+import type * as Reachable from './reachable';
+import type * as Run from './run';
+
 export { serverKeepsNotes } from '@/app/server/identity';
-export { checkOnline } from './reachable';
-export { flushCompletionOps, pushBeforeSignOut, schedulePush, stopSync } from './push';
-export { fullSync, startNetworkMonitor, type SyncRun } from './run';
+export type { SyncRun } from './run';
 export { syncState, type ConnectionIssue, type SyncState } from './state';
+
+// Only a phone has a copy of its own to keep in step. A browser never loads what does it.
+export const fullSync: typeof Run.fullSync = async (...options) =>
+  (await import('./run')).fullSync(...options);
+export const checkOnline: typeof Reachable.checkOnline = async (...options) =>
+  (await import('./reachable')).checkOnline(...options);
+export const flushCompletionOps: typeof Marks.flushCompletionOps = async () =>
+  (await import('./marks')).flushCompletionOps();
+
+const follow = () => import('./follow');
+export const schedulePush: typeof Follow.schedulePush = (pause) =>
+  void follow().then((own) => own.schedulePush(pause));
+export const pushBeforeSignOut: typeof Follow.pushBeforeSignOut = async (timeout) =>
+  (await follow()).pushBeforeSignOut(timeout);
+export const stopSync: typeof Follow.stopSync = async () => (await follow()).stopSync();
+export const startNetworkMonitor = async () => (await follow()).startNetworkMonitor();
+export const keepInStep = async () => (await follow()).keepInStep();

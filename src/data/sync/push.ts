@@ -1,11 +1,89 @@
-/** Sends all that waits here, once nobody has asked for it for a while. */
-export function schedulePush(_milliseconds = 3000): void {}
+import { logVerbose } from '@/app/diagnostics';
+import type { ServerError } from '@/app/server/request';
+import {
+  dbGetPendingChanges,
+  dbGetPendingIds,
+  dbGetPendingSettings,
+  dbLinkDiaryItems,
+  type PendingIds,
+  type PushedRow,
+  type PushedTable,
+} from '@/db';
+import { inParts } from '@/domain/parts';
+import { readPushAnswer } from '@/domain/wire';
+import { now, nowIso } from '@/platform/clock';
+import { ask } from './ask';
+import { takeClockSample } from './clock';
+import { flushCompletionOps } from './marks';
+import { bodyOf, THERE } from './push-body';
+import { takeAnswer } from './push-answer';
+import type { Task } from './task';
 
-/** Sends the marks of complete days and meals that wait; answers whether there were any. */
-export const flushCompletionOps = async (): Promise<boolean> => false;
+/** So many rows go in one request. */
+const ROWS = 200;
 
-/** Sends what waits once more, before its owner leaves; answers whether it got there in time. */
-export const pushBeforeSignOut = async (_timeout = 4000): Promise<boolean> => false;
+/** Foods go ahead of the meals that hold them, and both ahead of the days that refer to them. */
+const GROUPS: PushedTable[][] = [
+  ['foods'],
+  ['meals'],
+  ['diary', 'activity_log', 'fasts', 'wellness_data', 'workouts'],
+];
+const ALL = GROUPS.flat();
 
-/** Ends all that is under way to the server, and resolves when it has ended. */
-export const stopSync = async (): Promise<void> => {};
+/** Tables that the server would not take, with its reason. Their rows wait here. */
+export type Refusals = Map<string, string>;
+
+/** Sends all that the server has not heard of. What changes meanwhile goes with the next push. */
+export async function pushChanges(task: Task): Promise<Refusals> {
+  await flushCompletionOps().catch((error: ServerError) => {
+    if (error.status === 401) throw error;
+    console.warn('[sync] completion marks wait for the next sync:', error.message);
+  });
+  const refusals: Refusals = new Map();
+  const created: PushedRow[] = [];
+  const waiting = Object.values(await dbGetPendingIds()).flat().length;
+  const groups = waiting > ROWS ? [...GROUPS] : [ALL];
+  for (let group = groups.shift(); group && task.current(); group = groups.shift()) {
+    // What refers to a row that is new there changes by it, and has to go up with the rest.
+    await dbLinkDiaryItems(created.splice(0), task.current);
+    const tables = group.filter((table) => !refusals.has(THERE[table]));
+    for (const ids of requests(await dbGetPendingIds(), tables))
+      created.push(...(await send(task, ids, refusals)));
+    if (!groups.length && created.length) groups.push(ALL);
+  }
+  return refusals;
+}
+
+/** One at least: settings and the deletions of entries have no ids. */
+function requests(ids: PendingIds, tables: PushedTable[]): Partial<PendingIds>[] {
+  const rows = tables.flatMap((table) => ids[table].map((id) => ({ table, id })));
+  const idsOf = (part: typeof rows, table: PushedTable) =>
+    part.flatMap((row) => (row.table === table ? row.id : []));
+  return inParts(rows, ROWS)
+    .concat(rows.length ? [] : [[]])
+    .map((part) => Object.fromEntries(tables.map((table) => [table, idsOf(part, table)])));
+}
+
+/** Answers the foods and meals that are new on the server. */
+async function send(
+  task: Task,
+  ids: Partial<PendingIds>,
+  refusals: Refusals,
+): Promise<PushedRow[]> {
+  const rows = await dbGetPendingChanges(ids);
+  // Both go with the days.
+  const settings = ids.diary ? await dbGetPendingSettings() : [];
+  if (!ids.diary) rows.tombstones = {};
+  const body = await bodyOf(rows, settings);
+  const filled = Object.entries(body).filter(([, { length }]) => length);
+  if (!filled.length || !task.current()) return [];
+
+  logVerbose('[sync] pushing:', ...filled.map(([table, { length }]) => `${length} ${table}`));
+  const start = now().getTime();
+  const sent = { ...body, client_now: nowIso() };
+  const answer = await ask<{ server_time?: string }>(task, 'POST', '/api/sync/push', sent);
+  await takeClockSample(answer.server_time, start, 'push');
+  const { taken, refused } = readPushAnswer(body, answer);
+  for (const [table, reason] of refused) refusals.set(table, reason);
+  return takeAnswer({ rows, settings }, taken, task);
+}

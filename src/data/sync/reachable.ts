@@ -1,8 +1,77 @@
-import { request } from '@/app/server/request';
+import { getServerUrl } from '@/app/runtime';
+import { request, type ServerError } from '@/app/server/request';
+import { networkStatus } from '@/platform/network';
+import { nowIso } from '@/platform/clock';
+import { changeState, type ConnectionIssue } from './state';
+
+/** For so many milliseconds what the server last did counts as what it does. */
+const FRESH = 15_000;
+
+let answeredAt = -Infinity;
+let failedAt = -Infinity;
+let asking: Promise<boolean> | undefined;
+
+const isFresh = (at: number) => performance.now() - at < FRESH;
 
 /** Whether the server answers. */
-export const checkOnline = (_force = false, _showBanner = false): Promise<boolean> =>
-  request('GET', '/api/health', { timeout: 3000 }).then(
-    () => true,
-    () => false,
-  );
+export async function checkOnline(force = false, showBanner = false): Promise<boolean> {
+  if (force) return ask(showBanner);
+  if (isFresh(failedAt)) return false;
+  if (isFresh(answeredAt)) return true;
+  return (asking ??= ask(showBanner).finally(() => (asking = undefined)));
+}
+
+async function ask(showBanner: boolean): Promise<boolean> {
+  try {
+    await request('GET', '/api/health', { timeout: 3000 });
+  } catch (error) {
+    await noteUnreachable(error as ServerError, showBanner);
+    return false;
+  }
+  failedAt = -Infinity;
+  answeredAt = performance.now();
+  changeState({ online: true, connectionIssue: null, showErrorBanner: false });
+  return true;
+}
+
+/** Says why the server cannot be reached, as far as the phone knows. */
+export async function noteUnreachable(
+  error: ServerError,
+  showBanner: boolean,
+): Promise<ConnectionIssue> {
+  answeredAt = -Infinity;
+  failedAt = performance.now();
+  const { connected, connectionType } = await readNetwork();
+  const status = error.status ?? null;
+  const issue: ConnectionIssue = {
+    kind: !connected ? 'no_network' : status ? 'server_error' : 'server_unreachable',
+    host: hostOf(getServerUrl()),
+    connectionType,
+    status,
+    detail: status ? null : error.message,
+    at: nowIso(),
+  };
+  console.warn(`[sync] ${issue.host} is out of reach (${connectionType}):`, error.message);
+  changeState({
+    online: false,
+    connectionIssue: issue,
+    ...(showBanner && { showErrorBanner: true }),
+  });
+  return issue;
+}
+
+async function readNetwork() {
+  const none = { connected: false, connectionType: 'none' };
+  if (!navigator.onLine) return none;
+  const status = await networkStatus().catch(() => null);
+  if (!status) return { connected: true, connectionType: 'unknown' };
+  return status.connectionType === 'none' ? none : status;
+}
+
+function hostOf(url: string | null): string {
+  try {
+    return new URL(url!).hostname;
+  } catch {
+    return url || 'server';
+  }
+}

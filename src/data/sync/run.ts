@@ -1,4 +1,14 @@
-import { syncState, type ConnectionIssue } from './state';
+import { get } from 'svelte/store';
+import { getAuthToken } from '@/app/runtime';
+import type { ServerError } from '@/app/server/request';
+import { translate } from '@/i18n';
+import { nowIso } from '@/platform/clock';
+import { fetchKept } from './kept';
+import { pullChanges } from './pull';
+import { pushChanges } from './push';
+import { checkOnline, noteUnreachable } from './reachable';
+import { changeState, syncState, type ConnectionIssue } from './state';
+import { inTask, inTurn, type Task } from './task';
 
 export type SyncRun =
   | { ok: true }
@@ -6,17 +16,57 @@ export type SyncRun =
   | { ok: false; reason: 'offline'; issue: ConnectionIssue | null }
   | { ok: false; reason: 'error'; error: string | null };
 
-type Options = [quiet?: boolean, forceHealth?: boolean, showBanner?: boolean];
+const phases = {
+  pushing: 'Pushing local changes…',
+  pulling: 'Downloading data…',
+};
 
-/** Never rejects. Without a session there is nobody to sync for. */
-export const fullSync = async (..._: Options): Promise<SyncRun> => ({
-  ok: false,
-  reason: 'not_authenticated',
-});
+/**
+ * Brings this phone and its server in step. Never rejects. `quiet` is a run that nobody asked for;
+ * `force` asks the server anew whether it is there; `showBanner` tells the person of a failure.
+ */
+export async function fullSync(quiet = false, force = false, showBanner = false): Promise<SyncRun> {
+  if (get(syncState).syncing) return { ok: false, reason: 'busy' };
+  if (!getAuthToken()) return { ok: false, reason: 'not_authenticated' };
+  const show = (phase: keyof typeof phases) =>
+    !quiet && changeState({ phase, progress: phases[phase] });
 
-/** Follows the phone's network for the life of the page. */
-export function startNetworkMonitor(): void {
-  const follow = () => syncState.update((state) => ({ ...state, online: navigator.onLine }));
-  addEventListener('online', follow);
-  addEventListener('offline', follow);
+  async function run(task: Task): Promise<SyncRun> {
+    if (!(await checkOnline(force, showBanner)))
+      return { ok: false, reason: 'offline', issue: get(syncState).connectionIssue };
+    if (!task.current()) return { ok: false, reason: 'other_account' };
+    show('pushing');
+    const refusals = await pushChanges(task);
+    await fetchKept(task, refusals);
+    show('pulling');
+    await pullChanges(task);
+    if (!task.current()) return { ok: false, reason: 'other_account' };
+    window.dispatchEvent(new Event('zv:sync-complete'));
+    if (refusals.size)
+      throw new Error(translate('sync.refused', { reason: [...refusals.values()].join(' ') }));
+    const lastSync = nowIso();
+    changeState({
+      lastSync,
+      online: true,
+      connectionIssue: null,
+      showErrorBanner: false,
+      error: null,
+    });
+    return { ok: true };
+  }
+
+  async function explain(task: Task, error: Error | ServerError): Promise<SyncRun> {
+    const status = 'status' in error && error.status;
+    if (task.signal.aborted && !status) return { ok: false, reason: 'other_account' };
+    if ('offline' in error && error.offline)
+      return { ok: false, reason: 'offline', issue: await noteUnreachable(error, showBanner) };
+    console.error('[sync] error:', error, '| phase:', get(syncState).phase);
+    changeState({ error: error.message, ...(showBanner && { showErrorBanner: true }) });
+    return { ok: false, reason: 'error', error: error.message };
+  }
+
+  changeState({ syncing: true });
+  return inTask((task) => inTurn(() => run(task)).catch((error) => explain(task, error))).finally(
+    () => changeState({ syncing: false, phase: '', progress: '' }),
+  );
 }

@@ -16,6 +16,7 @@ export interface SyncState {
   phase: '' | 'health' | 'pushing' | 'pulling' | 'images';
   progress: string;
   lastSync: string | null;
+  /** Why the last run failed. It stands until one succeeds, however often that is tried. */
   error: string | null;
   /** The server answered when last asked. */
   online: boolean;
@@ -34,3 +35,6 @@ export const syncState = writable<SyncState>({
   connectionIssue: null,
   showErrorBanner: false,
 });
+
+export const changeState = (changes: Partial<SyncState>) =>
+  syncState.update((state) => ({ ...state, ...changes }));

@@ -8,6 +8,7 @@ export * from './fasts';
 export * from './foods';
 export * from './meals';
 export * from './push';
+export * from './push-answer';
 export * from './settings';
 export * from './wellness';
 export * from './workouts';

@@ -1,5 +1,5 @@
 import { request } from '@/app/server/request';
-import { accountGeneration } from '@/app/session';
+import { sameSession } from '@/app/session';
 import { flushCompletionOps, schedulePush } from '@/data/sync';
 import {
   dbFindLocalId,
@@ -37,9 +37,9 @@ const sendMarks = () => void flushCompletionOps().catch(() => schedulePush());
 
 /** A copy that the server made is here at once, not only with the next pull. */
 async function copyHere(table: 'foods' | 'meals', id: ServerId): Promise<LocalId> {
-  const account = accountGeneration();
+  const current = sameSession();
   const copy = await request<WireFood & WireMeal>('POST', `/api/${table}/${id}/copy`, { body: {} });
-  await dbUpsertFromServer(table, [copy], () => accountGeneration() === account);
+  await dbUpsertFromServer(table, [copy], current);
   return (await dbFindLocalId(table, copy.id as ServerId))!;
 }
 

@@ -3,6 +3,13 @@ import type { ActivityPolicy, DiaryItem, DiaryWritePayload, Fast } from '@/domai
 import { startPhone } from '../../../../dev/phone/in-process';
 import { serve } from '../../../../dev/server/testing/serve';
 
+/** Pushes have tests of their own. */
+const sync = vi.hoisted(() => ({
+  schedulePush: vi.fn(),
+  flushCompletionOps: vi.fn(async () => true),
+}));
+vi.mock('@/data/sync', () => sync);
+
 const soon = (check: () => unknown) => vi.waitFor(check, 10_000);
 const date = '2024-03-01';
 const entry = (uuid: string): DiaryItem => ({ uuid, meal: 0, name: uuid, nutrition: {} });
@@ -16,6 +23,7 @@ const day = (changes: Partial<DiaryWritePayload>): DiaryWritePayload => ({
 });
 
 async function withServer() {
+  vi.clearAllMocks();
   const server = await serve();
   onTestFinished(async () => {
     server.faults.clear();
@@ -109,10 +117,11 @@ test('a phone changes its backend with its server', async () => {
 
 test('nobody waits for a server that never answers', async () => {
   const { ZvApi, faults, writes } = await withServer();
-  faults.delay('PUT /api/*', 1000);
+  faults.delay('PUT /api/*', 500);
   const saved = await ZvApi.saveDiaryDate(date, day({ items: [entry('a')] }));
   expect(saved.items).toHaveLength(1);
   await soon(() => expect(writes()).toMatchObject([{ status: 0 }]));
+  await soon(() => expect(writes()).toMatchObject([{ status: 200 }]));
 });
 
 test('of two changes the later one counts, whichever comes first', async () => {
@@ -127,6 +136,16 @@ test('of two changes the later one counts, whichever comes first', async () => {
   await ZvApi.updateFood(food.id, { ...food, name: 'Second' });
   await soon(() => expect(writes().map(({ status }) => status)).toEqual([200, 200, 200, 200]));
   expect(await there.get(`/foods/${food.server_id}`)).toMatchObject({ name: 'Second' });
+});
+
+test('a server hears of what is new with the next push', async () => {
+  const { ZvApi, writes } = await withServer();
+  const food = await ZvApi.createFood({ name: 'Oats', nutrition: {} });
+  await ZvApi.updateFood(food.id, { ...food, name: 'Rolled oats' });
+  expect(sync.schedulePush).toHaveBeenCalledTimes(2);
+  await ZvApi.post('/api/fasts/start');
+  expect(sync.schedulePush).toHaveBeenLastCalledWith(0);
+  expect(writes()).toEqual([]);
 });
 
 test('a server hears at once of what it knows', async () => {
@@ -154,11 +173,11 @@ test('a server hears at once of what it knows', async () => {
 
   await ZvApi.setDiaryCompletion(date, true);
   await ZvApi.setDiaryMealCompletion(date, 2, true);
-  const marks = [
+  expect(sync.flushCompletionOps).toHaveBeenCalledTimes(2);
+  expect(await dbGetCompletionOps()).toMatchObject([
     { date, slot: null, completed: 1 },
     { date, slot: 2, completed: 1 },
-  ];
-  expect(await dbGetCompletionOps()).toMatchObject(marks);
+  ]);
 });
 
 test('an old weight and an old note never go up again', async () => {

@@ -1,6 +1,7 @@
+import { serverKeepsNotes } from '@/app/server/identity';
 import { request } from '@/app/server/request';
-import { accountGeneration } from '@/app/session';
-import { schedulePush, serverKeepsNotes } from '@/data/sync';
+import { sameSession } from '@/app/session';
+import { schedulePush } from '@/data/sync';
 import { dbBodyStatsHeard, serverNowIso, type Current, type LocalDay } from '@/db';
 import type { DiaryWritePayload } from '@/domain/records';
 import { nowIso } from '@/platform/clock';
@@ -22,8 +23,7 @@ let line: Promise<unknown> = Promise.resolve();
  * a push has made sure.
  */
 function tell(send: (current: Current) => Promise<unknown>): void {
-  const account = accountGeneration();
-  const current = () => accountGeneration() === account;
+  const current = sameSession();
   const mine = (line = line.then(() => current() && send(current)));
   mine.catch(() => {
     if (line === mine) line = Promise.resolve();

@@ -1,0 +1,31 @@
+/** Bytes that even a bad line carries in a millisecond. */
+const SLOW_LINE = 10;
+
+/**
+ * How long a request waits without a word from the server before it is given up. What goes up or
+ * comes down over a slow line takes the time that it needs.
+ */
+export function patience(milliseconds: number, goesUp: unknown) {
+  const limit = new AbortController();
+  const giveUp = () =>
+    limit.abort(new DOMException('The server did not answer in time.', 'TimeoutError'));
+  let timer: ReturnType<typeof setTimeout>;
+  const wait = (longer = 0) => {
+    clearTimeout(timer);
+    timer = setTimeout(giveUp, milliseconds + longer);
+  };
+  wait(typeof goesUp === 'string' ? goesUp.length / SLOW_LINE : 0);
+
+  const listening = () =>
+    new TransformStream({
+      transform(piece, text) {
+        wait();
+        text.enqueue(piece);
+      },
+    });
+  return {
+    signal: limit.signal,
+    read: ({ body }: Response) => new Response(body?.pipeThrough(listening())).text(),
+    end: () => clearTimeout(timer),
+  };
+}

@@ -1,0 +1,134 @@
+import { createContext } from 'svelte';
+import { goBack, navigateTo } from '@/app/navigation';
+import { showError, showInfo, showSuccess } from '@/app/notices';
+import { accountGeneration } from '@/app/session';
+import { ZvApi } from '@/data/api';
+import { addDiaryItem, clearFoodEditorState, handOver } from '@/day';
+import { findSameBarcode, foodOf, formOf } from '@/domain/food-form';
+import type { ServerId } from '@/domain/ids';
+import type { Food, FoodDraft } from '@/domain/records';
+import { translate, type TextKey } from '@/i18n';
+import { newUuid } from '@/platform/random';
+import { createFood } from './create-food';
+import { FoodDraftKeeper } from './draft.svelte';
+import { keepOpening, type Opening } from './opening';
+import { TypedFood } from './typed-food.svelte';
+
+/** One food on the screen, and what becomes of it. */
+export class FoodEditor {
+  /** The record that the form was made from. It has an id as soon as the food exists. */
+  food = $state.raw<Partial<FoodDraft>>({});
+  readonly typed: TypedFood;
+  readonly draft: FoodDraftKeeper;
+  busy = $state(false);
+  /** Saving was tried without a name. */
+  nameless = $state(false);
+
+  #ownFoods = $state.raw<Food[]>([]);
+  #reading?: Promise<void>;
+  readonly #createKey = newUuid();
+
+  constructor(
+    readonly opening: Opening,
+    food: Partial<FoodDraft>,
+  ) {
+    this.food = food;
+    this.typed = new TypedFood(formOf(food));
+    this.draft = new FoodDraftKeeper(this.typed, opening);
+    if (!this.isShared) this.draft.restore();
+  }
+
+  get isShared(): boolean {
+    return !!this.food._shared_by;
+  }
+
+  /** One of the person's own foods that has the barcode already. */
+  readonly holder = $derived.by(() => {
+    const { barcode } = this.typed.form;
+    return findSameBarcode(this.#ownFoods, { barcode, id: this.food.id });
+  });
+  /** Once there is a barcode to look for. A list that can't be read warns of nothing. */
+  readonly lookForHolder = (): Promise<void> | undefined => {
+    if (!this.typed.form.barcode.trim() || this.isShared) return undefined;
+    return (this.#reading ??= ZvApi.getFoods().then(
+      (foods) => void (this.#ownFoods = foods),
+      () => {},
+    ));
+  };
+
+  /** The holder of the barcode, on a screen of its own. What was typed here stays, and so does its meal. */
+  async openHolder(): Promise<void> {
+    const { log, steps } = this.opening;
+    this.draft.keepNow();
+    handOver({ foodPrefill: null, foodDiaryCtx: log, foodSteps: steps + 1 });
+    await navigateTo(`/foods/edit/${this.holder!.id}`);
+  }
+
+  readonly save = async (): Promise<void> => {
+    this.nameless = !this.typed.form.name.trim();
+    if (this.nameless) return;
+    await this.#work('food_editor.toast.save_failed', async () => {
+      const { log, steps } = this.opening;
+      const account = accountGeneration();
+      const food = await this.#store();
+      if (accountGeneration() !== account) return;
+      if (log) {
+        await addDiaryItem({ ...food, quantity: 1 }, log.meal, log.date);
+        handOver({ lastMealAdded: log.meal });
+      }
+      this.draft.end();
+      showSuccess(translate(log ? 'food_editor.added_to_diary' : 'food_editor.saved'));
+      await this.#leave(log ? steps + 1 : steps);
+    });
+  };
+
+  /** Answers the food as it was typed, with what only its keeper knows. */
+  async #store(): Promise<FoodDraft> {
+    const typed = foodOf(this.typed.whole, this.food);
+    if (typed.id) return this.#take(typed, await ZvApi.updateFood(typed.id, typed));
+    await this.lookForHolder();
+    const { food, holder } = await createFood(typed, this.#createKey, this.holder);
+    if (holder) {
+      typed.barcode = this.typed.form.barcode = '';
+      showInfo(translate('food_editor.toast.saved_without_barcode', { name: holder.name }));
+    }
+    const created = this.#take(typed, food);
+    // From here on a second try changes this food.
+    this.draft.moveTo(food.id);
+    keepOpening({ ...this.opening, id: food.id });
+    return created;
+  }
+
+  #take(typed: FoodDraft, { id, server_id, imgUrl }: Food): FoodDraft {
+    this.typed.form.imgUrl = imgUrl ?? '';
+    return (this.food = { ...typed, id, server_id, imgUrl });
+  }
+
+  /** Somebody else's food becomes one of the person's own. */
+  readonly copy = () =>
+    this.#work('food_editor.toast.save_copy_failed', async () => {
+      const { id, _shared_by, visibility: _, favorite: __, ...food } = this.food as FoodDraft;
+      await (id ? ZvApi.copyFood(id as ServerId) : ZvApi.createFood(food));
+      showSuccess(translate('food_editor.toast.saved_copy'));
+      await this.#leave(this.opening.steps);
+    });
+
+  async #leave(steps: number): Promise<void> {
+    clearFoodEditorState();
+    await goBack(steps);
+  }
+
+  async #work(failure: TextKey, work: () => Promise<void>): Promise<void> {
+    if (this.busy) return;
+    this.busy = true;
+    try {
+      await work();
+    } catch (error) {
+      showError(translate(failure, { error: (error as Error).message }));
+    } finally {
+      this.busy = false;
+    }
+  }
+}
+
+export const [getEditor, setEditor] = createContext<FoodEditor>();

@@ -1,0 +1,59 @@
+import { expect, test } from 'vitest';
+import { formOf } from '@/domain/food-form';
+import { TypedFood } from './typed-food.svelte';
+
+const cookie = () =>
+  new TypedFood(formOf({ portion: 100, nutrition: { calories: 250, fat: 3.3333 } }));
+const shown = ({ whole }: TypedFood) => [
+  whole.portion,
+  whole.values.calories,
+  whole.values.fat,
+  whole.values.proteins,
+];
+
+test('a new serving size takes the nutrition with it at once, letter by letter, and rounds once', () => {
+  const typed = cookie();
+  for (const text of ['1', '15', '150']) typed.typePortion(text);
+  expect(shown(typed)).toEqual(['150', '375', '5', undefined]);
+  typed.typePortion('100/3');
+  typed.typePortion('100');
+  expect(shown(typed)).toEqual(['100', '250', '3.3333', undefined]);
+});
+
+test('an emptied serving size is what it was', () => {
+  const typed = cookie();
+  for (const text of ['10', '1', '', '0']) typed.typePortion(text);
+  expect(shown(typed)).toEqual(['100', '250', '3.3333', undefined]);
+  expect(typed.form.portion).toBe('0');
+  typed.settlePortion();
+  expect(typed.form.portion).toBe('100');
+});
+
+test('a correction by hand is what the next serving size starts from', () => {
+  const typed = cookie();
+  typed.typePortion('200');
+  typed.typeNutrient('calories', '480');
+  typed.typePortion('100');
+  expect(shown(typed)).toEqual(['100', '240', '3.3333', undefined]);
+});
+
+test('without the link each field is for itself, and the link starts from what is there', () => {
+  const typed = cookie();
+  typed.toggleLink();
+  typed.typePortion('50');
+  expect(shown(typed)).toEqual(['50', '250', '3.3333', undefined]);
+  typed.toggleLink();
+  typed.typePortion('100');
+  expect(shown(typed).slice(0, 2)).toEqual(['100', '500']);
+  expect(new TypedFood(formOf({})).linked).toBe(false);
+});
+
+test('a calculation becomes its result when the cursor leaves', () => {
+  const typed = cookie();
+  const typing = { fat: '1,5*2', proteins: 'x', calories: '239.00573613' };
+  for (const [id, text] of Object.entries(typing)) {
+    typed.typeNutrient(id, text);
+    typed.settleNutrient(id);
+  }
+  expect(shown(typed)).toEqual(['100', '239.00573613', '3', '']);
+});

@@ -1,0 +1,29 @@
+import { resizeItem } from '@/domain/amount';
+import { positiveOr, roundTo } from '@/domain/arithmetic';
+import { Nutrition } from '@/domain/nutrition';
+import { formatQuantity } from '@/domain/units';
+import type { Found } from './tabs';
+
+/** How much of a food is to be logged, as it is typed. */
+export class AmountDraft {
+  portion = $state('');
+  unit = $state('');
+  quantity = $state('1');
+
+  constructor(readonly food: Found) {
+    this.portion = String(positiveOr(100, food.portion));
+    this.unit = food.unit || 'g';
+  }
+
+  /** The food with that amount: what isn't above 0 stands for its own portion, or one serving. */
+  readonly entry = $derived.by(() => {
+    const { food } = this;
+    const { portion, unit, quantity, nutrition } = resizeItem(food, this, food);
+    return { ...food, portion: portion!, unit, quantity: quantity!, nutrition: nutrition! };
+  });
+  readonly preview = $derived.by(() => Nutrition.calculate(this.entry));
+  readonly total = $derived.by(() => {
+    const { portion, quantity, unit } = this.entry;
+    return formatQuantity(roundTo(portion * quantity, 1), unit);
+  });
+}

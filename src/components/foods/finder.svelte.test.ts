@@ -1,0 +1,119 @@
+// @vitest-environment jsdom
+import { flushSync } from 'svelte';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { offlineState } from '@/data/offline';
+import { Finder } from './finder.svelte';
+import { SOURCES, type Page, type Source } from './sources';
+import { FOODS, type Found } from './tabs';
+
+/** A source is one row of the table: this one knows 120 foods whose name holds the text. */
+const asked: { text: string; page: number; answer: (page?: Partial<Page>) => Promise<void> }[] = [];
+const market: Source = {
+  key: 'market',
+  tabs: [FOODS],
+  label: 'Market',
+  badge: 'Market',
+  colour: 'red',
+  isEnabled: () => true,
+  keyOf: ({ barcode }) => barcode,
+  search: (text, page, size) =>
+    new Promise((resolve) => {
+      const items = Array.from({ length: size }, (_, place): Found => {
+        const barcode = `${text}-${(page - 1) * size + place}`;
+        return { name: barcode, barcode, nutrition: {} };
+      });
+      const answer = async (changed: Partial<Page> = {}) => {
+        resolve({ items, totalHits: 120, hasMore: page * size < 120, ...changed });
+        await vi.advanceTimersByTimeAsync(0);
+      };
+      asked.push({ text, page, answer });
+    }),
+};
+
+let finder: Finder;
+let end: () => void;
+beforeEach(() => {
+  vi.useFakeTimers();
+  asked.length = 0;
+  end = $effect.root(() => {
+    finder = new Finder([...SOURCES, market]);
+  });
+  finder.choose('market');
+});
+afterEach(() => {
+  end();
+  offlineState.update((state) => ({ ...state, online: true }));
+  vi.useRealTimers();
+});
+
+async function type(text: string, wait = 400) {
+  finder.text = text;
+  flushSync();
+  await vi.advanceTimersByTimeAsync(wait);
+}
+const shown = () => finder.hits.map(({ item }) => item.name);
+
+test('a row of the table brings a source its chip, its search and its pages', async () => {
+  expect(finder.offered.map(({ key }) => key)).toEqual(['local', 'market']);
+  await type('oat');
+  expect(finder.isSearching).toBe(true);
+  await asked[0]!.answer();
+  expect(shown()).toHaveLength(50);
+  expect(finder.parts[0]).toMatchObject({ count: 50, total: 120 });
+  finder.more();
+  finder.more();
+  expect(asked.map(({ page }) => page)).toEqual([1, 2]);
+  await asked[1]!.answer();
+  expect(shown()).toHaveLength(100);
+  expect(new Set(shown()).size).toBe(100);
+  finder.open(1);
+  expect(finder.chosen).toEqual(['local']);
+});
+
+test('only a text that has rested is searched, and a late answer changes nothing', async () => {
+  await type('a', 200);
+  await type('app');
+  await type('apple');
+  expect(asked.map(({ text }) => text)).toEqual(['app', 'apple']);
+  await asked[1]!.answer();
+  await asked[0]!.answer();
+  expect(shown()[0]).toBe('apple-0');
+  expect(shown()).toHaveLength(50);
+  expect(finder.isSearching).toBe(false);
+});
+
+test('a page that repeats what is there adds nothing, and one that fails can be asked for again', async () => {
+  vi.spyOn(console, 'warn').mockImplementation(() => {});
+  await type('oat');
+  await asked[0]!.answer();
+  finder.more();
+  await asked[1]!.answer({ items: finder.hits.map(({ item }) => item) });
+  expect(shown()).toHaveLength(50);
+  finder.more();
+  await asked[2]!.answer({ items: undefined });
+  expect(shown()).toHaveLength(50);
+  finder.more();
+  expect(asked.at(-1)!.page).toBe(3);
+});
+
+test('several sources make one list, each in its place, and only those that show are asked', async () => {
+  finder.toggle('local');
+  expect(finder.chosen).toEqual(['local', 'market']);
+  await type('oat');
+  await asked[0]!.answer();
+  expect(shown()).toHaveLength(20);
+  finder.toggle('market');
+  expect(finder.chosen).toEqual(['local']);
+  finder.toggle('local');
+  expect(finder.chosen).toEqual(['local']);
+  finder.more();
+  await type('oats');
+  expect(asked).toHaveLength(1);
+});
+
+test('without a connection nobody is asked', async () => {
+  offlineState.update((state) => ({ ...state, online: false }));
+  await type('oat');
+  expect(asked).toEqual([]);
+  expect(finder.isSearching).toBe(false);
+});

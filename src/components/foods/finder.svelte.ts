@@ -1,0 +1,185 @@
+import { createContext } from 'svelte';
+import { fromStore } from 'svelte/store';
+import { settings } from '@/app/settings';
+import { offlineState } from '@/data/offline';
+import { catName } from '@/domain/categories';
+import type { DateKey } from '@/domain/records';
+import { Library } from './library.svelte';
+import { Results } from './results.svelte';
+import { SOURCES, type Source } from './sources';
+import { FOODS, TABS, type Found, type Tab } from './tabs';
+
+/** The meal that the diary wants something for. */
+export interface Slot {
+  meal: number;
+  date: DateKey | null;
+}
+
+/** One line of the list. */
+export interface Hit {
+  source: Source;
+  item: Found;
+}
+
+/** What one source adds to the list. */
+interface Part {
+  source: Source;
+  items: readonly Found[];
+  /** How many there are here, drawn or not. */
+  count: number;
+  /** How many the source knows of. */
+  total: number;
+}
+
+/** The key that stands for every source. */
+export const ALL = 'all';
+const LOCAL = 'local';
+
+const DRAWN = 100;
+const LIKELIEST = 5;
+const TYPING = 400;
+const PAGE = { alone: 50, among: 20 };
+
+/** What the screen shows: which list, what is typed, which sources, and all that follows from it. */
+export class Finder {
+  readonly library = new Library();
+  readonly #results: readonly Results[];
+  readonly #categories = fromStore(settings.foodCategories);
+  readonly #showsCategories = fromStore(settings.foodsShowCategories);
+  readonly #connection = fromStore(offlineState);
+
+  /** null while the catalogue is only looked through. */
+  slot = $state.raw<Slot | null>(null);
+  text = $state('');
+  #place = $state(0);
+  #chosen = $state.raw<readonly string[]>([settings.foodsDefaultSource.get()]);
+  #category = $state('');
+
+  constructor(readonly sources = SOURCES) {
+    this.#results = sources.flatMap((source) => (source.search ? new Results(source) : []));
+    $effect(() => this.shown.forEach(({ load }) => load?.(this.library)));
+    $effect(() => {
+      const { text } = this;
+      const asked = this.#asked;
+      const size = this.isMixed ? PAGE.among : PAGE.alone;
+      if (!text.trim() || this.isOffline) return;
+      const timer = setTimeout(() => asked.forEach((one) => void one.search(text, size)), TYPING);
+      return () => clearTimeout(timer);
+    });
+  }
+
+  readonly tab = $derived(TABS[this.#place]!);
+  readonly isOffline = $derived(!this.#connection.current.online);
+
+  readonly #offeredOn = (tab: Tab) =>
+    this.sources.filter(
+      ({ tabs, isEnabled }) => tabs.includes(tab) && isEnabled(this.library, tab),
+    );
+  readonly offered = $derived(this.#offeredOn(this.tab));
+  /** A choice that isn't offered here leaves the person's own list. */
+  readonly shown = $derived.by(() => {
+    if (this.#chosen.includes(ALL)) return this.offered;
+    const chosen = this.offered.filter(({ key }) => this.#chosen.includes(key));
+    return chosen.length ? chosen : this.offered.slice(0, 1);
+  });
+  readonly isMixed = $derived(this.shown.length > 1);
+  /** The keys of the chips that are on. */
+  readonly chosen = $derived(
+    this.isMixed && this.#chosen.includes(ALL) ? [ALL] : this.shown.map(({ key }) => key),
+  );
+  readonly #asked = $derived.by(() =>
+    this.#results.filter(({ source }) => this.shown.includes(source)),
+  );
+
+  readonly categories = $derived(
+    this.#showsCategories.current && this.tab === FOODS && this.chosen[0] === LOCAL && !this.isMixed
+      ? this.#categories.current
+      : [],
+  );
+  /** On any tab: what is beside the list stays there from tab to tab. */
+  readonly hasFilters = $derived(
+    this.#categories.current.length > 0 || TABS.some((tab) => this.#offeredOn(tab).length > 1),
+  );
+  /** It counts only while its chip is there to be taken back. */
+  readonly category = $derived(
+    this.categories.some((one) => catName(one) === this.#category) ? this.#category : '',
+  );
+
+  /** How many lines are drawn; every other list begins anew. */
+  #limit = $derived.by(() => {
+    void [this.tab, this.text, this.shown, this.category];
+    return DRAWN;
+  });
+  readonly parts = $derived(this.shown.map((source) => this.#partOf(source)));
+  /** What stands before all else while a meal waits: eaten lately and often. */
+  readonly likely = $derived.by(() => {
+    const { slot, isMixed, category, shown, library, tab, text } = this;
+    if (!slot || isMixed || category) return [];
+    return shown[0]?.list?.(library, tab).likeliest(text, LIKELIEST).items ?? [];
+  });
+  readonly hits = $derived.by((): Hit[] => {
+    return this.parts
+      .flatMap(({ source, items }) => items.map((item) => ({ source, item })))
+      .filter(({ item }) => !this.likely.includes(item))
+      .slice(0, this.#limit);
+  });
+
+  readonly #hidden = $derived(
+    this.parts.reduce((sum, { count }) => sum + count, 0) - this.hits.length - this.likely.length,
+  );
+  readonly hasMore = $derived(this.#hidden > 0 || this.#asked.some(({ hasMore }) => hasMore));
+  /** A source elsewhere has yet to answer. */
+  readonly isSearching = $derived(
+    !this.isOffline &&
+      !!this.text.trim() &&
+      this.#asked.some(({ text, isLoading }) => text !== this.text || isLoading),
+  );
+
+  /** All that is found, drawn or not. */
+  readonly everything = () => this.shown.flatMap((source) => this.#partOf(source, Infinity).items);
+
+  #partOf(source: Source, limit = this.#limit): Part {
+    const { text, category, tab } = this;
+    if (!source.list) {
+      const results = this.#results.find((one) => one.source === source)!;
+      if (results.text !== text) return { source, items: [], count: 0, total: 0 };
+      return { source, items: results.items, count: results.items.length, total: results.total };
+    }
+    const { items, search } = source.list(this.library, tab);
+    const isWanted = (item: Found) => !category || !!item.categories?.includes(category);
+    if (text.trim() || category) {
+      const found = search(text, limit, isWanted);
+      return { source, ...found, total: found.count };
+    }
+    const count = this.isMixed ? 0 : items.length;
+    return { source, items: items.slice(0, Math.min(count, limit)), count, total: count };
+  }
+
+  open(place: number) {
+    this.#place = place;
+    this.#category = '';
+    // Among several sources nothing shows before something is typed; meals are few and to be seen.
+    this.#chosen = this.isMixed && this.tab !== FOODS ? [LOCAL] : this.chosen;
+    void this.library.readSharing();
+  }
+  choose(key: string) {
+    this.#chosen = [key];
+  }
+  /** Takes a source in among those shown, or out again. */
+  toggle(key: string) {
+    const others = this.chosen.filter((one) => one !== key && one !== ALL);
+    const chosen = this.chosen.includes(key) ? others : [...others, key];
+    if (key !== ALL && chosen.length) this.#chosen = chosen;
+  }
+  filter(category: string) {
+    this.#category = category === this.#category ? '' : category;
+  }
+
+  /** The end of the list comes near. */
+  more() {
+    if (this.#hidden > 0) this.#limit += DRAWN;
+    else if (!this.isOffline) this.#asked.forEach((one) => void one.more());
+  }
+}
+
+export const [getFinder, setFinder] = createContext<Finder>();

@@ -1,0 +1,100 @@
+import { showError } from '@/app/notices';
+import { ZvApi } from '@/data/api';
+import { favouritesFirst, inOrder, likeliest } from '@/domain/catalogue-order';
+import { searchOf, type Search } from '@/domain/catalogue-search';
+import { localDateStr } from '@/domain/dates';
+import type { RowId } from '@/domain/ids';
+import type { SharingStatus } from '@/domain/records';
+import { now } from '@/platform/clock';
+import { TABS, type Found, type Kept, type Tab } from './tabs';
+
+/** One list, made ready for drawing and for every letter that is typed. */
+export interface List {
+  /** As it stands while nothing is searched. */
+  items: readonly Found[];
+  search: Search<Found>;
+  /** What was eaten lately and often; nothing where the list's own order says that. */
+  likeliest: Search<Found>;
+}
+
+function listOf(records: readonly Found[], { order }: Tab): List {
+  const chosen = order.get();
+  const sorted = inOrder(records, chosen);
+  const likely = chosen === 'alpha' ? likeliest(sorted, localDateStr(now())) : [];
+  return {
+    items: favouritesFirst(sorted),
+    search: searchOf(sorted),
+    likeliest: searchOf(likely),
+  };
+}
+const listsOf = (recordsOf: (tab: Tab, place: number) => readonly Found[]) =>
+  new Map(TABS.map((tab, place) => [tab, listOf(recordsOf(tab, place), tab)]));
+
+/** What others share; the person's own among it are the records of the library, whose ids count here. */
+function sharedOf(group: readonly Kept[], own: readonly Found[]): Found[] {
+  const known = new Map(
+    own.map((record) => [record.server_id === undefined ? record.id : record.server_id, record]),
+  );
+  return group.flatMap((record) => (record._shared_by ? record : (known.get(record.id) ?? [])));
+}
+
+/** The person's own foods, meals and recipes, and what others share. */
+export class Library {
+  isLoading = $state(true);
+  hasFailed = $state(false);
+  #own = $state.raw(listsOf(() => []));
+  #group = $state.raw<readonly Kept[][]>([]);
+  readonly #shared = $derived(
+    listsOf((tab, place) => sharedOf(this.#group[place] ?? [], this.own(tab).items)),
+  );
+  #sharing = $state.raw<SharingStatus>({});
+  #loads = 0;
+  #groupAsked = false;
+
+  own = (tab: Tab) => this.#own.get(tab)!;
+  shared = (tab: Tab) => this.#shared.get(tab)!;
+  countShared = ({ shares }: Tab) =>
+    this.#sharing.sharing_enabled === true ? (this.#sharing[shares] ?? 0) : 0;
+
+  async load(): Promise<void> {
+    const turn = ++this.#loads;
+    this.hasFailed = false;
+    try {
+      const records = await Promise.all(TABS.map((tab) => tab.own()));
+      if (turn === this.#loads) this.#own = listsOf((_, place) => records[place]!);
+    } catch (error) {
+      console.warn('[foods] load error:', (error as Error).message);
+      if (turn === this.#loads) this.hasFailed = true;
+    }
+    if (turn === this.#loads) this.isLoading = false;
+  }
+
+  /** What is being deleted is gone at once; the load that follows tells whether it really is. */
+  hide(from: Tab, ids: readonly RowId[]) {
+    this.#loads += 1;
+    this.#own = listsOf((tab) =>
+      this.own(tab).items.filter(({ id }) => tab !== from || !ids.includes(id!)),
+    );
+  }
+
+  async readSharing(): Promise<void> {
+    try {
+      this.#sharing = await ZvApi.getSharingStatus();
+    } catch {
+      // What was known of it still holds.
+    }
+  }
+
+  /** Once, when first wanted. */
+  async loadShared(): Promise<void> {
+    if (this.#groupAsked) return;
+    this.#groupAsked = true;
+    try {
+      this.#group = await Promise.all(TABS.map((tab) => tab.group()));
+    } catch (error) {
+      console.warn('[foods] group load error:', (error as Error).message);
+      this.#groupAsked = false;
+      showError('Could not load shared items');
+    }
+  }
+}

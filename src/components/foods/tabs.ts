@@ -1,0 +1,71 @@
+import { settings, type SettingStore } from '@/app/settings';
+import { ZvApi } from '@/data/api';
+import type { EditorHandover } from '@/day';
+import type { ListOrder } from '@/domain/catalogue-order';
+import type { RowId, ServerId } from '@/domain/ids';
+import type { Food, FoodDraft, Meal, MealDraft } from '@/domain/records';
+
+/** What a search finds. Without an id it is from elsewhere, and not yet in the catalogue. */
+export type Found = FoodDraft & Partial<Pick<MealDraft, 'items' | 'is_recipe' | 'servings'>>;
+export type Kept = Food | Meal;
+export const isOwn = ({ id, _shared_by }: Found) => id !== undefined && !_shared_by;
+
+/** One of the catalogue's lists. */
+export interface Tab {
+  label: string;
+  /** One of them, as a button names it. */
+  one: string;
+  icon: string;
+  /** Its name for the food editor. */
+  store: EditorHandover['foodStore'];
+  order: SettingStore<ListOrder>;
+  /** Its name in what the server tells of sharing. */
+  shares: 'foods' | 'meals' | 'recipes';
+  own: () => Promise<Kept[]>;
+  /** What others share; the person's own may stand among it. */
+  group: () => Promise<Kept[]>;
+  /** The id is that of somebody else's record. */
+  copy: (id: ServerId) => Promise<Kept>;
+  remove: (id: RowId) => Promise<unknown>;
+}
+
+const meals = {
+  copy: (id: ServerId) => ZvApi.copyMeal(id),
+  remove: (id: RowId) => ZvApi.deleteMeal(id),
+};
+
+export const FOODS: Tab = {
+  label: 'Foods',
+  one: 'Food',
+  icon: 'restaurant',
+  store: 'foodList',
+  order: settings.foodsSort,
+  shares: 'foods',
+  own: () => ZvApi.getFoods(),
+  group: () => ZvApi.getGroupFoods(),
+  copy: (id) => ZvApi.copyFood(id),
+  remove: (id) => ZvApi.deleteFood(id),
+};
+export const MEALS: Tab = {
+  ...meals,
+  label: 'Meals',
+  one: 'Meal',
+  icon: 'dinner_dining',
+  store: 'meals',
+  order: settings.mealsSort,
+  shares: 'meals',
+  own: () => ZvApi.getMeals(),
+  group: () => ZvApi.getGroupMeals(),
+};
+export const RECIPES: Tab = {
+  ...meals,
+  label: 'Recipes',
+  one: 'Recipe',
+  icon: 'menu_book',
+  store: 'recipes',
+  order: settings.recipesSort,
+  shares: 'recipes',
+  own: () => ZvApi.getRecipes(),
+  group: () => ZvApi.getGroupRecipes(),
+};
+export const TABS: readonly Tab[] = [FOODS, MEALS, RECIPES];

@@ -1,0 +1,91 @@
+import { expect, onTestFinished, test, vi } from 'vitest';
+import type { AccountOwnerTag } from '@/app/session';
+import { startPhone } from '../../../dev/phone/in-process';
+import { openWindowOn } from '../../../dev/phone/window';
+import { serve } from '../../../dev/server/testing/serve';
+
+/** A phone that holds one food of its server and one that was made here, and somebody who signs in. */
+async function start(ownerOf: (now: Required<Omit<AccountOwnerTag, 'local'>>) => object | null) {
+  const server = await serve();
+  onTestFinished(server.stop);
+  const { user } = await (await server.signUp('Ada')).get('/auth/me');
+  const { instance_id: i } = await server.anybody.get('/auth/status');
+  const { phone } = startPhone();
+  openWindowOn(phone);
+  localStorage.setItem('zv:nativeMode', 'server');
+  localStorage.setItem('zv:serverUrl', server.anybody.url);
+
+  const session = await import('@/app/session');
+  const db = await import('@/db');
+  const account = await import('.');
+  await db.dbUpsertFromServer('foods', [{ id: 5, name: 'Oats', nutrition: {} }] as never);
+  await db.dbCreateFood({ name: 'Soup', nutrition: {} });
+  const owner = ownerOf({
+    i,
+    s: session.serverKey(),
+    u: user.id,
+    c: user.created_at,
+  });
+  if (owner) await db.setMeta('account', JSON.stringify(owner));
+
+  const foods = async () =>
+    Object.fromEntries((await db.dbGetFoods()).map(({ name, server_id }) => [name, server_id]));
+  account.showAccount(user);
+  return { ...session, ...account, db, foods, user, server };
+}
+
+const MOVED = { s: 'https://old.example' };
+const ours = { Oats: 5, Soup: null };
+const anew = { Oats: null, Soup: null };
+
+test.each<
+  [
+    who: string,
+    owner: Parameters<typeof start>[0],
+    answers: { sameServer?: boolean; discard?: boolean },
+    left: object,
+  ]
+>([
+  ['nobody yet', () => null, {}, ours],
+  ['the same person', (now) => now, {}, ours],
+  ['them, before accounts said when they were made', ({ c: _, ...now }) => now, {}, ours],
+  ['them, and the server has moved', (now) => ({ ...now, ...MOVED }), {}, ours],
+  [
+    'them on a server without a name',
+    (n) => ({ ...n, ...MOVED, i: null }),
+    { sameServer: true },
+    ours,
+  ],
+  [
+    'a stranger on a server without a name',
+    (now) => ({ ...now, ...MOVED, i: null }),
+    { sameServer: false, discard: true },
+    {},
+  ],
+  ['somebody with their old id', (now) => ({ ...now, c: '2020-01-01' }), { discard: true }, {}],
+  ['somebody who is missed', (now) => ({ ...now, u: 99 }), { discard: false }, ours],
+  ['somebody who has moved out', (now) => ({ ...now, u: 99 }), { discard: true }, {}],
+  ['a phone alone', () => ({ local: true }), {}, anew],
+  ['a phone that was theirs', (now) => ({ ...now, local: true }), {}, ours],
+  ['a phone that was somebody else’s', (n) => ({ ...n, u: 99, local: true }), {}, anew],
+])('the copy of %s', async (_, ownerOf, answers, left) => {
+  const { ensureLocalAccount, localCopyIsCurrent, foods, readOwner, user, serverKey } =
+    await start(ownerOf);
+  const asked: typeof answers = {};
+  const signOut = vi.fn(async () => {});
+  const opened = await ensureLocalAccount(user, {
+    sameServer: async () => (asked.sameServer = answers.sameServer!),
+    confirm: async (count) => {
+      expect(count).toBe(1);
+      return (asked.discard = answers.discard!);
+    },
+    signOut,
+  });
+  expect(asked).toEqual(answers);
+  expect(await foods()).toEqual(left);
+  expect([opened, localCopyIsCurrent(), signOut.mock.calls.length]).toEqual(
+    answers.discard === false ? [false, false, 1] : [true, true, 0],
+  );
+  if (opened)
+    expect(await readOwner()).toMatchObject({ s: serverKey(), u: user.id, c: user.created_at });
+});

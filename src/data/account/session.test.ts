@@ -1,0 +1,77 @@
+import { get } from 'svelte/store';
+import { expect, onTestFinished, test, vi } from 'vitest';
+import { startPhone } from '../../../dev/phone/in-process';
+import { openWindowOn } from '../../../dev/phone/window';
+import { serve } from '../../../dev/server/testing/serve';
+
+/** A phone that knows Ada, and a session of Ben's that is on its way to it. */
+async function start() {
+  const server = await serve();
+  const sessionOf = async (name: string) => {
+    const person = await server.signUp(name);
+    const token = person.headers.Authorization!.slice('Bearer '.length);
+    return { token, user: (await person.get('/auth/me')).user };
+  };
+  const [ada, ben] = [await sessionOf('Ada'), await sessionOf('Ben')];
+  const { phone } = startPhone();
+  openWindowOn(phone);
+  phone.secureStorage.put('zv:authToken', ada.token);
+  const kept = {
+    'zv:nativeMode': 'server',
+    'zv:serverUrl': server.anybody.url,
+    'zv:cachedUser': JSON.stringify(ada.user),
+    'zv:cachedUserMgmt': '1',
+  };
+  for (const [key, value] of Object.entries(kept)) localStorage.setItem(key, value);
+  const { getAuthToken, loadAuthToken } = await import('@/app/runtime');
+  const { currentUser } = await import('@/app/session');
+  const account = await import('.');
+  await loadAuthToken();
+  onTestFinished(async () => {
+    server.faults.clear();
+    await server.stop();
+  });
+  const who = () => [get(currentUser)?.username, getAuthToken()];
+  const asked = (path: string) => server.faults.requests.filter((one) => one.path === path).length;
+  return { ...account, ada, ben, faults: server.faults, who, asked };
+}
+const link = (session: { token: string }) => new URLSearchParams(session);
+const begin = () => localStorage.setItem('zv:signInBegun', String(Date.now()));
+
+test('a link signs in only who asked for it here, and once', async () => {
+  const { loadAuthState, followSignInLink, ada, ben, who } = await start();
+  await loadAuthState();
+  await followSignInLink(link({ token: ben.token }));
+  expect(who()).toEqual(['Ada', ada.token]);
+  begin();
+  await followSignInLink(link({ token: ben.token }));
+  expect(who()).toEqual(['Ben', ben.token]);
+  await followSignInLink(link({ token: ada.token }));
+  expect(who()).toEqual(['Ben', ben.token]);
+});
+
+test('what a server says late of the one before does not touch the next', async () => {
+  vi.spyOn(console, 'warn').mockImplementation(() => {});
+  const { loadAuthState, followSignInLink, ben, faults, who, asked } = await start();
+  faults.answer('GET /api/auth/me', 401, {}, 1);
+  const release = faults.hold('GET /api/auth/status', 1);
+  await loadAuthState();
+  expect(who()[0]).toBe('Ada');
+  await vi.waitFor(() => expect(asked('/api/auth/me')).toBe(3));
+  begin();
+  await followSignInLink(link({ token: ben.token }));
+  release();
+  await new Promise((resolve) => setTimeout(resolve, 200));
+  expect(who()).toEqual(['Ben', ben.token]);
+});
+
+test('a session that the server has ended leaves nobody signed in', async () => {
+  const { loadAuthState, faults, who } = await start();
+  faults.answer('GET /api/auth/me', 401, { error: 'Sign in first.' });
+  await loadAuthState();
+  await vi.waitFor(() => expect(who()[0]).toBeUndefined());
+  expect(['hv:userId', 'zv:cachedUser'].map((key) => localStorage.getItem(key))).toEqual([
+    null,
+    null,
+  ]);
+});

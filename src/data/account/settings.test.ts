@@ -1,0 +1,110 @@
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
+import { startPhone } from '../../../dev/phone/in-process';
+import { openWindowOn } from '../../../dev/phone/window';
+import { serve } from '../../../dev/server/testing/serve';
+
+const queueSetting = vi.hoisted(() => vi.fn(async (_key: string, _value: unknown) => true));
+vi.mock('@/data/offline', () => ({ queueSetting, queuedSettings: async () => ['waterUnit'] }));
+beforeEach(() => void queueSetting.mockClear());
+
+/** Ada's settings in a browser or on a phone, and her account on the server. */
+async function start(way: 'web' | 'phone') {
+  const server = await serve();
+  const ada = await server.signUp('Ada');
+  const { user } = await ada.get('/auth/me');
+  const { phone } = startPhone();
+  openWindowOn(phone);
+  if (way === 'web') {
+    Reflect.deleteProperty(globalThis, 'androidBridge');
+    const { fetch } = globalThis;
+    vi.spyOn(globalThis, 'fetch').mockImplementation((path, options) =>
+      fetch(new URL(String(path), server.anybody.url), {
+        ...options,
+        headers: { ...options?.headers, ...ada.headers },
+      }),
+    );
+  } else {
+    localStorage.setItem('zv:nativeMode', 'server');
+    localStorage.setItem('zv:serverUrl', server.anybody.url);
+  }
+  const { setAuthToken } = await import('@/app/runtime');
+  const { accountGate, gateKey } = await import('@/app/session');
+  const app = await import('@/app/settings');
+  const account = await import('.');
+  if (way === 'phone') void setAuthToken(ada.headers.Authorization!.slice('Bearer '.length));
+  accountGate.set({ state: 'ready', key: gateKey(user.id), error: null });
+  const { followChanges } = await import('@/app/settings/stores');
+  followChanges();
+  account.showAccount(user);
+  account.followSettings();
+  const { sendWaitingSettings } = await import('./send-settings');
+  onTestFinished(async () => {
+    server.faults.clear();
+    await sendWaitingSettings();
+    await server.stop();
+  });
+  const writes = () =>
+    server.faults.requests.flatMap(({ method, body }) => (method === 'PUT' ? [body] : []));
+  return { ...app, ...account, ada, faults: server.faults, writes, sendWaitingSettings };
+}
+
+test('the last of several quick changes goes up once, and what belongs to a device never', async () => {
+  const { settings, writes, ada } = await start('web');
+  for (const unit of ['kJ', 'kcal', 'kJ'] as const) settings.energyUnit.set(unit);
+  settings.appearance.set('dark');
+  await vi.waitFor(async () => expect(writes()).toHaveLength(1), 3000);
+  expect(await ada.get('/settings')).toEqual({ energyUnit: 'kJ' });
+});
+
+test('the server’s settings arrive, but for those of the device and those that wait here', async () => {
+  const { settings, loadServerSettings, ada } = await start('web');
+  const theirs = { weightUnit: 'kg', appearance: 'dark', waterUnit: 'l' };
+  await ada.put('/settings/bulk', { settings: theirs });
+  await loadServerSettings();
+  expect(settings.weightUnit.get()).toBe('kg');
+  expect(settings.appearance.get()).toBe('system');
+  expect(settings.waterUnit.get()).toBe('ml');
+});
+
+test.each([
+  [503, true],
+  [429, true],
+  [401, true],
+  [400, false],
+])('after a refusal with %i it is kept for later: %s', async (status, isKept) => {
+  vi.spyOn(console, 'warn').mockImplementation(() => {});
+  const { bulkSet, faults } = await start('web');
+  faults.answer('PUT /api/settings/bulk', status, {});
+  await bulkSet({ energyUnit: 'kJ', aiApiKey: 'secret', setupComplete: true });
+  const kept = [
+    ['energyUnit', 'kJ'],
+    ['aiApiKey', null],
+  ];
+  expect(queueSetting.mock.calls).toEqual(isKept ? kept : []);
+});
+
+test('a phone remembers what the server has not heard, and no secret stands in its database', async () => {
+  vi.spyOn(console, 'warn').mockImplementation(() => {});
+  const { settings, loadServerSettings, sendWaitingSettings, ada, faults } = await start('phone');
+  const { dbGetPendingSettings } = await import('@/db');
+  const pending = async () =>
+    Object.fromEntries((await dbGetPendingSettings()).map(({ key, value }) => [key, value]));
+  await ada.put('/settings/bulk', { settings: { weightUnit: 'lb', timezone: 'UTC' } });
+
+  const heal = faults.answer('PUT /api/settings', 503, {});
+  settings.weightUnit.set('kg');
+  settings.aiApiKey.set('secret');
+  await vi.waitFor(async () =>
+    expect(await pending()).toEqual({ weightUnit: '"kg"', aiApiKey: 'null' }),
+  );
+  await sendWaitingSettings();
+  await loadServerSettings();
+  expect(settings.weightUnit.get()).toBe('kg');
+  expect(Object.keys(await pending())).toHaveLength(2);
+
+  heal();
+  settings.aiApiKey.set('another');
+  await sendWaitingSettings();
+  expect(await ada.get('/settings')).toMatchObject({ weightUnit: 'lb', aiApiKey: 'another' });
+  expect(await pending()).toEqual({ weightUnit: '"kg"' });
+});

@@ -1,0 +1,118 @@
+// @vitest-environment jsdom
+import 'fake-indexeddb/auto';
+import { beforeEach, expect, test, vi } from 'vitest';
+import {
+  clearDraft,
+  draftKey,
+  loadDraft,
+  loadDraftImg,
+  makeDebouncedPersist,
+  migrateUnscopedDrafts,
+  newItemKey,
+  saveDraft,
+  saveDraftImg,
+  sweepDrafts,
+} from './drafts';
+
+const HOURS = 60 * 60 * 1000;
+const signIn = (id: string) => localStorage.setItem('hv:userId', id);
+const drafts = () => Object.keys(localStorage).filter((key) => key.includes(':draft:'));
+
+beforeEach(() => {
+  localStorage.clear();
+  vi.useFakeTimers({ toFake: ['Date', 'setTimeout', 'clearTimeout'] });
+});
+
+test.each([
+  [12, null, 'edit:12'],
+  ['undefined', null, 'new'],
+  ['', { barcode: '400' }, 'new'],
+  [undefined, { name: ' Oat Milk ', brand: 'Acme' }, 'pick:name:oat milk|acme'],
+  [undefined, { name: 'Oat Milk', barcode: '400' }, 'pick:barcode:400'],
+  [undefined, { name: 'Soup', _mealieSlug: 'soup' }, 'pick:mealie:soup'],
+  [undefined, { source_app: 'panvelo', source_external_id: '7' }, 'pick:panvelo:7'],
+])('the draft of id %j made from %j is %s', (id, prefill, tail) => {
+  expect(draftKey('food', id, prefill)).toBe(`zv:food:draft:${tail}`);
+  signIn('3');
+  expect(draftKey('food', id, prefill)).toBe(`zv:u3:food:draft:${tail}`);
+});
+
+test('a draft is there for four hours, with its photo, and not a moment longer', async () => {
+  const key = draftKey('food');
+  saveDraft(key, { name: 'Oats', imgUrl: 'data:photo' });
+  vi.advanceTimersByTime(4 * HOURS);
+  expect(loadDraft(key)).toEqual({ name: 'Oats' });
+  expect(await loadDraftImg(key)).toBe('data:photo');
+  vi.advanceTimersByTime(1);
+  expect(loadDraft(key)).toBeNull();
+  expect([drafts(), await loadDraftImg(key)]).toEqual([[], null]);
+});
+
+test('of a burst the last state is kept, after a pause or as soon as the page may go', () => {
+  const [paused, gone] = [draftKey('food', 1), draftKey('food', 2)];
+  const persist = makeDebouncedPersist(paused);
+  for (const name of ['O', 'Oa', 'Oat']) {
+    vi.advanceTimersByTime(300);
+    persist({ name });
+  }
+  expect(loadDraft(paused)).toBeNull();
+  vi.advanceTimersByTime(400);
+  expect(loadDraft(paused)).toEqual({ name: 'Oat' });
+
+  const leaving = makeDebouncedPersist(gone);
+  leaving({ name: 'Tea' });
+  leaving.flush();
+  expect(loadDraft(gone)).toEqual({ name: 'Tea' });
+  clearDraft(gone);
+  vi.advanceTimersByTime(1000);
+  expect(loadDraft(gone)).toBeNull();
+});
+
+test('a new item finds what was left last, whatever it was begun with', () => {
+  saveDraft(draftKey('food', 7), { name: 'of a saved food' });
+  expect(newItemKey('food')).toBe(draftKey('food'));
+  for (const key of [draftKey('food'), draftKey('food', null, { name: 'Tofu' })]) {
+    saveDraft(key, {});
+    expect(newItemKey('food')).toBe(key);
+    vi.advanceTimersByTime(1000);
+  }
+});
+
+test('drafts without a scope become those of whoever is signed in, once', async () => {
+  signIn('3');
+  const key = 'zv:food:draft:new';
+  const scoped = draftKey('food');
+  saveDraft(key, { name: 'Oats' });
+  await saveDraftImg(key, 'data:photo');
+  migrateUnscopedDrafts();
+  expect(drafts()).toEqual([scoped]);
+  expect(loadDraft(scoped)).toEqual({ name: 'Oats' });
+  expect(await loadDraftImg(scoped)).toBe('data:photo');
+
+  saveDraft(key, {});
+  migrateUnscopedDrafts();
+  expect(drafts()).toContain(key);
+});
+
+test('a draft that finds no room for its copy stays, and the next start tries again', () => {
+  signIn('3');
+  saveDraft('zv:meal:draft:new', { name: 'Soup' });
+  const full = vi.spyOn(Storage.prototype, 'setItem').mockImplementation(() => {
+    throw new DOMException('full', 'QuotaExceededError');
+  });
+  migrateUnscopedDrafts();
+  expect(drafts()).toEqual(['zv:meal:draft:new']);
+  full.mockRestore();
+  migrateUnscopedDrafts();
+  expect(loadDraft(draftKey('meal'))).toEqual({ name: 'Soup' });
+});
+
+test('the sweep takes what is old or broken from everybody, and leaves the rest', () => {
+  localStorage.setItem('zv:drafts:scoped', '1');
+  saveDraft('zv:u1@10.0.0.5_81:meal:draft:new', {});
+  vi.advanceTimersByTime(5 * HOURS);
+  saveDraft('zv:u2:food:draft:new', {});
+  localStorage.setItem('zv:food:draft:edit:1', '{"state":{}}');
+  sweepDrafts();
+  expect(drafts()).toEqual(['zv:u2:food:draft:new']);
+});

@@ -1,0 +1,28 @@
+import { request, ServerError } from '@/app/server/request';
+import { endSession } from '@/app/session';
+import type { Task } from './task';
+
+/** Milliseconds of silence. */
+const PATIENCE = 30_000;
+
+/** Asks the server on behalf of a task. A session that it no longer knows ends here. */
+export async function ask<Answer>(
+  { signal, current }: Task,
+  method: 'GET' | 'POST' | 'PUT',
+  path: string,
+  body?: object,
+): Promise<Answer> {
+  try {
+    return await request<Answer>(method, path, { body, signal, timeout: PATIENCE });
+  } catch (cause) {
+    const { status } = cause as ServerError;
+    if (!status) throw cause;
+    // An old session's late answer says nothing about a newer one.
+    if (status === 401 && current()) {
+      console.warn('[sync] received 401 — clearing local auth so the user can re-sign-in');
+      await endSession();
+    }
+    const what = method === 'GET' ? 'Pull' : 'Push';
+    throw new ServerError(`${what} failed: ${status}`, { status, cause });
+  }
+}

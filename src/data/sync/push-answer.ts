@@ -1,0 +1,68 @@
+import {
+  dbMarkSettingsSynced,
+  dbMarkSynced,
+  dbMarkTombstonesSynced,
+  dbUpsertFromServer,
+  type PendingRows,
+  type PushedRow,
+  type PushedTable,
+  type SentRow,
+} from '@/db';
+import type { ServerId } from '@/domain/ids';
+import type { PushAnswer, PushedEntry, SettingRow } from '@/domain/wire';
+import { THERE } from './push-body';
+import { takeSettings } from './settings';
+import type { Task } from './task';
+
+interface Sent {
+  rows: PendingRows;
+  settings: SettingRow[];
+}
+
+/** Of two versions of these the later one counts, and the server says when that is its own. */
+const COMPARED = ['foods', 'meals', 'activity_log', 'fasts'] as const;
+
+const theirs = (entries: PushedEntry[] = []) => entries.flatMap(({ row }) => (row as never) ?? []);
+
+/** A new row that the answer leaves out is not there. */
+function arrived(rows: (SentRow & { deleted_at?: string | null })[], entries: PushedEntry[]) {
+  const said = new Map(entries.map((entry) => [entry.client_id, entry]));
+  return rows.flatMap((row) => {
+    const entry = said.get(row.id);
+    const server_id = (entry?.server_id as ServerId | null | undefined) ?? row.server_id;
+    return server_id || (entry && row.deleted_at) ? { ...row, server_id } : [];
+  });
+}
+
+function createdIn(table: 'foods' | 'meals', before: SentRow[], after: SentRow[]): PushedRow[] {
+  const isNew = new Set(before.filter((row) => !row.server_id).map(({ id }) => id));
+  return after.flatMap(({ id, server_id }) =>
+    isNew.has(id) && server_id ? { table, localId: id, serverId: server_id } : [],
+  );
+}
+
+/** Writes down what the server made of a push. Answers the foods and meals that are new there. */
+export async function takeAnswer(
+  { rows, settings }: Sent,
+  taken: PushAnswer['taken'],
+  task: Task,
+): Promise<PushedRow[]> {
+  const { current } = task;
+  const created: PushedRow[] = [];
+  for (const table of Object.keys(THERE) as PushedTable[]) {
+    const entries = taken[THERE[table]];
+    if (!entries) continue;
+    const there = table === 'wellness_data' ? rows[table] : arrived(rows[table], entries);
+    await dbMarkSynced(table, there, current);
+    if (table === 'diary') await dbMarkTombstonesSynced(rows.tombstones, current);
+    if (table === 'foods' || table === 'meals')
+      created.push(...createdIn(table, rows[table], there));
+  }
+  for (const table of COMPARED)
+    await dbUpsertFromServer(table, theirs(taken[THERE[table]]), current);
+  if (taken.settings) {
+    await dbMarkSettingsSynced(settings, current);
+    await takeSettings(theirs(taken.settings), task);
+  }
+  return created;
+}

@@ -1,0 +1,59 @@
+import { serverKeepsNotes } from '@/app/server/identity';
+import { asServerTime, dbInstallId, serverNowIso, type PendingRows, type PushedTable } from '@/db';
+import {
+  activityToPush,
+  dayToPush,
+  deletionsToPush,
+  fastToPush,
+  foodToPush,
+  mealToPush,
+  wellnessToPush,
+  workoutToPush,
+  type SettingRow,
+} from '@/domain/wire';
+import { settingsToPush } from './settings';
+
+/** What the server calls the tables. */
+export const THERE = {
+  foods: 'foods',
+  meals: 'meals',
+  diary: 'diary',
+  activity_log: 'activity',
+  fasts: 'fasts',
+  wellness_data: 'wellness',
+  workouts: 'workouts',
+} as const satisfies Record<PushedTable, string>;
+
+const NOTHING = { items: [], water: [] };
+
+/**
+ * A time of this phone's clock the server would correct by how long the push was under way, and so
+ * mix up changes that follow each other closely.
+ */
+const timed = <Row extends { updated_at: string }>(rows: Row[]) =>
+  rows.map((row) => ({ ...row, updated_at: asServerTime(row.updated_at) }));
+
+/** Rows of this phone as a push carries them, by the server's names for the tables. */
+export async function bodyOf(rows: PendingRows, settings: SettingRow[]) {
+  const install = await dbInstallId();
+  const keepsNotes = rows.diary.length > 0 && (await serverKeepsNotes());
+  const deletions = new Map(Object.entries(rows.tombstones));
+  const days = timed(rows.diary).map((day) => {
+    const gone = deletions.get(day.date) ?? NOTHING;
+    deletions.delete(day.date);
+    return dayToPush(day, gone, keepsNotes);
+  });
+  const otherDays = [...deletions].map(([date, gone]) =>
+    deletionsToPush(date, gone, serverNowIso()),
+  );
+  return {
+    foods: timed(rows.foods).map((food) => foodToPush(food, install)),
+    meals: timed(rows.meals).map((meal) => mealToPush(meal, install)),
+    diary: [...days, ...otherDays],
+    activity: timed(rows.activity_log).map((entry) => activityToPush(entry, install)),
+    fasts: timed(rows.fasts).map((fast) => fastToPush(fast, install)),
+    wellness: rows.wellness_data.map(wellnessToPush),
+    settings: settingsToPush(timed(settings)),
+    workouts: rows.workouts.map(workoutToPush),
+  };
+}

@@ -1,0 +1,40 @@
+import {
+  _applySetting,
+  DEVICE_PREFS,
+  getSetting,
+  isRecentlyChanged,
+  SECRETS,
+} from '@/app/settings';
+import { dbGetPendingSettings, dbUpsertSettingFromServer, type Applied } from '@/db';
+import { jsonValue, settingToPush, type SettingRow, type WireSetting } from '@/domain/wire';
+import type { Task } from './task';
+
+/** The database holds no secrets: their rows say only that they changed. */
+export const settingsToPush = (rows: SettingRow[]) =>
+  rows.map((row) => ({
+    ...settingToPush(row),
+    ...(SECRETS.has(row.key) && { value: getSetting(row.key) }),
+  }));
+
+const isSame = (one: unknown, other: unknown) => JSON.stringify(one) === JSON.stringify(other);
+
+/** Takes over what the server says of settings, but for those that were changed here a moment ago. */
+export async function takeSettings(
+  settings: WireSetting[],
+  { current }: Task,
+): Promise<Applied<WireSetting>> {
+  const pending = new Set((await dbGetPendingSettings()).map(({ key }) => key));
+  if (!current()) return { kept: [], unfit: [] };
+  const isOurs = ({ key, value }: WireSetting) =>
+    (pending.has(key) || isRecentlyChanged(key)) && !isSame(getSetting(key), jsonValue(value));
+  const shared = settings.filter(({ key }) => !DEVICE_PREFS.has(key));
+  const kept = shared.filter(isOurs);
+  const taken = shared.filter((setting) => !kept.includes(setting));
+  for (const { key, value, deleted_at } of taken)
+    if (!deleted_at) _applySetting(key, jsonValue(value));
+  await dbUpsertSettingFromServer(
+    taken.map((row) => (SECRETS.has(row.key) ? { ...row, value: null } : row)),
+    current,
+  );
+  return { kept, unfit: [] };
+}

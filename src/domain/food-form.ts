@@ -1,0 +1,144 @@
+import { parseDecimal, parseExpression, positiveOr, roundTo } from './arithmetic';
+import { Nutrition, portionNutrition } from './nutrition';
+import type { Food, FoodDraft, NutritionMap } from './records';
+
+/** A food as it is typed: its numbers are text still. */
+export interface FoodForm {
+  name: string;
+  brand: string;
+  barcode: string;
+  notes: string;
+  imgUrl: string;
+  favorite: boolean;
+  categories: string[];
+  portion: string;
+  unit: string;
+  /** By nutrient, for the portion; energy in kcal. */
+  values: Record<string, string>;
+  /** Which of them were worked out from another. */
+  derived: Record<string, boolean>;
+  nutrition_basis: 'g' | 'ml' | null;
+  alt_units: { abbr: string; grams: string }[];
+  density_g_ml: string;
+}
+
+/** What a field for numbers holds: "12,5" or a small calculation such as "120 + 35"; else NaN. */
+export function readNumber(text: string): number {
+  const typed = text.trim().replaceAll(',', '.');
+  return /\d[\s)]*[-+*/(]/.test(typed) ? parseExpression(typed) : parseDecimal(typed);
+}
+
+/** For a field: nobody types more decimals than these. */
+export const numberText = (value: unknown) => {
+  const number = parseDecimal(value);
+  return Number.isFinite(number) ? String(roundTo(number, 4)) : '';
+};
+
+/** Energy as it is shown and typed in kJ; it is kept in kcal. */
+export function kjText(kcal: string): string {
+  const number = readNumber(kcal);
+  return number > 0 ? String(Math.round(Nutrition.kcalToKj(number))) : '';
+}
+export function kcalText(kj: string): string {
+  const number = readNumber(kj);
+  return Number.isFinite(number) ? String(Nutrition.kjToKcal(number)) : '';
+}
+
+const mapValues = <Value, Result>(
+  values: Record<string, Value>,
+  change: (value: Value, id: string) => Result,
+) => Object.fromEntries(Object.entries(values).map(([id, value]) => [id, change(value, id)]));
+
+export function formOf(food: Partial<FoodDraft>): FoodForm {
+  const { _derived = {}, ...nutrition } = portionNutrition(food);
+  return {
+    name: food.name ?? '',
+    brand: food.brand ?? '',
+    barcode: food.barcode ?? '',
+    notes: food.notes ?? '',
+    imgUrl: food.imgUrl ?? '',
+    favorite: !!food.favorite,
+    categories: food.categories ?? [],
+    portion: numberText(positiveOr(100, food.portion)),
+    unit: food.unit || 'g',
+    values: mapValues(nutrition, numberText),
+    derived: _derived,
+    nutrition_basis: food.nutrition_basis ?? null,
+    alt_units: (food.alt_units ?? []).map(({ abbr, grams }) => ({ abbr, grams: String(grams) })),
+    density_g_ml: numberText(food.density_g_ml),
+  };
+}
+
+/** The record of a form. What the form knows nothing of comes from the food that it was made from. */
+export function foodOf(form: FoodForm, food: Partial<FoodDraft> = {}): FoodDraft {
+  const amounts = Object.entries(form.values)
+    .map(([id, text]) => [id, readNumber(text)] as const)
+    .filter(([, amount]) => Number.isFinite(amount));
+  const nutrition: NutritionMap = Object.fromEntries(amounts);
+  const derived = Object.entries(form.derived).filter(([, is]) => is);
+  if (derived.length) nutrition._derived = Object.fromEntries(derived);
+  const density = readNumber(form.density_g_ml);
+  return {
+    ...food,
+    name: form.name.trim(),
+    brand: form.brand.trim(),
+    barcode: form.barcode.trim(),
+    notes: form.notes,
+    imgUrl: form.imgUrl,
+    favorite: form.favorite ? 1 : 0,
+    categories: form.categories,
+    portion: positiveOr(100, readNumber(form.portion)),
+    unit: form.unit || 'g',
+    nutrition,
+    nutrition_basis: form.nutrition_basis,
+    alt_units: form.alt_units
+      .map(({ abbr, grams }) => ({ abbr: abbr.trim(), grams: readNumber(grams) }))
+      .filter(({ abbr, grams }) => abbr && grams > 0),
+    density_g_ml: Number.isFinite(density) ? density : null,
+  };
+}
+
+/** The values that were given for one portion, for another one. What is not above 0 stays away. */
+export const scaleValues = (values: FoodForm['values'], from: number, to: number) =>
+  Object.fromEntries(
+    Object.entries(values)
+      .map(([id, text]) => [id, readNumber(text) * (to / from)] as const)
+      .filter(([, amount]) => amount > 0)
+      .map(([id, amount]) => [id, numberText(amount)]),
+  );
+
+/** Typing one nutrient. Sodium makes salt, and salt sodium. */
+export function typeNutrient(
+  { values, derived }: Pick<FoodForm, 'values' | 'derived'>,
+  id: string,
+  text: string,
+) {
+  const { _derived, ...made } = Nutrition.deriveSodiumSalt<NutritionMap>({
+    [id]: readNumber(text),
+  });
+  return {
+    values: { ...values, ...mapValues(made, numberText), [id]: text },
+    derived: { ...derived, ..._derived, [id]: false },
+  };
+}
+
+const code = (barcode: unknown) =>
+  String(barcode ?? '')
+    .trim()
+    .replace(/^0+/, '');
+
+/** Another food with the same barcode. */
+export function findSameBarcode(
+  foods: readonly Food[],
+  { barcode, id }: Pick<FoodDraft, 'barcode' | 'id'>,
+): Food | undefined {
+  const wanted = code(barcode);
+  return wanted ? foods.find((food) => food.id !== id && code(food.barcode) === wanted) : undefined;
+}
+
+/** Whether a food is the one that was sent: a server answers a barcode that it knows with its own. */
+export const isAsSent = (food: Food, sent: FoodDraft) =>
+  food.name.trim() === sent.name &&
+  Object.entries(sent.nutrition).every(
+    ([id, amount]) => id === '_derived' || food.nutrition[id] === amount,
+  );

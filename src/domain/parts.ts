@@ -1,0 +1,5 @@
+/** The same rows, so many at a time. */
+export const inParts = <Row>(rows: Row[], size: number): Row[][] =>
+  Array.from({ length: Math.ceil(rows.length / size) }, (_, part) =>
+    rows.slice(part * size, (part + 1) * size),
+  );

@@ -1,0 +1,202 @@
+import type { Page } from '@playwright/test';
+import { expect, test } from './journey';
+import type { PhoneApp } from './apps';
+import type { TestServer } from './server';
+
+const PASSWORD = 'Correct horse 1';
+
+/** With a password, which `signUp` alone does not give. */
+async function makeAccounts(server: TestServer, first: string, ...others: string[]) {
+  await server.anybody.post('/auth/register', { username: first, password: PASSWORD });
+  const admin = await server.signUp(first);
+  for (const username of others)
+    await admin.post('/auth/register', { username, password: PASSWORD });
+}
+
+const signInPage = (page: Page) => page.getByText('Sign in to your account');
+const diary = (page: Page) => page.getByRole('heading', { name: 'Diary' });
+const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true });
+const porridge = (page: Page) => page.getByText('Porridge');
+
+const day = () => ({
+  date: new Date().toLocaleDateString('sv'),
+  items: [{ uuid: 'porridge', meal: 0, name: 'Porridge', nutrition: { calories: 300 } }],
+});
+
+async function signIn(page: Page, username: string, password = PASSWORD) {
+  await page.getByLabel('Username').fill(username);
+  await page.getByLabel('Password', { exact: true }).fill(password);
+  await button(page, 'Sign In').click();
+}
+async function signOut(page: Page) {
+  await page.getByRole('button', { name: 'Open menu' }).click();
+  await button(page, 'Sign Out').click();
+  await expect(signInPage(page)).toBeVisible();
+}
+/** A phone starts the page anew. */
+async function signOutOfPhone(page: Page) {
+  const started = page.waitForEvent('load');
+  await signOut(page);
+  await started;
+  await expect(signInPage(page)).toBeVisible();
+}
+
+test('a browser changes hands, and everybody sees their own', async ({ open, server }) => {
+  await makeAccounts(server, 'Ada', 'Ben');
+  await server.fill({ days: [day()] }, await server.signUp('Ada'));
+  await (await server.signUp('Ada')).put('/settings', { key: 'energyUnit', value: 'kJ' });
+  const { page } = await open('web');
+
+  await signIn(page, 'Ada', 'wrong');
+  await expect(page.getByText('Wrong user name or password.')).toBeVisible();
+  await signIn(page, ' Ada ');
+  await expect(porridge(page)).toBeVisible();
+  await expect(page.getByText(/1,255 kJ/).first()).toBeVisible();
+  const other = await page.context().newPage();
+  await other.goto(page.url());
+  await expect(porridge(other)).toBeVisible();
+
+  await signOut(page);
+  await expect(signInPage(other)).toBeVisible();
+  await signIn(page, 'Ben');
+  for (const tab of [page, other]) {
+    await expect(diary(tab)).toBeVisible();
+    await expect(tab.getByText('kcal').first()).toBeVisible();
+    await expect(porridge(tab)).toBeHidden();
+  }
+});
+
+test('a sign-out that the server did not hear of still holds', async ({ open, server }) => {
+  const { page } = await open('web', { account: 'Ada' });
+  const heal = server.faults.answer('POST /api/auth/logout', 503, {});
+  await signOut(page);
+  await page.reload();
+  await expect(signInPage(page)).toBeVisible();
+  expect(await page.context().cookies()).toHaveLength(1);
+  heal();
+  await page.reload();
+  await expect(signInPage(page)).toBeVisible();
+  expect(await page.context().cookies()).toEqual([]);
+});
+
+for (const way of ['web', 'phone with server'] as const)
+  test(`a server that stumbles changes nobody (${way})`, async ({ open, server }) => {
+    const app = await open(way, { account: 'Ada' });
+    const menu = button(app.page, 'Open menu');
+    await expect(menu).toBeVisible();
+    server.faults.answer('GET /api/auth/:what', 503, { error: 'Not now', active: false });
+    await app.reload();
+    await menu.click();
+    await expect(app.page.getByRole('dialog')).toContainText('Ada');
+    await expect(button(app.page, 'Sign Out')).toBeVisible();
+  });
+
+test('a change that is on its way wins over an older answer', async ({ open, server }) => {
+  await (await server.signUp('Ada')).put('/settings', { key: 'energyUnit', value: 'kcal' });
+  const { page } = await open('web', { account: 'Ada' });
+  await expect
+    .poll(() => server.faults.requests.map(({ body }) => body))
+    .toContainEqual({ key: 'timezone', value: expect.any(String) });
+  const before = server.faults.requests.length;
+  const writes = () =>
+    server.faults.requests
+      .slice(before)
+      .flatMap(({ method, body }) => (method === 'PUT' ? [body] : []));
+  const release = server.faults.hold('GET /api/settings', 1);
+  await page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')));
+  await expect
+    .poll(() => server.faults.requests.slice(before).map(({ path }) => path))
+    .toContain('/api/settings');
+
+  const unit = await page.evaluate(async () => {
+    const user = localStorage.getItem('hv:userId');
+    localStorage.setItem(`hv_u${user}_energyUnit`, '"kJ"');
+    dispatchEvent(new CustomEvent('hv:setting', { detail: { key: 'energyUnit' } }));
+    return `hv_u${user}_energyUnit`;
+  });
+  await expect.poll(writes).toEqual([{ key: 'energyUnit', value: 'kJ' }]);
+  release();
+  await page.waitForTimeout(500);
+  expect(await page.evaluate((key) => localStorage.getItem(key), unit)).toBe('"kJ"');
+  expect((await (await server.signUp('Ada')).get('/settings')).energyUnit).toBe('kJ');
+  expect(writes()).toEqual([{ key: 'energyUnit', value: 'kJ' }]);
+});
+
+test('a new phone is asked how it is to be used', async ({ open }) => {
+  const { page } = await open('new phone');
+  await page.getByText('Use Locally').click();
+  await expect(diary(page)).toBeVisible();
+  await page.reload();
+  await expect(diary(page)).toBeVisible();
+});
+
+test('a new phone finds its server, and its person stays signed in', async ({ open, server }) => {
+  await makeAccounts(server, 'Ada');
+  const app = await open('new phone');
+  const { page } = app;
+  await page.getByText('Connect to Server').click();
+  await button(page, 'Next').click();
+  await expect(page.getByText('Enter your server URL')).toBeVisible();
+  const address = page.getByLabel('Server URL');
+  await address.fill('http://127.0.0.1:9');
+  await button(page, 'Next').click();
+  await expect(page.getByText('Can’t reach 127.0.0.1:9.')).toBeVisible();
+  await address.fill(`${server.url}/`);
+  await button(page, 'Next').click();
+  await signIn(page, 'Ada', 'wrong');
+  await expect(page.getByText('Wrong user name or password.')).toBeVisible();
+  await signIn(page, 'Ada');
+  await expect(diary(page)).toBeVisible();
+
+  await app.kill();
+  await app.start();
+  await button(page, 'Open menu').click();
+  await expect(page.getByRole('dialog')).toContainText('Ada');
+});
+
+test('a phone signed out without its server shows nobody’s porridge', async ({ open, server }) => {
+  const app = await open('phone with server', { account: 'Ada' });
+  const { page } = app;
+  await app.kill();
+  app.fill({ days: [day()] });
+  await app.start();
+  await expect(porridge(page)).toBeVisible();
+  await app.goOffline();
+  await signOutOfPhone(page);
+  await app.kill();
+  await app.start();
+  await app.goOffline();
+  await expect(signInPage(page)).toBeVisible();
+  expect(server.faults.requests.filter(({ path }) => /sync.push/.test(path))).toEqual([]);
+});
+
+test('what waits on a phone is its owner’s, until somebody gives it up', async ({
+  open,
+  server,
+}) => {
+  await makeAccounts(server, 'Ada', 'Ben');
+  const app: PhoneApp = await open('phone with server', { account: 'Ada' });
+  const { page } = app;
+  await expect(diary(page)).toBeVisible();
+  await app.goOffline();
+  await signOutOfPhone(page);
+  await app.goOnline();
+  await app.kill();
+  app.fill({ days: [day()] });
+  await app.start();
+
+  const question = page.getByRole('alertdialog', { name: 'Another Account' });
+  await signIn(page, 'Ben');
+  await question.getByRole('button', { name: 'Cancel' }).click();
+  await expect(signInPage(page)).toBeVisible();
+  await signIn(page, 'Ada');
+  await expect(porridge(page)).toBeVisible();
+
+  await signOutOfPhone(page);
+  await signIn(page, 'Ben');
+  await question.getByRole('button', { name: 'Sign In Anyway' }).click();
+  await expect(diary(page)).toBeVisible();
+  await expect(porridge(page)).toBeHidden();
+  expect(app.query('SELECT * FROM diary')).toEqual([]);
+  expect(await (await server.signUp('Ben')).get('/diary')).toEqual([]);
+});

@@ -1,0 +1,210 @@
+import AxeBuilder from '@axe-core/playwright';
+import type { Page } from '@playwright/test';
+import { addDays, localDateStr } from '@/domain/dates';
+import type { DiaryItem } from '@/domain/records';
+import { expect, test, ways } from './journey';
+
+const today = localDateStr(new Date());
+const yesterday = addDays(today, -1);
+
+const entry = (name: string, changes: Partial<DiaryItem> = {}): DiaryItem => ({
+  uuid: name,
+  meal: 0,
+  name,
+  portion: 100,
+  unit: 'g',
+  quantity: 1,
+  nutrition: { calories: 200, proteins: 10, carbohydrates: 30, fat: 4 },
+  ...changes,
+});
+const dayWith = (...items: DiaryItem[]) => ({ days: [{ date: today, items }] });
+
+const meal = (page: Page, name: string) => page.getByRole('region', { name, exact: true });
+const button = (page: Page, name: string | RegExp) => page.getByRole('button', { name });
+const sheet = (page: Page) => page.getByRole('dialog');
+
+for (const way of ways)
+  test(`an entry is logged, changed, moved and removed, and stays so (${way})`, async ({
+    open,
+  }) => {
+    const app = await open(way);
+    const { page } = app;
+    await button(page, 'Quick calories for Breakfast').click();
+    await expect(sheet(page).getByLabel('Energy')).toBeFocused();
+    await page.keyboard.type('240');
+    await page.keyboard.press('Enter');
+    await page.keyboard.press('Enter');
+    await expect(meal(page, 'Breakfast')).toContainText(/Quick Calories\s+240 kcal/);
+
+    await button(page, 'Edit Quick Calories').click();
+    await sheet(page).getByLabel('Name').fill('Bun');
+    await sheet(page).getByLabel('Energy').fill('300');
+    await button(page, 'Save').dblclick();
+    await expect(page.getByText('Updated')).toHaveCount(1);
+    await expect(sheet(page)).toBeHidden();
+
+    await button(page, 'Actions for Bun').click();
+    await button(page, 'Move to Meal').click();
+    await sheet(page).getByRole('button', { name: 'Dinner' }).click();
+    await expect(page.getByText('Moved to Dinner')).toBeVisible();
+    await app.reload();
+    await expect(meal(page, 'Dinner')).toContainText(/Bun\s+300 kcal/);
+
+    await button(page, 'Actions for Bun').click();
+    await button(page, 'Delete').click();
+    await button(page, 'Remove').click();
+    await expect(page.getByText('Item removed')).toBeVisible();
+    await app.reload();
+    await expect(meal(page, 'Dinner')).toContainText('Tap to add food');
+  });
+
+test('another amount leaves what was written elsewhere meanwhile', async ({ open, server }) => {
+  const { page } = await open('web', dayWith(entry('Oats')));
+  await button(page, /^Oats/).click();
+  const amount = sheet(page).getByLabel('Number of Servings');
+  await expect(amount).toBeFocused();
+  const elsewhere = { items: [entry('Oats')], notes: 'Slept well', body_stats: { weight: 70 } };
+  await server.anybody.put(`/diary/${today}`, elsewhere);
+  await page.keyboard.type('2');
+  await sheet(page).getByLabel('Serving Size').fill('150');
+  await expect(sheet(page)).toContainText('Total Amount 300g');
+  await expect(sheet(page)).toContainText('600 kcal');
+  await page.keyboard.press('Enter');
+  await expect(meal(page, 'Breakfast')).toContainText(/300g\s+600 kcal/);
+  await expect(page.getByText('Updated')).toBeVisible();
+  expect(await server.anybody.get(`/diary/${today}`)).toMatchObject({
+    notes: 'Slept well',
+    body_stats: { weight: 70 },
+    items: [{ portion: 150, quantity: 2, nutrition: { calories: 300 } }],
+  });
+});
+
+test('a change shows at once, and what the server refuses comes back to be tried again', async ({
+  open,
+  server,
+}) => {
+  const { page } = await open('web', dayWith(entry('Oats')));
+  await button(page, /^Oats/).click();
+  const heal = server.faults.answer('PUT /api/diary/:date', 500, { error: 'The disk is full.' });
+  const release = server.faults.hold('GET /api/diary/:date');
+  await sheet(page).getByLabel('Number of Servings').fill('3');
+  await page.keyboard.press('Enter');
+  await expect(sheet(page)).toBeHidden();
+  await expect(meal(page, 'Breakfast')).toContainText('600 kcal');
+
+  release();
+  await expect(page.getByText('The disk is full.')).toBeVisible();
+  await expect(meal(page, 'Breakfast')).toContainText('200 kcal');
+  await expect(sheet(page).getByLabel('Number of Servings')).toHaveValue('3');
+  heal();
+  await button(page, 'Save').click();
+  await expect(page.getByText('Updated')).toBeVisible();
+});
+
+test('a sheet writes to the day that it was opened for', async ({ open, server }) => {
+  const { page } = await open('web', dayWith(entry('Oats')));
+  await button(page, 'Previous Day').click();
+  await expect(page.getByText('Yesterday')).toBeVisible();
+  await button(page, 'Quick calories for Lunch').click();
+  // Back at the page: the diary goes on to today.
+  await page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')));
+  await expect(meal(page, 'Breakfast')).toContainText('Oats');
+  await sheet(page).getByLabel('Energy').fill('99');
+  await page.keyboard.press('Enter');
+  await expect
+    .poll(async () => (await server.anybody.get(`/diary/${yesterday}`)).items)
+    .toMatchObject([{ meal: 1, nutrition: { calories: 99 } }]);
+  await expect(meal(page, 'Lunch')).toContainText('Tap to add food');
+});
+
+test('a touch held on an entry opens its menu and nothing else', async ({ open }) => {
+  const { page } = await open('web', dayWith(entry('Oats')));
+  const { x, y } = (await button(page, /^Oats/).boundingBox())!;
+  const hand = await page.context().newCDPSession(page);
+  const touch = (type: 'touchStart' | 'touchEnd', ...touchPoints: { x: number; y: number }[]) =>
+    hand.send('Input.dispatchTouchEvent', { type, touchPoints });
+  await touch('touchStart', { x: x + 80, y: y + 20 });
+  await page.waitForTimeout(600);
+  await touch('touchEnd');
+  await expect(button(page, 'Move to Meal')).toBeVisible();
+  await page.waitForTimeout(300);
+  await expect(sheet(page)).toHaveCount(1);
+});
+
+test('a day that cannot be read is no empty day', async ({ open, server }) => {
+  const { page } = await open('web', dayWith(entry('Oats')));
+  await expect(meal(page, 'Breakfast')).toContainText('Oats');
+  const heal = server.faults.answer('GET /api/diary/:date', 500, { error: 'No' });
+  await button(page, 'Next Day').click();
+  await expect(page.getByText('Could not reach server')).toBeVisible();
+  await expect(page.getByText('Tap to add food')).toHaveCount(0);
+  heal();
+  await button(page, 'Retry').click();
+  await expect(page.getByText('Tap to add food')).toHaveCount(4);
+  await expect(page.getByText('Could not reach server')).toBeHidden();
+});
+
+test('the goal grows with what was burned, in the unit of the person', async ({ open, server }) => {
+  server.faults.answer('GET /api/wellness/calories-out', 200, { calories_out: 2500 });
+  server.faults.answer('GET /api/activity/sum/:date', 200, { effective: 300 });
+  const settings = {
+    calorieGoalMode: 'dynamic',
+    calorieGoalFactor: 0.8,
+    diaryShowActivity: true,
+    calorieAdjustFromActivity: true,
+    diaryTotalsMode: 'remaining',
+    energyUnit: 'kJ',
+    goals: { carbohydrates: { max: 50, isPercent: true } },
+  };
+  const { page } = await open('web', { settings, ...dayWith(entry('Oats')) });
+  await button(page, 'Expand nutrition panel').click();
+  const dock = page.locator('.bottom-dock');
+  await expect(dock).toContainText('Goal 8,368 + Activity 1,255 = 9,623 kJ');
+  await expect(dock).toContainText('220g Carbs');
+  await expect(dock).toContainText(/8,786 .*kJ\s+left/);
+});
+
+test('widgets stand beside the meals, or come out of the edge', async ({ open }) => {
+  const { page } = await open('web', dayWith(entry('Oats')));
+  const widgets = page.getByRole('heading', { name: 'Overview' });
+  await expect(meal(page, 'Breakfast')).toBeVisible();
+  await expect(widgets).toBeHidden();
+  await page.setViewportSize({ width: 1440, height: 900 });
+  await button(page, 'Hide widget panel').click();
+  await page.reload();
+  await expect(meal(page, 'Breakfast')).toBeVisible();
+  await expect(widgets).toBeHidden();
+  await button(page, 'Open widget panel').click();
+  await button(page, 'Pin widget panel').click();
+  await expect(widgets).toBeVisible();
+  await expect(button(page, 'Open widget panel')).toBeHidden();
+});
+
+for (const appearance of ['dark', 'light'])
+  test(`everybody can use the ${appearance} diary`, async ({ open }) => {
+    const snack = entry('Snack', { type: 'quick_calories' });
+    const chili = entry('Chili', { _splitItems: [entry('Beans')] });
+    const settings = { appearance, goals: { sodium: { max: 1 }, fat: { max: 70 } } };
+    const { page } = await open('web', { settings, ...dayWith(entry('Oats'), snack, chili) });
+    const check = async () =>
+      expect(
+        (await new AxeBuilder({ page }).analyze()).violations.map((v) => [
+          v.id,
+          ...v.nodes.map((n) => n.html),
+        ]),
+      ).toEqual([]);
+    await button(page, 'Expand ingredients').click();
+    await button(page, 'Expand nutrition panel').click();
+    await page.waitForTimeout(500);
+    await check();
+    await page.setViewportSize({ width: 1440, height: 900 });
+    await expect(page.getByRole('heading', { name: 'Overview' })).toBeVisible();
+    await check();
+    for (const open of [/^Oats/, 'Edit Snack', 'Jump to Date']) {
+      await button(page, open).click();
+      await page.waitForTimeout(400);
+      await check();
+      await page.keyboard.press('Escape');
+      await expect(sheet(page)).toBeHidden();
+    }
+  });

@@ -1,0 +1,215 @@
+import AxeBuilder from '@axe-core/playwright';
+import type { Page } from '@playwright/test';
+import type { Food, FoodDraft } from '@/domain/records';
+import type { App, PhoneApp } from './apps';
+import { expect, test, ways } from './journey';
+
+const cola: FoodDraft = {
+  name: 'Cola',
+  barcode: '12345',
+  portion: 100,
+  unit: 'g',
+  nutrition: { calories: 250, fat: 1 },
+};
+
+const breakfast = (page: Page) => page.getByRole('region', { name: 'Breakfast' });
+const tap = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click();
+const field = (page: Page, label: string | RegExp) => page.getByLabel(label);
+
+/** From the diary to the editor, for a food that is nowhere to be found. */
+async function addFood(page: Page) {
+  await breakfast(page).getByRole('button', { name: 'Add Food' }).first().click();
+  await tap(page, 'Add New');
+  await expect(page.getByRole('heading', { name: 'Add Food' })).toBeVisible();
+}
+const openFood = (page: Page, id: number | string) =>
+  page.evaluate((food) => (location.hash = `#/foods/edit/${food}`), id);
+
+for (const way of ways)
+  test(`a new food is typed without lifting a finger from the keys, and logged (${way})`, async ({
+    open,
+  }) => {
+    const app = await open(way);
+    const { page } = app;
+    await addFood(page);
+    await expect(field(page, 'Name *')).toBeFocused();
+    for (const value of ['Rye bread', '50', '105', '1,2', '20', '3'])
+      await page.keyboard.type(`${value}\n`);
+    await expect(page.getByRole('button', { name: 'Save' })).toBeFocused();
+    await page.keyboard.press('Enter');
+    await expect(page.getByText('Added to diary')).toBeVisible();
+    await expect(breakfast(page)).toContainText(/Rye bread.*50g.*105/s);
+    await app.reload();
+    await expect(breakfast(page)).toContainText('105');
+  });
+
+test.describe('what is typed', () => {
+  async function restart(app: App) {
+    if ('kill' in app) {
+      await (app as PhoneApp).kill();
+      await (app as PhoneApp).start();
+    } else {
+      await app.page.goto('about:blank');
+      await app.page.goBack();
+      await app.page.evaluate(() => (location.hash = '#/'));
+    }
+  }
+
+  for (const way of ways)
+    test(`survives the end of the app, until it is discarded (${way})`, async ({ open }) => {
+      const app = await open(way);
+      const { page } = app;
+      await addFood(page);
+      await field(page, 'Name *').fill('Half a');
+      await field(page, /^Calories/).fill('99');
+      await page.getByText('Notes').click();
+      await field(page, 'Notes').fill('from the market');
+      await page.waitForTimeout(500);
+      await restart(app);
+
+      await addFood(page);
+      await expect(page.getByText('Restored unsaved changes')).toBeVisible();
+      await expect(field(page, 'Name *')).toHaveValue('Half a');
+      await expect(field(page, /^Calories/)).toHaveValue('99');
+      await expect(page.getByText('from the market')).toBeVisible();
+
+      await tap(page, 'Discard');
+      await expect(field(page, 'Name *')).toHaveValue('');
+      await restart(app);
+      await addFood(page);
+      await expect(field(page, 'Name *')).toHaveValue('');
+      await expect(page.getByText('Restored unsaved changes')).toBeHidden();
+    });
+});
+
+test('a reload in the middle forgets neither the food nor the meal that it is for', async ({
+  open,
+}) => {
+  const { page } = await open('web');
+  await addFood(page);
+  await field(page, 'Name *').fill('Tofu');
+  await page.reload();
+  await expect(field(page, 'Name *')).toHaveValue('Tofu');
+  await field(page, /^Calories/).fill('76');
+  await tap(page, 'Save');
+  await expect(breakfast(page)).toContainText('Tofu');
+});
+
+test('who saves right after a new serving size gets the values for it', async ({
+  open,
+  server,
+}) => {
+  const { page } = await open('web', { foods: [cola] });
+  const [{ id }] = (await server.anybody.get('/foods')) as [Food];
+  await openFood(page, id);
+  await field(page, 'Serving Size').fill('150');
+  await tap(page, 'Save');
+  await expect(page.getByText('Saved', { exact: true })).toBeVisible();
+  const kept = await server.anybody.get(`/foods/${id}`);
+  expect(kept).toMatchObject({ portion: 150, nutrition: { calories: 375, fat: 1.5 } });
+});
+
+test.describe('a barcode that belongs to another food', () => {
+  test('leads to that food, which is logged in its place', async ({ open }) => {
+    const { page } = await open('web', { foods: [cola] });
+    await addFood(page);
+    await field(page, 'Name *').fill('Koala');
+    await page.getByText('Brand and Barcode').click();
+    await field(page, 'Barcode').fill('0012345');
+    await tap(page, 'Open existing →');
+    await expect(field(page, 'Name *')).toHaveValue('Cola');
+    await page.goBack();
+    await expect(field(page, 'Name *')).toHaveValue('Koala');
+    await page.goForward();
+    await tap(page, 'Save');
+    await expect(breakfast(page)).toContainText('Cola');
+  });
+
+  for (const known of [true, false])
+    test(`stays with it, and the new food is one of its own (${
+      known ? 'warned' : 'the server knows more'
+    })`, async ({ open, server }) => {
+      const { page } = await open('web', { foods: known ? [cola] : [] });
+      await addFood(page);
+      await field(page, 'Name *').fill('Koala');
+      await field(page, /^Calories/).fill('7');
+      await page.getByText('Brand and Barcode').click();
+      await field(page, 'Barcode').fill('12345');
+      await page.waitForLoadState('networkidle');
+      if (!known) await server.anybody.post('/foods', cola);
+      await tap(page, 'Save');
+      await expect(
+        page.getByText('Saved without the barcode, which belongs to Cola'),
+      ).toBeVisible();
+      await expect(breakfast(page)).toContainText(/Koala.*7/s);
+      const foods: Food[] = await server.anybody.get('/foods');
+      expect(foods).toMatchObject([
+        { name: 'Cola', barcode: '12345', nutrition: cola.nutrition },
+        { name: 'Koala', nutrition: { calories: 7 } },
+      ]);
+      expect(foods[1]!.barcode).toBeFalsy();
+    });
+});
+
+for (const fault of ['POST /api/foods', 'PUT /api/diary/:date'])
+  test(`a second try makes no second food (${fault})`, async ({ open, server }) => {
+    const { page } = await open('web');
+    await addFood(page);
+    await field(page, 'Name *').fill('Tofu');
+    if (fault.startsWith('POST')) server.faults.loseAnswer(fault, 1);
+    else server.faults.answer(fault, 500, { error: 'Not now' }, 1);
+    await tap(page, 'Save');
+    await expect(page.getByText('Save failed')).toBeVisible();
+    await field(page, /^Calories/).fill('76');
+    await tap(page, 'Save');
+    await expect(breakfast(page)).toContainText(/Tofu.*76/s);
+    expect(await server.anybody.get('/foods')).toMatchObject([
+      { name: 'Tofu', nutrition: { calories: 76 } },
+    ]);
+  });
+
+test('a food that somebody shares is read, and copied before it is changed', async ({
+  open,
+  server,
+}) => {
+  const anna = await server.signUp('anna');
+  const { id } = await anna.post('/foods', cola);
+  await anna.call('PATCH', `/foods/${id}/share`, { visibility: 'group', user_ids: [] });
+  const { page } = await open('web', { account: 'ben' });
+  await openFood(page, id);
+  await expect(page.getByText('Shared by anna — read only')).toBeVisible();
+  await expect(field(page, 'Name *')).toBeDisabled();
+  await tap(page, 'Save to My Catalog');
+  await expect(page.getByText('Saved a copy to your catalog')).toBeVisible();
+  const ben = await server.signUp('ben');
+  expect(await ben.get('/foods')).toMatchObject([{ name: 'Cola' }]);
+});
+
+test('a food that cannot be read is no new food', async ({ open, server }) => {
+  const { page } = await open('web', { foods: [cola] });
+  const [{ id }] = (await server.anybody.get('/foods')) as [Food];
+  server.faults.answer('GET /api/foods/:id', 503, { error: 'Not now' }, 1);
+  await openFood(page, id);
+  await tap(page, 'Retry');
+  await expect(field(page, 'Name *')).toHaveValue('Cola');
+});
+
+for (const appearance of ['dark', 'light'])
+  test(`nothing in the ${appearance} theme keeps anybody out`, async ({ open }) => {
+    const foods = [
+      { ...cola, nutrition: { sodium: 400 }, alt_units: [{ abbr: 'can', grams: 330 }] },
+    ];
+    const settings = { appearance, foodCategories: ['Drinks'], disableAnimations: true };
+    const { page } = await open('web', { foods, settings });
+    await addFood(page);
+    await tap(page, 'Save');
+    await expect(page.getByText('Please enter a name')).toBeVisible();
+    for (const fold of await page.locator('summary').all()) await fold.click();
+    await tap(page, 'Show All Nutrients');
+    await field(page, 'Barcode').fill('12345');
+    await field(page, /^Sodium/).fill('500');
+    await tap(page, 'Drinks');
+    await expect(page.getByText('You already have a food')).toBeVisible();
+    const { violations } = await new AxeBuilder({ page }).analyze();
+    expect(violations.map(({ id, nodes }) => [id, ...nodes.map(({ html }) => html)])).toEqual([]);
+  });

@@ -1,0 +1,285 @@
+import AxeBuilder from '@axe-core/playwright';
+import type { Page } from '@playwright/test';
+import { addDays, localDateStr } from '@/domain/dates';
+import type { FoodDraft } from '@/domain/records';
+import { expect, test, ways } from './journey';
+
+const food = (name: string, calories: number, more: Partial<FoodDraft> = {}): FoodDraft => ({
+  name,
+  portion: 100,
+  unit: 'g',
+  nutrition: { calories },
+  ...more,
+});
+const foods = [
+  food('Apple', 52),
+  food('Chicken breast', 165),
+  food('Cola', 42, { nutrition_basis: 'ml' }),
+  food('Greek yogurt', 97, { brand: 'Fjord Dairy', portion: 150 }),
+  food('Oat milk', 46),
+];
+
+const today = localDateStr(new Date());
+const yesterday = addDays(today, -1);
+const button = (page: Page, name: string | RegExp) => page.getByRole('button', { name });
+const title = (page: Page, name: string) => page.getByRole('heading', { level: 1, name });
+const meal = (page: Page, name: string) => page.getByRole('region', { name });
+const search = (page: Page) => page.getByRole('searchbox');
+const add = (page: Page) => button(page, 'Add to Diary');
+
+async function pickFor(page: Page, name: string) {
+  await button(page, `Add food to ${name}`).first().click();
+  await expect(title(page, 'Foods')).toBeVisible();
+}
+
+for (const way of ways)
+  test(`a food is logged with three letters and three taps (${way})`, async ({ open }) => {
+    const { page } = await open(way, { foods });
+    await pickFor(page, 'Lunch');
+    await page.keyboard.type('yog');
+    await button(page, /^Greek yogurt/).click();
+    await add(page).click();
+    await expect(title(page, 'Diary')).toBeVisible();
+    await expect(meal(page, 'Lunch')).toContainText('Greek yogurt');
+    await expect(meal(page, 'Lunch')).toContainText('150g');
+    await page.reload();
+    await expect(meal(page, 'Lunch').getByText('Greek yogurt')).toHaveCount(1);
+  });
+
+test('what was eaten lately and often stands first, and a second tap adds nothing', async ({
+  open,
+  server,
+}) => {
+  const { page } = await open('web', { foods });
+  const [oats] = (await server.anybody.get('/foods')).filter(
+    ({ name }: FoodDraft) => name === 'Oat milk',
+  );
+  await server.anybody.post(`/foods/${oats.id}/used`, { date: today });
+  await pickFor(page, 'Breakfast');
+  await expect(page.getByRole('main').getByRole('listitem').first()).toContainText('Oat milk');
+  await page.keyboard.press('Enter');
+  await page.keyboard.press('Enter');
+  await expect(page.getByLabel('Number of Servings')).toBeFocused();
+  await page.keyboard.type('2');
+  await page.keyboard.press('Enter');
+  await page.keyboard.press('Enter');
+  await expect(meal(page, 'Breakfast')).toContainText(/Oat milk\s+200g\s+92 kcal/);
+  await expect(meal(page, 'Breakfast').getByText('Oat milk')).toHaveCount(1);
+});
+
+test('an amount in another unit counts a millilitre as a gram', async ({ open }) => {
+  const { page } = await open('web', { foods, settings: { warnUnitMismatch: true } });
+  await pickFor(page, 'Snacks');
+  await button(page, /^Cola/).click();
+  const sheet = page.getByRole('dialog');
+  const choose = async (unit: string) => {
+    await sheet.getByLabel('Unit').click();
+    await page.getByRole('option', { name: unit }).first().click();
+  };
+  await sheet.getByLabel('Serving Size').fill('1');
+  await choose('cup cup');
+  await expect(sheet).toContainText('99 kcal');
+  await sheet.getByLabel('Serving Size').fill('250');
+  await choose('milliliter ml');
+  await expect(sheet).toContainText('105 kcal');
+  await expect(sheet).not.toContainText('Density');
+  await choose('gram g');
+  await expect(sheet).toContainText('Density');
+  await sheet.getByLabel('Serving Size').fill('');
+  await expect(sheet).toContainText('Total Amount 100g');
+});
+
+test('after a failure only what is missing is tried again', async ({ open, server }) => {
+  const { page } = await open('web', { foods });
+  await pickFor(page, 'Dinner');
+  for (const name of ['Apple', 'Cola', 'Oat milk']) await button(page, `Select ${name}`).click();
+  await button(page, 'Add Selected to Diary').click();
+  const sheet = page.getByRole('dialog');
+  await sheet.getByLabel('Servings').first().fill('3');
+  // The first is through; the connection breaks before the second.
+  await page.route(
+    '**/api/diary/*',
+    async (route) => {
+      await route.continue();
+      if (route.request().method() === 'PUT')
+        server.faults.answer('PUT /api/diary/:date', 503, { error: 'Not now' });
+    },
+    { times: 2 },
+  );
+  await button(page, 'Add 3 Items').click();
+  await expect(page.getByText('Not now')).toBeVisible();
+  await expect(title(page, '2 selected')).toBeAttached();
+  server.faults.clear();
+  await button(page, 'Add 2 Items').click();
+  await expect(page.getByText('Added 2 items to diary')).toBeVisible();
+  for (const name of ['Apple', 'Cola', 'Oat milk'])
+    await expect(meal(page, 'Dinner').getByText(name, { exact: true })).toHaveCount(1);
+  await expect(meal(page, 'Dinner')).toContainText(/Apple\s+300g/);
+});
+
+test('who leaves while something is saved stays where they are', async ({ open, server }) => {
+  const { page } = await open('web', { foods });
+  await pickFor(page, 'Lunch');
+  await button(page, /^Apple/).click();
+  const answer = server.faults.hold('PUT /api/diary/:date');
+  await add(page).click();
+  await expect(button(page, 'Adding…')).toBeDisabled();
+  await page.keyboard.press('Escape');
+  await button(page, 'Goals').click();
+  await expect(title(page, 'Goals')).toBeVisible();
+  answer();
+  await expect(page.getByText('Added to diary')).toBeVisible();
+  await expect(title(page, 'Goals')).toBeVisible();
+  await button(page, 'Diary').click();
+  await expect(meal(page, 'Lunch').getByText('Apple')).toHaveCount(1);
+});
+
+test.describe('a saved meal', () => {
+  const breakfast = {
+    name: 'Usual breakfast',
+    nutrition: {},
+    items: [food('Apple', 52), food('Oat milk', 46, { quantity: 2 } as object)],
+  };
+
+  test('is logged as what it is made of, also the next day', async ({ open, server }) => {
+    await server.anybody.post('/meals', breakfast);
+    const day = {
+      date: yesterday,
+      items: [{ ...foods[3]!, uuid: 'a', meal: 2, nutrition: { calories: 1250 }, quantity: 2 }],
+    };
+    const { page } = await open('web', { foods, days: [day] });
+    await pickFor(page, 'Breakfast');
+    await page.getByRole('tab', { name: 'Meals' }).click();
+    await expect(button(page, /^Usual breakfast/)).toContainText(/300g\s*144 kcal/);
+    await button(page, /^Usual breakfast/).click();
+    await expect(meal(page, 'Breakfast')).toContainText(/Apple.*Oat milk\s+200g/s);
+    const [saved] = await server.anybody.get('/meals');
+    expect(saved.usage_count).toBe(1);
+
+    await pickFor(page, 'Lunch');
+    await page.getByRole('tab', { name: 'Meals' }).click();
+    await expect(button(page, /^Dinner/)).toContainText(/1 item\s*2,500 kcal/);
+    await button(page, 'Add Dinner to today').click();
+    await expect(page.getByText('Added Dinner')).toBeVisible();
+    await expect(meal(page, 'Lunch')).toContainText('Greek yogurt');
+  });
+
+  test('is cloned without what ties it to the first, and deleted', async ({ open, server }) => {
+    const source = { source_app: 'elsewhere', source_external_id: '7' };
+    await server.anybody.post('/meals', { ...breakfast, ...source });
+    const { page } = await open('web', { foods });
+    await page.goto(`${server.url}/#/foods`);
+    await page.getByRole('tab', { name: 'Meals' }).click();
+    await button(page, 'Actions for Usual breakfast').click();
+    await button(page, 'Clone').click();
+    await expect(button(page, /^Copy of Usual/)).toBeVisible();
+    await expect(button(page, /^Usual breakfast/)).toBeVisible();
+    await button(page, /^Usual breakfast/).click({ button: 'right' });
+    await button(page, 'Delete').click();
+    await page.getByRole('alertdialog').getByRole('button', { name: 'Delete' }).click();
+    await expect(button(page, /^Usual breakfast/)).toBeHidden();
+    expect(await server.anybody.get('/meals')).toMatchObject([
+      { name: 'Copy of Usual breakfast', source_app: null },
+    ]);
+  });
+});
+
+test('what others share can be eaten and copied, and nothing of it deleted', async ({
+  open,
+  server,
+}) => {
+  const ann = await server.signUp('ann');
+  const { id } = await ann.post('/foods', food('Apple pie', 237));
+  await ann.call('PATCH', `/foods/${id}/share`, { visibility: 'group' });
+  const { page } = await open('web', { account: 'bob', foods });
+  await page.goto(`${server.url}/#/foods`);
+  await button(page, 'Actions for Apple').click();
+  await button(page, 'Select Multiple').click();
+  await button(page, 'Select all visible').click();
+  await expect(title(page, '5 selected')).toBeVisible();
+  await button(page, 'From Others').click();
+  await expect(title(page, 'Foods')).toBeVisible();
+  await expect(page.getByText('by ann')).toBeVisible();
+  await button(page, 'Actions for Apple pie').click();
+  await expect(page.getByRole('dialog').getByRole('button')).toHaveText([
+    'bookmark_addSave to My Catalog',
+    'Cancel',
+  ]);
+  await page.keyboard.press('Escape');
+
+  await button(page, 'Local').click({ button: 'right' });
+  await search(page).fill('apple');
+  await expect(page.getByRole('main').getByRole('listitem')).toHaveText([
+    /Apple.*Local/s,
+    /Apple pie.*by ann.*Shared/s,
+  ]);
+  await button(page, 'From Others').click();
+  await page.goto(`${server.url}/#/foods?pick=1&meal=1`);
+  await button(page, /^Apple pie/).click();
+  await add(page).click();
+  await expect(page.getByText('Saved to your catalog')).toBeVisible();
+});
+
+test('many are deleted together, and a failure is told', async ({ open, server }) => {
+  const { page } = await open('web', { foods });
+  await page.goto(`${server.url}/#/foods`);
+  await button(page, /^Apple/).click({ button: 'right' });
+  await button(page, 'Select Multiple').click();
+  await button(page, /^Cola/).click();
+  await button(page, /^Oat milk/).click();
+  server.faults.answer('DELETE /api/foods/:id', 500, { error: 'No' }, 1);
+  await button(page, 'Delete selected').click();
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Delete' }).click();
+  await expect(page.getByText('Deleted 2 of 3; 1 failed')).toBeVisible();
+  await expect(page.getByRole('main').getByRole('listitem')).toHaveCount(3);
+});
+
+test('who finds nothing makes it, and the list is found again as it was left', async ({ open }) => {
+  const many = Array.from({ length: 300 }, (_, place) => food(`Food ${1000 + place}`, place));
+  const { page } = await open('web', { foods: many });
+  await pickFor(page, 'Lunch');
+  await page.keyboard.type('kumquat');
+  await button(page, 'Add Food').click();
+  await expect(page.getByRole('textbox', { name: 'Name' })).toHaveValue('kumquat');
+  await page.goBack();
+  await expect(title(page, 'Foods')).toBeVisible();
+  await button(page, /^Food 1150/).scrollIntoViewIfNeeded();
+});
+
+test('a list that can not be read is not an empty one', async ({ open, server }) => {
+  const heal = server.faults.answer('GET /api/foods', 503, { error: 'Not now' });
+  const { page } = await open('web', { foods });
+  await page.goto(`${server.url}/#/foods`);
+  await expect(page.getByRole('alert')).toContainText('Could not reach server');
+  await expect(page.getByText('No foods yet')).toBeHidden();
+  heal();
+  await button(page, 'Retry').click();
+  await expect(button(page, /^Apple/)).toBeVisible();
+  await expect(page.getByRole('alert')).toBeHidden();
+});
+
+for (const appearance of ['dark', 'light'])
+  test(`nothing in the ${appearance} theme keeps anybody out`, async ({ open, server }) => {
+    const settings = { appearance, foodCategories: ['Fruit', 'Drinks'], warnUnitMismatch: true };
+    const { page } = await open('web', { foods, settings });
+    const check = async () => {
+      const { violations } = await new AxeBuilder({ page }).analyze();
+      expect(violations.map(({ id, nodes }) => [id, ...nodes.map(({ html }) => html)])).toEqual([]);
+    };
+    await page.emulateMedia({ reducedMotion: 'reduce' });
+    await page.goto(`${server.url}/#/foods?pick=1&meal=1`);
+    await button(page, 'Select Apple').click();
+    await button(page, 'Select Cola').click();
+    await check();
+    await button(page, 'Add Selected').click();
+    await expect(button(page, 'Add 2 Items')).toBeVisible();
+    await check();
+    await page.keyboard.press('Escape');
+    await button(page, /^Cola/).click();
+    await expect(add(page)).toBeVisible();
+    await check();
+    await page.keyboard.press('Escape');
+    await page.setViewportSize({ width: 1440, height: 900 });
+    await search(page).fill('nothing');
+    await check();
+  });
