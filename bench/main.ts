@@ -2,9 +2,10 @@ import type { Figure } from './figure';
 import { opening } from './opening';
 import { phoneData } from './phone-data';
 import { script } from './script';
+import { typing } from './typing';
 
 /** `npm run bench`, or `npm run bench -- opening` for those whose name says so. */
-const figures: Figure[] = [opening, script, ...phoneData];
+const figures: Figure[] = [opening, script, typing, ...phoneData];
 
 const words = process.argv.slice(2).map((word) => word.toLowerCase());
 const wanted = figures.filter(({ what }) =>

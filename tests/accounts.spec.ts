@@ -1,6 +1,5 @@
 import type { Page } from '@playwright/test';
 import { expect, test } from './journey';
-import type { PhoneApp } from './apps';
 import type { TestServer } from './server';
 
 const PASSWORD = 'Correct horse 1';
@@ -175,28 +174,85 @@ test('what waits on a phone is its owner’s, until somebody gives it up', async
   server,
 }) => {
   await makeAccounts(server, 'Ada', 'Ben');
-  const app: PhoneApp = await open('phone with server', { account: 'Ada' });
+  server.faults.answer('POST /api/sync/push', 503, {});
+  const app = await open('phone with server', { account: 'Ada' });
   const { page } = app;
-  await expect(diary(page)).toBeVisible();
-  await app.goOffline();
-  await signOutOfPhone(page);
-  await app.goOnline();
   await app.kill();
   app.fill({ days: [day()] });
   await app.start();
+  await signOutOfPhone(page);
 
   const question = page.getByRole('alertdialog', { name: 'Another Account' });
   await signIn(page, 'Ben');
   await question.getByRole('button', { name: 'Cancel' }).click();
-  await expect(signInPage(page)).toBeVisible();
   await signIn(page, 'Ada');
   await expect(porridge(page)).toBeVisible();
-
   await signOutOfPhone(page);
+
   await signIn(page, 'Ben');
   await question.getByRole('button', { name: 'Sign In Anyway' }).click();
   await expect(diary(page)).toBeVisible();
   await expect(porridge(page)).toBeHidden();
   expect(app.query('SELECT * FROM diary')).toEqual([]);
+  server.faults.clear();
+  await page.reload();
+  await expect(diary(page)).toBeVisible();
   expect(await (await server.signUp('Ben')).get('/diary')).toEqual([]);
+});
+
+/** A provider that everybody has an account with. */
+async function offerKitchenKey(server: TestServer) {
+  await server.anybody.post('/auth/register', { username: 'Root', password: PASSWORD });
+  await fetch(`${server.url}/test/provider`, { method: 'POST' });
+}
+async function sayWhoYouAre(page: Page, name: string) {
+  await page.getByLabel('Name').fill(name);
+  await button(page, 'Continue').click();
+}
+
+test('an account elsewhere opens one here, on the page that was asked for', async ({
+  open,
+  server,
+}) => {
+  await offerKitchenKey(server);
+  const { page } = await open('web');
+  await page.goto(`${server.url}/#/foods`);
+  await button(page, 'Sign In With Kitchen Key').click();
+  await sayWhoYouAre(page, 'Cleo');
+  await expect(page.getByText('Signed in', { exact: true })).toBeVisible();
+  await expect(page).toHaveURL(/#\/foods$/);
+  await page.getByRole('button', { name: 'Open menu' }).click();
+  await expect(page.getByRole('dialog')).toContainText('Cleo');
+});
+
+test('a sign-in that failed elsewhere says why, and leaves the address clean', async ({ open }) => {
+  const { page } = await open('web');
+  const reason = encodeURIComponent(encodeURIComponent('Nobody here is called Cleo.'));
+  await page.goto(`${page.url().split('#')[0]}#/foods?tab=meals&oidc_error=${reason}`);
+  await page.reload();
+  await expect(page.getByText('Nobody here is called Cleo.')).toBeVisible();
+  await expect(page).toHaveURL(/#\/foods\?tab=meals$/);
+});
+
+test('a new phone is connected by an account elsewhere', async ({ open, server }) => {
+  await offerKitchenKey(server);
+  const app = await open('new phone');
+  const { page } = app;
+  await page.getByText('Connect to Server').click();
+  await page.getByLabel('Server URL').fill(server.url);
+  await button(page, 'Next').click();
+  const opened = page.context().waitForEvent('page');
+  await button(page, 'Sign in with Kitchen Key').click();
+  const browser = await opened;
+  const returned = browser.waitForResponse((answer) => answer.url().includes('/oidc/callback/'));
+  await sayWhoYouAre(browser, 'Cleo');
+  app.openLink((await (await returned).headerValue('location'))!);
+  await expect(diary(page)).toBeVisible();
+
+  await app.kill();
+  await app.start();
+  await page.getByRole('button', { name: 'Open menu' }).click();
+  await expect(page.getByRole('dialog')).toContainText('Cleo');
+  const synced = server.faults.requests.map(({ path }) => path);
+  expect(synced).toContain('/api/settings');
 });

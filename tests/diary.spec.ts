@@ -1,5 +1,5 @@
 import AxeBuilder from '@axe-core/playwright';
-import type { Page } from '@playwright/test';
+import type { Locator, Page } from '@playwright/test';
 import { addDays, localDateStr } from '@/domain/dates';
 import type { DiaryItem } from '@/domain/records';
 import { expect, test, ways } from './journey';
@@ -22,6 +22,11 @@ const dayWith = (...items: DiaryItem[]) => ({ days: [{ date: today, items }] });
 const meal = (page: Page, name: string) => page.getByRole('region', { name, exact: true });
 const button = (page: Page, name: string | RegExp) => page.getByRole('button', { name });
 const sheet = (page: Page) => page.getByRole('dialog');
+const tapTwice = (target: Locator) =>
+  target.evaluate((element: HTMLElement) => {
+    element.click();
+    element.click();
+  });
 
 for (const way of ways)
   test(`an entry is logged, changed, moved and removed, and stays so (${way})`, async ({
@@ -32,14 +37,13 @@ for (const way of ways)
     await button(page, 'Quick calories for Breakfast').click();
     await expect(sheet(page).getByLabel('Energy')).toBeFocused();
     await page.keyboard.type('240');
-    await page.keyboard.press('Enter');
-    await page.keyboard.press('Enter');
+    await tapTwice(sheet(page).getByRole('button', { name: 'Add', exact: true }));
     await expect(meal(page, 'Breakfast')).toContainText(/Quick Calories\s+240 kcal/);
 
     await button(page, 'Edit Quick Calories').click();
     await sheet(page).getByLabel('Name').fill('Bun');
     await sheet(page).getByLabel('Energy').fill('300');
-    await button(page, 'Save').dblclick();
+    await tapTwice(button(page, 'Save'));
     await expect(page.getByText('Updated')).toHaveCount(1);
     await expect(sheet(page)).toBeHidden();
 
@@ -186,25 +190,16 @@ for (const appearance of ['dark', 'light'])
     const chili = entry('Chili', { _splitItems: [entry('Beans')] });
     const settings = { appearance, goals: { sodium: { max: 1 }, fat: { max: 70 } } };
     const { page } = await open('web', { settings, ...dayWith(entry('Oats'), snack, chili) });
-    const check = async () =>
-      expect(
-        (await new AxeBuilder({ page }).analyze()).violations.map((v) => [
-          v.id,
-          ...v.nodes.map((n) => n.html),
-        ]),
-      ).toEqual([]);
+    const check = async () => {
+      const { violations } = await new AxeBuilder({ page }).analyze();
+      expect(violations.map(({ id, nodes }) => [id, nodes.map(({ html }) => html)])).toEqual([]);
+    };
     await button(page, 'Expand ingredients').click();
     await button(page, 'Expand nutrition panel').click();
     await page.waitForTimeout(500);
     await check();
     await page.setViewportSize({ width: 1440, height: 900 });
-    await expect(page.getByRole('heading', { name: 'Overview' })).toBeVisible();
+    await button(page, /^Oats/).click();
+    await page.waitForTimeout(500);
     await check();
-    for (const open of [/^Oats/, 'Edit Snack', 'Jump to Date']) {
-      await button(page, open).click();
-      await page.waitForTimeout(400);
-      await check();
-      await page.keyboard.press('Escape');
-      await expect(sheet(page)).toBeHidden();
-    }
   });

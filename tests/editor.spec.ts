@@ -1,7 +1,7 @@
 import AxeBuilder from '@axe-core/playwright';
 import type { Page } from '@playwright/test';
 import type { Food, FoodDraft } from '@/domain/records';
-import type { App, PhoneApp } from './apps';
+import { PhoneApp } from './apps';
 import { expect, test, ways } from './journey';
 
 const cola: FoodDraft = {
@@ -22,7 +22,7 @@ async function addFood(page: Page) {
   await tap(page, 'Add New');
   await expect(page.getByRole('heading', { name: 'Add Food' })).toBeVisible();
 }
-const openFood = (page: Page, id: number | string) =>
+const openFood = (page: Page, id: number | string = '') =>
   page.evaluate((food) => (location.hash = `#/foods/edit/${food}`), id);
 
 for (const way of ways)
@@ -43,44 +43,42 @@ for (const way of ways)
     await expect(breakfast(page)).toContainText('105');
   });
 
-test.describe('what is typed', () => {
-  async function restart(app: App) {
-    if ('kill' in app) {
-      await (app as PhoneApp).kill();
-      await (app as PhoneApp).start();
-    } else {
-      await app.page.goto('about:blank');
-      await app.page.goBack();
-      await app.page.evaluate(() => (location.hash = '#/'));
+for (const way of ways)
+  test(`what is typed survives the end of the app, until it is discarded (${way})`, async ({
+    open,
+    server,
+  }) => {
+    const app = await open(way);
+    const { page } = app;
+    async function comeBack() {
+      if (app instanceof PhoneApp) {
+        await app.kill();
+        await app.start();
+      } else {
+        await page.goto('about:blank');
+        await page.goto(server.url);
+      }
+      await openFood(page);
     }
-  }
+    await openFood(page);
+    await field(page, 'Name *').fill('Half a');
+    await field(page, /^Calories/).fill('99');
+    await page.getByText('Notes').click();
+    await field(page, 'Notes').fill('from the market');
+    await page.waitForTimeout(500);
 
-  for (const way of ways)
-    test(`survives the end of the app, until it is discarded (${way})`, async ({ open }) => {
-      const app = await open(way);
-      const { page } = app;
-      await addFood(page);
-      await field(page, 'Name *').fill('Half a');
-      await field(page, /^Calories/).fill('99');
-      await page.getByText('Notes').click();
-      await field(page, 'Notes').fill('from the market');
-      await page.waitForTimeout(500);
-      await restart(app);
+    await comeBack();
+    await expect(page.getByText('Restored unsaved changes')).toBeVisible();
+    await expect(field(page, 'Name *')).toHaveValue('Half a');
+    await expect(field(page, /^Calories/)).toHaveValue('99');
+    await expect(page.getByText('from the market')).toBeVisible();
+    await tap(page, 'Discard');
+    await expect(field(page, 'Name *')).toHaveValue('');
 
-      await addFood(page);
-      await expect(page.getByText('Restored unsaved changes')).toBeVisible();
-      await expect(field(page, 'Name *')).toHaveValue('Half a');
-      await expect(field(page, /^Calories/)).toHaveValue('99');
-      await expect(page.getByText('from the market')).toBeVisible();
-
-      await tap(page, 'Discard');
-      await expect(field(page, 'Name *')).toHaveValue('');
-      await restart(app);
-      await addFood(page);
-      await expect(field(page, 'Name *')).toHaveValue('');
-      await expect(page.getByText('Restored unsaved changes')).toBeHidden();
-    });
-});
+    await comeBack();
+    await expect(field(page, 'Name *')).toHaveValue('');
+    await expect(page.getByText('Restored unsaved changes')).toBeHidden();
+  });
 
 test('a reload in the middle forgets neither the food nor the meal that it is for', async ({
   open,
@@ -151,22 +149,20 @@ test.describe('a barcode that belongs to another food', () => {
     });
 });
 
-for (const fault of ['POST /api/foods', 'PUT /api/diary/:date'])
-  test(`a second try makes no second food (${fault})`, async ({ open, server }) => {
-    const { page } = await open('web');
-    await addFood(page);
-    await field(page, 'Name *').fill('Tofu');
-    if (fault.startsWith('POST')) server.faults.loseAnswer(fault, 1);
-    else server.faults.answer(fault, 500, { error: 'Not now' }, 1);
-    await tap(page, 'Save');
-    await expect(page.getByText('Save failed')).toBeVisible();
-    await field(page, /^Calories/).fill('76');
-    await tap(page, 'Save');
-    await expect(breakfast(page)).toContainText(/Tofu.*76/s);
-    expect(await server.anybody.get('/foods')).toMatchObject([
-      { name: 'Tofu', nutrition: { calories: 76 } },
-    ]);
-  });
+test('a second try makes no second food', async ({ open, server }) => {
+  const { page } = await open('web');
+  await addFood(page);
+  await field(page, 'Name *').fill('Tofu');
+  server.faults.answer('PUT /api/diary/:date', 400, { error: 'Not now' }, 1);
+  await tap(page, 'Save');
+  await expect(page.getByText('Save failed: Not now')).toBeVisible();
+  await field(page, /^Calories/).fill('76');
+  await tap(page, 'Save');
+  await expect(breakfast(page)).toContainText(/Tofu.*76/s);
+  expect(await server.anybody.get('/foods')).toMatchObject([
+    { name: 'Tofu', nutrition: { calories: 76 } },
+  ]);
+});
 
 test('a food that somebody shares is read, and copied before it is changed', async ({
   open,

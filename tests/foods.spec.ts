@@ -96,19 +96,18 @@ test('after a failure only what is missing is tried again', async ({ open, serve
   await button(page, 'Add Selected to Diary').click();
   const sheet = page.getByRole('dialog');
   await sheet.getByLabel('Servings').first().fill('3');
-  // The first is through; the connection breaks before the second.
-  await page.route(
-    '**/api/diary/*',
-    async (route) => {
-      await route.continue();
-      if (route.request().method() === 'PUT')
-        server.faults.answer('PUT /api/diary/:date', 503, { error: 'Not now' });
-    },
-    { times: 2 },
-  );
+  const answer = server.faults.hold('PUT /api/diary/:date');
   await button(page, 'Add 3 Items').click();
+  const puts = () => server.faults.requests.filter(({ method }) => method === 'PUT').length;
+  await expect.poll(puts).toBe(1);
+  server.faults.answer('PUT /api/diary/:date', 503, { error: 'Not now' });
+  answer();
   await expect(page.getByText('Not now')).toBeVisible();
-  await expect(title(page, '2 selected')).toBeAttached();
+  await expect(sheet.getByRole('heading')).toHaveText([
+    'Set Portions (2 items)',
+    'Cola',
+    'Oat milk',
+  ]);
   server.faults.clear();
   await button(page, 'Add 2 Items').click();
   await expect(page.getByText('Added 2 items to diary')).toBeVisible();
@@ -178,9 +177,10 @@ test.describe('a saved meal', () => {
     await button(page, 'Delete').click();
     await page.getByRole('alertdialog').getByRole('button', { name: 'Delete' }).click();
     await expect(button(page, /^Usual breakfast/)).toBeHidden();
-    expect(await server.anybody.get('/meals')).toMatchObject([
-      { name: 'Copy of Usual breakfast', source_app: null },
-    ]);
+    const [copy, ...others] = await server.anybody.get('/meals');
+    expect(copy.name).toBe('Copy of Usual breakfast');
+    expect(copy.source_app).toBeUndefined();
+    expect(others).toEqual([]);
   });
 });
 
@@ -201,10 +201,7 @@ test('what others share can be eaten and copied, and nothing of it deleted', asy
   await expect(title(page, 'Foods')).toBeVisible();
   await expect(page.getByText('by ann')).toBeVisible();
   await button(page, 'Actions for Apple pie').click();
-  await expect(page.getByRole('dialog').getByRole('button')).toHaveText([
-    'bookmark_addSave to My Catalog',
-    'Cancel',
-  ]);
+  await expect(page.getByRole('dialog').getByRole('button')).toHaveText([/My Catalog/, 'Cancel']);
   await page.keyboard.press('Escape');
 
   await button(page, 'Local').click({ button: 'right' });
@@ -242,8 +239,18 @@ test('who finds nothing makes it, and the list is found again as it was left', a
   await button(page, 'Add Food').click();
   await expect(page.getByRole('textbox', { name: 'Name' })).toHaveValue('kumquat');
   await page.goBack();
-  await expect(title(page, 'Foods')).toBeVisible();
-  await button(page, /^Food 1150/).scrollIntoViewIfNeeded();
+
+  await page.getByRole('main').hover();
+  const far = button(page, /^Food 1150/);
+  await expect(async () => {
+    await page.mouse.wheel(0, 3000);
+    await expect(far).toBeAttached({ timeout: 500 });
+  }).toPass();
+  await far.click({ button: 'right' });
+  await button(page, 'Edit').click();
+  await expect(page.getByRole('textbox', { name: 'Name' })).toHaveValue('Food 1150');
+  await page.goBack();
+  await expect(far).toBeInViewport();
 });
 
 test('a list that can not be read is not an empty one', async ({ open, server }) => {

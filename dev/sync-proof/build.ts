@@ -14,6 +14,7 @@ export async function buildDevice(): Promise<string> {
   await build({
     configFile: false,
     logLevel: 'warn',
+    publicDir: false,
     resolve: { alias: { '@': here('../../src') } },
     ssr: { noExternal: true, external: ['@photostructure/sqlite'] },
     build: { ssr: here('device.ts'), outDir, emptyOutDir: false, target: 'node20' },

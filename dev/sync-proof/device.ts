@@ -1,16 +1,15 @@
-import { parentPort, workerData } from 'node:worker_threads';
 import { runOn } from '../phone/globals';
 import { Phone } from '../phone/phone';
 import { openWindowOn } from '../phone/window';
 
-/** Runs in a thread of its own: one device with a person at it, from its start until it is killed. */
+/** Runs as a process of its own: one device with a person at it, from its start until it is killed. */
 export interface Start {
   /** What the device has kept. */
   folder: string;
   /** Milliseconds by which its clock is ahead. */
   ahead: number;
 }
-const { folder, ahead } = workerData as Start;
+const { folder, ahead }: Start = JSON.parse(process.argv[2]!);
 let passed = 0;
 
 const RealDate = Date;
@@ -49,11 +48,12 @@ const orders = {
 export type Orders = typeof orders;
 export type Order = keyof Orders;
 
-parentPort!.on('message', async ([id, name, ...values]: [number, Order, ...never[]]) => {
+process.on('disconnect', () => process.exit());
+process.on('message', async ([id, name, ...values]: [number, Order, ...never[]]) => {
   try {
-    parentPort!.postMessage([id, await Reflect.apply(orders[name], undefined, values)]);
+    process.send!([id, await Reflect.apply(orders[name], undefined, values)]);
   } catch (error) {
-    parentPort!.postMessage([id, undefined, (error as Error).stack]);
+    process.send!([id, undefined, (error as Error).stack]);
   }
 });
-parentPort!.postMessage('ready');
+process.send!('ready');

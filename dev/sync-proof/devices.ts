@@ -1,12 +1,13 @@
+import { fork, type ChildProcess } from 'node:child_process';
+import { once } from 'node:events';
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { Worker } from 'node:worker_threads';
 import type { CurrentUser } from '@/domain/records';
 import { localStorageOf } from '../../tests/keepsakes';
 import { Phone } from '../phone/phone';
 import type { Client } from '../server/testing/serve';
-import type { Order, Orders } from './device';
+import type { Order, Orders, Start } from './device';
 
 type Answer<Name extends Order> = Awaited<ReturnType<Orders[Name]>>;
 
@@ -17,7 +18,7 @@ export class Device {
     number,
     { resolve: (answer: never) => void; reject: (error: Error) => void }
   >();
-  #worker?: Worker;
+  #app?: ChildProcess;
   #asked = 0;
 
   private constructor(
@@ -42,33 +43,33 @@ export class Device {
   }
 
   async start(): Promise<void> {
-    const workerData = { folder: this.#folder, ahead: this.ahead };
-    const worker = new Worker(this.program, {
-      workerData,
-      stdout: !process.env.LOUD,
-      stderr: !process.env.LOUD,
+    const start: Start = { folder: this.#folder, ahead: this.ahead };
+    const app = fork(this.program, [JSON.stringify(start)], {
+      execArgv: [],
+      serialization: 'advanced',
+      stdio: process.env.LOUD ? 'inherit' : ['ignore', 'ignore', 'ignore', 'ipc'],
     });
-    this.#worker = worker;
-    await new Promise((resolve, reject) => worker.once('message', resolve).once('error', reject));
-    worker.on('message', ([id, answer, error]) => {
+    this.#app = app;
+    await once(app, 'message');
+    app.on('message', ([id, answer, error]: [number, never, string?]) => {
       const asked = this.#waiting.get(id);
       this.#waiting.delete(id);
       if (error) asked?.reject(new Error(`${this.name}: ${error}`));
-      else asked?.resolve(answer as never);
+      else asked?.resolve(answer);
     });
   }
 
   /** All at once: nobody is told, nothing is finished. What was asked last is never answered. */
   async kill(): Promise<void> {
     this.#waiting.clear();
-    await this.#worker?.terminate();
+    if (this.#app?.kill('SIGKILL')) await once(this.#app, 'exit');
   }
 
   do<Name extends Order>(name: Name, ...values: Parameters<Orders[Name]>): Promise<Answer<Name>> {
     const id = ++this.#asked;
     return new Promise((resolve, reject) => {
       this.#waiting.set(id, { resolve, reject });
-      this.#worker!.postMessage([id, name, ...values]);
+      this.#app!.send([id, name, ...values]);
     });
   }
 

@@ -7,5 +7,5 @@ const [minutes = 1, seed = Date.now() % 1_000_000] = process.argv.slice(2).map(N
 const program = await buildDevice();
 const end = performance.now() + minutes * 60_000;
 for (let run = seed; performance.now() < end; run++)
-  console.log(`Seed ${run}: ${await prove({ program, seed: run, seconds: 10 })} deeds, all there`);
+  console.log(`Seed ${run}: ${await prove({ program, seed: run, steps: 500 })} deeds, all there`);
 process.exit();

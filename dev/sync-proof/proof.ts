@@ -47,14 +47,15 @@ interface Options {
   /** The built program of a device. */
   program: string;
   seed: number;
-  seconds: number;
+  /** How much happens. */
+  steps: number;
 }
 
 /**
  * Two devices of one person, all that can go wrong between them and their server, and in the end one
  * same state with everything in it that anybody meant to keep. Rejects with what is wrong.
  */
-export async function prove({ program, seed, seconds }: Options): Promise<number> {
+export async function prove({ program, seed, steps }: Options): Promise<number> {
   const random = randomFrom(seed);
   const one = <Item>(items: Item[]) => items[random(items.length)]!;
   const server = await serve();
@@ -62,7 +63,7 @@ export async function prove({ program, seed, seconds }: Options): Promise<number
   const person = await server.signUp('ann');
   const ledger = new Ledger();
   const history: string[] = [];
-  const began = performance.now();
+  let began = performance.now();
   const say = (...words: unknown[]) => {
     const time = Math.round(performance.now() - began);
     history.push(
@@ -74,9 +75,11 @@ export async function prove({ program, seed, seconds }: Options): Promise<number
 
   const clocks = [0, 20_000, -20_000, 3 * 3_600_000, -3 * 3_600_000];
   const devices = [
-    await Device.phone('phone', program, person),
+    await Device.phone('phone', program, person, one(clocks)),
     await Device.phone('tablet', program, person, one(clocks)),
   ];
+
+  began = performance.now();
 
   let version = 100;
   let count = 0;
@@ -84,7 +87,7 @@ export async function prove({ program, seed, seconds }: Options): Promise<number
     const name = one(acts);
     const asked = { date: one(DATES), version: ++version, pick: random(1000) };
     const deed = await device.do(name, asked).catch((error: Error) => {
-      if (!/no longer in your diary|not found/.test(error.message)) throw error;
+      if (!/no longer in your diary|not found|already in progress/.test(error.message)) throw error;
     });
     if (!deed) return;
     say(device.name, name, deed);
@@ -104,10 +107,11 @@ export async function prove({ program, seed, seconds }: Options): Promise<number
     () => faults.clear(),
   ];
 
-  while (performance.now() - began < seconds * 1000) {
+  for (let step = 0; step < steps; step++) {
     const device = one(devices);
     const chance = random(100);
-    if (chance < 78) await act(device);
+    if (chance < 60) await act(device);
+    else if (chance < 78) await Promise.all([device, device, one(devices)].map(act));
     else if (chance < 88) void sync(device);
     else if (chance < 90) await new Promise((resolve) => setTimeout(resolve, random(60)));
     else if (chance < 92) {

@@ -3,7 +3,7 @@ import { get } from 'svelte/store';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { accountChanged, onAccountChange } from '@/app/session';
 import { resizeItem } from '@/domain/amount';
-import { addItems, changeItem, removeItem, setNote, wholeDay } from '@/domain/day';
+import { addItems, changeItem, DayChanged, removeItem, setNote, wholeDay } from '@/domain/day';
 import type { DateKey, DiaryDay, DiaryItem, DiaryWritePayload } from '@/domain/records';
 import { changeDay } from './change-day';
 import { loadEntry, resetDiaryState } from './load';
@@ -60,6 +60,16 @@ test('a page left open wipes nothing that another device wrote', async () => {
     items: [{ portion: 150, quantity: 2, nutrition: { calories: 300 }, updatedAt: AT }],
   });
   expect(get(currentEntry)).toEqual(backend.days.get(DAY));
+});
+
+test('a note that arrives while an entry is logged stays', async () => {
+  await loadEntry(DAY);
+  backend.saveDiaryDate.mockImplementationOnce(async () => {
+    backend.days.set(DAY, { ...wholeDay(DAY, null), notes: 'Of the laptop' });
+    throw new DayChanged();
+  });
+  expect(uuids(await changeDay(DAY, add('soup')))).toEqual(['soup']);
+  expect(get(currentEntry)).toMatchObject({ notes: 'Of the laptop', items: [{ uuid: 'soup' }] });
 });
 
 test('of three edits at once the second fails, and only that one is taken back', async () => {

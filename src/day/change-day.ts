@@ -1,7 +1,7 @@
 import { accountGeneration } from '@/app/session';
 import { portableAssetUrl } from '@/app/runtime';
 import { ZvApi } from '@/data/api';
-import { wholeDay, writePayload } from '@/domain/day';
+import { DayChanged, wholeDay, writePayload } from '@/domain/day';
 import type { DateKey, DiaryDay } from '@/domain/records';
 import { showDay, showEdit, type DayEdit } from './state';
 
@@ -41,16 +41,24 @@ export async function changeDay(
   };
   check();
   const waiting = showEdit(date, edit);
+  let before: DiaryDay | undefined;
+  async function attempt(): Promise<DiaryDay> {
+    before = await readDay(date);
+    check();
+    const after = edit(before);
+    showDay(after, waiting);
+    if (after === before) return before;
+    const payload = writePayload(before, after, portableAssetUrl);
+    return wholeDay(date, await ZvApi.saveDiaryDate(date, payload));
+  }
   return inTurn(date, async () => {
-    let before: DiaryDay | undefined;
     try {
-      before = await readDay(date);
-      check();
-      const after = edit(before);
-      showDay(after, waiting);
-      if (after === before) return before;
-      const payload = writePayload(before, after, portableAssetUrl);
-      const saved = wholeDay(date, await ZvApi.saveDiaryDate(date, payload));
+      let saved: DiaryDay | undefined;
+      while (!saved)
+        saved = await attempt().catch((error) => {
+          if (!(error instanceof DayChanged)) throw error;
+          return undefined;
+        });
       if (accountGeneration() === account) showDay(saved);
       return saved;
     } catch (error) {

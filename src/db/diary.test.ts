@@ -35,6 +35,18 @@ test('a save keeps marks, and notices when the note changed', async () => {
   expect((await dbGetAllDiary()).map(({ date }) => date)).toEqual(['2026-03-06', DATE]);
 });
 
+test('a day that changed since it was read is not written over', async () => {
+  const { dbSaveDiaryDate, dbUpsertDiaryFromServer, dbGetDiaryDate } = await start();
+  const { DayChanged } = await import('@/domain/day');
+  const { updated_at } = await dbSaveDiaryDate(DATE, { made_from: null });
+  await dbSaveDiaryDate(DATE, { made_from: updated_at, notes: 'mine' });
+  const mine = { made_from: updated_at, notes: 'old' };
+  await expect(dbSaveDiaryDate(DATE, mine)).rejects.toThrow(DayChanged);
+  await dbUpsertDiaryFromServer([{ date: '2026-03-06', notes: 'theirs', updated_at: 'now' }]);
+  await expect(dbSaveDiaryDate('2026-03-06', { made_from: null })).rejects.toThrow(DayChanged);
+  expect((await dbGetDiaryDate(DATE))!.notes).toBe('mine');
+});
+
 test('a deletion is told to the server unless it was undone', async () => {
   const { dbSaveDiaryDate, dbGetPendingChanges } = await start();
   const deleted = { items: ['a', '', 3 as never], water: ['w'] };

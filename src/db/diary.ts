@@ -1,3 +1,4 @@
+import { DayChanged } from '@/domain/day';
 import type {
   BodyStats,
   DateKey,
@@ -6,8 +7,10 @@ import type {
   DiaryWritePayload,
 } from '@/domain/records';
 import {
+  changedStats,
   completedMealsColumn,
   dayFromWire,
+  fromJson,
   noteOrNull,
   parseCompletedMeals,
   unsentBodyStats,
@@ -19,18 +22,19 @@ import { enrichItems } from './enrich';
 import { readMany, writer } from './rows';
 import { tombstones } from './tombstones';
 
-const COLUMNS = `id, server_id, date, items, body_stats, heard_body_stats, water, notes,
-  notes_updated_at, notes_dirty, completed_at, completed_meals, updated_at`;
+const COLUMNS = `id, server_id, date, items, body_stats, heard_body_stats, body_stats_at,
+  water, notes, notes_updated_at, notes_dirty, completed_at, completed_meals, updated_at`;
 
 /** A day as this phone has it. */
 export interface LocalDay extends DiaryDay {
-  /** What the server has not heard of it, beside its entries. */
+  /** What the server has to hear of it beside its entries: of measurements, those of the last change. */
   unsent: { notes: boolean; body_stats: BodyStats };
 }
 
 function dayFromRow(row: DayRow): LocalDay {
-  const { heard_body_stats: _heard, notes_dirty, ...day } = row;
-  const unsent = { notes: notes_dirty === 1, body_stats: unsentBodyStats(row) };
+  const { heard_body_stats: _heard, body_stats_at: _at, notes_dirty, ...day } = row;
+  const body_stats = unsentBodyStats(row).get(row.updated_at) ?? {};
+  const unsent = { notes: notes_dirty === 1, body_stats };
   return { ...dayFromWire(day), unsent };
 }
 
@@ -74,6 +78,7 @@ const write = writer('diary', 'date, user_id', [
   'user_id',
   'items',
   'body_stats',
+  'body_stats_at',
   'water',
   'notes',
   'notes_updated_at',
@@ -88,22 +93,30 @@ const write = writer('diary', 'date, user_id', [
 /** A save never takes back that the day, or a meal of it, was marked as complete. */
 async function saveDay(sql: Sql, date: DateKey, day: SavedDay): Promise<void> {
   const stored = await rowOf(sql, date);
-  const { items = [], body_stats = {}, water = [], deleted_uuids } = day;
+  const { items = [], body_stats = {}, water = [], deleted_uuids, made_from } = day;
+  if (made_from !== undefined && made_from !== (stored?.updated_at ?? null)) throw new DayChanged();
   const notes = noteOrNull(day.notes);
   const noted = notes !== (stored?.notes ?? null);
+  const updated_at = deviceNowIso();
+  const measured = Object.keys(changedStats(stored?.body_stats, body_stats));
+  const body_stats_at = {
+    ...fromJson(stored?.body_stats_at, {}),
+    ...Object.fromEntries(measured.map((name) => [name, updated_at])),
+  };
   const marks = [stored?.completed_meals, day.completed_meals].flatMap(parseCompletedMeals);
   const row = {
     date,
     user_id: 1,
     items: JSON.stringify(items),
     body_stats: JSON.stringify(body_stats),
+    body_stats_at: JSON.stringify(body_stats_at),
     water: JSON.stringify(water),
     notes,
     notes_updated_at: noted ? serverNowIso() : (stored?.notes_updated_at ?? null),
     notes_dirty: noted ? 1 : (stored?.notes_dirty ?? 0),
     completed_at: day.completed_at || (stored?.completed_at ?? null),
     completed_meals: completedMealsColumn(marks),
-    updated_at: deviceNowIso(),
+    updated_at,
     deleted_at: null,
     sync_status: 'pending',
   };

@@ -63,6 +63,7 @@ CREATE TABLE IF NOT EXISTS diary (
   items TEXT DEFAULT '[]',
   body_stats TEXT DEFAULT '{}',
   heard_body_stats TEXT DEFAULT NULL,
+  body_stats_at TEXT DEFAULT NULL,
   water TEXT DEFAULT '[]',
   notes TEXT DEFAULT NULL,
   notes_updated_at TEXT DEFAULT NULL,
@@ -232,6 +233,7 @@ export const addedColumns: {
       notes_updated_at: 'TEXT DEFAULT NULL',
       notes_dirty: 'INTEGER DEFAULT 0',
       heard_body_stats: 'TEXT DEFAULT NULL',
+      body_stats_at: 'TEXT DEFAULT NULL',
     },
     filled: {
       notes_dirty: `UPDATE diary SET notes_dirty = 1,

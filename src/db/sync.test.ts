@@ -64,7 +64,8 @@ test('only measurements and notes that changed here are sent', async () => {
     db.dbSaveDiaryDate(DATE, { notes: 'hi', body_stats });
   const push = async (keepsNotes = true) => {
     const { diary, tombstones } = await pendingRows(db);
-    return dayToPush(diary[0]!, tombstones[DATE] ?? { items: [], water: [] }, keepsNotes);
+    const deleted = tombstones[DATE] ?? { items: [], water: [] };
+    return dayToPush(diary[0]!, deleted, keepsNotes).at(-1)!;
   };
   await save({ weight: 79 });
   expect(await push()).toMatchObject({ server_id: 3, body_stats: { weight: 79, waist: null } });
@@ -77,6 +78,21 @@ test('only measurements and notes that changed here are sent', async () => {
   expect((await push()).body_stats).toEqual({ fat: 20 });
   await db.dbBodyStatsHeard(DATE, { fat: 20 });
   expect((await push()).body_stats).toEqual({});
+});
+
+test('a weight is as old as it is, whatever else is written on its day', async () => {
+  const db = await start();
+  const { updated_at } = await db.dbSaveDiaryDate(DATE, { body_stats: { weight: 80 } });
+  await db.dbSaveDiaryDate(DATE, { body_stats: { weight: 80, waist: 90 } });
+  const last = await db.dbSaveDiaryDate(DATE, {
+    body_stats: { weight: 80, waist: 90 },
+    notes: 'x',
+  });
+  expect(last.unsent.body_stats).toEqual({});
+  const { diary } = await pendingRows(db);
+  const sent = dayToPush(diary[0]!, { items: [], water: [] }, true);
+  expect(sent.map(({ body_stats }) => body_stats)).toEqual([{ weight: 80 }, { waist: 90 }, {}]);
+  expect(sent[0]).toMatchObject({ updated_at });
 });
 
 test('a pull leaves what the server has not heard of, and says so', async () => {

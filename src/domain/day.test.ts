@@ -88,6 +88,7 @@ test('a write names what was deleted, and keeps of an entry only what is one', (
     water: [],
     notes: 'Fine',
     deleted_uuids: { items: ['stew'], water: ['glass'] },
+    made_from: null,
   });
 });
 

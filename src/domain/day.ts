@@ -133,6 +133,9 @@ function goneFrom(before: { uuid: string }[], after: { uuid: string }[]): string
   return before.flatMap(({ uuid }) => (uuid && !left.has(uuid) ? uuid : []));
 }
 
+/** A change from elsewhere came between reading a day and writing it, which would take it back. */
+export class DayChanged extends Error {}
+
 /** What a write of the changed day carries; what it lacks from the day before was deleted. */
 export function writePayload(
   before: DiaryDay,
@@ -152,5 +155,6 @@ export function writePayload(
       items: goneFrom(before.items, after.items),
       water: goneFrom(before.water, after.water),
     },
+    made_from: before.updated_at ?? null,
   };
 }

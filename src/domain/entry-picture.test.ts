@@ -1,13 +1,19 @@
 import { expect, test } from 'vitest';
 import { pictureOfEntry } from './entry-picture';
+import { localId, serverId } from './ids';
 import type { DiaryItem } from './records';
 
+const record = (id: number, server: number | null, name: string, imgUrl: string, brand = '') => ({
+  ...{ name, imgUrl, brand },
+  id: localId(id),
+  server_id: server === null ? null : serverId(server),
+});
 const records = [
-  { id: 1, server_id: 7, name: 'Oats', brand: 'Mill', imgUrl: 'mill' },
-  { id: 2, server_id: null, name: 'Milk', imgUrl: 'milk' },
-  { id: 7, server_id: 3, name: 'Tea', imgUrl: 'tea' },
-  { id: 8, server_id: 4, name: 'Plain', imgUrl: '' },
-] as Parameters<typeof pictureOfEntry>[1];
+  record(1, 7, 'Oats', 'mill', 'Mill'),
+  record(2, null, 'Milk', 'milk'),
+  record(7, 3, 'Tea', 'tea'),
+  record(8, 4, 'Plain', ''),
+];
 
 test.each([
   ['by its number on the server', { food_server_id: 7 }, 'mill'],

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { foldFromNativeState, foldFromSegments, placeAroundFold } from './fold';
+import { foldFromNativeState, foldFromSegments, pagesBesideFold, placeAroundFold } from './fold';
 
 const feature = {
   state: 'flat',
@@ -47,4 +47,13 @@ test('a list keeps to one side of the hinge', () => {
   expect(place(260, 300)).toEqual({ top: 8, maxHeight: 248, above: true });
   expect(place(500, 540)).toEqual({ top: 544, maxHeight: 248, above: false });
   expect(place(380, 405)).toEqual({ top: 56, maxHeight: 320, above: true });
+});
+
+test.each([
+  ['leave a wide hinge free', [420, 450, 840], { left: 408, gap: 30 }],
+  ['keep apart over a crease', [400, 400, 800], { left: 382, gap: 12 }],
+  ['are one where a page is narrow', [280, 280, 800], null],
+])('two columns on a book %s', (_, [start, end, width], pages) => {
+  const fold = { posture: 'book', start, end, separating: true, vertical: true } as const;
+  expect(pagesBesideFold(fold as never, { left: 12, right: width! - 12 })).toEqual(pages);
 });

@@ -97,6 +97,7 @@ export function placeAroundFold({
 }
 
 const NARROWEST_PAGE = 280;
+const BETWEEN_PAGES = 12;
 
 /** The two columns that leave the hinge of a phone held as a book free; null where one is too narrow. */
 export function pagesBesideFold(
@@ -106,6 +107,8 @@ export function pagesBesideFold(
   if (fold?.posture !== 'book') return null;
   const left = fold.start - area.left;
   const right = area.right - fold.end;
-  const gap = Math.max(0, fold.end - fold.start);
-  return Math.min(left, right) >= NARROWEST_PAGE ? { left, gap } : null;
+  if (Math.min(left, right) < NARROWEST_PAGE) return null;
+  const hinge = fold.end - fold.start;
+  const gap = Math.max(BETWEEN_PAGES, hinge);
+  return { left: left - (gap - hinge) / 2, gap };
 }

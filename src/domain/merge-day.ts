@@ -29,7 +29,7 @@ const later = (a: Entry, b: Entry) =>
 /** By the same clock as the time given; the earliest of all for an entry that nobody has edited. */
 export const justAfter = (time?: string): string => {
   const next = new Date(moment(time) + 1).toISOString();
-  return time?.endsWith('+00:00') ? next.replace('Z', '+00:00') : next;
+  return time?.endsWith('Z') ? next : next.replace('Z', '+00:00');
 };
 
 /** Versions as old as each other must still have one winner, the same on every device. */

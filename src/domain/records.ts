@@ -133,6 +133,8 @@ export interface DiaryWritePayload {
   water: WaterLog[];
   notes: string;
   deleted_uuids: DeletedUuids;
+  /** The `updated_at` of the day that this one was made from; null when there was none. */
+  made_from?: string | null;
 }
 export interface DeletedUuids {
   items: string[];

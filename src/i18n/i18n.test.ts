@@ -1,9 +1,11 @@
 import { readdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
+import { IntlMessageFormat } from 'intl-messageformat';
 import { get } from 'svelte/store';
 import { expect, test, vi } from 'vitest';
 import english from './en.json';
+import { format } from './format';
 import { chooseInitialLocale, markup, t, translate, type TextKey } from '.';
 
 function leaves(node: object, path = ''): [key: TextKey, text: string][] {
@@ -16,16 +18,30 @@ function leaves(node: object, path = ''): [key: TextKey, text: string][] {
 const texts = leaves(english);
 const places = (text: string) => [...text.matchAll(/\{(\w+)/g)].map(([, name]) => name!);
 
-test('every English text is there and takes its values', () => {
+test('every English text is there and takes its values as ICU says', () => {
   const warn = vi.spyOn(console, 'warn').mockImplementation(() => {});
   expect(texts.length).toBeGreaterThanOrEqual(1757);
   for (const [key, text] of texts) {
+    expect(text, key).not.toBe('');
     const names = places(text);
-    const shown = translate(key, Object.fromEntries(names.map((name) => [name, 7])));
-    expect(shown, key).not.toMatch(/^$|[{}]/);
-    if (names.length) expect(shown, key).toContain('7');
+    if (!names.length) continue;
+    const whole = new IntlMessageFormat(text, 'en', undefined, { ignoreTag: true });
+    for (const value of [0, 1, 2, 1234]) {
+      const values = Object.fromEntries(names.map((name) => [name, value]));
+      expect(translate(key, values), key).toBe(whole.format(values));
+    }
   }
   expect(warn).not.toHaveBeenCalled();
+});
+
+test.each([
+  [1, 'Осталась 1 запись для {Ада}'],
+  [3, 'Остались 3 записи для {Ада}'],
+  [11, 'Остались 11 записей для {Ада}'],
+])('plurals follow the language: %i', (count, text) => {
+  const message =
+    '{count, plural, one {Осталась # запись для {name}} few {Остались # записи для {name}} other {Остались # записей для {name}}}';
+  expect(format(message, { count, name: '{Ада}' }, 'ru')).toBe(text);
 });
 
 test('a text with places for values is never asked for without them', () => {

@@ -19,8 +19,8 @@ import { migrateUnscopedDrafts } from '@/data/device/drafts';
 import { installDay } from '@/day';
 import { initFoldPosture } from '@/platform/fold';
 import { when } from '@/platform/when';
-import { startNetworkMonitor } from '@/data/sync';
-import { chooseFirstPlace } from './first-place';
+import { keepInStep, startNetworkMonitor } from '@/data/sync';
+import { chooseFirstPlace, fetchScreen } from './first-place';
 import { followAccount } from './account';
 import { followBackButton, followLinks } from './phone';
 import { followLanguage } from './language';
@@ -42,6 +42,7 @@ export const steps: Step[] = [
   { name: 'version', run: showVersion },
   { name: 'request ids', run: installRequestIdFetch },
   { name: 'viewport log', run: installViewportLogger },
+  { name: 'code of the first screen', run: fetchScreen },
   { name: 'browser database', vital: true, run: openBrowserDatabase },
   { name: 'settings', wait: true, run: startSettings },
   { name: 'first place', run: chooseFirstPlace },
@@ -62,6 +63,7 @@ export const steps: Step[] = [
   { name: 'back button', in: PHONE, run: followBackButton },
   { name: 'links into the app', in: PHONE, run: followLinks },
   { name: 'session is known', wait: true, run: () => when(authLoaded, Boolean, 10_000) },
+  { name: 'in step with the server', in: ['phone with server'], run: keepInStep },
   { name: 'address and token for the background', in: PHONE, run: bootMirrorAuth },
   { name: 'return from a provider', wait: true, run: handleOidcReturn },
   { name: 'other tabs', in: ['web'], run: followOtherTabs },

@@ -35,10 +35,10 @@ export const clearSavedToken = () => keepSecretValue('zv:biometric:token', null)
  * when they come back. With `keepToken` the server may still change its mind.
  */
 export async function endSession({ keepToken = false } = {}): Promise<void> {
-  const dropped = isNative && !keepToken && [setAuthToken(null), clearSavedToken()];
+  const token = isNative && !keepToken && setAuthToken(null);
   forgetPerson();
   accountGate.set({ state: 'idle', key: null, error: null });
   accountChanged();
   currentUser.set(null);
-  await Promise.allSettled([...(dropped || []), forgetServerCookies()]);
+  await Promise.allSettled([token, isNative && clearSavedToken(), forgetServerCookies()]);
 }

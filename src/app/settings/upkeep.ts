@@ -1,3 +1,4 @@
+import { accountGeneration } from '../session';
 import { catalogue } from './catalogue';
 import { getSetting, setSetting } from './storage';
 import { settings } from './stores';
@@ -9,7 +10,7 @@ const BUILT_IN = /^[1-4]$/;
  * the server where there is one: nothing that is only a default may win over them.
  */
 export function updateOldSettings(): void {
-  const { showUnitMetadata, timezone, waterContainers } = settings;
+  const { showUnitMetadata, waterContainers } = settings;
 
   if (getSetting('unitMetadataMigrationV1') !== true) {
     const known = getSetting('showUnitMetadata') !== null;
@@ -17,10 +18,20 @@ export function updateOldSettings(): void {
     setSetting('unitMetadataMigrationV1', true);
   }
 
-  const here = Intl.DateTimeFormat().resolvedOptions().timeZone;
-  if (here && !timezone.get()) timezone.set(here);
+  fillTimezone();
 
   const isOld = ({ id, name }: { id: string; name: string }) =>
     BUILT_IN.test(id) && (name === 'Small Glass' || name === '1 Gallon');
   if (waterContainers.get().some(isOld)) waterContainers.set(catalogue.waterContainers.fallback);
+}
+
+/** A browser takes its time over the first question about time zones: the first screen need not wait for it. */
+function fillTimezone(): void {
+  const { timezone } = settings;
+  const account = accountGeneration();
+  setTimeout(() => {
+    if (timezone.get() || accountGeneration() !== account) return;
+    const here = Intl.DateTimeFormat().resolvedOptions().timeZone;
+    if (here) timezone.set(here);
+  }, 1000);
 }

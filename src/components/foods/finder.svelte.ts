@@ -1,8 +1,10 @@
-import { createContext } from 'svelte';
+import { createContext, untrack } from 'svelte';
 import { fromStore } from 'svelte/store';
+import type { Route } from '@/app/navigation';
 import { settings } from '@/app/settings';
 import { offlineState } from '@/data/offline';
 import { catName } from '@/domain/categories';
+import { isDateKey } from '@/domain/dates';
 import type { DateKey } from '@/domain/records';
 import { Library } from './library.svelte';
 import { Results } from './results.svelte';
@@ -13,6 +15,11 @@ import { FOODS, TABS, type Found, type Tab } from './tabs';
 export interface Slot {
   meal: number;
   date: DateKey | null;
+}
+export function slotOf({ query }: Route): Slot | null {
+  if (query.get('pick') !== '1') return null;
+  const date = query.get('date');
+  return { meal: Number(query.get('meal')) || 0, date: isDateKey(date) ? date : null };
 }
 
 /** One line of the list. */
@@ -35,9 +42,12 @@ interface Part {
 export const ALL = 'all';
 const LOCAL = 'local';
 
+/** A screenful shows at every letter, the rest when the typing stops, and more as its end comes near. */
+const AT_ONCE = 20;
 const DRAWN = 100;
+const RESTED = 150;
 const LIKELIEST = 5;
-const TYPING = 400;
+const ASKED_AFTER = 400;
 const PAGE = { alone: 50, among: 20 };
 
 /** What the screen shows: which list, what is typed, which sources, and all that follows from it. */
@@ -57,13 +67,25 @@ export class Finder {
 
   constructor(readonly sources = SOURCES) {
     this.#results = sources.flatMap((source) => (source.search ? new Results(source) : []));
-    $effect(() => this.shown.forEach(({ load }) => load?.(this.library)));
+    $effect(() => {
+      void this.text;
+      if (this.#limit > AT_ONCE) return;
+      const timer = setTimeout(() => (this.#limit = DRAWN), RESTED);
+      return () => clearTimeout(timer);
+    });
+    $effect(() => {
+      const { shown } = this;
+      untrack(() => shown.forEach(({ load }) => load?.(this.library)));
+    });
     $effect(() => {
       const { text } = this;
       const asked = this.#asked;
       const size = this.isMixed ? PAGE.among : PAGE.alone;
       if (!text.trim() || this.isOffline) return;
-      const timer = setTimeout(() => asked.forEach((one) => void one.search(text, size)), TYPING);
+      const timer = setTimeout(
+        () => asked.forEach((one) => void one.search(text, size)),
+        ASKED_AFTER,
+      );
       return () => clearTimeout(timer);
     });
   }
@@ -108,25 +130,24 @@ export class Finder {
   /** How many lines are drawn; every other list begins anew. */
   #limit = $derived.by(() => {
     void [this.tab, this.text, this.shown, this.category];
-    return DRAWN;
+    return AT_ONCE;
   });
   readonly parts = $derived(this.shown.map((source) => this.#partOf(source)));
   /** What stands before all else while a meal waits: eaten lately and often. */
   readonly likely = $derived.by(() => {
-    const { slot, isMixed, category, shown, library, tab, text } = this;
-    if (!slot || isMixed || category) return [];
-    return shown[0]?.list?.(library, tab).likeliest(text, LIKELIEST).items ?? [];
+    const isOwn = this.chosen[0] === LOCAL && !this.isMixed;
+    if (!this.slot || !isOwn || this.category) return [];
+    return this.library.own(this.tab).likeliest(this.text, LIKELIEST).items;
   });
-  readonly hits = $derived.by((): Hit[] => {
-    return this.parts
-      .flatMap(({ source, items }) => items.map((item) => ({ source, item })))
+  readonly hits = $derived(
+    this.parts
+      .flatMap(({ source, items }) => items.map((item): Hit => ({ source, item })))
       .filter(({ item }) => !this.likely.includes(item))
-      .slice(0, this.#limit);
-  });
-
-  readonly #hidden = $derived(
-    this.parts.reduce((sum, { count }) => sum + count, 0) - this.hits.length - this.likely.length,
+      .slice(0, this.#limit),
   );
+
+  readonly count = $derived(this.parts.reduce((sum, { count }) => sum + count, 0));
+  readonly #hidden = $derived(this.count - this.hits.length - this.likely.length);
   readonly hasMore = $derived(this.#hidden > 0 || this.#asked.some(({ hasMore }) => hasMore));
   /** A source elsewhere has yet to answer. */
   readonly isSearching = $derived(

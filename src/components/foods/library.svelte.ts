@@ -40,7 +40,8 @@ function sharedOf(group: readonly Kept[], own: readonly Found[]): Found[] {
 
 /** The person's own foods, meals and recipes, and what others share. */
 export class Library {
-  isLoading = $state(true);
+  #running = $state(0);
+  readonly isLoading = $derived(this.#running > 0);
   hasFailed = $state(false);
   #own = $state.raw(listsOf(() => []));
   #group = $state.raw<readonly Kept[][]>([]);
@@ -58,6 +59,7 @@ export class Library {
 
   async load(): Promise<void> {
     const turn = ++this.#loads;
+    this.#running += 1;
     this.hasFailed = false;
     try {
       const records = await Promise.all(TABS.map((tab) => tab.own()));
@@ -66,7 +68,7 @@ export class Library {
       console.warn('[foods] load error:', (error as Error).message);
       if (turn === this.#loads) this.hasFailed = true;
     }
-    if (turn === this.#loads) this.isLoading = false;
+    this.#running -= 1;
   }
 
   /** What is being deleted is gone at once; the load that follows tells whether it really is. */
@@ -89,6 +91,7 @@ export class Library {
   async loadShared(): Promise<void> {
     if (this.#groupAsked) return;
     this.#groupAsked = true;
+    this.#running += 1;
     try {
       this.#group = await Promise.all(TABS.map((tab) => tab.group()));
     } catch (error) {
@@ -96,5 +99,6 @@ export class Library {
       this.#groupAsked = false;
       showError('Could not load shared items');
     }
+    this.#running -= 1;
   }
 }

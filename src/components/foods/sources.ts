@@ -17,8 +17,6 @@ interface Place {
   badge: string;
   colour: string;
   isEnabled: (library: Library, tab: Tab) => boolean;
-  /** Tells its records apart. */
-  keyOf: (item: Found) => string | number | null | undefined;
 }
 /** Its records are here, and searched at every letter. */
 interface Here extends Place {
@@ -32,6 +30,8 @@ export interface Elsewhere extends Place {
   list?: undefined;
   load?: undefined;
   search: (text: string, page: number, size: number) => Promise<Page>;
+  /** Tells its records apart. */
+  keyOf: (item: Found) => string | number | null | undefined;
 }
 /**
  * Where foods are found. Searching, paging, the chips and the badges read this table, so another
@@ -48,7 +48,6 @@ export const SOURCES: readonly Source[] = [
     colour: 'var(--accent)',
     isEnabled: () => true,
     list: (library, tab) => library.own(tab),
-    keyOf: ({ id }) => id,
   },
   {
     key: 'shared',
@@ -59,6 +58,5 @@ export const SOURCES: readonly Source[] = [
     isEnabled: (library, tab) => library.countShared(tab) > 0,
     list: (library, tab) => library.shared(tab),
     load: (library) => library.loadShared(),
-    keyOf: ({ id }) => id,
   },
 ];

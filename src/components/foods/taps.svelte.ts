@@ -48,6 +48,11 @@ export class Taps {
     this.overlay = null;
   };
 
+  /** The diary asks for something, or no longer does. */
+  pickFor(slot: Slot | null) {
+    this.finder.slot = slot;
+    this.picked = [];
+  }
   search(text: string) {
     this.finder.text = text;
     fromTop();

@@ -18,6 +18,17 @@ const calm =
 
 export const fade = calm((node, duration: number) => svelte.fade(node, { duration }));
 
+const SECOND_TAP = 350;
+
+/** Fades out, but stays for as long as a second quick tap may come: it is meant for this, not for what lies below. */
+export const vanish = (_: Element, duration: number): svelte.TransitionConfig => ({
+  duration: SECOND_TAP,
+  css: (left) => {
+    const passed = (1 - left) * SECOND_TAP;
+    return `opacity: ${still() ? 0 : Math.max(0, 1 - passed / duration)}`;
+  },
+});
+
 /** Up from below by so many pixels. */
 export const rise = calm((node, [y, duration]: [number, number]) =>
   svelte.fly(node, { y, duration, easing: cubicOut }),

@@ -3,15 +3,8 @@ import type { ensureLocalAccount as open } from './gate';
 
 export { bulkSet, followSettings, scheduleSave } from './send-settings';
 export { loadServerSettings } from './load-settings';
-export {
-  checkSession,
-  followOtherTabs,
-  followServerSettings,
-  loadAuthState,
-  openSession,
-  setLocalUser,
-  showAccount,
-} from './session';
+export { followOtherTabs, followServerSettings, openSession } from './follow';
+export { checkSession, loadAuthState, setLocalUser, showAccount } from './session';
 export { askAuthStatus, recover, signIn } from './sign-in';
 export { logout } from './sign-out';
 export { followSignInLink, handleOidcReturn, signInThrough } from './provider';

@@ -4,6 +4,7 @@ import { accountGeneration, sameSession, whenLocalCopyIsCurrent } from '@/app/se
 import {
   _applySetting,
   DEVICE_PREFS,
+  getSetting,
   isRecentlyChanged,
   SECRETS,
   setSetting,
@@ -30,6 +31,9 @@ export function pullSettings(): Promise<void> {
 
 /** The same, and when it fails all stays as it is. */
 export const loadServerSettings = () => pullSettings().catch(() => {});
+
+/** Whether they have ever arrived here. */
+export const hasSettings = () => getSetting('unitMetadataMigrationV1') === true;
 
 async function load(isOurs: () => boolean): Promise<void> {
   // The rows that wait for the server are in the phone's copy.

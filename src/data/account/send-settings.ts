@@ -105,7 +105,7 @@ async function transmit(values: Values, { bulk, keepalive }: Manner): Promise<vo
     const isKept = !isNative && error instanceof ServerError && error.isPassing;
     if (!isKept || storedUserId() !== user) return;
     for (const [key, value] of Object.entries(withoutSecretValues(values)))
-      await queueSetting(key, value);
+      await queueSetting(key, value).catch(() => false);
   }
 }
 
@@ -118,19 +118,21 @@ async function rowsOf(keys: string[]): Promise<() => Promise<void>> {
 
 /** On a phone a change waits in the database from the start, so that no end of the app loses it. */
 async function keepRows(values: Values): Promise<void> {
-  if (!isNative || !getNativeMode()) return;
   const user = storedUserId();
-  const { dbUpsertSettings } = await import('@/db');
-  if ((await whenLocalCopyIsCurrent()) && storedUserId() === user)
-    await dbUpsertSettings(withoutSecretValues(values));
+  if (!isNative || !getNativeMode() || !user) return;
+  try {
+    const { dbUpsertSettings } = await import('@/db');
+    if ((await whenLocalCopyIsCurrent()) && storedUserId() === user)
+      await dbUpsertSettings(withoutSecretValues(values));
+  } catch (error) {
+    console.warn('[settings] not kept for the next sync:', (error as Error).message);
+  }
 }
 
 /** From here on the server hears of every synced setting that changes. */
 export function followSettings(): void {
   onSyncedChange((key, value) => {
-    keepRows({ [key]: value }).catch((error: Error) =>
-      console.warn(`[settings] ${key} not kept for the next sync:`, error.message),
-    );
+    void keepRows({ [key]: value });
     scheduleSave(key, value);
   });
   onAccountChange(forgetWaiting);

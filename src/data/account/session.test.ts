@@ -75,3 +75,26 @@ test('a session that the server has ended leaves nobody signed in', async () => 
     null,
   ]);
 });
+
+test('where there were no accounts, the one user stays while the server is away', async () => {
+  vi.spyOn(console, 'warn').mockImplementation(() => {});
+  const { loadAuthState, faults, who } = await start();
+  localStorage.removeItem('zv:cachedUser');
+  localStorage.setItem('zv:cachedUserMgmt', '0');
+  faults.answer('GET /api/auth/:what', 503, {});
+  await loadAuthState();
+  expect([who()[0], localStorage.getItem('hv:userId')]).toEqual(['local', null]);
+});
+
+test('a server that was away at the start is asked again', async () => {
+  vi.spyOn(console, 'warn').mockImplementation(() => {});
+  const { loadAuthState, faults, who } = await start();
+  localStorage.removeItem('zv:cachedUser');
+  faults.answer('GET /api/auth/me', 502, 'Bad gateway', 1);
+  const { setTimeout } = globalThis;
+  vi.spyOn(globalThis, 'setTimeout').mockImplementation(((run: () => void, ms = 0) =>
+    setTimeout(run, ms === 5000 ? 50 : ms)) as typeof setTimeout);
+  await loadAuthState();
+  expect(who()[0]).toBeUndefined();
+  await vi.waitFor(() => expect(who()[0]).toBe('Ada'), 5000);
+});

@@ -2,11 +2,8 @@ import { get } from 'svelte/store';
 import { getServerUrl, isNative, needsNativeSetup } from '@/app/runtime';
 import { request, ServerError } from '@/app/server/request';
 import {
-  accountChanged,
-  authLoaded,
   currentUser,
   endSession,
-  hasChangedHands,
   keepAccount,
   keepCsrf,
   keepLocalUser,
@@ -19,9 +16,9 @@ import {
   showPerson,
   userMgmtActive,
 } from '@/app/session';
-import { getSetting, updateOldSettings } from '@/app/settings';
+import { getSetting, reloadSettingStores, updateOldSettings } from '@/app/settings';
 import type { CurrentUser } from '@/domain/records';
-import { loadServerSettings, pullSettings } from './load-settings';
+import { hasSettings, loadServerSettings } from './load-settings';
 import { isSignOutOwed, payOwedSignOut } from './owed-sign-out';
 import type { AuthStatus } from './status';
 
@@ -64,6 +61,11 @@ export async function loadAuthState(): Promise<void> {
   }
   const kept = isNative && keptUser();
   if (kept) showKept(kept);
+  else if (isNative) {
+    // The id of a phone alone is somebody's on this server.
+    keepLocalUser({ setUserId: false });
+    reloadSettingStores();
+  }
   const checked = checkSession(isNative ? 3000 : 8000);
   if (!kept) await checked;
 }
@@ -101,20 +103,22 @@ async function believe({ active, setup_required }: AuthStatus, { user, csrf }: M
   if (active == null) throw new Error('The server did not say whether it has accounts.');
   setUserMgmt(active);
   setupRequired.set(!isNative && !!setup_required);
-  if (user) {
-    keepCsrf(csrf);
-    showAccount(user);
-    const loaded = loadServerSettings();
-    // A phone first has to find out whose data it holds.
-    if (!isNative) await loaded;
-  } else if (active) {
-    await endSession({ keepToken: true });
-  } else {
-    // Whoever had an account on this phone has none any more. The gate sees to their data.
-    setLocalUser({ setUserId: false });
-    keepCsrf(csrf);
-    updateOldSettings();
-  }
+  if (!user && active) return endSession({ keepToken: true });
+  keepCsrf(csrf);
+  if (user) return welcome(user);
+  // Whoever had an account on this phone has none any more. The gate sees to their data.
+  setLocalUser({ setUserId: false });
+  updateOldSettings();
+}
+
+/** Who is new to a browser first gets their settings: no screen shows them somebody else's units. */
+async function welcome(user: CurrentUser): Promise<void> {
+  keepAccount(user);
+  const isOurs = sameSession();
+  const loaded = loadServerSettings();
+  if (!isNative && !get(currentUser) && !hasSettings()) await loaded;
+  if (isOurs()) showPerson(user);
+  else await checkSession();
 }
 
 /** Whoever is there stays. Else the last one is, as far as this device knows. */
@@ -124,39 +128,20 @@ function showWithoutServer(): void {
   const accounts = keptUserMgmt();
   if (user) showKept(user);
   else if (accounts === false) setLocalUser({ setUserId: false });
-  else userMgmtActive.set(accounts ?? isNative);
-}
-
-/** The first look at who is signed in: until then nothing shows. */
-export async function openSession(): Promise<void> {
-  await loadAuthState().finally(() => authLoaded.set(true));
-}
-
-/** Another tab may sign out, or sign somebody else in: the browser has one session. */
-export function followOtherTabs(): void {
-  async function follow() {
-    if (!hasChangedHands()) return;
-    authLoaded.set(false);
-    accountChanged();
-    currentUser.set(null);
-    await openSession();
+  else {
+    userMgmtActive.set(accounts ?? isNative);
+    askAgain();
   }
-  addEventListener('storage', follow);
-  // A page that comes back from the browser's history has heard of nothing.
-  addEventListener('pageshow', ({ persisted }) => persisted && follow());
 }
 
-/** Somebody who uses several devices finds here what they changed there. */
-export function followServerSettings(): void {
-  if (!get(userMgmtActive) || !get(currentUser)) return;
-  const load = () => {
-    if (!document.hidden && get(currentUser)) pullSettings().catch(recheck);
-  };
-  setInterval(load, 30_000);
-  document.addEventListener('visibilitychange', load);
-}
+let again: ReturnType<typeof setTimeout> | undefined;
 
-/** The session may have ended elsewhere. */
-const recheck = (error: unknown) => {
-  if (error instanceof ServerError && error.status === 401) void checkSession();
-};
+/** Somebody may well be signed in, and nobody should have to do it twice. */
+function askAgain(): void {
+  clearTimeout(again);
+  again = setTimeout(() => {
+    if (get(currentUser)) return;
+    if (document.hidden) askAgain();
+    else void checkSession();
+  }, 5000);
+}

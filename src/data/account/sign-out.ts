@@ -3,7 +3,7 @@ import { getServerUrl, isNative } from '@/app/runtime';
 import { request, type ServerError } from '@/app/server/request';
 import { accountGate, endSession, localCopyIsCurrent } from '@/app/session';
 import { clearOffline, flushOutbox, pendingCount } from '@/data/offline';
-import { pushBeforeSignOut } from '@/data/sync';
+import { checkOnline, pushBeforeSignOut } from '@/data/sync';
 import { translate } from '@/i18n';
 import { openBrowser } from '@/platform/browser';
 import { oweSignOut, payOwedSignOut } from './owed-sign-out';
@@ -25,8 +25,9 @@ async function leave(): Promise<void> {
   // From here on nobody writes: it would be lost.
   accountGate.set({ state: 'signing_out', key: null, error: null });
   if (!isNative) oweSignOut();
-  const logoutUrl = await endAtProvider();
-  await endAtServer();
+  const isThere = !isNative || (await checkOnline());
+  const logoutUrl = isThere ? await endAtProvider() : null;
+  if (isThere) await endAtServer();
   if (!isNative) await clearOffline().catch(() => {});
   await endSession();
   if (logoutUrl && isNative) await openBrowser(logoutUrl);

@@ -22,11 +22,11 @@ const sentFood = (food: Parameters<typeof foodToWire>[0]) => foodToWire(portable
 const sentMeal = (meal: Parameters<typeof mealToWire>[0]) => mealToWire(portable(meal));
 
 /** Every operation as one request to the server, given up after some milliseconds. */
-export function httpApi(timeout?: number) {
+export function httpApi(timeout?: number, ask = request) {
   const send =
     (method: string) =>
     <Answer>(path: string, body?: unknown) =>
-      request<Answer>(method, path, { body, timeout });
+      ask<Answer>(method, path, { body, timeout });
   const get = send('GET');
   const post = send('POST');
   const put = send('PUT');
@@ -89,9 +89,7 @@ export function httpApi(timeout?: number) {
     async uploadImage(file) {
       const body = new FormData();
       body.append('file', file);
-      return (await request<{ url: string }>('POST', '/api/upload', { body, timeout: UPLOAD })).url;
+      return (await ask<{ url: string }>('POST', '/api/upload', { body, timeout: UPLOAD })).url;
     },
   } satisfies ZvApi;
 }
-
-export const ZvApiHttp = httpApi();

@@ -1,6 +1,7 @@
 import { getServerUrl, isNative } from '@/app/runtime';
+import { createOfflineApi } from '@/data/offline';
 import type { ZvApi as Contract } from './contract';
-import { ZvApiHttp } from './http';
+import { httpApi } from './http';
 
 export type { Acknowledgement, ShareUser } from './contract';
 
@@ -9,6 +10,7 @@ interface Backend {
   /** What runs on a phone is loaded on one: a browser never fetches the phone's database. */
   open(): Partial<Contract> | Promise<Partial<Contract>>;
 }
+const ZvApiHttp = createOfflineApi((ask) => httpApi(undefined, ask));
 const web: Backend = { name: 'HTTP', open: () => ZvApiHttp };
 const alone: Backend = {
   name: 'Native',

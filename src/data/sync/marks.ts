@@ -1,5 +1,5 @@
 import type { ServerError } from '@/app/server/request';
-import { dbDeleteCompletionOp, dbGetCompletionOps, type CompletionOp } from '@/db';
+import { asServerTime, dbDeleteCompletionOp, dbGetCompletionOps, type CompletionOp } from '@/db';
 import { nowIso } from '@/platform/clock';
 import { ask } from './ask';
 import { inTask, type Task } from './task';
@@ -30,7 +30,10 @@ async function sendAll(task: Task): Promise<boolean> {
 }
 
 async function send(task: Task, { id, date, slot, completed, at }: CompletionOp): Promise<void> {
-  const body = { completed: !!completed, ...(at && { at, client_now: nowIso() }) };
+  const body = {
+    completed: !!completed,
+    ...(at && { at: asServerTime(at), client_now: nowIso() }),
+  };
   const [path, said] =
     slot === null ? ['completion', body] : ['meal-completion', { slot, ...body }];
   await ask(task, 'PUT', `/api/diary/${date}/${path}`, said).catch((error: ServerError) => {

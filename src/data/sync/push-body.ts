@@ -38,7 +38,7 @@ export async function bodyOf(rows: PendingRows, settings: SettingRow[]) {
   const install = await dbInstallId();
   const keepsNotes = rows.diary.length > 0 && (await serverKeepsNotes());
   const deletions = new Map(Object.entries(rows.tombstones));
-  const days = timed(rows.diary).map((day) => {
+  const days = rows.diary.flatMap((day) => {
     const gone = deletions.get(day.date) ?? NOTHING;
     deletions.delete(day.date);
     return dayToPush(day, gone, keepsNotes);
@@ -49,7 +49,7 @@ export async function bodyOf(rows: PendingRows, settings: SettingRow[]) {
   return {
     foods: timed(rows.foods).map((food) => foodToPush(food, install)),
     meals: timed(rows.meals).map((meal) => mealToPush(meal, install)),
-    diary: [...days, ...otherDays],
+    diary: timed([...days, ...otherDays]),
     activity: timed(rows.activity_log).map((entry) => activityToPush(entry, install)),
     fasts: timed(rows.fasts).map((fast) => fastToPush(fast, install)),
     wellness: rows.wellness_data.map(wellnessToPush),

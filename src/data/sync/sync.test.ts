@@ -1,5 +1,6 @@
 import { get } from 'svelte/store';
 import { expect, onTestFinished, test, vi } from 'vitest';
+import { localId } from '@/domain/ids';
 import type { DiaryItem } from '@/domain/records';
 import { startPhone } from '../../../dev/phone/in-process';
 import { openWindowOn } from '../../../dev/phone/window';
@@ -21,6 +22,7 @@ async function start() {
   const { user } = await laptop.get('/auth/me');
   const { phone } = startPhone();
   openWindowOn(phone);
+  for (const level of ['log', 'warn', 'error'] as const) vi.spyOn(console, level).mockReturnValue();
   const { localStorageOf } = await import('../../../tests/keepsakes');
   const kept = { way: 'phone with server', server: server.anybody.url, user } as const;
   for (const { name, value } of localStorageOf(kept)) localStorage.setItem(name, value);
@@ -38,31 +40,220 @@ async function start() {
     await server.stop();
   });
   const { faults } = server;
-  const pushes = () => faults.requests.filter(({ path }) => path === '/api/sync/push');
-  return { laptop, faults, pushes, phone, db, ...sync };
+  const asked = (path: string) => faults.requests.filter((one) => one.path.startsWith(path));
+  const soon = (path: string, count = 1) =>
+    vi.waitFor(() => expect(asked(path).length).toBeGreaterThanOrEqual(count), 10_000);
+  return { laptop, faults, asked, soon, phone, db, ...sync };
 }
 
 test('lunch logged in a cellar and breakfast deleted on a laptop: both show the same day', async () => {
-  const { db, laptop, fullSync, pushes } = await start();
+  const { db, laptop, fullSync, asked } = await start();
   await laptop.put(`/diary/${DATE}`, { items: [entry('breakfast')] });
   expect(await fullSync()).toEqual({ ok: true });
 
-  const food = await db.dbCreateFood({ name: 'Soup', nutrition: {} });
+  const { id } = await db.dbCreateFood({ name: 'Soup', nutrition: {} });
+  const lunch = entry('lunch', { id, food_server_id: null, food_device: await db.dbInstallId() });
   const { items } = (await db.dbGetDiaryDate(DATE))!;
-  const lunch = entry('lunch', {
-    id: food.id,
-    food_server_id: null,
-    food_device: await db.dbInstallId(),
-  });
   await db.dbSaveDiaryDate(DATE, { items: [...items, lunch] });
-  await laptop.put(`/diary/${DATE}`, { items: [], deleted_uuids: { items: ['breakfast'] } });
+  await laptop.put(`/diary/${DATE}`, { deleted_uuids: { items: ['breakfast'] } });
 
   expect(await fullSync()).toEqual({ ok: true });
   const [soup] = await laptop.get('/foods');
-  const day = await laptop.get(`/diary/${DATE}`);
-  expect(day.items).toMatchObject([{ uuid: 'lunch', food_server_id: soup.id }]);
-  expect((await db.dbGetDiaryDate(DATE))!.items).toMatchObject(day.items);
-  const before = pushes().length;
+  const there = await laptop.get(`/diary/${DATE}`);
+  expect(there.items).toMatchObject([{ uuid: 'lunch', food_server_id: soup.id }]);
+  expect((await db.dbGetDiaryDate(DATE))!.items).toMatchObject(there.items);
+  const before = asked('/api/sync/push').length;
   await fullSync();
-  expect(pushes()).toHaveLength(before);
+  expect(asked('/api/sync/push')).toHaveLength(before);
+});
+
+test('a food renamed while its push is answered has its new name everywhere', async () => {
+  const { db, laptop, fullSync, faults, soon } = await start();
+  const food = await db.dbCreateFood({ name: 'Otas', nutrition: {} });
+  const release = faults.hold('POST /api/sync/push');
+  const run = fullSync();
+  await soon('/api/sync/push');
+  await db.dbUpdateFood(localId(food.id), { ...food, name: 'Oats' });
+  release();
+  await run;
+  await fullSync();
+  expect(await laptop.get('/foods')).toMatchObject([{ name: 'Oats' }]);
+  expect(await db.dbGetFoods()).toMatchObject([{ id: food.id, name: 'Oats' }]);
+});
+
+test('a lost answer makes no second food', async () => {
+  const { db, laptop, fullSync, faults } = await start();
+  await db.dbCreateFood({ name: 'Oats', nutrition: {} });
+  faults.loseAnswer('POST /api/sync/push', 1);
+  expect(await fullSync()).toMatchObject({ ok: false, reason: 'offline' });
+  expect(await db.dbCountUnsynced()).toBe(1);
+  expect(await fullSync(false, true)).toEqual({ ok: true });
+  expect(await laptop.get('/foods')).toHaveLength(1);
+  expect(await db.dbGetFoods()).toHaveLength(1);
+});
+
+test('a refused table waits, all others go both ways, and the person hears why', async () => {
+  const { db, laptop, fullSync, faults, syncState } = await start();
+  await laptop.post('/meals', { name: 'Stew', items: [] });
+  await db.dbCreateFood({ name: 'Oats', nutrition: {} });
+  await db.dbCreateActivity({ date: DATE, name: 'Run', kcal: 300 });
+  const heal = faults.refuseTable('foods', 'The pantry is closed.');
+  const run = await fullSync(false, false, true);
+  expect(run).toMatchObject({
+    reason: 'error',
+    error: expect.stringContaining('pantry is closed'),
+  });
+  expect(get(syncState)).toMatchObject({ syncing: false, showErrorBanner: true, lastSync: null });
+  expect(await laptop.get(`/activity/${DATE}`)).toHaveLength(1);
+  expect(await db.dbGetMeals()).toHaveLength(1);
+
+  heal();
+  expect(await fullSync()).toEqual({ ok: true });
+  expect(await laptop.get('/foods')).toHaveLength(1);
+  expect(get(syncState)).toMatchObject({ error: null, lastSync: expect.any(String) });
+});
+
+test('a new row that the answer leaves out stays here', async () => {
+  const { db, laptop, fullSync, faults } = await start();
+  await db.dbCreateFood({ name: 'Oats', nutrition: {} });
+  faults.answer('POST /api/sync/push', 200, { foods: [] }, 1);
+  await fullSync();
+  expect(await db.dbCountUnsynced()).toBe(1);
+  await fullSync();
+  expect(await laptop.get('/foods')).toHaveLength(1);
+});
+
+test('a day changed here while it was pulled is fetched once the server has merged it', async () => {
+  const { db, laptop, fullSync, faults, soon } = await start();
+  const day = `/diary/${DATE}`;
+  await laptop.put(day, { items: [entry('tea')], body_stats: { weight: 80 } });
+  const release = faults.hold('GET /api/sync/pull');
+  const run = fullSync();
+  await soon('/api/sync/pull');
+  // The server hears of it directly, so that the push has nothing new for it.
+  await laptop.put(day, { items: [entry('bun', { addedAt: `${DATE}T08:00:00Z` })] });
+  await db.dbSaveDiaryDate(DATE, { items: [entry('bun', { addedAt: `${DATE}T08:00:00Z` })] });
+  release();
+  await run;
+  expect((await db.dbGetDiaryDate(DATE))!.items).toMatchObject([{ uuid: 'bun' }]);
+  await fullSync();
+  expect(await db.dbGetDiaryDate(DATE)).toMatchObject({
+    items: [{ uuid: 'tea' }, { uuid: 'bun' }],
+    body_stats: { weight: 80 },
+  });
+});
+
+test('a pull that the database breaks off asks for the same again', async () => {
+  const { db, laptop, fullSync, phone, asked } = await start();
+  await laptop.post('/foods', { name: 'Oats' });
+  const broken = vi.spyOn(phone.sqlite.methods, 'executeSet').mockImplementation(() => {
+    throw new Error('disk full');
+  });
+  expect(await fullSync()).toEqual({ ok: false, reason: 'error', error: 'disk full' });
+  broken.mockRestore();
+  expect(await fullSync()).toEqual({ ok: true });
+  const [first, second] = asked('/api/sync/pull').map(({ path }) => path);
+  expect(second).toBe(first);
+  expect(await db.dbGetFoods()).toHaveLength(1);
+});
+
+test('a phone full of food goes up in parts, and days know their foods when they arrive', async () => {
+  const { db, laptop, fullSync, asked } = await start();
+  const food_device = await db.dbInstallId();
+  const rows = Array.from({ length: 150 }, (_, place) => {
+    const item = entry(`entry ${place}`, { id: place + 1, food_server_id: null, food_device });
+    const date = new Date(Date.UTC(2020, 0, place)).toISOString().slice(0, 10);
+    return [`Food ${place}`, date, JSON.stringify([item])];
+  });
+  const { transaction } = await import('@/db/connection');
+  await transaction(async (sql) => {
+    const values = [JSON.stringify(rows)];
+    await sql.run(
+      "INSERT INTO foods (name, sync_status) SELECT value ->> 0, 'pending' FROM json_each(?)",
+      values,
+    );
+    await sql.run(
+      `INSERT INTO diary (date, items, sync_status)
+       SELECT value ->> 1, value ->> 2, 'pending' FROM json_each(?)`,
+      values,
+    );
+  });
+  expect(await fullSync()).toEqual({ ok: true });
+  const pushes = asked('/api/sync/push').map(({ body }) => body as Record<string, unknown[]>);
+  expect(pushes.map(({ foods, diary }) => [foods!.length, diary!.length])).toEqual([
+    [150, 0],
+    [0, 150],
+  ]);
+  const ids = new Set((await laptop.get('/foods')).map(({ id }: { id: number }) => id));
+  const days: { items: DiaryItem[] }[] = await laptop.get('/diary');
+  expect(days.every(({ items }) => ids.has(items[0]!.food_server_id!))).toBe(true);
+});
+
+test('a session that the server ended ends here, unless a newer one has begun', async () => {
+  const { fullSync, faults, soon } = await start();
+  const { getAuthToken, setAuthToken } = await import('@/app/runtime');
+  const token = getAuthToken();
+  faults.answer('GET /api/sync/pull', 401, {}, 2);
+  faults.delay('GET /api/sync/pull', 200, 1);
+  const late = fullSync();
+  await soon('/api/sync/pull');
+  await setAuthToken(`${token}.newer`);
+  await late;
+  expect(getAuthToken()).toBe(`${token}.newer`);
+
+  await setAuthToken(token);
+  expect(await fullSync()).toEqual({ ok: false, reason: 'error', error: 'Pull failed: 401' });
+  expect([getAuthToken(), localStorage.getItem('hv:userId')]).toEqual([null, null]);
+  expect(await fullSync()).toEqual({ ok: false, reason: 'not_authenticated' });
+});
+
+test('marks of complete days go up in their order; one that is refused for good is dropped', async () => {
+  const { db, laptop, fullSync, flushCompletionOps, faults } = await start();
+  await fullSync();
+  const mark = (done: boolean) => db.dbSetDiaryCompletion(DATE, done, { queued: true });
+  await mark(true);
+  faults.answer('PUT /api/diary/*', 503, {}, 1);
+  await expect(flushCompletionOps()).rejects.toThrow('Push failed: 503');
+  faults.answer('PUT /api/diary/*', 409, {}, 1);
+  await mark(false);
+  await mark(true);
+  expect(await flushCompletionOps()).toBe(true);
+  expect(await db.dbGetCompletionOps()).toEqual([]);
+  expect(await laptop.get(`/diary/${DATE}`)).toMatchObject({ completed_at: expect.any(String) });
+  expect(await flushCompletionOps()).toBe(false);
+});
+
+test('the server is asked whether it is there, but not all the time', async () => {
+  const { checkOnline, fullSync, faults, asked, phone, syncState } = await start();
+  expect(await Promise.all([checkOnline(), checkOnline(), checkOnline()])).toEqual([
+    true,
+    true,
+    true,
+  ]);
+  expect(asked('/api/health')).toHaveLength(1);
+  faults.answer('GET /api/health', 503, 'Busy');
+  expect(await checkOnline(true, true)).toBe(false);
+  expect(get(syncState)).toMatchObject({
+    showErrorBanner: true,
+    connectionIssue: { kind: 'server_error', status: 503, connectionType: 'wifi' },
+  });
+  expect(await fullSync()).toMatchObject({ reason: 'offline', issue: { status: 503 } });
+  expect(asked('/api/health')).toHaveLength(2);
+  phone.network.turn(false);
+  expect(await fullSync(false, true)).toMatchObject({ issue: { kind: 'no_network' } });
+});
+
+test('one run at a time, and whoever leaves waits four seconds at most', async () => {
+  const { db, fullSync, faults, soon, pushBeforeSignOut } = await start();
+  faults.hold('GET /api/sync/pull');
+  const run = fullSync();
+  expect(await fullSync()).toEqual({ ok: false, reason: 'busy' });
+  await soon('/api/sync/pull');
+  await db.dbCreateFood({ name: 'Oats', nutrition: {} });
+  expect(await pushBeforeSignOut()).toBe(true);
+  expect(await run).toEqual({ ok: false, reason: 'other_account' });
+
+  await db.dbCreateFood({ name: 'Rye', nutrition: {} });
+  faults.hold('POST /api/sync/push');
+  expect(await pushBeforeSignOut(300)).toBe(false);
 });

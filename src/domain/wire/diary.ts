@@ -48,6 +48,7 @@ export const DAY_COLUMNS = [
   'items',
   'body_stats',
   'heard_body_stats',
+  'body_stats_at',
   'water',
   'notes',
   'notes_updated_at',
@@ -63,6 +64,8 @@ export function dayColumns(day: WireDay) {
     body_stats,
     /** What the server last said: a push carries only what differs from it. */
     heard_body_stats: body_stats as string | null,
+    /** When each that was changed here since then was. */
+    body_stats_at: null as string | null,
     water: toJson(day.water, []),
     notes: noteOrNull(day.notes),
     notes_updated_at: day.notes_updated_at || null,
@@ -72,10 +75,10 @@ export function dayColumns(day: WireDay) {
 }
 export type DayRow = RowState & ReturnType<typeof dayColumns> & { notes_dirty: 0 | 1 | null };
 
-/** The measurements that the server has not heard of; one that was taken away is null. */
-export function unsentBodyStats(row: Pick<DayRow, 'body_stats' | 'heard_body_stats'>): BodyStats {
-  const now = fromJson<BodyStats>(row.body_stats, {});
-  const heard = fromJson<BodyStats>(row.heard_body_stats, {});
+/** The measurements that differ; one that was taken away is null. */
+export function changedStats(before: unknown, after: unknown): BodyStats {
+  const heard = fromJson<BodyStats>(before, {});
+  const now = fromJson<BodyStats>(after, {});
   const names = Object.keys({ ...heard, ...now });
   return Object.fromEntries(
     names
@@ -84,32 +87,62 @@ export function unsentBodyStats(row: Pick<DayRow, 'body_stats' | 'heard_body_sta
   );
 }
 
-/** `keepsNotes`: the server merges notes itself, and is told only those that changed here. */
-export const dayToPush = (row: DayRow, deleted_uuids: DeletedUuids, keepsNotes: boolean) => ({
-  client_id: row.id,
-  server_id: row.server_id,
-  date: row.date,
-  items: fromJson<DiaryItem[]>(row.items, []),
-  body_stats: unsentBodyStats(row),
-  water: fromJson<WaterLog[]>(row.water, []),
-  ...((row.notes_dirty || !keepsNotes) && {
-    notes: row.notes ?? '',
-    notes_updated_at: row.notes_updated_at,
-  }),
-  deleted_uuids,
-  updated_at: row.updated_at,
-  deleted_at: row.deleted_at,
-});
+/**
+ * The measurements that the server has not heard of, by when they were written here. A later change of
+ * something else in the day makes none of them newer.
+ */
+export function unsentBodyStats(row: StatsRow): Map<string, BodyStats> {
+  const times = fromJson<Record<string, string>>(row.body_stats_at, {});
+  const unsent = new Map<string, BodyStats>();
+  for (const [name, value] of Object.entries(changedStats(row.heard_body_stats, row.body_stats))) {
+    const at = times[name] ?? row.updated_at;
+    unsent.set(at, { ...unsent.get(at), [name]: value });
+  }
+  return unsent;
+}
+type StatsRow = Pick<DayRow, 'body_stats' | 'heard_body_stats' | 'body_stats_at' | 'updated_at'>;
 
-/** Deletions of a day that has no other change to send. */
-export const deletionsToPush = (date: DateKey, deleted_uuids: DeletedUuids, now: string) => ({
+/** One row for the day, and one for each earlier time at which somebody was weighed. */
+export function dayToPush(row: DayRow, deleted_uuids: DeletedUuids, keepsNotes: boolean) {
+  const { date, updated_at, deleted_at } = row;
+  const unsent = unsentBodyStats(row);
+  const body_stats = unsent.get(updated_at) ?? {};
+  unsent.delete(updated_at);
+  return [
+    ...Array.from(unsent, ([at, earlier]) => ({ ...dayOnly(date, at), body_stats: earlier })),
+    {
+      client_id: row.id,
+      server_id: row.server_id,
+      date,
+      items: fromJson<DiaryItem[]>(row.items, []),
+      body_stats,
+      water: fromJson<WaterLog[]>(row.water, []),
+      ...((row.notes_dirty || !keepsNotes) && {
+        notes: row.notes ?? '',
+        notes_updated_at: row.notes_updated_at,
+      }),
+      deleted_uuids,
+      updated_at,
+      deleted_at,
+    },
+  ];
+}
+
+/** Says nothing of a day yet. */
+const dayOnly = (date: DateKey, updated_at: string) => ({
   client_id: null,
   server_id: null,
   date,
   items: [],
-  body_stats: {},
+  body_stats: {} as BodyStats,
   water: [],
-  deleted_uuids,
-  updated_at: now,
+  deleted_uuids: { items: [], water: [] } as DeletedUuids,
+  updated_at,
   deleted_at: null,
+});
+
+/** Deletions of a day that has no other change to send. */
+export const deletionsToPush = (date: DateKey, deleted_uuids: DeletedUuids, now: string) => ({
+  ...dayOnly(date, now),
+  deleted_uuids,
 });

@@ -35,8 +35,9 @@ export function mealFromWire({ img_url, categories, ...meal }: WireMeal): Meal {
 }
 
 export function mealToWire(meal: MealDraft & Pick<WireMeal, 'img_url'>): Omit<WireMeal, 'id'> {
-  const { id: _id, _pending, imgUrl, img_url, ...rest } = meal;
-  return { ...rest, img_url: imgUrl || img_url || null };
+  const { id: _id, _pending, imgUrl, img_url, items, ...rest } = meal;
+  const plain = items?.map(({ _pending: _, ...item }) => item);
+  return { ...rest, ...(plain && { items: plain }), img_url: imgUrl || img_url || null };
 }
 
 /** An ingredient is a copy of its food's record, which says where the server knows it. */

@@ -10,11 +10,13 @@ interface Created {
 
 /**
  * Makes a food of its own. A server answers a barcode that it knows with the food that it has, and a
- * second try (`key` is that of all tries) with what the first has made.
+ * second try, by its `key`, with what the first has made.
  */
 export async function createFood(food: FoodDraft, key: string, holder?: Food): Promise<Created> {
-  if (holder) return { ...(await createFood({ ...food, barcode: '' }, `${key}:own`)), holder };
-  const there = await ZvApi.createFood({ ...food, client_key: key });
+  if (holder) return { ...(await createFood({ ...food, barcode: '' }, key)), holder };
+  // What is answered to a key without a barcode is surely the person's own.
+  const client_key = key + (food.barcode ?? '');
+  const there = await ZvApi.createFood({ ...food, client_key });
   if (isAsSent(there, food)) return { food: there };
   if (food.barcode) return createFood(food, key, there);
   return { food: await ZvApi.updateFood(there.id, food) };

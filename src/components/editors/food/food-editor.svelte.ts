@@ -18,6 +18,8 @@ import { TypedFood } from './typed-food.svelte';
 export class FoodEditor {
   /** The record that the form was made from. It has an id as soon as the food exists. */
   food = $state.raw<Partial<FoodDraft>>({});
+  /** Whose it is, if it is somebody else's: then it can only be copied. */
+  readonly sharedBy = $derived(this.food._shared_by);
   readonly typed: TypedFood;
   readonly draft: FoodDraftKeeper;
   busy = $state(false);
@@ -27,20 +29,22 @@ export class FoodEditor {
   #ownFoods = $state.raw<Food[]>([]);
   #reading?: Promise<void>;
   readonly #createKey = newUuid();
+  #opening: Opening;
+  #isGone = false;
 
-  constructor(
-    readonly opening: Opening,
-    food: Partial<FoodDraft>,
-  ) {
+  constructor(opening: Opening, food: Partial<FoodDraft>) {
+    this.#opening = opening;
     this.food = food;
     this.typed = new TypedFood(formOf(food));
     this.draft = new FoodDraftKeeper(this.typed, opening);
-    if (!this.isShared) this.draft.restore();
+    if (!this.sharedBy) this.draft.restore();
   }
 
-  get isShared(): boolean {
-    return !!this.food._shared_by;
-  }
+  /** The screen is left, perhaps in the middle of saving. */
+  readonly end = (): void => {
+    this.#isGone = true;
+    this.draft.keepNow();
+  };
 
   /** One of the person's own foods that has the barcode already. */
   readonly holder = $derived.by(() => {
@@ -49,7 +53,7 @@ export class FoodEditor {
   });
   /** Once there is a barcode to look for. A list that can't be read warns of nothing. */
   readonly lookForHolder = (): Promise<void> | undefined => {
-    if (!this.typed.form.barcode.trim() || this.isShared) return undefined;
+    if (!this.typed.form.barcode.trim() || this.sharedBy) return undefined;
     return (this.#reading ??= ZvApi.getFoods().then(
       (foods) => void (this.#ownFoods = foods),
       () => {},
@@ -58,8 +62,7 @@ export class FoodEditor {
 
   /** The holder of the barcode, on a screen of its own. What was typed here stays, and so does its meal. */
   async openHolder(): Promise<void> {
-    const { log, steps } = this.opening;
-    this.draft.keepNow();
+    const { log, steps } = this.#opening;
     handOver({ foodPrefill: null, foodDiaryCtx: log, foodSteps: steps + 1 });
     await navigateTo(`/foods/edit/${this.holder!.id}`);
   }
@@ -68,13 +71,15 @@ export class FoodEditor {
     this.nameless = !this.typed.form.name.trim();
     if (this.nameless) return;
     await this.#work('food_editor.toast.save_failed', async () => {
-      const { log, steps } = this.opening;
+      const { log, steps } = this.#opening;
       const account = accountGeneration();
       const food = await this.#store();
       if (accountGeneration() !== account) return;
       if (log) {
         await addDiaryItem({ ...food, quantity: 1 }, log.meal, log.date);
         handOver({ lastMealAdded: log.meal });
+        // Whoever comes back to correct it has not eaten it again.
+        this.#reopenWith({ log: null });
       }
       this.draft.end();
       showSuccess(translate(log ? 'food_editor.added_to_diary' : 'food_editor.saved'));
@@ -95,7 +100,7 @@ export class FoodEditor {
     const created = this.#take(typed, food);
     // From here on a second try changes this food.
     this.draft.moveTo(food.id);
-    keepOpening({ ...this.opening, id: food.id });
+    this.#reopenWith({ id: food.id });
     return created;
   }
 
@@ -110,10 +115,15 @@ export class FoodEditor {
       const { id, _shared_by, visibility: _, favorite: __, ...food } = this.food as FoodDraft;
       await (id ? ZvApi.copyFood(id as ServerId) : ZvApi.createFood(food));
       showSuccess(translate('food_editor.toast.saved_copy'));
-      await this.#leave(this.opening.steps);
+      await this.#leave(this.#opening.steps);
     });
 
+  #reopenWith(changes: Partial<Opening>): void {
+    this.#opening = { ...this.#opening, ...changes };
+    if (!this.#isGone) keepOpening(this.#opening);
+  }
   async #leave(steps: number): Promise<void> {
+    if (this.#isGone) return;
     clearFoodEditorState();
     await goBack(steps);
   }

@@ -23,7 +23,7 @@ export const walkFields: Attachment<HTMLFormElement> = (form) =>
 /** Puts the cursor where the first value is missing. */
 export const startTyping: Attachment = (form) =>
   fieldsOf(form)
-    .find(({ value }) => !value)
+    .find(({ value }) => !value.trim())
     ?.focus({ preventScroll: true });
 
 /** The field that is typed in stays clear of what floats over the form, when a keyboard opens too. */

@@ -1,0 +1,23 @@
+import { mkdirSync, mkdtempSync, rmSync } from 'node:fs';
+import { join } from 'node:path';
+import { fileURLToPath } from 'node:url';
+import { build } from 'vite';
+
+const here = (path: string) => fileURLToPath(new URL(path, import.meta.url));
+
+/** The client's own modules as a program for Node, gone when this process ends. */
+export async function buildDevice(): Promise<string> {
+  const cache = here('../../node_modules/.cache');
+  mkdirSync(cache, { recursive: true });
+  const outDir = mkdtempSync(join(cache, 'device-'));
+  process.on('exit', () => rmSync(outDir, { recursive: true, force: true }));
+  await build({
+    configFile: false,
+    logLevel: 'warn',
+    publicDir: false,
+    resolve: { alias: { '@': here('../../src') } },
+    ssr: { noExternal: true, external: ['@photostructure/sqlite', 'fake-indexeddb'] },
+    build: { ssr: here('device.ts'), outDir, emptyOutDir: false, target: 'node20' },
+  });
+  return join(outDir, 'device.js');
+}

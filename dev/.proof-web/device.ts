@@ -1,0 +1,63 @@
+import { parentPort, workerData } from 'node:worker_threads';
+import { runInBrowser, type Site } from './browser';
+import { runOn } from '../phone/globals';
+import { Phone } from '../phone/phone';
+import { openWindowOn } from '../phone/window';
+
+/** Runs in a thread of its own: one device with a person at it, from its start until it is killed. */
+export interface Start {
+  /** What the device has kept. */
+  folder: string;
+  /** Milliseconds by which its clock is ahead. */
+  ahead: number;
+  /** Of a browser. */
+  site?: Site;
+}
+const { folder, ahead, site } = workerData as Start;
+let passed = 0;
+
+const RealDate = Date;
+globalThis.Date = class extends RealDate {
+  constructor(...values: []) {
+    super(...((values.length ? values : [RealDate.now() + ahead + passed]) as []));
+  }
+  static override now = () => RealDate.now() + ahead + passed;
+} as DateConstructor;
+
+const phone = new Phone(folder);
+if (site) await runInBrowser(phone, site);
+else runOn(phone);
+openWindowOn(phone);
+/** Without a network nothing gets out. */
+const { fetch } = globalThis;
+globalThis.fetch = async (...request) => {
+  if (!phone.surroundings.online) throw new TypeError('Failed to fetch');
+  return fetch(...request);
+};
+
+const [{ acts }, { view }, { open }] = await Promise.all([
+  import('./person'),
+  import('./view'),
+  site ? import('./web-app') : import('./phone-app'),
+]);
+const { sync } = await open();
+
+const orders = {
+  ...acts,
+  view,
+  sync,
+  connect: async (online: boolean) => phone.network.turn(online),
+  /** Time passes for whatever looks at the clock. */
+  wait: async (milliseconds: number) => void (passed += milliseconds),
+};
+export type Orders = typeof orders;
+export type Order = keyof Orders;
+
+parentPort!.on('message', async ([id, name, ...values]: [number, Order, ...never[]]) => {
+  try {
+    parentPort!.postMessage([id, await Reflect.apply(orders[name], undefined, values)]);
+  } catch (error) {
+    parentPort!.postMessage([id, undefined, (error as Error).stack]);
+  }
+});
+parentPort!.postMessage('ready');

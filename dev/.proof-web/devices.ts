@@ -1,0 +1,95 @@
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { Worker } from 'node:worker_threads';
+import type { CurrentUser } from '@/domain/records';
+import { localStorageOf } from '../../tests/keepsakes';
+import { Phone } from '../phone/phone';
+import type { Client } from '../server/testing/serve';
+import type { Site } from './browser';
+import type { Order, Orders } from './device';
+
+type Answer<Name extends Order> = Awaited<ReturnType<Orders[Name]>>;
+
+/** A device that somebody holds in their hand. */
+export class Device {
+  readonly #folder = mkdtempSync(join(tmpdir(), 'zelvora-device-'));
+  readonly #waiting = new Map<
+    number,
+    { resolve: (answer: never) => void; reject: (error: Error) => void }
+  >();
+  #worker?: Worker;
+  #asked = 0;
+
+  private constructor(
+    readonly name: string,
+    readonly program: string,
+    readonly ahead: number,
+    readonly site?: Site,
+  ) {}
+
+  /** Somebody has signed in on it, and has yet to open the app. */
+  static async phone(name: string, program: string, person: Client, ahead = 0): Promise<Device> {
+    const device = new Device(name, program, ahead);
+    const { user }: { user: CurrentUser } = await person.get('/auth/me');
+    const server = person.url;
+    const phone = new Phone(device.#folder);
+    for (const kept of localStorageOf({ way: 'phone with server', server, user }))
+      phone.localStorage.set(kept.name, kept.value);
+    const token = person.headers.Authorization!.replace('Bearer ', '');
+    phone.secureStorage.put('zv:authToken', token);
+    phone.close();
+    await device.start();
+    return device;
+  }
+
+  /** Somebody has signed in there, and has yet to open the page. */
+  static async browser(name: string, program: string, person: Client, ahead = 0): Promise<Device> {
+    const token = person.headers.Authorization!.replace('Bearer ', '');
+    const site = { server: person.url, cookie: `zv_token=${token}` };
+    const device = new Device(name, program, ahead, site);
+    const { user }: { user: CurrentUser } = await person.get('/auth/me');
+    const phone = new Phone(device.#folder);
+    for (const kept of localStorageOf({ way: 'web', server: person.url, user }))
+      phone.localStorage.set(kept.name, kept.value);
+    phone.close();
+    await device.start();
+    return device;
+  }
+
+  async start(): Promise<void> {
+    const workerData = { folder: this.#folder, ahead: this.ahead, site: this.site };
+    const worker = new Worker(this.program, {
+      workerData,
+      stdout: !process.env.LOUD,
+      stderr: !process.env.LOUD,
+    });
+    this.#worker = worker;
+    await new Promise((resolve, reject) => worker.once('message', resolve).once('error', reject));
+    worker.on('message', ([id, answer, error]) => {
+      const asked = this.#waiting.get(id);
+      this.#waiting.delete(id);
+      if (error) asked?.reject(new Error(`${this.name}: ${error}`));
+      else asked?.resolve(answer as never);
+    });
+  }
+
+  /** All at once: nobody is told, nothing is finished. What was asked last is never answered. */
+  async kill(): Promise<void> {
+    this.#waiting.clear();
+    await this.#worker?.terminate();
+  }
+
+  do<Name extends Order>(name: Name, ...values: Parameters<Orders[Name]>): Promise<Answer<Name>> {
+    const id = ++this.#asked;
+    return new Promise((resolve, reject) => {
+      this.#waiting.set(id, { resolve, reject });
+      this.#worker!.postMessage([id, name, ...values]);
+    });
+  }
+
+  async throwAway(): Promise<void> {
+    await this.kill();
+    rmSync(this.#folder, { recursive: true });
+  }
+}

@@ -1,0 +1,178 @@
+import { settings } from '@/app/settings';
+import { ZvApi } from '@/data/api';
+import { addDiaryItem, changeDay, removeDiaryItem, updateDiaryItem } from '@/day';
+import { saveBodyStats, setDayCompletion, setMealCompletion } from '@/day';
+import { addWater, setNote } from '@/domain/day';
+import type { DateKey, DiaryItem, Fast } from '@/domain/records';
+import { isNative } from '@/platform/native';
+import { newUuid } from '@/platform/random';
+
+/** What stands there: a text that is written once only, yes or no, or null for nothing. */
+export type Version = string | boolean | null;
+
+/** What a person did to a thing, which has the same name on every device. */
+export interface Deed {
+  thing: string;
+  /** What they had in front of them. */
+  before: Version;
+  after: Version;
+  /** They were told that it failed for want of a connection: the server may have done it all the same. */
+  unsure?: boolean;
+}
+
+interface Asked {
+  date: DateKey;
+  /** Never given twice. */
+  version: number;
+  /** Chooses among what is there. */
+  pick: number;
+}
+type Act = (asked: Asked) => Promise<Deed | undefined>;
+
+const isUnsure = (deed: Promise<unknown>) =>
+  deed.then(
+    () => false,
+    (error: { offline?: boolean }) => {
+      if (!error.offline) throw error;
+      return true;
+    },
+  );
+
+const one = <Row>(rows: Row[], pick: number) => rows[pick % rows.length];
+const text = (version: number) => `version ${version}`;
+
+/** What people do all day, by the functions that the screens call. */
+export const acts = {
+  async logFood({ date, version, pick }) {
+    const food = one(await ZvApi.getFoods(), pick);
+    const source = `${version} of food ${food?.barcode}`;
+    const entry = { nutrition: { calories: 100 }, ...food, name: 'Food', source };
+    await addDiaryItem({ ...entry, notes: text(version) }, pick % 4, date);
+    return { thing: `${date} entry ${source}`, before: null, after: text(version) };
+  },
+  async changeEntry({ date, version, pick }) {
+    const entry = one((await ZvApi.getDiaryDate(date)).items, pick);
+    if (!entry) return;
+    let before: Version = null;
+    const change = ({ notes }: DiaryItem) => {
+      before = notes ?? null;
+      return { notes: text(version) };
+    };
+    await updateDiaryItem(entry.uuid, change, date);
+    return { thing: `${date} entry ${entry.source}`, before, after: text(version) };
+  },
+  async removeEntry({ date, pick }) {
+    const entry = one((await ZvApi.getDiaryDate(date)).items, pick);
+    if (!entry) return;
+    await removeDiaryItem(entry.uuid, date);
+    return { thing: `${date} entry ${entry.source}`, before: entry.notes ?? null, after: null };
+  },
+
+  async drink({ date, version }) {
+    const log = { uuid: newUuid(), amount: version, time: '08:00' };
+    await changeDay(date, (day) => addWater(day, log));
+    return { thing: `${date} water ${log.uuid}`, before: null, after: String(version) };
+  },
+  async undrink({ date, pick }) {
+    const log = one((await ZvApi.getDiaryDate(date)).water, pick);
+    if (!log) return;
+    const others = ({ uuid }: typeof log) => uuid !== log.uuid;
+    await changeDay(date, (day) => ({ ...day, water: day.water.filter(others) }));
+    return { thing: `${date} water ${log.uuid}`, before: String(log.amount), after: null };
+  },
+  async note({ date, version }) {
+    let before: Version = null;
+    await changeDay(date, (day) => {
+      before = day.notes || null;
+      return setNote(day, text(version));
+    });
+    return { thing: `${date} note`, before, after: text(version) };
+  },
+  async weigh({ date, version }) {
+    const { weight = null } = (await ZvApi.getDiaryDate(date)).body_stats;
+    await saveBodyStats({ weight: version }, date);
+    return {
+      thing: `${date} weight`,
+      before: weight ? String(weight) : null,
+      after: String(version),
+    };
+  },
+  async completeDay({ date, pick }) {
+    const before = !!(await ZvApi.getDiaryDate(date)).completed_at;
+    const unsure = await isUnsure(setDayCompletion(date, pick % 2 === 0));
+    return { thing: `${date} complete`, before, after: pick % 2 === 0, unsure };
+  },
+  async completeMeal({ date, pick }) {
+    const before = !!(await ZvApi.getDiaryDate(date)).completed_meals?.includes(1);
+    const unsure = await isUnsure(setMealCompletion(date, 1, pick % 2 === 0));
+    return { thing: `${date} meal 1 complete`, before, after: pick % 2 === 0, unsure };
+  },
+
+  async createFood({ version }) {
+    const nutrition = { calories: version };
+    await ZvApi.createFood({ name: text(version), barcode: String(version), nutrition });
+    return { thing: `food ${version}`, before: null, after: text(version) };
+  },
+  async renameFood({ version, pick }) {
+    const food = one(await ZvApi.getFoods(), pick);
+    if (!food) return;
+    await ZvApi.updateFood(food.id, { ...food, name: text(version) });
+    return { thing: `food ${food.barcode}`, before: food.name, after: text(version) };
+  },
+  async deleteFood({ pick }) {
+    const food = one(await ZvApi.getFoods(), pick);
+    if (!food) return;
+    await ZvApi.deleteFood(food.id);
+    return { thing: `food ${food.barcode}`, before: food.name, after: null };
+  },
+  async createMeal({ version, pick }) {
+    const food = one(await ZvApi.getFoods(), pick);
+    const items = food ? [{ ...food, quantity: 2 }] : [];
+    const meal = { name: text(version), notes: String(version), nutrition: {}, items };
+    await ZvApi.createMeal(meal);
+    return { thing: `meal ${version}`, before: null, after: text(version) };
+  },
+  async renameMeal({ version, pick }) {
+    const meal = one(await ZvApi.getMeals(), pick);
+    if (!meal) return;
+    await ZvApi.updateMeal(meal.id, { ...meal, name: text(version) });
+    return { thing: `meal ${meal.notes}`, before: meal.name, after: text(version) };
+  },
+
+  async exercise({ date, version }) {
+    const distance = String(version);
+    await ZvApi.createActivity({ date, name: text(version), kcal: 100, distance });
+    return { thing: `activity ${distance}`, before: null, after: text(version) };
+  },
+  async changeExercise({ date, version, pick }) {
+    const entry = one(await ZvApi.getActivity(date), pick);
+    if (!entry) return;
+    await ZvApi.updateActivity(entry.id, { name: text(version) });
+    return { thing: `activity ${entry.distance}`, before: entry.name, after: text(version) };
+  },
+  async removeExercise({ date, pick }) {
+    const entry = one(await ZvApi.getActivity(date), pick);
+    if (!entry) return;
+    await ZvApi.deleteActivity(entry.id);
+    return { thing: `activity ${entry.distance}`, before: entry.name, after: null };
+  },
+  async fast({ version }) {
+    const running = await ZvApi.get<Fast | null>('/api/fasts/active');
+    if (running) {
+      await ZvApi.post(`/api/fasts/${running.id}/end`);
+      return { thing: `fast ${running.goal_hours}`, before: 'running', after: 'ended' };
+    }
+    // A goal within the week that is allowed.
+    const goal_hours = version / 10;
+    await ZvApi.post('/api/fasts/start', { goal_hours });
+    return { thing: `fast ${goal_hours}`, before: null, after: 'running' };
+  },
+
+  async set({ version }) {
+    const before = settings.appriseTag.get();
+    settings.appriseTag.set(text(version));
+    // Of a browser that ends within the next half second nobody hears.
+    return { thing: 'setting', before, after: text(version), unsure: !isNative };
+  },
+} satisfies Record<string, Act>;
+export type ActName = keyof typeof acts;

@@ -1,0 +1,68 @@
+import { get } from 'svelte/store';
+import { expect, onTestFinished, test, vi } from 'vitest';
+import { startPhone } from '../../../dev/phone/in-process';
+import { openWindowOn } from '../../../dev/phone/window';
+import { serve } from '../../../dev/server/testing/serve';
+
+const PASSWORD = 'Correct horse 1';
+
+async function start({ account = true } = {}) {
+  const server = await serve();
+  onTestFinished(server.stop);
+  const { url } = server.anybody;
+  if (account) await server.anybody.post('/auth/register', { username: 'Ada', password: PASSWORD });
+  return { url, faults: server.faults };
+}
+
+test('what is said of an address is what is wrong with it', async () => {
+  const { url, faults } = await start({ account: false });
+  const { phone } = startPhone();
+  openWindowOn(phone);
+  const { findServer } = await import('./connect');
+  expect(await findServer(` ${url}/ `)).toEqual({ url, providers: [], password: false });
+  faults.answer('GET /api/health', 200, '<!doctype html><title>My homepage</title>');
+  await expect(findServer(url)).rejects.toThrow('Server not reachable');
+  await expect(findServer('127.0.0.1:9')).rejects.toThrow('Can’t reach 127.0.0.1:9. Check your');
+
+  phone.http.methods.request = async () => {
+    throw new Error('Cleartext HTTP traffic to food.home not permitted');
+  };
+  await expect(findServer('http://food.home')).rejects.toThrow('only allows HTTPS connections');
+});
+
+test('killed while it is connected, a phone is signed in or asks again', async () => {
+  vi.spyOn(console, 'log').mockImplementation(() => {});
+  const { url } = await start();
+  const ends = new Set<string>();
+  for (let steps = 0, killed = true; killed; steps++) {
+    killed = false;
+    const device = startPhone();
+    openWindowOn(device.phone);
+    const { signInAt, useServer } = await import('./connect');
+    const session = await signInAt(url, 'Ada', PASSWORD);
+    // What the plugins load at their first call is there.
+    await (await import('@/platform/secrets')).loadSecrets();
+    const call = device.phone.call.bind(device.phone);
+    let left = steps;
+    const kill = new Promise<void>((resolve) => {
+      device.phone.call = async (...asked) => {
+        if (left-- > 0) return call(...asked);
+        killed = true;
+        resolve();
+        return new Promise(() => {});
+      };
+    });
+    await Promise.race([kill, useServer(url, session)]);
+
+    device.restart();
+    openWindowOn(device.phone);
+    const { loadAuthToken, needsNativeSetup } = await import('@/app/runtime');
+    const { currentUser } = await import('@/app/session');
+    const { checkSession, loadAuthState } = await import('./session');
+    await loadAuthToken();
+    await loadAuthState();
+    if (!needsNativeSetup()) await checkSession();
+    ends.add(needsNativeSetup() ? 'asks again' : String(get(currentUser)?.username));
+  }
+  expect([...ends]).toEqual(['asks again', 'Ada']);
+});

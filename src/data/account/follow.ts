@@ -1,0 +1,55 @@
+import { get } from 'svelte/store';
+import { confirmRequest } from '@/app/notices';
+import { ServerError } from '@/app/server/request';
+import {
+  accountChanged,
+  authLoaded,
+  currentUser,
+  hasChangedHands,
+  onAccountChange,
+  userMgmtActive,
+} from '@/app/session';
+import { pullSettings } from './load-settings';
+import { checkSession, loadAuthState } from './session';
+
+/** A question that was put to one person is not for the next to answer. */
+const withdrawQuestion = () =>
+  confirmRequest.update((question) => {
+    question?.resolve(false);
+    return null;
+  });
+
+/** The first look at who is signed in: until then nothing shows. */
+export async function openSession(): Promise<void> {
+  onAccountChange(withdrawQuestion);
+  await loadAuthState().finally(() => authLoaded.set(true));
+}
+
+/** Another tab may sign out, or sign somebody else in: the browser has one session. */
+export function followOtherTabs(): void {
+  async function follow() {
+    if (!hasChangedHands()) return;
+    authLoaded.set(false);
+    accountChanged();
+    currentUser.set(null);
+    await openSession();
+  }
+  addEventListener('storage', follow);
+  // A page that comes back from the browser's history has heard of nothing.
+  addEventListener('pageshow', ({ persisted }) => persisted && follow());
+}
+
+/** Somebody who uses several devices finds here what they changed there. */
+export function followServerSettings(): void {
+  if (!get(userMgmtActive) || !get(currentUser)) return;
+  const load = () => {
+    if (!document.hidden && get(currentUser)) pullSettings().catch(recheck);
+  };
+  setInterval(load, 30_000);
+  document.addEventListener('visibilitychange', load);
+}
+
+/** The session may have ended elsewhere. */
+const recheck = (error: unknown) => {
+  if (error instanceof ServerError && error.status === 401) void checkSession();
+};

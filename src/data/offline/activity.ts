@@ -1,0 +1,68 @@
+import { toNumber } from '@/domain/arithmetic';
+import { activitySum } from '@/domain/activity-sum';
+import type { ActivityPolicy, ActivitySum, DateKey } from '@/domain/records';
+import { activityColumns } from '@/domain/wire';
+import { replaceCachedRows, rowsIn } from './copies';
+import { openOfflineDb } from './database';
+import type { OutboxEntry, Row } from './entries';
+import { read, type Call } from './exchange';
+import { mergeQueuedRows } from './merge';
+import { readOutbox } from './outbox';
+import { records } from './records';
+import type { Routes } from './routes';
+import { callOnline, isNetworkError } from './server';
+
+function entries(call: Call, from: DateKey, to: DateKey): Promise<Row[]> {
+  const isAsked = ({ date }: Row) => !!date && date >= from && date <= to;
+  return read<Row[]>(call, {
+    kind: 'activity',
+    keep: (turn, rows) => replaceCachedRows(turn, 'activity', rows, isAsked),
+    // All of them: a change may have moved one to another day.
+    recall: (turn) => rowsIn(turn, 'activity'),
+    show: (rows = [], waiting) => mergeQueuedRows(rows, waiting, 'activity').filter(isAsked),
+  });
+}
+
+/** The server's sum knows nothing of what waits here, and doesn't come without a connection. */
+async function sum(call: Call): Promise<ActivitySum> {
+  const { date, query, send } = call;
+  const opening = openOfflineDb();
+  let isAway: unknown;
+  const answer = await send<ActivitySum>().catch((error) => {
+    if (!isNetworkError(error)) throw error;
+    isAway = error;
+  });
+  const db = await opening;
+  const kept = await db.write(['activity_sums'], async (turn) => {
+    const sums = turn.objectStore('activity_sums');
+    if (answer) await sums.put({ ...answer, date });
+    return sums.get(date);
+  });
+  const isActivity = (entry: OutboxEntry) => entry.type === 'catalog' && entry.table === 'activity';
+  if (answer && !(await readOutbox(db)).some(isActivity)) return answer;
+
+  const rows = await entries(
+    {
+      ...call,
+      send: () =>
+        isAway ? Promise.reject(isAway) : callOnline<never>('GET', `/api/activity/${date}`),
+    },
+    date,
+    date,
+  );
+  const manual = rows.reduce((total, { kcal }) => total + toNumber(kcal), 0);
+  const policy = (query.get('policy') ?? 'wearable_wins') as ActivityPolicy;
+  return { ...activitySum(manual, (answer ?? kept)?.wearable ?? 0, policy), _stale: true };
+}
+
+const one = records('activity');
+
+export const activity: Routes = {
+  'GET /api/activity/:date': (call) => entries(call, call.date, call.date),
+  'GET /api/activity': (call) => entries(call, call.query.get('from')!, call.query.get('to')!),
+  'GET /api/activity/sum/:date': sum,
+  // As the server will have it: whole numbers, and texts that fit.
+  'POST /api/activity': (call) => one.create(call, activityColumns(call.body as never)),
+  'PUT /api/activity/:id': (call) => one.change(call),
+  'DELETE /api/activity/:id': one.remove,
+};

@@ -1,0 +1,41 @@
+import { keepList, rowsIn } from './copies';
+import type { Row } from './entries';
+import { read, type Call } from './exchange';
+import { mergeQueuedRows } from './merge';
+import { records } from './records';
+import type { Routes } from './routes';
+
+/** The own foods, meals or recipes; undefined without a word from the server or anything made here. */
+function own(call: Call, store: 'foods' | 'meals' | 'recipes'): Promise<Row[]> {
+  const table = store === 'foods' ? 'foods' : 'meals';
+  const belongs = ({ is_recipe }: Row) => !!is_recipe === (store === 'recipes');
+  // What others share comes and goes with the server.
+  if (call.query.has('group')) return call.send();
+  return read<Row[]>(call, {
+    kind: table,
+    keep: (turn, rows) => keepList(turn, store, rows),
+    recall: (turn) => rowsIn(turn, store),
+    show(rows, waiting) {
+      if (rows && !waiting.length) return rows;
+      const shown = mergeQueuedRows(rows ?? [], waiting, table).filter(belongs);
+      return rows || shown.length ? shown : undefined;
+    },
+  });
+}
+
+const foods = records('foods');
+const meals = records('meals');
+
+export const catalogue: Routes = {
+  'GET /api/foods': (call) => own(call, 'foods'),
+  'GET /api/foods/:id': foods.find,
+  'POST /api/foods': (call) => foods.create(call),
+  'PUT /api/foods/:id': (call) => foods.change(call),
+  'DELETE /api/foods/:id': foods.remove,
+
+  'GET /api/meals': (call) => own(call, call.query.has('recipes') ? 'recipes' : 'meals'),
+  'GET /api/meals/:id': meals.find,
+  'POST /api/meals': (call) => meals.create(call),
+  'PUT /api/meals/:id': (call) => meals.change(call),
+  'DELETE /api/meals/:id': meals.remove,
+};

@@ -1,0 +1,98 @@
+import type { DayVersion } from '@/domain/merge-day';
+import type { DateKey } from '@/domain/records';
+import type { WireDay } from '@/domain/wire';
+import { now } from '@/platform/clock';
+import type { OfflineDb, Turn } from './database';
+import type { Row, Table } from './entries';
+import { layOverDay } from './merge';
+
+/*
+ * What the server last said. Of foods, meals, recipes and days there is its whole list, in one piece
+ * since thousands of rows take seconds to write one by one; a row in a store of its own is whole too,
+ * and newer than the list.
+ */
+
+export type RowStore = 'diary' | 'foods' | 'meals' | 'recipes' | 'activity' | 'fasts';
+
+const keyOf = (store: RowStore, row: Row) => (store === 'diary' ? row.date! : row.id) as never;
+const listName = (store: RowStore) => `all ${store}`;
+const listIn = async (turn: Turn, store: RowStore) =>
+  (await turn.objectStore('meta').get(listName(store))) as Row[] | undefined;
+
+/** undefined when the server was never heard on it. */
+export async function rowsIn(turn: Turn, store: RowStore): Promise<Row[] | undefined> {
+  const list = await listIn(turn, store);
+  const newer = await turn.objectStore(store).getAll();
+  if (!list && !newer.length) return undefined;
+  const rows = new Map((list ?? []).map((row) => [keyOf(store, row), row]));
+  for (const row of newer) rows.set(keyOf(store, row), { ...rows.get(keyOf(store, row)), ...row });
+  return [...rows.values()].filter((row) => !row.deleted_at);
+}
+
+export async function rowIn(
+  turn: Turn,
+  store: RowStore,
+  key: Row['id'] | string,
+): Promise<Row | undefined> {
+  const row =
+    (await turn.objectStore(store).get(key as never)) ??
+    (await listIn(turn, store))?.find((one) => keyOf(store, one) === key);
+  return row?.deleted_at ? undefined : row;
+}
+
+export const keepRow = (turn: Turn, store: RowStore, row: Row) => turn.objectStore(store).put(row);
+
+/** Recipes are meals, kept apart. What is deleted no longer says which it was. */
+const storesOf = (table: Table, { is_recipe, deleted_at }: Row): RowStore[] =>
+  table !== 'meals'
+    ? [table]
+    : deleted_at
+      ? ['meals', 'recipes']
+      : [is_recipe ? 'recipes' : 'meals'];
+
+/** A record as the server has it now, or what it was told of it. */
+export async function noteRow(turn: Turn, table: Table, row: Row): Promise<void> {
+  for (const store of storesOf(table, row))
+    await keepRow(turn, store, { ...(await turn.objectStore(store).get(row.id)), ...row });
+}
+
+export async function noteDay(turn: Turn, date: DateKey, change: DayVersion): Promise<void> {
+  const day = (await rowIn(turn, 'diary', date)) ?? { date };
+  await keepRow(turn, 'diary', layOverDay(day as WireDay, change) as Row);
+}
+
+export async function keepList(turn: Turn, store: RowStore, rows: Row[]): Promise<void> {
+  await turn.objectStore('meta').put(rows, listName(store));
+  await turn.objectStore(store).clear();
+}
+
+/** For the rows that an answer speaks of: those that it no longer has are gone. */
+export async function replaceCachedRows(
+  turn: Turn,
+  store: RowStore,
+  rows: Row[],
+  isMeant: (row: Row) => boolean,
+): Promise<void> {
+  for (const row of await turn.objectStore(store).getAll())
+    if (isMeant(row)) await turn.objectStore(store).delete(keyOf(store, row));
+  for (const row of rows) await keepRow(turn, store, row);
+}
+
+const READS = 300;
+let reads = 0;
+
+/** Keeps an answer by the path that was asked for it. */
+export async function cacheRead(turn: Turn, path: string, body: unknown): Promise<void> {
+  const store = turn.objectStore('reads');
+  await store.put({ key: path, body, at: now().getTime() });
+  if (++reads % 25) return;
+  const oldestFirst = (await store.getAll()).sort((one, other) => one.at - other.at);
+  for (const { key } of oldestFirst.slice(0, -READS)) await store.delete(key);
+}
+
+/** What can be had again from the server gives way to what can't. */
+export const makeRoom = (db: OfflineDb) =>
+  db.write(['reads', 'activity_sums'], async (turn) => {
+    await turn.objectStore('reads').clear();
+    await turn.objectStore('activity_sums').clear();
+  });

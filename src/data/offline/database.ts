@@ -1,0 +1,166 @@
+import {
+  deleteDB,
+  openDB,
+  type DBSchema,
+  type IDBPDatabase,
+  type IDBPTransaction,
+  type StoreNames,
+} from 'idb';
+import { storedUserId } from '@/app/session';
+import type { ActivitySum, DateKey } from '@/domain/records';
+import type { IdMap } from '@/domain/temp-ids';
+import type { NewEntry, OutboxEntry, Row } from './entries';
+
+interface Stores extends DBSchema {
+  /** Records as the server last answered them, each on its own. */
+  diary: { key: DateKey; value: Row };
+  foods: { key: number; value: Row };
+  meals: { key: number; value: Row };
+  recipes: { key: number; value: Row };
+  activity: { key: number; value: Row };
+  fasts: { key: number; value: Row };
+  activity_sums: { key: DateKey; value: ActivitySum & { date: DateKey } };
+  /** Other answers, by the path that was asked. */
+  reads: { key: string; value: { key: string; body: unknown; at: number } };
+  /** Whole lists, and the ids that the server gave to rows made here. */
+  meta: { key: string; value: unknown };
+  outbox: { key: number; value: OutboxEntry | NewEntry };
+}
+export type StoreName = StoreNames<Stores>;
+export type Turn = IDBPTransaction<Stores, StoreName[], 'readwrite'>;
+
+const VERSION = 4;
+const KEYS: Record<StoreName, string | null> = {
+  diary: 'date',
+  foods: 'id',
+  meals: 'id',
+  recipes: 'id',
+  activity: 'id',
+  fasts: 'id',
+  activity_sums: 'date',
+  reads: 'key',
+  meta: null,
+  outbox: 'seq',
+};
+const STORE_NAMES = Object.keys(KEYS) as StoreName[];
+export const COPIES = STORE_NAMES.filter((store) => store !== 'outbox');
+
+function connect(name: string): Promise<IDBPDatabase<Stores> | null> {
+  if (!globalThis.indexedDB) return Promise.resolve(null);
+  return new Promise((resolve) => {
+    openDB<Stores>(name, VERSION, {
+      upgrade(database) {
+        for (const store of STORE_NAMES)
+          if (!database.objectStoreNames.contains(store))
+            database.createObjectStore(store, {
+              keyPath: KEYS[store],
+              autoIncrement: store === 'outbox',
+            });
+      },
+      blocked: () => resolve(null),
+      blocking: (_now, _next, event) => (event.target as IDBDatabase).close(),
+    }).then(resolve, () => resolve(null));
+  });
+}
+
+const LAST = 'zv:offline-user';
+/** Whoever uses a server without accounts. */
+const SINGLE = 'single';
+
+const currentPerson = () => storedUserId() ?? localStorage.getItem(LAST) ?? SINGLE;
+
+/**
+ * One person's copies and outbox. Where the browser keeps nothing, and once its person has gone, it
+ * finds nothing and takes nothing.
+ */
+export class OfflineDb {
+  constructor(
+    private readonly person: string,
+    private readonly connection: IDBPDatabase<Stores> | null,
+  ) {}
+
+  /** What one person wrote is never sent with the session of the next. */
+  checkPerson(): void {
+    if (this.person !== currentPerson()) throw new Error('The account changed meanwhile.');
+  }
+
+  /** Several reads as of one moment; undefined when that failed. */
+  read<Found>(stores: StoreName[], work: (turn: Turn) => Promise<Found>) {
+    return this.#take('readonly', stores, work);
+  }
+  /** Several writes, all or none; undefined when it was none. */
+  write<Done>(stores: StoreName[], work: (turn: Turn) => Promise<Done>) {
+    return this.#take('readwrite', stores, work);
+  }
+  close(): void {
+    this.connection?.close();
+  }
+
+  async #take<Result>(
+    mode: 'readonly' | 'readwrite',
+    stores: StoreName[],
+    work: (turn: Turn) => Promise<Result>,
+  ): Promise<Result | undefined> {
+    if (!this.connection) return undefined;
+    try {
+      const turn = this.connection.transaction(stores, mode) as Turn;
+      const worked = work(turn).catch((error) => {
+        turn.abort();
+        throw error;
+      });
+      return (await Promise.all([worked, turn.done]))[0];
+    } catch {
+      return undefined;
+    }
+  }
+}
+
+const nameOf = (person: string) => `zelvora-offline-${person}`;
+
+let opened: { person: string; db: Promise<OfflineDb> } | undefined;
+
+/** That of whoever is here now. The one of the person before is closed, whatever still wants to write there. */
+export function openOfflineDb(): Promise<OfflineDb> {
+  const person = currentPerson();
+  if (opened?.person !== person) opened = { person, db: open(person, opened) };
+  return opened.db;
+}
+
+async function open(person: string, before: typeof opened): Promise<OfflineDb> {
+  if (person !== SINGLE) localStorage.setItem(LAST, person);
+  const db = new OfflineDb(person, await connect(nameOf(person)));
+  const old = await before?.db;
+  const isMoved = before?.person === SINGLE && (await moveOutbox(old!, db));
+  old?.close();
+  if (isMoved) void deleteDB(nameOf(SINGLE)).catch(() => {});
+  return db;
+}
+
+/** A server that gets accounts keeps what was written before them; so does this browser. */
+async function moveOutbox(from: OfflineDb, to: OfflineDb): Promise<boolean> {
+  const waiting = await from.read(['outbox', 'meta'], async (turn) => ({
+    entries: await turn.objectStore('outbox').getAll(),
+    ids: await turn.objectStore('meta').get('idMap'),
+  }));
+  const moved = await to.write(['outbox', 'meta'], async (turn) => {
+    for (const entry of waiting!.entries) {
+      const { seq: _place, ...rest } = entry as OutboxEntry;
+      await turn.objectStore('outbox').add(rest as NewEntry);
+    }
+    const ids = await turn.objectStore('meta').get('idMap');
+    await turn.objectStore('meta').put({ ...(ids as IdMap), ...(waiting!.ids as IdMap) }, 'idMap');
+    return true;
+  });
+  return !!moved;
+}
+
+/** Empties it for good. */
+export async function clearOfflineDb(): Promise<void> {
+  const db = await openOfflineDb();
+  await db.write(STORE_NAMES, async (turn) => {
+    for (const store of STORE_NAMES) await turn.objectStore(store).clear();
+  });
+  db.close();
+  opened = undefined;
+  localStorage.removeItem(LAST);
+}

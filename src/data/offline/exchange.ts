@@ -1,0 +1,107 @@
+import { ServerError } from '@/app/server/request';
+import type { RowId } from '@/domain/ids';
+import type { DateKey } from '@/domain/records';
+import { tempIdsIn } from '@/domain/temp-ids';
+import { COPIES, openOfflineDb, type Turn } from './database';
+import type { NewEntry, OutboxEntry } from './entries';
+import { flushSoon, retryLater } from './flush';
+import { isUnderWay, keepEntry, onItsOwn, readOutbox, settle, timesTaken } from './outbox';
+import { isNetworkError, needsConnection } from './server';
+import { isOnline } from './state';
+
+/** A request that a screen made. */
+export interface Call {
+  path: string;
+  /** Of "/api/foods/:id". */
+  id: RowId;
+  /** Of "/api/diary/:date". */
+  date: DateKey;
+  query: URLSearchParams;
+  body: Record<string, unknown>;
+  /** Asks the server itself, with another body if need be. */
+  send<Answer>(body?: unknown): Promise<Answer>;
+}
+
+interface Reading<Answer> {
+  /** Whose changes it shows. */
+  kind: string;
+  /** Remembers the server's answer. */
+  keep(turn: Turn, answer: Answer): Promise<unknown>;
+  /** What is remembered; undefined when nothing is. */
+  recall(turn: Turn): Promise<Answer | undefined>;
+  /** The same with what waits laid over; undefined when nothing is known. */
+  show(answer: Answer | undefined, waiting: OutboxEntry[]): Answer | undefined;
+}
+
+/** The server's answer, or without it what is known here, and always with the changes that wait. */
+export async function read<Answer>(call: Call, reading: Reading<Answer>): Promise<Answer> {
+  const { kind, keep, recall, show } = reading;
+  const opening = openOfflineDb();
+  const before = timesTaken(kind);
+  let answer: Answer;
+  try {
+    answer = await call.send<Answer>();
+  } catch (error) {
+    if (!isNetworkError(error)) throw error;
+    const db = await opening;
+    const known = show(await db.read(COPIES, recall), await readOutbox(db));
+    if (known === undefined) throw error;
+    return known;
+  }
+  const db = await opening;
+  const waiting = await readOutbox(db);
+  // Meanwhile the server took a change: whether the answer knows of it nobody can tell.
+  if (timesTaken(kind) !== before) return read(call, reading);
+  void db.write(COPIES, (turn) => keep(turn, answer));
+  return show(answer, waiting)!;
+}
+
+interface Writing<Answer> {
+  kind: string;
+  /** How the outbox has it, should the server not be there. */
+  entry: NewEntry;
+  /** The request of its own, for as long as nothing waits before it. */
+  send(): Promise<Answer>;
+  /** Tells the copies what the server has made of it. */
+  keep?(turn: Turn, answer: Answer): Promise<unknown>;
+  /** What the screen sees until then. */
+  preview(turn: Turn, waiting: OutboxEntry[]): Promise<Answer>;
+  isAhead?(entry: OutboxEntry): boolean;
+  mayGo?: boolean;
+}
+
+const linksOf = (entry: NewEntry) =>
+  entry.type === 'catalog' && entry.action === 'create' ? entry.data : entry;
+
+/**
+ * Writes down what the person did, then tells the server. So a page that is closed, or an answer that
+ * is lost, loses nothing; what the server refuses is forgotten, and the caller learns why.
+ */
+export async function write<Answer>(writing: Writing<Answer>): Promise<Answer> {
+  const { kind, entry, send, keep, preview, isAhead = () => true, mayGo = true } = writing;
+  const db = await openOfflineDb();
+  const ahead = (await readOutbox(db)).filter((one) => !isUnderWay(one) && isAhead(one));
+  const isDirect = mayGo && isOnline() && !ahead.length && !tempIdsIn(linksOf(entry)).size;
+  const kept = await keepEntry(db, { ...entry, tried: isDirect });
+  if (isDirect) {
+    const entries = kept ? [kept] : [];
+    try {
+      db.checkPerson();
+      return await onItsOwn(kept, async () => {
+        const answer = await send();
+        await settle(db, entries, [kind], async (turn) => keep?.(turn, answer));
+        return answer;
+      });
+    } catch (error) {
+      const isAway = isNetworkError(error);
+      if (error instanceof ServerError && !isAway) await settle(db, entries, []);
+      if (!kept || !isAway) throw error;
+      retryLater();
+    }
+  } else {
+    if (!kept) throw needsConnection();
+    flushSoon();
+  }
+  const waiting = await readOutbox(db);
+  return (await db.read(COPIES, (turn) => preview(turn, waiting)))!;
+}

@@ -1,0 +1,78 @@
+import { USUAL_GOAL } from '@/domain/wire';
+import { now } from '@/platform/clock';
+import { replaceCachedRows, rowsIn } from './copies';
+import { openOfflineDb } from './database';
+import type { OutboxEntry, Row } from './entries';
+import { read, type Call } from './exchange';
+import { mergeQueuedRows } from './merge';
+import { readOutbox } from './outbox';
+import { records } from './records';
+import type { Routes } from './routes';
+import { isOnline } from './state';
+
+const DAY = 24 * 3_600_000;
+const USUAL = 60;
+
+const isFast = (entry: OutboxEntry) => entry.type === 'catalog' && entry.table === 'fasts';
+/** A fast has nothing to do with what else waits. */
+const one = records('fasts', isFast);
+
+const startOf = ({ start_at }: Row) => String(start_at);
+/** Latest first. */
+const inOrder = (rows: Row[]) =>
+  rows.sort((a, b) => (startOf(a) < startOf(b) ? 1 : startOf(a) > startOf(b) ? -1 : 0));
+const runningIn = (rows: Row[]) => inOrder(rows).find(({ end_at }) => !end_at) ?? null;
+
+function list(call: Call): Promise<Row[]> {
+  const limit = Math.max(1, Number(call.query.get('limit')) || USUAL);
+  return read<Row[]>(call, {
+    kind: 'fasts',
+    keep(turn, rows) {
+      const oldest = rows.length < limit ? '' : startOf(rows.at(-1)!);
+      return replaceCachedRows(turn, 'fasts', rows, (row) => startOf(row) >= oldest);
+    },
+    recall: (turn) => rowsIn(turn, 'fasts'),
+    show: (rows = [], waiting) => inOrder(mergeQueuedRows(rows, waiting, 'fasts')).slice(0, limit),
+  });
+}
+
+const active = (call: Call) =>
+  read<Row | null>(call, {
+    kind: 'fasts',
+    keep: (turn, fast) =>
+      replaceCachedRows(turn, 'fasts', fast ? [fast] : [], ({ end_at }) => !end_at),
+    recall: async (turn) => runningIn((await rowsIn(turn, 'fasts')) ?? []),
+    show: (fast, waiting) => runningIn(mergeQueuedRows(fast ? [fast] : [], waiting, 'fasts')),
+  });
+
+/** As the server reads it: a start may lie within the last day, a goal within a week. */
+function newFast({ start_at, goal_hours }: Record<string, unknown>) {
+  const at = now().getTime();
+  const begun = Date.parse(String(start_at));
+  const hours = Number(goal_hours);
+  return {
+    start_at: new Date(begun <= at && begun > at - DAY ? begun : at).toISOString(),
+    end_at: null,
+    goal_hours: hours > 0 && hours <= 168 ? Math.round(hours * 10) / 10 : USUAL_GOAL,
+    notes: null,
+  };
+}
+
+async function start(call: Call): Promise<Row> {
+  const db = await openOfflineDb();
+  const rows = (await db.read(['fasts', 'meta'], (turn) => rowsIn(turn, 'fasts'))) ?? [];
+  const running = runningIn(mergeQueuedRows(rows, await readOutbox(db), 'fasts'));
+  // A server that is there knows better.
+  if (running && (running._pending || !isOnline()))
+    throw new Error('A fast is already in progress. End it before starting a new one.');
+  return one.create(call, newFast(call.body));
+}
+
+export const fasts: Routes = {
+  'GET /api/fasts': list,
+  'GET /api/fasts/active': active,
+  'POST /api/fasts/start': start,
+  'POST /api/fasts/:id/end': (call) => one.change(call, { end_at: now().toISOString() }),
+  'PATCH /api/fasts/:id': (call) => one.change(call),
+  'DELETE /api/fasts/:id': one.remove,
+};

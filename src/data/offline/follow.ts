@@ -1,0 +1,28 @@
+import { currentUser, onAccountChange } from '@/app/session';
+import { clearOfflineDb, openOfflineDb } from './database';
+import { forgetSeen } from './days';
+import { flushOutbox, resetPause, tellScreens } from './flush';
+import { followTabs, readOutbox } from './outbox';
+import { changeState } from './state';
+
+/** What was written without a connection goes up as soon as there is one, and somebody whose it is. */
+export function wireOffline(): void {
+  addEventListener('online', () => {
+    resetPause();
+    changeState({ online: true });
+    void flushOutbox();
+  });
+  addEventListener('offline', () => changeState({ online: false }));
+  document.addEventListener('visibilitychange', () => document.hidden || flushOutbox());
+  followTabs(tellScreens);
+  onAccountChange(forgetSeen);
+  currentUser.subscribe((user) => user && void flushOutbox());
+}
+
+/** Empties the outbox and every copy of this browser's person. */
+export async function clearOffline(): Promise<void> {
+  await clearOfflineDb();
+  forgetSeen();
+  await readOutbox(await openOfflineDb());
+  changeState({ syncing: false, error: null });
+}

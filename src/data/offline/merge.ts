@@ -1,0 +1,58 @@
+import { mergeDay, type DayVersion } from '@/domain/merge-day';
+import type { DateKey } from '@/domain/records';
+import { dayFromWire, type WireDay } from '@/domain/wire';
+import { isoTime, type DayEntry, type OutboxEntry, type Row, type Table } from './entries';
+
+/* The changes that wait laid over what the server said. */
+
+/** A queued day as one change of that day among others. */
+export function changeOf({ day, at, note_at }: DayEntry): DayVersion {
+  const { items = [], water = [], body_stats = {}, notes, deleted_uuids } = day;
+  return {
+    items,
+    water,
+    body_stats,
+    body_stats_at: Object.fromEntries(Object.keys(body_stats).map((key) => [key, isoTime(at)])),
+    ...(note_at !== null && { notes, notes_updated_at: isoTime(note_at ?? at) }),
+    deleted_uuids: { items: [], water: [], ...deleted_uuids },
+  };
+}
+
+export function layOverDay(day: WireDay, change: DayVersion): WireDay {
+  // Without times, what was written here always shows. Which one counts the server says later.
+  const { items, water, body_stats, notes } = dayFromWire(day);
+  const before = { items, water, body_stats, notes, deleted_uuids: { items: [], water: [] } };
+  const after = mergeDay(before, change);
+  const present = Object.entries(after.body_stats).filter(([, value]) => value !== null);
+  return {
+    ...day,
+    items: after.items,
+    water: after.water,
+    notes: after.notes,
+    body_stats: Object.fromEntries(present),
+  };
+}
+
+export function mergeQueuedDays(days: WireDay[], entries: OutboxEntry[]): WireDay[] {
+  const merged = new Map<DateKey, WireDay>(days.map((day) => [day.date, day]));
+  for (const entry of entries) {
+    if (entry.type !== 'diary') continue;
+    const { date } = entry;
+    const day = layOverDay(merged.get(date) ?? { date }, changeOf(entry));
+    merged.set(date, { ...day, _pending: true } as WireDay);
+  }
+  return [...merged.values()];
+}
+
+export function mergeQueuedRows(rows: Row[], entries: OutboxEntry[], table: Table): Row[] {
+  const merged = new Map(rows.map((row) => [row.id, row]));
+  for (const entry of entries) {
+    if (entry.type !== 'catalog' || (entry.table ?? 'foods') !== table) continue;
+    const { id, action, data } = entry;
+    if (action === 'delete') merged.delete(id);
+    // A change of a row that isn't among these belongs elsewhere.
+    else if (merged.has(id) || action === 'create')
+      merged.set(id, { ...merged.get(id), ...data, id, _pending: true });
+  }
+  return [...merged.values()];
+}

@@ -1,0 +1,112 @@
+import type { RowId, TempId } from '@/domain/ids';
+import { remapTempIds, type IdMap } from '@/domain/temp-ids';
+import { now } from '@/platform/clock';
+import { makeRoom } from './copies';
+import { COPIES, openOfflineDb, type OfflineDb, type Turn } from './database';
+import type { NewEntry, OutboxEntry } from './entries';
+import { changeState } from './state';
+
+let ids: IdMap = {};
+
+/** The server's id of a row that was made here without it, as soon as there is one; else the id itself. */
+export const mapTempId = <Id extends RowId>(id: Id) => ids[id] ?? id;
+
+let made = 0;
+export const newTempId = () => -(now().getTime() * 1000 + (++made % 1000)) as TempId;
+
+/** Those that this page is telling the server of in requests of their own. */
+const underWay = new Set<number | undefined>();
+export const isUnderWay = ({ seq }: OutboxEntry) => underWay.has(seq);
+
+/** In the order of the queue, with the ids that the server knows. */
+export async function readOutbox(db: OfflineDb): Promise<OutboxEntry[]> {
+  const found = await db.read(['outbox', 'meta'], async (turn) => ({
+    entries: (await turn.objectStore('outbox').getAll()) as OutboxEntry[],
+    ids: (await turn.objectStore('meta').get('idMap')) as IdMap | undefined,
+  }));
+  if (!found) return [];
+  ids = found.ids ?? {};
+  changeState({ pending: found.entries.filter((entry) => !isUnderWay(entry)).length });
+  return remapTempIds(found.entries, mapTempId);
+}
+
+/** All that waits, also what is under way at this moment. */
+export const pendingCount = async () => (await readOutbox(await openOfflineDb())).length;
+
+/** From here on no reload and no end of the browser loses the write. Answers undefined when there is no room. */
+export async function keepEntry(db: OfflineDb, entry: NewEntry): Promise<OutboxEntry | undefined> {
+  const add = () => db.write(['outbox'], (turn) => turn.objectStore('outbox').add(entry));
+  const seq = (await add()) ?? (await makeRoom(db), await add());
+  return seq === undefined ? undefined : { ...entry, seq };
+}
+
+/** While that lasts no flush takes the entry. */
+export async function onItsOwn<Answer>(
+  entry: OutboxEntry | undefined,
+  send: () => Promise<Answer>,
+): Promise<Answer> {
+  underWay.add(entry?.seq);
+  try {
+    return await send();
+  } finally {
+    underWay.delete(entry?.seq);
+  }
+}
+
+/** From now on the server may have them, whether it answers or not. */
+export const markTried = (db: OfflineDb, entries: OutboxEntry[]) =>
+  db.write(['outbox'], async (turn) => {
+    const store = turn.objectStore('outbox');
+    for (const { seq } of entries) {
+      const kept = (await store.get(seq)) as OutboxEntry | undefined;
+      if (kept && !kept.tried) await store.put({ ...kept, tried: true });
+    }
+  });
+
+/** By kind of thing, how often the server took a write of it. */
+const taken = new Map<string, number>();
+let takenElsewhere = 0;
+/** An answer that was asked for at another count may be older than what is here. */
+export const timesTaken = (kind: string) => (taken.get(kind) ?? 0) + takenElsewhere;
+
+let channel: BroadcastChannel | undefined;
+const tell = (news: object = {}) => channel?.postMessage({ type: 'outbox', ...news });
+export const tellSynced = () => tell({ synced: true });
+
+/** Hears from the other tabs of this browser: they share the outbox. */
+export function followTabs(onSynced: () => void): void {
+  if (!globalThis.BroadcastChannel) return;
+  channel = new BroadcastChannel('zelvora-offline');
+  channel.onmessage = async ({ data }) => {
+    if (data?.type !== 'outbox') return;
+    takenElsewhere += 1;
+    await readOutbox(await openOfflineDb());
+    if (data.synced) onSynced();
+  };
+}
+
+/** The server has them: they leave the outbox, and in the same moment the copies know it. */
+export async function settle(
+  db: OfflineDb,
+  entries: OutboxEntry[],
+  kinds: Iterable<string>,
+  inform: (turn: Turn) => Promise<unknown> = async () => {},
+): Promise<void> {
+  async function forget(turn: Turn) {
+    for (const { seq } of entries) await turn.objectStore('outbox').delete(seq);
+    return true;
+  }
+  const both = async (turn: Turn) => {
+    await inform(turn);
+    return forget(turn);
+  };
+  // Copies that find no room are no reason to send anything twice.
+  if (!(await db.write([...COPIES, 'outbox'], both))) await db.write(['outbox'], forget);
+  for (const kind of kinds) taken.set(kind, (taken.get(kind) ?? 0) + 1);
+  tell();
+}
+
+export const learnIds = async (turn: Turn, learnt: IdMap) => {
+  const known = (await turn.objectStore('meta').get('idMap')) as IdMap | undefined;
+  await turn.objectStore('meta').put({ ...known, ...learnt }, 'idMap');
+};

@@ -1,0 +1,81 @@
+import { ServerError } from '@/app/server/request';
+
+/** Characters of a data URL. */
+const LARGEST = 1_200_000;
+const STEPS = [
+  { side: 1600, quality: 0.82 },
+  { side: 1200, quality: 0.78 },
+  { side: 900, quality: 0.72 },
+  { side: 700, quality: 0.65 },
+];
+
+/** Fails for want of a connection: with one the picture would go up as it is. */
+const offline = (message: string, cause?: unknown) => new ServerError(message, { cause });
+
+const read = (file: File) =>
+  new Promise<string>((resolve, reject) => {
+    const reader = new FileReader();
+    reader.onload = () => resolve(reader.result as string);
+    reader.onerror = () => reject(new Error('Could not read that photo.', { cause: reader.error }));
+    reader.readAsDataURL(file);
+  });
+
+async function decode(url: string): Promise<HTMLImageElement> {
+  const image = new Image();
+  image.src = url;
+  try {
+    await image.decode();
+  } catch (cause) {
+    throw offline('That picture needs a connection. Try again once you are back online.', cause);
+  }
+  return image;
+}
+
+/** Every fortieth pixel tells it well enough; what can't be looked at may be. */
+function isTransparent(context: CanvasRenderingContext2D): boolean {
+  const { width, height } = context.canvas;
+  try {
+    const { data } = context.getImageData(0, 0, width, height);
+    for (let alpha = 3; alpha < data.length; alpha += 4 * 40) if (data[alpha]! < 255) return true;
+    return false;
+  } catch {
+    return true;
+  }
+}
+
+function draw(image: HTMLImageElement, { side, quality }: (typeof STEPS)[number]): string {
+  const { naturalWidth: width, naturalHeight: height } = image;
+  const scale = Math.min(1, side / (Math.max(width, height) || side));
+  const canvas = document.createElement('canvas');
+  canvas.width = Math.max(1, Math.round((width || side) * scale));
+  canvas.height = Math.max(1, Math.round((height || side) * scale));
+  const context = canvas.getContext('2d')!;
+  context.imageSmoothingQuality = 'high';
+  context.drawImage(image, 0, 0, canvas.width, canvas.height);
+  return isTransparent(context)
+    ? canvas.toDataURL('image/png')
+    : canvas.toDataURL('image/jpeg', quality);
+}
+
+/** The picture itself, small enough to wait here for a connection, in the place of its address. */
+export async function shrinkPhotoForOutbox(file: File): Promise<string> {
+  const url = await read(file);
+  const type = (file.type || /^data:([^;,]*)/.exec(url)?.[1] || '').toLowerCase();
+  const image = await decode(url);
+  const isSmall = url.length <= LARGEST;
+  if (type === 'image/gif') {
+    if (isSmall) return url;
+    throw offline('That animation is too large to keep until you are back online.');
+  }
+  const { naturalWidth: width, naturalHeight: height } = image;
+  const isShownEverywhere = /^image\/(jpeg|png|webp|avif)$/.test(type);
+  if (isSmall && isShownEverywhere && width && height && Math.max(width, height) <= 1600)
+    return url;
+  for (const step of STEPS) {
+    const smaller = draw(image, step);
+    if (smaller.length <= LARGEST) return smaller;
+  }
+  throw offline(
+    'That picture is too large to keep until you are back online. Take it again once you have a connection.',
+  );
+}

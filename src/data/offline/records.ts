@@ -1,0 +1,88 @@
+import type { RowId, ServerId } from '@/domain/ids';
+import { now } from '@/platform/clock';
+import { newUuid } from '@/platform/random';
+import { noteRow, rowIn, type RowStore } from './copies';
+import type { Turn } from './database';
+import { isoTime, type CatalogEntry, type OutboxEntry, type Row, type Table } from './entries';
+import { read, write, type Call } from './exchange';
+import { mergeQueuedRows } from './merge';
+import { learnIds, mapTempId, newTempId } from './outbox';
+
+const STORES: Record<Table, RowStore[]> = {
+  foods: ['foods'],
+  meals: ['meals', 'recipes'],
+  activity: ['activity'],
+  fasts: ['fasts'],
+};
+
+async function recall(turn: Turn, table: Table, id: RowId): Promise<Row | undefined> {
+  for (const store of STORES[table]) {
+    const row = await rowIn(turn, store, id);
+    if (row) return row;
+  }
+  return undefined;
+}
+
+/** What people do to one record, the same for every kind. `isAhead`: which entries a write has to follow. */
+export function records(table: Table, isAhead?: (entry: OutboxEntry) => boolean) {
+  const show = (row: Row | undefined, waiting: OutboxEntry[], id: RowId) =>
+    mergeQueuedRows(row ? [row] : [], waiting, table).find((one) => one.id === id);
+
+  function queued(
+    action: CatalogEntry['action'],
+    id: RowId,
+    data: CatalogEntry['data'],
+    client_key?: string,
+  ) {
+    const at = now().getTime();
+    return {
+      kind: table,
+      entry: { type: 'catalog' as const, table, action, id, data, client_key, at },
+      /** By now the server may have given it another id. */
+      async preview(turn: Turn, waiting: OutboxEntry[]): Promise<Row> {
+        const here = mapTempId(id);
+        return show((await recall(turn, table, here)) ?? { id: here }, waiting, here)!;
+      },
+      isAhead,
+    };
+  }
+
+  return {
+    find: (call: Call) =>
+      read<Row>(call, {
+        kind: table,
+        // What others share is not among one's own.
+        keep: async (turn, row) => row._shared_by || noteRow(turn, table, row),
+        recall: (turn) => recall(turn, table, call.id),
+        show: (row, waiting) => show(row, waiting, call.id),
+      }),
+
+    create({ body, send }: Call, data = body) {
+      const id = newTempId();
+      const client_key = String(body.client_key ?? newUuid());
+      return write<Row>({
+        ...queued('create', id, data, client_key),
+        send: () => send({ ...body, client_key }),
+        async keep(turn, row) {
+          await noteRow(turn, table, row);
+          await learnIds(turn, { [id]: row.id as ServerId });
+        },
+      });
+    },
+
+    change: ({ id, body, send }: Call, data = body) =>
+      write<Row>({
+        ...queued('update', id, data),
+        send,
+        keep: (turn, row) => noteRow(turn, table, row),
+      }),
+
+    remove: ({ id, send }: Call) =>
+      write<unknown>({
+        ...queued('delete', id, null),
+        send,
+        keep: (turn) => noteRow(turn, table, { id, deleted_at: isoTime(now().getTime()) }),
+        preview: async () => ({ ok: true }),
+      }),
+  };
+}

@@ -1,0 +1,19 @@
+import { now } from '@/platform/clock';
+import { openOfflineDb } from './database';
+import { flushSoon } from './flush';
+import { keepEntry, readOutbox } from './outbox';
+
+/** Keeps a setting until the server can be reached; false when it could not be kept. */
+export async function queueSetting(key: string, data: unknown): Promise<boolean> {
+  const db = await openOfflineDb();
+  const kept = await keepEntry(db, { type: 'setting', key, data, at: now().getTime() });
+  await readOutbox(db);
+  flushSoon();
+  return !!kept;
+}
+
+/** The settings that wait here. */
+export async function queuedSettings(): Promise<string[]> {
+  const waiting = await readOutbox(await openOfflineDb());
+  return waiting.flatMap((entry) => (entry.type === 'setting' ? entry.key : []));
+}
