@@ -17,15 +17,9 @@ export default defineConfig({
     target: 'es2022',
     sourcemap: true,
     chunkSizeWarningLimit: 900,
+    // One small stylesheet is there sooner than one more request for each part of a screen.
     cssCodeSplit: false,
-    rolldownOptions: {
-      checks: { pluginTimings: false },
-      output: {
-        codeSplitting: {
-          groups: [{ name: 'kit', test: /\/src\//, minShareCount: 2, maxModuleSize: 6000 }],
-        },
-      },
-    },
+    rolldownOptions: { checks: { pluginTimings: false } },
   },
   test: {
     include: ['src/**/*.test.ts', 'dev/**/*.test.ts', 'tools/**/*.test.ts'],

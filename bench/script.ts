@@ -18,14 +18,14 @@ async function beforeFirstScreen(): Promise<number> {
   const browser = await chromium.launch({ executablePath: process.env.CHROMIUM || undefined });
   try {
     const page = await browser.newPage();
-    const scripts = new Set<string>();
-    page.on('request', (request) => {
-      const { pathname } = new URL(request.url());
-      if (pathname.endsWith('.js')) scripts.add(pathname);
-    });
     await page.goto(server.url, { waitUntil: 'commit' });
-    await page.locator('main').getByText(/\w/).first().waitFor();
-    const files = await Promise.all([...scripts].map((path) => readFile(join(builtPage(), path))));
+    const fetched = await page.evaluate(async () => {
+      while (!document.querySelector('main')?.innerText.trim())
+        await new Promise(requestAnimationFrame);
+      return performance.getEntriesByType('resource').map(({ name }) => new URL(name).pathname);
+    });
+    const scripts = fetched.filter((path) => path.endsWith('.js'));
+    const files = await Promise.all(scripts.map((path) => readFile(join(builtPage(), path))));
     return sum(files.map(kilobytes));
   } finally {
     await browser.close();

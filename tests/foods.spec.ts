@@ -34,7 +34,8 @@ async function pickFor(page: Page, name: string) {
 
 for (const way of ways)
   test(`a food is logged with three letters and three taps (${way})`, async ({ open }) => {
-    const { page } = await open(way, { foods });
+    const account = way === 'phone alone' ? undefined : 'ann';
+    const { page } = await open(way, { foods, account });
     await pickFor(page, 'Lunch');
     await page.keyboard.type('yog');
     await button(page, /^Greek yogurt/).click();

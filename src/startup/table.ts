@@ -15,6 +15,7 @@ import {
   handleOidcReturn,
   openSession,
 } from '@/data/account';
+import { wireOffline } from '@/data/offline';
 import { migrateUnscopedDrafts } from '@/data/device/drafts';
 import { installDay } from '@/day';
 import { initFoldPosture } from '@/platform/fold';
@@ -49,6 +50,7 @@ export const steps: Step[] = [
   { name: 'drafts of earlier versions', run: migrateUnscopedDrafts },
   { name: 'day', run: installDay },
   { name: 'settings to the server', run: followSettings },
+  { name: 'what waits in this browser', in: ['web'], run: wireOffline },
   { name: 'session token', in: PHONE, wait: true, run: loadAuthToken },
   { name: 'network', in: ['phone with server'], run: startNetworkMonitor },
   { name: 'account of this phone', in: ['phone with server'], run: followAccount },

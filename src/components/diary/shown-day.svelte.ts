@@ -25,7 +25,9 @@ export interface Meal {
   entries: Entry[];
 }
 
-export const energyOf = ({ nutrition }: Pick<Entry, 'nutrition'>) => nutrition.calories ?? 0;
+/** In whole kcal: a meal adds up to what its rows show. */
+export const energyOf = ({ nutrition }: Pick<Entry, 'nutrition'>) =>
+  Math.round(nutrition.calories ?? 0);
 
 /** The day that the diary shows, and all its figures. While it loads there are none of the day before. */
 export class ShownDay {
@@ -57,7 +59,7 @@ export class ShownDay {
   );
 
   readonly totals = $derived(Nutrition.sum(this.entries.map(({ nutrition }) => nutrition)));
-  readonly eaten = $derived(this.totals.calories ?? 0);
+  readonly eaten = $derived(Math.round(this.totals.calories ?? 0));
   readonly shares = $derived(Nutrition.macroPercents(this.totals));
 
   /** What the goal follows besides the person's own number: a day's expenditure, where it is known. */

@@ -45,7 +45,7 @@ const KEYS: Record<StoreName, string | null> = {
 const STORE_NAMES = Object.keys(KEYS) as StoreName[];
 export const COPIES = STORE_NAMES.filter((store) => store !== 'outbox');
 
-function connect(name: string): Promise<IDBPDatabase<Stores> | null> {
+function connect(name: string, ended: () => void): Promise<IDBPDatabase<Stores> | null> {
   if (!globalThis.indexedDB) return Promise.resolve(null);
   return new Promise((resolve) => {
     openDB<Stores>(name, VERSION, {
@@ -58,7 +58,11 @@ function connect(name: string): Promise<IDBPDatabase<Stores> | null> {
             });
       },
       blocked: () => resolve(null),
-      blocking: (_now, _next, event) => (event.target as IDBDatabase).close(),
+      blocking(_now, _next, event) {
+        (event.target as IDBDatabase).close();
+        ended();
+      },
+      terminated: ended,
     }).then(resolve, () => resolve(null));
   });
 }
@@ -109,7 +113,8 @@ export class OfflineDb {
         throw error;
       });
       return (await Promise.all([worked, turn.done]))[0];
-    } catch {
+    } catch (error) {
+      console.warn('[offline] the copies of this browser failed:', (error as Error).message);
       return undefined;
     }
   }
@@ -127,8 +132,15 @@ export function openOfflineDb(): Promise<OfflineDb> {
 }
 
 async function open(person: string, before: typeof opened): Promise<OfflineDb> {
-  if (person !== SINGLE) localStorage.setItem(LAST, person);
-  const db = new OfflineDb(person, await connect(nameOf(person)));
+  const forget = () => {
+    if (opened?.person === person) opened = undefined;
+  };
+  const db = new OfflineDb(person, await connect(nameOf(person), forget));
+  try {
+    if (person !== SINGLE) localStorage.setItem(LAST, person);
+  } catch {
+    // Without it a signed-out start finds no copies. They are still there.
+  }
   const old = await before?.db;
   const isMoved = before?.person === SINGLE && (await moveOutbox(old!, db));
   old?.close();

@@ -16,6 +16,7 @@ export function wireOffline(): void {
   document.addEventListener('visibilitychange', () => document.hidden || flushOutbox());
   followTabs(tellScreens);
   onAccountChange(forgetSeen);
+  void openOfflineDb().then(readOutbox);
   currentUser.subscribe((user) => user && void flushOutbox());
 }
 
@@ -23,6 +24,5 @@ export function wireOffline(): void {
 export async function clearOffline(): Promise<void> {
   await clearOfflineDb();
   forgetSeen();
-  await readOutbox(await openOfflineDb());
-  changeState({ syncing: false, error: null });
+  changeState({ pending: 0, syncing: false, error: null });
 }

@@ -106,7 +106,11 @@ export async function settle(
   tell();
 }
 
+/** No page stays open for more of them. */
+const REMEMBERED = 1000;
+
 export const learnIds = async (turn: Turn, learnt: IdMap) => {
   const known = (await turn.objectStore('meta').get('idMap')) as IdMap | undefined;
-  await turn.objectStore('meta').put({ ...known, ...learnt }, 'idMap');
+  const all = Object.entries({ ...known, ...learnt });
+  await turn.objectStore('meta').put(Object.fromEntries(all.slice(-REMEMBERED)), 'idMap');
 };
