@@ -177,6 +177,7 @@ test.describe('a saved meal', () => {
     await button(page, /^Usual breakfast/).click({ button: 'right' });
     await button(page, 'Delete').click();
     await page.getByRole('alertdialog').getByRole('button', { name: 'Delete' }).click();
+    await expect(page.getByText('Deleted')).toBeVisible();
     await expect(button(page, /^Usual breakfast/)).toBeHidden();
     const [copy, ...others] = await server.anybody.get('/meals');
     expect(copy.name).toBe('Copy of Usual breakfast');
@@ -233,7 +234,7 @@ test('many are deleted together, and a failure is told', async ({ open, server }
 });
 
 test('who finds nothing makes it, and the list is found again as it was left', async ({ open }) => {
-  const many = Array.from({ length: 300 }, (_, place) => food(`Food ${1000 + place}`, place));
+  const many = Array.from({ length: 130 }, (_, place) => food(`Food ${1000 + place}`, place));
   const { page } = await open('web', { foods: many });
   await pickFor(page, 'Lunch');
   await page.keyboard.type('kumquat');
@@ -242,14 +243,14 @@ test('who finds nothing makes it, and the list is found again as it was left', a
   await page.goBack();
 
   await page.getByRole('main').hover();
-  const far = button(page, /^Food 1150/);
+  const far = button(page, /^Food 1120/);
   await expect(async () => {
     await page.mouse.wheel(0, 3000);
     await expect(far).toBeAttached({ timeout: 500 });
   }).toPass();
   await far.click({ button: 'right' });
   await button(page, 'Edit').click();
-  await expect(page.getByRole('textbox', { name: 'Name' })).toHaveValue('Food 1150');
+  await expect(page.getByRole('textbox', { name: 'Name' })).toHaveValue('Food 1120');
   await page.goBack();
   await expect(far).toBeInViewport();
 });

@@ -31,6 +31,13 @@ export class Ledger {
     return writes.filter((write) => !replaced.has(write)).map(({ version }) => version);
   }
 
+  /** All devices show this: whoever writes from now on has seen it. */
+  settle({ versions }: View, open: string): void {
+    for (const thing of this.#writes.keys())
+      if (thing !== open)
+        this.#writes.set(thing, [{ version: versions[thing] ?? null, replaced: new Set() }]);
+  }
+
   /** The things of which a view shows what cannot be. */
   faultsOf({ versions }: View): string[] {
     const things = new Set([...this.#writes.keys(), ...Object.keys(versions)]);

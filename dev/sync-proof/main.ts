@@ -1,11 +1,11 @@
 import { buildDevice } from './build';
 import { prove } from './proof';
 
-/** `npm run proof`, or `npm run proof -- 20 4711` for that many minutes and that seed first. */
+/** `npm run proof`, or `npm run proof -- 20 4711` for that many minutes, and that seed first. */
 const [minutes = 1, seed = Date.now() % 1_000_000] = process.argv.slice(2).map(Number);
 
 const program = await buildDevice();
 const end = performance.now() + minutes * 60_000;
 for (let run = seed; performance.now() < end; run++)
-  console.log(`Seed ${run}: ${await prove({ program, seed: run, steps: 500 })} deeds, all there`);
+  console.log(`Seed ${run}: ${await prove({ program, seed: run, rounds: 10 })} deeds, all there`);
 process.exit();

@@ -27,14 +27,14 @@ const COLUMNS = `id, server_id, date, items, body_stats, heard_body_stats, body_
 
 /** A day as this phone has it. */
 export interface LocalDay extends DiaryDay {
-  /** What the server has to hear of it beside its entries: of measurements, those of the last change. */
-  unsent: { notes: boolean; body_stats: BodyStats };
+  /** What the server has to hear of it beside its entries: of measurements the latest, and of when. */
+  unsent: { notes: boolean; body_stats: BodyStats; at?: string };
 }
 
 function dayFromRow(row: DayRow): LocalDay {
   const { heard_body_stats: _heard, body_stats_at: _at, notes_dirty, ...day } = row;
-  const body_stats = unsentBodyStats(row).get(row.updated_at) ?? {};
-  const unsent = { notes: notes_dirty === 1, body_stats };
+  const [at, body_stats = {}] = unsentBodyStats(row).pop() ?? [];
+  const unsent = { notes: notes_dirty === 1, body_stats, at };
   return { ...dayFromWire(day), unsent };
 }
 
@@ -97,11 +97,11 @@ async function saveDay(sql: Sql, date: DateKey, day: SavedDay): Promise<void> {
   if (made_from !== undefined && made_from !== (stored?.updated_at ?? null)) throw new DayChanged();
   const notes = noteOrNull(day.notes);
   const noted = notes !== (stored?.notes ?? null);
-  const updated_at = deviceNowIso();
+  const now = serverNowIso();
   const measured = Object.keys(changedStats(stored?.body_stats, body_stats));
   const body_stats_at = {
     ...fromJson(stored?.body_stats_at, {}),
-    ...Object.fromEntries(measured.map((name) => [name, updated_at])),
+    ...Object.fromEntries(measured.map((name) => [name, now])),
   };
   const marks = [stored?.completed_meals, day.completed_meals].flatMap(parseCompletedMeals);
   const row = {
@@ -112,11 +112,11 @@ async function saveDay(sql: Sql, date: DateKey, day: SavedDay): Promise<void> {
     body_stats_at: JSON.stringify(body_stats_at),
     water: JSON.stringify(water),
     notes,
-    notes_updated_at: noted ? serverNowIso() : (stored?.notes_updated_at ?? null),
+    notes_updated_at: noted ? now : (stored?.notes_updated_at ?? null),
     notes_dirty: noted ? 1 : (stored?.notes_dirty ?? 0),
     completed_at: day.completed_at || (stored?.completed_at ?? null),
     completed_meals: completedMealsColumn(marks),
-    updated_at,
+    updated_at: deviceNowIso(),
     deleted_at: null,
     sync_status: 'pending',
   };

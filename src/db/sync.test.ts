@@ -82,17 +82,17 @@ test('only measurements and notes that changed here are sent', async () => {
 
 test('a weight is as old as it is, whatever else is written on its day', async () => {
   const db = await start();
-  const { updated_at } = await db.dbSaveDiaryDate(DATE, { body_stats: { weight: 80 } });
+  const { unsent } = await db.dbSaveDiaryDate(DATE, { body_stats: { weight: 80 } });
   await db.dbSaveDiaryDate(DATE, { body_stats: { weight: 80, waist: 90 } });
   const last = await db.dbSaveDiaryDate(DATE, {
     body_stats: { weight: 80, waist: 90 },
     notes: 'x',
   });
-  expect(last.unsent.body_stats).toEqual({});
+  expect(last.unsent.body_stats).toEqual({ waist: 90 });
   const { diary } = await pendingRows(db);
   const sent = dayToPush(diary[0]!, { items: [], water: [] }, true);
-  expect(sent.map(({ body_stats }) => body_stats)).toEqual([{ weight: 80 }, { waist: 90 }, {}]);
-  expect(sent[0]).toMatchObject({ updated_at });
+  expect(sent.map(({ body_stats }) => body_stats)).toEqual([{ weight: 80 }, { waist: 90 }]);
+  expect(sent[0]).toMatchObject({ updated_at: unsent.at });
 });
 
 test('a pull leaves what the server has not heard of, and says so', async () => {

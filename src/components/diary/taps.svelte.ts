@@ -138,10 +138,18 @@ export class Taps {
     });
   }
 
+  /** Nobody is asked: so a second quick tap must not take the next one as well. */
+  #removing = false;
+  async #removeAtOnce(work: () => Promise<unknown>) {
+    if (this.#removing) return;
+    this.#removing = true;
+    await this.#attempt(work);
+    this.#removing = false;
+  }
   removeAtOnce = (item: DiaryItem) =>
-    this.#attempt(() => removeDiaryItem(item.uuid, this.day.date));
+    this.#removeAtOnce(() => removeDiaryItem(item.uuid, this.day.date));
   removeIngredient = (ref: IngredientRef) =>
-    this.#attempt(() => removeSplitChild(ref, this.day.date));
+    this.#removeAtOnce(() => removeSplitChild(ref, this.day.date));
 
   async #attempt(work: () => Promise<unknown>): Promise<boolean> {
     try {

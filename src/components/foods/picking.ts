@@ -10,7 +10,7 @@ import { translate } from '@/i18n';
 import { nowIso } from '@/platform/clock';
 import type { AmountDraft } from './draft.svelte';
 import type { Finder, Slot } from './finder.svelte';
-import { TABS, type Found, type Kept } from './tabs';
+import { isOwn, TABS, type Found, type Kept } from './tabs';
 
 /*
  * The ways into the diary. Each answers what the person is to be told, or throws while there is
@@ -25,6 +25,7 @@ export interface Notice {
 type Logged = (food: Found) => void;
 
 const success = (text: string): Notice => ({ text, type: 'success', duration: 2500 });
+const copied = () => success('Saved to your catalog');
 const added = () => success(translate('foods.toast.added_to_diary'));
 const addedSeveral = (count: number, one: string) =>
   success(`Added ${count} ${one}${count > 1 ? 's' : ''} to diary`);
@@ -47,7 +48,7 @@ async function log(finder: Finder, { food, entry }: AmountDraft, { meal, date }:
   const record = await make(finder, food, entry);
   const { id, server_id, imgUrl } = record ?? food;
   await addDiaryItem({ ...entry, id, server_id, imgUrl: imgUrl || food.imgUrl }, meal, date);
-  return record && food._shared_by ? [success('Saved to your catalog')] : [];
+  return record && food._shared_by ? [copied()] : [];
 }
 
 export const logFood = async (
@@ -94,13 +95,16 @@ const entriesOf = (meal: Found): readonly Loggable[] => (meal.items?.length ? me
 
 export async function logMeal(finder: Finder, found: Found, slot: Slot): Promise<Notice[]> {
   const { library } = finder;
-  const meal: Found = (await make(finder, found)) ?? found;
-  ZvApi.markMealUsed(meal.id!, slot.date ?? get(currentDate)).catch(() => {});
+  const copy = await make(finder, found);
+  const meal: Found = copy ?? found;
+  if (isOwn(meal)) ZvApi.markMealUsed(meal.id!, slot.date ?? get(currentDate)).catch(() => {});
   const failed = await logEach(entriesOf(meal), slot);
   if (failed.length) return [partlyAdded(failed)];
-  const known = library.hasFailed ? [] : TABS.map((tab) => library.own(tab).items);
+  // Somebody else's meal is made of somebody else's foods.
+  const isKnown = !library.hasFailed && !found._shared_by;
+  const known = isKnown ? TABS.map((tab) => library.own(tab).items) : [];
   const names = missingItemNames(meal.items, known).join(', ');
-  if (!names) return [added()];
+  if (!names) return copy ? [copied(), added()] : [added()];
   const text = translate('foods.toast.meal_stale_ingredients', { names });
   return [{ text, type: 'info', duration: 6000 }];
 }

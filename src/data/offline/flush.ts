@@ -6,6 +6,7 @@ import { openOfflineDb, type OfflineDb } from './database';
 import type { OutboxEntry, RequestEntry } from './entries';
 import { isUnderWay, readOutbox, settle, tellSynced } from './outbox';
 import { isVoid, parcelsOf, readyParcels, type Parcel } from './parcels';
+import { sendPicture } from './pictures';
 import { push } from './push';
 import { Refusals } from './refusals';
 import { callOnline, isNetworkError } from './server';
@@ -45,6 +46,7 @@ async function flush(): Promise<boolean> {
   const db = await openOfflineDb();
   const refusals = new Refusals();
   const isHeldUp = (parcel: Parcel) => refusals.includes(parcel) || parcel.entries.some(isUnderWay);
+  const pictures = new Set<string>();
   let sent = 0;
   try {
     for (; ; sent++) {
@@ -63,6 +65,7 @@ async function flush(): Promise<boolean> {
       if (!ready.length) return finish(waiting, refusals, sent > 0);
       if (!isOnline() || !get(currentUser)) break;
       changeState({ syncing: true });
+      if (await sendPicture(db, ready, pictures)) continue;
       const request = ready.find(({ table }) => table === 'requests');
       if (request) await sendRequest(db, request, refusals);
       else await push(db, ready, refusals);

@@ -1,6 +1,6 @@
 import 'fake-indexeddb/auto';
 import { IDBFactory } from 'fake-indexeddb';
-import { get } from 'svelte/store';
+
 import { expect, onTestFinished, test, vi } from 'vitest';
 import type { CurrentUser, Food } from '@/domain/records';
 import { startPhone } from '../../../dev/phone/in-process';

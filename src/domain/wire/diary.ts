@@ -88,28 +88,27 @@ export function changedStats(before: unknown, after: unknown): BodyStats {
 }
 
 /**
- * The measurements that the server has not heard of, by when they were written here. A later change of
- * something else in the day makes none of them newer.
+ * The measurements that the server has not heard of, the oldest first, by when they were written here. A
+ * later change of something else in the day makes none of them newer.
  */
-export function unsentBodyStats(row: StatsRow): Map<string, BodyStats> {
+export function unsentBodyStats(row: StatsRow): [at: string, stats: BodyStats][] {
   const times = fromJson<Record<string, string>>(row.body_stats_at, {});
   const unsent = new Map<string, BodyStats>();
   for (const [name, value] of Object.entries(changedStats(row.heard_body_stats, row.body_stats))) {
     const at = times[name] ?? row.updated_at;
     unsent.set(at, { ...unsent.get(at), [name]: value });
   }
-  return unsent;
+  return [...unsent].sort(([one], [other]) => (one < other ? -1 : 1));
 }
 type StatsRow = Pick<DayRow, 'body_stats' | 'heard_body_stats' | 'body_stats_at' | 'updated_at'>;
 
-/** One row for the day, and one for each earlier time at which somebody was weighed. */
+/** One row for the day, and one more for each earlier time at which somebody was weighed. */
 export function dayToPush(row: DayRow, deleted_uuids: DeletedUuids, keepsNotes: boolean) {
-  const { date, updated_at, deleted_at } = row;
+  const { date, deleted_at } = row;
   const unsent = unsentBodyStats(row);
-  const body_stats = unsent.get(updated_at) ?? {};
-  unsent.delete(updated_at);
+  const [updated_at, body_stats] = unsent.pop() ?? [row.updated_at, {}];
   return [
-    ...Array.from(unsent, ([at, earlier]) => ({ ...dayOnly(date, at), body_stats: earlier })),
+    ...unsent.map(([at, earlier]) => ({ ...dayOnly(date, at), body_stats: earlier })),
     {
       client_id: row.id,
       server_id: row.server_id,

@@ -2,7 +2,7 @@ import { serverKeepsNotes } from '@/app/server/identity';
 import { request } from '@/app/server/request';
 import { sameSession } from '@/app/session';
 import { schedulePush } from '@/data/sync';
-import { dbBodyStatsHeard, serverNowIso, type Current, type LocalDay } from '@/db';
+import { dbBodyStatsHeard, type Current, type LocalDay } from '@/db';
 import type { DiaryWritePayload } from '@/domain/records';
 import { nowIso } from '@/platform/clock';
 import type { Ask } from './paths';
@@ -50,11 +50,11 @@ export const tellServer: Tell = (row, call) => {
   });
 };
 
-async function sendDay(day: LocalDay, saved: DiaryWritePayload, at: string, current: Current) {
+async function sendDay(day: LocalDay, saved: DiaryWritePayload, current: Current) {
   const { date, unsent, notes, notes_updated_at } = day;
   const noted = unsent.notes || ((notes || notes_updated_at) && !(await serverKeepsNotes()));
   const { items, water, deleted_uuids } = saved;
-  const { body_stats } = unsent;
+  const { body_stats, at } = unsent;
   const body = {
     ...{ items, water, deleted_uuids, body_stats },
     ...(noted && { notes, notes_updated_at }),
@@ -66,7 +66,5 @@ async function sendDay(day: LocalDay, saved: DiaryWritePayload, at: string, curr
 }
 
 /** The server merges a day, so only the measurements that changed here go along. */
-export function tellDay(day: LocalDay, saved: DiaryWritePayload): void {
-  const at = serverNowIso();
-  tell((current) => sendDay(day, saved, at, current));
-}
+export const tellDay = (day: LocalDay, saved: DiaryWritePayload): void =>
+  tell((current) => sendDay(day, saved, current));

@@ -1,0 +1,116 @@
+import type { Page } from '@playwright/test';
+import { localDateStr } from '@/domain/dates';
+import type { DiaryDay, DiaryItem, Food } from '@/domain/records';
+import { expect, test } from './journey';
+
+const today = localDateStr(new Date());
+const oats: DiaryItem = { uuid: 'oats', meal: 0, name: 'Oats', nutrition: { calories: 370 } };
+const morning = { days: [{ date: today, items: [oats] }], account: 'ann' };
+
+const meal = (page: Page, name: string) => page.getByRole('region', { name, exact: true });
+const button = (page: Page, name: string | RegExp) => page.getByRole('button', { name });
+const waiting = (page: Page, text: string | RegExp) => page.getByTitle(text).first();
+
+async function logEnergy(page: Page, name: string, kcal: string) {
+  await button(page, `Quick calories for ${name}`).click();
+  await page.getByRole('dialog').getByLabel('Energy').fill(kcal);
+  await page.getByRole('dialog').getByRole('button', { name: 'Add', exact: true }).click();
+  await expect(meal(page, name)).toContainText(`${kcal} kcal`);
+}
+
+test('a food made without a connection is the same food afterwards, also on a list still open', async ({
+  open,
+  server,
+}) => {
+  const app = await open('web', morning);
+  const { page } = app;
+  const ann = await server.signUp('ann');
+  // Their code has to be here: without a connection no screen is loaded.
+  for (const [path, title] of [
+    ['foods/edit/', 'Add Food'],
+    ['foods', 'Foods'],
+    ['', 'Diary'],
+  ]) {
+    await page.goto(`${server.url}/#/${path}`);
+    await expect(page.getByRole('heading', { level: 1, name: title })).toBeVisible();
+  }
+  await expect(meal(page, 'Breakfast')).toContainText('Oats');
+
+  await app.goOffline();
+  await button(page, 'Add food to Lunch').first().click();
+  await button(page, 'Add New').click();
+  for (const value of ['Soup', '300', '240']) await page.keyboard.type(`${value}\n`);
+  await button(page, 'Save').click();
+  await expect(meal(page, 'Lunch')).toContainText(/Soup.*240/s);
+  await expect(waiting(page, /changes are waiting/)).toBeVisible();
+  await button(page, 'Add food to Dinner').first().click();
+  await expect(button(page, /^Soup/)).toBeVisible();
+
+  await app.goOnline();
+  await expect.poll(async () => (await ann.get('/foods')).length).toBe(1);
+  await button(page, /^Soup/).click();
+  await button(page, 'Add to Diary').click();
+  await expect(meal(page, 'Dinner')).toContainText(/Soup.*240/s);
+  await expect(waiting(page, /waiting/)).toBeHidden();
+
+  const [soup, ...others]: Food[] = await ann.get('/foods');
+  const { items }: DiaryDay = await ann.get(`/diary/${today}`);
+  expect(others).toEqual([]);
+  expect(items.map((item) => item.food_server_id)).toEqual([undefined, soup!.id, soup!.id]);
+});
+
+test('the diary opens while the server is away, with what was read and what waits', async ({
+  open,
+  server,
+}) => {
+  const { page } = await open('web', morning);
+  await expect(meal(page, 'Breakfast')).toContainText('Oats');
+  const heal = server.faults.loseAnswer('* /api/*');
+  await logEnergy(page, 'Lunch', '500');
+  await page.reload();
+  await expect(meal(page, 'Breakfast')).toContainText('Oats');
+  await expect(meal(page, 'Lunch')).toContainText('500 kcal');
+
+  heal();
+  await logEnergy(page, 'Dinner', '600');
+  const ann = await server.signUp('ann');
+  const kcal = async () =>
+    ((await ann.get(`/diary/${today}`)) as DiaryDay).items.map((item) => item.nutrition.calories);
+  await expect.poll(kcal).toEqual([370, 500, 600]);
+});
+
+test('a page that is closed before the server has answered loses nothing', async ({
+  open,
+  server,
+}) => {
+  const { page } = await open('web', morning);
+  await expect(meal(page, 'Breakfast')).toContainText('Oats');
+  const heal = server.faults.answer('PUT /api/diary/:date', 503, '<h1>Not now</h1>');
+  const away = server.faults.delay('PUT /api/diary/:date', 3000);
+  await logEnergy(page, 'Lunch', '500');
+  await page.reload();
+  heal();
+  away();
+  await expect(meal(page, 'Lunch')).toContainText('500 kcal');
+  const ann = await server.signUp('ann');
+  await expect.poll(async () => (await ann.get(`/diary/${today}`)).items.length).toBe(2);
+});
+
+test('two tabs without a connection end up with one day', async ({ open, server }) => {
+  const app = await open('web', morning);
+  const { page } = app;
+  const other = await page.context().newPage();
+  await other.goto(server.url);
+  for (const tab of [page, other]) await expect(meal(tab, 'Breakfast')).toContainText('Oats');
+  await app.goOffline();
+  await logEnergy(page, 'Lunch', '500');
+  await logEnergy(other, 'Dinner', '600');
+  await expect(waiting(page, /2 changes are waiting/)).toBeVisible();
+  await app.goOnline();
+  for (const tab of [page, other]) {
+    await expect(meal(tab, 'Lunch')).toContainText('500 kcal');
+    await expect(meal(tab, 'Dinner')).toContainText('600 kcal');
+  }
+  const ann = await server.signUp('ann');
+  await expect.poll(async () => (await ann.get(`/diary/${today}`)).items.length).toBe(3);
+});
