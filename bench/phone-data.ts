@@ -1,73 +1,7 @@
-import { mkdtempSync, rmSync } from 'node:fs';
-import { createServer } from 'node:http';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
 import { DatabaseSync } from '@photostructure/sqlite';
-import { runOn } from '../dev/phone/globals';
-import { Phone } from '../dev/phone/phone';
 import { alternate, type Figure } from './figure';
-import { DAYS, dayAgo, fill } from './ten-years';
-
-const NAME = 'zelvora_local';
-
-async function time(work: () => unknown): Promise<number> {
-  const start = performance.now();
-  await work();
-  return performance.now() - start;
-}
-
-/** A phone with ten years in it, the client's own modules, and plain SQL on the same file. */
-async function open() {
-  const folder = mkdtempSync(join(tmpdir(), 'zelvora-phone-'));
-  const phone = new Phone(folder);
-  const file = phone.sqlite.file(NAME);
-  fill(file);
-  runOn(phone);
-  const plain = new DatabaseSync(file);
-  process.on('exit', () => {
-    plain.close();
-    phone.close();
-    rmSync(folder, { recursive: true });
-  });
-  const { log } = console;
-  console.log = () => {};
-  const { ZvApi } = await import('@/data/api');
-  await ZvApi.getDiaryDate(dayAgo(0));
-  console.log = log;
-  return { ZvApi, file, plain };
-}
-type Opened = Awaited<ReturnType<typeof open>>;
-let opened: Promise<Opened> | undefined;
-
-const onPhone = (
-  figure: Omit<Figure, 'unit' | 'measure'>,
-  measure: (phone: Opened) => ReturnType<Figure['measure']>,
-): Figure => ({ ...figure, unit: 'ms', measure: async () => measure(await (opened ??= open())) });
-
-const DAY = 'SELECT * FROM diary WHERE user_id = 1 AND date = ?';
-
-/** Each time another one, as nobody has opened it before. */
-let ago = 0;
-const nextDay = () => dayAgo((ago += 7) % DAYS);
-
-/** Logs one more entry on days that were read before. */
-async function logItem({ ZvApi }: Opened): Promise<number> {
-  const date = nextDay();
-  const { items, body_stats, water } = await ZvApi.getDiaryDate(date);
-  const item = { uuid: crypto.randomUUID(), meal: 0, name: 'Oats', nutrition: { calories: 370 } };
-  const deleted_uuids = { items: [], water: [] };
-  const day = { items: [...items, item], body_stats, water, notes: '', deleted_uuids };
-  return time(() => ZvApi.saveDiaryDate(date, day));
-}
-
-/** A server that takes every request, and answers when it is told to. */
-async function serverThat(answers: boolean) {
-  const server = createServer((_, response) => void (answers && response.end('{}')));
-  await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve));
-  server.unref();
-  const address = server.address();
-  return `http://127.0.0.1:${typeof address === 'object' && address?.port}`;
-}
+import { DAY, logItem, NAME, nextDay, onPhone, time } from './phone';
+import { dayAgo } from './ten-years';
 
 export const phoneData: Figure[] = [
   onPhone(
@@ -149,22 +83,5 @@ export const phoneData: Figure[] = [
           return time(() => write.run(items, date));
         },
       ),
-  ),
-  onPhone(
-    {
-      what: 'Saving an item on a phone while its server hangs',
-      beside: 'the same with a server that answers',
-      atMost: 1.2,
-    },
-    async (phone) => {
-      const [hanging, answering] = await Promise.all([serverThat(false), serverThat(true)]);
-      const saveWith = (url: string) => () => {
-        localStorage.setItem('zv:serverUrl', url);
-        return logItem(phone);
-      };
-      const result = await alternate(100, saveWith(hanging), saveWith(answering));
-      localStorage.removeItem('zv:serverUrl');
-      return result;
-    },
   ),
 ];

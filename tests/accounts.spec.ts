@@ -1,4 +1,5 @@
 import type { Page } from '@playwright/test';
+import type { PhoneApp } from './apps';
 import { expect, test } from './journey';
 import type { TestServer } from './server';
 
@@ -200,6 +201,28 @@ test('what waits on a phone is its owner’s, until somebody gives it up', async
   expect(await (await server.signUp('Ben')).get('/diary')).toEqual([]);
 });
 
+test('a phone stays in step with a server that has given up its accounts', async ({
+  open,
+  server,
+}) => {
+  for (const who of ['Ada', 'Ben']) await server.signUp(who);
+  const phones = await Promise.all(
+    ['Ada', 'Ben'].map((account) => open('phone with server', { account })),
+  );
+  for (const { page } of phones) await expect(diary(page)).toBeVisible();
+  for (const phone of phones) await phone.kill();
+  process.env.RECOVERY_TOKEN = 'found in the cellar';
+  await server.anybody.post('/auth/recover', { token: process.env.RECOVERY_TOKEN });
+
+  const [ada, ben] = phones as [PhoneApp, PhoneApp];
+  ada.fill({ days: [day()] });
+  await ada.start();
+  const sent = () => (ada.resume(), server.anybody.get('/diary'));
+  await expect.poll(sent).toHaveLength(1);
+  await ben.start();
+  await expect(porridge(ben.page)).toBeVisible();
+});
+
 /** A provider that everybody has an account with. */
 async function offerKitchenKey(server: TestServer) {
   await server.anybody.post('/auth/register', { username: 'Root', password: PASSWORD });
@@ -232,6 +255,25 @@ test('a sign-in that failed elsewhere says why, and leaves the address clean', a
   await page.reload();
   await expect(page.getByText('Nobody here is called Cleo.')).toBeVisible();
   await expect(page).toHaveURL(/#\/foods\?tab=meals$/);
+});
+
+test('who gives up at a provider is asked again how the phone is to be used', async ({
+  open,
+  server,
+}) => {
+  await offerKitchenKey(server);
+  const app = await open('new phone');
+  const { page } = app;
+  await page.getByText('Connect to Server').click();
+  await page.getByLabel('Server URL').fill(server.url);
+  await button(page, 'Next').click();
+  const opened = page.context().waitForEvent('page');
+  await button(page, 'Sign in with Kitchen Key').click();
+  await (await opened).close();
+  await app.kill();
+  await app.start();
+  await page.getByText('Use Locally').click();
+  await expect(diary(page)).toBeVisible();
 });
 
 test('a new phone is connected by an account elsewhere', async ({ open, server }) => {

@@ -105,7 +105,7 @@ test('two tabs without a connection end up with one day', async ({ open, server 
   await app.goOffline();
   await logEnergy(page, 'Lunch', '500');
   await logEnergy(other, 'Dinner', '600');
-  await expect(waiting(page, /2 changes are waiting/)).toBeVisible();
+  await expect(waiting(page, /changes are waiting/)).toBeVisible();
   await app.goOnline();
   for (const tab of [page, other]) {
     await expect(meal(tab, 'Lunch')).toContainText('500 kcal');

@@ -96,8 +96,9 @@ test('a pull at the top of a list refreshes once, and nothing else does', async 
   await lengthen(page);
   const finger = await page.context().newCDPSession(page);
 
+  let top = 300;
   async function pull(...way: [right: number, down: number][]) {
-    const at = (x: number, y: number) => [{ x: 150 + x, y: 300 + y }];
+    const at = (x: number, y: number) => [{ x: 150 + x, y: top + y }];
     const send = (type: 'touchStart' | 'touchMove' | 'touchEnd', touchPoints = at(0, 0)) =>
       finger.send('Input.dispatchTouchEvent', { type, touchPoints });
     await send('touchStart');
@@ -112,6 +113,12 @@ test('a pull at the top of a list refreshes once, and nothing else does', async 
   await pull([0, 40], [0, 140]);
   expect(refreshes).toBe(0);
   await page.locator('main').evaluate((main) => main.scrollTo(0, 0));
+  await pull([0, 40], [0, 140]);
+  expect(refreshes).toBe(1);
+
+  await page.getByRole('button', { name: 'Quick calories for Lunch' }).click();
+  await expect(page.getByRole('dialog')).toBeVisible();
+  top = 50;
   await pull([0, 40], [0, 140]);
   expect(refreshes).toBe(1);
 });
@@ -150,6 +157,20 @@ test('a phone says that it is without a network', async ({ open }) => {
   await expect(menu).toHaveText(/Offline/);
   await app.goOnline();
   await expect(menu).not.toHaveText(/Offline/);
+});
+
+test('a screen that could not come is asked for again, and the app stays', async ({ open }) => {
+  const app = await open('web');
+  const { page } = app;
+  await expect(title(page, 'Diary')).toBeVisible();
+  await app.goOffline();
+  await tab(page, 'Statistics').click();
+  const retry = page.getByRole('button', { name: 'Retry' });
+  await retry.click();
+  await expect(retry).toBeVisible();
+  await app.goOnline();
+  await retry.click();
+  await expect(title(page, 'Statistics')).toBeVisible();
 });
 
 test('the app opens on the page chosen for it', async ({ open }) => {

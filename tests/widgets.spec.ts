@@ -239,6 +239,51 @@ test('a large photo gets smaller, and nothing else changes', async ({ page }) =>
   expect(sizes).toEqual([1920, 1440, true, true, true, true]);
 });
 
+test('a photo that waits for a connection is small, and still what it was', async ({ page }) => {
+  await openGallery(page);
+  const results = await page.evaluate(async () => {
+    function noise(width: number, height: number, alpha: number): Promise<Blob> {
+      const canvas = Object.assign(document.createElement('canvas'), { width, height });
+      const context = canvas.getContext('2d')!;
+      const pixels = context.createImageData(width, height);
+      pixels.data.forEach((_, at, data) => {
+        data[at] = at % 4 === 3 ? alpha : Math.random() * 256;
+      });
+      context.putImageData(pixels, 0, 0);
+      return new Promise((resolve) => canvas.toBlob((blob) => resolve(blob!)));
+    }
+    const pixel = 'R0lGODlhAQABAAAAACH5BAEAAAAALAAAAAABAAEAAAIBAAA=';
+    const gif = (more: number) => [
+      Uint8Array.from(atob(pixel), (c) => c.charCodeAt(0)),
+      new Uint8Array(more),
+    ];
+    const files = [
+      new File([await noise(2400, 1600, 255)], 'opaque.png', { type: 'image/png' }),
+      new File([await noise(2000, 280, 100)], 'glass.png', { type: 'image/png' }),
+      new File(gif(0), 'small.gif', { type: 'image/gif' }),
+      new File(gif(1_000_000), 'large.gif', { type: 'image/gif' }),
+      new File(['nothing'], 'broken.png', { type: 'image/png' }),
+    ];
+    return Promise.all(
+      files.map(async (file) => {
+        try {
+          const url = await kit.shrinkPhotoForOutbox(file);
+          return [url.slice(0, url.indexOf(';')), url.length <= 1_200_000];
+        } catch (error) {
+          return (error as Error).message;
+        }
+      }),
+    );
+  });
+  expect(results).toEqual([
+    ['data:image/jpeg', true],
+    ['data:image/png', true],
+    ['data:image/gif', true],
+    'That animation is too large to keep until you are back online.',
+    'That picture needs a connection. Try again once you are back online.',
+  ]);
+});
+
 test('copying works on plain http and leaves the selection as it was', async ({ page }) => {
   await page.addInitScript(() => {
     Object.defineProperty(window, 'isSecureContext', { value: false });

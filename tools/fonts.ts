@@ -22,14 +22,19 @@ const ranges: Record<string, string> = {
   latin:
     'U+0000-00FF,U+0131,U+0152-0153,U+02BB-02BC,U+02C6,U+02DA,U+02DC,U+0304,U+0308,U+0329,U+2000-206F,U+20AC,U+2122,U+2191,U+2193,U+2212,U+2215,U+FEFF,U+FFFD',
 };
+const TEXT = 'font-weight:100 900;font-display:swap;';
 for (const subset of Object.keys(ranges)) files[`inter-${subset}.woff2`] = inter(subset);
 
+const face = (family: string, file: string, more: string) =>
+  `@font-face{font-family:${family};src:url(./${file}) format("woff2");${more}}`;
+
 const stylesheet = [
-  ...Object.entries(ranges).map(
-    ([subset, range]) =>
-      `@font-face{font-family:Inter;font-weight:100 900;font-display:swap;src:url(./inter-${subset}.woff2) format("woff2");unicode-range:${range}}`,
+  ...Object.entries(ranges).map(([subset, range]) =>
+    face('Inter', `inter-${subset}.woff2`, `${TEXT}unicode-range:${range}`),
   ),
-  '@font-face{font-family:"Material Symbols Rounded";font-weight:400;font-display:block;src:url(./material-symbols-rounded.woff2) format("woff2")}',
+  // Figures as wide as each other. Asked for in the stylesheet, that would widen hyphens as well.
+  face('Inter', 'inter-latin.woff2', `${TEXT}unicode-range:U+30-39;font-feature-settings:"tnum"`),
+  face('"Material Symbols Rounded"', ICONS, 'font-weight:400;font-display:block'),
 ].join('\n');
 
 const read = (name: string): Buffer | undefined => {

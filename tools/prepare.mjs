@@ -72,10 +72,7 @@ function install() {
   if (status !== 0) stop('The packages could not be installed: see what npm says above.');
 }
 
-/** What must be there before anything else: a Node that can run it, and the packages of the lock file. */
+/** What must be there before anything else: the packages of the lock file. */
 export function prepare() {
-  const [major, minor] = process.versions.node.split('.').map(Number);
-  if (major < 20 || (major === 20 && minor < 19))
-    stop(`Zelvora needs Node 20.19 or later; this is ${process.versions.node}.`);
   if (!installed()) alone(install);
 }

@@ -1,6 +1,7 @@
 import { handleBackButton } from '@/app/navigation';
 import { confirmDialog } from '@/app/notices';
 import { applyAccentColor, applyAppearance } from '@/app/settings';
+import { shrinkPhotoForOutbox } from '@/data/offline/photo';
 import { downscaleImage } from '@/platform/picture';
 
 /** What no button of the page does, for the browser's console and for the journeys. */
@@ -10,5 +11,6 @@ export const kit = {
   confirmDialog,
   downscaleImage,
   handleBackButton,
+  shrinkPhotoForOutbox,
 };
 export type Kit = typeof kit;

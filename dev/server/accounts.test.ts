@@ -87,9 +87,12 @@ test('failed sign-ins slow down', async () => {
   await server.anybody.post('/auth/register', anna);
   const attempt = async (password: string) =>
     (await server.anybody.send('POST', '/auth/login', { ...anna, password })).status;
-  for (let n = 0; n < 5; n += 1) expect(await attempt('guess')).toBe(401);
+  const now = Date.now();
+  vi.spyOn(Date, 'now').mockReturnValue(now);
+  const guesses = await Promise.all(Array.from({ length: 9 }, () => attempt('guess')));
+  expect(guesses.filter((status) => status === 401)).toHaveLength(5);
   expect(await attempt(anna.password)).toBe(429);
-  vi.spyOn(Date, 'now').mockReturnValue(Date.now() + 2000);
+  vi.spyOn(Date, 'now').mockReturnValue(now + 2000);
   expect(await attempt(anna.password)).toBe(200);
 });
 
@@ -110,8 +113,8 @@ async function signInElsewhere(id: number, query: string, name = 'Zoe') {
   const atProvider = begun.headers.get('location')!;
   const body = new URLSearchParams({ name });
   const known = await fetch(atProvider, { method: 'POST', body, redirect: 'manual' });
-  const Cookie = cookieOf(begun, 'zv_sign_in');
-  return fetch(known.headers.get('location')!, { headers: { Cookie }, redirect: 'manual' });
+  const headers = { Cookie: cookieOf(begun, 'zv_sign_in'), 'Sec-Fetch-Site': 'cross-site' };
+  return fetch(known.headers.get('location')!, { headers, redirect: 'manual' });
 }
 async function offerProvider(options = {}): Promise<number> {
   await server.signUp('Anna');

@@ -66,13 +66,14 @@ export class Accounts {
   }
 
   /** The first account is the administrator and takes over all that was saved before it. */
-  async create(account: NewAccount): Promise<Account> {
+  async create(account: NewAccount, { onlyFirst = false } = {}): Promise<Account> {
     const username = account.username.trim();
     if (!username) refuse('A user name is needed.');
     const password = account.password ? await hashPassword(account.password) : null;
     return this.sql.write(() => {
       if (this.named(username)) refuse(`There is already an account named ${username}.`, 409);
       const first = !this.exist();
+      if (onlyFirst && !first) refuse('Only an administrator can add accounts.', 403);
       const { id } = this.sql.run(
         `INSERT INTO accounts (username, password, role, full_name, nickname, email, created_at)
          VALUES (?, ?, ?, ?, ?, ?, ?)`,

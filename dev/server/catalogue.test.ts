@@ -32,6 +32,8 @@ test('a product that is there already is not added again', async () => {
     name: 'Fresh milk',
   });
   expect(await get('/foods')).toHaveLength(2);
+  for (const name of ['Apple', 'Pear']) await post('/foods', { name, barcode: '0' });
+  expect(await get('/foods')).toHaveLength(4);
 });
 
 test('a form with typed numbers is kept as numbers; what can not be one is refused', async () => {
@@ -46,7 +48,8 @@ test('a form with typed numbers is kept as numbers; what can not be one is refus
     nutrition: { calories: 370 },
     alt_units: [{ abbr: 'cup', grams: 80 }],
   });
-  for (const bad of [{ name: ' ' }, { name: 'x', nutrition: { fat: 'much' } }, [], 'text'])
+  const unfit = [{ nutrition: { fat: 'much' } }, { created_at: 5 }];
+  for (const bad of [{ name: ' ' }, ...unfit.map((field) => ({ name: 'x', ...field })), [], 'text'])
     expect((await server.anybody.send('POST', '/foods', bad)).status).toBe(400);
   expect(await server.anybody.get('/foods')).toHaveLength(1);
 });

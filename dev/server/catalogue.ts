@@ -12,7 +12,8 @@ function present(records: Records, owner: number, body: Record<string, unknown>,
     const sourced = find(same, source_external_id, source_app);
     if (sourced) return records.change(owner, sourced.id, direct(body), clock)!.row;
   }
-  if (records.table !== 'foods' || !barcode) return undefined;
+  // Lists from elsewhere say 0 where there is none.
+  if (records.table !== 'foods' || !/[^ 0]/.test(String(barcode ?? ''))) return undefined;
   return find("ltrim($.barcode, ' 0') = ltrim(trim(?), '0')", barcode);
 }
 

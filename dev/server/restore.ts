@@ -31,6 +31,9 @@ const listOf = (value: unknown) => {
   const known = parsed(value);
   return Array.isArray(known) ? (known as Row[]) : [];
 };
+/** Nothing stands for an entry that isn't there. */
+const entriesOf = (value: unknown) =>
+  listOf(value).filter((entry) => typeof entry === 'object' && entry !== null);
 
 /** Not a record that was erased for good. */
 const isWhole = (row?: Row) => !!row && ('name' in row || 'start_at' in row);
@@ -90,15 +93,15 @@ export function restore(context: Context, owner: number, body: Row, clock: Clock
       ...item,
       ...('id' in item && { id }),
       ...('food_server_id' in item && { food_server_id: id }),
-      ...('_splitItems' in item && { _splitItems: listOf(item._splitItems).map(linked) }),
+      ...('_splitItems' in item && { _splitItems: entriesOf(item._splitItems).map(linked) }),
     };
   }
-  const dish = (row: Row) => ({ ...row, items: listOf(row.items).map(linked) });
+  const dish = (row: Row) => ({ ...row, items: entriesOf(row.items).map(linked) });
 
   function restoreDay(day: Row): void {
     const { date: key } = all(day, { date });
     const entries = (kept: unknown) =>
-      listOf(kept).map((entry, place) => {
+      entriesOf(kept).map((entry, place) => {
         let uuid = String(entry.uuid || uuidFrom(JSON.stringify([key, place, entry])));
         while (days.isDeleted(owner, key, uuid)) uuid = uuidFrom(uuid);
         return { ...entry, uuid };

@@ -12,7 +12,7 @@ const hostOf = (origin = '') => (URL.canParse(origin) ? new URL(origin).host : '
 const onThisDevice = (host: string) => /^(localhost|127\.0\.0\.1|\[::1\])(:\d+)?$/.test(host);
 
 /** A page of this server, by what the browser says of it, else by its address. */
-function isOwnPage(c: Request): boolean {
+export function isOwnPage(c: Request): boolean {
   const origin = c.req.header('origin');
   const site = c.req.header('sec-fetch-site');
   if (site) return site === 'same-origin' || site === 'none';
@@ -87,9 +87,7 @@ export function secureCookies(c: Request): boolean {
   return c.req.header('x-forwarded-proto') === 'https' || !onThisDevice(c.req.header('host') ?? '');
 }
 
-/** Only pages of this server are given the cookie; all others have the token. */
 export function setSessionCookie(c: Request, { basePath }: Context, token: string, hours: number) {
-  if (!isOwnPage(c)) return;
   setCookie(c, COOKIE, token, {
     path: `${basePath}/`,
     httpOnly: true,

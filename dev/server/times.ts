@@ -1,3 +1,5 @@
+import { refuse } from './input';
+
 const ZONED = /(?:Z|[+-]\d\d:\d\d)$/;
 
 /** What this server stamps ends in "+00:00"; a time that ends in "Z" was read off a device's clock. */
@@ -16,8 +18,10 @@ export function clockOf(now: number, clientNow?: unknown): Clock {
 }
 
 /** When something was changed, by the server's clock. Nothing was changed in the future. */
-export function serverTime(text: string | null | undefined, { now, behind }: Clock): number {
+export function serverTime(text: unknown, { now, behind }: Clock): number {
   if (!text) return now;
+  if (typeof text !== 'string')
+    return refuse('A time must be a text such as 2026-03-05T12:00:00Z.');
   const zoned = ZONED.test(text) ? text : `${text.replace(' ', 'T')}Z`;
   const at = Date.parse(zoned) + (zoned.endsWith('Z') ? behind : 0);
   return Number.isNaN(at) ? now : Math.min(at, now);

@@ -16,7 +16,7 @@ export async function buildDevice(): Promise<string> {
     logLevel: 'warn',
     publicDir: false,
     resolve: { alias: { '@': here('../../src') } },
-    ssr: { noExternal: true, external: ['@photostructure/sqlite'] },
+    ssr: { noExternal: true, external: ['@photostructure/sqlite', 'fake-indexeddb'] },
     build: { ssr: here('device.ts'), outDir, emptyOutDir: false, target: 'node20' },
   });
   return join(outDir, 'device.js');

@@ -1,3 +1,4 @@
+import { runInBrowser, type Site } from './browser';
 import { runOn } from '../phone/globals';
 import { Phone } from '../phone/phone';
 import { openWindowOn } from '../phone/window';
@@ -8,8 +9,10 @@ export interface Start {
   folder: string;
   /** Milliseconds by which its clock is ahead. */
   ahead: number;
+  /** Of a browser. */
+  site?: Site;
 }
-const { folder, ahead }: Start = JSON.parse(process.argv[2]!);
+const { folder, ahead, site }: Start = JSON.parse(process.argv[2]!);
 let passed = 0;
 
 const RealDate = Date;
@@ -21,7 +24,8 @@ globalThis.Date = class extends RealDate {
 } as DateConstructor;
 
 const phone = new Phone(folder);
-runOn(phone);
+if (site) await runInBrowser(phone, site);
+else runOn(phone);
 openWindowOn(phone);
 /** Without a network nothing gets out. */
 const { fetch } = globalThis;
@@ -33,7 +37,7 @@ globalThis.fetch = async (...request) => {
 const [{ acts }, { view }, { open }] = await Promise.all([
   import('./person'),
   import('./view'),
-  import('./phone-app'),
+  site ? import('./web-app') : import('./phone-app'),
 ]);
 const { sync } = await open();
 

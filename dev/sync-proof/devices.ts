@@ -7,6 +7,7 @@ import type { CurrentUser } from '@/domain/records';
 import { localStorageOf } from '../../tests/keepsakes';
 import { Phone } from '../phone/phone';
 import type { Client } from '../server/testing/serve';
+import type { Site } from './browser';
 import type { Order, Orders, Start } from './device';
 
 type Answer<Name extends Order> = Awaited<ReturnType<Orders[Name]>>;
@@ -25,6 +26,7 @@ export class Device {
     readonly name: string,
     readonly program: string,
     readonly ahead: number,
+    readonly site?: Site,
   ) {}
 
   /** Somebody has signed in on it, and has yet to open the app. */
@@ -42,8 +44,21 @@ export class Device {
     return device;
   }
 
+  /** Somebody has signed in there, and has yet to open the page. */
+  static async browser(name: string, program: string, person: Client, ahead = 0): Promise<Device> {
+    const cookie = person.headers.Authorization!.replace('Bearer ', 'zv_token=');
+    const device = new Device(name, program, ahead, { server: person.url, cookie });
+    const { user }: { user: CurrentUser } = await person.get('/auth/me');
+    const browser = new Phone(device.#folder);
+    for (const kept of localStorageOf({ way: 'web', server: person.url, user }))
+      browser.localStorage.set(kept.name, kept.value);
+    browser.close();
+    await device.start();
+    return device;
+  }
+
   async start(): Promise<void> {
-    const start: Start = { folder: this.#folder, ahead: this.ahead };
+    const start: Start = { folder: this.#folder, ahead: this.ahead, site: this.site };
     const app = fork(this.program, [JSON.stringify(start)], {
       execArgv: [],
       serialization: 'advanced',

@@ -11,12 +11,13 @@ interface Write {
 export class Ledger {
   readonly #writes = new Map<string, Write[]>();
 
-  note({ thing, before, after }: Deed): void {
+  note({ thing, before, after, unsure }: Deed): void {
     const known = this.#writes.get(thing) ?? [];
     // Yes and no are written many times: nobody can say which one was seen.
     const seen = known.filter(({ version }) => version === before && typeof before === 'string');
     const replaced = new Set(seen.flatMap((write) => [write, ...write.replaced]));
-    this.#writes.set(thing, [...known, { version: after, replaced }]);
+    const still = unsure ? [{ version: before, replaced: new Set<Write>() }] : [];
+    this.#writes.set(thing, [...known, { version: after, replaced }, ...still]);
   }
 
   /**

@@ -10,6 +10,7 @@ export const mishaps: Record<string, (faults: Faults, device: Device, chance: Ch
     'lost answer to a push': (faults) => faults.loseAnswer('POST /api/sync/push', 1),
     'lost answer to a pull': (faults) => faults.loseAnswer('GET /api/sync/pull', 1),
     'lost answer to a change': (faults) => faults.loseAnswer('PUT /api/*', 1),
+    'line that breaks': (faults, _, chance) => faults.loseAnswer('* /api/*', 1 + chance.below(4)),
     'server busy': (faults, _, chance) =>
       faults.answer('* /api/*', 503, '<h1>Not now</h1>', 1 + chance.below(3)),
     'slow line': (faults, _, chance) =>

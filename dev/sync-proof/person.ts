@@ -4,6 +4,7 @@ import { addDiaryItem, changeDay, removeDiaryItem, updateDiaryItem } from '@/day
 import { saveBodyStats, setDayCompletion, setMealCompletion } from '@/day';
 import { addWater, setNote } from '@/domain/day';
 import type { DateKey, DiaryItem, Fast } from '@/domain/records';
+import { isNative } from '@/platform/native';
 import { newUuid } from '@/platform/random';
 
 /** What stands there: a text that is written once only, yes or no, or null for nothing. */
@@ -15,6 +16,8 @@ export interface Deed {
   /** What they had in front of them. */
   before: Version;
   after: Version;
+  /** They were told that it failed for want of a connection: the server may have done it all the same. */
+  unsure?: boolean;
 }
 
 interface Asked {
@@ -25,6 +28,15 @@ interface Asked {
   pick: number;
 }
 type Act = (asked: Asked) => Promise<Deed | undefined>;
+
+const isUnsure = (deed: Promise<unknown>) =>
+  deed.then(
+    () => false,
+    (error: { offline?: boolean }) => {
+      if (!error.offline) throw error;
+      return true;
+    },
+  );
 
 const one = <Row>(rows: Row[], pick: number) => rows[pick % rows.length];
 const text = (version: number) => `version ${version}`;
@@ -87,13 +99,13 @@ export const acts = {
   },
   async completeDay({ date, pick }) {
     const before = !!(await ZvApi.getDiaryDate(date)).completed_at;
-    await setDayCompletion(date, pick % 2 === 0);
-    return { thing: `${date} complete`, before, after: pick % 2 === 0 };
+    const unsure = await isUnsure(setDayCompletion(date, pick % 2 === 0));
+    return { thing: `${date} complete`, before, after: pick % 2 === 0, unsure };
   },
   async completeMeal({ date, pick }) {
     const before = !!(await ZvApi.getDiaryDate(date)).completed_meals?.includes(1);
-    await setMealCompletion(date, 1, pick % 2 === 0);
-    return { thing: `${date} meal 1 complete`, before, after: pick % 2 === 0 };
+    const unsure = await isUnsure(setMealCompletion(date, 1, pick % 2 === 0));
+    return { thing: `${date} meal 1 complete`, before, after: pick % 2 === 0, unsure };
   },
 
   async createFood({ version }) {
@@ -150,14 +162,17 @@ export const acts = {
       await ZvApi.post(`/api/fasts/${running.id}/end`);
       return { thing: `fast ${running.goal_hours}`, before: 'running', after: 'ended' };
     }
-    await ZvApi.post('/api/fasts/start', { goal_hours: version });
-    return { thing: `fast ${version}`, before: null, after: 'running' };
+    // A goal within the week that is allowed.
+    const goal_hours = version / 10;
+    await ZvApi.post('/api/fasts/start', { goal_hours });
+    return { thing: `fast ${goal_hours}`, before: null, after: 'running' };
   },
 
   async set({ version }) {
     const before = settings.appriseTag.get();
     settings.appriseTag.set(text(version));
-    return { thing: 'setting', before, after: text(version) };
+    // Of a browser that ends within the next half second nobody hears.
+    return { thing: 'setting', before, after: text(version), unsure: !isNative };
   },
 } satisfies Record<string, Act>;
 export type ActName = keyof typeof acts;

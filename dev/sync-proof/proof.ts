@@ -36,7 +36,9 @@ const acts = Object.entries(ACTS).flatMap(([name, times]) =>
   Array<ActName>(times).fill(name as ActName),
 );
 /** What a person hears when somebody else was quicker. */
-const TOO_LATE = /no longer in your diary|not found|already in progress/;
+const TOO_LATE = /no longer in your diary|not found|is not there|already in progress/;
+/** What a browser never read it can't show without a connection. */
+const NOT_HERE = /needs a connection|API error 503/;
 
 interface Options {
   /** The built program of a device. */
@@ -47,7 +49,7 @@ interface Options {
 }
 
 /**
- * Two devices of one person and all that can go wrong between them and their server; and, time and
+ * Two phones and a browser of one person and all that can go wrong between them and their server; and, time and
  * again, one same state with everything in it that anybody meant to keep. Rejects with what is wrong,
  * else answers how much was done.
  */
@@ -59,6 +61,7 @@ export async function prove({ program, seed, rounds }: Options): Promise<number>
   const devices = [
     await Device.phone('phone', program, person, chance.one(CLOCKS)),
     await Device.phone('tablet', program, person, chance.one(CLOCKS)),
+    await Device.browser('laptop', program, person, chance.one(CLOCKS)),
   ];
   const ledger = new Ledger();
   const story: string[] = [];
@@ -72,7 +75,7 @@ export async function prove({ program, seed, rounds }: Options): Promise<number>
     const name = chance.one(acts);
     const asked = { date: chance.one(DATES), version: 100 + ++deeds, pick: chance.below(1000) };
     const deed = await device.do(name, asked).catch((error: Error) => {
-      if (!TOO_LATE.test(error.message)) throw error;
+      if (!TOO_LATE.test(error.message) && !NOT_HERE.test(error.message)) throw error;
     });
     if (!deed) return;
     tell(device.name, name, deed);
@@ -138,6 +141,8 @@ export async function prove({ program, seed, rounds }: Options): Promise<number>
       await muddle(40);
       const isLast = round === rounds;
       if (isLast) {
+        // What waits in a browser was dated by the clock of before.
+        await getWell();
         for (const device of devices) await device.do('wait', 20_000);
         devices.push(await Device.phone('new phone', program, person));
       }

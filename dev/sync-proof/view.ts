@@ -1,6 +1,8 @@
 import { settings } from '@/app/settings';
 import { ZvApi } from '@/data/api';
 import type { DiaryItem, Fast } from '@/domain/records';
+import { serverIngredient } from '@/domain/wire';
+import { isNative } from '@/platform/native';
 import type { Version } from './person';
 
 /** Everything that a device shows, by the names of things. `all` is what every device has to agree on. */
@@ -12,13 +14,16 @@ export interface View {
 /** What belongs to the device that a record lies on; how often a food was used is told only in passing. */
 const OWN = [
   ...['id', 'server_id', 'food_device', 'created_at', 'updated_at'],
-  ...['usage_count', 'last_used_at'],
+  ...['usage_count', 'last_used_at', 'visibility'],
 ];
 
 const shared = (record: unknown) =>
   JSON.parse(JSON.stringify(record), function (key, value) {
     if (OWN.includes(key) || value === null) return undefined;
-    return value;
+    if (typeof value !== 'object' || Array.isArray(value)) return value;
+    return Object.fromEntries(
+      Object.entries(value).sort(([one], [other]) => (one < other ? -1 : 1)),
+    );
   }) as unknown;
 
 export async function view(): Promise<View> {
@@ -47,7 +52,11 @@ export async function view(): Promise<View> {
     see(`${date} meal 1 complete`, !!completed_meals?.includes(1));
   }
   for (const food of foods) see(`food ${food.barcode}`, food.name, food);
-  for (const meal of await ZvApi.getMeals()) see(`meal ${meal.notes}`, meal.name, meal);
+  for (const meal of await ZvApi.getMeals())
+    see(`meal ${meal.notes}`, meal.name, {
+      ...meal,
+      items: isNative ? meal.items : meal.items.map(serverIngredient),
+    });
   for (const entry of await ZvApi.getActivityRange('2000-01-01', '2100-01-01'))
     see(`activity ${entry.distance}`, entry.name, entry);
   for (const fast of await ZvApi.get<Fast[]>('/api/fasts?limit=365'))

@@ -42,13 +42,19 @@ async function mark(
   return marks;
 }
 
-const queue = (sql: Sql, date: DateKey, slot: number | null, completed: boolean) =>
-  sql.run('INSERT INTO diary_completion_ops (date, slot, completed, at) VALUES (?, ?, ?, ?)', [
-    date,
-    slot,
-    completed ? 1 : 0,
-    serverNowIso(),
-  ]);
+/** A phone alone has nobody to tell, unless its days were an account's: that may be back. */
+const queue = (
+  sql: Sql,
+  date: DateKey,
+  slot: number | null,
+  { completed, queued }: { completed: boolean; queued: boolean },
+) =>
+  sql.run(
+    `INSERT INTO diary_completion_ops (date, slot, completed, at)
+     SELECT ?, ?, ?, ? WHERE ? OR EXISTS
+       (SELECT 1 FROM sync_meta WHERE key = 'account' AND iif(json_valid(value), value ->> '$.u', 0))`,
+    [date, slot, completed ? 1 : 0, serverNowIso(), queued ? 1 : 0],
+  );
 
 /** The first time counts when the day is marked twice. With `queued` the server will hear of it. */
 export const dbSetDiaryCompletion = (
@@ -60,7 +66,7 @@ export const dbSetDiaryCompletion = (
     const { completed_at } = await mark(sql, date, (stored, now) => ({
       completed_at: completed ? (stored.completed_at ?? now) : null,
     }));
-    if (queued) await queue(sql, date, null, completed);
+    await queue(sql, date, null, { completed, queued });
     return completed_at;
   });
 
@@ -76,7 +82,7 @@ export const dbSetMealCompletion = (
       const others = parseCompletedMeals(stored.completed_meals).filter((one) => one !== slot);
       return { completed_meals: completedMealsColumn(completed ? [...others, slot] : others) };
     });
-    if (queued) await queue(sql, date, slot, completed);
+    await queue(sql, date, slot, { completed, queued });
     return parseCompletedMeals(completed_meals);
   });
 

@@ -96,13 +96,16 @@ export async function dbKeepForNewServer(
   });
 }
 
-/** "Clear all data" on a phone alone: what was eaten and measured goes, the list of exercise stays. */
+/**
+ * "Clear all data" on a phone alone: what was eaten and measured goes, the list of exercise stays. So
+ * does whose the copy was, for another server must not take that list's numbers for its own.
+ */
 export const dbWipeLocalData = (): Promise<void> =>
   transaction(async (sql) => {
     forgetFoods();
     forgetInstallId();
-    const kept = ['activity_log', 'diary_tombstones', 'diary_completion_ops', 'sync_log'];
+    const kept = ['activity_log', 'diary_tombstones', 'sync_log'];
     for (const table of USER_TABLES)
       if (!kept.includes(table)) await sql.run(`DELETE FROM ${table}`);
-    await sql.run('DELETE FROM sync_meta');
+    await sql.run("DELETE FROM sync_meta WHERE key <> 'account'");
   });

@@ -192,6 +192,24 @@ test('a copy changes hands as a whole', async () => {
   expect((await db.dbCreateFood({ name: 'New', nutrition: {} })).id).toBeGreaterThan(gone.id);
 });
 
+test('a phone alone keeps marks for the account that its days were', async () => {
+  const db = await start();
+  await db.setMeta('account', '{"local":true}');
+  await db.dbSetDiaryCompletion(DATE, true);
+  expect(await db.dbGetCompletionOps()).toEqual([]);
+  await db.setMeta('account', '{"local":true,"u":7}');
+  await db.dbSetDiaryCompletion(DATE, false);
+  await db.dbSetMealCompletion(DATE, 2, true);
+  expect(await db.dbGetCompletionOps()).toMatchObject([
+    { slot: null, completed: 0 },
+    { slot: 2, completed: 1 },
+  ]);
+
+  await db.dbWipeLocalData();
+  expect(await db.dbGetCompletionOps()).toEqual([]);
+  expect(await db.getMeta('account')).toBe('{"local":true,"u":7}');
+});
+
 test('a database without its file takes a new name and keeps its rows', async () => {
   const { restart } = startPhone();
   const first = await (await import('.')).dbInstallId();

@@ -1,4 +1,4 @@
-import { parseDecimal, positiveOr, roundTo } from './arithmetic';
+import { positiveOr, readNumber, roundTo } from './arithmetic';
 import { foodLink, pickDiaryItemFields } from './entry';
 import { Nutrition, portionNutrition, scaleNutrition } from './nutrition';
 import type { DiaryItem, Meal, SplitItem } from './records';
@@ -30,8 +30,8 @@ const resizeIngredient = (ingredient: SplitItem, factor: number): SplitItem => (
  */
 export function resizeItem(item: SplitItem, amount: TypedAmount, food?: Measured | null) {
   const stored = positiveOr(100, item.portion);
-  const portion = positiveOr(stored, parseDecimal(amount.portion));
-  const quantity = positiveOr(1, parseDecimal(amount.quantity));
+  const portion = positiveOr(stored, readNumber(amount.portion));
+  const quantity = positiveOr(1, readNumber(amount.quantity));
   const ratio = servingRatio(stored, item.unit || 'g', portion, amount.unit, withDensity(food));
   const changes: Partial<SplitItem> = {
     portion,

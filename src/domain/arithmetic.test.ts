@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { parseDecimal, parseExpression } from './arithmetic';
+import { parseDecimal, parseExpression, readNumber } from './arithmetic';
 
 test.each([
   ['120 + 35', 155],
@@ -44,3 +44,19 @@ test.each([
   [null, NaN],
   ['g', NaN],
 ])('%j is read as %d', (value, number) => expect(parseDecimal(value)).toBe(number));
+
+test.each([
+  ['12,5', 12.5],
+  ['0', 0],
+  ['12 g', 12],
+  ['-3', -3],
+  ['120 + 35', 155],
+  ['3 * (1,5+2)', 10.5],
+  ['(2+3)*4', 20],
+  ['1/2', 0.5],
+  ['120 +', 120],
+  ['', NaN],
+  ['abc', NaN],
+])('%j says %d', (text, number) => {
+  expect(readNumber(text)).toBe(number);
+});

@@ -84,3 +84,9 @@ export function parseExpression(text: string): number {
   }
   return Number.isFinite(value) ? value : 0;
 }
+
+/** What a field for numbers holds: "12,5" or a small calculation such as "120 + 35"; else NaN. */
+export function readNumber(value: unknown): number {
+  const typed = String(value ?? '').replaceAll(',', '.');
+  return /\d[\s)]*[-+*/(]/.test(typed) ? parseExpression(typed) : parseDecimal(typed);
+}

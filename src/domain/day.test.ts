@@ -28,6 +28,15 @@ const tea: DiaryItem = { uuid: 'tea', meal: 0, name: 'Tea', nutrition };
 const day = wholeDay('2024-05-01', { items: [tea, stew], notes: 'Fine' });
 const AT = '2024-05-01T10:00:00.000Z';
 
+test('entries of early versions can be told apart', () => {
+  const { uuid: _, ...early } = tea;
+  const items = [early, early, tea, tea] as DiaryItem[];
+  const read = wholeDay('2024-05-01', { items });
+  expect(new Set(read.items.map(({ uuid }) => uuid)).size).toBe(4);
+  expect(wholeDay('2024-05-01', { items })).toEqual(read);
+  expect(removeItem(read, read.items[1]!.uuid).items).toHaveLength(3);
+});
+
 test('an edit of an entry leaves its time, and the others alone', () => {
   const changed = changeItem(day, 'tea', ({ meal }) => ({ meal: meal + 1 }), AT);
   expect(changed.items).toEqual([{ ...tea, meal: 1, updatedAt: AT }, stew]);

@@ -27,13 +27,27 @@ export interface IngredientRef {
   name: string;
 }
 
+/**
+ * Entries that came without a uuid of their own, as early versions wrote them, are named after their
+ * place: the same at every reading, until a write keeps the names.
+ */
+function withUuids<Entry extends { uuid: string }>(entries: readonly Entry[] = []): Entry[] {
+  const taken = new Set<string>();
+  return entries.map((entry, place) => {
+    const isOwn = entry.uuid && !taken.has(entry.uuid);
+    const uuid = isOwn ? entry.uuid : `${entry.uuid || 'entry'}-${place}`;
+    taken.add(uuid);
+    return isOwn ? entry : { ...entry, uuid };
+  });
+}
+
 /** A day as every edit may take it for granted, whatever a backend leaves out. */
 export const wholeDay = (date: DateKey, day: Partial<DiaryDay> | null): DiaryDay => ({
   ...day,
   date,
-  items: day?.items ?? [],
+  items: withUuids(day?.items),
   body_stats: day?.body_stats ?? {},
-  water: day?.water ?? [],
+  water: withUuids(day?.water),
   notes: day?.notes ?? '',
 });
 

@@ -6,27 +6,10 @@ import {
   isAsSent,
   kcalText,
   kjText,
-  readNumber,
   scaleValues,
   typeNutrient,
 } from './food-form';
 import type { Food } from './records';
-
-test.each([
-  ['12,5', 12.5],
-  ['0', 0],
-  ['12 g', 12],
-  ['-3', -3],
-  ['120 + 35', 155],
-  ['3 * (1,5+2)', 10.5],
-  ['(2+3)*4', 20],
-  ['100/3', 100 / 3],
-  ['120 +', 120],
-  ['', NaN],
-  ['abc', NaN],
-])('%j says %d', (text, number) => {
-  expect(readNumber(text)).toBe(number);
-});
 
 const food = {
   id: 7,

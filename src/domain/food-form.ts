@@ -1,4 +1,4 @@
-import { parseDecimal, parseExpression, positiveOr, roundTo } from './arithmetic';
+import { parseDecimal, positiveOr, readNumber, roundTo } from './arithmetic';
 import { Nutrition, portionNutrition } from './nutrition';
 import type { Food, FoodDraft, NutritionMap } from './records';
 
@@ -20,12 +20,6 @@ export interface FoodForm {
   nutrition_basis: 'g' | 'ml' | null;
   alt_units: { abbr: string; grams: string }[];
   density_g_ml: string;
-}
-
-/** What a field for numbers holds: "12,5" or a small calculation such as "120 + 35"; else NaN. */
-export function readNumber(text: string): number {
-  const typed = text.trim().replaceAll(',', '.');
-  return /\d[\s)]*[-+*/(]/.test(typed) ? parseExpression(typed) : parseDecimal(typed);
 }
 
 /** For a field: nobody types more decimals than these. */

@@ -92,7 +92,7 @@ test('the nutrients of the day beside their goals', () => {
     iron: { max: 18, showInDiary: false },
     zinc: { max: 11 },
   };
-  const totals = { calories: 1500, proteins: 30, sodium: 5 };
+  const totals = { calories: 1500.1, proteins: 30, sodium: 5 };
   const rows = nutritionBar(totals, goals, SUNDAY, 'kJ');
   expect(rows.map(({ id, cur, tgt, rem, pct, over }) => [id, cur, tgt, rem, pct, over])).toEqual([
     ['calories', 6276, 4184, 0, 100, true],

@@ -31,14 +31,15 @@ export function nutritionBar(
     .slice(0, MOST)
     .map((nutrient) => {
       const { id } = nutrient;
-      const inKj = id === 'calories' && energyUnit === 'kJ';
-      const shown = (value: number) => (inKj ? Nutrition.kcalToKj(value) : value);
+      const isEnergy = id === 'calories';
+      const shown = (value: number) =>
+        isEnergy ? Nutrition.displayEnergy(value, energyUnit).value : value;
       const goal = nutrientGoal(goals, id, date, calories);
       const tgt = goal === null ? null : shown(goal);
       const cur = shown(totals[id] ?? 0);
       return {
         ...nutrient,
-        unit: inKj ? 'kJ' : nutrient.unit,
+        unit: isEnergy && energyUnit === 'kJ' ? 'kJ' : nutrient.unit,
         cur,
         tgt,
         rem: tgt === null ? null : Math.max(0, tgt - cur),

@@ -1,13 +1,13 @@
-import { currentUser } from '@/app/session';
+import { get } from 'svelte/store';
+import { accountGate, accountReadyFor, currentUser } from '@/app/session';
 import { ensureLocalAccount } from '@/data/account';
 import { fullSync } from '@/data/sync';
 
 /** A phone with a server shows its copy to whoever signs in once it is known to be theirs. */
 export function followAccount(): void {
-  let shownTo: number | undefined;
   currentUser.subscribe(async (user) => {
-    if (user?.id === shownTo) return;
-    shownTo = user?.id;
-    if (user && (await ensureLocalAccount(user))) await fullSync();
+    // Not by the id alone: the one user of a server without accounts has that of its first account.
+    if (!user || accountReadyFor(get(accountGate), user.id)) return;
+    if (await ensureLocalAccount(user)) await fullSync();
   });
 }

@@ -3,9 +3,9 @@ import { findPlace, route } from '@/app/navigation';
 import { settings } from '@/app/settings';
 import { screens } from '../routes';
 
-/** The code of the screen that the address names: it comes while the app still starts. */
-export function fetchScreen(): void {
-  findPlace(screens, get(route).path)
+/** The code of a screen. That of the one which the address names comes while the app still starts. */
+export function fetchScreen(path = get(route).path): void {
+  findPlace(screens, path)
     .screen.load()
     .catch(() => {});
 }
@@ -17,3 +17,7 @@ export function chooseFirstPlace(): void {
   history.replaceState(null, '', `#${page}`);
   fetchScreen();
 }
+
+/** The road from the diary to a logged food: the network may be gone by the time it is taken. */
+export const fetchNextScreens = () =>
+  ['/foods', '/foods/edit'].forEach((path) => fetchScreen(path));

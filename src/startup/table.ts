@@ -21,7 +21,7 @@ import { installDay } from '@/day';
 import { initFoldPosture } from '@/platform/fold';
 import { when } from '@/platform/when';
 import { keepInStep, startNetworkMonitor } from '@/data/sync';
-import { chooseFirstPlace, fetchScreen } from './first-place';
+import { chooseFirstPlace, fetchNextScreens, fetchScreen } from './first-place';
 import { followAccount } from './account';
 import { followBackButton, followLinks } from './phone';
 import { followLanguage } from './language';
@@ -43,7 +43,7 @@ export const steps: Step[] = [
   { name: 'version', run: showVersion },
   { name: 'request ids', run: installRequestIdFetch },
   { name: 'viewport log', run: installViewportLogger },
-  { name: 'code of the first screen', run: fetchScreen },
+  { name: 'code of the first screen', run: () => fetchScreen() },
   { name: 'browser database', vital: true, run: openBrowserDatabase },
   { name: 'settings', wait: true, run: startSettings },
   { name: 'first place', run: chooseFirstPlace },
@@ -72,4 +72,5 @@ export const steps: Step[] = [
   { name: 'settings from the server', in: ['web'], run: followServerSettings },
   { name: 'locks of the server', in: ['web', 'phone with server'], run: followEnvLocks },
   { name: 'new day at midnight', run: followToday },
+  { name: 'code of the next screens', run: fetchNextScreens },
 ];

@@ -4,7 +4,7 @@ import { userOf, type Account } from '../accounts';
 import type { Context, Env } from '../context';
 import { all, bodyOf, maybe, oneOf, refuse, sent, text } from '../input';
 import { isPassword, Patience, same } from '../passwords';
-import { checkWrite, COOKIE, secureCookies, setSessionCookie } from '../session';
+import { checkWrite, COOKIE, isOwnPage, secureCookies, setSessionCookie } from '../session';
 
 const newAccount = {
   username: text,
@@ -22,7 +22,8 @@ export function auth(context: Context) {
 
   function open(c: Request<Env>, account: Account) {
     const { token, hours } = accounts.open(account);
-    setSessionCookie(c, context, token, hours);
+    // Pages from elsewhere, such as a phone's, have the token.
+    if (isOwnPage(c)) setSessionCookie(c, context, token, hours);
     return c.json({ user: userOf(account), token });
   }
 
@@ -57,11 +58,11 @@ export function auth(context: Context) {
       const { username, password } = all(await bodyOf(c), { username: text, password: text });
       const who = username.trim().toLowerCase();
       wait(who);
+      // Until it is known to be right: many attempts at once must not get around the wait.
+      patience.failed(who, Date.now());
       const account = accounts.named(username);
-      if (!(await isPassword(password, account?.password ?? undefined)) || !account) {
-        patience.failed(who, Date.now());
+      if (!(await isPassword(password, account?.password ?? undefined)) || !account)
         return refuse('Wrong user name or password.', 401);
-      }
       patience.succeeded(who);
       return open(c, account);
     })
@@ -74,7 +75,7 @@ export function auth(context: Context) {
           refuse('Only an administrator can add accounts.', 403);
         return c.json({ user: userOf(await accounts.create(account)) });
       }
-      return open(c, await accounts.create(account));
+      return open(c, await accounts.create(account, { onlyFirst: true }));
     })
     .post('/recover', async (c) => {
       const { token } = sent(await bodyOf(c), { token: text });

@@ -2,6 +2,7 @@ import { get, writable } from 'svelte/store';
 import { when } from '@/platform/when';
 import { getAuthToken, getNativeMode, getServerUrl } from '../runtime';
 import { storedUserId } from './person';
+import { LOCAL_USER } from './state';
 
 /** Whether the phone's copy is known to be that of the person signed in. */
 export interface AccountGateState {
@@ -21,7 +22,8 @@ export const gateKey = (userId: number) => `${serverKey()}#${userId}`;
 export const accountReadyFor = (gate: AccountGateState, userId: number) =>
   gate.state === 'ready' && gate.key === gateKey(userId);
 
-const signedIn = () => Number(storedUserId());
+/** Where there are no accounts nobody has an id, and the copy is that of the one user. */
+const signedIn = () => Number(storedUserId() ?? LOCAL_USER.id);
 
 /** Only a phone with a server ever has to ask: everywhere else the data is the person's own. */
 export const localCopyIsCurrent = (userId = signedIn()) =>
@@ -42,9 +44,10 @@ export function tokenUserId(token = getAuthToken()): number | null {
 
 /**
  * Whether what is sent with this token, and what comes back, belongs to the phone's copy. A token that
- * names nobody is that of whoever is signed in.
+ * names nobody is that of whoever is signed in; one of an account that has ended means nothing.
  */
 export function localDataIsThisAccount(token = getAuthToken()): boolean {
-  const id = tokenUserId(token);
-  return localCopyIsCurrent() && (id === null || String(id) === storedUserId());
+  const named = tokenUserId(token);
+  const user = storedUserId();
+  return localCopyIsCurrent() && (named === null || user === null || String(named) === user);
 }

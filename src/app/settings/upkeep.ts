@@ -33,5 +33,5 @@ function fillTimezone(): void {
     if (timezone.get() || accountGeneration() !== account) return;
     const here = Intl.DateTimeFormat().resolvedOptions().timeZone;
     if (here) timezone.set(here);
-  }, 1000);
+  }, 5000);
 }

@@ -1,7 +1,7 @@
 import { settings } from '@/app/settings';
 import { foodOfEntry } from '@/day';
 import { resizeItem } from '@/domain/amount';
-import { parseDecimal, roundTo } from '@/domain/arithmetic';
+import { readNumber, roundTo } from '@/domain/arithmetic';
 import type { IngredientRef } from '@/domain/day';
 import { QUICK_CALORIES, type QuickCalories } from '@/domain/entry';
 import { Nutrition } from '@/domain/nutrition';
@@ -84,12 +84,12 @@ export class EnergyDraft {
 
   /** What was typed, or null without an energy. */
   read(): QuickCalories | null {
-    const typed = parseDecimal(this.energy);
+    const typed = readNumber(this.energy);
     const kcal = Math.round(this.unit === 'kJ' ? Nutrition.kjToKcal(typed) : typed);
     if (!(kcal > 0)) return null;
     const { name } = this;
     const [proteins, carbohydrates, fat] = [this.proteins, this.carbohydrates, this.fat].map(
-      parseDecimal,
+      readNumber,
     );
     return { kcal, name, proteins, carbohydrates, fat };
   }

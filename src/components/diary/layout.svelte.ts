@@ -1,8 +1,8 @@
 import { MediaQuery } from 'svelte/reactivity';
 import { fromStore } from 'svelte/store';
-import { fold } from '@/app/navigation';
 import { settings } from '@/app/settings';
 import { isWideContent } from '@/components/ui/wide-content';
+import { fold } from '@/platform/fold';
 
 const KEY = 'zv:diaryRailMode';
 

@@ -37,6 +37,8 @@ export const updateWaits = derived(
   ([release, page]) => release.available || page,
 );
 
-/** The path is the destination's own or lies under it. The diary has none under it. */
-export const leadsTo = (destination: string, path: string) =>
-  path === destination || (destination !== '/' && path.startsWith(`${destination}/`));
+/** The address is the destination's own or lies under it. The diary has none under it. */
+export function leadsTo(destination: string, address: string): boolean {
+  const path = address.toLowerCase();
+  return path === destination || (destination !== '/' && path.startsWith(`${destination}/`));
+}

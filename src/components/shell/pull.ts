@@ -10,19 +10,11 @@ export function pulled(right: number, down: number): number | null {
   return Math.min(LIMIT, Math.max(0, down - DEAD_ZONE) * 0.5);
 }
 
-/** Where a pull means something else. Screens mark their own places with `data-no-pull-sync`. */
-const ZONES = [
-  '[role="dialog"]',
-  '.sheet-backdrop',
-  '.sidebar-panel',
-  '.sidebar-backdrop',
-  '.bottom-nav',
-  '.bottom-dock',
-  '.ai-fab',
-  '.drag-handle',
-  '.crop-box',
-  '[data-no-pull-sync]',
-].join();
+/**
+ * Where a pull means something else. Whatever is lifted out of its screen has the last mark, and
+ * screens set it on places of their own.
+ */
+const ZONES = '.sidebar-panel, .bottom-dock, .ai-fab, .drag-handle, [data-no-pull-sync]';
 
 export const isNoPullZone = (element: Element) => !!element.closest?.(ZONES);
 

@@ -1,3 +1,5 @@
+import { restoreScroll } from '@/components/ui/scroll';
+
 /**
  * A browser brings back where the window was scrolled to, but screens scroll inside the shell. So
  * each entry of the history keeps the place that its screen was left at.
@@ -6,7 +8,8 @@ interface Entry {
   scrolled?: number;
 }
 const SETTLED = 100;
-const GROWS_FOR = 2000;
+/** In frames. */
+const GROWS_FOR = 120;
 
 export function keepScroll(scroller: HTMLElement): () => void {
   let timer: ReturnType<typeof setTimeout>;
@@ -25,22 +28,6 @@ export function keepScroll(scroller: HTMLElement): () => void {
   };
 }
 
-/** Goes there again as soon as the screen is long enough, unless the person is quicker. */
-export function restoreScroll(scroller: HTMLElement): () => void {
-  const top = (history.state as Entry | null)?.scrolled;
-  if (!top) return () => {};
-  const stop = new AbortController();
-  const { signal } = stop;
-  for (const sign of ['pointerdown', 'wheel', 'keydown'])
-    addEventListener(sign, () => stop.abort(), { signal, passive: true });
-
-  const giveUp = performance.now() + GROWS_FOR;
-  function go() {
-    if (signal.aborted) return;
-    scroller.scrollTop = top!;
-    if (Math.abs(scroller.scrollTop - top!) < 1 || performance.now() > giveUp) stop.abort();
-    else requestAnimationFrame(go);
-  }
-  go();
-  return () => stop.abort();
-}
+/** Goes there again. */
+export const returnToPlace = (scroller: HTMLElement) =>
+  restoreScroll(scroller, (history.state as Entry | null)?.scrolled, GROWS_FOR);

@@ -82,7 +82,7 @@ test.each([
 test.each([
   ['/', '/', true],
   ['/', '/foods', false],
-  ['/foods', '/foods/edit/5', true],
+  ['/foods', '/Foods/edit/5', true],
   ['/foods', '/foods-other', false],
 ])('%s leads to %s: %s', (destination, path, leads) => {
   expect(leadsTo(destination, path)).toBe(leads);

@@ -1,7 +1,7 @@
 import { get } from 'svelte/store';
 import type { Attachment } from 'svelte/attachments';
-import { fold } from '@/app/navigation';
 import { placeAroundFold } from '@/domain/fold';
+import { fold } from '@/platform/fold';
 
 /**
  * Keeps a list, lifted into the body, under its field or over it: inside what the keyboard leaves

@@ -19,15 +19,29 @@ const scrollerOf = (element?: Element | null) =>
 /** How far down the screen that holds an element is scrolled. */
 export const readScroll = (element?: Element | null) => scrollerOf(element)?.scrollTop ?? 0;
 
-/** Scrolls back to where the screen was, and again while its content is still growing. */
+/**
+ * Scrolls back to where the screen was, and again while its content is still growing, unless the
+ * person is quicker. Answers how to stop.
+ */
 export function restoreScroll(
   element: Element | null | undefined,
-  position: number | null,
+  position: number | null | undefined,
   attempts = 20,
-): void {
+): () => void {
   const scroller = scrollerOf(element);
-  if (!scroller || !position || position < 0) return;
-  scroller.scrollTop = position;
-  if (attempts > 0 && Math.abs(scroller.scrollTop - position) > 2)
-    requestAnimationFrame(() => restoreScroll(element, position, attempts - 1));
+  const stop = new AbortController();
+  const end = () => stop.abort();
+  if (!scroller || !position || position < 0) return end;
+  for (const sign of ['pointerdown', 'wheel', 'keydown'])
+    addEventListener(sign, end, { signal: stop.signal, passive: true });
+
+  function go(left: number) {
+    if (stop.signal.aborted) return;
+    scroller!.scrollTop = position!;
+    const short = Math.abs(scroller!.scrollTop - position!) > 2;
+    if (left > 0 && short) requestAnimationFrame(() => go(left - 1));
+    else end();
+  }
+  go(attempts);
+  return end;
 }

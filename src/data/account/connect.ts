@@ -74,10 +74,12 @@ export async function useServer(url: string, { token, user }: NewSession): Promi
   setNativeMode('server');
 }
 
-/** The same for who has their account elsewhere. The link that brings them back needs the address. */
+/**
+ * The same for who has their account elsewhere. The link that brings them back needs the address, and
+ * settles how the phone is used: who never comes back is asked again.
+ */
 export async function useServerThrough(url: string, provider: SsoProvider): Promise<void> {
   setServerUrl(url);
-  setNativeMode('server');
   await signInThrough(provider);
 }
 

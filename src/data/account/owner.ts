@@ -40,7 +40,9 @@ export async function matchOwner(
   const before = owner.i ?? null;
   const tag = { i: before, s, u: id, c: owner.c ?? created ?? null };
   if (owner.s === s) {
-    const isMarked = !owner.local && owner.c === tag.c;
+    // Heard since: by it the server is known again at another address.
+    tag.i ??= await knownInstanceId(url);
+    const isMarked = !owner.local && owner.c === tag.c && before === tag.i;
     return { same: true, tag: isMarked ? undefined : tag };
   }
   const i = await serverInstanceId(url, { tries });

@@ -1,7 +1,7 @@
 import { get } from 'svelte/store';
 import { route } from '@/app/navigation';
 import { showError, showSuccess } from '@/app/notices';
-import { apiUrl, isNative, setAuthToken } from '@/app/runtime';
+import { apiUrl, isNative, setAuthToken, setNativeMode } from '@/app/runtime';
 import { endSession, nativeSetupPending } from '@/app/session';
 import { translate } from '@/i18n';
 import { openBrowser } from '@/platform/browser';
@@ -81,8 +81,10 @@ async function enter({ token, id_token_hint, provider_id }: HandedOff): Promise<
   showSuccess(translate('common.signed_in'));
   location.hash = '#/';
   // What runs beside the screens was chosen when the phone had no server yet.
-  if (get(nativeSetupPending)) location.reload();
-  else await loadAuthState();
+  if (get(nativeSetupPending)) {
+    setNativeMode('server');
+    location.reload();
+  } else await loadAuthState();
 }
 
 export function signOutHint(): object | undefined {

@@ -94,7 +94,7 @@ async function transmit(values: Values, { bulk, keepalive }: Manner): Promise<vo
     if (isNative && !(await checkOnline()))
       return logVerbose(`[settings] deferring ${name} push — server is currently unreachable`);
     const markSent = isNative ? await rowsOf(Object.keys(values)) : async () => {};
-    if (storedUserId() !== user) return;
+    if (!markSent || storedUserId() !== user) return;
     logVerbose(`[settings] pushing ${name}`);
     if (bulk) await request('PUT', '/api/settings/bulk', { body: { settings: values } });
     else await request('PUT', '/api/settings', { body: { key, value }, keepalive });
@@ -109,11 +109,14 @@ async function transmit(values: Values, { bulk, keepalive }: Manner): Promise<vo
   }
 }
 
-/** Notes which rows are about to be sent. One that changes meanwhile has still to go. */
-async function rowsOf(keys: string[]): Promise<() => Promise<void>> {
+/**
+ * Notes which rows are about to be sent. One that changes meanwhile has still to go. Nothing when a push
+ * has carried them: said again, they would be newer than what another device has written since.
+ */
+async function rowsOf(keys: string[]): Promise<undefined | (() => Promise<void>)> {
   const { dbGetPendingSettings, dbMarkSettingsSynced } = await import('@/db');
   const rows = (await dbGetPendingSettings()).filter(({ key }) => keys.includes(key));
-  return () => dbMarkSettingsSynced(rows);
+  return rows.length ? () => dbMarkSettingsSynced(rows) : undefined;
 }
 
 /** On a phone a change waits in the database from the start, so that no end of the app loses it. */

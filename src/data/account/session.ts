@@ -52,7 +52,7 @@ export function showAccount(user: CurrentUser): void {
 
 /** Finds out who is signed in. A phone that knows somebody shows them at once and asks its server behind their back. */
 export async function loadAuthState(): Promise<void> {
-  if (isNative && !getServerUrl()) {
+  if (isNative && (!getServerUrl() || needsNativeSetup())) {
     userMgmtActive.set(false);
     setLocalUser();
     // A phone that has yet to be set up may belong to an account: no default may go ahead of its settings.

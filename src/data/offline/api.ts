@@ -10,6 +10,7 @@ import type { Call } from './exchange';
 import { fasts } from './fasts';
 import { isKept, keptRead, others } from './others';
 import { mapTempId, readOutbox } from './outbox';
+import { withAddresses } from './pictures';
 import type { Routes } from './routes';
 import { callOnline } from './server';
 
@@ -35,7 +36,7 @@ const requestOrKeep: typeof request = async (method, path, options = {}) => {
   if (/\/-\d/.test(path) || (!isForm && tempIdsIn(body).size))
     await readOutbox(await openOfflineDb());
   const known = remapTempPath(path, mapTempId);
-  const sent = isForm ? body : remapTempIds(body, mapTempId);
+  const sent = isForm ? body : withAddresses(remapTempIds(body, mapTempId));
 
   const [pathname = '', search] = known.split('?');
   const { name, id, date } = placeOf(method, pathname);

@@ -26,7 +26,7 @@ interface Stores extends DBSchema {
   meta: { key: string; value: unknown };
   outbox: { key: number; value: OutboxEntry | NewEntry };
 }
-export type StoreName = StoreNames<Stores>;
+type StoreName = StoreNames<Stores>;
 export type Turn = IDBPTransaction<Stores, StoreName[], 'readwrite'>;
 
 const VERSION = 4;
@@ -42,15 +42,15 @@ const KEYS: Record<StoreName, string | null> = {
   meta: null,
   outbox: 'seq',
 };
-const STORE_NAMES = Object.keys(KEYS) as StoreName[];
-export const COPIES = STORE_NAMES.filter((store) => store !== 'outbox');
+export const ALL = Object.keys(KEYS) as StoreName[];
+export const COPIES = ALL.filter((store) => store !== 'outbox');
 
 function connect(name: string, ended: () => void): Promise<IDBPDatabase<Stores> | null> {
   if (!globalThis.indexedDB) return Promise.resolve(null);
   return new Promise((resolve) => {
     openDB<Stores>(name, VERSION, {
       upgrade(database) {
-        for (const store of STORE_NAMES)
+        for (const store of ALL)
           if (!database.objectStoreNames.contains(store))
             database.createObjectStore(store, {
               keyPath: KEYS[store],
@@ -80,7 +80,7 @@ const currentPerson = () => storedUserId() ?? localStorage.getItem(LAST) ?? SING
 export class OfflineDb {
   constructor(
     private readonly person: string,
-    private readonly connection: IDBPDatabase<Stores> | null,
+    private connection: IDBPDatabase<Stores> | null,
   ) {}
 
   /** What one person wrote is never sent with the session of the next. */
@@ -98,6 +98,7 @@ export class OfflineDb {
   }
   close(): void {
     this.connection?.close();
+    this.connection = null;
   }
 
   async #take<Result>(
@@ -169,8 +170,8 @@ async function moveOutbox(from: OfflineDb, to: OfflineDb): Promise<boolean> {
 /** Empties it for good. */
 export async function clearOfflineDb(): Promise<void> {
   const db = await openOfflineDb();
-  await db.write(STORE_NAMES, async (turn) => {
-    for (const store of STORE_NAMES) await turn.objectStore(store).clear();
+  await db.write(ALL, async (turn) => {
+    for (const store of ALL) await turn.objectStore(store).clear();
   });
   db.close();
   opened = undefined;

@@ -2,11 +2,19 @@ import { ServerError } from '@/app/server/request';
 import type { RowId } from '@/domain/ids';
 import type { DateKey } from '@/domain/records';
 import { tempIdsIn } from '@/domain/temp-ids';
-import { COPIES, openOfflineDb, type Turn } from './database';
+import { ALL, COPIES, openOfflineDb, type Turn } from './database';
 import type { NewEntry, OutboxEntry } from './entries';
 import { flushSoon, retryLater } from './flush';
-import { isUnderWay, keepEntry, onItsOwn, readOutbox, settle, timesTaken } from './outbox';
-import { isNetworkError, needsConnection } from './server';
+import {
+  entriesIn,
+  isUnderWay,
+  keepEntry,
+  onItsOwn,
+  readOutbox,
+  settle,
+  timesTaken,
+} from './outbox';
+import { isNetworkError, isRefusal, needsConnection } from './server';
 import { isOnline } from './state';
 
 /** A request that a screen made. */
@@ -44,7 +52,9 @@ export async function read<Answer>(call: Call, reading: Reading<Answer>): Promis
   } catch (error) {
     if (!isNetworkError(error)) throw error;
     const db = await opening;
-    const known = show(await db.read(COPIES, recall), await readOutbox(db));
+    const known = await db.read(ALL, async (turn) =>
+      show(await recall(turn), await entriesIn(turn)),
+    );
     if (known === undefined) throw error;
     return known;
   }
@@ -53,7 +63,9 @@ export async function read<Answer>(call: Call, reading: Reading<Answer>): Promis
   // Meanwhile the server took a change: whether the answer knows of it nobody can tell.
   if (timesTaken(kind) !== before) return read(call, reading);
   void db.write(COPIES, (turn) => keep(turn, answer));
-  return show(answer, waiting)!;
+  const shown = show(answer, waiting);
+  if (shown === undefined) throw new ServerError('API error 404', { status: 404 });
+  return shown;
 }
 
 interface Writing<Answer> {
@@ -93,15 +105,13 @@ export async function write<Answer>(writing: Writing<Answer>): Promise<Answer> {
         return answer;
       });
     } catch (error) {
-      const isAway = isNetworkError(error);
-      if (error instanceof ServerError && !isAway) await settle(db, entries, []);
-      if (!kept || !isAway) throw error;
+      if (isRefusal(error)) await settle(db, entries, []);
+      if (!kept || !isNetworkError(error)) throw error;
       retryLater();
     }
   } else {
     if (!kept) throw needsConnection();
     flushSoon();
   }
-  const waiting = await readOutbox(db);
-  return (await db.read(COPIES, (turn) => preview(turn, waiting)))!;
+  return (await db.read(ALL, async (turn) => preview(turn, await entriesIn(turn))))!;
 }

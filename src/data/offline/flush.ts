@@ -9,7 +9,7 @@ import { isVoid, parcelsOf, readyParcels, type Parcel } from './parcels';
 import { sendPicture } from './pictures';
 import { push } from './push';
 import { Refusals } from './refusals';
-import { callOnline, isNetworkError } from './server';
+import { callOnline, isRefusal } from './server';
 import { changeState, isOnline } from './state';
 
 const PAUSE = { first: 3000, longest: 30_000 };
@@ -18,7 +18,7 @@ let timer: ReturnType<typeof setTimeout> | undefined;
 let running: Promise<boolean> | undefined;
 
 /** Sends what waits after a while, unless somebody asks for it earlier. */
-export function scheduleFlush(delay = 0): void {
+function scheduleFlush(delay = 0): void {
   clearTimeout(timer);
   timer = setTimeout(() => void flushOutbox(), delay);
 }
@@ -44,39 +44,43 @@ export const tellScreens = () => window.dispatchEvent(new Event('zv:offline-sync
 
 async function flush(): Promise<boolean> {
   const db = await openOfflineDb();
-  const refusals = new Refusals();
-  const isHeldUp = (parcel: Parcel) => refusals.includes(parcel) || parcel.entries.some(isUnderWay);
-  const pictures = new Set<string>();
-  let sent = 0;
+  const run = { refusals: new Refusals(), pictures: new Set<string>() };
+  const isHeldUp = (parcel: Parcel) =>
+    run.refusals.includes(parcel) || parcel.entries.some(isUnderWay);
+  let hasSent = false;
   try {
-    for (; ; sent++) {
+    for (; ; hasSent = true) {
       const waiting = await readOutbox(db);
-      const parcels = parcelsOf(waiting);
-      const needless = parcels.filter((parcel) => isVoid(parcel) && !isHeldUp(parcel));
-      if (needless.length) {
-        await settle(
-          db,
-          needless.flatMap(({ entries }) => entries),
-          [],
-        );
-        continue;
-      }
-      const ready = readyParcels(parcels, isHeldUp);
-      if (!ready.length) return finish(waiting, refusals, sent > 0);
-      if (!isOnline() || !get(currentUser)) break;
+      const ready = readyParcels(parcelsOf(waiting), isHeldUp);
+      if (!ready.length) return finish(waiting, run.refusals, hasSent);
+      if (!get(currentUser)) return false;
+      if (!isOnline()) break;
       changeState({ syncing: true });
-      if (await sendPicture(db, ready, pictures)) continue;
-      const request = ready.find(({ table }) => table === 'requests');
-      if (request) await sendRequest(db, request, refusals);
-      else await push(db, ready, refusals);
+      // What does not leave the outbox would go up for ever.
+      if (!(await send(db, ready, run))) break;
     }
   } catch (error) {
-    changeState({ error: isNetworkError(error) ? null : (error as Error).message });
+    if (!(error instanceof ServerError)) console.warn('[offline]', (error as Error).message);
+    changeState({ error: isRefusal(error) ? error.message : null });
   } finally {
     changeState({ syncing: false });
   }
   retryLater();
   return false;
+}
+
+interface Run {
+  refusals: Refusals;
+  pictures: Set<string>;
+}
+
+/** The next part of what is ready. */
+async function send(db: OfflineDb, ready: Parcel[], { refusals, pictures }: Run): Promise<boolean> {
+  const needless = ready.filter(isVoid).flatMap(({ entries }) => entries);
+  if (needless.length) return settle(db, needless, []);
+  if (await sendPicture(db, ready, pictures)) return true;
+  const request = ready.find(({ table }) => table === 'requests');
+  return request ? sendRequest(db, request, refusals) : push(db, ready, refusals);
 }
 
 function finish(waiting: OutboxEntry[], { reason }: Refusals, hasSent: boolean): boolean {
@@ -94,16 +98,19 @@ function finish(waiting: OutboxEntry[], { reason }: Refusals, hasSent: boolean):
 }
 
 /** One that the server will never take is dropped, and its person told: nothing else waits behind it. */
-async function sendRequest(db: OfflineDb, parcel: Parcel, refusals: Refusals): Promise<void> {
+async function sendRequest(db: OfflineDb, parcel: Parcel, refusals: Refusals): Promise<boolean> {
   const { kind, method, path } = parcel.entries.at(-1) as RequestEntry;
   try {
     db.checkPerson();
     await callOnline(method, path, { body: parcel.content });
   } catch (error) {
-    if (!(error instanceof ServerError) || isNetworkError(error)) throw error;
+    if (!isRefusal(error)) throw error;
     console.error(`[offline] your server refused ${kind}:`, error.message);
-    if (error.isPassing) return refusals.add(parcel, error.message);
+    if (error.isPassing) {
+      refusals.add(parcel, error.message);
+      return true;
+    }
     showError(error.message);
   }
-  await settle(db, parcel.entries, ['requests']);
+  return settle(db, parcel.entries, ['requests']);
 }

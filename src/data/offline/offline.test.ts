@@ -1,92 +1,294 @@
 import 'fake-indexeddb/auto';
 import { IDBFactory } from 'fake-indexeddb';
-
+import { get } from 'svelte/store';
 import { expect, onTestFinished, test, vi } from 'vitest';
-import type { CurrentUser, Food } from '@/domain/records';
+import type { CurrentUser, DiaryItem, Fast, Food } from '@/domain/records';
 import { startPhone } from '../../../dev/phone/in-process';
 import { openWindow } from '../../../dev/phone/window';
 import { serve, type Client } from '../../../dev/server/testing/serve';
 
 const DATE = '2026-03-05';
+const PUSH = 'POST /api/sync/push';
+const food = (name: string) => ({ name, nutrition: { calories: 100 } });
+const names = (rows: { name: string }[]) => rows.map(({ name }) => name);
 
-/** A browser that somebody is signed in on. Opened again, the page is loaded anew. */
+/** A browser that Ann is signed in on. */
 async function start() {
   const server = await serve();
-  const { restart } = startPhone();
-  const { indexedDB } = globalThis;
-  globalThis.indexedDB = new IDBFactory();
+  startPhone();
   Reflect.deleteProperty(globalThis, 'androidBridge');
-  const here = { online: true, visible: true, safeArea: [0, 0, 0, 0] } as never as {
-    online: boolean;
-    visible: boolean;
-  };
-  const change = openWindow(here as never);
+  const change = openWindow({ online: true, visible: true });
+  const connect = (online: boolean) => change({ online, visible: true });
+  vi.stubGlobal('indexedDB', new IDBFactory());
   let session: Client;
   const { fetch } = globalThis;
   vi.spyOn(globalThis, 'fetch').mockImplementation(async (path, options) => {
-    if (!here.online) throw new TypeError('Failed to fetch');
+    const isPage = String(path).startsWith('/');
+    if (!isPage) return fetch(path, options);
+    if (!navigator.onLine) throw new TypeError('Failed to fetch');
     const headers = { ...options?.headers, ...session.headers };
-    return fetch(new URL(String(path), server.anybody.url), { ...options, headers });
+    return fetch(server.anybody.url + path, { ...options, headers });
   });
   onTestFinished(async () => {
+    vi.unstubAllGlobals();
     server.faults.clear();
     await server.stop();
-    globalThis.indexedDB = indexedDB;
   });
 
-  async function signIn(name: string) {
+  const { keepAccount, showPerson } = await import('@/app/session');
+  async function signIn(name: string): Promise<Client> {
     session = await server.signUp(name);
     const { user }: { user: CurrentUser } = await session.get('/auth/me');
-    const { keepAccount, showPerson } = await import('@/app/session');
     keepAccount(user);
     showPerson(user);
     return session;
   }
-  async function open() {
-    const offline = await import('.');
-    const { ZvApi } = await import('@/data/api');
-    const day = await import('@/day');
-    return { ...day, ...offline, ZvApi };
-  }
   const ann = await signIn('ann');
-  const turn = (online: boolean) =>
-    change(Object.assign({}, here, Object.assign(here, { online })) as never);
-  return { ann, signIn, open, restart, turn, faults: server.faults };
+  const { faults } = server;
+  const requests = (name: string) =>
+    faults.requests.filter(({ method, path, status }) => status && `${method} ${path}` === name);
+  const { ZvApi } = await import('@/data/api');
+  return {
+    ...{ ann, signIn, connect, faults, requests, ZvApi },
+    ...(await import('@/day')),
+    ...(await import('.')),
+  };
 }
 
-test('a food, a recipe with it and both on a day, all without a connection', async () => {
-  const { ann, open, turn, faults } = await start();
-  const { ZvApi, addDiaryItem, flushOutbox, pendingCount } = await open();
-  turn(false);
-  const oats = await ZvApi.createFood({ name: 'Oats', nutrition: { calories: 370 } });
-  expect(oats).toMatchObject({ name: 'Oats', _pending: true });
-  expect(oats.id).toBeLessThan(0);
+test('food, a recipe with it and both on a day, all made without a connection', async () => {
+  const { ann, connect, requests, ZvApi, addDiaryItem, flushOutbox, pendingCount } = await start();
+  connect(false);
+  const imgUrl = 'data:image/gif;base64,R0lGODlhAQABAAAAACH5BAEAAAAALAAAAAABAAEAAAIBAAA=';
+  const oats = await ZvApi.createFood({ ...food('Oats'), imgUrl });
+  expect(oats).toMatchObject({ ...food('Oats'), imgUrl, _pending: true });
   const items = [{ ...oats, quantity: 2 }];
-  const porridge = await ZvApi.createMeal({
-    name: 'Porridge',
-    nutrition: {},
-    is_recipe: true,
-    items,
-  });
+  const recipe = await ZvApi.createMeal({ ...food('Porridge'), is_recipe: true, items });
   await addDiaryItem({ ...oats, quantity: 1 }, 0, DATE);
-  await addDiaryItem({ ...porridge, quantity: 1 }, 0, DATE);
+  await addDiaryItem({ ...recipe, quantity: 1 }, 0, DATE);
   await ZvApi.updateFood(oats.id, { ...oats, name: 'Rolled oats' });
-  expect((await ZvApi.getFoods()).map(({ name }) => name)).toEqual(['Rolled oats']);
+  expect(names(await ZvApi.getFoods())).toEqual(['Rolled oats']);
+  expect(names(await ZvApi.getRecipes())).toEqual(['Porridge']);
   expect(await pendingCount()).toBe(5);
 
-  turn(true);
+  connect(true);
   expect(await flushOutbox()).toBe(true);
+  // From the list that is still open.
   await addDiaryItem({ ...oats, quantity: 3 }, 1, DATE);
-  const [food, ...others]: Food[] = await ann.get('/foods');
-  const [recipe] = await ann.get('/meals?recipes=1');
+  const foods: Food[] = await ann.get('/foods');
+  const [porridge] = await ann.get('/meals?recipes=1');
   const day = await ann.get(`/diary/${DATE}`);
-  expect([food!.name, others]).toEqual(['Rolled oats', []]);
-  expect(recipe.items).toMatchObject([{ id: food!.id }]);
-  expect(day.items.map((item: { food_server_id: number }) => item.food_server_id)).toEqual([
-    food!.id,
-    recipe.id,
-    food!.id,
-  ]);
-  expect(JSON.stringify([food, recipe, day])).not.toMatch(/id":-/);
-  console.log(faults.requests.map((r) => r.method + ' ' + r.path + ' ' + r.status).join('\n'));
+  expect(names(foods)).toEqual(['Rolled oats']);
+  expect(porridge.items).toMatchObject([{ id: foods[0]!.id }]);
+  expect(day.items.map((item: DiaryItem) => item.food_server_id)).toEqual(
+    [foods[0], porridge, foods[0]].map(({ id }) => id),
+  );
+  expect(JSON.stringify([foods, porridge, day])).not.toMatch(/id":-|_pending|data:/);
+  expect(requests(PUSH)).toHaveLength(3);
+});
+
+test('a lost answer makes nothing twice, and nothing deleted comes back', async () => {
+  const { ann, faults, requests, connect, ZvApi, flushOutbox } = await start();
+  faults.loseAnswer('POST /api/*', 4);
+  await ZvApi.createFood(food('Oats'));
+  const milk = await ZvApi.createFood(food('Milk'));
+  expect(milk.id).toBeLessThan(0);
+  expect(await flushOutbox()).toBe(false);
+  await ZvApi.deleteFood(milk.id);
+  faults.clear();
+  expect(await flushOutbox()).toBe(true);
+  expect(names(await ann.get('/foods'))).toEqual(['Oats']);
+
+  connect(false);
+  const before = requests(PUSH).length;
+  const { id } = await ZvApi.createFood(food('Tea'));
+  await ZvApi.deleteFood(id);
+  connect(true);
+  expect(await flushOutbox()).toBe(true);
+  expect(requests(PUSH)).toHaveLength(before);
+});
+
+test('what the server will not take holds up only what needs it', async () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+  const { ann, faults, connect, ZvApi, addDiaryItem, flushOutbox, offlineState } = await start();
+  connect(false);
+  const oats = await ZvApi.createFood(food('Oats'));
+  const bad = await ZvApi.createFood({ ...food('Milk'), portion: 'much' as never });
+  await ZvApi.createMeal({ ...food('Porridge'), items: [oats] });
+  await addDiaryItem(oats, 0, DATE);
+  await addDiaryItem(bad, 0, '2026-03-06');
+  await addDiaryItem(food('Bun'), 0, '2026-03-07');
+  connect(true);
+  const heal = faults.refuseTable('foods', 'No foods today.');
+  expect(await flushOutbox()).toBe(false);
+  const days = async () => (await ann.get('/diary')).map(({ date }: { date: string }) => date);
+  expect(await days()).toEqual(['2026-03-07']);
+  expect(get(offlineState)).toMatchObject({ online: true, error: 'No foods today.', pending: 5 });
+
+  // One of them the server refuses for good.
+  heal();
+  expect(await flushOutbox()).toBe(false);
+  expect(await days()).toEqual(['2026-03-07', DATE]);
+  expect(names(await ann.get('/meals'))).toEqual(['Porridge']);
+  expect(names(await ZvApi.getFoods())).toEqual(['Oats', 'Milk']);
+  expect(get(offlineState)).toMatchObject({ pending: 2 });
+});
+
+test('a profile that the server refuses is dropped, and its person told', async () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+  const { ann, faults, connect, ZvApi, flushOutbox, addDiaryItem } = await start();
+  const { toasts } = await import('@/app/notices');
+  connect(false);
+  await ZvApi.updateProfile({ full_name: 'Ann' });
+  const { user } = await ZvApi.updateProfile({ nickname: 'Annie' });
+  expect(user).toMatchObject({ username: 'ann', role: 'admin', nickname: 'Annie' });
+  await addDiaryItem(food('Bun'), 0, DATE);
+  connect(true);
+  const heal = faults.answer('PUT /api/auth/profile', 503, { error: 'Not now.' });
+  expect(await flushOutbox()).toBe(false);
+  expect((await ann.get(`/diary/${DATE}`)).items).toHaveLength(1);
+  heal();
+  expect(await flushOutbox()).toBe(true);
+  expect((await ann.get('/auth/me')).user).toMatchObject({ full_name: 'Ann', nickname: 'Annie' });
+
+  connect(false);
+  await ZvApi.updateProfile({ nickname: 'Anna' });
+  connect(true);
+  faults.answer('PUT /api/auth/profile', 400, { error: 'No such name.' });
+  expect(await flushOutbox()).toBe(true);
+  expect(get(toasts)).toMatchObject([{ message: 'No such name.', type: 'error' }]);
+});
+
+test('nobody sees, keeps or sends what somebody else wrote', async () => {
+  const { ann, signIn, connect, faults, requests, ZvApi, addDiaryItem, ...offline } = await start();
+  const { flushOutbox } = offline;
+  connect(false);
+  await addDiaryItem(food('Bun'), 0, DATE);
+  connect(true);
+  const release = faults.hold('POST /api/sync/push', 1);
+  const flush = flushOutbox();
+  await vi.waitFor(() => expect(requests(PUSH)).toHaveLength(1));
+  const bob = await signIn('bob');
+  expect((await ZvApi.getDiaryDate(DATE)).items).toEqual([]);
+  release();
+  await flush;
+  connect(false);
+  expect((await ZvApi.getDiaryDate(DATE)).items).toEqual([]);
+  await ZvApi.createFood(food('Tea'));
+  connect(true);
+
+  await signIn('ann');
+  expect(await flushOutbox()).toBe(true);
+  expect(await bob.get('/foods')).toEqual([]);
+  expect((await ann.get(`/diary/${DATE}`)).items).toHaveLength(1);
+  await offline.clearOffline();
+  connect(false);
+  await expect(ZvApi.getFoods()).rejects.toThrow('This needs a connection.');
+  await signIn('bob');
+  expect(names(await ZvApi.getFoods())).toEqual(['Tea']);
+});
+
+test('an old weight and an old note go nowhere', async () => {
+  const { ann, connect, ZvApi, addDiaryItem, saveBodyStats, flushOutbox } = await start();
+  await ann.put(`/diary/${DATE}`, { body_stats: { weight: 70, fat: 20 }, notes: 'Old' });
+  await ZvApi.getDiaryDate(DATE);
+  connect(false);
+  await saveBodyStats({ fat: 19 }, DATE);
+  await new Promise((resolve) => setTimeout(resolve, 5));
+  await ann.put(`/diary/${DATE}`, { body_stats: { weight: 71, fat: 18 }, notes: 'New' });
+  await addDiaryItem(food('Bun'), 0, DATE);
+  expect(await ZvApi.getDiaryDate(DATE)).toMatchObject({ body_stats: { weight: 70, fat: 19 } });
+  connect(true);
+  expect(await flushOutbox()).toBe(true);
+  const newer = { body_stats: { weight: 71, fat: 18 }, notes: 'New', items: [food('Bun')] };
+  expect(await ann.get(`/diary/${DATE}`)).toMatchObject(newer);
+});
+
+test('an answer from before a change never hides the change', async () => {
+  const { faults, requests, connect, ZvApi, addDiaryItem } = await start();
+  const release = faults.hold('GET /api/diary/:date', 1);
+  const early = ZvApi.getDiaryDate(DATE);
+  await vi.waitFor(() => expect(requests(`GET /api/diary/${DATE}`)).toHaveLength(1));
+  await addDiaryItem(food('Bun'), 0, DATE);
+  release();
+  expect(names((await early).items)).toEqual(['Bun']);
+  connect(false);
+  expect(names((await ZvApi.getDiaryDate(DATE)).items)).toEqual(['Bun']);
+});
+
+test('exercise and fasts go on without a connection', async () => {
+  const { ann, connect, ZvApi, flushOutbox } = await start();
+  const entry = { date: DATE, name: 'Run', kcal: 300 };
+  const run = await ZvApi.createActivity(entry);
+  await ZvApi.createActivity({ ...entry, date: '2026-03-06' });
+  await ZvApi.getActivityRange('2026-03-01', '2026-03-31');
+  await ZvApi.getActivitySum(DATE);
+  connect(false);
+  await ZvApi.updateActivity(run.id, { kcal: 320 });
+  await ZvApi.createActivity({ ...entry, name: 'Swim', kcal: 100 });
+  expect(await ZvApi.getActivity('2026-03-06')).toMatchObject([{ kcal: 300 }]);
+  expect(await ZvApi.getActivitySum(DATE, 'additive')).toEqual({
+    ...{ manual: 420, wearable: 0, effective: 420 },
+    ...{ policy: 'additive', _stale: true },
+  });
+
+  const fast = await ZvApi.post<Fast>('/api/fasts/start', { goal_hours: 18 });
+  await expect(ZvApi.post('/api/fasts/start')).rejects.toThrow('A fast is already in progress.');
+  await ZvApi.post(`/api/fasts/${fast.id}/end`);
+  expect(await ZvApi.get('/api/fasts/active')).toBeNull();
+  connect(true);
+  expect(await flushOutbox()).toBe(true);
+  expect(await ann.get(`/activity/sum/${DATE}`)).toMatchObject({ manual: 420 });
+  const [ended, ...others]: Fast[] = await ann.get('/fasts');
+  expect([ended!.goal_hours, typeof ended!.end_at, others]).toEqual([18, 'string', []]);
+  expect(await ZvApi.get(`/api/fasts?limit=5`)).toMatchObject([{ id: ended!.id }]);
+});
+
+test('the outbox holds no secret, and the newest value of a setting goes up', async () => {
+  const { ann, connect, flushOutbox, queueSetting, queuedSettings } = await start();
+  const { settings } = await import('@/app/settings');
+  connect(false);
+  settings.aiApiKey.set('secret');
+  await queueSetting('aiApiKey', null);
+  await queueSetting('energyUnit', 'kcal');
+  await queueSetting('energyUnit', 'kJ');
+  expect(await queuedSettings()).toEqual(['aiApiKey', 'energyUnit', 'energyUnit']);
+  connect(true);
+  expect(await flushOutbox()).toBe(true);
+  expect(await ann.get('/settings')).toEqual({ aiApiKey: 'secret', energyUnit: 'kJ' });
+});
+
+test('without room here a write needs the server', async () => {
+  vi.spyOn(console, 'warn').mockImplementation(() => {});
+  const { connect, ZvApi, addDiaryItem } = await start();
+  await ZvApi.getDiaryDate(DATE);
+  vi.spyOn(IDBObjectStore.prototype, 'add').mockImplementation(() => {
+    throw new DOMException('Full', 'QuotaExceededError');
+  });
+  await addDiaryItem(food('Bun'), 0, DATE);
+  connect(false);
+  await expect(addDiaryItem(food('Tea'), 0, DATE)).rejects.toThrow('This needs a connection.');
+  expect(names((await ZvApi.getDiaryDate(DATE)).items)).toEqual(['Bun']);
+});
+
+test('what was written before there were accounts is sent by who signs in', async () => {
+  const { ann, signIn, connect, addDiaryItem, flushOutbox } = await start();
+  for (const key of ['hv:userId', 'zv:offline-user']) localStorage.removeItem(key);
+  connect(false);
+  await addDiaryItem(food('Bun'), 0, DATE);
+  connect(true);
+  await signIn('ann');
+  expect(await flushOutbox()).toBe(true);
+  expect((await ann.get(`/diary/${DATE}`)).items).toHaveLength(1);
+});
+
+test('an outbox of earlier versions goes up as the server takes it', async () => {
+  const { parcelsOf } = await import('./parcels');
+  const data = { id: -5, imgUrl: '/uploads/1.jpg', categories: ['Fruit'], updated_at: 'long ago' };
+  const kept = { type: 'catalog', table: 'foods', id: -5, action: 'create', data, seq: 1, at: 0 };
+  const [parcel] = parcelsOf([kept as never]);
+  expect(parcel?.content).toEqual({
+    ...{ client_id: -5, server_id: null, client_key: undefined },
+    ...{ img_url: '/uploads/1.jpg', category: 'Fruit' },
+    ...{ updated_at: '1970-01-01T00:00:00.000Z', deleted_at: null },
+  });
 });

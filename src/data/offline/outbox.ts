@@ -1,10 +1,11 @@
+import { get } from 'svelte/store';
 import type { RowId, TempId } from '@/domain/ids';
 import { remapTempIds, type IdMap } from '@/domain/temp-ids';
 import { now } from '@/platform/clock';
 import { makeRoom } from './copies';
-import { COPIES, openOfflineDb, type OfflineDb, type Turn } from './database';
+import { ALL, openOfflineDb, type OfflineDb, type Turn } from './database';
 import type { NewEntry, OutboxEntry } from './entries';
-import { changeState } from './state';
+import { changeState, offlineState } from './state';
 
 let ids: IdMap = {};
 
@@ -19,16 +20,14 @@ const underWay = new Set<number | undefined>();
 export const isUnderWay = ({ seq }: OutboxEntry) => underWay.has(seq);
 
 /** In the order of the queue, with the ids that the server knows. */
-export async function readOutbox(db: OfflineDb): Promise<OutboxEntry[]> {
-  const found = await db.read(['outbox', 'meta'], async (turn) => ({
-    entries: (await turn.objectStore('outbox').getAll()) as OutboxEntry[],
-    ids: (await turn.objectStore('meta').get('idMap')) as IdMap | undefined,
-  }));
-  if (!found) return [];
-  ids = found.ids ?? {};
-  changeState({ pending: found.entries.filter((entry) => !isUnderWay(entry)).length });
-  return remapTempIds(found.entries, mapTempId);
+export async function entriesIn(turn: Turn): Promise<OutboxEntry[]> {
+  const entries = (await turn.objectStore('outbox').getAll()) as OutboxEntry[];
+  ids = ((await turn.objectStore('meta').get('idMap')) as IdMap | undefined) ?? {};
+  changeState({ pending: entries.filter((entry) => !isUnderWay(entry)).length });
+  return remapTempIds(entries, mapTempId);
 }
+export const readOutbox = async (db: OfflineDb) =>
+  (await db.read(['outbox', 'meta'], entriesIn)) ?? [];
 
 /** All that waits, also what is under way at this moment. */
 export const pendingCount = async () => (await readOutbox(await openOfflineDb())).length;
@@ -37,6 +36,7 @@ export const pendingCount = async () => (await readOutbox(await openOfflineDb())
 export async function keepEntry(db: OfflineDb, entry: NewEntry): Promise<OutboxEntry | undefined> {
   const add = () => db.write(['outbox'], (turn) => turn.objectStore('outbox').add(entry));
   const seq = (await add()) ?? (await makeRoom(db), await add());
+  if (!entry.tried) tell();
   return seq === undefined ? undefined : { ...entry, seq };
 }
 
@@ -85,25 +85,25 @@ export function followTabs(onSynced: () => void): void {
   };
 }
 
-/** The server has them: they leave the outbox, and in the same moment the copies know it. */
+/** The server has them: they leave the outbox, and in the same moment the copies know it. False if they can't. */
 export async function settle(
   db: OfflineDb,
   entries: OutboxEntry[],
   kinds: Iterable<string>,
   inform: (turn: Turn) => Promise<unknown> = async () => {},
-): Promise<void> {
+): Promise<boolean> {
   async function forget(turn: Turn) {
     for (const { seq } of entries) await turn.objectStore('outbox').delete(seq);
     return true;
   }
-  const both = async (turn: Turn) => {
-    await inform(turn);
-    return forget(turn);
-  };
-  // Copies that find no room are no reason to send anything twice.
-  if (!(await db.write([...COPIES, 'outbox'], both))) await db.write(['outbox'], forget);
+  // First, so that no answer from before is kept after this.
   for (const kind of kinds) taken.set(kind, (taken.get(kind) ?? 0) + 1);
+  const all = async (turn: Turn) => (await inform(turn), forget(turn));
+  // Copies that find no room are no reason to send anything twice.
+  const isDone = (await db.write(ALL, all)) || (await db.write(['outbox'], forget));
+  if (get(offlineState).pending) await readOutbox(db);
   tell();
+  return !!isDone;
 }
 
 /** No page stays open for more of them. */

@@ -1,49 +1,59 @@
-import { strToU8 } from 'fflate';
-import { ServerError } from '@/app/server/request';
 import type { OfflineDb } from './database';
-import type { OutboxEntry } from './entries';
 import type { Parcel } from './parcels';
-import { callOnline, isNetworkError } from './server';
+import { callOnline, isRefusal } from './server';
 
-const PICTURES = /(?<=")data:image\/[^"]+/g;
+/*
+ * Photos taken without a connection wait here in the records that show them. They go up as files: a
+ * phone could not hold a list with so many pictures in it.
+ */
 
-function fileOf(url: string): FormData {
-  const [head = '', base64 = ''] = url.split(',');
+const PICTURES = /data:image\/[^"]+/g;
+
+/** The addresses that pictures got since this page was opened: what it shows may still hold them. */
+const addresses = new Map<string, string>();
+
+export function withAddresses<Data>(data: Data): Data {
+  if (!addresses.size || !data) return data;
+  let text = JSON.stringify(data);
+  for (const [picture, url] of addresses) text = text.replaceAll(picture, url);
+  return JSON.parse(text);
+}
+
+function fileOf(picture: string): FormData {
+  const [head = '', base64 = ''] = picture.split(',');
   const type = /image\/\w+/.exec(head)![0];
   const form = new FormData();
-  form.append('file', new Blob([strToU8(atob(base64), true)], { type }), type.replace('/', '.'));
+  const bytes = Uint8Array.from(atob(base64), (sign) => sign.charCodeAt(0));
+  form.append('file', new Blob([bytes], { type }), type.replace('/', '.'));
   return form;
 }
 
 /**
- * Photos taken without a connection wait here in the records that show them. They go up as files: a
- * phone could not hold a list with so many pictures in it. Answers false when there is none left to
- * send; those in `unwanted` stay where they are.
+ * Sends one of the pictures in what is ready, unless it was tried before; false when there is none
+ * left. One that the server doesn't want as a file stays where it is.
  */
 export async function sendPicture(
   db: OfflineDb,
   ready: Parcel[],
-  unwanted: Set<string>,
+  tried: Set<string>,
 ): Promise<boolean> {
   const waiting = JSON.stringify(ready.map(({ content }) => content)).match(PICTURES) ?? [];
-  const picture = waiting.find((one) => !unwanted.has(one));
+  const picture = waiting.find((one) => !tried.has(one));
   if (!picture) return false;
+  tried.add(picture);
   try {
     db.checkPerson();
-    const { url } = await callOnline<{ url: string }>('POST', '/api/upload', {
-      body: fileOf(picture),
-    });
-    await db.write(['outbox'], async (turn) => {
-      const store = turn.objectStore('outbox');
-      for (const entry of await store.getAll()) {
-        const text = JSON.stringify(entry);
-        if (text.includes(picture))
-          await store.put(JSON.parse(text.replaceAll(picture, url)) as OutboxEntry);
-      }
-    });
+    const body = fileOf(picture);
+    addresses.set(
+      picture,
+      (await callOnline<{ url: string }>('POST', '/api/upload', { body })).url,
+    );
   } catch (error) {
-    if (!(error instanceof ServerError) || isNetworkError(error)) throw error;
+    if (!isRefusal(error)) throw error;
   }
-  unwanted.add(picture);
+  await db.write(['outbox'], async (turn) => {
+    const store = turn.objectStore('outbox');
+    for (const entry of await store.getAll()) await store.put(withAddresses(entry));
+  });
   return true;
 }

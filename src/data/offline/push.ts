@@ -26,7 +26,7 @@ function lineOf({ table, content }: Parcel) {
 }
 
 /** Sends what is ready, and what the server has taken leaves the outbox. */
-export async function push(db: OfflineDb, ready: Parcel[], refusals: Refusals): Promise<void> {
+export async function push(db: OfflineDb, ready: Parcel[], refusals: Refusals): Promise<boolean> {
   const parcels = inParts(refusals.inTurn(ready), ROWS)[0]!;
   const of = (table: string) => parcels.filter((parcel) => parcel.table === table);
   const made = parcels.filter(({ content }) => content.client_id);
@@ -50,7 +50,7 @@ export async function push(db: OfflineDb, ready: Parcel[], refusals: Refusals): 
   const missing = done.filter(({ parcel: { content }, said }) => isMissing(content, said));
   for (const { parcel } of missing) refusals.add(parcel, 'The answer is incomplete.');
   const there = done.filter((one) => !missing.includes(one));
-  await settle(
+  return settle(
     db,
     there.flatMap(({ parcel }) => parcel.entries),
     there.map(({ parcel }) => parcel.table),

@@ -1,6 +1,7 @@
 import { get } from 'svelte/store';
 import { getAuthToken } from '@/app/runtime';
 import type { ServerError } from '@/app/server/request';
+import { keptUserMgmt } from '@/app/session';
 import { translate } from '@/i18n';
 import { nowIso } from '@/platform/clock';
 import { fetchKept } from './kept';
@@ -27,7 +28,11 @@ const phases = {
  */
 export async function fullSync(quiet = false, force = false, showBanner = false): Promise<SyncRun> {
   if (get(syncState).syncing) return { ok: false, reason: 'busy' };
-  if (!getAuthToken()) return { ok: false, reason: 'not_authenticated' };
+  if (!getAuthToken() && keptUserMgmt() !== false) {
+    // Whether the server is there shows all the same.
+    void checkOnline(force, showBanner);
+    return { ok: false, reason: 'not_authenticated' };
+  }
   const show = (phase: keyof typeof phases) =>
     !quiet && changeState({ phase, progress: phases[phase] });
 

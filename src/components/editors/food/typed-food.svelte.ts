@@ -1,10 +1,5 @@
-import {
-  numberText,
-  readNumber,
-  scaleValues,
-  typeNutrient,
-  type FoodForm,
-} from '@/domain/food-form';
+import { readNumber } from '@/domain/arithmetic';
+import { numberText, scaleValues, typeNutrient, type FoodForm } from '@/domain/food-form';
 
 /** What stands in the fields of the food editor, and how they move together. */
 export class TypedFood {

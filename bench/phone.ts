@@ -1,0 +1,60 @@
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { DatabaseSync } from '@photostructure/sqlite';
+import { runOn } from '../dev/phone/globals';
+import { Phone } from '../dev/phone/phone';
+import type { Figure } from './figure';
+import { DAYS, dayAgo, fill } from './ten-years';
+
+export const NAME = 'zelvora_local';
+
+export async function time(work: () => unknown): Promise<number> {
+  const start = performance.now();
+  await work();
+  return performance.now() - start;
+}
+
+/** A phone with ten years in it, the client's own modules, and plain SQL on the same file. */
+async function open() {
+  const folder = mkdtempSync(join(tmpdir(), 'zelvora-phone-'));
+  const phone = new Phone(folder);
+  const file = phone.sqlite.file(NAME);
+  fill(file);
+  runOn(phone);
+  const plain = new DatabaseSync(file);
+  process.on('exit', () => {
+    plain.close();
+    phone.close();
+    rmSync(folder, { recursive: true });
+  });
+  const { log } = console;
+  console.log = () => {};
+  const { ZvApi } = await import('@/data/api');
+  await ZvApi.getDiaryDate(dayAgo(0));
+  console.log = log;
+  return { ZvApi, file, plain };
+}
+export type Opened = Awaited<ReturnType<typeof open>>;
+let opened: Promise<Opened> | undefined;
+
+export const onPhone = (
+  figure: Omit<Figure, 'unit' | 'measure'>,
+  measure: (phone: Opened) => ReturnType<Figure['measure']>,
+): Figure => ({ ...figure, unit: 'ms', measure: async () => measure(await (opened ??= open())) });
+
+export const DAY = 'SELECT * FROM diary WHERE user_id = 1 AND date = ?';
+
+/** Each time another one, as nobody has opened it before. */
+let ago = 0;
+export const nextDay = () => dayAgo((ago += 7) % DAYS);
+
+/** Logs one more entry on days that were read before. */
+export async function logItem({ ZvApi }: Opened): Promise<number> {
+  const date = nextDay();
+  const { items, body_stats, water } = await ZvApi.getDiaryDate(date);
+  const item = { uuid: crypto.randomUUID(), meal: 0, name: 'Oats', nutrition: { calories: 370 } };
+  const deleted_uuids = { items: [], water: [] };
+  const day = { items: [...items, item], body_stats, water, notes: '', deleted_uuids };
+  return time(() => ZvApi.saveDiaryDate(date, day));
+}

@@ -1,0 +1,121 @@
+import { createServer } from 'node:http';
+import { alternate, median, type Figure } from './figure';
+import { logItem, nextDay, onPhone, time, type Opened } from './phone';
+import { foods, readings } from './ten-years';
+
+/** A server that takes every request, and answers with this; or never. */
+async function serverThat(answer?: string) {
+  const server = createServer((_, response) => void (answer && response.end(answer)));
+  await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve));
+  server.unref();
+  const address = server.address();
+  return `http://127.0.0.1:${typeof address === 'object' && address?.port}`;
+}
+
+const ROWS = 500;
+const TABLES = { foods: foods(), wellness_data: readings() };
+
+/** The phone has its days still, but has to fetch all foods and readings. */
+function empty({ plain }: Opened): void {
+  for (const table of [...Object.keys(TABLES), 'sync_meta']) plain.exec(`DELETE FROM ${table}`);
+}
+
+async function pull() {
+  const { inTask } = await import('@/data/sync/task');
+  const { pullChanges } = await import('@/data/sync/pull');
+  return inTask(pullChanges);
+}
+
+/** The same rows, as plainly as can be. */
+function insert({ plain }: Opened): void {
+  for (const [table, rows] of Object.entries(TABLES)) {
+    const columns = Object.keys(rows[0]!);
+    const one = plain.prepare(
+      `INSERT INTO ${table} (${columns}) VALUES (${columns.map(() => '?')})`,
+    );
+    for (let from = 0; from < rows.length; from += ROWS) {
+      plain.exec('BEGIN');
+      for (const row of rows.slice(from, from + ROWS))
+        one.run(
+          ...Object.values(row).map((value) =>
+            typeof value === 'object' ? JSON.stringify(value) : value,
+          ),
+        );
+      plain.exec('COMMIT');
+    }
+  }
+}
+
+const withAll = async (work: (phone: Opened) => ReturnType<Figure['measure']>, phone: Opened) => {
+  const { foods, wellness_data: wellness } = TABLES;
+  const server_time = '2027-01-01T00:00:00.000+00:00';
+  const url = await serverThat(JSON.stringify({ foods, wellness, server_time }));
+  localStorage.setItem('zv:serverUrl', url);
+  const result = await work(phone);
+  localStorage.removeItem('zv:serverUrl');
+  return result;
+};
+
+export const syncing: Figure[] = [
+  onPhone(
+    {
+      what: 'First pull of 20,000 foods and 100,000 readings',
+      beside: 'the same rows inserted in batches',
+      atMost: 3,
+    },
+    (phone) =>
+      withAll(
+        () =>
+          alternate(
+            3,
+            () => {
+              empty(phone);
+              return time(pull);
+            },
+            () => {
+              empty(phone);
+              return time(() => insert(phone));
+            },
+          ),
+        phone,
+      ),
+  ),
+  onPhone(
+    {
+      what: 'Opening a day while that pull runs',
+      beside: 'the same while nothing runs',
+      atMost: 5,
+      plus: 20,
+    },
+    (phone) =>
+      withAll(async ({ ZvApi }) => {
+        const open = () => time(() => ZvApi.getDiaryDate(nextDay()));
+        const during: number[] = [];
+        const after: number[] = [];
+        empty(phone);
+        let runs = true;
+        const pulling = pull().finally(() => (runs = false));
+        while (runs) during.push(await open());
+        await pulling;
+        for (const _ of during) after.push(await open());
+        return { value: median(during), baseline: median(after) };
+      }, phone),
+  ),
+  onPhone(
+    {
+      what: 'Saving an item on a phone while its server hangs',
+      beside: 'the same with a server that answers',
+      atMost: 1.2,
+    },
+    async (phone) => {
+      const [hanging, answering] = await Promise.all([serverThat(), serverThat('{}')]);
+      const saveWith = (url: string) => () => {
+        localStorage.setItem('zv:serverUrl', url);
+        return logItem(phone);
+      };
+      const result = await alternate(100, saveWith(hanging), saveWith(answering));
+      localStorage.removeItem('zv:serverUrl');
+      return result;
+    },
+  ),
+];

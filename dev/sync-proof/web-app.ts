@@ -1,0 +1,22 @@
+import { startSettings } from '@/app/settings';
+import { followSettings, loadServerSettings, openSession } from '@/data/account';
+import { sendWaitingSettings } from '@/data/account/send-settings';
+import { flushOutbox, wireOffline } from '@/data/offline';
+import { installDay } from '@/day';
+
+/** What the app in a browser does when it is opened, but for its screens. */
+export async function open() {
+  await startSettings();
+  installDay();
+  followSettings();
+  wireOffline();
+  await openSession();
+  return {
+    async sync() {
+      await sendWaitingSettings();
+      const ok = await flushOutbox();
+      await loadServerSettings();
+      return { ok };
+    },
+  };
+}
