@@ -163,11 +163,13 @@ test('a phone signed out without its server shows nobody’s porridge', async ({
   await expect(porridge(page)).toBeVisible();
   await app.goOffline();
   await signOutOfPhone(page);
+  const heard = server.faults.requests.length;
   await app.kill();
   await app.start();
   await app.goOffline();
   await expect(signInPage(page)).toBeVisible();
-  expect(server.faults.requests.filter(({ path }) => /sync.push/.test(path))).toEqual([]);
+  const since = server.faults.requests.slice(heard).map(({ path }) => path);
+  expect(since.filter((path) => path.startsWith('/api/sync'))).toEqual([]);
 });
 
 test('what waits on a phone is its owner’s, until somebody gives it up', async ({

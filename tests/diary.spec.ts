@@ -90,7 +90,7 @@ test('a change shows at once, and what the server refuses comes back to be tried
   const { page } = await open('web', dayWith(entry('Oats')));
   await button(page, /^Oats/).click();
   const heal = server.faults.answer('PUT /api/diary/:date', 500, { error: 'The disk is full.' });
-  const release = server.faults.hold('GET /api/diary/:date');
+  const release = server.faults.hold('PUT /api/diary/:date');
   await sheet(page).getByLabel('Number of Servings').fill('3');
   await page.keyboard.press('Enter');
   await expect(sheet(page)).toBeHidden();

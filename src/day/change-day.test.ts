@@ -72,6 +72,17 @@ test('a note that arrives while an entry is logged stays', async () => {
   expect(get(currentEntry)).toMatchObject({ notes: 'Of the laptop', items: [{ uuid: 'soup' }] });
 });
 
+test('an edit does not wait for a server that hangs', async () => {
+  await loadEntry(DAY);
+  backend.getDiaryDate.mockReturnValue(new Promise(() => {}));
+  vi.useFakeTimers();
+  const saving = changeDay(DAY, add('soup'));
+  await vi.advanceTimersByTimeAsync(2000);
+  vi.useRealTimers();
+  expect(uuids(backend.days.get(DAY))).toEqual(['soup']);
+  expect(uuids(await saving)).toEqual(['soup']);
+});
+
 test('of three edits at once the second fails, and only that one is taken back', async () => {
   await loadEntry(DAY);
   const seen: (string[] | undefined)[] = [];

@@ -3,7 +3,8 @@ import { portableAssetUrl } from '@/app/runtime';
 import { ZvApi } from '@/data/api';
 import { DayChanged, wholeDay, writePayload } from '@/domain/day';
 import type { DateKey, DiaryDay } from '@/domain/records';
-import { showDay, showEdit, type DayEdit } from './state';
+import { isNative } from '@/platform/native';
+import { lastKnown, showDay, showEdit, type DayEdit } from './state';
 
 const turns = new Map<DateKey, Promise<unknown>>();
 
@@ -22,6 +23,20 @@ export function inTurn<Result>(date: DateKey, work: () => Promise<Result>): Prom
 export const forgetTurns = () => turns.clear();
 
 export const readDay = async (date: DateKey) => wholeDay(date, await ZvApi.getDiaryDate(date));
+
+/** An edit is nowhere until it is written: no page may be closed on it while a server thinks. */
+const PATIENCE = 1000;
+
+/** The day as it is now. For a slow server the last one known will do: it merges what that one lacks. */
+function dayToEdit(date: DateKey): Promise<DiaryDay> {
+  const fresh = readDay(date);
+  const last = isNative ? null : lastKnown(date);
+  if (!last) return fresh;
+  return Promise.race([
+    fresh,
+    new Promise<DiaryDay>((resolve) => setTimeout(resolve, PATIENCE, last)),
+  ]);
+}
 
 /**
  * The only way to write a day: queued per date, read fresh, edited, saved, shown. The edit shows at
@@ -43,7 +58,7 @@ export async function changeDay(
   const waiting = showEdit(date, edit);
   let before: DiaryDay | undefined;
   async function attempt(): Promise<DiaryDay> {
-    before = await readDay(date);
+    before = await dayToEdit(date);
     check();
     const after = edit(before);
     showDay(after, waiting);

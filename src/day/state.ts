@@ -40,6 +40,12 @@ export const currentEntry: Readable<DiaryDay | null> = derived(
     day?.date === date ? waiting.filter((one) => one.date === date).reduce(attempt, day) : null,
 );
 
+/** The day of a date as it was read or saved last, without the edits under way; else null. */
+export function lastKnown(date: DateKey): DiaryDay | null {
+  const { day } = get(known);
+  return day?.date === date ? day : null;
+}
+
 /** Shows an edit until `showDay` or `endEdit` is told that it is done. */
 export function showEdit(date: DateKey, edit: DayEdit): WaitingEdit {
   const waiting = { date, edit };

@@ -1,3 +1,6 @@
+import { tick } from 'svelte';
+import type { Attachment } from 'svelte/attachments';
+
 /**
  * Puts the cursor into the amount that the person changes most, marked `data-field="servings"` or
  * "portion", else into the first number of a sheet, ready to be typed over.
@@ -16,3 +19,9 @@ export function focusQuantityInput(
   input?.select();
   return input ?? null;
 }
+
+/** On a sheet's form: the same once all of it is drawn. */
+export const startAtQuantity =
+  (field = ''): Attachment =>
+  (form) =>
+    void tick().then(() => focusQuantityInput(form, field));

@@ -1,0 +1,18 @@
+import { beforeAll, expect, test } from 'vitest';
+import { buildDevice } from './build';
+import { prove } from './proof';
+
+let program: string;
+beforeAll(async () => void (program = await buildDevice()), 60_000);
+
+// What fails names its seed: `npm run proof -- 1 SEED` tries that one again.
+test.each([
+  ['as always', 4711],
+  ['as never before', Date.now() % 1_000_000],
+])(
+  'whatever happens to three devices, they end with the same, and nothing is lost (%s)',
+  async (_, seed) => {
+    expect(await prove({ program, seed, rounds: 4 })).toBeGreaterThan(50);
+  },
+  120_000,
+);
