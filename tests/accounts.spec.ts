@@ -187,6 +187,9 @@ test('what waits on a phone is its owner’s, until somebody gives it up', async
 
   const question = page.getByRole('alertdialog', { name: 'Another Account' });
   await signIn(page, 'Ben');
+  await expect(question).toBeVisible();
+  // A question that has just appeared takes no tap that was meant for what was there before.
+  await page.waitForTimeout(500);
   await question.getByRole('button', { name: 'Cancel' }).click();
   await signIn(page, 'Ada');
   await expect(porridge(page)).toBeVisible();
@@ -222,7 +225,8 @@ test('a phone stays in step with a server that has given up its accounts', async
   const sent = () => (ada.resume(), server.anybody.get('/diary'));
   await expect.poll(sent).toHaveLength(1);
   await ben.start();
-  await expect(porridge(ben.page)).toBeVisible();
+  const shown = () => (ben.resume(), porridge(ben.page).isVisible());
+  await expect.poll(shown).toBe(true);
 });
 
 /** A provider that everybody has an account with. */

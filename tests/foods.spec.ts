@@ -255,6 +255,22 @@ test('who finds nothing makes it, and the list is found again as it was left', a
   await expect(far).toBeInViewport();
 });
 
+test('a food can be made where the network went before', async ({ open }) => {
+  const app = await open('web');
+  const { page } = app;
+  await page.waitForFunction(() =>
+    performance.getEntriesByType('resource').some(({ name }) => name.includes('FoodEditorPage')),
+  );
+  await page.waitForTimeout(500);
+  await app.goOffline();
+  await pickFor(page, 'Lunch');
+  await button(page, 'Add New').click();
+  await page.getByLabel('Name').fill('Soup');
+  await page.getByLabel('Calories').fill('80');
+  await button(page, 'Save').click();
+  await expect(meal(page, 'Lunch')).toContainText(/Soup\s+100g\s+80 kcal/);
+});
+
 test('a list that can not be read is not an empty one', async ({ open, server }) => {
   const heal = server.faults.answer('GET /api/foods', 503, { error: 'Not now' });
   const { page } = await open('web', { foods });

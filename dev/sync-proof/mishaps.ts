@@ -20,6 +20,5 @@ export const mishaps: Record<string, (faults: Faults, device: Device, chance: Ch
     'no network': (_, device) => device.do('connect', false),
     'in a cellar': (_, device) => device.do('connect', false),
     'network back': (_, device) => device.do('connect', true),
-    'out of the cellar': (_, device) => device.do('connect', true),
     killed: (_, device) => device.kill().then(() => device.start()),
   };

@@ -57,6 +57,11 @@ const oil = {
 };
 const items: Ingredient[] = [flour, oil];
 
+test('a third of a serving can be read again', () => {
+  const third = { portion: '100', unit: 'g', quantity: '1/3' };
+  expect(resizeItem(item({}), third).quantity).toBe(0.3333);
+});
+
 test('the ingredients of a recipe take its place, each with its share', () => {
   const logged = item({ portion: 115, quantity: 1, nutrition: { calories: 485 } });
   const parts = splitRecipe(logged, { items, portion: 230, unit: 'g' }, 'now', 'phone');

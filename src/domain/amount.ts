@@ -11,6 +11,9 @@ export interface TypedAmount {
   quantity: string | number | null;
 }
 
+/** A third of a serving has an end. */
+const typed = (value: TypedAmount['portion']) => roundTo(readNumber(value), 4);
+
 /** Where a food has no density, a millilitre of it counts as a gram. */
 export const withDensity = (food: Measured | null | undefined): Measured | null =>
   food ? { ...food, density_g_ml: positiveOr(1, food.density_g_ml) } : null;
@@ -30,8 +33,8 @@ const resizeIngredient = (ingredient: SplitItem, factor: number): SplitItem => (
  */
 export function resizeItem(item: SplitItem, amount: TypedAmount, food?: Measured | null) {
   const stored = positiveOr(100, item.portion);
-  const portion = positiveOr(stored, readNumber(amount.portion));
-  const quantity = positiveOr(1, readNumber(amount.quantity));
+  const portion = positiveOr(stored, typed(amount.portion));
+  const quantity = positiveOr(1, typed(amount.quantity));
   const ratio = servingRatio(stored, item.unit || 'g', portion, amount.unit, withDensity(food));
   const changes: Partial<SplitItem> = {
     portion,

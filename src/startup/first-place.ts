@@ -18,6 +18,9 @@ export function chooseFirstPlace(): void {
   fetchScreen();
 }
 
-/** The road from the diary to a logged food: the network may be gone by the time it is taken. */
+/**
+ * The road from the diary to a logged food: the network may be gone by the time it is taken. The first
+ * screen comes first, its data included.
+ */
 export const fetchNextScreens = () =>
-  ['/foods', '/foods/edit'].forEach((path) => fetchScreen(path));
+  setTimeout(() => ['/foods', '/foods/edit'].forEach((path) => fetchScreen(path)), 2000);

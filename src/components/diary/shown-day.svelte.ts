@@ -86,7 +86,6 @@ export class ShownDay {
       ...macro,
       grams: this.totals[macro.id] ?? 0,
       goal: nutrientGoal(this.#goals.current, macro.id, this.date, this.baseGoal),
-      percent: this.shares[macro.share],
     })),
   );
   readonly nutrients = $derived(

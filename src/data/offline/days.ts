@@ -1,3 +1,4 @@
+import { DayChanged } from '@/domain/day';
 import type { DateKey, DiaryWritePayload } from '@/domain/records';
 import { changedStats, noteOrNull, type WireDay } from '@/domain/wire';
 import { now } from '@/platform/clock';
@@ -38,14 +39,17 @@ async function readDay(call: Call): Promise<WireDay> {
 }
 
 /** Only what the person changed goes on: an old weight or note must not win over a new one. */
-function saveDay({ date, body, send }: Call): Promise<WireDay> {
-  const { notes, ...payload } = body as unknown as DiaryWritePayload;
-  const { day: before, isCopy } = seen.get(date) ?? {};
+async function saveDay({ date, body, send }: Call): Promise<WireDay> {
+  const { notes, made_from, ...payload } = body as unknown as DiaryWritePayload;
+  const last = seen.get(date);
+  const { day: before, isCopy = false } = last ?? {};
+  // Somebody else has read a newer one since: compared with that, what is old here would look changed.
+  if (made_from !== undefined && made_from !== (before?.updated_at ?? null)) throw new DayChanged();
   const at = now().getTime();
   const isNoted = noteOrNull(notes) !== noteOrNull(before?.notes);
   const body_stats = changedStats(before?.body_stats, payload.body_stats);
   const day = { ...payload, body_stats, ...(isNoted && { notes }) };
-  return write<WireDay>({
+  const saved = await write<WireDay>({
     kind: 'diary',
     entry: {
       ...{ type: 'diary', date, day, at },
@@ -59,6 +63,9 @@ function saveDay({ date, body, send }: Call): Promise<WireDay> {
     },
     mayGo: !isCopy,
   });
+  // The next change may be made from this one, without another look at the server.
+  if (last && seen.get(date) === last) seen.set(date, { day: saved, isCopy });
+  return saved;
 }
 
 /** The marks go by themselves, and only to a server that is there; the copy is told. */

@@ -203,6 +203,17 @@ test('an old weight and an old note go nowhere', async () => {
   expect(await ann.get(`/diary/${DATE}`)).toMatchObject(newer);
 });
 
+test('a note goes once, and not again with the next change', async () => {
+  const { ann, ZvApi } = await start();
+  await ZvApi.getDiaryDate(DATE);
+  const deleted_uuids = { items: [], water: [] };
+  const day = { items: [], water: [], body_stats: {}, notes: 'Mine', deleted_uuids };
+  await ZvApi.saveDiaryDate(DATE, day);
+  await ann.put(`/diary/${DATE}`, { notes: 'Newer' });
+  await ZvApi.saveDiaryDate(DATE, day);
+  expect(await ann.get(`/diary/${DATE}`)).toMatchObject({ notes: 'Newer' });
+});
+
 test('an answer from before a change never hides the change', async () => {
   const { faults, requests, connect, ZvApi, addDiaryItem } = await start();
   const release = faults.hold('GET /api/diary/:date', 1);
