@@ -25,6 +25,7 @@ export default defineConfig({
     include: ['src/**/*.test.ts', 'dev/**/*.test.ts', 'tools/**/*.test.ts'],
     environment: 'node',
     restoreMocks: true,
+    silent: 'passed-only',
     // The first test of a file waits for its imports, which take long on a busy machine.
     testTimeout: 20_000,
   },

@@ -66,6 +66,9 @@ export class Device {
     });
     this.#app = app;
     await once(app, 'message');
+    app.on('exit', () => {
+      for (const { reject } of this.#waiting.values()) reject(new Error(`${this.name} crashed`));
+    });
     app.on('message', ([id, answer, error]: [number, never, string?]) => {
       const asked = this.#waiting.get(id);
       this.#waiting.delete(id);

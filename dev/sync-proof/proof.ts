@@ -49,9 +49,9 @@ interface Options {
 }
 
 /**
- * Two phones and a browser of one person and all that can go wrong between them and their server; and, time and
- * again, one same state with everything in it that anybody meant to keep. Rejects with what is wrong,
- * else answers how much was done.
+ * Two phones and a browser of one person, and all that can go wrong between them and their server; and,
+ * time and again, one same state with everything in it that anybody meant to keep. Rejects with what
+ * is wrong, else answers how much was done.
  */
 export async function prove({ program, seed, rounds }: Options): Promise<number> {
   const chance = new Chance(seed);

@@ -39,7 +39,8 @@ const USER_TABLES = [
   'sync_log',
 ];
 
-const forgetPull = (sql: Sql) => sql.run("DELETE FROM sync_meta WHERE key = 'last_sync_at'");
+const forgetPull = (sql: Sql) =>
+  sql.run("DELETE FROM sync_meta WHERE key IN ('last_sync_at', 'kept_rows')");
 
 /** The copy and the word whose it is change together, or neither does. */
 const setOwner = async (sql: Sql, owner?: string) => {

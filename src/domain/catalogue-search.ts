@@ -44,7 +44,9 @@ export function searchOf<Item extends Named>(items: readonly Item[]): Search<Ite
     if (place === places.size) places.set(word, place);
     return place;
   };
-  const wordsIn = items.map(({ name, brand }) => wordsOf(`${name ?? ''} ${brand ?? ''}`).map(placeOf));
+  const wordsIn = items.map(({ name, brand }) =>
+    wordsOf(`${name ?? ''} ${brand ?? ''}`).map(placeOf),
+  );
   const words = [...places.keys()];
   let known = new Map<string, Uint8Array>();
 

@@ -43,12 +43,12 @@ export function flushOutbox(): Promise<boolean> {
 export const tellScreens = () => window.dispatchEvent(new Event('zv:offline-synced'));
 
 async function flush(): Promise<boolean> {
-  const db = await openOfflineDb();
   const run = { refusals: new Refusals(), pictures: new Set<string>() };
   const isHeldUp = (parcel: Parcel) =>
     run.refusals.includes(parcel) || parcel.entries.some(isUnderWay);
   let hasSent = false;
   try {
+    const db = await openOfflineDb();
     for (; ; hasSent = true) {
       const waiting = await readOutbox(db);
       const ready = readyParcels(parcelsOf(waiting), isHeldUp);

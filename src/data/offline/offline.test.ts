@@ -214,6 +214,18 @@ test('a note goes once, and not again with the next change', async () => {
   expect(await ann.get(`/diary/${DATE}`)).toMatchObject({ notes: 'Newer' });
 });
 
+test('a day that another screen has read anew is not written from the old one', async () => {
+  const { ann, ZvApi } = await start();
+  const { DayChanged } = await import('@/domain/day');
+  const { updated_at: made_from = null } = await ZvApi.getDiaryDate(DATE);
+  await ann.put(`/diary/${DATE}`, { body_stats: { weight: 79 } });
+  await ZvApi.getDiaryDate(DATE);
+  const deleted_uuids = { items: [], water: [] };
+  const old = { items: [], water: [], body_stats: { weight: 80 }, notes: '', deleted_uuids };
+  await expect(ZvApi.saveDiaryDate(DATE, { ...old, made_from })).rejects.toThrow(DayChanged);
+  expect((await ann.get(`/diary/${DATE}`)).body_stats).toEqual({ weight: 79 });
+});
+
 test('an answer from before a change never hides the change', async () => {
   const { faults, requests, connect, ZvApi, addDiaryItem } = await start();
   const release = faults.hold('GET /api/diary/:date', 1);

@@ -189,6 +189,36 @@ test('a phone full of food goes up in parts, and days know their foods when they
   expect(days.every(({ items }) => ids.has(items[0]!.food_server_id!))).toBe(true);
 });
 
+test('what a watch measured goes up once, and again when there is more of it', async () => {
+  const { db, laptop, fullSync, asked } = await start();
+  await db.dbUpsertWellness(DATE, 'health_connect', 'steps', 4000);
+  const run = { source: 'health_connect', source_id: 'run', date: DATE, activity_type: 'running' };
+  await db.dbUpsertWorkoutLocal({ ...run, steps: 900 });
+  await fullSync();
+  await db.dbUpsertWorkoutLocal({ ...run, steps: 5000 });
+  await fullSync();
+  await fullSync();
+  expect(asked('/api/sync/push')).toHaveLength(2);
+  const { wellness, workouts } = await laptop.get('/sync/pull');
+  expect(wellness).toMatchObject([{ metric_type: 'steps', value: 4000 }]);
+  expect(workouts).toMatchObject([{ source_id: 'run', steps: 5000 }]);
+});
+
+test('a secret goes up and comes down, and never lies in the database', async () => {
+  const { db, laptop, fullSync } = await start();
+  const { getSetting, setSetting } = await import('@/app/settings');
+  setSetting('gotifyToken', 'mine');
+  await db.dbUpsertSetting('gotifyToken', null);
+  await fullSync();
+  expect(await laptop.get('/settings')).toEqual({ gotifyToken: 'mine' });
+  await laptop.put('/settings', { key: 'gotifyToken', value: 'newer' });
+  await fullSync();
+  expect(getSetting('gotifyToken')).toBe('newer');
+  const { read } = await import('@/db/connection');
+  const rows = await read((sql) => sql.query('SELECT value FROM user_settings'));
+  expect(rows).toEqual([{ value: 'null' }]);
+});
+
 test('a session that the server ended ends here, unless a newer one has begun', async () => {
   const { fullSync, faults, soon } = await start();
   const { getAuthToken, setAuthToken } = await import('@/app/runtime');

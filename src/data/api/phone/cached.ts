@@ -16,6 +16,7 @@ import type { ZvApi } from '../contract';
 import { httpApi } from '../http';
 import { activity } from './activity';
 import { catalogue } from './catalogue';
+import { clearData } from './clear-data';
 import { days, shownDay } from './days';
 import { fasts } from './fasts';
 import { generic, route, type Ask } from './paths';
@@ -30,7 +31,7 @@ const askBoth: Ask = (method, path, body) =>
   askServer<never>(method, path, body).catch((error) =>
     route(wellness, () => Promise.reject(error))(method, path, body),
   );
-const ask = route(fasts(tellServer), askBoth);
+const ask = route({ ...fasts(tellServer), 'DELETE /api/data': clearData }, askBoth);
 
 const queued = { queued: true };
 const sendMarks = () => void flushCompletionOps().catch(() => schedulePush());
