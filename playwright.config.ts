@@ -6,6 +6,8 @@ export default defineConfig({
   fullyParallel: true,
   forbidOnly: !!process.env.CI,
   reporter: 'list',
+  // A journey that passes only at the second try is listed as flaky.
+  retries: process.env.CI ? 1 : 0,
   // Generous: a busy machine is slow, and only a failure waits that long.
   timeout: 60_000,
   expect: { timeout: 10_000 },

@@ -132,13 +132,16 @@ export const dbSaveDiaryDate = (date: DateKey, day: SavedDay): Promise<LocalDay>
 
 /**
  * The server took these measurements of a day directly. They are not sent again: somebody may have
- * written newer ones there by then.
+ * written newer ones there by then. Those that came from there meanwhile are known better.
  */
-export const dbBodyStatsHeard = (date: DateKey, heard: BodyStats) =>
-  transaction((sql) =>
-    sql.run(
+export const dbBodyStatsHeard = (date: DateKey, told: BodyStats) =>
+  transaction(async (sql) => {
+    const row = await rowOf(sql, date);
+    const times = fromJson<Record<string, string>>(row?.body_stats_at, {});
+    const heard = Object.entries(told).filter(([name]) => times[name]);
+    await sql.run(
       `UPDATE diary SET heard_body_stats = json_patch(coalesce(heard_body_stats, '{}'), ?)
        WHERE user_id = 1 AND date = ?`,
-      [JSON.stringify(heard), date],
-    ),
-  );
+      [JSON.stringify(Object.fromEntries(heard)), date],
+    );
+  });

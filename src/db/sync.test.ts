@@ -78,6 +78,14 @@ test('only measurements and notes that changed here are sent', async () => {
   expect((await push()).body_stats).toEqual({ fat: 20 });
   await db.dbBodyStatsHeard(DATE, { fat: 20 });
   expect((await push()).body_stats).toEqual({});
+
+  // An answer that comes after newer ones did.
+  await db.dbMarkSynced('diary', (await pendingRows(db)).diary);
+  await db.dbUpsertDiaryFromServer([{ date: DATE, body_stats: { fat: 19 } }]);
+  await db.dbBodyStatsHeard(DATE, { fat: 20 });
+  await db.dbSetDiaryCompletion(DATE, true);
+  expect(await push(false)).toMatchObject({ body_stats: {} });
+  expect(await push(false)).not.toHaveProperty('notes');
 });
 
 test('a weight is as old as it is, whatever else is written on its day', async () => {

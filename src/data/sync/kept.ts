@@ -2,7 +2,7 @@ import { getMeta, serverNowIso, setMeta } from '@/db';
 import { fromJson, type WireDay, type WireSetting } from '@/domain/wire';
 import { ask } from './ask';
 import type { Refusals } from './push';
-import { take, type Changes } from './take';
+import { CURSOR, take, type Changes } from './take';
 import type { Task } from './task';
 
 /**
@@ -10,6 +10,9 @@ import type { Task } from './task';
  * did to that row meanwhile comes with no later pull, so it is fetched once the change has gone up.
  */
 const KEY = 'kept_rows';
+
+/** So many come quicker with a pull from the beginning. */
+const MANY = 100;
 
 /** Each as "diary/2026-03-05" or "settings/energyUnit". */
 const readKept = async () => fromJson<string[]>(await getMeta(KEY), []);
@@ -31,10 +34,14 @@ export async function noteKept(table: keyof Changes, rows: Row[]): Promise<void>
 
 export async function fetchKept(task: Task, refusals: Refusals): Promise<void> {
   const left = new Set(await readKept());
-  for (const place of left) {
-    const table = place.split('/')[0] as keyof Changes;
-    if (refusals.has(table)) continue;
-    const applied = await take[table]((await find(task, place)) as never[], task);
+  const tableOf = (place: string) => place.split('/')[0] as keyof Changes;
+  const due = [...left].filter((place) => !refusals.has(tableOf(place)));
+  if (due.length > MANY) {
+    await setMeta(CURSOR, '');
+    return void (await writeKept([...left].filter((place) => !due.includes(place))));
+  }
+  for (const place of due) {
+    const applied = await take[tableOf(place)]((await find(task, place)) as never[], task);
     if (!task.current()) return;
     if (!applied?.kept.length) left.delete(place);
     await writeKept(left);

@@ -4,7 +4,7 @@ import { now } from '@/platform/clock';
 import { ask } from './ask';
 import { takeClockSample } from './clock';
 import { noteKept } from './kept';
-import { take, type Changes } from './take';
+import { CURSOR, take, type Changes } from './take';
 import type { Task } from './task';
 
 interface Answer extends Changes {
@@ -15,7 +15,6 @@ interface Answer extends Changes {
   clock_time?: string;
 }
 
-const CURSOR = 'last_sync_at';
 const BEGINNING = '1970-01-01T00:00:00.000Z';
 
 /** So many rows are taken over at once. */

@@ -143,6 +143,16 @@ test('a day changed here while it was pulled is fetched once the server has merg
   });
 });
 
+test('when very many days were kept, all is fetched once more instead', async () => {
+  const { db, fullSync, asked } = await start();
+  await fullSync();
+  const days = Array.from({ length: 101 }, (_, place) => `diary/${2000 + place}-01-01`);
+  await db.setMeta('kept_rows', JSON.stringify(days));
+  await fullSync();
+  expect(asked('/api/sync/pull?since=1970')).toHaveLength(2);
+  expect(asked('/api/diary')).toEqual([]);
+});
+
 test('a pull that the database breaks off asks for the same again', async () => {
   const { db, laptop, fullSync, phone, asked } = await start();
   await laptop.post('/foods', { name: 'Oats' });

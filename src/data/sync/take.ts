@@ -22,6 +22,9 @@ import type {
 import { takeSettings } from './settings';
 import type { Task } from './task';
 
+/** Names the time up to which this phone has heard of all changes. */
+export const CURSOR = 'last_sync_at';
+
 /** What the server tells of changes. Any list may be missing. */
 export interface Changes {
   foods?: WireFood[];

@@ -116,7 +116,8 @@ export function dayToPush(row: DayRow, deleted_uuids: DeletedUuids, keepsNotes: 
       items: fromJson<DiaryItem[]>(row.items, []),
       body_stats,
       water: fromJson<WaterLog[]>(row.water, []),
-      ...((row.notes_dirty || !keepsNotes) && {
+      // No note at all would count as one that was wiped a moment ago.
+      ...((row.notes_dirty || (!keepsNotes && (row.notes || row.notes_updated_at))) && {
         notes: row.notes ?? '',
         notes_updated_at: row.notes_updated_at,
       }),

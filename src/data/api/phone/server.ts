@@ -2,7 +2,7 @@ import { serverKeepsNotes } from '@/app/server/identity';
 import { request } from '@/app/server/request';
 import { sameSession } from '@/app/session';
 import { schedulePush } from '@/data/sync';
-import { dbBodyStatsHeard, type Current, type LocalDay } from '@/db';
+import { asServerTime, dbBodyStatsHeard, type Current, type LocalDay } from '@/db';
 import type { DiaryWritePayload } from '@/domain/records';
 import { nowIso } from '@/platform/clock';
 import type { Ask } from './paths';
@@ -54,7 +54,9 @@ async function sendDay(day: LocalDay, saved: DiaryWritePayload, current: Current
   const { date, unsent, notes, notes_updated_at } = day;
   const noted = unsent.notes || ((notes || notes_updated_at) && !(await serverKeepsNotes()));
   const { items, water, deleted_uuids } = saved;
-  const { body_stats, at } = unsent;
+  const at = unsent.at && asServerTime(unsent.at);
+  // By this phone's own clock they would count as measured now: they go with the next push.
+  const body_stats = at?.endsWith('Z') ? {} : unsent.body_stats;
   const body = {
     ...{ items, water, deleted_uuids, body_stats },
     ...(noted && { notes, notes_updated_at }),
