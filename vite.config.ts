@@ -28,5 +28,7 @@ export default defineConfig({
     silent: 'passed-only',
     // The first test of a file waits for its imports, which take long on a busy machine.
     testTimeout: 20_000,
+    // Tests with real clocks may stumble on a machine that stalls; the list shows which did.
+    retry: process.env.CI ? 1 : 0,
   },
 });

@@ -193,7 +193,8 @@ test('an old weight and an old note go nowhere', async () => {
   await ZvApi.getDiaryDate(DATE);
   connect(false);
   await saveBodyStats({ fat: 19 }, DATE);
-  await new Promise((resolve) => setTimeout(resolve, 5));
+  // The clocks are compared no closer than a request takes.
+  await new Promise((resolve) => setTimeout(resolve, 500));
   await ann.put(`/diary/${DATE}`, { body_stats: { weight: 71, fat: 18 }, notes: 'New' });
   await addDiaryItem(food('Bun'), 0, DATE);
   expect(await ZvApi.getDiaryDate(DATE)).toMatchObject({ body_stats: { weight: 70, fat: 19 } });
