@@ -62,13 +62,18 @@ export class Device {
     const app = fork(this.program, [JSON.stringify(start)], {
       execArgv: [],
       serialization: 'advanced',
-      stdio: process.env.LOUD ? 'inherit' : ['ignore', 'ignore', 'ignore', 'ipc'],
+      stdio: ['ignore', 'ignore', 'pipe', 'ipc'],
     });
     this.#app = app;
-    await once(app, 'message');
-    app.on('exit', () => {
-      for (const { reject } of this.#waiting.values()) reject(new Error(`${this.name} crashed`));
+    let said = '';
+    app.stderr!.on('data', (text) => (said = (said + text).slice(-3000)));
+    const end = new Promise<never>((_, reject) =>
+      app.on('exit', () => reject(new Error(`${this.name} crashed:\n${said}`))),
+    );
+    end.catch((error) => {
+      for (const { reject } of this.#waiting.values()) reject(error);
     });
+    await Promise.race([once(app, 'message'), end]);
     app.on('message', ([id, answer, error]: [number, never, string?]) => {
       const asked = this.#waiting.get(id);
       this.#waiting.delete(id);

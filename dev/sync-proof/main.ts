@@ -1,3 +1,5 @@
+import { rmSync } from 'node:fs';
+import { dirname } from 'node:path';
 import { buildDevice } from './build';
 import { prove } from './proof';
 
@@ -5,6 +7,7 @@ import { prove } from './proof';
 const [minutes = 1, seed = Date.now() % 1_000_000] = process.argv.slice(2).map(Number);
 
 const program = await buildDevice();
+process.on('exit', () => rmSync(dirname(program), { recursive: true }));
 const end = performance.now() + minutes * 60_000;
 for (let run = seed; performance.now() < end; run++)
   console.log(`Seed ${run}: ${await prove({ program, seed: run, rounds: 10 })} deeds, all there`);

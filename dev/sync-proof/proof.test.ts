@@ -1,9 +1,12 @@
-import { beforeAll, expect, test } from 'vitest';
+import { rmSync } from 'node:fs';
+import { dirname } from 'node:path';
+import { afterAll, beforeAll, expect, test } from 'vitest';
 import { buildDevice } from './build';
 import { prove } from './proof';
 
 let program: string;
 beforeAll(async () => void (program = await buildDevice()), 60_000);
+afterAll(() => rmSync(dirname(program), { recursive: true }));
 
 // What fails names its seed: `npm run proof -- 1 SEED` tries that one again.
 test.each([
