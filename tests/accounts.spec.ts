@@ -259,8 +259,10 @@ test('an account elsewhere opens one here, on the page that was asked for', asyn
 test('a sign-in that failed elsewhere says why, and leaves the address clean', async ({ open }) => {
   const { page } = await open('web');
   const reason = encodeURIComponent(encodeURIComponent('Nobody here is called Cleo.'));
-  await page.goto(`${page.url().split('#')[0]}#/foods?tab=meals&oidc_error=${reason}`);
-  await page.reload();
+  const [home] = page.url().split('#');
+  // From the provider's page, so that the app opens anew.
+  await page.goto('about:blank');
+  await page.goto(`${home}#/foods?tab=meals&oidc_error=${reason}`);
   await expect(page.getByText('Nobody here is called Cleo.')).toBeVisible();
   await expect(page).toHaveURL(/#\/foods\?tab=meals$/);
 });
