@@ -210,7 +210,6 @@ test('a phone stays in step with a server that has given up its accounts', async
   open,
   server,
 }) => {
-  test.slow();
   for (const who of ['Ada', 'Ben']) await server.signUp(who);
   const phones = await Promise.all(
     ['Ada', 'Ben'].map((account) => open('phone with server', { account })),
@@ -227,8 +226,7 @@ test('a phone stays in step with a server that has given up its accounts', async
   await expect.poll(sent).toHaveLength(1);
   await ben.start();
   const shown = () => (ben.resume(), porridge(ben.page).isVisible());
-  // A phone that was just starting may hear of it only with the next round, 30 s later.
-  await expect.poll(shown, { timeout: 45_000 }).toBe(true);
+  await expect.poll(shown).toBe(true);
 });
 
 /** A provider that everybody has an account with. */

@@ -9,6 +9,8 @@ const src = fileURLToPath(new URL('../src', import.meta.url));
  */
 const house = [
   ['main.ts', 'App.svelte', 'routes.ts', 'startup'],
+  // It hosts sections of other screens.
+  'components/settings',
   [
     'components/shell',
     'components/diary',
@@ -18,7 +20,6 @@ const house = [
     'components/wellness',
     'components/assistant',
     'components/account',
-    'components/settings',
   ],
   'components/ui',
   'day',

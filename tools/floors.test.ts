@@ -10,6 +10,8 @@ test.each([
   ['domain/day.ts', "export { get } from '../app/session'", 1],
   ['data/sync/push.ts', "import('@/data/api')", 1],
   ['components/diary/Page.ts', "import '../foods/list'", 1],
+  ['components/account/Page.svelte.ts', "import '../settings/section'", 1],
+  ['components/settings/sections.ts', "import('../wellness/Providers.svelte')", 0],
   ['app/session/index.ts', "import '../../routes'", 1],
   ['data/api/index.ts', "import '@/data/sync/push'; import './http'; import 'svelte'", 0],
   ['startup/steps.ts', "import '../routes'; import '@/components/diary/Page'", 0],

@@ -9,6 +9,7 @@ import { authLoaded } from '@/app/session';
 import { bootMirrorAuth, loadAuthToken, loadImageMap } from '@/app/runtime';
 import { followColourScheme, openBrowserDatabase, startSettings } from '@/app/settings';
 import {
+  followEnvLocks,
   followOtherTabs,
   followServerSettings,
   followSettings,
@@ -26,7 +27,6 @@ import { followAccount } from './account';
 import { followBackButton, followLinks } from './phone';
 import { followLanguage } from './language';
 import { followToday } from './today';
-import { followEnvLocks } from './env-locks';
 import { showApp } from './screen';
 import type { Mode, Step } from './steps';
 

@@ -23,13 +23,13 @@ export const accountReadyFor = (gate: AccountGateState, userId: number) =>
   gate.state === 'ready' && gate.key === gateKey(userId);
 
 /** Where there are no accounts nobody has an id, and the copy is that of the one user. */
-const signedIn = () => Number(storedUserId() ?? LOCAL_USER.id);
+export const signedInId = () => Number(storedUserId() ?? LOCAL_USER.id);
 
 /** Only a phone with a server ever has to ask: everywhere else the data is the person's own. */
-export const localCopyIsCurrent = (userId = signedIn()) =>
+export const localCopyIsCurrent = (userId = signedInId()) =>
   getNativeMode() !== 'server' || accountReadyFor(get(accountGate), userId);
 
-export const whenLocalCopyIsCurrent = async (userId = signedIn(), timeout = 60_000) =>
+export const whenLocalCopyIsCurrent = async (userId = signedInId(), timeout = 60_000) =>
   localCopyIsCurrent(userId) || when(accountGate, (gate) => accountReadyFor(gate, userId), timeout);
 
 /** Whom a session token names; null when it does not say. Nothing vouches for it. */

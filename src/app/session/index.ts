@@ -29,6 +29,7 @@ export {
   localCopyIsCurrent,
   localDataIsThisAccount,
   serverKey,
+  signedInId,
   whenLocalCopyIsCurrent,
   type AccountGateState,
 } from './gate';

@@ -1,5 +1,5 @@
 import { get } from 'svelte/store';
-import { accountGate, accountReadyFor, gateKey, sameSession } from '@/app/session';
+import { accountGate, accountReadyFor, gateKey, sameSession, signedInId } from '@/app/session';
 import { prepareLocalAccount, type Questions } from './local-copy';
 import type { Account } from './owner';
 import { logout } from './sign-out';
@@ -18,7 +18,9 @@ let running: { isWanted: () => boolean; ready: Promise<boolean> } | undefined;
 export function ensureLocalAccount(account: Account, options?: Options): Promise<boolean> {
   if (running?.isWanted()) return running.ready;
   if (!running && accountReadyFor(get(accountGate), account.id)) return Promise.resolve(true);
-  const isWanted = sameSession();
+  const isSameSession = sameSession();
+  // Whoever was signed in when this was called may have gone before it runs.
+  const isWanted = () => isSameSession() && signedInId() === account.id;
   const before = running?.ready;
   const claim = {
     isWanted,

@@ -2,6 +2,7 @@ import type { claimForServer as claim, setLocalOwner as keepLocally } from './lo
 import type { ensureLocalAccount as open } from './gate';
 
 export { bulkSet, followSettings, scheduleSave } from './send-settings';
+export { askEnvLocks, followEnvLocks } from './env-locks';
 export { loadServerSettings } from './load-settings';
 export { followOtherTabs, followServerSettings, openSession } from './follow';
 export { checkSession, loadAuthState, setLocalUser, showAccount } from './session';

@@ -3,13 +3,18 @@ import { request } from '@/app/server/request';
 import { currentUser } from '@/app/session';
 import { envLocks, type EnvLocks } from '@/app/settings';
 
-/** Which settings the server's owner has fixed: asked for whenever somebody is signed in. */
+/** Asks which settings the server's owner has fixed. Without an answer the last one holds. */
+export async function askEnvLocks(): Promise<void> {
+  if (isNative && !getServerUrl()) return;
+  await request<EnvLocks>('GET', '/api/app-config/env-locks').then(envLocks.set, () => {});
+}
+
+/** Asked whenever somebody is signed in. */
 export function followEnvLocks(): void {
   let asked: number | undefined;
   currentUser.subscribe((user) => {
     if (user?.id === asked) return;
     asked = user?.id;
-    if (user && (!isNative || getServerUrl()))
-      request<EnvLocks>('GET', '/api/app-config/env-locks').then(envLocks.set, () => {});
+    if (user) void askEnvLocks();
   });
 }

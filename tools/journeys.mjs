@@ -1,0 +1,10 @@
+import { buildApart } from './build.mjs';
+import { prepare } from './prepare.mjs';
+import { run } from './run.mjs';
+
+prepare();
+const { findChromium } = await import('./chromium.mjs');
+run('playwright', ['test', ...process.argv.slice(2)], {
+  CHROMIUM: findChromium(),
+  DIST_DIR: process.env.DIST_DIR ?? buildApart(),
+});
