@@ -2,7 +2,7 @@ import js from '@eslint/js';
 import svelte from 'eslint-plugin-svelte';
 import globals from 'globals';
 import ts from 'typescript-eslint';
-import { floors } from './tools/floors.js';
+import { floors, paths } from './tools/floors.js';
 import svelteConfig from './svelte.config.js';
 
 export default ts.config(
@@ -12,7 +12,7 @@ export default ts.config(
   ...svelte.configs.recommended,
   {
     languageOptions: { globals: { ...globals.browser, ...globals.node } },
-    plugins: { house: { rules: { floors } } },
+    plugins: { house: { rules: { floors, paths } } },
     rules: {
       'no-undef': 'off',
       '@typescript-eslint/no-unused-vars': [
@@ -38,5 +38,9 @@ export default ts.config(
       parserOptions: { parser: ts.parser, extraFileExtensions: ['.svelte'], svelteConfig },
     },
   },
-  { files: ['src/**'], ignores: ['**/*.test.ts'], rules: { 'house/floors': 'error' } },
+  {
+    files: ['src/**'],
+    ignores: ['**/*.test.ts'],
+    rules: { 'house/floors': 'error', 'house/paths': 'error' },
+  },
 );

@@ -1,3 +1,4 @@
 import type { Rule } from 'eslint';
 
 export const floors: Rule.RuleModule;
+export const paths: Rule.RuleModule;

@@ -79,3 +79,28 @@ export const floors = {
     };
   },
 };
+
+const api = places.find(({ room }) => room === 'data/api').level;
+// Signing in comes before there is an API; its paths still have to move.
+const before = ['data/account'];
+
+/** A mistyped path looks like "no data" on a phone alone; a function that isn't there does not compile. */
+export const paths = {
+  meta: {
+    type: 'problem',
+    schema: [],
+    messages: { path: "The server's paths stand in 'src/data/api', each in a typed function." },
+  },
+  create(context) {
+    const here = placeOf(context.filename);
+    if (!here || here.level >= api || before.includes(here.room)) return {};
+    const check = (node, text) => {
+      if (/(^|\/)api\//.test(text)) context.report({ node, messageId: 'path' });
+    };
+    return {
+      Literal: (node) =>
+        typeof node.value === 'string' && !node.value.startsWith('@') && check(node, node.value),
+      TemplateElement: (node) => check(node, node.value.raw),
+    };
+  },
+};

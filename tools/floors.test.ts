@@ -1,7 +1,7 @@
 import { fileURLToPath } from 'node:url';
 import { Linter } from 'eslint';
 import { expect, test } from 'vitest';
-import { floors } from './floors.js';
+import { floors, paths } from './floors.js';
 
 const at = (path: string) => fileURLToPath(new URL(`../src/${path}`, import.meta.url));
 
@@ -22,4 +22,18 @@ test.each([
     at(file),
   );
   expect(found.map(({ ruleId }) => ruleId)).toEqual(Array(problems).fill('house/floors'));
+});
+
+test.each([
+  ['day/state.ts', "ask('/api/fasts')", 1],
+  ['components/diary/Page.ts', 'ask(`/api/fasts/${id}`)', 1],
+  ['components/diary/Page.ts', "import { ZvApi } from '@/data/api/fasts'", 0],
+  ['data/api/fasts.ts', "ask('/api/fasts')", 0],
+])('a path of the server in %s: %s', (file, code, problems) => {
+  const found = new Linter({ cwd: at('') }).verify(
+    code,
+    [{ files: ['**'], plugins: { house: { rules: { paths } } }, rules: { 'house/paths': 2 } }],
+    at(file),
+  );
+  expect(found.map(({ ruleId }) => ruleId)).toEqual(Array(problems).fill('house/paths'));
 });

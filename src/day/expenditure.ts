@@ -1,50 +1,44 @@
-import { derived, type Readable } from 'svelte/store';
+import { derived, get, type Readable } from 'svelte/store';
 import { currentUser } from '@/app/session';
 import { settings } from '@/app/settings';
-import { ZvApi } from '@/data/api';
+import { getAdaptiveTdee } from '@/data/api/goals';
+import { getCaloriesOut } from '@/data/api/wellness';
 import type { DateKey } from '@/domain/records';
 import { currentDate } from './state';
 
 type Mode = 'fixed' | 'dynamic' | 'adaptive';
 
-/** Where the energy is asked for that a calorie goal follows; a fixed one follows none. */
-const source = (mode: Mode, date: DateKey) =>
-  mode === 'dynamic'
-    ? `/api/wellness/calories-out?date=${date}`
-    : mode === 'adaptive'
-      ? '/api/goals/adaptive-tdee'
-      : null;
-
-interface Answer {
-  calories_out?: number | null;
-  ready?: boolean;
-  tdee?: number | null;
-}
-
-async function ask(path: string | null): Promise<number | null> {
-  if (!path) return null;
-  try {
-    const { calories_out, ready, tdee } = await ZvApi.get<Answer>(path);
-    const kcal = calories_out ?? (ready ? tdee : null);
-    return kcal && kcal > 0 ? kcal : null;
-  } catch {
-    return null;
-  }
-}
+/** Where the energy comes from that a calorie goal follows; a fixed one follows none. */
+const sources: Record<Mode, (date: DateKey) => Promise<number | null>> = {
+  fixed: async () => null,
+  dynamic: async (date) => (await getCaloriesOut(date)).calories_out,
+  async adaptive() {
+    const { ready, tdee } = await getAdaptiveTdee();
+    return ready ? tdee : null;
+  },
+};
 
 /** The kcal that the calorie goal of a date follows, or null while there are none to follow. */
-export const loadExpenditure = (mode: Mode, date: DateKey) => ask(source(mode, date));
+export async function loadExpenditure(mode: Mode, date: DateKey): Promise<number | null> {
+  const kcal = await sources[mode](date).catch(() => null);
+  return kcal && kcal > 0 ? kcal : null;
+}
 
-const path = derived([settings.calorieGoalMode, currentDate], ([mode, date]) => source(mode, date));
-const userId = derived(currentUser, (user) => user?.id);
+/** What the figure depends on: only what was burned is asked again with each date. */
+const question = derived(
+  [settings.calorieGoalMode, currentDate, currentUser],
+  ([mode, date, user]) => `${mode} ${mode === 'dynamic' ? date : ''} ${user?.id}`,
+);
 
 /** The same for the date that the diary shows, asked for while somebody looks. */
 export const dayExpenditure: Readable<number | null> = derived(
-  [path, userId],
-  ([asked], set: (kcal: number | null) => void) => {
+  question,
+  (_, set: (kcal: number | null) => void) => {
     let isWanted = true;
     set(null);
-    void ask(asked).then((kcal) => isWanted && set(kcal));
+    void loadExpenditure(settings.calorieGoalMode.get(), get(currentDate)).then(
+      (kcal) => isWanted && set(kcal),
+    );
     return () => {
       isWanted = false;
     };
