@@ -1,7 +1,16 @@
-import { writable } from 'svelte/store';
+import { get, writable } from 'svelte/store';
 import { settings } from '@/app/settings';
 import { ZvApi } from '@/data/api';
-import type { ActivityEntry, ActivityPolicy, ActivitySum, DateKey } from '@/domain/records';
+import { toNumber } from '@/domain/arithmetic';
+import type { RowId } from '@/domain/ids';
+import type {
+  ActivityDraft,
+  ActivityEntry,
+  ActivityPolicy,
+  ActivitySum,
+  DateKey,
+} from '@/domain/records';
+import { currentDate } from './state';
 
 const nothing = (policy: ActivityPolicy = 'wearable_wins'): ActivitySum => ({
   manual: 0,
@@ -14,6 +23,8 @@ const nothing = (policy: ActivityPolicy = 'wearable_wins'): ActivitySum => ({
 export const dayActivity = writable<ActivityEntry[]>([]);
 /** What that date's exercise and wearable burned. */
 export const activitySummary = writable<ActivitySum>(nothing());
+
+const atLeast0 = (value: unknown) => Math.max(0, Math.round(toNumber(value)));
 
 let loads = 0;
 
@@ -28,6 +39,34 @@ export async function loadActivity(date: DateKey): Promise<void> {
   if (load !== loads) return;
   dayActivity.set(entries ?? []);
   activitySummary.set(summary ?? nothing(policy));
+}
+
+const shown = () => loadActivity(get(currentDate));
+
+/** Logs exercise, to the date that it names. Rejects when nothing was saved. */
+export async function addActivity({ name, kcal, ...rest }: ActivityDraft): Promise<void> {
+  const { date, duration_min, distance, met, is_template, source } = rest;
+  await ZvApi.createActivity({
+    date,
+    name: name.trim(),
+    kcal: atLeast0(kcal),
+    duration_min: duration_min == null ? null : atLeast0(duration_min),
+    distance: distance?.trim() || null,
+    source: source ?? 'manual_form',
+    met: met ?? null,
+    is_template: is_template ? 1 : 0,
+  });
+  if (date === get(currentDate)) await shown();
+}
+
+export async function updateActivity(id: RowId, changes: Partial<ActivityDraft>): Promise<void> {
+  await ZvApi.updateActivity(id, changes);
+  await shown();
+}
+
+export async function deleteActivity(id: RowId): Promise<void> {
+  await ZvApi.deleteActivity(id);
+  await shown();
 }
 
 export function resetActivityState(): void {

@@ -15,9 +15,23 @@ export {
   updateSplitChild,
 } from './entries';
 export { foodOfEntry } from './food-of-entry';
-export { addWaterLog, saveBodyStats, saveDiaryNote } from './journal';
+export {
+  addWaterLog,
+  changeWaterLog,
+  removeWaterLog,
+  saveBodyStats,
+  saveDiaryNote,
+} from './journal';
 export { setDayCompletion, setMealCompletion } from './completion';
-export { activitySummary, dayActivity, loadActivity, resetActivityState } from './activity';
+export {
+  activitySummary,
+  addActivity,
+  dayActivity,
+  deleteActivity,
+  loadActivity,
+  resetActivityState,
+  updateActivity,
+} from './activity';
 export { dayExpenditure, loadExpenditure } from './expenditure';
 export {
   clearFoodEditorState,

@@ -1,7 +1,8 @@
 import { get } from 'svelte/store';
 import { settings } from '@/app/settings';
-import { addWater, setBodyStats, setNote } from '@/domain/day';
-import type { BodyStats, DateKey } from '@/domain/records';
+import { serverNowIso } from '@/db/clock';
+import { addWater, changeWater, removeWater, setBodyStats, setNote } from '@/domain/day';
+import type { BodyStats, DateKey, WaterLog } from '@/domain/records';
 import { timeOfDayText } from '@/domain/time-of-day';
 import { timeToText } from '@/domain/time-text';
 import { nowIso } from '@/platform/clock';
@@ -18,6 +19,19 @@ export async function addWaterLog(millilitres: number, when?: DateKey | null) {
     time: timeToText(timeOfDayText(nowIso()), settings.timeFormat.get()),
   };
   await changeDay(when || get(currentDate), (day) => addWater(day, log));
+}
+
+export async function changeWaterLog(
+  uuid: string,
+  changes: Partial<Pick<WaterLog, 'amount' | 'time'>>,
+  when?: DateKey | null,
+) {
+  const at = serverNowIso();
+  await changeDay(when || get(currentDate), (day) => changeWater(day, uuid, changes, at));
+}
+
+export async function removeWaterLog(uuid: string, when?: DateKey | null) {
+  await changeDay(when || get(currentDate), (day) => removeWater(day, uuid));
 }
 
 export async function saveDiaryNote(text: string, when?: DateKey | null) {

@@ -1,3 +1,4 @@
+import { toKilograms } from './body-stats';
 import { addDays } from './dates';
 import type { DateKey, DiaryDay } from './records';
 
@@ -22,7 +23,6 @@ export interface WeightReading {
 type Day = Pick<DiaryDay, 'date' | 'items' | 'body_stats'>;
 
 const KCAL_PER_KG = 7700;
-const KG: Record<string, number> = { lb: 1 / 2.20462, st: 6.35029 };
 const BEST_SCALES = ['withings', 'fitbit', 'garmin', 'health_connect'];
 const rank = (source: string) => (BEST_SCALES.indexOf(source) + 1 || Infinity) - 1;
 const rounded = (value: number) => Math.round(value * 100) / 100;
@@ -38,7 +38,7 @@ function intakeOf(day?: Day): number | undefined {
 
 function weightOf(day?: Day): number | undefined {
   const { weight, weight_unit } = day?.body_stats ?? {};
-  const kg = Number(weight || NaN) * (KG[String(weight_unit)] ?? 1);
+  const kg = toKilograms(Number(weight || NaN), weight_unit);
   return kg > 0 && Number.isFinite(kg) ? kg : undefined;
 }
 

@@ -62,11 +62,14 @@ export const addItems = (day: DiaryDay, items: readonly DiaryItem[]): DiaryDay =
  * Every edit of an entry leaves its time: the later version is the one that counts everywhere. So it
  * is later than the one it replaces, even where another device's clock is ahead.
  */
-function edited(item: DiaryItem, changes: Partial<DiaryItem>, at: string): DiaryItem {
-  const isLater = Date.parse(at) > Date.parse(item.updatedAt ?? '1970-01-01');
-  const updatedAt = isLater ? at : justAfter(item.updatedAt);
-  return { ...item, ...changes, updatedAt };
-}
+const laterThan = ({ updatedAt }: { updatedAt?: string }, at: string) =>
+  Date.parse(at) > Date.parse(updatedAt ?? '1970-01-01') ? at : justAfter(updatedAt);
+
+const edited = (item: DiaryItem, changes: Partial<DiaryItem>, at: string): DiaryItem => ({
+  ...item,
+  ...changes,
+  updatedAt: laterThan(item, at),
+});
 
 export function changeItem(day: DiaryDay, uuid: string, change: ItemChange, at: string): DiaryDay {
   if (!day.items.some((item) => item.uuid === uuid)) throw new Error(GONE);
@@ -82,6 +85,16 @@ function keepItems(day: DiaryDay, keep: (item: DiaryItem) => boolean): DiaryDay 
 
 export const removeItem = (day: DiaryDay, uuid: string) =>
   keepItems(day, (item) => item.uuid !== uuid);
+
+export const removeItems = (day: DiaryDay, uuids: ReadonlySet<string>) =>
+  keepItems(day, ({ uuid }) => !uuids.has(uuid));
+
+/** The new ones stand where the old one was; one that is gone by now is not missed. */
+export function replaceItem(day: DiaryDay, uuid: string, by: readonly DiaryItem[]): DiaryDay {
+  const place = day.items.findIndex((item) => item.uuid === uuid);
+  if (place < 0) return addItems(day, by);
+  return { ...day, items: day.items.toSpliced(place, 1, ...by) };
+}
 
 export const clearMeal = (day: DiaryDay, slot: number) =>
   keepItems(day, (item) => slotOf(item) !== slot);
@@ -124,6 +137,22 @@ export const addWater = (day: DiaryDay, log: WaterLog): DiaryDay => ({
   ...day,
   water: [...day.water, log],
 });
+
+export function changeWater(
+  day: DiaryDay,
+  uuid: string,
+  changes: Partial<WaterLog>,
+  at: string,
+): DiaryDay {
+  if (!day.water.some((log) => log.uuid === uuid)) throw new Error(GONE);
+  const changed = (log: WaterLog) => ({ ...log, ...changes, updatedAt: laterThan(log, at) });
+  return { ...day, water: day.water.map((log) => (log.uuid === uuid ? changed(log) : log)) };
+}
+
+export function removeWater(day: DiaryDay, uuid: string): DiaryDay {
+  const water = day.water.filter((log) => log.uuid !== uuid);
+  return water.length === day.water.length ? day : { ...day, water };
+}
 
 export function setNote(day: DiaryDay, text: string): DiaryDay {
   const notes = text.trimEnd();

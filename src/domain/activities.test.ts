@@ -1,0 +1,28 @@
+import { expect, test } from 'vitest';
+import { groupActivitiesByCategory, kcalFromMet, searchActivities } from './activities';
+
+test('names that begin with the text lead, then what holds it, then its category', () => {
+  const names = searchActivities(' WÀTER ').map(({ name }) => name);
+  expect(names.slice(0, 4)).toEqual([
+    'Water aerobics',
+    'Water polo',
+    'Water skiing',
+    'Swimming, leisurely',
+  ]);
+  expect(names).toHaveLength(18);
+  expect(searchActivities('  ')).toEqual([]);
+});
+
+test('every activity lies in a category that is offered, each under a name of its own', () => {
+  const all = groupActivitiesByCategory().flatMap(({ items }) => items);
+  expect(new Set(all.map(({ id }) => id)).size).toBe(147);
+});
+
+test.each([
+  [9.8, 70, 30, 343],
+  ['8', '70', '30', 280],
+  [8, null, 30, null],
+  [8, 70, -5, null],
+])('%s MET, %s kg, %s minutes: %s kcal', (met, weightKg, durationMin, kcal) => {
+  expect(kcalFromMet({ met, weightKg, durationMin })).toBe(kcal);
+});

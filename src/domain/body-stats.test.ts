@@ -1,0 +1,29 @@
+import { expect, test } from 'vitest';
+import { bodyStatChanges, bodyStatValue, convertWeight } from './body-stats';
+
+test.each([
+  [{ weight: 154, weight_unit: 'lb' }, 'weight', 'kg', 69.9],
+  [{ weight: 12, weight_unit: 'st' }, 'weight', 'kg', 76.2],
+  [{ weight: '80' }, 'weight', 'lb', 80],
+  [{ waist: 30, lengths_unit: 'in' }, 'waist', 'kg', 76.2],
+  [{ body_fat: 21.5 }, 'body_fat', 'lb', 21.5],
+  [{ weight: '' }, 'weight', 'kg', null],
+  [{ weight: 'heavy' }, 'weight', 'kg', null],
+  [null, 'weight', 'kg', null],
+] as const)('%j: %s in %s', (stats, key, weightUnit, value) => {
+  expect(bodyStatValue(stats, key, weightUnit, 'cm')).toBe(value);
+});
+
+test('a weight in kilograms reads in stones', () => {
+  expect(convertWeight(80, 'kg', 'st')).toBe(12.6);
+});
+
+test('lengths that were not typed go along into the new unit', () => {
+  const before = { waist: 30, hips: 40, lengths_unit: 'in', weight: 180, weight_unit: 'lb' };
+  expect(bodyStatChanges(before, { waist: 77 }, 'kg', 'cm')).toEqual({
+    waist: 77,
+    hips: 101.6,
+    lengths_unit: 'cm',
+  });
+  expect(bodyStatChanges(before, { weight: null }, 'kg', 'cm')).toEqual({ weight: null });
+});

@@ -1,0 +1,83 @@
+import { roundTo } from './arithmetic';
+import type { BodyStats } from './records';
+
+export type WeightUnit = 'kg' | 'lb' | 'st';
+export type LengthUnit = 'cm' | 'in';
+
+const KILOGRAMS: Record<WeightUnit, number> = { kg: 1, lb: 1 / 2.20462, st: 14 / 2.20462 };
+const CENTIMETRES: Record<LengthUnit, number> = { cm: 1, in: 2.54 };
+
+/** Without a unit it is taken for kilograms. Not rounded. */
+export const toKilograms = (value: number, unit: unknown) =>
+  value * (KILOGRAMS[unit as WeightUnit] ?? 1);
+
+/** All of them share one unit in a day's record. */
+export const LENGTH_MEASUREMENTS: readonly string[] = [
+  'neck',
+  'waist',
+  'hips',
+  'chest',
+  'thighs',
+  'biceps',
+  'calves',
+];
+
+/** A unit that isn't known changes nothing. */
+const converter =
+  <Unit extends string>(sizes: Record<Unit, number>) =>
+  (value: number, from: string, to: string): number => {
+    const [one, other] = [sizes[from as Unit], sizes[to as Unit]];
+    return from === to || !one || !other ? value : roundTo((value * one) / other, 1);
+  };
+export const convertWeight = converter(KILOGRAMS);
+export const convertLength = converter(CENTIMETRES);
+
+const isGiven = (value: unknown) => value != null && value !== '';
+const isLength = (key: string) => LENGTH_MEASUREMENTS.includes(key);
+
+/** A value of a day in the wanted unit, or null. One that names no unit is taken to be in it. */
+export function bodyStatValue(
+  stats: BodyStats | null | undefined,
+  key: string,
+  weightUnit = 'kg',
+  lengthUnit = 'in',
+): number | null {
+  const stored = stats?.[key];
+  const value = Number(stored);
+  if (!isGiven(stored) || !Number.isFinite(value)) return null;
+  if (key === 'weight')
+    return convertWeight(value, String(stats!.weight_unit || weightUnit), weightUnit);
+  if (isLength(key))
+    return convertLength(value, String(stats!.lengths_unit || lengthUnit), lengthUnit);
+  return value;
+}
+
+/** The same values with the units that they were typed in. */
+export function stampBodyStatUnits(
+  stats: BodyStats,
+  weightUnit = 'kg',
+  lengthUnit = 'in',
+): BodyStats {
+  return {
+    ...stats,
+    ...(isGiven(stats.weight) && { weight_unit: weightUnit }),
+    ...(LENGTH_MEASUREMENTS.some((key) => isGiven(stats[key])) && { lengths_unit: lengthUnit }),
+  };
+}
+
+/**
+ * What a save of typed values writes. Lengths that were not typed are taken along into the unit of
+ * those that were, since a day keeps one unit for all.
+ */
+export function bodyStatChanges(
+  before: BodyStats,
+  typed: BodyStats,
+  weightUnit: string,
+  lengthUnit: string,
+): BodyStats {
+  const changes = stampBodyStatUnits(typed, weightUnit, lengthUnit);
+  if (!changes.lengths_unit || (before.lengths_unit || lengthUnit) === lengthUnit) return changes;
+  const others = LENGTH_MEASUREMENTS.filter((key) => !(key in typed) && isGiven(before[key]));
+  const converted = others.map((key) => [key, bodyStatValue(before, key, weightUnit, lengthUnit)]);
+  return { ...Object.fromEntries(converted), ...changes };
+}

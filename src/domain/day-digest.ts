@@ -1,0 +1,36 @@
+import { bodyStatValue } from './body-stats';
+import { Nutrition } from './nutrition';
+import type { DateKey, DiaryDay } from './records';
+
+/** What a day comes to, in a few numbers: for every view that shows many days. */
+export interface DayDigest {
+  date: DateKey;
+  /** Whole kcal and grams. */
+  kcal: number;
+  proteins: number;
+  carbohydrates: number;
+  fat: number;
+  /** Millilitres. */
+  water: number;
+  /** How many entries of food there are. */
+  items: number;
+  /** Kilograms. */
+  weight: number | null;
+  completed: boolean;
+}
+
+export function digestDay(day: DiaryDay): DayDigest {
+  const totals = Nutrition.sum(day.items.map(Nutrition.calculate));
+  const whole = (nutrient: string) => Math.round(totals[nutrient] ?? 0);
+  return {
+    date: day.date,
+    kcal: whole('calories'),
+    proteins: whole('proteins'),
+    carbohydrates: whole('carbohydrates'),
+    fat: whole('fat'),
+    water: day.water.reduce((sum, { amount }) => sum + (Number(amount) || 0), 0),
+    items: day.items.length,
+    weight: bodyStatValue(day.body_stats, 'weight'),
+    completed: !!day.completed_at,
+  };
+}
