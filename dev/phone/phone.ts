@@ -6,6 +6,7 @@ import { Browser } from './plugins/browser';
 import { Cookies } from './plugins/cookies';
 import { Filesystem } from './plugins/filesystem';
 import { Http } from './plugins/http';
+import { LocalNotifications } from './plugins/local-notifications';
 import { Network } from './plugins/network';
 import { SecureStorage } from './plugins/secure-storage';
 import { Sqlite } from './plugins/sqlite';
@@ -21,6 +22,7 @@ export class Phone extends Device {
   readonly filesystem = new Filesystem(this);
   readonly http = new Http(this, this.cookies);
   readonly network = new Network(this);
+  readonly notifications = new LocalNotifications(this);
   readonly secureStorage = new SecureStorage(this);
   readonly sqlite = new Sqlite(this);
 

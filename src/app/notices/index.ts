@@ -1,2 +1,3 @@
 export { showError, showInfo, showSuccess, showToast, toasts, type Toast } from './toasts';
 export { confirmDialog, confirmRequest, type ConfirmRequest } from './confirm';
+export { notify, type Notice } from './notify';

@@ -1,0 +1,66 @@
+import { notify } from '@/app/notices';
+import { getSetting, settings } from '@/app/settings';
+import { claimCelebration } from '@/data/api/settings';
+import { localDateStr } from '@/domain/dates';
+import { Nutrition } from '@/domain/nutrition';
+import { calorieMessage, goalMessage, reachedGoals } from '@/domain/reached-goals';
+import type { DiaryDay, Goals } from '@/domain/records';
+import { now } from '@/platform/clock';
+import { calorieGoalOf } from './calorie-goal';
+
+const KEY = '_celebratedToday';
+
+interface Celebrated {
+  _date: string;
+  keys: string[];
+}
+
+/** What this device has celebrated on a day. */
+function celebratedOn(date: string): string[] {
+  try {
+    const { _date, keys } = JSON.parse(localStorage.getItem(KEY) ?? '{}') as Partial<Celebrated>;
+    return _date === date && Array.isArray(keys) ? keys : [];
+  } catch {
+    return [];
+  }
+}
+
+/** Answers whether nobody has celebrated this today. It counts as done before anybody is asked. */
+async function isFirst(key: string, claim: string): Promise<boolean> {
+  const _date = localDateStr(now());
+  const keys = celebratedOn(_date);
+  if (keys.includes(key)) return false;
+  try {
+    localStorage.setItem(KEY, JSON.stringify({ _date, keys: [...keys, key] } satisfies Celebrated));
+  } catch {
+    // A full storage celebrates once more after a restart.
+  }
+  return claimCelebration(claim);
+}
+
+/** Tells of each goal that today's values have come to, once a day. */
+export async function checkGoals(goals: Goals, values: Record<string, number | null | undefined>) {
+  const date = localDateStr(now());
+  const { base, earned } = await calorieGoalOf(date);
+  for (const reached of reachedGoals(goals, values, date, base + earned)) {
+    const { metric } = reached;
+    if (!(await isFirst(`${metric}_${date}`, metric))) continue;
+    await notify('notifGoalCelebrations', '🎯 Goal Reached!', goalMessage(reached));
+    if (metric === 'calories' && goals.calories?.max && (await isFirst('cal_max', 'cal_max')))
+      await notify('notifCalorieGoal', '🔥 Calorie Target Reached', calorieMessage(reached));
+  }
+}
+
+/** After a save of today. A water goal that nobody ever set is no reason. */
+export async function celebrateDay({ date, items, water }: DiaryDay): Promise<void> {
+  if (date !== localDateStr(now())) return;
+  if (!getSetting('notifGoalCelebrations') && !getSetting('notifCalorieGoal')) return;
+  const waterGoal = Number(getSetting('waterGoalMl'));
+  const goals: Goals = {
+    ...settings.goals.get(),
+    ...(waterGoal > 0 && { water_ml: { min: waterGoal } }),
+  };
+  const totals = Nutrition.sum(items.map(Nutrition.calculate));
+  const water_ml = water.reduce((sum, { amount }) => sum + (Number(amount) || 0), 0);
+  await checkGoals(goals, { ...(totals as Record<string, number>), water_ml });
+}

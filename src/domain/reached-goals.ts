@@ -1,0 +1,59 @@
+import { goalValueForDate, nutrientGoal } from './goals';
+import type { DateKey, Goals } from './records';
+
+const LABELS: Record<string, [label: string, unit: string]> = {
+  calories: ['Calorie', 'kcal'],
+  proteins: ['Protein', 'g'],
+  carbohydrates: ['Carbs', 'g'],
+  fat: ['Fat', 'g'],
+  fiber: ['Fiber', 'g'],
+  sodium: ['Sodium', 'mg'],
+  sugars: ['Sugar', 'g'],
+  'saturated-fat': ['Saturated Fat', 'g'],
+  cholesterol: ['Cholesterol', 'mg'],
+  potassium: ['Potassium', 'mg'],
+  calcium: ['Calcium', 'mg'],
+  iron: ['Iron', 'mg'],
+  'vitamin-c': ['Vitamin C', 'mg'],
+  'vitamin-a': ['Vitamin A', 'mcg'],
+  'vitamin-d': ['Vitamin D', 'mcg'],
+  water_ml: ['Water', 'ml'],
+  sleep_duration_min: ['Sleep', 'min'],
+  steps: ['Steps', 'steps'],
+  active_minutes: ['Active Minutes', 'min'],
+  distance_km: ['Distance', 'km'],
+  calories_out: ['Calories Burned', 'kcal'],
+};
+
+export interface ReachedGoal {
+  metric: string;
+  value: number;
+  target: number;
+}
+
+/** Which goals of a date the values have come to, a percentage turned into grams of that day's energy. */
+export function reachedGoals(
+  goals: Goals,
+  values: Record<string, number | null | undefined>,
+  date: DateKey,
+  calorieGoal: number,
+): ReachedGoal[] {
+  const targetOf = (metric: string) =>
+    metric === 'calories'
+      ? goalValueForDate(goals.calories, date) && calorieGoal
+      : nutrientGoal(goals, metric, date, calorieGoal);
+  return Object.keys(goals).flatMap((metric) => {
+    const value = values[metric];
+    const target = targetOf(metric);
+    return value != null && target && value >= target ? { metric, value, target } : [];
+  });
+}
+
+const whole = (value: number) => Math.round(value).toLocaleString();
+
+export function goalMessage({ metric, value, target }: ReachedGoal): string {
+  const [label, unit] = LABELS[metric] ?? [metric, ''];
+  return `You hit your ${label} goal: ${whole(value)} ${unit} (target: ${whole(target)})`;
+}
+export const calorieMessage = ({ value, target }: ReachedGoal) =>
+  `You've hit ${whole(value)} kcal — your daily target is ${whole(target)} kcal`;
