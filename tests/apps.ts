@@ -3,6 +3,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { DatabaseSync } from '@photostructure/sqlite';
 import type { Page } from '@playwright/test';
+import type { Services } from '@/domain/services';
 import { schema } from '@/db/schema';
 import { servePhone, type ServedPhone } from '../dev/phone/serve';
 import type { Contents } from './server';
@@ -30,6 +31,13 @@ export class PhoneApp extends App {
   readonly #folder = mkdtempSync(join(tmpdir(), 'zelvora-phone-'));
   #served?: ServedPhone;
 
+  constructor(
+    page: Page,
+    readonly services: Services,
+  ) {
+    super(page);
+  }
+
   /** The phone as it is now; another one after `kill` and `start`. */
   get phone() {
     return this.#served!.phone;
@@ -41,7 +49,7 @@ export class PhoneApp extends App {
   /** The app is not open yet. */
   async switchOn(): Promise<void> {
     const port = this.#served && Number(new URL(this.url).port);
-    this.#served = await servePhone(this.#folder, port);
+    this.#served = await servePhone(this.#folder, port, this.services);
   }
 
   /** All at once: nobody is told, nothing is finished. */

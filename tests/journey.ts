@@ -61,7 +61,7 @@ export const test = base.extend<Fixtures>({
       }
 
       const context = await browser.newContext();
-      const app = new PhoneApp(await context.newPage());
+      const app = new PhoneApp(await context.newPage(), server.services);
       opened.push(app);
       await app.switchOn();
       for (const { name, value } of localStorage) app.phone.localStorage.set(name, value);

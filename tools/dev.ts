@@ -1,6 +1,7 @@
 import { spawn } from 'node:child_process';
 import { createServer as createSocket, type AddressInfo } from 'node:net';
 import { createServer } from 'vite';
+import { serveServices } from '../dev/services';
 
 /** `npm run dev`: the page with hot reload; behind it the server, which starts again when its files change. */
 const port = Number(process.env.PORT ?? 4280);
@@ -16,9 +17,18 @@ function freePort(): Promise<number> {
 }
 
 const behind = await freePort();
+const outside = await serveServices();
+const config = JSON.stringify({ services: outside.addresses });
 const target = `http://127.0.0.1:${behind}`;
 const vite = await createServer({
   logLevel: 'warn',
+  plugins: [
+    {
+      name: 'configuration',
+      transformIndexHtml: (html) =>
+        html.replace('<head>', `<head><script>window.__ZV_CONFIG__=${config}</script>`),
+    },
+  ],
   server: {
     port,
     strictPort: true,
@@ -39,7 +49,7 @@ const server = spawn(
   ['node_modules/tsx/dist/cli.mjs', 'watch', '--clear-screen=false', 'dev/server/main.ts'],
   {
     stdio: ['ignore', 'ignore', 'inherit'],
-    env: { ...process.env, PORT: String(behind), HOST: '127.0.0.1' },
+    env: { ...process.env, PORT: String(behind), HOST: '127.0.0.1', SERVICES_URL: outside.url },
   },
 );
 process.on('exit', () => server.kill());

@@ -6,6 +6,7 @@ import type { Socket } from 'node:net';
 import { Hono } from 'hono';
 import { getMimeType } from 'hono/utils/mime';
 import { WebSocketServer, type WebSocket } from 'ws';
+import type { Services } from '@/domain/services';
 import { listen } from '../listen';
 import { builtPage, page } from '../page';
 import type { Start, ToPage, ToPhone } from './bridge';
@@ -21,9 +22,14 @@ export interface ServedPhone {
 }
 
 /** Switches on the phone of this folder and serves the built page as it runs there. */
-export async function servePhone(folder: string, port = 0): Promise<ServedPhone> {
+export async function servePhone(
+  folder: string,
+  port = 0,
+  services?: Services,
+): Promise<ServedPhone> {
   const phone = new Phone(folder);
   const key = randomBytes(32).toString('hex');
+  const config = JSON.stringify({ services });
   const app = new Hono();
   const listening = await listen(app, port, '127.0.0.1');
   const host = `127.0.0.1:${listening.port}`;
@@ -48,7 +54,9 @@ export async function servePhone(folder: string, port = 0): Promise<ServedPhone>
       surroundings: phone.surroundings,
     };
     const json = JSON.stringify(start).replaceAll('<', '\\u003c');
-    return page(builtPage(), `{const phone=${json};${shell}}`).fetch(c.req.raw);
+    return page(builtPage(), `window.__ZV_CONFIG__=${config};{const phone=${json};${shell}}`).fetch(
+      c.req.raw,
+    );
   });
 
   const sockets = new WebSocketServer({ noServer: true });

@@ -20,6 +20,7 @@ import { fasts } from './routes/fasts';
 import { goals } from './routes/goals';
 import { health } from './routes/health';
 import { oidc } from './routes/oidc';
+import { proxy, recipeProxy } from './routes/proxy';
 import { settings } from './routes/settings';
 import { sync } from './routes/sync';
 import { users } from './routes/users';
@@ -76,6 +77,9 @@ function api(context: Context) {
     .route('/fasts', fasts(context))
     .route('/wellness', wellness(context))
     .route('/goals', goals(context))
+    .route('/proxy', proxy(context))
+    .route('/mealie/proxy', recipeProxy())
+    .route('/panvelo/proxy', recipeProxy())
     .route('/upload', upload(context))
     .route('/data', data(context))
     .route('/sync', sync(context))
@@ -96,7 +100,14 @@ export function createApp(options: Options): Hono {
   if (context.faults) app.route(`${basePath}/test`, context.faults.routes(context));
   app.route(`${basePath}/api`, api(context));
   app.route(`${basePath}/uploads`, uploads(context));
-  app.route('/', page(dist, `window.__ZV_CONFIG__=${JSON.stringify({ basePath })}`, basePath));
+  app.route(
+    '/',
+    page(
+      dist,
+      `window.__ZV_CONFIG__=${JSON.stringify({ basePath, services: options.services })}`,
+      basePath,
+    ),
+  );
   app.onError((error, c) => {
     if (error instanceof HTTPException) return c.json({ error: error.message }, error.status);
     console.error(error);

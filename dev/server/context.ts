@@ -1,3 +1,4 @@
+import type { Services } from '@/domain/services';
 import type { Accounts, Session } from './accounts';
 import type { Config } from './config';
 import type { Database, Sql } from './database';
@@ -16,6 +17,8 @@ export interface Options {
   dist: string;
   /** The path under which all is served, such as "/zelvora"; empty at the root. */
   basePath?: string;
+  /** Other addresses of the outside services than the true ones. */
+  services?: Services;
   /** What tests may do to this server; absent everywhere else. */
   faults?: Faults;
 }

@@ -10,7 +10,7 @@ type Values<Of extends Shape> = { [Key in keyof Of]: ReturnType<Of[Key]> };
 
 export function refuse(
   message: string,
-  status: 400 | 401 | 403 | 404 | 409 | 413 | 429 = 400,
+  status: 400 | 401 | 403 | 404 | 409 | 413 | 429 | 502 = 400,
 ): never {
   throw new HTTPException(status, { message });
 }

@@ -1,11 +1,13 @@
 import { listenOrExit } from '../listen';
+import { addressesAt } from '../services/addresses';
 import { builtPage } from '../page';
 import { createApp } from './app';
 import { openDatabase } from './database';
 
 /**
  * Settings of the environment: PORT, HOST, DATA_DIR, DIST_DIR, BASE_PATH; RECOVERY_TOKEN leads back
- * to one user without a password; INSECURE_COOKIES=1 lets people sign in over plain http at home.
+ * to one user without a password; INSECURE_COOKIES=1 lets people sign in over plain http at home;
+ * SERVICES_URL asks stand-ins of the food services in place of the true ones.
  */
 const { env } = process;
 // Nothing of it is there unless a test asks for it.
@@ -16,6 +18,7 @@ const app = createApp({
   folder,
   dist: builtPage(),
   basePath: env.BASE_PATH,
+  services: env.SERVICES_URL ? addressesAt(env.SERVICES_URL) : undefined,
   faults: testing && new testing.Faults(),
 });
 const { url } = await listenOrExit(app, Number(env.PORT ?? 4280), env.HOST ?? '127.0.0.1');

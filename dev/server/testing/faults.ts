@@ -99,7 +99,7 @@ export class Faults {
   /** Stands before every route. */
   middleware = createMiddleware(async (c, next) => {
     const { pathname, search } = new URL(c.req.url);
-    const path = pathname.slice(pathname.indexOf('/api/'));
+    const path = pathname.slice(Math.max(0, pathname.indexOf('/api/')));
     const isJson = c.req.header('content-type')?.includes('json');
     const body = isJson ? JSON.parse((await c.req.text()) || 'null') : undefined;
     const logged = { method: c.req.method, path: path + search, body, status: 0 };

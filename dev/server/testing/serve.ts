@@ -2,6 +2,7 @@ import { mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { listen } from '../../listen';
+import { serveServices } from '../../services';
 import { Accounts } from '../accounts';
 import { createApp } from '../app';
 import { Config } from '../config';
@@ -48,7 +49,9 @@ export async function serve(basePath = '', dist?: string) {
   // Nobody pulls the plug of a test.
   database.exec('PRAGMA synchronous = OFF');
   const faults = new Faults();
-  const app = createApp({ database, folder, dist: dist ?? folder, basePath, faults });
+  const outside = await serveServices(0, faults);
+  const services = outside.addresses;
+  const app = createApp({ database, folder, dist: dist ?? folder, basePath, faults, services });
   const { url, close } = await listen(app, 0, '127.0.0.1');
   const anybody = new Client(url + basePath);
 
@@ -64,10 +67,12 @@ export async function serve(basePath = '', dist?: string) {
   return {
     folder,
     faults,
+    services,
     anybody,
     signUp,
     async stop() {
       await close();
+      await outside.close();
       database.close();
       await rm(folder, { recursive: true });
     },

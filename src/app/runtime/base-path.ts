@@ -1,6 +1,8 @@
+import type { Services } from '@/domain/services';
+
 declare global {
   interface Window {
-    __ZV_CONFIG__?: { basePath?: string };
+    __ZV_CONFIG__?: { basePath?: string; services?: Partial<Services> };
     __ZV_VERSION__?: string;
   }
 }

@@ -1,0 +1,8 @@
+import type { Services } from '@/domain/services';
+
+/** Where each service is found when one computer stands in for all. */
+export const addressesAt = (url: string): Services => ({
+  openFoodFacts: `${url}/off`,
+  openFoodFactsSearch: `${url}/off`,
+  foodDataCentral: `${url}/usda`,
+});

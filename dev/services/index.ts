@@ -1,0 +1,24 @@
+import { Hono } from 'hono';
+import { cors } from 'hono/cors';
+import { listen } from '../listen';
+import type { Faults } from '../server/testing/faults';
+import { addressesAt } from './addresses';
+import { foodDataCentral } from './food-data-central';
+import { openFoodFacts } from './open-food-facts';
+import { mealie, panvelo } from './recipes';
+
+/** The outside services that Zelvora asks, on this computer: their public interfaces, invented contents. */
+export function services(faults?: Faults): Hono {
+  return new Hono()
+    .use(cors())
+    .use(faults?.middleware ?? ((_, next) => next()))
+    .route('/off', openFoodFacts())
+    .route('/usda', foodDataCentral())
+    .route('/mealie', mealie())
+    .route('/panvelo', panvelo());
+}
+
+export async function serveServices(port = 0, faults?: Faults) {
+  const { url, close } = await listen(services(faults), port, '127.0.0.1');
+  return { url, addresses: addressesAt(url), close };
+}
