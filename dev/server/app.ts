@@ -20,7 +20,7 @@ import { fasts } from './routes/fasts';
 import { goals } from './routes/goals';
 import { health } from './routes/health';
 import { oidc } from './routes/oidc';
-import { proxy, recipeProxy } from './routes/proxy';
+import { contributions, proxy, recipeProxy } from './routes/proxy';
 import { settings } from './routes/settings';
 import { sync } from './routes/sync';
 import { users } from './routes/users';
@@ -78,6 +78,7 @@ function api(context: Context) {
     .route('/wellness', wellness(context))
     .route('/goals', goals(context))
     .route('/proxy', proxy(context))
+    .route('/off', contributions(context))
     .route('/mealie/proxy', recipeProxy())
     .route('/panvelo/proxy', recipeProxy())
     .route('/upload', upload(context))

@@ -20,11 +20,10 @@ interface Kept extends Answer {
 /** What another server says, as long as it is JSON. Where it would send us elsewhere, nobody goes. */
 async function ask(
   url: string,
-  method = 'GET',
-  headers: Record<string, string> = {},
+  { headers, ...options }: RequestInit & { headers?: Record<string, string> } = {},
 ): Promise<Answer> {
   const response = await fetch(url, {
-    method,
+    ...options,
     headers: { Accept: 'application/json', 'User-Agent': AGENT, ...headers },
     redirect: 'manual',
     signal: AbortSignal.timeout(PATIENCE),
@@ -64,6 +63,22 @@ export function proxy({ services = SERVICES }: Context) {
   });
 }
 
+const FORMS = ['product_jqm2.pl', 'product_image_upload.pl'];
+
+/** Adds to Open Food Facts for people without an account there, with that of this server. */
+export const contributions = ({ services = SERVICES }: Context) =>
+  new Hono<Env>().post('/:form', async (c) => {
+    const form = c.req.param('form');
+    if (!FORMS.includes(form)) refuse('There is nothing here.', 404);
+    const { OFF_USERNAME, OFF_PASSWORD } = process.env;
+    if (!OFF_USERNAME || !OFF_PASSWORD)
+      refuse('Sharing needs your Open Food Facts name and password: add them in the settings.');
+    const body = await c.req.formData();
+    body.set('user_id', OFF_USERNAME!);
+    body.set('password', OFF_PASSWORD!);
+    return pass(c, await ask(`${services.openFoodFacts}/cgi/${form}`, { method: 'POST', body }));
+  });
+
 /** A recipe server at home, asked with its owner's token. */
 export const recipeProxy = () =>
   new Hono<Env>().post('/', async (c) => {
@@ -80,5 +95,11 @@ export const recipeProxy = () =>
     const home = new URL(base);
     const isInside = url.pathname.startsWith(`${home.pathname.replace(/\/$/, '')}/api/`);
     if (url.origin !== home.origin || !isInside) refuse('Only paths under /api/ are asked here.');
-    return pass(c, await ask(url.href, method ?? 'GET', { Authorization: `Bearer ${token}` }));
+    return pass(
+      c,
+      await ask(url.href, {
+        method: method ?? 'GET',
+        headers: { Authorization: `Bearer ${token}` },
+      }),
+    );
   });

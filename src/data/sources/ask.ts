@@ -1,0 +1,47 @@
+import { get } from 'svelte/store';
+import { getServerUrl } from '@/app/runtime';
+import { request, type ServerError } from '@/app/server/request';
+import { envLocks } from '@/app/settings';
+import { phoneRequest } from '@/platform/http';
+import { isNative } from '@/platform/native';
+
+/** They answer slower than a server at home. */
+const PATIENCE = 20_000;
+
+/**
+ * What an outside service says; null when it knows nothing of what was asked. Rejects without an
+ * answer: "not found" and "nobody there" are two things. A browser may not ask there itself, so its
+ * server does; so it does for phones whose owner wants it.
+ */
+export async function askService<Answer>(
+  url: string,
+  { live = false } = {},
+): Promise<Answer | null> {
+  if (isNative && !(get(envLocks).off_local && getServerUrl())) return askFromPhone(url);
+  const path = `/api/proxy?url=${encodeURIComponent(url)}${live ? '&live=1' : ''}`;
+  try {
+    return await request<Answer>('GET', path, { timeout: PATIENCE });
+  } catch (error) {
+    const { status, reason } = error as ServerError;
+    if (status === 404) return null;
+    throw status && !reason ? refusal(url, status) : error;
+  }
+}
+
+const refusal = (url: string, status: number) =>
+  new Error(`${new URL(url).host} answered ${status}.`);
+
+async function askFromPhone<Answer>(url: string): Promise<Answer | null> {
+  const { status, data } = await phoneRequest('GET', url);
+  if (status === 404) return null;
+  if (status < 200 || status > 299 || typeof data !== 'object') throw refusal(url, status);
+  return data as Answer;
+}
+
+/** One page of what a source has found. */
+export interface FoundPage<Item> {
+  items: Item[];
+  totalHits: number;
+  page: number;
+  hasMore: boolean;
+}

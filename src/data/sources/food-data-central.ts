@@ -1,0 +1,48 @@
+import { settings } from '@/app/settings';
+import type { OutsideFood } from '@/domain/outside/outside-food';
+import { mapUsdaFood, sortUsdaByDataType, type UsdaFood } from '@/domain/outside/usda-food';
+import { services } from './addresses';
+import { askService, type FoundPage } from './ask';
+
+interface SearchAnswer {
+  totalHits?: number;
+  totalPages?: number;
+  foods?: UsdaFood[];
+}
+
+const ask = (fields: Record<string, string>) =>
+  askService<SearchAnswer>(
+    `${services.foodDataCentral}/foods/search?${new URLSearchParams({
+      ...fields,
+      api_key: settings.usdaApiKey.get(),
+    })}`,
+  );
+
+export async function searchUsda(
+  text: string,
+  page = 1,
+  pageSize = 50,
+): Promise<FoundPage<OutsideFood>> {
+  const {
+    foods = [],
+    totalHits = foods.length,
+    totalPages,
+  } = (await ask({ query: text, pageSize: String(pageSize), pageNumber: String(page) })) ?? {};
+  const items = sortUsdaByDataType(foods.map(mapUsdaFood).filter(({ name }) => name));
+  return {
+    items,
+    totalHits,
+    page,
+    hasMore: page < (totalPages ?? Math.ceil(totalHits / pageSize)),
+  };
+}
+
+const bare = (code: string) => code.replace(/^0+/, '');
+
+/** The branded food with this barcode, which packets here print with zeros before it or without. */
+export async function lookupUsdaBarcode(barcode: string): Promise<OutsideFood | null> {
+  if (!barcode || !settings.usdaApiKey.get()) return null;
+  const answer = await ask({ query: barcode, dataType: 'Branded', pageSize: '10' });
+  const found = answer?.foods?.find(({ gtinUpc }) => gtinUpc && bare(gtinUpc) === bare(barcode));
+  return found ? mapUsdaFood(found) : null;
+}

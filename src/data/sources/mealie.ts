@@ -1,0 +1,48 @@
+import { mapMealieRecipe, type MealieRecipe } from '@/domain/outside/recipe-servers';
+import type { FoodDraft } from '@/domain/records';
+import type { FoundPage } from './ask';
+import { askRecipeServer, connectionOf } from './recipe-server';
+
+interface ListAnswer {
+  items?: MealieRecipe[];
+  total?: number;
+  total_pages?: number;
+}
+
+/** A text that stands for itself within a filter, whatever signs are in it. */
+const literal = (text: string) => JSON.stringify(`%${text}%`);
+
+export async function searchMealie(
+  text: string,
+  page = 1,
+  pageSize = 10,
+): Promise<FoundPage<MealieRecipe>> {
+  const queryFilter = encodeURIComponent(`name LIKE ${literal(text)}`);
+  const {
+    items = [],
+    total = items.length,
+    total_pages,
+  } = (await askRecipeServer<ListAnswer>(
+    'mealie',
+    `/api/recipes?queryFilter=${queryFilter}&perPage=${pageSize}&page=${page}`,
+  )) ?? {};
+  return {
+    items,
+    totalHits: total,
+    page,
+    hasMore: page < (total_pages ?? Math.ceil(total / pageSize)),
+  };
+}
+
+/** The whole recipe: a list leaves its nutrition out. */
+export const getMealieRecipe = (slug: string) =>
+  askRecipeServer<MealieRecipe>('mealie', `/api/recipes/${encodeURIComponent(slug)}`);
+
+export const mealieFood = (recipe: MealieRecipe): FoodDraft =>
+  mapMealieRecipe(recipe, mealiePicture(recipe.id));
+
+/** Loaded from there, without a token. */
+export function mealiePicture(id?: string): string {
+  const { baseUrl } = connectionOf('mealie');
+  return baseUrl && id ? `${baseUrl}/api/media/recipes/${id}/images/original.webp` : '';
+}

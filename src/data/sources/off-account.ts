@@ -1,0 +1,35 @@
+import { getServerUrl, isNative } from '@/app/runtime';
+import { request } from '@/app/server/request';
+import { settings } from '@/app/settings';
+import { services } from './addresses';
+
+/** A picture over a slow line. */
+const PATIENCE = 60_000;
+
+/** Which form of Open Food Facts takes what: a product's words and figures, or its picture. */
+type Form = 'product_jqm2.pl' | 'product_image_upload.pl';
+
+/**
+ * Sends a form in the name of the person's own account; who has none borrows that of their server,
+ * which alone knows its password.
+ */
+export async function sendToOff<Answer>(
+  form: Form,
+  fields: Record<string, string | File>,
+): Promise<Answer> {
+  const body = new FormData();
+  for (const [name, value] of Object.entries(fields)) body.append(name, value);
+  const [username, password] = [settings.offUsername.get(), settings.offPassword.get()];
+  if (username && password) {
+    body.append('user_id', username);
+    body.append('password', password);
+    const signal = AbortSignal.timeout(PATIENCE);
+    const address = `${services.openFoodFacts}/cgi/${form}`;
+    return (await fetch(address, { method: 'POST', body, signal })).json();
+  }
+  if (isNative && !getServerUrl())
+    throw new Error(
+      'Sharing needs your Open Food Facts name and password: add them in the settings.',
+    );
+  return request<Answer>('POST', `/api/off/${form}`, { body, timeout: PATIENCE });
+}

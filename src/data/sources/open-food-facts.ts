@@ -1,0 +1,150 @@
+import { get } from 'svelte/store';
+import { envLocks, settings } from '@/app/settings';
+import { contributionOf } from '@/domain/outside/off-contribution';
+import { offNutrimentsFromInputSets } from '@/domain/outside/off-input-sets';
+import {
+  isOffProductFound,
+  mapOffProduct,
+  type OffNutritionInfo,
+  type OffProduct,
+} from '@/domain/outside/off-product';
+import { rankSearchResults } from '@/domain/outside/off-ranking';
+import type { OutsideFood } from '@/domain/outside/outside-food';
+import type { FoodDraft } from '@/domain/records';
+import { services } from './addresses';
+import { askService, type FoundPage } from './ask';
+import { sendToOff } from './off-account';
+import { Recent } from './recent';
+
+const infos = new Recent<string, OffNutritionInfo>(500);
+const products = new Recent<string, OutsideFood>(200);
+
+/** What was last told of a barcode's nutrition. It outlives every copy of the food. */
+export const offNutritionInfo = (barcode: string | null | undefined) =>
+  barcode ? infos.get(barcode) : undefined;
+
+export function getOffLanguage(): string {
+  const language = settings.offSearchLanguage.get();
+  return typeof language === 'string' && language ? language.slice(0, 2).toLowerCase() : 'en';
+}
+
+function read(product: OffProduct | undefined, full = false): OutsideFood | null {
+  const perServing = settings.offImportPortion.get() === 'perServing';
+  const mapped = mapOffProduct(product, { language: getOffLanguage(), perServing, full });
+  if (!mapped) return null;
+  const { food, info } = mapped;
+  // A hit of a search knows less than the whole record.
+  if (food.barcode && (full || !infos.get(food.barcode)?.full)) infos.set(food.barcode, info);
+  return food;
+}
+
+const addressOf = (version: string, barcode: string, query: string) =>
+  `${services.openFoodFacts}/api/${version}/product/${encodeURIComponent(barcode)}?${query}`;
+interface ProductAnswer {
+  product?: OffProduct;
+}
+
+/** Where a record only tells of the prepared food, its newest form may know what is in the packet. */
+async function readWhole(product: OffProduct, barcode: string, live: boolean) {
+  const plain = read(product, true);
+  if (!plain || !offNutritionInfo(plain.barcode)?.preparedOnly) return plain;
+  const answer = await askService<ProductAnswer>(addressOf('v3.5', barcode, 'fields=nutrition'), {
+    live,
+  }).catch(() => null);
+  const stated = offNutrimentsFromInputSets(
+    answer?.product?.nutrition as object | undefined,
+    product.serving_quantity,
+  );
+  if (!stated) return plain;
+  const nutriments = { ...(product.nutriments as object), ...stated.nutriments };
+  const sold = read({ ...product, nutriments, nutrition_data_per: stated.per }, true);
+  return offNutritionInfo(plain.barcode)?.present.includes('calories') ? sold : read(product, true);
+}
+
+/** The product with this barcode; null when nobody has entered it. */
+export async function lookupBarcode(
+  barcode: string,
+  { live = false } = {},
+): Promise<OutsideFood | null> {
+  const answer = await askService<ProductAnswer>(
+    addressOf('v3', barcode, `lc=${getOffLanguage()}`),
+    {
+      live,
+    },
+  );
+  return isOffProductFound(answer) ? readWhole(answer.product ?? {}, barcode, live) : null;
+}
+
+/** The same for a hit of a search, which is asked for once. */
+export async function fetchProductByCode(barcode: string): Promise<OutsideFood | null> {
+  if (!barcode) return null;
+  const known = products.get(barcode);
+  if (known) return known;
+  const found = await lookupBarcode(barcode);
+  if (found) products.set(barcode, found);
+  return found;
+}
+
+const SIGNS = /[-+!(){}[\]^"~*?:\\/]|&&|\|\|/g;
+const escaped = (text: string) => text.replace(SIGNS, (sign) => sign.replace(/./g, '\\$&'));
+
+export function offSearchUrl(text: string, page: number, pageSize: number): string {
+  const country = String(settings.offSearchCountry.get() || 'World').toLowerCase();
+  const tag = `${country.startsWith('en:') ? '' : 'en:'}${country.trim().replace(/\s+/g, '-')}`;
+  const query = new URLSearchParams({
+    q: escaped(text) + (country === 'world' ? '' : ` +countries_tags:"${tag}"`),
+    page_size: String(pageSize),
+    page: String(page),
+    langs: getOffLanguage(),
+  });
+  return `${services.openFoodFactsSearch}/search?${query}`;
+}
+
+interface SearchAnswer {
+  hits?: OffProduct[];
+  products?: OffProduct[];
+  count?: number;
+}
+
+export async function searchOff(
+  text: string,
+  page = 1,
+  pageSize = 50,
+): Promise<FoundPage<OutsideFood>> {
+  const answer = await askService<SearchAnswer>(offSearchUrl(text, page, pageSize));
+  const hits = answer?.hits ?? answer?.products ?? [];
+  const entries = hits.flatMap((hit) => {
+    const food = read(hit);
+    return food ? [{ food, score: hit._score }] : [];
+  });
+  const totalHits = typeof answer?.count === 'number' ? answer.count : entries.length;
+  return {
+    items: rankSearchResults(entries, { fromMirror: !!answer?.hits }),
+    totalHits,
+    page,
+    hasMore: page * pageSize < totalHits,
+  };
+}
+
+/** Adds a food, and its picture where there is one, for everybody. */
+export async function contributeToOff(food: FoodDraft, picture?: Blob | null): Promise<void> {
+  if (!food.name || !food.barcode) throw new Error('Name and barcode required');
+  if (get(envLocks).off_local_only)
+    throw new Error('OFF contributions are disabled on this server (air-gap mode).');
+  const language = (globalThis.navigator?.language || 'en').slice(0, 2);
+  const fields = contributionOf(food, settings.offUploadCountry.get(), language);
+  const answer = await sendToOff<{ status?: unknown; status_verbose?: string }>(
+    'product_jqm2.pl',
+    fields,
+  );
+  if (Number(answer.status) !== 1) throw new Error(answer.status_verbose || 'Upload failed');
+  if (!picture) return;
+  const field = `front_${language}`;
+  await sendToOff('product_image_upload.pl', {
+    code: food.barcode,
+    imagefield: field,
+    [`imgupload_${field}`]: new File([picture], 'front.jpg', { type: picture.type }),
+  }).catch((error: Error) =>
+    console.warn('[OFF] image upload failed (data was still submitted):', error.message),
+  );
+}

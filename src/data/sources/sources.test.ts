@@ -1,0 +1,85 @@
+// @vitest-environment jsdom
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
+import { USDA_KEY } from '../../../dev/services/food-data-central';
+import { MEALIE_TOKEN, PANVELO_TOKENS } from '../../../dev/services/recipes';
+import { serve } from '../../../dev/server/testing/serve';
+
+/** The clients as a browser has them, with a server and the stand-ins of the services behind it. */
+async function open() {
+  const server = await serve();
+  onTestFinished(server.stop);
+  vi.resetModules();
+  localStorage.clear();
+  const { url } = server.anybody;
+  window.__ZV_CONFIG__ = { services: server.services };
+  const { fetch } = globalThis;
+  vi.stubGlobal('fetch', (address: string, options?: RequestInit) =>
+    fetch(address.startsWith('/') ? url + address : address, options),
+  );
+  const { settings, setSetting } = await import('@/app/settings');
+  const off = await import('./open-food-facts');
+  return {
+    ...server,
+    settings,
+    setSetting,
+    off,
+    home: new URL(server.services.openFoodFacts).origin,
+  };
+}
+beforeEach(() => void vi.unstubAllGlobals());
+
+test('soup powder that only tells of the soup is asked for once more', async () => {
+  const { off } = await open();
+  const soup = (await off.lookupBarcode('2000000020014'))!;
+  expect(soup.nutrition).toMatchObject({ calories: 333.3, fat: 10, salt: 4 });
+  expect(off.offNutritionInfo(soup.barcode)).toMatchObject({ preparedOnly: false, full: true });
+
+  await off.searchOff('soup');
+  expect(off.offNutritionInfo(soup.barcode)).toMatchObject({ full: true });
+});
+
+test('a barcode is unknown only when the service says so', async () => {
+  const { off, faults } = await open();
+  expect(await off.lookupBarcode('99999999')).toBeNull();
+  faults.answer('GET /api/v3/product/:code', 503, { error: 'Busy' });
+  await expect(off.lookupBarcode('99999999')).rejects.toThrow('Busy');
+});
+
+test('a search pages, in a country where one is chosen, and its signs are just signs', async () => {
+  const { off, settings } = await open();
+  const found = await off.searchOff('noodle', 2);
+  expect(found).toMatchObject({ totalHits: 2500, page: 2, hasMore: true });
+  expect((await off.searchOff('Granola: (honey)')).items).toEqual([]);
+  settings.offSearchCountry.set('Great Britain');
+  expect(new URL(off.offSearchUrl('a&&b +c', 1, 50)).searchParams.get('q')).toBe(
+    String.raw`a\&\&b \+c +countries_tags:"en:great-britain"`,
+  );
+});
+
+test('FoodData Central needs a key, and finds a barcode with zeros before it', async () => {
+  const { settings } = await open();
+  const usda = await import('./food-data-central');
+  await expect(usda.searchUsda('apple')).rejects.toThrow('answered 403');
+  expect(await usda.lookupUsdaBarcode('0036000291452')).toBeNull();
+  settings.usdaApiKey.set(USDA_KEY);
+  expect((await usda.searchUsda('apples')).items[0]).toMatchObject({ dataType: 'Foundation' });
+  expect((await usda.lookupUsdaBarcode('0036000291452'))?.nutrition.calories).toBe(450);
+});
+
+test('recipes are asked for by our server, and a text stays a text', async () => {
+  const { setSetting, home, faults } = await open();
+  const { searchMealie } = await import('./mealie');
+  setSetting('mealieBaseUrl', `${home}/mealie/`);
+  setSetting('mealieApiToken', MEALIE_TOKEN);
+  expect((await searchMealie('pie')).items).toMatchObject([{ name: 'Apple Pie' }]);
+  expect((await searchMealie('pie" OR name LIKE "%')).items).toEqual([]);
+
+  const panvelo = await import('./panvelo');
+  setSetting('panveloBaseUrl', `${home}/panvelo`);
+  setSetting('panveloApiToken', Object.keys(PANVELO_TOKENS)[0]);
+  expect(await panvelo.searchPanvelo('', 5, 25)).toMatchObject({ totalHits: 120, hasMore: false });
+  expect(await panvelo.probePanveloRecipe(7)).toBe('exists');
+  expect(await panvelo.probePanveloRecipe(777)).toBe('deleted');
+  faults.answer('GET /api/v1/recipes/:id', 500, {});
+  expect(await panvelo.probePanveloRecipe(7)).toBe('unknown');
+});

@@ -1,0 +1,107 @@
+import { toNumber } from '../arithmetic';
+import { Nutrition, scaleNutrition } from '../nutrition';
+import type { FoodDraft, Ingredient, MealDraft, NutritionMap } from '../records';
+
+/* Recipes of the servers that people run at home, as the app's own records. */
+
+export interface MealieRecipe {
+  id?: string;
+  slug: string;
+  name?: string;
+  orgURL?: string | null;
+  nutrition?: Record<string, string | null> | null;
+}
+
+const MEALIE_NUTRIENTS: Record<string, string> = {
+  calories: 'calories',
+  proteins: 'proteinContent',
+  carbohydrates: 'carbohydrateContent',
+  fat: 'fatContent',
+  'saturated-fat': 'saturatedFatContent',
+  fiber: 'fiberContent',
+  sugars: 'sugarContent',
+  sodium: 'sodiumContent',
+  cholesterol: 'cholesterolContent',
+  'trans-fat': 'transFatContent',
+};
+
+const siteOf = (address?: string | null) =>
+  address && URL.canParse(address) ? new URL(address).hostname.replace(/^www\./, '') : '';
+
+/** A recipe there has no ingredients that we could weigh: it becomes a food. */
+export function mapMealieRecipe(recipe: MealieRecipe, imgUrl: string): FoodDraft {
+  const amounts = Object.entries(MEALIE_NUTRIENTS).map(([id, key]) => [
+    id,
+    toNumber(recipe.nutrition?.[key]),
+  ]);
+  return {
+    name: recipe.name || 'Unnamed Recipe',
+    brand: siteOf(recipe.orgURL),
+    portion: 100,
+    unit: 'serving',
+    imgUrl,
+    categories: [],
+    nutrition: Nutrition.deriveSodiumSalt<NutritionMap>(Object.fromEntries(amounts)),
+  };
+}
+
+interface PanveloItem {
+  name?: string | null;
+  brand?: string | null;
+  portion?: unknown;
+  unit?: string | null;
+  quantity?: unknown;
+  nutrition?: NutritionMap | null;
+  barcode?: string | number | null;
+  img_url?: string | null;
+}
+export interface PanveloRecipe {
+  id: string | number;
+  name?: string | null;
+  img_url?: string | null;
+  /** Of one serving. */
+  nutrition?: NutritionMap | null;
+  servings?: unknown;
+  portion?: unknown;
+  unit?: string | null;
+  source_url?: string | null;
+  updated_at?: string;
+  items?: PanveloItem[] | null;
+}
+
+/** A number, or a text that is one as a whole. */
+function numeric<Other>(value: unknown, otherwise: Other): number | Other {
+  const number = value === null || value === '' ? NaN : Number(value);
+  return Number.isFinite(number) ? number : otherwise;
+}
+const completed = (nutrition?: NutritionMap | null): NutritionMap =>
+  nutrition && typeof nutrition === 'object' ? Nutrition.deriveSodiumSalt({ ...nutrition }) : {};
+
+const ingredientOf = (item: PanveloItem): Ingredient => ({
+  name: String(item.name ?? '').slice(0, 200),
+  brand: String(item.brand ?? '').slice(0, 120),
+  portion: numeric(item.portion, 1),
+  unit: String(item.unit ?? '').slice(0, 16),
+  quantity: numeric(item.quantity, 1),
+  nutrition: completed(item.nutrition),
+  ...(item.barcode && { barcode: String(item.barcode) }),
+  ...(item.img_url && { imgUrl: item.img_url }),
+});
+
+/** Its `nutrition` is that of the whole dish. */
+export function mapPanveloRecipe(recipe: PanveloRecipe): MealDraft {
+  const servings = numeric(recipe.servings, 1);
+  return {
+    name: recipe.name || 'Recipe',
+    imgUrl: recipe.img_url ?? '',
+    items: Array.isArray(recipe.items) ? recipe.items.map(ingredientOf) : [],
+    is_recipe: 1,
+    servings,
+    nutrition: scaleNutrition(completed(recipe.nutrition), servings),
+    portion: numeric(recipe.portion, null),
+    unit: recipe.unit || 'g',
+    source_app: 'panvelo',
+    source_external_id: `recipe:${recipe.id}`,
+    source_url: recipe.source_url || null,
+  };
+}
