@@ -105,13 +105,16 @@ test('a change shows at once, and what the server refuses comes back to be tried
   await expect(page.getByText('Updated')).toBeVisible();
 });
 
+/** Back at the page: the diary goes on to today. */
+const lookAway = (page: Page) =>
+  page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')));
+
 test('a sheet writes to the day that it was opened for', async ({ open, server }) => {
   const { page } = await open('web', dayWith(entry('Oats')));
   await button(page, 'Previous Day').click();
   await expect(page.getByText('Yesterday')).toBeVisible();
   await button(page, 'Quick calories for Lunch').click();
-  // Back at the page: the diary goes on to today.
-  await page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')));
+  await lookAway(page);
   await expect(meal(page, 'Breakfast')).toContainText('Oats');
   await sheet(page).getByLabel('Energy').fill('99');
   await page.keyboard.press('Enter');
@@ -119,6 +122,38 @@ test('a sheet writes to the day that it was opened for', async ({ open, server }
     .poll(async () => (await server.anybody.get(`/diary/${yesterday}`)).items)
     .toMatchObject([{ meal: 1, nutrition: { calories: 99 } }]);
   await expect(meal(page, 'Lunch')).toContainText('Tap to add food');
+});
+
+test('an entry moves within the day that its menu was opened on', async ({ open, server }) => {
+  // Copied from one day to the next by an early version, both have the same uuid.
+  const items = [entry('Oats')];
+  const days = [yesterday, today].map((date) => ({ date, items }));
+  const { page } = await open('web', { days });
+  await button(page, 'Previous Day').click();
+  await expect(page.getByText('Yesterday')).toBeVisible();
+  await button(page, 'Actions for Oats').click();
+  await button(page, 'Move to Meal').click();
+  await lookAway(page);
+  await sheet(page).getByRole('button', { name: 'Dinner' }).click();
+  await expect(page.getByText('Moved to Dinner')).toBeVisible();
+  const mealOn = async (date: string) => (await server.anybody.get(`/diary/${date}`)).items[0].meal;
+  expect([await mealOn(yesterday), await mealOn(today)]).toEqual([2, 0]);
+});
+
+test('a menu opens again after "Delete", and what it opened gives the keyboard back', async ({
+  open,
+}) => {
+  const { page } = await open('web', dayWith(entry('Oats')));
+  const actions = button(page, 'Actions for Oats');
+  await actions.click();
+  await button(page, 'Delete').click();
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Cancel' }).click();
+  await expect(actions).toBeFocused();
+  await page.keyboard.press('Enter');
+  await button(page, 'Edit').click();
+  await expect(sheet(page).getByLabel('Number of Servings')).toBeFocused();
+  await page.keyboard.press('Escape');
+  await expect(actions).toBeFocused();
 });
 
 test('a touch held on an entry opens its menu and nothing else', async ({ open }) => {

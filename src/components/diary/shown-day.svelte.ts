@@ -32,7 +32,7 @@ export const energyOf = ({ nutrition }: Pick<Entry, 'nutrition'>) =>
 /** The day that the diary shows, and all its figures. While it loads there are none of the day before. */
 export class ShownDay {
   readonly #date = fromStore(currentDate);
-  readonly #day = fromStore(currentEntry);
+  readonly #stored = fromStore(currentEntry);
   readonly #burned = fromStore(activitySummary);
   readonly #expenditure = fromStore(dayExpenditure);
   readonly #mealNames = fromStore(settings.mealNames);
@@ -43,10 +43,12 @@ export class ShownDay {
   readonly #earnsBack = fromStore(settings.calorieAdjustFromActivity);
 
   readonly date = $derived(this.#date.current);
-  readonly isLoaded = $derived(!!this.#day.current);
+  /** As it is stored, with its water, notes and marks; null while it loads. */
+  readonly stored = $derived(this.#stored.current);
+  readonly isLoaded = $derived(!!this.stored);
 
   readonly entries = $derived(
-    (this.#day.current?.items ?? []).map((item): Entry => ({
+    (this.stored?.items ?? []).map((item): Entry => ({
       item,
       nutrition: Nutrition.calculate(item),
     })),

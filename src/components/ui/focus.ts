@@ -8,6 +8,8 @@ interface Held {
   before: Element | null;
 }
 const stack: Held[] = [];
+/** Has just closed: the focus is still on its way back from it. */
+let leaving: Held | undefined;
 
 const reachable = (element: HTMLElement) =>
   [...element.querySelectorAll<HTMLElement>(REACHABLE)].filter(
@@ -23,7 +25,8 @@ export function holdFocus(
   before: Element | null,
   onEscape: () => void,
 ): () => void {
-  const held: Held = { element, before };
+  const isFromThere = !before || before === document.body || leaving?.element.contains(before);
+  const held: Held = { element, before: leaving && isFromThere ? leaving.before : before };
   stack.push(held);
   if (!element.contains(document.activeElement)) {
     const first = element.querySelector<HTMLElement>('[data-autofocus]');
@@ -49,8 +52,10 @@ export function holdFocus(
     stack.splice(stack.indexOf(held), 1);
     // Whoever was opened from here goes back to where this one was opened from.
     for (const other of stack) if (element.contains(other.before)) other.before = held.before;
+    leaving = held;
     // Not at once: a second quick Enter is meant for what has just closed, not for what opened it.
     setTimeout(() => {
+      if (leaving === held) leaving = undefined;
       const active = document.activeElement;
       const free = !active || active === document.body || element.contains(active);
       if (free && held.before instanceof HTMLElement) held.before.focus({ preventScroll: true });

@@ -2,7 +2,7 @@
 import { expect, test } from 'vitest';
 import { settings } from '@/app/settings';
 import { quickCalories } from '@/domain/entry';
-import { EnergyDraft } from './drafts.svelte';
+import { EnergyDraft } from './energy-draft.svelte';
 
 test.each([
   ['kJ', '1000', { calories: 239 }],
@@ -12,7 +12,7 @@ test.each([
   ['kcal', 'x', null],
 ] as const)('in %s "%s" is %j', (unit, energy, nutrition) => {
   settings.energyUnit.set(unit);
-  const draft = new EnergyDraft('2024-05-01', 0);
+  const draft = new EnergyDraft();
   draft.energy = energy;
   const entry = draft.read();
   expect(entry && quickCalories(entry).nutrition).toEqual(nutrition);
@@ -22,7 +22,7 @@ test('an entry opened in kJ and saved as it is stays the same', () => {
   settings.energyUnit.set('kJ');
   const nutrition = { calories: 500, fat: 12.3 };
   const item = { uuid: 'a', meal: 0, name: 'Quick Calories', nutrition };
-  const draft = new EnergyDraft('2024-05-01', 0, item);
+  const draft = new EnergyDraft(item);
   expect([draft.name, draft.energy, draft.proteins]).toEqual(['', '2092', '']);
   expect(quickCalories(draft.read()!)).toMatchObject({ name: 'Quick Calories', nutrition });
 });

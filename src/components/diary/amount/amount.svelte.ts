@@ -1,0 +1,47 @@
+import { foodOfEntry } from '@/day';
+import { resizeItem } from '@/domain/amount';
+import { roundTo } from '@/domain/arithmetic';
+import { Nutrition } from '@/domain/nutrition';
+import type { Food, SplitItem } from '@/domain/records';
+import { applyTimeOfDay, timeOfDayText } from '@/domain/time-of-day';
+import { now } from '@/platform/clock';
+
+/** How much was eaten of an entry, or of an ingredient of a split one, as it is typed. */
+export class EatenAmount {
+  portion = $state('');
+  unit = $state('');
+  quantity = $state('');
+  time = $state('');
+  /** Its catalogue record, whose own units and density count. */
+  #food = $state.raw<Food | null>(null);
+  readonly #foodLoaded: Promise<Food | null>;
+
+  constructor(
+    readonly item: SplitItem,
+    readonly isIngredient: boolean,
+  ) {
+    this.portion = String(item.portion || 100);
+    this.unit = item.unit || 'g';
+    this.quantity = String(item.quantity || 1);
+    this.time = timeOfDayText(item.addedAt);
+    this.#foodLoaded = foodOfEntry(item);
+    void this.#foodLoaded.then((food) => (this.#food = food));
+  }
+
+  readonly #resized = $derived.by(() => resizeItem(this.item, this, this.#food));
+  readonly preview = $derived.by(() => Nutrition.calculate({ ...this.item, ...this.#resized }));
+  readonly total = $derived(
+    `${roundTo(this.#resized.portion! * this.#resized.quantity!, 1)}${this.unit}`,
+  );
+
+  /** Waits for the food only where the result depends on it. */
+  async read(): Promise<(item: SplitItem) => Partial<SplitItem>> {
+    const { portion, unit, quantity, time } = this;
+    const food = unit === (this.item.unit || 'g') ? null : await this.#foodLoaded;
+    const moment = now();
+    return (item) => ({
+      ...resizeItem(item, { portion, unit, quantity }, food),
+      ...(!this.isIngredient && { addedAt: applyTimeOfDay(item.addedAt, time, moment) }),
+    });
+  }
+}

@@ -1,0 +1,88 @@
+import type { Component } from 'svelte';
+import type { StoredSettings } from '@/app/settings';
+import type { Action } from '@/components/ui/ActionSheet.svelte';
+import type { DateKey, DiaryItem } from '@/domain/records';
+import type { Diary } from './diary.svelte';
+import type { Meal } from './shown-day.svelte';
+
+/** Where a feature may stand on the diary, and what its component is given there. */
+interface Places {
+  /** Beside the title, where there is no room for the widgets. */
+  headerButton: object;
+  /** In the button that names the date. */
+  dateMark: object;
+  /** Below the date; it stays at the top with it. */
+  headerStrip: object;
+  beforeMeals: object;
+  afterMeals: object;
+  /** Nothing to see of its own: what a hand or a mouse does with the cards and entries in `area`. */
+  overMeals: { area: HTMLElement };
+  /** In the header of every meal's card. */
+  mealButton: { meal: Meal };
+  /** A card among the widgets; a phone doesn't even load it. */
+  widget: object;
+  /** In the dock: a thin bar, a word beside the day's energy, a row of its open panel. */
+  dockBar: object;
+  dockText: object;
+  dockPanel: object;
+}
+export type Place = keyof Places;
+export type PartProps<Where extends Place> = Places[Where];
+
+type Switch = {
+  [Key in keyof StoredSettings]: StoredSettings[Key] extends boolean ? Key : never;
+}[keyof StoredSettings];
+
+/** What needs nothing takes nothing. */
+type Given<Props> = keyof Props extends never ? Record<string, never> : Props;
+
+/** It comes after the first screen: `room` is kept for it, so that nothing moves then. */
+export interface Part<Props extends object> {
+  load: () => Promise<{ default: Component<Given<Props>> }>;
+  /** The smallest width and height that it will have. */
+  room?: string;
+  /** The switch of this part alone. */
+  setting?: Switch;
+  /** Only with two columns of meals, or only without; else with both. */
+  wide?: boolean;
+}
+
+export interface MenuAction<Target> extends Action {
+  /** Whether it is offered; always, if it doesn't say. */
+  fits?: (target: Target) => boolean;
+  /** The date is that of the menu: the diary may have moved on. */
+  run: (target: Target & { date: DateKey }, diary: Diary) => void;
+}
+export type EntryAction = MenuAction<{ item: DiaryItem }>;
+export type MealAction = MenuAction<{ meal: Meal }>;
+
+/** An action that knows what it is for. */
+export interface Choice extends Action {
+  run: () => void;
+}
+
+/**
+ * What may lie over the diary, by kind, with what it has to know. Each sheet adds its own:
+ * `declare module '../feature' { interface Sheets { jump: object } }`.
+ */
+export interface Sheets {
+  menu: { title: string; choices: readonly Choice[] };
+}
+export type SheetKind = keyof Sheets;
+export type Overlay = { [Kind in SheetKind]: { kind: Kind } & Sheets[Kind] }[SheetKind];
+/** `sheet` stays the same for as long as the component lives. */
+export interface SheetProps<Kind extends SheetKind> {
+  sheet: Sheets[Kind];
+  open: boolean;
+}
+export type LoadSheet<Kind extends SheetKind> = () => Promise<{
+  default: Component<SheetProps<Kind>>;
+}>;
+
+export type Feature = { [Where in Place]?: Part<Places[Where]> } & {
+  /** The switch of all its parts. */
+  setting?: Switch;
+  sheets?: { [Kind in SheetKind]?: LoadSheet<Kind> };
+  entryActions?: () => Promise<{ entryActions: readonly EntryAction[] }>;
+  mealActions?: () => Promise<{ mealActions: readonly MealAction[] }>;
+};

@@ -1,0 +1,43 @@
+import type { Feature, LoadSheet, SheetKind } from './feature';
+
+/**
+ * All that the diary can do besides listing meals. Widgets, buttons and menus keep the order of the
+ * rows. Nothing here is part of the first screen.
+ */
+export const features = [
+  { sheets: { menu: () => import('./menu/MenuSheet.svelte') } },
+  { sheets: { jump: () => import('./jump/JumpSheet.svelte') } },
+  {
+    setting: 'diaryRailShowSummary',
+    widget: { load: () => import('./summary/DaySummaryWidget.svelte') },
+  },
+  {
+    sheets: { amount: () => import('./amount/AmountSheet.svelte') },
+    entryActions: () => import('./amount/actions'),
+  },
+  {
+    sheets: { energy: () => import('./energy/EnergySheet.svelte') },
+    mealButton: {
+      load: () => import('./energy/QuickButton.svelte'),
+      setting: 'showQuickCalories',
+      room: 'var(--target)',
+    },
+  },
+  { entryActions: () => import('./move/actions') },
+  {
+    setting: 'diaryShowActivity',
+    afterMeals: { load: () => import('./activity/DayActivity.svelte') },
+  },
+  { entryActions: () => import('./remove/actions') },
+] as const satisfies readonly Feature[];
+
+export const rows: readonly Feature[] = features;
+
+type KindOf<Row> = Row extends { sheets: infer Some } ? keyof Some : never;
+type None<Kind extends never> = Kind;
+/** Doesn't compile while a kind of sheet has no component in the table. */
+export type Undrawn = None<Exclude<SheetKind, KindOf<(typeof features)[number]>>>;
+
+export const sheets = Object.assign({}, ...rows.map((row) => row.sheets)) as {
+  [Kind in SheetKind]: LoadSheet<Kind>;
+};
