@@ -33,6 +33,8 @@ export {
   updateActivity,
 } from './activity';
 export { dayExpenditure, loadExpenditure } from './expenditure';
+export { calorieGoalOf } from './calorie-goal';
+export { getActivityHabits, latestWeight } from './habits';
 export {
   clearFoodEditorState,
   clearMealEditorState,

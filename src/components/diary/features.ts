@@ -27,6 +27,11 @@ export const features = [
   {
     setting: 'diaryShowActivity',
     afterMeals: { load: () => import('./activity/DayActivity.svelte') },
+    sheets: { exercise: () => import('./activity/ExerciseSheet.svelte') },
+  },
+  {
+    setting: 'diaryRailShowActivity',
+    widget: { load: () => import('./activity/ActivityWidget.svelte') },
   },
   { entryActions: () => import('./remove/actions') },
 ] as const satisfies readonly Feature[];

@@ -1,0 +1,48 @@
+import { ZvApi } from '@/data/api';
+import { bodyStatValue } from '@/domain/body-stats';
+import { addDays, localDateStr } from '@/domain/dates';
+import type { ActivityEntry } from '@/domain/records';
+import { foldSearchText } from '@/domain/search';
+import { now } from '@/platform/clock';
+
+const DAYS = 90;
+
+/** The first of those whose names differ by more than capitals and accents. */
+function distinct<One extends { name: string }>(list: readonly One[], most: number): One[] {
+  const seen = new Map<string, One>();
+  for (const one of list) {
+    const name = foldSearchText(one.name).trim();
+    if (name && !seen.has(name)) seen.set(name, one);
+  }
+  return [...seen.values()].slice(0, most);
+}
+
+/** What was done in the last months, and what was kept to be done again. Nothing, if that can't be read. */
+export async function getActivityHabits(): Promise<{
+  names: string[];
+  templates: ActivityEntry[];
+}> {
+  const today = localDateStr(now());
+  const entries = await ZvApi.getActivityRange(addDays(today, -DAYS), today).catch(() => []);
+  return {
+    names: distinct(entries, 50).map(({ name }) => name.trim()),
+    templates: distinct(
+      entries.filter(({ is_template }) => is_template),
+      12,
+    ),
+  };
+}
+
+/** The newest weight in kilograms that the diary or a scale knows of, or null. */
+export async function latestWeight(): Promise<number | null> {
+  const [days, measured] = await Promise.all([
+    ZvApi.getAllDiary().catch(() => []),
+    ZvApi.getLatestWellness('weight_kg').catch(() => null),
+  ]);
+  const typed = days
+    .map(({ date, body_stats }) => ({ date, value: bodyStatValue(body_stats, 'weight') ?? 0 }))
+    .filter(({ value }) => value > 0)
+    .reduce((latest, day) => (day.date > latest.date ? day : latest), { date: '', value: 0 });
+  const best = measured && measured.value > 0 && measured.date > typed.date ? measured : typed;
+  return best.value || null;
+}
