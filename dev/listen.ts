@@ -1,17 +1,26 @@
+import { createServer, type Server } from 'node:http';
 import type { AddressInfo } from 'node:net';
-import { createAdaptorServer, type ServerType } from '@hono/node-server';
+import { getRequestListener, RequestError } from '@hono/node-server';
 import type { Hono } from 'hono';
 
 export interface Listening {
   url: string;
   port: number;
-  server: ServerType;
+  server: Server;
   close(): Promise<void>;
+}
+
+/** What no app gets to see, such as an address that none can have. Clients expect JSON here, too. */
+function answerError(error: unknown): Response {
+  if (error instanceof RequestError)
+    return Response.json({ error: error.message }, { status: 400 });
+  console.error(error);
+  return Response.json({ error: 'The server failed.' }, { status: 500 });
 }
 
 /** Port 0 takes any free one. */
 export async function listen(app: Hono, port: number, host: string): Promise<Listening> {
-  const server = createAdaptorServer({ fetch: app.fetch });
+  const server = createServer(getRequestListener(app.fetch, { errorHandler: answerError }));
   await new Promise<void>((resolve, reject) => {
     server.once('error', reject);
     server.listen(port, host, resolve);
@@ -24,7 +33,7 @@ export async function listen(app: Hono, port: number, host: string): Promise<Lis
     close: () =>
       new Promise((resolve) => {
         server.close(() => resolve());
-        if ('closeAllConnections' in server) server.closeAllConnections();
+        server.closeAllConnections();
       }),
   };
 }

@@ -28,6 +28,14 @@ function cacheFor(path: string): string {
   return path.startsWith('/fonts/') ? 'public, max-age=86400' : 'no-cache';
 }
 
+function decoded(path: string): string | undefined {
+  try {
+    return decodeURIComponent(path);
+  } catch {
+    return undefined;
+  }
+}
+
 /**
  * Serves the built page's files under a path such as "/zelvora", or at the root, with one script put
  * before those of the page.
@@ -36,7 +44,8 @@ export function page(folder: string, script: string, basePath = ''): Hono {
   return new Hono().use(etag()).get('*', async (c) => {
     if (basePath && [basePath, '/'].includes(c.req.path)) return c.redirect(`${basePath}/`);
     if (!c.req.path.startsWith(`${basePath}/`)) return c.notFound();
-    const path = decodeURIComponent(c.req.path.slice(basePath.length));
+    const path = decoded(c.req.path.slice(basePath.length));
+    if (!path) return c.text('There is no such address.', 400);
     const file = resolve(join(folder, path === '/' ? 'index.html' : path));
     if (!file.startsWith(folder + sep)) return c.notFound();
     const content = await readFile(file).catch(() => null);

@@ -1,4 +1,6 @@
 import { createHash } from 'node:crypto';
+import { writeFile } from 'node:fs/promises';
+import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { Client, serve } from './testing/serve';
 
@@ -60,6 +62,7 @@ test('a write in a session needs its token, and another site is refused whatever
   const write = async (headers: Record<string, string>) =>
     (await server.anybody.send('POST', '/foods', { name: 'Oats' }, headers)).status;
   expect(await write({ Cookie: page.Cookie })).toBe(403);
+  expect(await write({ Cookie: page.Cookie, Authorization: 'Basic YTpi' })).toBe(403);
   expect(await write({ ...page, Origin: 'https://elsewhere.example' })).toBe(403);
   expect(await write({ ...page, 'Sec-Fetch-Site': 'same-site' })).toBe(403);
   expect(await write({ ...page, Origin: server.anybody.url })).toBe(200);
@@ -94,6 +97,24 @@ test('failed sign-ins slow down', async () => {
   expect(await attempt(anna.password)).toBe(429);
   vi.spyOn(Date, 'now').mockReturnValue(now + 2000);
   expect(await attempt(anna.password)).toBe(200);
+});
+
+test('a crowd at the door holds up nobody inside, and who is sent away is not to blame', async () => {
+  await server.anybody.post('/auth/register', anna);
+  await writeFile(join(server.folder, 'index.html'), '');
+  vi.spyOn(Date, 'now').mockReturnValue(Date.now());
+  let checked = 0;
+  const signIn = async (username: string) => {
+    const { status } = await server.anybody.send('POST', '/auth/login', { ...anna, username });
+    checked += Number(status === 401);
+    return status;
+  };
+  const names = Array.from({ length: 15 }, (_, n) => `stranger ${n}`);
+  const crowd = [...names, ...Array<string>(8).fill(anna.username)].map(signIn);
+  await fetch(server.anybody.url);
+  expect(checked).toBeLessThan(5);
+  expect(await Promise.all(crowd)).toContain(429);
+  expect(await signIn(anna.username)).toBe(200);
 });
 
 test('the recovery token leads back to one user with the data of the administrator', async () => {
@@ -137,6 +158,28 @@ test('a browser signs in with a provider and lands where it wanted to go', async
   expect(user).toMatchObject({ username: 'zoe', role: 'user', has_password: false });
   const end = await page.send('POST', '/auth/oidc/logout', undefined, { 'X-CSRF-Token': csrf });
   expect((await end.json()).logoutUrl).toContain('/test/provider/end?id_token_hint=');
+});
+
+test('only an address that an administrator or a provider gave opens an account', async () => {
+  const id = await offerProvider({ auto_register_new_users: 0 });
+  const admin = await server.signUp('Anna');
+  const signedIn = async (name: string) => {
+    const Cookie = cookieOf(await signInElsewhere(id, '', name));
+    const me = await server.anybody.send('GET', '/auth/me', undefined, { Cookie });
+    return me.ok ? (await me.json()).user.username : null;
+  };
+  const add = (username: string, email: string | null) =>
+    admin.post('/auth/register', { username, email, password: 'Porridge 1' });
+  await add('Ben', null);
+  const ben = await server.signUp('Ben');
+  await ben.put('/auth/profile', { email: 'cleo@example.org' });
+  expect(await signedIn('Cleo')).toBe(null);
+
+  await add('Cleo S', 'Cleo@example.org');
+  await add('Dora S', 'dora@example.org');
+  const dora = await server.signUp('Dora S');
+  await dora.put('/auth/profile', { email: 'emil@example.org' });
+  expect(await Promise.all(['Cleo', 'Dora', 'Emil'].map(signedIn))).toEqual(['Cleo S', null, null]);
 });
 
 test('whom nobody knows hears why, and gets no session', async () => {

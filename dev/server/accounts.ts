@@ -1,9 +1,9 @@
-import { createHash, randomBytes } from 'node:crypto';
+import { randomBytes } from 'node:crypto';
 import type { CurrentUser } from '@/domain/records';
 import type { Config } from './config';
 import type { Sql } from './database';
 import { refuse } from './input';
-import { hashPassword } from './passwords';
+import { digest, hashPassword } from './passwords';
 import { personal } from './schema';
 import { stamp } from './times';
 
@@ -18,6 +18,8 @@ export interface Account {
   full_name: string | null;
   nickname: string | null;
   email: string | null;
+  /** The address as a provider or an administrator has given it: people can call themselves anything. */
+  vouched_email: string | null;
   avatar_url: string | null;
   birthday: string | null;
   gender: string | null;
@@ -40,9 +42,8 @@ export interface NewAccount {
 }
 
 const secret = () => randomBytes(24).toString('base64url');
-const digest = (token: string) => createHash('sha256').update(token).digest('hex');
 
-export function userOf({ password, ...account }: Account): CurrentUser {
+export function userOf({ password, vouched_email: _, ...account }: Account): CurrentUser {
   return { ...account, has_password: !!password };
 }
 
@@ -75,8 +76,9 @@ export class Accounts {
       const first = !this.exist();
       if (onlyFirst && !first) refuse('Only an administrator can add accounts.', 403);
       const { id } = this.sql.run(
-        `INSERT INTO accounts (username, password, role, full_name, nickname, email, created_at)
-         VALUES (?, ?, ?, ?, ?, ?, ?)`,
+        `INSERT INTO accounts
+           (username, password, role, full_name, nickname, email, vouched_email, created_at)
+         VALUES (?1, ?2, ?3, ?4, ?5, ?6, ?6, ?7)`,
         username,
         password,
         first ? 'admin' : (account.role ?? 'user'),

@@ -1,4 +1,4 @@
-import { Hono } from 'hono';
+import { Hono, type MiddlewareHandler } from 'hono';
 import { bodyLimit } from 'hono/body-limit';
 import { compress } from 'hono/compress';
 import { HTTPException } from 'hono/http-exception';
@@ -9,6 +9,7 @@ import type { Context, Env, Options } from './context';
 import { Sql } from './database';
 import { Days } from './days';
 import { refuse } from './input';
+import { ownName } from './own-name';
 import { Records } from './records';
 import { activity } from './routes/activity';
 import { appConfig } from './routes/app-config';
@@ -30,8 +31,17 @@ import { Settings } from './settings';
 import { upload, uploads } from './uploads';
 import { Wellness } from './wellness';
 
-/** An export of many years. */
-const LARGEST = 100 * 1024 * 1024;
+const upTo = (megabytes: number) =>
+  bodyLimit({
+    maxSize: megabytes * 1024 * 1024,
+    onError: () => refuse('This is too much at once.', 413),
+  });
+const exportOfManyYears = upTo(100);
+const fewWords = upTo(2);
+
+/** Strangers come no further than to `/auth`, and of what they send elsewhere nothing is read. */
+const whoeverItIs: MiddlewareHandler<Env> = (c, next) =>
+  (c.get('session') ? exportOfManyYears : fewWords)(c, next);
 
 function contextOf(options: Options): Context {
   const sql = new Sql(options.database);
@@ -59,14 +69,14 @@ function contextOf(options: Options): Context {
 /** What lies under `/api`, in the order in which a request meets it. */
 function api(context: Context) {
   return new Hono<Env>()
-    .use(crossOrigin)
-    .use(bodyLimit({ maxSize: LARGEST, onError: () => refuse('This is too much at once.', 413) }))
     .use(context.faults?.middleware ?? ((_, next) => next()))
     .route('/health', health(context))
     .use(identify(context))
+    .use('/auth/*', whoeverItIs)
     .route('/auth', auth(context))
     .route('/auth/oidc', oidc(context))
     .use(signedIn(context))
+    .use(exportOfManyYears)
     .route('/auth', users(context))
     .route('/app-config', appConfig(context))
     .route('/settings', settings(context))
@@ -98,6 +108,8 @@ export function createApp(options: Options): Hono {
     if (id) c.header('X-Request-ID', id);
     await next();
   });
+  app.use(`${basePath}/api/*`, crossOrigin);
+  app.use(ownName(context));
   if (context.faults) app.route(`${basePath}/test`, context.faults.routes(context));
   app.route(`${basePath}/api`, api(context));
   app.route(`${basePath}/uploads`, uploads(context));

@@ -39,10 +39,18 @@ export const flag: Reader<0 | 1> = (value, name) =>
 export const date: Reader<DateKey> = (value, name) =>
   isDateKey(value) ? value : refuse(`"${name}" must be a date such as 2026-03-05.`);
 
+const LAST_MOMENT = Date.parse('9999-12-31T23:59:59.999Z');
+
+/** Milliseconds, or NaN for what is no time. Later years can't be reckoned with, nor sorted as texts. */
+export function timeOf(value: unknown): number {
+  const at = Date.parse(String(value));
+  return Math.abs(at) > LAST_MOMENT ? refuse('A time must be within the years to 9999.') : at;
+}
+
 /** A moment that is content, as ISO text in UTC. */
 export const moment: Reader<string> = (value, name) => {
-  const at = typeof value === 'string' ? new Date(value) : new Date(NaN);
-  return Number.isNaN(at.getTime()) ? refuse(`"${name}" must be a time.`) : at.toISOString();
+  const at = typeof value === 'string' ? timeOf(value) : NaN;
+  return Number.isNaN(at) ? refuse(`"${name}" must be a time.`) : new Date(at).toISOString();
 };
 
 export const record: Reader<Record<string, unknown>> = (value, name) =>
@@ -82,18 +90,34 @@ export const all = <Of extends Shape>(body: Record<string, unknown>, shape: Of) 
     Object.entries(shape).map(([key, read]) => [key, read(body[key], key)]),
   ) as Values<Of>;
 
+/** Deeper than anything that people save; SQLite reads no more than a thousand. */
+const DEEPEST = 100;
+
+function isTooDeep(value: unknown, left = DEEPEST): boolean {
+  if (typeof value !== 'object' || value === null) return false;
+  if (!left) return true;
+  const parts = value as Record<string, unknown>;
+  // Years of readings come at once, and a list of their values would take longer than their JSON.
+  for (const name in parts) if (isTooDeep(parts[name], left - 1)) return true;
+  return false;
+}
+
+export function parseJson(text: string): unknown {
+  let value: unknown;
+  try {
+    value = JSON.parse(text);
+  } catch {
+    refuse('This is not JSON.');
+  }
+  return isTooDeep(value) ? refuse('This JSON is nested too deep.') : value;
+}
+
 /** The JSON of a request. A form of another site can't send this type. */
 export async function bodyOf(c: Context): Promise<Record<string, unknown>> {
   const raw = await c.req.text();
   if (!raw) return {};
   if (!c.req.header('content-type')?.includes('application/json')) refuse('Send JSON.');
-  let body: unknown;
-  try {
-    body = JSON.parse(raw);
-  } catch {
-    refuse('The body is not JSON.');
-  }
-  return record(body, 'body');
+  return record(parseJson(raw), 'body');
 }
 
 export const dateParam = (c: Context) => date(c.req.param('date'), 'date');

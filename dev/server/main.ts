@@ -4,11 +4,7 @@ import { builtPage } from '../page';
 import { createApp } from './app';
 import { openDatabase } from './database';
 
-/**
- * Settings of the environment: PORT, HOST, DATA_DIR, DIST_DIR, BASE_PATH; RECOVERY_TOKEN leads back
- * to one user without a password; INSECURE_COOKIES=1 lets people sign in over plain http at home;
- * SERVICES_URL asks stand-ins of the food services in place of the true ones.
- */
+// The README has a table of every setting that the environment may hold.
 const { env } = process;
 // Nothing of it is there unless a test asks for it.
 const testing = env.ZELVORA_FAULTS === '1' ? await import('./testing/faults') : undefined;

@@ -1,19 +1,41 @@
-import { randomBytes, scrypt, timingSafeEqual, type ScryptOptions } from 'node:crypto';
+import { createHash, randomBytes, scrypt, timingSafeEqual, type ScryptOptions } from 'node:crypto';
 import { promisify } from 'node:util';
+import { refuse } from './input';
 
-const derive = promisify<string, Buffer, number, ScryptOptions, Buffer>(scrypt);
+const derived = promisify<string, Buffer, number, ScryptOptions, Buffer>(scrypt);
 const COST = { N: 2 ** 15, r: 8, p: 1, maxmem: 2 ** 26 };
+
+/** The last of them is served before an app gives up. */
+const MOST_WAITING = 10;
+let waiting = 0;
+let last: Promise<unknown> = Promise.resolve();
+
+export function refuseCrowd(): void {
+  if (waiting >= MOST_WAITING)
+    refuse('Too many people are signing in at once. Try again in a moment.', 429);
+}
+
+/** One at a time: whatever is read from the disk needs the same few threads. */
+async function derive(password: string, salt: Buffer): Promise<Buffer> {
+  refuseCrowd();
+  waiting += 1;
+  const turn = last.then(() => derived(password, salt, 32, COST));
+  last = turn.catch(() => {});
+  return turn.finally(() => (waiting -= 1));
+}
+
+export const digest = (text: string) => createHash('sha256').update(text).digest('hex');
 
 export async function hashPassword(password: string): Promise<string> {
   const salt = randomBytes(16);
-  return `${salt.toString('hex')}:${(await derive(password, salt, 32, COST)).toString('hex')}`;
+  return `${salt.toString('hex')}:${(await derive(password, salt)).toString('hex')}`;
 }
 
 /** Takes as long for a name that nobody has as for a wrong password. */
 export async function isPassword(password: string, hash = `${'0'.repeat(32)}:`): Promise<boolean> {
   const [salt, known] = hash.split(':').map((part) => Buffer.from(part, 'hex')) as [Buffer, Buffer];
-  const derived = await derive(password, salt, 32, COST);
-  return known.length === derived.length && timingSafeEqual(known, derived);
+  const tried = await derive(password, salt);
+  return known.length === tried.length && timingSafeEqual(known, tried);
 }
 
 export function same(a: string, b: string): boolean {

@@ -2,7 +2,7 @@ import { createHash } from 'node:crypto';
 import type { DateKey } from '@/domain/records';
 import { addToCatalogue } from './catalogue';
 import type { Context } from './context';
-import { all, date, list, maybe, record } from './input';
+import { all, date, list, maybe, parseJson, record } from './input';
 import type { Table } from './shapes';
 import { direct, type Clock } from './times';
 
@@ -22,7 +22,7 @@ const shape = {
 
 const parsed = (value: unknown): unknown => {
   try {
-    return typeof value === 'string' ? JSON.parse(value) : value;
+    return typeof value === 'string' ? parseJson(value) : value;
   } catch {
     return null;
   }

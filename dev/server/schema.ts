@@ -151,6 +151,8 @@ CREATE TABLE workouts (
 );
 CREATE INDEX workouts_changed ON workouts (owner, changed_at);
 `,
+  // Nobody knows who wrote the addresses of before.
+  'ALTER TABLE accounts ADD COLUMN vouched_email TEXT;',
 ];
 
 /** Every table that holds what a person saved. */

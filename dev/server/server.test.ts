@@ -1,10 +1,32 @@
 import { spawn } from 'node:child_process';
 import { once } from 'node:events';
+import { request, type IncomingMessage } from 'node:http';
 import { mkdtemp, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { expect, test } from 'vitest';
+import { text } from 'node:stream/consumers';
+import { expect, test, vi } from 'vitest';
 import { Client, serve } from './testing/serve';
+
+interface Asked {
+  method?: string;
+  headers?: Record<string, string>;
+  body?: string;
+  /** Whether more of the body is still to come. */
+  goesOn?: boolean;
+}
+/** A request as it stands: `fetch` would set right what is wrong with it. */
+async function raw(url: string, { method, headers, body = '', goesOn }: Asked = {}) {
+  const [, hostname, port, path] = /^http:..(.*?):(\d+)(.*)$/.exec(url)!;
+  const json = { 'Content-Type': 'application/json' };
+  const asking = request({ hostname, port, path, method, headers: { ...json, ...headers } });
+  if (goesOn) asking.write(body);
+  else asking.end(body);
+  const [answer] = (await once(asking, 'response')) as [IncomingMessage];
+  const said = await text(answer);
+  asking.destroy();
+  return { status: answer.statusCode, type: answer.headers['content-type'], text: said };
+}
 
 test('what was answered is there after the process was killed', async () => {
   const folder = await mkdtemp(join(tmpdir(), 'zelvora-'));
@@ -49,6 +71,69 @@ test('the page and all else are served under a path', async () => {
   expect(await server.anybody.get('/auth/status')).toMatchObject({ sync_version: 2 });
   expect((await fetch(`${home}/food/%2e%2e%2fserver.db`)).status).toBe(404);
   await server.stop();
+});
+
+test('without accounts it answers only to names that no stranger can own', async () => {
+  const { anybody, signUp, stop } = await serve();
+  const read = async (headers: Record<string, string>) =>
+    (await raw(`${anybody.url}/api/foods`, { headers })).status;
+  const own = ['localhost:80', '192.168.1.5', '[fd00::5]:4280', 'kitchen', 'kitchen.home.arpa'];
+  for (const Host of [...own, 'Kitchen.local', 'kitchen.lan', 'kitchen.internal'])
+    expect([Host, await read({ Host })]).toEqual([Host, 200]);
+  for (const Host of ['evil.example', 'local.evil.example', '1.2.3.4.evil.example', 'evil.local.'])
+    expect([Host, await read({ Host })]).toEqual([Host, 403]);
+  // A proxy has a name of its own for this server.
+  expect(await read({ 'X-Forwarded-Host': 'evil.example' })).toBe(403);
+
+  const headers = { Host: 'food.example:8443' };
+  const page = await raw(`${anybody.url}/`, { headers });
+  expect(page).toMatchObject({ status: 403, type: expect.stringContaining('text/html') });
+  expect(page.text).toContain('ALLOWED_HOSTS=food.example npm start');
+  vi.stubEnv('ALLOWED_HOSTS', 'diary.example, food.example');
+  expect(await read(headers)).toBe(200);
+  vi.unstubAllEnvs();
+
+  await signUp('Anna');
+  expect(await read(headers)).toBe(401);
+  await stop();
+});
+
+test('what makes no sense is refused, as JSON and without a word in the log', async () => {
+  const log = vi.spyOn(console, 'error');
+  const { anybody, stop } = await serve();
+  const deep = (levels: number) => JSON.parse('['.repeat(levels) + ']'.repeat(levels));
+  const far = '+275760-09-13T00:00:00.000Z';
+  const nonsense: [number, string, string, unknown?][] = [
+    [404, 'GET', '/nothing'],
+    [404, 'GET', '/foods/%'],
+    [400, 'GET', '/foods\\1'],
+    [400, 'PUT', '/settings', { key: 'theme', value: deep(2000) }],
+    [400, 'PUT', '/diary/2026-03-05', { notes: 'x', client_now: far }],
+    [400, 'PUT', '/diary/2026-03-05/completion', { completed: true, at: far }],
+  ];
+  for (const [status, method, path, sent] of nonsense) {
+    const asked = { method, body: JSON.stringify(sent) };
+    const { text, ...answer } = await raw(`${anybody.url}/api${path}`, asked);
+    expect([path, answer]).toEqual([path, { status, type: 'application/json' }]);
+    expect(JSON.parse(text).error).toEqual(expect.any(String));
+  }
+  expect((await raw(`${anybody.url}/%`)).status).toBe(400);
+  expect(log).not.toHaveBeenCalled();
+  await stop();
+});
+
+test('of a stranger nothing is read but the few words of a sign-in', async () => {
+  const { anybody, signUp, stop } = await serve();
+  await signUp('Anna');
+  const begin = async (path: string, bytes: number) => {
+    // The test's own log of requests would wait for the end of any JSON.
+    const headers = { 'Content-Type': 'text/plain' };
+    const asked = { method: 'POST', headers, body: ' '.repeat(bytes), goesOn: true };
+    return (await raw(`${anybody.url}/api${path}`, asked)).status;
+  };
+  expect(await begin('/sync/push', 1)).toBe(401);
+  expect(await begin('/auth/login', 3 * 2 ** 20)).toBe(413);
+  await stop();
 });
 
 test('a picture is known by its content and shows without a session', async () => {

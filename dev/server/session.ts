@@ -9,6 +9,7 @@ import { same } from './passwords';
 export const COOKIE = 'zv_token';
 const reads = (method: string) => /^(GET|HEAD|OPTIONS)$/.test(method);
 const hostOf = (origin = '') => (URL.canParse(origin) ? new URL(origin).host : '');
+const bearerOf = (c: Request) => c.req.header('authorization')?.match(/^Bearer (.+)$/)?.[1];
 const onThisDevice = (host: string) => /^(localhost|127\.0\.0\.1|\[::1\])(:\d+)?$/.test(host);
 
 /** A page of this server, by what the browser says of it, else by its address. */
@@ -48,8 +49,7 @@ export const identify = ({ accounts }: Context) =>
     const own = isOwnPage(c);
     if (!own && !accounts.exist() && !onThisDevice(hostOf(c.req.header('origin'))))
       refuse("Another site's page may not use this server.", 403);
-    const bearer = c.req.header('authorization')?.match(/^Bearer (.+)$/)?.[1];
-    const token = bearer ?? (own ? getCookie(c, COOKIE) : undefined);
+    const token = bearerOf(c) ?? (own ? getCookie(c, COOKIE) : undefined);
     const session = token ? accounts.session(token) : undefined;
     c.set('session', session);
     c.set('owner', session?.account.id ?? NOBODY);
@@ -59,7 +59,7 @@ export const identify = ({ accounts }: Context) =>
 /** Within a browser's session every write shows that it comes from a page that may read the token. */
 export function checkWrite(c: Request<Env>): void {
   const session = c.get('session');
-  if (!session || reads(c.req.method) || c.req.header('authorization')) return;
+  if (!session || reads(c.req.method) || bearerOf(c)) return;
   if (!same(c.req.header('x-csrf-token') ?? '', session.csrf))
     refuse('This page is out of date. Reload it and try again.', 403);
 }

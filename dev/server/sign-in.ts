@@ -105,7 +105,10 @@ export class SignIn {
   #sameEmail(provider: Provider, { email, email_verified }: oidc.IDToken): Account | undefined {
     if (!provider.auto_link_verified_email || email_verified !== true || !email) return undefined;
     const address = String(email).toLowerCase();
-    return this.context.accounts.all().find((account) => account.email?.toLowerCase() === address);
+    return this.context.accounts
+      .all()
+      .filter((account) => account.email === account.vouched_email)
+      .find((account) => account.email?.toLowerCase() === address);
   }
 
   async #register(provider: Provider, claims: oidc.IDToken): Promise<Account> {
@@ -117,7 +120,7 @@ export class SignIn {
     for (let n = 2; accounts.named(username); n += 1) username = `${wanted} ${n}`;
     const full_name = claims.name ? String(claims.name) : null;
     // An address that nobody has verified must not open another account later.
-    const email = claims.email_verified === true ? String(claims.email) : null;
+    const email = claims.email_verified === true && claims.email ? String(claims.email) : null;
     return accounts.create({ username, full_name, email });
   }
 }

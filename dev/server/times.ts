@@ -1,4 +1,4 @@
-import { refuse } from './input';
+import { refuse, timeOf } from './input';
 
 const ZONED = /(?:Z|[+-]\d\d:\d\d)$/;
 
@@ -13,7 +13,7 @@ export interface Clock {
 }
 
 export function clockOf(now: number, clientNow?: unknown): Clock {
-  const device = Date.parse(String(clientNow));
+  const device = timeOf(clientNow);
   return { now, behind: Number.isNaN(device) ? 0 : now - device };
 }
 
@@ -23,7 +23,7 @@ export function serverTime(text: unknown, { now, behind }: Clock): number {
   if (typeof text !== 'string')
     return refuse('A time must be a text such as 2026-03-05T12:00:00Z.');
   const zoned = ZONED.test(text) ? text : `${text.replace(' ', 'T')}Z`;
-  const at = Date.parse(zoned) + (zoned.endsWith('Z') ? behind : 0);
+  const at = timeOf(zoned) + (zoned.endsWith('Z') ? behind : 0);
   return Number.isNaN(at) ? now : Math.min(at, now);
 }
 

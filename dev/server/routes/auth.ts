@@ -3,7 +3,7 @@ import { Hono, type Context as Request } from 'hono';
 import { userOf, type Account } from '../accounts';
 import type { Context, Env } from '../context';
 import { all, bodyOf, maybe, oneOf, refuse, sent, text } from '../input';
-import { isPassword, Patience, same } from '../passwords';
+import { digest, isPassword, Patience, refuseCrowd, same } from '../passwords';
 import { checkWrite, COOKIE, isOwnPage, secureCookies, setSessionCookie } from '../session';
 
 const newAccount = {
@@ -56,8 +56,9 @@ export function auth(context: Context) {
     })
     .post('/login', async (c) => {
       const { username, password } = all(await bodyOf(c), { username: text, password: text });
-      const who = username.trim().toLowerCase();
+      const who = digest(username.trim().toLowerCase());
       wait(who);
+      refuseCrowd();
       // Until it is known to be right: many attempts at once must not get around the wait.
       patience.failed(who, Date.now());
       const account = accounts.named(username);

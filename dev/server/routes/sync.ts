@@ -1,7 +1,7 @@
 import { Hono } from 'hono';
 import { HTTPException } from 'hono/http-exception';
 import type { Context, Env } from '../context';
-import { all, bodyOf, date, list, maybe, record, refuse, text } from '../input';
+import { all, bodyOf, date, list, maybe, record, refuse, text, timeOf } from '../input';
 import type { Records } from '../records';
 import { clockOf, stamp, type Clock } from '../times';
 
@@ -80,7 +80,7 @@ export function sync({ records, days, settings, wellness, sql, faults }: Context
     })
     .get('/pull', (c) => {
       const owner = c.get('owner');
-      const since = Date.parse(c.req.query('since') ?? '1970-01-01T00:00:00.000Z');
+      const since = timeOf(c.req.query('since') ?? '1970-01-01T00:00:00.000Z');
       if (Number.isNaN(since)) refuse('"since" must be a time.');
       const answer = sql.write(() => {
         // Fixed before reading: what is written from now on belongs to the next pull.

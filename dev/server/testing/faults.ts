@@ -23,6 +23,14 @@ interface Fault {
   end?: () => void;
 }
 
+function readable(text: string): unknown {
+  try {
+    return JSON.parse(text || 'null');
+  } catch {
+    return text;
+  }
+}
+
 /** "PUT /api/diary/:date" as a pattern. */
 const patternOf = (route: string) =>
   new RegExp(`^${route.replace(/:\w+/g, '[^/]+').replace(/\*/g, '.*')}$`);
@@ -101,7 +109,7 @@ export class Faults {
     const { pathname, search } = new URL(c.req.url);
     const path = pathname.slice(Math.max(0, pathname.indexOf('/api/')));
     const isJson = c.req.header('content-type')?.includes('json');
-    const body = isJson ? JSON.parse((await c.req.text()) || 'null') : undefined;
+    const body = isJson ? readable(await c.req.text()) : undefined;
     const logged = { method: c.req.method, path: path + search, body, status: 0 };
     this.requests.push(logged);
     const faults = this.#hitting(`${c.req.method} ${path}`);
