@@ -12,6 +12,15 @@ export const features = [
     widget: { load: () => import('./summary/DaySummaryWidget.svelte') },
   },
   {
+    setting: 'waterShowInDiary',
+    sheets: { water: () => import('./water/WaterSheet.svelte') },
+    headerButton: { load: () => import('./water/HeaderButton.svelte'), room: 'var(--target)' },
+    widget: { load: () => import('./water/WaterWidget.svelte'), setting: 'diaryRailShowWater' },
+    dockBar: { load: () => import('./water/DockBar.svelte'), room: '3px' },
+    dockText: { load: () => import('./water/DockText.svelte') },
+    dockPanel: { load: () => import('./water/DockRow.svelte') },
+  },
+  {
     sheets: { amount: () => import('./amount/AmountSheet.svelte') },
     entryActions: () => import('./amount/actions'),
   },

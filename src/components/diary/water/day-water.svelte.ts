@@ -1,0 +1,25 @@
+import { fromStore } from 'svelte/store';
+import { settings } from '@/app/settings';
+import { percentOfGoal } from '@/domain/goals';
+import { loggedWaterText, waterGoalText } from '@/domain/water';
+import { getDay } from '../shown-day.svelte';
+
+/** The water of the shown day, in the person's unit. */
+export class DayWater {
+  readonly #day = getDay();
+  readonly #unit = fromStore(settings.waterUnit);
+  readonly #goal = fromStore(settings.waterGoalMl);
+  readonly #containers = fromStore(settings.waterContainers);
+
+  readonly unit = $derived(this.#unit.current);
+  readonly containers = $derived(this.#containers.current ?? []);
+  readonly logs = $derived(this.#day.stored?.water ?? []);
+  readonly total = $derived(this.logs.reduce((sum, { amount }) => sum + (Number(amount) || 0), 0));
+  readonly goal = $derived(Number(this.#goal.current) || 0);
+  /** Of the goal; it may be more than all. */
+  readonly percent = $derived(Math.round(percentOfGoal(this.total, this.goal)));
+  readonly filled = $derived(Math.min(100, this.percent));
+
+  readonly text = (ml: number) => loggedWaterText(ml, this.unit);
+  readonly goalText = $derived(waterGoalText(this.goal, this.unit));
+}

@@ -1,0 +1,48 @@
+import { parseDecimal, roundTo } from './arithmetic';
+
+interface Unit {
+  /** Stands behind a typed or logged amount. */
+  label: string;
+  ml: number;
+  /** Of a volume that is kept: a container, a goal, a day of the statistics. */
+  decimals: number;
+  /** Of an amount in the diary, and of the goal beside it: always so many, so that they line up. */
+  logged: number;
+  goal: number;
+}
+
+export const WATER_UNITS = {
+  ml: { label: 'ml', ml: 1, decimals: 0, logged: 0, goal: 0 },
+  oz: { label: 'fl oz', ml: 29.5735, decimals: 1, logged: 0, goal: 0 },
+  L: { label: 'L', ml: 1000, decimals: 2, logged: 2, goal: 1 },
+  G: { label: 'G', ml: 3785.41, decimals: 3, logged: 3, goal: 2 },
+} as const satisfies Record<string, Unit>;
+export type WaterUnit = keyof typeof WATER_UNITS;
+
+export function waterFromMl(ml: number, unit: WaterUnit): number {
+  const { ml: one, decimals } = WATER_UNITS[unit];
+  return roundTo(ml / one, decimals);
+}
+
+/** Whole millilitres of what was typed, 0 when that is no amount. */
+export const waterToMl = (typed: unknown, unit: WaterUnit): number =>
+  Math.round((parseDecimal(typed) || 0) * WATER_UNITS[unit].ml);
+
+/** "16.9 oz": the amount with the unit as it is stored. */
+export const waterVolume = (ml: number, unit: WaterUnit) => `${waterFromMl(ml, unit)} ${unit}`;
+
+/** What a field holds in which a logged amount is changed. */
+export function loggedWater(ml: number, unit: WaterUnit): string {
+  const { ml: one, logged } = WATER_UNITS[unit];
+  return roundTo(ml / one, logged).toFixed(logged);
+}
+
+/** "17 fl oz", "0.50 L" */
+export const loggedWaterText = (ml: number, unit: WaterUnit) =>
+  `${loggedWater(ml, unit)} ${WATER_UNITS[unit].label}`;
+
+/** "68 fl oz", "2.0 L" */
+export function waterGoalText(ml: number, unit: WaterUnit): string {
+  const { ml: one, goal, label } = WATER_UNITS[unit];
+  return `${roundTo(ml / one, goal).toFixed(goal)} ${label}`;
+}
