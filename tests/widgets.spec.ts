@@ -189,6 +189,26 @@ test('only a listed unit is taken, and an old one stays', async ({ page }) => {
   await expect(old).toHaveValue('dollop');
 });
 
+test('rows move by their handle, with a pointer and with the arrow keys', async ({ page }) => {
+  await openGallery(page);
+  const order = page.getByLabel('Order');
+  const handle = (name: string) => page.getByRole('button', { name: `Move ${name}` });
+  await handle('Porridge').click();
+  await expect(order).toHaveText('Porridge Soup Salmon Apple');
+
+  await handle('Porridge').hover();
+  await page.mouse.down();
+  const last = (await handle('Apple').boundingBox())!;
+  await page.mouse.move(last.x, last.y + 80, { steps: 10 });
+  await page.mouse.up();
+  await expect(order).toHaveText('Soup Salmon Apple Porridge');
+
+  await handle('Porridge').press('ArrowUp');
+  await page.keyboard.press('ArrowUp');
+  await expect(order).toHaveText('Soup Porridge Salmon Apple');
+  await expect(handle('Porridge')).toBeFocused();
+});
+
 test('a photo is cut as shown, in its own size, and white where it was empty', async ({ page }) => {
   await openGallery(page);
   await press(page, 'Crop a photo');

@@ -9,3 +9,15 @@ export const catLabel = (category: Category) =>
 
 export const catDisplay = (category: Category) =>
   [catLabel(category), catName(category)].filter(Boolean).join(' ');
+
+/** The categories and a new one; null when it is nameless or there is one of that name. */
+export function addCategory(
+  categories: readonly Category[],
+  typed: string,
+  emoji: string,
+): Category[] | null {
+  const name = typed.trim();
+  const label = emoji.trim();
+  if (!name || categories.some((one) => catName(one) === name)) return null;
+  return [...categories, label ? { name, label } : name];
+}

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { listNutrients } from './nutrient-choice';
+import { addNutrient, listNutrients } from './nutrient-choice';
 
 const custom = [{ id: 'my-own', label: 'My own', unit: 'g' }];
 const ids = (...asked: Parameters<typeof listNutrients>) =>
@@ -12,4 +12,10 @@ test('a person sees the nutrients that they chose, in their order, and always th
   expect(ids({ visible: [], custom, order: [] }, true)).toHaveLength(35);
   const ordered = ids({ visible: null, custom, order: ['proteins', 'my-own', 'calories'] });
   expect(ordered.slice(0, 4)).toEqual(['proteins', 'my-own', 'calories', 'fat']);
+});
+
+test('an own nutrient is there once, whatever the letters of its name', () => {
+  const omega = { id: 'custom_omega_3', label: 'Omega 3', unit: 'mg' };
+  expect(addNutrient(custom, 'Omega 3', 'mg')).toEqual([...custom, omega]);
+  expect(addNutrient([omega], 'omega  3', 'g')).toEqual([omega]);
 });

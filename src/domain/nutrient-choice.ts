@@ -1,3 +1,4 @@
+import { inStoredOrder } from './lists';
 import { DEFAULT_NUTRIMENT_IDS, NUTRIMENTS } from './nutrients';
 import type { NutrientDef } from './records';
 
@@ -12,11 +13,16 @@ export interface NutrientChoice {
 /** The nutrients a person wants to see, or all there are, in their order. Their own are always among them. */
 export function listNutrients({ visible, custom, order }: NutrientChoice, all = false) {
   const shown = visible ?? DEFAULT_NUTRIMENT_IDS;
-  const place = ({ id }: NutrientDef) => {
-    const named = order.indexOf(id);
-    return named < 0 ? order.length : named;
-  };
-  return [...NUTRIMENTS.filter(({ id }) => all || shown.includes(id)), ...custom].sort(
-    (a, b) => place(a) - place(b),
-  );
+  const listed = [...NUTRIMENTS.filter(({ id }) => all || shown.includes(id)), ...custom];
+  return inStoredOrder(listed, order, ({ id }) => id);
+}
+
+/** A person's own nutrients and a new one, unless they have it. Its id is made from its name. */
+export function addNutrient(
+  custom: readonly NutrientDef[],
+  label: string,
+  unit: string,
+): NutrientDef[] {
+  const id = `custom_${label.toLowerCase().replace(/\s+/g, '_')}`;
+  return custom.some((one) => one.id === id) ? [...custom] : [...custom, { id, label, unit }];
 }

@@ -2,6 +2,7 @@ import { describe, expect, it } from 'vitest';
 import { diaryFoodRef } from './food-ref';
 import { serverId, localId } from './ids';
 import {
+  addUnit,
   altUnitGrams,
   formatQuantity,
   parseAltUnits,
@@ -90,4 +91,16 @@ it('knows which food an item came from, on the phone and on the web', () => {
     null,
     { serverId: 3 },
   ]);
+});
+
+it.each([
+  ['CUP', '', null],
+  ['fl oz', 'Flask', null],
+  [' ', 'Nothing', null],
+  ['Scoop', '', null],
+  [' shot ', ' shot glass ', { abbr: 'shot', full: 'shot glass' }],
+  ['stick', '  ', { abbr: 'stick', full: 'stick' }],
+])('a new unit "%s" called "%s"', (abbr, full, added) => {
+  const own = [{ abbr: 'scoop', full: 'scoop' }];
+  expect(addUnit(own, abbr, full)).toEqual(added && [...own, added]);
 });

@@ -31,6 +31,18 @@ export function unitGroupsWithCustom(customUnits: unknown): UnitGroup[] {
   return own.length ? [{ label: 'Custom', units: own }, ...UNIT_GROUPS] : [...UNIT_GROUPS];
 }
 
+/** The person's own units and a new one; null when it is nameless or some unit has its short name. */
+export function addUnit(
+  own: readonly CustomUnit[],
+  short: string,
+  full: string,
+): CustomUnit[] | null {
+  const abbr = short.trim();
+  const known = unitGroupsWithCustom(own).flatMap(({ units }) => units);
+  const taken = known.some((unit) => unit.abbr.toLowerCase() === abbr.toLowerCase());
+  return abbr && !taken ? [...own, { abbr, full: full.trim() || abbr }] : null;
+}
+
 /** The units whose short or full name holds the text. */
 export function searchUnits(groups: UnitGroup[], text: string): UnitGroup[] {
   const query = foldSearchText(text);

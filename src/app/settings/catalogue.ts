@@ -7,6 +7,7 @@ import type {
   NutrientDef,
   WaterContainer,
 } from '@/domain/records';
+import type { WaterUnit } from '@/domain/water';
 
 interface Setting<Value, Store extends boolean = boolean> {
   fallback: Value;
@@ -58,7 +59,7 @@ export const catalogue = {
   lengthUnit: synced<'cm' | 'in'>('in'),
   distUnit: synced<'km' | 'mi'>('mi'),
   tempUnit: synced<'C' | 'F'>('F'),
-  waterUnit: synced<'ml' | 'oz' | 'L' | 'G'>('ml'),
+  waterUnit: synced<WaterUnit>('ml'),
 
   // Notifications and push services
   notifLocalEnabled: synced(true),

@@ -38,6 +38,10 @@ export const anyWellnessSourceEnabled = derived(
   [fitbitFamilyEnabled, garminEnabled, withingsEnabled],
   (sources) => sources.some(Boolean),
 );
+/** A wearable that tells how much a day burned: a scale doesn't. */
+export const burnIsMeasured = derived([fitbitFamilyEnabled, garminEnabled], (sources) =>
+  sources.some(Boolean),
+);
 
 /** Switched on by the person, or for everybody by the server. */
 export const aiEffectivelyEnabled = derived(

@@ -27,6 +27,7 @@ export { migrateSettingsPrefix, moveSettingScope } from './scopes';
 export {
   aiEffectivelyEnabled,
   anyWellnessSourceEnabled,
+  burnIsMeasured,
   envLocks,
   fitbitFamilyEnabled,
   pageBanners,

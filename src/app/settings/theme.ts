@@ -1,25 +1,13 @@
+import { ACCENTS } from '@/domain/accents';
+import { isHexColour, rgbOf } from '@/domain/colour';
 import { settings } from './stores';
 
-/** The browser's own frame takes these; the stylesheet has each accent's colours for both themes. */
-const FRAME: Record<string, string> = {
-  mint: '#4FFFB0',
-  blue: '#4FC3F7',
-  red: '#FF7070',
-  purple: '#CE93D8',
-  orange: '#FFB547',
-  teal: '#4DD0E1',
-  pink: '#F48FB1',
-  yellow: '#FFF176',
-  indigo: '#9FA8DA',
-  lime: '#C5E1A5',
-  rose: '#FF80AB',
-  cyan: '#80DEEA',
-};
 const PAGE = { dark: '#0A0B0F', light: '#F5F7FA' };
 const VARIABLES = ['--accent', '--accent-2', '--accent-dim', '--accent-text'];
 
-const isCustom = (accent: string) => /^#[0-9a-f]{6}$/i.test(accent);
-const frameOf = (accent: string) => (isCustom(accent) ? accent : FRAME[accent]);
+/** What the browser's own frame takes; the stylesheet has each accent's colours for both themes. */
+const frameOf = (accent: string) =>
+  isHexColour(accent) ? accent : ACCENTS.find(({ value }) => value === accent)?.dark;
 
 let shownAccent: string | undefined;
 let shownAppearance: string | undefined;
@@ -32,12 +20,8 @@ function paintAccent(accent: string): void {
   const root = document.documentElement;
   for (const variable of VARIABLES) root.style.removeProperty(variable);
   root.removeAttribute('data-accent');
-  if (isCustom(accent)) {
-    const [red, green, blue] = [1, 3, 5].map((at) => parseInt(accent.slice(at, at + 2), 16)) as [
-      number,
-      number,
-      number,
-    ];
+  if (isHexColour(accent)) {
+    const [red, green, blue] = rgbOf(accent);
     const luminance = (0.299 * red + 0.587 * green + 0.114 * blue) / 255;
     root.style.setProperty('--accent', accent);
     root.style.setProperty('--accent-2', accent);
