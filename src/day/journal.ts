@@ -1,6 +1,7 @@
 import { get } from 'svelte/store';
 import { settings } from '@/app/settings';
 import { serverNowIso } from '@/db/clock';
+import { bodyStatChanges } from '@/domain/body-stats';
 import { addWater, changeWater, removeWater, setBodyStats, setNote } from '@/domain/day';
 import type { BodyStats, DateKey, WaterLog } from '@/domain/records';
 import { timeOfDayText } from '@/domain/time-of-day';
@@ -38,7 +39,10 @@ export async function saveDiaryNote(text: string, when?: DateKey | null) {
   await changeDay(when || get(currentDate), (day) => setNote(day, text));
 }
 
-/** Values that are not given stay as they are. */
-export async function saveBodyStats(values: BodyStats, when?: DateKey | null) {
-  await changeDay(when || get(currentDate), (day) => setBodyStats(day, values));
+/** What was typed, in the person's units. Values that are not given stay as they are. */
+export async function saveBodyStats(typed: BodyStats, when?: DateKey | null) {
+  const [weightUnit, lengthUnit] = [settings.weightUnit.get(), settings.lengthUnit.get()];
+  await changeDay(when || get(currentDate), (day) =>
+    setBodyStats(day, bodyStatChanges(day.body_stats, typed, weightUnit, lengthUnit)),
+  );
 }

@@ -21,6 +21,11 @@ export const features = [
     dockPanel: { load: () => import('./water/DockRow.svelte') },
   },
   {
+    sheets: { body: () => import('./body/BodySheet.svelte') },
+    headerButton: { load: () => import('./body/HeaderButton.svelte'), room: 'var(--target)' },
+    widget: { load: () => import('./body/BodyWidget.svelte'), setting: 'diaryRailShowBodyStats' },
+  },
+  {
     sheets: { amount: () => import('./amount/AmountSheet.svelte') },
     entryActions: () => import('./amount/actions'),
   },
@@ -41,6 +46,12 @@ export const features = [
   {
     setting: 'diaryRailShowActivity',
     widget: { load: () => import('./activity/ActivityWidget.svelte') },
+  },
+  {
+    setting: 'diaryShowNotes',
+    dateMark: { load: () => import('./notes/NotesMark.svelte') },
+    afterMeals: { load: () => import('./notes/NotesCard.svelte') },
+    widget: { load: () => import('./notes/NotesWidget.svelte'), setting: 'diaryRailShowNotes' },
   },
   { entryActions: () => import('./remove/actions') },
 ] as const satisfies readonly Feature[];

@@ -1,0 +1,46 @@
+import { on } from 'svelte/events';
+import { showError } from '@/app/notices';
+import { saveDiaryNote } from '@/day';
+import type { DateKey } from '@/domain/records';
+import { translate } from '@/i18n';
+import { getDay } from '../shown-day.svelte';
+
+/**
+ * A day's note while it is typed. It belongs to its date: whoever leaves the field, the day, the screen
+ * or the page finds it there again, and what comes from elsewhere only replaces what nobody touched.
+ */
+export class NoteDraft {
+  readonly #day = getDay();
+  #typed = $state.raw<{ date: DateKey; text: string } | null>(null);
+  isSaving = $state(false);
+
+  constructor() {
+    $effect(() => {
+      if (this.#typed && this.#typed.date !== this.#day.date) void this.save();
+    });
+    $effect(() => on(window, 'pagehide', () => void this.save()));
+    $effect(() => on(document, 'visibilitychange', () => document.hidden && void this.save()));
+    $effect(() => () => void this.save());
+  }
+
+  get text(): string {
+    const typed = this.#typed;
+    return typed?.date === this.#day.date ? typed.text : (this.#day.stored?.notes ?? '');
+  }
+  set text(text: string) {
+    this.#typed = { date: this.#day.date, text };
+  }
+
+  readonly save = async () => {
+    const typed = this.#typed;
+    if (!typed || this.isSaving) return;
+    this.isSaving = true;
+    try {
+      await saveDiaryNote(typed.text, typed.date);
+      if (this.#typed === typed) this.#typed = null;
+    } catch (error) {
+      showError((error as Error).message || translate('diary.errors.note_save_failed'));
+    }
+    this.isSaving = false;
+  };
+}
