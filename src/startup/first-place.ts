@@ -19,8 +19,11 @@ export function chooseFirstPlace(): void {
 }
 
 /**
- * The road from the diary to a logged food: the network may be gone by the time it is taken. The first
- * screen comes first, its data included.
+ * The road from the diary to a logged food, and the settings: the network may be gone by the time it is
+ * taken. The first screen comes first, its data included.
  */
 export const fetchNextScreens = () =>
-  setTimeout(() => ['/foods', '/foods/edit'].forEach((path) => fetchScreen(path)), 2000);
+  setTimeout(
+    () => ['/foods', '/foods/edit', '/settings'].forEach((path) => fetchScreen(path)),
+    2000,
+  );

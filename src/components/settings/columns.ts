@@ -1,0 +1,15 @@
+import type { FoldPosture } from '@/domain/fold';
+
+const RAIL = 200;
+const SECTION = 320;
+
+/** On a device held like a book: the list up to the hinge, the section after it, if both have room. */
+export function columnsAroundFold(
+  fold: FoldPosture | null,
+  area: { left: number; width: number },
+): { rail: number; hinge: number } | null {
+  if (fold?.posture !== 'book' || !area.width) return null;
+  const rail = fold.start - area.left;
+  if (rail < RAIL || area.width - rail < SECTION) return null;
+  return { rail, hinge: Math.max(0, fold.end - fold.start) };
+}

@@ -1,0 +1,42 @@
+import { fromStore } from 'svelte/store';
+import { innerWidth } from 'svelte/reactivity/window';
+import { getNativeMode } from '@/app/runtime';
+import { currentUser, userMgmtActive } from '@/app/session';
+import { envLocks, settings, type StoredSettings } from '@/app/settings';
+import type { Condition, Facts } from './section';
+
+const values = Object.defineProperties(
+  {},
+  Object.fromEntries(
+    Object.entries(settings).map(([key, store]) => {
+      const value = fromStore<unknown>(store);
+      return [key, { get: () => value.current }];
+    }),
+  ),
+) as StoredSettings;
+
+const user = fromStore(currentUser);
+const accounts = fromStore(userMgmtActive);
+const locks = fromStore(envLocks);
+
+/** Read in markup, each is followed. */
+export const facts: Facts = {
+  settings: values,
+  get mode() {
+    return getNativeMode();
+  },
+  get role() {
+    return user.current?.role;
+  },
+  get hasAccounts() {
+    return accounts.current;
+  },
+  get locks() {
+    return locks.current;
+  },
+  get width() {
+    return innerWidth.current ?? 0;
+  },
+};
+
+export const holds = ({ when }: { when?: Condition }) => when?.(facts) ?? true;

@@ -1,0 +1,34 @@
+import { motionTime } from '@/components/ui/motion';
+import { foldSearchText } from '@/domain/search';
+import { queryOf } from './search';
+
+const SETTLED = 60;
+const SHOWN = 2200;
+
+/** The innermost row that says it, or else the group whose heading does. */
+function findPlace(section: HTMLElement, query: string): Element | undefined {
+  for (const kind of ['.setting-row, li, .row', '.group']) {
+    const says = [...section.querySelectorAll(kind)].filter(({ textContent }) =>
+      foldSearchText(textContent).includes(query),
+    );
+    if (says[0]) return says.reduce((outer, one) => (outer.contains(one) ? one : outer));
+  }
+}
+
+/** Brings the first place that speaks of the text into view and lets it light up. */
+export function highlight(section: HTMLElement, text: string): (() => void) | void {
+  const query = queryOf(text);
+  if (!query) return;
+  let place: Element | undefined;
+  const dim = () => place?.classList.remove('deep-link-highlight');
+  let timer = setTimeout(() => {
+    place = findPlace(section, query);
+    place?.scrollIntoView({ behavior: motionTime(1) ? 'smooth' : 'instant', block: 'center' });
+    place?.classList.add('deep-link-highlight');
+    timer = setTimeout(dim, SHOWN);
+  }, SETTLED);
+  return () => {
+    clearTimeout(timer);
+    dim();
+  };
+}

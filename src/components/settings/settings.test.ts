@@ -1,0 +1,57 @@
+// @vitest-environment jsdom
+import { get } from 'svelte/store';
+import { expect, test } from 'vitest';
+import { chosenName } from './chosen-name';
+import { columnsAroundFold } from './columns';
+import { findSections, queryOf } from './search';
+import { SECTIONS } from './sections';
+import { say } from './text';
+
+test.each([
+  ['thumb', ['diary', 'foods']],
+  ['page banner', ['appearance']],
+  [' Thème ', ['appearance']],
+  ['units', ['regional', 'diary', 'customUnits']],
+  ['log out', ['profile']],
+  // By the names of settings, which no search word holds.
+  ['Quick Calories Display', ['diary']],
+  ['Folate', ['nutrients']],
+  ['dark theme', []],
+  ['Regional & Units', []],
+])('"%s" leaves %j', (text, ids) => {
+  expect([...findSections(queryOf(text), get(say))]).toEqual(ids);
+});
+
+test('the names of settings are searched in the language shown', () => {
+  const german = (text: string) =>
+    text === 'settings.regional.circumference' ? 'Körperumfang' : get(say)(text);
+  expect([...findSections(queryOf('körperumf'), german)]).toEqual(['regional']);
+});
+
+test('no setting has two places', () => {
+  const keys = SECTIONS.flatMap((section) => section.groups ?? [])
+    .flatMap(({ rows }) => rows)
+    .flatMap((row) => ('key' in row ? [row.key] : []));
+  expect(keys.length).toBeGreaterThan(50);
+  expect(new Set(keys).size).toBe(keys.length);
+});
+
+const hinge = { posture: 'book', separating: true, vertical: true, start: 400, end: 430 } as const;
+test.each([
+  ['room on both sides', hinge, { left: 16, width: 800 }, { rail: 384, hinge: 30 }],
+  ['just enough', hinge, { left: 200, width: 520 }, { rail: 200, hinge: 30 }],
+  ['the list too narrow', hinge, { left: 201, width: 800 }, null],
+  ['the section too narrow', hinge, { left: 200, width: 519 }, null],
+  ['held flat', { ...hinge, posture: 'flat' } as const, { left: 16, width: 800 }, null],
+  ['no fold', null, { left: 16, width: 800 }, null],
+])('two columns around a hinge: %s', (_, fold, area, columns) => {
+  expect(columnsAroundFold(fold, area)).toEqual(columns);
+});
+
+test.each([
+  [' Kim ', 'Kim Berg', 'Kim'],
+  [' ', ' Kim Berg ', 'Kim Berg'],
+  [null, 'Local User', ''],
+])('who has the nickname %j and the name %j is called "%s"', (nickname, full_name, name) => {
+  expect(chosenName({ nickname, full_name })).toBe(name);
+});

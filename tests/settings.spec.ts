@@ -1,0 +1,211 @@
+import AxeBuilder from '@axe-core/playwright';
+import type { Page } from '@playwright/test';
+import { expect, test, ways } from './journey';
+
+const title = (page: Page, name: string) => page.getByRole('heading', { level: 1, name });
+const list = (page: Page) => page.getByRole('navigation', { name: 'Settings', exact: true });
+const entry = (page: Page, name: string) => list(page).getByRole('button', { name, exact: true });
+const search = (page: Page) => page.getByRole('searchbox');
+const control = (page: Page, name: string) =>
+  page.getByRole('main').locator('label').filter({ hasText: name }).getByRole('switch');
+const select = (page: Page, name: string) =>
+  page.getByRole('main').locator('label').filter({ hasText: name }).getByRole('combobox');
+const back = (page: Page) =>
+  page.getByRole('main').getByRole('button', { name: 'Back', exact: true });
+const goTo = (page: Page, hash: string) =>
+  page.evaluate((hash) => void (location.hash = hash), hash);
+
+/** What lights up from now on: it does so for two seconds, and a busy machine may look later. */
+async function watchLights(page: Page) {
+  await page.evaluate(() => {
+    const lit: string[] = ((window as { lit_?: string[] }).lit_ = []);
+    new MutationObserver((changes) => {
+      for (const { target } of changes)
+        if ((target as Element).classList.contains('deep-link-highlight'))
+          lit.push(target.textContent!.trim());
+    }).observe(document.body, { subtree: true, attributeFilter: ['class'] });
+  });
+  return () => page.evaluate(() => (window as { lit_?: string[] }).lit_?.splice(0).join());
+}
+
+async function openSettings(page: Page) {
+  await page
+    .getByRole('navigation', { name: 'Main navigation' })
+    .getByRole('button', { name: 'Settings' })
+    .click();
+  await expect(title(page, 'Settings')).toBeVisible();
+}
+
+for (const way of ways)
+  test(`a setting is found by a few letters, lights up, and keeps what is chosen (${way})`, async ({
+    open,
+  }) => {
+    const app = await open(way);
+    const { page } = app;
+    await openSettings(page);
+    await app.goOffline();
+    await search(page).fill('thumb');
+    await expect(list(page).getByRole('button')).toHaveText([/Diary/, /Foods/]);
+    const lit = await watchLights(page);
+    await entry(page, 'Foods').click();
+    await expect(title(page, 'Foods')).toBeVisible();
+    await expect.poll(lit).toMatch(/^Show Thumbnails/);
+
+    const thumbnails = control(page, 'Show Thumbnails');
+    await expect(thumbnails).toBeChecked();
+    await page.getByText('Show Thumbnails').click();
+    await expect(thumbnails).not.toBeChecked();
+    await select(page, 'Meals Sort').selectOption('Most Used');
+    await app.goOnline();
+    await page.reload();
+    await expect(thumbnails).not.toBeChecked();
+    await expect(select(page, 'Meals Sort')).toHaveValue('most');
+  });
+
+test('what is chosen here the app shows at once, on other devices too', async ({
+  open,
+  server,
+}) => {
+  const { page } = await open('web', { account: 'ann' });
+  const { page: phone } = await open('phone with server', { account: 'ann' });
+  await goTo(phone, '#/settings/regional');
+  await expect(select(phone, 'Energy')).toHaveValue('kcal');
+  await goTo(page, '#/settings/regional');
+  await select(page, 'Energy').selectOption('Kilojoules (kJ)');
+  const ann = await server.signUp('ann');
+  await expect.poll(async () => (await ann.get('/settings')).energyUnit).toBe('kJ');
+  await phone.reload();
+  await expect(select(phone, 'Energy')).toHaveValue('kJ');
+});
+
+test('a row that another setting rules comes and goes with it', async ({ open }) => {
+  const { page } = await open('web');
+  await page.setViewportSize({ width: 800, height: 900 });
+  await goTo(page, '#/settings/appearance');
+  await expect(control(page, 'Persistent Sidebar')).toBeVisible();
+  await page.setViewportSize({ width: 767, height: 900 });
+  await expect(control(page, 'Persistent Sidebar')).toBeHidden();
+  await select(page, 'Theme').selectOption('Dark');
+  await expect(page.locator('html')).toHaveAttribute('data-theme', 'dark');
+  await select(page, 'Page Banners').selectOption('Off');
+  await expect(select(page, 'Animation Style')).toBeHidden();
+});
+
+test('who only looks changes nothing', async ({ open, server }) => {
+  const { page } = await open('web');
+  await page.setViewportSize({ width: 1280, height: 900 });
+  await openSettings(page);
+  const names = await list(page).locator('button > :not(.icon)').allTextContents();
+  expect(names.length).toBeGreaterThan(10);
+  for (const name of names) {
+    await entry(page, name).dispatchEvent('click');
+    await expect(title(page, name)).toBeVisible();
+    await expect(page.getByRole('main').locator('.card').first()).toBeVisible();
+  }
+  await entry(page, 'Regional & Units').click();
+  await expect(select(page, 'Distance')).toHaveValue('mi');
+  // Found out by the start of the app, not by a look.
+  const { timezone: _, ...kept } = await server.anybody.get('/settings');
+  expect(kept).toEqual({});
+});
+
+test('who types in an open section goes on typing in the list', async ({ open }) => {
+  const { page } = await open('web');
+  await page.setViewportSize({ width: 900, height: 900 });
+  await goTo(page, '#/settings/water');
+  await expect(title(page, 'Water')).toBeVisible();
+  await search(page).click();
+  await page.keyboard.type('units');
+  await expect(title(page, 'Settings')).toBeVisible();
+  await expect(search(page)).toHaveValue('units');
+  await expect(list(page).getByRole('button')).toHaveText([
+    /Regional & Units/,
+    /Diary/,
+    /Custom Units/,
+  ]);
+  await page.keyboard.type('x');
+  await expect(search(page)).toHaveValue('unitsx');
+  await expect(page.getByText('No sections match "unitsx"')).toBeVisible();
+
+  await page.reload();
+  await expect(search(page)).toHaveValue('unitsx');
+  await page.getByRole('main').getByRole('button', { name: 'Clear search' }).first().click();
+  await expect(entry(page, 'Water')).toBeVisible();
+});
+
+test('beside the list one section follows another, with what is looked for', async ({ open }) => {
+  const { page } = await open('web');
+  await page.setViewportSize({ width: 1280, height: 900 });
+  await openSettings(page);
+  await entry(page, 'Water').click();
+  await search(page).fill('thumb');
+  await expect(list(page).getByRole('button')).toHaveText([/Diary/, /Water/, /Foods/]);
+  const lit = await watchLights(page);
+  for (const name of ['Diary', 'Foods']) {
+    await entry(page, name).click();
+    await expect(title(page, name)).toBeVisible();
+    await expect(entry(page, name)).toHaveAttribute('aria-current', 'page');
+    await expect.poll(lit).toMatch(/^Show Thumbnails/);
+  }
+  await entry(page, 'Foods').click();
+  await expect(title(page, 'Settings')).toBeVisible();
+});
+
+test('the way back leads to where the list was left, and once only', async ({ open }) => {
+  const { page } = await open('web');
+  await openSettings(page);
+  const main = page.locator('main');
+  const top = () => main.evaluate((element) => Math.round(element.scrollTop));
+  await main.evaluate((element) => element.scrollTo(0, 90));
+  await expect.poll(top).toBe(90);
+  await entry(page, 'Categories').dispatchEvent('click');
+  await expect(title(page, 'Categories')).toBeVisible();
+  expect(await top()).toBe(0);
+  await back(page).evaluate((button: HTMLElement) => {
+    button.click();
+    button.click();
+  });
+  await expect(title(page, 'Settings')).toBeVisible();
+  await expect.poll(top).toBe(90);
+  await page.goBack();
+  await expect(title(page, 'Categories')).toBeVisible();
+});
+
+test('an address that names no section shows just that', async ({ open }) => {
+  const { page } = await open('web');
+  const errors: Error[] = [];
+  page.on('pageerror', (error) => errors.push(error));
+  await page.setViewportSize({ width: 1280, height: 900 });
+  await goTo(page, '#/settings/constructor');
+  await expect(title(page, 'constructor')).toBeVisible();
+  await expect(list(page).locator('[aria-current]')).toHaveCount(0);
+  await expect(page.getByRole('main').locator('.card')).toHaveCount(0);
+  expect(errors).toEqual([]);
+});
+
+test('a suggestion that was dismissed stays away', async ({ open }) => {
+  const { page } = await open('web');
+  await page.setViewportSize({ width: 1280, height: 900 });
+  await openSettings(page);
+  const card = (name: string | RegExp) => page.getByRole('main').getByRole('button', { name });
+  const theme = card(/^Choose a Theme/);
+  const goals = card(/^Set Your Goals/);
+  await expect(theme).toBeVisible();
+  await card('Dismiss Set Your Goals').click();
+  await expect(goals).toHaveCount(0);
+  await page.reload();
+  await expect(theme).toBeVisible();
+  await expect(goals).toHaveCount(0);
+});
+
+for (const appearance of ['dark', 'light'])
+  test(`everybody can use the settings (${appearance})`, async ({ open }) => {
+    const { page } = await open('web', { settings: { appearance, disableAnimations: true } });
+    const check = async () => (await new AxeBuilder({ page }).analyze()).violations;
+    await openSettings(page);
+    expect(await check()).toEqual([]);
+    await page.setViewportSize({ width: 1280, height: 900 });
+    await entry(page, 'Appearance').click();
+    await expect(select(page, 'Theme')).toBeVisible();
+    expect(await check()).toEqual([]);
+  });
