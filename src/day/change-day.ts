@@ -4,6 +4,7 @@ import { ZvApi } from '@/data/api';
 import { DayChanged, wholeDay, writePayload } from '@/domain/day';
 import type { DateKey, DiaryDay } from '@/domain/records';
 import { isNative } from '@/platform/native';
+import { tellSaved } from './saved';
 import { lastKnown, showDay, showEdit, type DayEdit } from './state';
 
 const turns = new Map<DateKey, Promise<unknown>>();
@@ -74,7 +75,10 @@ export async function changeDay(
           if (!(error instanceof DayChanged)) throw error;
           return undefined;
         });
-      if (accountGeneration() === account) showDay(saved);
+      if (accountGeneration() === account) {
+        showDay(saved);
+        tellSaved(saved);
+      }
       return saved;
     } catch (error) {
       if (accountGeneration() === account) showDay(before, waiting);

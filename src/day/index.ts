@@ -34,6 +34,7 @@ export {
 } from './activity';
 export { dayExpenditure, loadExpenditure } from './expenditure';
 export { calorieGoalOf } from './calorie-goal';
+export { onDaySaved } from './saved';
 export { getActivityHabits, latestWeight } from './habits';
 export {
   clearFoodEditorState,

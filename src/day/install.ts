@@ -1,10 +1,19 @@
 import { onAccountChange } from '@/app/session';
+import type { DiaryDay } from '@/domain/records';
 import { resetActivityState } from './activity';
 import { resetHandover } from './handover';
 import { resetDiaryState } from './load';
+import { onDaySaved } from './saved';
 
-/** Nothing of one person's day stays for the next. */
+/** Nobody's celebration may cost them their entry. */
+const celebrate = (day: DiaryDay) =>
+  void import('./celebrations')
+    .then(({ celebrateDay }) => celebrateDay(day))
+    .catch((error) => console.warn('[diary] goal check error:', error));
+
 export function installDay(): void {
+  onDaySaved(celebrate);
+  // Nothing of one person's day stays for the next.
   onAccountChange(resetDiaryState);
   onAccountChange(resetActivityState);
   onAccountChange(resetHandover);

@@ -7,6 +7,7 @@ import type { Feature, LoadSheet, SheetKind } from './feature';
 export const features = [
   { sheets: { menu: () => import('./menu/MenuSheet.svelte') } },
   { sheets: { jump: () => import('./jump/JumpSheet.svelte') } },
+  { headerStrip: { load: () => import('./week/WeekStrip.svelte'), room: '98px', wide: true } },
   {
     setting: 'diaryRailShowSummary',
     widget: { load: () => import('./summary/DaySummaryWidget.svelte') },

@@ -1,0 +1,92 @@
+import { on } from 'svelte/events';
+import { SvelteMap } from 'svelte/reactivity';
+import { fromStore, readable, type Readable } from 'svelte/store';
+import { settings } from '@/app/settings';
+import { calorieGoalOf, onDaySaved } from '@/day';
+import { ZvApi } from '@/data/api';
+import { localDateStr } from '@/domain/dates';
+import { wholeDay } from '@/domain/day';
+import { digestDay, type DayDigest } from '@/domain/day-digest';
+import { percentOfGoal } from '@/domain/goals';
+import type { DateKey } from '@/domain/records';
+import { dayStatus, weekOf, type DayStatus } from '@/domain/week-status';
+import { now } from '@/platform/clock';
+import { getDay } from '../shown-day.svelte';
+
+export interface WeekDay {
+  date: DateKey;
+  digest: DayDigest | null;
+  percent: number;
+  status: DayStatus;
+}
+
+/** Looked at each minute: at midnight another day is today. */
+const today: Readable<DateKey> = readable(localDateStr(now()), (set) => {
+  const timer = setInterval(() => set(localDateStr(now())), 60_000);
+  return () => clearInterval(timer);
+});
+
+/** The seven days around the one that is shown, each beside the goal of its own date. */
+export class Week {
+  readonly #day = getDay();
+  readonly #today = fromStore(today);
+  readonly #digests = new SvelteMap<DateKey, DayDigest | null>();
+  readonly #goals = new SvelteMap<DateKey, number>();
+
+  readonly dates = $derived(weekOf(this.#day.date));
+  readonly #first = $derived(this.dates[0]!);
+  readonly today = $derived(this.#today.current);
+
+  readonly days = $derived(
+    this.dates.map((date): WeekDay => {
+      const { stored } = this.#day;
+      // The day shown is known better than anything that was read.
+      const isShown = date === this.#day.date && !!stored;
+      const digest = isShown ? digestDay(stored) : (this.#digests.get(date) ?? null);
+      const goal = isShown ? this.#day.goal : (this.#goals.get(date) ?? 0);
+      const kcal = digest?.kcal ?? 0;
+      return {
+        date,
+        digest,
+        percent: Math.min(100, Math.round(percentOfGoal(kcal, goal))),
+        status: dayStatus(date, this.today, kcal, goal || kcal),
+      };
+    }),
+  );
+
+  constructor() {
+    $effect(() => void this.#read(weekOf(this.#first)));
+    const again = () => {
+      void this.#read(this.dates);
+      void this.#readGoals(this.dates);
+    };
+    $effect(() => on(window, 'zv:sync-complete', again));
+    $effect(() => on(window, 'zv:offline-synced', again));
+    $effect(() => onDaySaved((day) => this.#digests.set(day.date, digestDay(day))));
+    const { goals, calorieGoalMode, calorieGoalFactor } = settings;
+    const choices = [goals, calorieGoalMode, calorieGoalFactor].map((one) =>
+      fromStore<unknown>(one),
+    );
+    $effect(() => {
+      for (const choice of choices) void choice.current;
+      void this.#readGoals(weekOf(this.#first));
+    });
+  }
+
+  async #read(dates: readonly DateKey[]) {
+    const read = async (date: DateKey) => {
+      const day = await ZvApi.getDiaryDate(date).catch(() => undefined);
+      // What could not be read stays as it was.
+      if (day !== undefined) this.#digests.set(date, digestDay(wholeDay(date, day)));
+    };
+    await Promise.all(dates.map(read));
+  }
+
+  async #readGoals(dates: readonly DateKey[]) {
+    const read = async (date: DateKey) => {
+      const { base, earned } = await calorieGoalOf(date);
+      this.#goals.set(date, base + earned);
+    };
+    await Promise.all(dates.map(read));
+  }
+}

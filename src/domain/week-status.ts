@@ -1,0 +1,17 @@
+import { addDays, noonOf } from './dates';
+import type { DateKey } from './records';
+
+/** Sunday to Saturday, around a date. */
+export function weekOf(date: DateKey): DateKey[] {
+  const sunday = addDays(date, -noonOf(date).getDay());
+  return Array.from({ length: 7 }, (_, day) => addDays(sunday, day));
+}
+
+export type DayStatus = 'future' | 'none' | 'over' | 'under' | 'on';
+
+/** How a day stands against its own goal, a tenth of which is neither here nor there. */
+export function dayStatus(date: DateKey, today: DateKey, kcal: number, goal: number): DayStatus {
+  if (date > today) return 'future';
+  if (!kcal) return 'none';
+  return kcal > goal * 1.1 ? 'over' : kcal < goal * 0.9 ? 'under' : 'on';
+}
