@@ -47,17 +47,17 @@ for (const way of ways)
     await expect(meal(page, 'Lunch').getByText('Greek yogurt')).toHaveCount(1);
   });
 
-test('what was eaten lately and often stands first, and a second tap adds nothing', async ({
-  open,
-  server,
-}) => {
-  const { page } = await open('web', { foods });
-  const [oats] = (await server.anybody.get('/foods')).filter(
-    ({ name }: FoodDraft) => name === 'Oat milk',
-  );
-  await server.anybody.post(`/foods/${oats.id}/used`, { date: today });
+test('favourites stand first, and a second tap adds nothing', async ({ open }) => {
+  const favourite = food('Oat milk', 46, { favorite: true });
+  const { page } = await open('web', { foods: [...foods.slice(0, -1), favourite] });
   await pickFor(page, 'Breakfast');
-  await expect(page.getByRole('main').getByRole('listitem').first()).toContainText('Oat milk');
+  await expect(page.getByRole('main').getByRole('listitem')).toHaveText([
+    /Oat milk/,
+    /Apple/,
+    /Chicken/,
+    /Cola/,
+    /Greek/,
+  ]);
   await page.keyboard.press('Enter');
   await page.keyboard.press('Enter');
   await expect(page.getByLabel('Number of Servings')).toBeFocused();
@@ -90,28 +90,28 @@ test('an amount in another unit counts a millilitre as a gram', async ({ open })
   await expect(sheet).toContainText('Total Amount 100g');
 });
 
-test('after a failure only what is missing is tried again', async ({ open, server }) => {
+test('of several foods all are logged, or none', async ({ open, server }) => {
   const { page } = await open('web', { foods });
   await pickFor(page, 'Dinner');
   for (const name of ['Apple', 'Cola', 'Oat milk']) await button(page, `Select ${name}`).click();
   await button(page, 'Add Selected to Diary').click();
   const sheet = page.getByRole('dialog');
   await sheet.getByLabel('Servings').first().fill('3');
-  const answer = server.faults.hold('PUT /api/diary/:date');
+  const heal = server.faults.answer('PUT /api/diary/:date', 503, { error: 'Not now' });
+  let before = server.faults.requests.length;
+  const sent = () =>
+    server.faults.requests
+      .slice(before)
+      .flatMap(({ method, path }) => (path.startsWith('/api/diary/') ? method : []));
   await button(page, 'Add 3 Items').click();
-  const puts = () => server.faults.requests.filter(({ method }) => method === 'PUT').length;
-  await expect.poll(puts).toBe(1);
-  server.faults.answer('PUT /api/diary/:date', 503, { error: 'Not now' });
-  answer();
   await expect(page.getByText('Not now')).toBeVisible();
-  await expect(sheet.getByRole('heading')).toHaveText([
-    'Set Portions (2 items)',
-    'Cola',
-    'Oat milk',
-  ]);
-  server.faults.clear();
-  await button(page, 'Add 2 Items').click();
-  await expect(page.getByText('Added 2 items to diary')).toBeVisible();
+  // The day was read while the amounts were typed.
+  expect(sent()).toEqual(['PUT']);
+  heal();
+  before = server.faults.requests.length;
+  await button(page, 'Add 3 Items').click();
+  await expect(page.getByText('Added 3 items to diary')).toBeVisible();
+  expect(sent().filter((method) => method === 'PUT')).toHaveLength(1);
   for (const name of ['Apple', 'Cola', 'Oat milk'])
     await expect(meal(page, 'Dinner').getByText(name, { exact: true })).toHaveCount(1);
   await expect(meal(page, 'Dinner')).toContainText(/Apple\s+300g/);
@@ -153,8 +153,8 @@ test.describe('a saved meal', () => {
     await expect(button(page, /^Usual breakfast/)).toContainText(/300g\s*144 kcal/);
     await button(page, /^Usual breakfast/).click();
     await expect(meal(page, 'Breakfast')).toContainText(/Apple.*Oat milk\s+200g/s);
-    const [saved] = await server.anybody.get('/meals');
-    expect(saved.usage_count).toBe(1);
+    const uses = async () => (await server.anybody.get('/meals'))[0].usage_count;
+    await expect.poll(uses).toBe(1);
 
     await pickFor(page, 'Lunch');
     await page.getByRole('tab', { name: 'Meals' }).click();
@@ -233,26 +233,65 @@ test('many are deleted together, and a failure is told', async ({ open, server }
   await expect(page.getByRole('main').getByRole('listitem')).toHaveCount(3);
 });
 
-test('who finds nothing makes it, and the list is found again as it was left', async ({ open }) => {
-  const many = Array.from({ length: 130 }, (_, place) => food(`Food ${1000 + place}`, place));
+test('who finds nothing makes it, and the search is found again as it was left', async ({
+  open,
+}) => {
+  const many = Array.from({ length: 135 }, (_, place) => food(`Food ${1000 + place}`, place));
   const { page } = await open('web', { foods: many });
   await pickFor(page, 'Lunch');
   await page.keyboard.type('kumquat');
   await button(page, 'Add Food').click();
   await expect(page.getByRole('textbox', { name: 'Name' })).toHaveValue('kumquat');
   await page.goBack();
+  await expect(search(page)).toHaveValue('kumquat');
 
+  await search(page).fill('food');
   await page.getByRole('main').hover();
-  const far = button(page, /^Food 1120/);
+  const far = button(page, /^Food 1130/);
   await expect(async () => {
     await page.mouse.wheel(0, 3000);
     await expect(far).toBeAttached({ timeout: 500 });
   }).toPass();
   await far.click({ button: 'right' });
   await button(page, 'Edit').click();
-  await expect(page.getByRole('textbox', { name: 'Name' })).toHaveValue('Food 1120');
+  await expect(page.getByRole('textbox', { name: 'Name' })).toHaveValue('Food 1130');
   await page.goBack();
+  await expect(search(page)).toHaveValue('food');
   await expect(far).toBeInViewport();
+});
+
+test('after a new food was logged the next search begins anew', async ({ open }) => {
+  const many = Array.from({ length: 30 }, (_, place) => food(`Food ${1000 + place}`, place));
+  const { page } = await open('web', { foods: many });
+  await pickFor(page, 'Lunch');
+  await search(page).fill('food');
+  await button(page, /^Food 1018/).scrollIntoViewIfNeeded();
+  await button(page, 'Add New').click();
+  await page.getByLabel('Name').fill('Soup');
+  await page.getByLabel('Calories').fill('80');
+  await button(page, 'Save').click();
+  await expect(meal(page, 'Lunch')).toContainText('Soup');
+  await pickFor(page, 'Lunch');
+  await expect(search(page)).toBeFocused();
+  await expect(search(page)).toHaveValue('');
+  await expect(button(page, /^Food 1000/)).toBeInViewport();
+});
+
+test('the list stands while it is read again, and a pick outlives that', async ({
+  open,
+  server,
+}) => {
+  const { page } = await open('web', { foods });
+  await pickFor(page, 'Lunch');
+  await expect(button(page, /^Apple/)).toBeVisible();
+  await button(page, 'Back').click();
+  await server.anybody.post('/foods', food('Banana', 89));
+  const answer = server.faults.hold('GET /api/foods');
+  await pickFor(page, 'Dinner');
+  await button(page, 'Select Apple').click();
+  answer();
+  await expect(button(page, /^Banana/)).toBeVisible();
+  await expect(button(page, 'Select Apple')).toHaveAttribute('aria-pressed', 'true');
 });
 
 test('a food can be made where the network went before', async ({ open }) => {

@@ -5,7 +5,7 @@ import { accountChanged, onAccountChange } from '@/app/session';
 import { resizeItem } from '@/domain/amount';
 import { addItems, changeItem, DayChanged, removeItem, setNote, wholeDay } from '@/domain/day';
 import type { DateKey, DiaryDay, DiaryItem, DiaryWritePayload } from '@/domain/records';
-import { changeDay } from './change-day';
+import { changeDay, readAhead } from './change-day';
 import { loadEntry, resetDiaryState } from './load';
 import { currentDate, currentEntry, diaryLoadError } from './state';
 
@@ -206,4 +206,17 @@ test('edits in any overlap lose nothing', async () => {
     }),
     { numRuns: 300 },
   );
+});
+
+test('a day that was read ahead serves one edit, and one that could not be read none', async () => {
+  readAhead(DAY);
+  await changeDay(DAY, add('soup'));
+  expect(backend.getDiaryDate).toHaveBeenCalledOnce();
+  await changeDay(DAY, add('bread'));
+  expect(backend.getDiaryDate).toHaveBeenCalledTimes(2);
+
+  backend.getDiaryDate.mockRejectedValueOnce(new Error('Not now'));
+  readAhead(DAY);
+  await changeDay(DAY, add('cake'));
+  expect(uuids(backend.days.get(DAY))).toEqual(['soup', 'bread', 'cake']);
 });

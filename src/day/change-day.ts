@@ -21,16 +21,39 @@ export function inTurn<Result>(date: DateKey, work: () => Promise<Result>): Prom
   return run;
 }
 
-export const forgetTurns = () => turns.clear();
-
 export const readDay = async (date: DateKey) => wholeDay(date, await ZvApi.getDiaryDate(date));
+
+const READ_FOR = 60_000;
+const ahead = new Map<DateKey, Promise<DiaryDay>>();
+
+/** Reads a day for an edit that is about to come, so that this one waits only for its own answer. */
+export function readAhead(date: DateKey): void {
+  // A phone has it at hand.
+  if (isNative) return;
+  const read = readDay(date);
+  const forget = () => ahead.get(date) === read && ahead.delete(date);
+  ahead.set(date, read);
+  read.catch(forget);
+  setTimeout(forget, READ_FOR);
+}
+function takeAhead(date: DateKey): Promise<DiaryDay> | undefined {
+  const read = ahead.get(date);
+  ahead.delete(date);
+  return read?.catch(() => readDay(date));
+}
+
+/** Nobody waits for the work of who was here before. */
+export function forgetTurns(): void {
+  turns.clear();
+  ahead.clear();
+}
 
 /** An edit is nowhere until it is written: no page may be closed on it while a server thinks. */
 const PATIENCE = 1000;
 
 /** The day as it is now. For a slow server the last one known will do: it merges what that one lacks. */
 function dayToEdit(date: DateKey): Promise<DiaryDay> {
-  const fresh = readDay(date);
+  const fresh = takeAhead(date) ?? readDay(date);
   const last = isNative ? null : lastKnown(date);
   if (!last) return fresh;
   return Promise.race([

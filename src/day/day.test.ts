@@ -67,6 +67,24 @@ test('a phone says where its own food is found, and counts its own row of any ot
   await vi.waitFor(() => expect(backend.used).toEqual(['food', 3, DAY, 'meal', 700, DAY]));
 });
 
+test('several entries are one edit: all of them are there, or none', async () => {
+  const save = vi.spyOn(backend, 'saveDiaryDate');
+  const meal = ['Oats', 'Milk', 'Plum'].map((name) => ({ name, nutrition, id: serverId(3) }));
+  save.mockRejectedValueOnce(new Error('Not now'));
+  await expect(day.addDiaryItems(meal, 2, DAY)).rejects.toThrow('Not now');
+  expect([itemsOf(DAY), backend.used]).toEqual([[], []]);
+
+  await day.addDiaryItems(meal, 2, DAY);
+  expect(save).toHaveBeenCalledTimes(2);
+  expect(itemsOf(DAY).map(({ name, meal }) => [name, meal])).toEqual([
+    ['Oats', 2],
+    ['Milk', 2],
+    ['Plum', 2],
+  ]);
+  expect(new Set(itemsOf(DAY).map(({ uuid }) => uuid)).size).toBe(3);
+  await vi.waitFor(() => expect(backend.used).toHaveLength(9));
+});
+
 test('a logged recipe gives way to its ingredients', async () => {
   const stew = { uuid: 'a', name: 'Stew', nutrition, portion: 100, id: serverId(5), is_recipe: 1 };
   log(stew);

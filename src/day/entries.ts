@@ -44,18 +44,27 @@ async function countUse(entry: DiaryItem, date: DateKey) {
 }
 
 /**
- * Logs a food, a recipe or an entry once more, with the amount that it says: `nutrition` is that of one
- * `portion`, `quantity` counts them.
+ * Logs foods, recipes or entries once more as one edit of the day, with the amounts that they say:
+ * `nutrition` is that of one `portion`, `quantity` counts them.
  */
-export async function addDiaryItem(food: Loggable, meal = 0, when?: When): Promise<void> {
+export async function addDiaryItems(
+  foods: readonly Loggable[],
+  meal = 0,
+  when?: When,
+): Promise<void> {
   const account = accountGeneration();
   const date = dayOf(when);
-  const made = { uuid: newUuid(), meal: Number(meal) || 0, at: nowIso() };
-  const device = needsDevice(food) ? await installId() : undefined;
-  const entry = newEntry(food, { ...made, device });
-  await changeDay(date, (day) => addItems(day, [entry]), account);
-  countUse(entry, date).catch(() => {});
+  const at = nowIso();
+  const device = foods.some(needsDevice) ? await installId() : undefined;
+  const entries = foods.map((food) =>
+    newEntry(food, { uuid: newUuid(), meal: Number(meal) || 0, at, device }),
+  );
+  await changeDay(date, (day) => addItems(day, entries), account);
+  for (const entry of entries) countUse(entry, date).catch(() => {});
 }
+
+export const addDiaryItem = (food: Loggable, meal?: number, when?: When) =>
+  addDiaryItems([food], meal, when);
 
 export const addQuickCalories = async (
   entry: QuickCalories & { meal?: number; date?: When },

@@ -16,10 +16,8 @@ export interface EditorHandover {
   mealIsRecipe: boolean;
   /** The slot into which the foods screen has just logged something. */
   lastMealAdded: number | null;
-  /** Where the diary, the foods screen and its tabs are to be found again. */
+  /** Where the diary is to be found again. */
   diaryScrollY: number | null;
-  foodsScrollY: number | null;
-  foodsActiveTab: number | null;
 }
 
 const empty: EditorHandover = {
@@ -31,8 +29,6 @@ const empty: EditorHandover = {
   mealIsRecipe: false,
   lastMealAdded: null,
   diaryScrollY: null,
-  foodsScrollY: null,
-  foodsActiveTab: null,
 };
 
 export const editorState = writable(empty);

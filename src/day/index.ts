@@ -1,8 +1,9 @@
 export { currentDate, currentEntry, diaryLoadError, diaryLoadErrorMsg } from './state';
-export { changeDay } from './change-day';
+export { changeDay, readAhead } from './change-day';
 export { loadEntry, nextDay, prevDay, resetDiaryState } from './load';
 export {
   addDiaryItem,
+  addDiaryItems,
   addQuickCalories,
   clearMealItems,
   copyMealItems,

@@ -1,10 +1,9 @@
 import { expect, test } from 'vitest';
-import { favouritesFirst, inOrder, likeliest, type ListOrder } from './catalogue-order';
+import { favouritesFirst, inOrder, type ListOrder } from './catalogue-order';
 
-const today = '2026-03-10';
 const foods = [
   { name: 'Soup', usage_count: 2, last_used_at: '2026-03-09' },
-  { name: 'äpple', usage_count: 5, last_used_at: today },
+  { name: 'äpple', usage_count: 5, last_used_at: '2026-03-10' },
   { name: 'Zander' },
   { name: 'Oats', usage_count: 40, last_used_at: '2026-03-08', favorite: 1 },
   { name: 'Bread', usage_count: 2, last_used_at: null },
@@ -22,8 +21,4 @@ test.each<[ListOrder, string]>([
 
 test('favourites lead and keep their order', () => {
   expect(names(favouritesFirst(inOrder(foods, 'alpha')))).toBe('OäBCSZ');
-});
-
-test('what is eaten often is near for some days, and what was eaten once soon is not', () => {
-  expect(names(likeliest(foods, today))).toBe('OäSC');
 });

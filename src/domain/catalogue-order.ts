@@ -1,4 +1,3 @@
-import { noonOf } from './dates';
 import type { DateKey } from './records';
 
 /** What of a food, a meal or a recipe says where it stands in its list. */
@@ -31,19 +30,3 @@ export const favouritesFirst = <Item extends Listed>(items: readonly Item[]): It
   ...items.filter(({ favorite }) => favorite),
   ...items.filter(({ favorite }) => !favorite),
 ];
-
-const DAY = 86_400_000;
-const daysBetween = (from: DateKey, to: DateKey) =>
-  Math.round((noonOf(to).getTime() - noonOf(from).getTime()) / DAY);
-
-/** What was eaten lately and often, the likeliest to be eaten again first. */
-export function likeliest<Item extends Listed>(items: readonly Item[], today: DateKey): Item[] {
-  return items
-    .flatMap((item) => {
-      if (!item.last_used_at) return [];
-      const ago = Math.max(0, daysBetween(item.last_used_at.slice(0, 10), today));
-      return [{ item, chance: Math.max(1, uses(item)) / (1 + ago) }];
-    })
-    .sort((a, b) => b.chance - a.chance)
-    .map(({ item }) => item);
-}

@@ -1,13 +1,15 @@
 import { navigateTo } from '@/app/navigation';
-import { readScroll } from '@/components/ui/scroll';
+import type { Finder } from '@/components/ui/catalogue/finder.svelte';
+import { FOODS, isOwn, RECIPES, type Found } from '@/components/ui/catalogue/tabs';
 import { handOver } from '@/day';
 import type { MealDraft } from '@/domain/records';
-import type { Finder } from './finder.svelte';
-import { FOODS, isOwn, RECIPES, TABS, type Found } from './tabs';
+import { keepPlace } from './place';
+import type { Slot } from './slot';
 
-/** Opens the editor of the list that is shown, and remembers the place in it. */
-function open({ tab, slot }: Finder, record: Found | null) {
-  handOver({ foodsScrollY: readScroll(), foodsActiveTab: TABS.indexOf(tab) });
+/** Opens the editor of the list that is shown. In it a new food is for the meal that waits. */
+export function edit(finder: Finder, record: Found | null, slot: Slot | null) {
+  const { tab } = finder;
+  keepPlace(finder);
   // By its address an own record is found again after a reload.
   const address = record && isOwn(record) ? `/${record.id}` : '';
   const prefill = record && { ...record };
@@ -20,8 +22,10 @@ function open({ tab, slot }: Finder, record: Found | null) {
   }
 }
 
-export const edit = (finder: Finder, item: Found) => open(finder, item);
-
 /** A new one, named as it was searched in vain. */
-export const create = (finder: Finder, name = '') =>
-  open(finder, name ? { name, nutrition: {}, ...(finder.tab !== FOODS && { items: [] }) } : null);
+export const create = (finder: Finder, name: string, slot: Slot | null) =>
+  edit(
+    finder,
+    name ? { name, nutrition: {}, ...(finder.tab !== FOODS && { items: [] }) } : null,
+    slot,
+  );

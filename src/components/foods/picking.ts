@@ -1,20 +1,20 @@
 import { get } from 'svelte/store';
+import type { Finder } from '@/components/ui/catalogue/finder.svelte';
+import type { FoodAmount } from '@/components/ui/catalogue/food-amount.svelte';
+import { make } from '@/components/ui/catalogue/make';
+import { isOwn, TABS, type Found } from '@/components/ui/catalogue/tabs';
 import { ZvApi } from '@/data/api';
-import { addDiaryItem, currentDate } from '@/day';
+import { addDiaryItems, currentDate } from '@/day';
 import { positiveOr } from '@/domain/arithmetic';
 import type { Loggable } from '@/domain/entry';
-import type { ServerId } from '@/domain/ids';
 import { missingItemNames } from '@/domain/missing-items';
 import type { DiaryItem } from '@/domain/records';
 import { translate } from '@/i18n';
-import { nowIso } from '@/platform/clock';
-import type { AmountDraft } from './draft.svelte';
-import type { Finder, Slot } from './finder.svelte';
-import { isOwn, TABS, type Found, type Kept } from './tabs';
+import type { Slot } from './slot';
 
 /*
- * The ways into the diary. Each answers what the person is to be told, or throws while there is
- * something left to try again; what was logged by then is told to `onlogged` and not logged twice.
+ * The ways into the diary. Each is one edit of its day: all of it is logged, or nothing is and it
+ * throws. It answers what the person is to be told.
  */
 
 export interface Notice {
@@ -22,72 +22,40 @@ export interface Notice {
   type: 'success' | 'error' | 'info';
   duration: number;
 }
-type Logged = (food: Found) => void;
 
 const success = (text: string): Notice => ({ text, type: 'success', duration: 2500 });
-const copied = () => success('Saved to your catalog');
-const added = () => success(translate('foods.toast.added_to_diary'));
+export const added = () => success(translate('foods.toast.added_to_diary'));
 const addedSeveral = (count: number, one: string) =>
   success(`Added ${count} ${one}${count > 1 ? 's' : ''} to diary`);
+const copied = (isCopy: boolean) => (isCopy ? [success('Saved to your catalog')] : []);
 
-/** Records that were made on the way: a second try takes the same. */
-const made = new WeakMap<Found, Kept>();
-
-/** What is from elsewhere, or from somebody else, becomes a record of the person's own. */
-async function make({ tab, isMixed }: Finder, found: Found, as = found): Promise<Kept | undefined> {
-  let record = made.get(found);
-  if (record) return record;
-  if (found.id === undefined) record = await ZvApi.createFood({ ...as, created_at: nowIso() });
-  else if (found._shared_by && !isMixed) record = await tab.copy(found.id as ServerId);
-  if (record) made.set(found, record);
-  return record;
-}
-
-/** With the amount that was chosen, whatever amount the catalogue has. */
-async function log(finder: Finder, { food, entry }: AmountDraft, { meal, date }: Slot) {
-  const record = await make(finder, food, entry);
-  const { id, server_id, imgUrl } = record ?? food;
-  await addDiaryItem({ ...entry, id, server_id, imgUrl: imgUrl || food.imgUrl }, meal, date);
-  return record && food._shared_by ? [copied()] : [];
-}
-
-export const logFood = async (
-  finder: Finder,
-  draft: AmountDraft,
-  slot: Slot,
-): Promise<Notice[]> => [...(await log(finder, draft, slot)), added()];
-
+/** With the amounts that were chosen, whatever amounts the catalogue has. */
 export async function logFoods(
   finder: Finder,
-  drafts: readonly AmountDraft[],
-  slot: Slot,
-  onlogged: Logged,
+  amounts: readonly FoodAmount[],
+  { meal, date }: Slot,
+  done = addedSeveral(amounts.length, 'item'),
 ): Promise<Notice[]> {
-  let notices: Notice[] = [];
-  for (const draft of drafts) {
-    notices = await log(finder, draft, slot);
-    onlogged(draft.food);
+  const entries: Loggable[] = [];
+  let hasCopy = false;
+  for (const { food, entry } of amounts) {
+    const record = await make(finder, food, entry);
+    const { id, server_id, imgUrl } = record ?? food;
+    entries.push({ ...entry, id, server_id, imgUrl: imgUrl || food.imgUrl });
+    hasCopy ||= !!record && !!food._shared_by;
   }
-  return [...notices, addedSeveral(drafts.length, 'item')];
+  await addDiaryItems(entries, meal, date);
+  return [...copied(hasCopy), done];
 }
 
-/** Each for itself: one that fails keeps no other out. Answers the names of those that did. */
-async function logEach(entries: readonly Loggable[], { meal, date }: Slot): Promise<string[]> {
-  const failed: string[] = [];
-  for (const entry of entries)
-    try {
-      await addDiaryItem({ ...entry, quantity: positiveOr(1, entry.quantity) }, meal, date);
-    } catch (error) {
-      console.warn('[foods] ingredient failed to log:', entry.name, (error as Error).message);
-      failed.push(entry.name ?? '');
-    }
-  if (failed.length === entries.length) throw new Error(translate('foods.toast.meal_none_added'));
-  return failed;
-}
-function partlyAdded(failed: readonly string[]): Notice {
-  const names = failed.filter(Boolean).join(', ');
-  const text = translate('foods.toast.meal_partly_added', { names });
-  return { text, type: 'error', duration: 4000 };
+async function logEntries(entries: readonly Loggable[], { meal, date }: Slot) {
+  const counted = entries.map((entry) => ({ ...entry, quantity: positiveOr(1, entry.quantity) }));
+  try {
+    await addDiaryItems(counted, meal, date);
+  } catch (error) {
+    console.warn('[foods] meal failed to log:', (error as Error).message);
+    throw new Error(translate('foods.toast.meal_none_added'), { cause: error });
+  }
 }
 
 /** A saved meal becomes one entry per ingredient. */
@@ -95,31 +63,23 @@ const entriesOf = (meal: Found): readonly Loggable[] => (meal.items?.length ? me
 
 export async function logMeal(finder: Finder, found: Found, slot: Slot): Promise<Notice[]> {
   const { library } = finder;
+  const date = slot.date ?? get(currentDate);
   const copy = await make(finder, found);
   const meal: Found = copy ?? found;
-  if (isOwn(meal)) ZvApi.markMealUsed(meal.id!, slot.date ?? get(currentDate)).catch(() => {});
-  const failed = await logEach(entriesOf(meal), slot);
-  if (failed.length) return [partlyAdded(failed)];
+  await logEntries(entriesOf(meal), { ...slot, date });
+  if (isOwn(meal)) ZvApi.markMealUsed(meal.id!, date).catch(() => {});
   // Somebody else's meal is made of somebody else's foods.
-  const isKnown = !library.hasFailed && !found._shared_by;
+  const isKnown = !library.hasFailed && !library.isLoading && !found._shared_by;
   const known = isKnown ? TABS.map((tab) => library.own(tab).items) : [];
   const names = missingItemNames(meal.items, known).join(', ');
-  if (!names) return copy ? [copied(), added()] : [added()];
+  if (!names) return [...copied(!!copy), added()];
   const text = translate('foods.toast.meal_stale_ingredients', { names });
   return [{ text, type: 'info', duration: 6000 }];
 }
 
-export async function logMeals(
-  meals: readonly Found[],
-  slot: Slot,
-  onlogged: Logged,
-): Promise<Notice[]> {
-  const failed: string[] = [];
-  for (const meal of meals) {
-    failed.push(...(await logEach(entriesOf(meal), slot)));
-    onlogged(meal);
-  }
-  return [failed.length ? partlyAdded(failed) : addedSeveral(meals.length, 'meal')];
+export async function logMeals(meals: readonly Found[], slot: Slot): Promise<Notice[]> {
+  await logEntries(meals.flatMap(entriesOf), slot);
+  return [addedSeveral(meals.length, 'meal')];
 }
 
 /** What was eaten at a meal of another day. */
@@ -128,6 +88,6 @@ export async function logAgain(
   entries: readonly DiaryItem[],
   slot: Slot,
 ): Promise<Notice[]> {
-  const failed = await logEach(entries, slot);
-  return [failed.length ? partlyAdded(failed) : success(`Added ${name}`)];
+  await logEntries(entries, slot);
+  return [success(`Added ${name}`)];
 }

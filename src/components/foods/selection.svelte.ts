@@ -1,16 +1,21 @@
 import { SvelteSet } from 'svelte/reactivity';
+import type { Finder } from '@/components/ui/catalogue/finder.svelte';
+import { isOwn, type Found } from '@/components/ui/catalogue/tabs';
 import type { RowId } from '@/domain/ids';
-import { removeItems } from './catalogue';
-import type { Finder } from './finder.svelte';
-import { isOwn, type Found } from './tabs';
+import { askToDelete, removeItems } from './own-records';
 
 /** Records of the person's own that are to be deleted together. */
 export class Selection {
   readonly ids = new SvelteSet<RowId>();
-  isOn = $state(false);
   isDeleting = $state(false);
 
   constructor(readonly finder: Finder) {}
+
+  /** Another list ends it. */
+  isOn = $derived.by(() => {
+    void this.finder.listed;
+    return false;
+  });
 
   readonly #all = $derived.by(() =>
     this.isOn ? this.finder.everything().flatMap((item) => (isOwn(item) ? item.id! : [])) : [],
@@ -18,12 +23,12 @@ export class Selection {
   readonly isWhole = $derived(this.#all.every((id) => this.ids.has(id)));
 
   start({ id }: Found) {
-    this.isOn = true;
+    this.ids.clear();
     this.ids.add(id!);
+    this.isOn = true;
   }
   readonly end = () => {
     this.isOn = false;
-    this.ids.clear();
   };
   /** Without any left it is over. */
   toggle({ id }: Found) {
@@ -34,8 +39,11 @@ export class Selection {
   readonly takeNone = () => this.ids.clear();
 
   readonly remove = async () => {
+    const ids = [...this.ids];
+    if (!(await askToDelete(ids))) return;
     this.isDeleting = true;
-    if (await removeItems(this.finder, [...this.ids])) this.end();
+    await removeItems(this.finder, ids);
     this.isDeleting = false;
+    this.end();
   };
 }

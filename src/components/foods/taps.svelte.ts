@@ -1,42 +1,29 @@
 import { createContext, onDestroy } from 'svelte';
+import { get } from 'svelte/store';
 import { navigateBack } from '@/app/navigation';
 import { showError, showToast } from '@/app/notices';
 import { settings } from '@/app/settings';
-import type { Action } from '@/components/ui/ActionSheet.svelte';
-import { findScrollContainer } from '@/components/ui/scroll';
-import { handOver } from '@/day';
-import type { DiaryItem, MealDraft } from '@/domain/records';
-import { translate } from '@/i18n';
-import { clone, copyShared, keepFound, removeItem } from './catalogue';
-import { AmountDraft } from './draft.svelte';
-import { edit } from './editing';
-import type { Finder, Slot } from './finder.svelte';
-import { logAgain, logFood, logFoods, logMeal, logMeals, type Notice } from './picking';
+import type { Finder, Hit } from '@/components/ui/catalogue/finder.svelte';
+import { FoodAmount } from '@/components/ui/catalogue/food-amount.svelte';
+import { isOwn, MEALS } from '@/components/ui/catalogue/tabs';
+import type { Check, HitTaps } from '@/components/ui/catalogue/taps';
+import { Sheets } from '@/components/ui/sheets.svelte';
+import { currentDate, handOver, readAhead } from '@/day';
+import type { DiaryItem } from '@/domain/records';
+import { create, edit } from './editing';
+import { added, logAgain, logFoods, logMeal, logMeals, type Notice } from './picking';
 import { Selection } from './selection.svelte';
-import { FOODS, isOwn, MEALS, type Found } from './tabs';
+import { SHEETS } from './sheets';
+import type { Slot } from './slot';
 
-/** What lies over the screen: one thing at a time. */
-export type Overlay =
-  | { kind: 'menu'; item: Found; actions: readonly ItemAction[] }
-  | { kind: 'amount'; draft: AmountDraft }
-  | { kind: 'amounts'; drafts: readonly AmountDraft[] };
-
-interface ItemAction extends Action {
-  fits: boolean;
-  run: () => unknown;
-}
-
-/** Another list is read from its beginning. */
-const fromTop = () => findScrollContainer()?.scrollTo({ top: 0, behavior: 'instant' });
-
-/** All that a tap does: rows, menus and sheets call it here. */
-export class Taps {
-  overlay = $state.raw<Overlay | null>(null);
-  /** For the diary, in the order in which they were picked. */
-  picked = $state.raw<readonly Found[]>([]);
+/** What a tap does on the foods screen: rows and sheets call it here. */
+export class FoodsTaps implements HitTaps {
+  readonly sheets = new Sheets(SHEETS);
+  readonly selection: Selection;
+  /** null while the catalogue is only looked through. */
+  slot = $state.raw<Slot | null>(null);
   /** Something is on its way into the diary. */
   isLogging = $state(false);
-  readonly selection: Selection;
   #isGone = false;
 
   constructor(readonly finder: Finder) {
@@ -44,137 +31,76 @@ export class Taps {
     onDestroy(() => (this.#isGone = true));
   }
 
-  readonly close = () => {
-    this.overlay = null;
-  };
+  /** For the diary, in the order in which they were picked; another tab or meal begins anew. */
+  picked = $derived.by<readonly Hit[]>(() => {
+    void [this.finder.tab, this.slot];
+    return [];
+  });
 
-  /** The diary asks for something, or no longer does. */
-  pickFor(slot: Slot | null) {
-    this.finder.slot = slot;
-    this.picked = [];
-  }
-  search(text: string) {
-    this.finder.text = text;
-    fromTop();
-  }
-  openTab(place: number) {
-    this.picked = [];
-    this.#change(() => this.finder.open(place));
-  }
-  chooseSource(key: string) {
-    this.#change(() => this.finder.choose(key));
-  }
-  toggleSource(key: string) {
-    this.#change(() => this.finder.toggle(key));
-  }
-  #change(list: () => void) {
-    this.selection.end();
-    list();
-    fromTop();
-  }
-
-  /** A row was tapped. */
-  choose(item: Found) {
-    const { finder, selection } = this;
+  readonly choose = (hit: Hit) => {
+    const { finder, selection, slot } = this;
+    const { item } = hit;
     if (selection.isOn) return isOwn(item) && selection.toggle(item);
-    if (!finder.slot) return edit(finder, item);
+    if (!slot) return edit(finder, item, slot);
     if (finder.tab === MEALS) return this.#log((slot) => logMeal(finder, item, slot));
-    const draft = new AmountDraft(item);
-    if (!settings.diaryPromptQuantity.get()) return this.add(draft);
-    this.overlay = { kind: 'amount', draft };
-  }
-
-  openMenu(item: Found) {
-    if (this.selection.isOn) return;
-    this.overlay = {
-      kind: 'menu',
-      item,
-      actions: this.#actionsOf(item).filter(({ fits }) => fits),
-    };
-  }
-  #actionsOf(item: Found): ItemAction[] {
-    const { finder } = this;
-    const own = isOwn(item);
-    return [
-      {
-        label: 'Save to My Catalog',
-        icon: 'bookmark_add',
-        fits: !!item._shared_by,
-        run: () => copyShared(finder, item),
-      },
-      {
-        label: translate('foods.detail.edit'),
-        icon: 'edit',
-        fits: own,
-        run: () => edit(finder, item),
-      },
-      {
-        label: 'Clone',
-        icon: 'content_copy',
-        fits: own && finder.tab !== FOODS,
-        run: () => clone(finder, item as MealDraft),
-      },
-      {
-        label: 'Select Multiple',
-        icon: 'checklist',
-        fits: own && !finder.slot,
-        run: () => this.selection.start(item),
-      },
-      {
-        label: translate('common.delete'),
-        icon: 'delete',
-        danger: true,
-        fits: own,
-        run: () => removeItem(finder, item),
-      },
-      {
-        label: 'Save to My Foods',
-        icon: 'bookmark_add',
-        fits: item.id === undefined,
-        run: () => keepFound(finder, item),
-      },
-    ];
-  }
-
-  /** Puts it to the others that are picked, or takes it away again. */
-  pick(item: Found) {
-    const others = this.picked.filter((one) => one !== item);
-    this.picked = others.length < this.picked.length ? others : [...others, item];
-  }
-  readonly #unpick = (item: Found) => {
-    this.picked = this.picked.filter((one) => one !== item);
-    if (this.overlay?.kind !== 'amounts') return;
-    const drafts = this.overlay.drafts.filter(({ food }) => food !== item);
-    this.overlay = { kind: 'amounts', drafts };
+    const amount = new FoodAmount(item);
+    if (!settings.diaryPromptQuantity.get()) return this.add(amount);
+    this.#expectLog(slot);
+    this.sheets.open('amount', amount);
   };
 
-  add(draft: AmountDraft) {
-    return this.#log((slot) => logFood(this.finder, draft, slot));
+  readonly openMenu = (hit: Hit) => {
+    if (!this.selection.isOn) this.sheets.open('menu', hit);
+  };
+
+  readonly checkOf = (hit: Hit): Check | null => {
+    const { selection, picked } = this;
+    if (selection.isOn) {
+      const toggle = isOwn(hit.item) ? () => selection.toggle(hit.item) : undefined;
+      return { isOn: selection.ids.has(hit.item.id!), toggle };
+    }
+    if (!this.slot) return null;
+    const others = picked.filter(({ key }) => key !== hit.key);
+    const isOn = others.length < picked.length;
+    return { isOn, toggle: () => (this.picked = isOn ? others : [...others, hit]) };
+  };
+
+  readonly create = (name = '') => create(this.finder, name, this.slot);
+
+  add(amount: FoodAmount) {
+    return this.#log((slot) => logFoods(this.finder, [amount], slot, added()));
   }
   addPicked() {
-    const { finder, picked } = this;
-    if (finder.tab === MEALS) return this.#log((slot) => logMeals(picked, slot, this.#unpick));
-    const drafts = picked.map((item) => new AmountDraft(item));
-    if (!settings.diaryPromptQuantity.get()) return this.addAll(drafts);
-    this.overlay = { kind: 'amounts', drafts };
+    const { finder, slot } = this;
+    const items = this.picked.map(({ item }) => item);
+    if (finder.tab === MEALS) return this.#log((slot) => logMeals(items, slot));
+    const amounts = items.map((item) => new FoodAmount(item));
+    if (!settings.diaryPromptQuantity.get()) return this.addAll(amounts);
+    if (slot) this.#expectLog(slot);
+    this.sheets.open('amounts', amounts);
   }
-  addAll(drafts: readonly AmountDraft[]) {
-    return this.#log((slot) => logFoods(this.finder, drafts, slot, this.#unpick));
+  addAll(amounts: readonly FoodAmount[]) {
+    return this.#log((slot) => logFoods(this.finder, amounts, slot));
   }
   addAgain(name: string, entries: readonly DiaryItem[]) {
     return this.#log((slot) => logAgain(name, entries, slot));
   }
 
+  /** The day is read while the amount is typed. */
+  #expectLog({ date }: Slot) {
+    readAhead(date ?? get(currentDate));
+  }
+
   /** Turns what comes of it into words, and leads back to the diary unless something is left to do. */
   async #log(work: (slot: Slot) => Promise<Notice[]>) {
-    const { slot } = this.finder;
+    const { slot } = this;
     if (!slot || this.isLogging) return;
     this.isLogging = true;
     try {
       for (const { text, duration, type } of await work(slot)) showToast(text, duration, type);
       // Whoever has left meanwhile is not to be led anywhere.
       if (this.#isGone) return;
-      this.close();
+      this.sheets.close();
       handOver({ lastMealAdded: slot.meal });
       void navigateBack();
     } catch (error) {
@@ -185,4 +111,4 @@ export class Taps {
   }
 }
 
-export const [getTaps, setTaps] = createContext<Taps>();
+export const [getTaps, setTaps] = createContext<FoodsTaps>();

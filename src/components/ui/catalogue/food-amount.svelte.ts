@@ -4,8 +4,8 @@ import { Nutrition } from '@/domain/nutrition';
 import { formatQuantity } from '@/domain/units';
 import type { Found } from './tabs';
 
-/** How much of a food is to be logged, as it is typed. */
-export class AmountDraft {
+/** How much of a food is wanted, as it is typed. */
+export class FoodAmount {
   portion = $state('');
   unit = $state('');
   quantity = $state('1');

@@ -24,6 +24,7 @@ interface Here extends Place {
   /** Fetches them when they are first wanted. */
   load?: (library: Library) => unknown;
   search?: undefined;
+  keyOf?: undefined;
 }
 /** It is asked once the person stops typing. */
 export interface Elsewhere extends Place {

@@ -1,31 +1,19 @@
 import { createContext, untrack } from 'svelte';
 import { fromStore } from 'svelte/store';
-import type { Route } from '@/app/navigation';
 import { settings } from '@/app/settings';
 import { offlineState } from '@/data/offline';
 import { catName } from '@/domain/categories';
-import { isDateKey } from '@/domain/dates';
-import type { DateKey } from '@/domain/records';
 import { Library } from './library.svelte';
 import { Results } from './results.svelte';
 import { SOURCES, type Source } from './sources';
-import { FOODS, TABS, type Found, type Tab } from './tabs';
+import { FOODS, isOwn, TABS, type Found, type Tab } from './tabs';
 
-/** The meal that the diary wants something for. */
-export interface Slot {
-  meal: number;
-  date: DateKey | null;
-}
-export function slotOf({ query }: Route): Slot | null {
-  if (query.get('pick') !== '1') return null;
-  const date = query.get('date');
-  return { meal: Number(query.get('meal')) || 0, date: isDateKey(date) ? date : null };
-}
-
-/** One line of the list. */
+/** One line of the list: the same object for as long as its record is. */
 export interface Hit {
   source: Source;
   item: Found;
+  /** Tells it apart on its tab, also after the list was read anew. */
+  key: string;
 }
 
 /** What one source adds to the list. */
@@ -38,28 +26,38 @@ interface Part {
   total: number;
 }
 
+/** All that leads back to the same list. */
+export interface Whereabouts {
+  tab: number;
+  text: string;
+  sources: readonly string[];
+  category: string;
+  /** How many lines were drawn. */
+  lines: number;
+}
+
 /** The key that stands for every source. */
 export const ALL = 'all';
 const LOCAL = 'local';
 
+/** Rows are drawn in parts of so many: it fills any number of columns up to six. */
+export const PART = 60;
 /** A screenful shows at every letter, the rest when the typing stops, and more as its end comes near. */
 const AT_ONCE = 20;
-const DRAWN = 100;
+const DRAWN = 2 * PART;
 const RESTED = 150;
-const LIKELIEST = 5;
 const ASKED_AFTER = 400;
 const PAGE = { alone: 50, among: 20 };
 
-/** What the screen shows: which list, what is typed, which sources, and all that follows from it. */
+/** What a search shows: which list, what is typed, which sources, and all that follows from it. */
 export class Finder {
   readonly library = new Library();
   readonly #results: readonly Results[];
   readonly #categories = fromStore(settings.foodCategories);
   readonly #showsCategories = fromStore(settings.foodsShowCategories);
   readonly #connection = fromStore(offlineState);
+  readonly #hits: Record<string, WeakMap<Found, Hit>> = {};
 
-  /** null while the catalogue is only looked through. */
-  slot = $state.raw<Slot | null>(null);
   text = $state('');
   #place = $state(0);
   #chosen = $state.raw<readonly string[]>([settings.foodsDefaultSource.get()]);
@@ -127,27 +125,24 @@ export class Finder {
     this.categories.some((one) => catName(one) === this.#category) ? this.#category : '',
   );
 
-  /** How many lines are drawn; every other list begins anew. */
+  /** Changes with the tab and its sources: what was picked or selected belongs to them. */
+  readonly listed = $derived(`${this.#place} ${this.shown.map(({ key }) => key).join(' ')}`);
+  /** Changes with whatever makes it another list, which is read from its beginning. */
+  readonly sought = $derived(`${this.listed} ${this.category} ${this.text}`);
+  /** How many lines are drawn. */
   #limit = $derived.by(() => {
-    void [this.tab, this.text, this.shown, this.category];
+    void this.sought;
     return AT_ONCE;
   });
   readonly parts = $derived(this.shown.map((source) => this.#partOf(source)));
-  /** What stands before all else while a meal waits: eaten lately and often. */
-  readonly likely = $derived.by(() => {
-    const isOwn = this.chosen[0] === LOCAL && !this.isMixed;
-    if (!this.slot || !isOwn || this.category) return [];
-    return this.library.own(this.tab).likeliest(this.text, LIKELIEST).items;
-  });
   readonly hits = $derived(
     this.parts
-      .flatMap(({ source, items }) => items.map((item): Hit => ({ source, item })))
-      .filter(({ item }) => !this.likely.includes(item))
+      .flatMap(({ source, items }) => items.map((item) => this.#hitOf(source, item)))
       .slice(0, this.#limit),
   );
 
   readonly count = $derived(this.parts.reduce((sum, { count }) => sum + count, 0));
-  readonly #hidden = $derived(this.count - this.hits.length - this.likely.length);
+  readonly #hidden = $derived(this.count - this.hits.length);
   readonly hasMore = $derived(this.#hidden > 0 || this.#asked.some(({ hasMore }) => hasMore));
   /** A source elsewhere has yet to answer. */
   readonly isSearching = $derived(
@@ -176,8 +171,29 @@ export class Finder {
     return { source, items: items.slice(0, Math.min(count, limit)), count, total: count };
   }
 
-  open(place: number) {
-    this.#place = place;
+  #hitOf(source: Source, item: Found): Hit {
+    const known = (this.#hits[source.key] ??= new WeakMap());
+    const id = item.id ?? source.keyOf?.(item);
+    const hit = known.get(item) ?? { source, item, key: `${isOwn(item) ? '' : source.key} ${id}` };
+    known.set(item, hit);
+    return hit;
+  }
+
+  /** What is to be found again by whoever comes back. */
+  get whereabouts(): Whereabouts {
+    const { text, chosen: sources, category } = this;
+    return { tab: this.#place, text, sources, category, lines: this.#limit };
+  }
+  resume({ tab, text, sources, category, lines }: Whereabouts) {
+    this.#place = tab;
+    this.text = text;
+    this.#chosen = sources;
+    this.#category = category;
+    this.#limit = lines;
+  }
+
+  open(tab: Tab) {
+    this.#place = TABS.indexOf(tab);
     this.#category = '';
     // Among several sources nothing shows before something is typed; meals are few and to be seen.
     this.#chosen = this.isMixed && this.tab !== FOODS ? [LOCAL] : this.chosen;

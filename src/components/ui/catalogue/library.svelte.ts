@@ -1,11 +1,10 @@
 import { showError } from '@/app/notices';
 import { ZvApi } from '@/data/api';
-import { favouritesFirst, inOrder, likeliest } from '@/domain/catalogue-order';
+import { accountGeneration } from '@/app/session';
+import { favouritesFirst, inOrder } from '@/domain/catalogue-order';
 import { searchOf, type Search } from '@/domain/catalogue-search';
-import { localDateStr } from '@/domain/dates';
 import type { RowId } from '@/domain/ids';
 import type { SharingStatus } from '@/domain/records';
-import { now } from '@/platform/clock';
 import { TABS, type Found, type Kept, type Tab } from './tabs';
 
 /** One list, made ready for drawing and for every letter that is typed. */
@@ -13,19 +12,11 @@ export interface List {
   /** As it stands while nothing is searched. */
   items: readonly Found[];
   search: Search<Found>;
-  /** What was eaten lately and often; nothing where the list's own order says that. */
-  likeliest: Search<Found>;
 }
 
 function listOf(records: readonly Found[], { order }: Tab): List {
-  const chosen = order.get();
-  const sorted = inOrder(records, chosen);
-  const likely = chosen === 'alpha' ? likeliest(sorted, localDateStr(now())) : [];
-  return {
-    items: favouritesFirst(sorted),
-    search: searchOf(sorted),
-    likeliest: searchOf(likely),
-  };
+  const sorted = inOrder(records, order.get());
+  return { items: favouritesFirst(sorted), search: searchOf(sorted) };
 }
 const listsOf = (recordsOf: (tab: Tab, place: number) => readonly Found[]) =>
   new Map(TABS.map((tab, place) => [tab, listOf(recordsOf(tab, place), tab)]));
@@ -38,17 +29,26 @@ function sharedOf(group: readonly Kept[], own: readonly Found[]): Found[] {
   return group.flatMap((record) => (record._shared_by ? record : (known.get(record.id) ?? [])));
 }
 
+/** What was shown last stands until it has been read anew, but for nobody else. */
+interface Known {
+  account: number;
+  own: ReturnType<typeof listsOf>;
+  sharing: SharingStatus;
+}
+let last: Known | undefined;
+const known = () => (last?.account === accountGeneration() ? last : undefined);
+
 /** The person's own foods, meals and recipes, and what others share. */
 export class Library {
   #running = $state(0);
   readonly isLoading = $derived(this.#running > 0);
   hasFailed = $state(false);
-  #own = $state.raw(listsOf(() => []));
+  #own = $state.raw(known()?.own ?? listsOf(() => []));
   #group = $state.raw<readonly Kept[][]>([]);
   readonly #shared = $derived(
     listsOf((tab, place) => sharedOf(this.#group[place] ?? [], this.own(tab).items)),
   );
-  #sharing = $state.raw<SharingStatus>({});
+  #sharing = $state.raw<SharingStatus>(known()?.sharing ?? {});
   #loads = 0;
   #groupAsked = false;
 
@@ -57,13 +57,19 @@ export class Library {
   countShared = ({ shares }: Tab) =>
     this.#sharing.sharing_enabled === true ? (this.#sharing[shares] ?? 0) : 0;
 
+  #keep({ own = this.#own, sharing = this.#sharing }: Partial<Known>) {
+    this.#own = own;
+    this.#sharing = sharing;
+    last = { account: accountGeneration(), own, sharing };
+  }
+
   async load(): Promise<void> {
     const turn = ++this.#loads;
     this.#running += 1;
     this.hasFailed = false;
     try {
       const records = await Promise.all(TABS.map((tab) => tab.own()));
-      if (turn === this.#loads) this.#own = listsOf((_, place) => records[place]!);
+      if (turn === this.#loads) this.#keep({ own: listsOf((_, place) => records[place]!) });
     } catch (error) {
       console.warn('[foods] load error:', (error as Error).message);
       if (turn === this.#loads) this.hasFailed = true;
@@ -74,14 +80,14 @@ export class Library {
   /** What is being deleted is gone at once; the load that follows tells whether it really is. */
   hide(from: Tab, ids: readonly RowId[]) {
     this.#loads += 1;
-    this.#own = listsOf((tab) =>
-      this.own(tab).items.filter(({ id }) => tab !== from || !ids.includes(id!)),
-    );
+    const left = (tab: Tab) =>
+      this.own(tab).items.filter(({ id }) => tab !== from || !ids.includes(id!));
+    this.#keep({ own: listsOf(left) });
   }
 
   async readSharing(): Promise<void> {
     try {
-      this.#sharing = await ZvApi.getSharingStatus();
+      this.#keep({ sharing: await ZvApi.getSharingStatus() });
     } catch {
       // What was known of it still holds.
     }

@@ -1,11 +1,11 @@
 import { confirmDialog, showError, showSuccess } from '@/app/notices';
+import type { Finder } from '@/components/ui/catalogue/finder.svelte';
+import type { Found } from '@/components/ui/catalogue/tabs';
 import { ZvApi } from '@/data/api';
 import type { RowId, ServerId } from '@/domain/ids';
 import type { MealDraft } from '@/domain/records';
 import { translate } from '@/i18n';
 import { nowIso } from '@/platform/clock';
-import type { Finder } from './finder.svelte';
-import type { Found } from './tabs';
 
 /* What changes the person's own catalogue, from the menu of a row and from a selection. */
 
@@ -43,8 +43,17 @@ export function clone(finder: Finder, meal: MealDraft) {
   return take(finder, create, translate('foods.toast.cloned'));
 }
 
-const askToDelete = (title: string, message: string) =>
-  confirmDialog({ title, message, confirmText: translate('common.delete'), dangerous: true });
+const several = (count: number) => `${count} item${count === 1 ? '' : 's'}`;
+
+/** Answers whether the person agreed. */
+export const askToDelete = (ids: readonly RowId[]) =>
+  confirmDialog({
+    title: `Delete ${several(ids.length)}?`,
+    message:
+      "Diary entries that reference these will keep their nutrition snapshot but lose the link to the source. This can't be undone.",
+    confirmText: translate('common.delete'),
+    dangerous: true,
+  });
 
 /** Answers what went wrong. */
 async function remove({ library, tab }: Finder, ids: readonly RowId[]): Promise<Error[]> {
@@ -62,22 +71,20 @@ async function remove({ library, tab }: Finder, ids: readonly RowId[]): Promise<
 }
 
 export async function removeItem(finder: Finder, { id }: Found) {
-  if (!(await askToDelete('Delete item?', 'This will permanently delete this item.'))) return;
+  const agreed = await confirmDialog({
+    title: 'Delete item?',
+    message: 'This will permanently delete this item.',
+    confirmText: translate('common.delete'),
+    dangerous: true,
+  });
+  if (!agreed) return;
   const [error] = await remove(finder, [id!]);
   if (error) showError(error.message);
   else showSuccess(translate('foods.toast.deleted'));
 }
 
-/** Answers whether the person agreed. */
-export async function removeItems(finder: Finder, ids: readonly RowId[]): Promise<boolean> {
-  const items = `${ids.length} item${ids.length === 1 ? '' : 's'}`;
-  const agreed = await askToDelete(
-    `Delete ${items}?`,
-    "Diary entries that reference these will keep their nutrition snapshot but lose the link to the source. This can't be undone.",
-  );
-  if (!agreed) return false;
+export async function removeItems(finder: Finder, ids: readonly RowId[]) {
   const { length: failed } = await remove(finder, ids);
   if (failed) showError(`Deleted ${ids.length - failed} of ${ids.length}; ${failed} failed`);
-  else showSuccess(`Deleted ${items}`);
-  return true;
+  else showSuccess(`Deleted ${several(ids.length)}`);
 }

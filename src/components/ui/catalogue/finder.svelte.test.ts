@@ -4,7 +4,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { offlineState } from '@/data/offline';
 import { Finder } from './finder.svelte';
 import { SOURCES, type Page, type Source } from './sources';
-import { FOODS, type Found } from './tabs';
+import { FOODS, MEALS, type Found } from './tabs';
 
 /** A source is one row of the table: this one knows 120 foods whose name holds the text. */
 const asked: { text: string; page: number; answer: (page?: Partial<Page>) => Promise<void> }[] = [];
@@ -66,7 +66,7 @@ test('a row of the table brings a source its chip, its search and its pages', as
   await asked[1]!.answer();
   expect(shown()).toHaveLength(100);
   expect(new Set(shown()).size).toBe(100);
-  finder.open(1);
+  finder.open(MEALS);
   expect(finder.chosen).toEqual(['local']);
 });
 

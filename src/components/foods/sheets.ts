@@ -1,0 +1,8 @@
+import type { SheetTable } from '@/components/ui/sheets.svelte';
+
+/** What may lie over the foods screen. */
+export const SHEETS = {
+  menu: () => import('./menu/MenuSheet.svelte'),
+  amount: () => import('./amount/AmountSheet.svelte'),
+  amounts: () => import('./amounts/AmountsSheet.svelte'),
+} satisfies SheetTable;

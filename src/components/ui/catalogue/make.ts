@@ -1,0 +1,25 @@
+import { ZvApi } from '@/data/api';
+import type { ServerId } from '@/domain/ids';
+import { nowIso } from '@/platform/clock';
+import type { Finder } from './finder.svelte';
+import type { Found, Kept } from './tabs';
+
+/** Records that were made on the way: a second try takes the same. */
+const made = new WeakMap<Found, Kept>();
+
+/**
+ * What is from elsewhere, or from somebody else, becomes a record of the person's own: `as` says how.
+ * Answers nothing where none is needed.
+ */
+export async function make(
+  { tab, isMixed }: Finder,
+  found: Found,
+  as = found,
+): Promise<Kept | undefined> {
+  let record = made.get(found);
+  if (record) return record;
+  if (found.id === undefined) record = await ZvApi.createFood({ ...as, created_at: nowIso() });
+  else if (found._shared_by && !isMixed) record = await tab.copy(found.id as ServerId);
+  if (record) made.set(found, record);
+  return record;
+}

@@ -1,0 +1,18 @@
+import type { Hit } from './finder.svelte';
+
+/** What the screen around a search does when something that was found is tapped. */
+export interface HitTaps {
+  choose: (hit: Hit) => unknown;
+  /** A touch held, a right click, or the button at the end of a row that has no check. */
+  openMenu?: (hit: Hit) => unknown;
+  /** Stands before a row where several may be chosen. */
+  checkOf?: (hit: Hit) => Check | null;
+  /** Makes what was searched in vain; the first one of an empty list has no name yet. */
+  create?: (name: string) => unknown;
+}
+
+export interface Check {
+  isOn: boolean;
+  /** Missing where this one can't be chosen. */
+  toggle?: () => void;
+}
