@@ -141,8 +141,9 @@ test('a new phone finds its server, and its person stays signed in', async ({ op
   await address.fill('http://127.0.0.1:9');
   await button(page, 'Next').click();
   await expect(page.getByText('Can’t reach 127.0.0.1:9.')).toBeVisible();
-  await address.fill(`${server.url}/`);
+  await address.fill(server.url.replace('http://', ''));
   await button(page, 'Next').click();
+  await expect(page.getByLabel('Username')).toBeFocused();
   await signIn(page, 'Ada', 'wrong');
   await expect(page.getByText('Wrong user name or password.')).toBeVisible();
   await signIn(page, 'Ada');

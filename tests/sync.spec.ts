@@ -43,6 +43,11 @@ test('lunch logged in a cellar and breakfast deleted on a laptop: both show the 
   const { items }: DiaryDay = await ann.get(`/diary/${today}`);
   expect(items).toMatchObject([{ name: 'Soup', food_server_id: foods[0]!.id }]);
 
+  const waiting = () =>
+    ['foods', 'diary', 'diary_tombstones', 'user_settings'].flatMap((table) =>
+      phone.query(`SELECT * FROM ${table} WHERE sync_status = 'pending'`),
+    );
+  await expect.poll(waiting).toEqual([]);
   const asked = (path: string) =>
     server.faults.requests.filter((one) => one.path.startsWith(`/api/sync/${path}`)).length;
   const [pulls, pushes] = [asked('pull'), asked('push')];

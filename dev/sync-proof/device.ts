@@ -2,6 +2,7 @@ import { runInBrowser, type Site } from './browser';
 import { runOn } from '../phone/globals';
 import { Phone } from '../phone/phone';
 import { openWindowOn } from '../phone/window';
+import { layLine, type Trouble } from './line';
 
 /** Runs as a process of its own: one device with a person at it, from its start until it is killed. */
 export interface Start {
@@ -12,7 +13,8 @@ export interface Start {
   /** Of a browser. */
   site?: Site;
 }
-const { folder, ahead, site }: Start = JSON.parse(process.argv[2]!);
+const { folder, site, ...start }: Start = JSON.parse(process.argv[2]!);
+let { ahead } = start;
 let passed = 0;
 
 const RealDate = Date;
@@ -27,12 +29,7 @@ const phone = new Phone(folder);
 if (site) await runInBrowser(phone, site);
 else runOn(phone);
 openWindowOn(phone);
-/** Without a network nothing gets out. */
-const { fetch } = globalThis;
-globalThis.fetch = async (...request) => {
-  if (!phone.surroundings.online) throw new TypeError('Failed to fetch');
-  return fetch(...request);
-};
+const trouble = layLine(phone);
 
 const [{ acts }, { view }, { open }] = await Promise.all([
   import('./person'),
@@ -46,6 +43,8 @@ const orders = {
   view,
   sync,
   connect: async (online: boolean) => phone.network.turn(online),
+  meet: async (more: Partial<Trouble>) => void Object.assign(trouble, more),
+  setClock: async (next: number) => void (ahead = next),
   /** Time passes for whatever looks at the clock. */
   wait: async (milliseconds: number) => void (passed += milliseconds),
 };

@@ -25,7 +25,8 @@ export class Device {
   private constructor(
     readonly name: string,
     readonly program: string,
-    readonly ahead: number,
+    /** Milliseconds by which its clock is ahead. */
+    private ahead: number,
     readonly site?: Site,
   ) {}
 
@@ -80,6 +81,16 @@ export class Device {
       if (error) asked?.reject(new Error(`${this.name}: ${error}`));
       else asked?.resolve(answer);
     });
+  }
+
+  get kind() {
+    return this.site ? 'browser' : 'phone';
+  }
+
+  /** From now on, also after a start. */
+  async setClock(ahead: number): Promise<void> {
+    this.ahead = ahead;
+    await this.do('setClock', ahead);
   }
 
   /** All at once: nobody is told, nothing is finished. What was asked last is never answered. */

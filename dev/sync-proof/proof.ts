@@ -2,7 +2,8 @@ import { serve } from '../server/testing/serve';
 import { Chance } from './chance';
 import { Device } from './devices';
 import { Ledger } from './ledger';
-import { mishaps } from './mishaps';
+import { NONE } from './line';
+import { mishapsOf } from './mishaps';
 import type { ActName } from './person';
 
 const DATES = ['2026-03-05', '2026-03-06'];
@@ -96,7 +97,7 @@ export async function prove({ program, seed, rounds }: Options): Promise<number>
       else if (kind < 75) await Promise.all([device, device, chance.one(devices)].map(act));
       else if (kind < 90) void sync(device);
       else {
-        const [name, happen] = chance.one(Object.entries(mishaps));
+        const [name, happen] = chance.one(mishapsOf(device));
         tell(device.name, name);
         await happen(faults, device, chance);
       }
@@ -107,7 +108,10 @@ export async function prove({ program, seed, rounds }: Options): Promise<number>
   async function getWell(): Promise<boolean> {
     tell('all is well again');
     faults.clear();
-    for (const device of devices) await device.do('connect', true);
+    for (const device of devices) {
+      await device.do('connect', true);
+      await device.do('meet', NONE);
+    }
     const sent = () => faults.requests.filter(({ method }) => method !== 'GET').length;
     for (let times = 0, before = -1; times < 300; times++) {
       const runs = [];

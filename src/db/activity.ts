@@ -6,7 +6,7 @@ import {
   activityFromRow,
   type ActivityRow,
 } from '@/domain/wire';
-import { deviceNowIso, serverNowIso } from './clock';
+import { serverNowIso } from './clock';
 import { read, transaction, type Reader, type Sql } from './connection';
 import { writer } from './rows';
 
@@ -50,7 +50,6 @@ export const dbGetActivityRange = (from: DateKey, to: DateKey): Promise<Activity
     ).map(activityFromRow),
   );
 export const dbGetActivity = (date: DateKey) => dbGetActivityRange(date, date);
-export const dbGetActivityEntry = (id: LocalId) => read((sql) => entryIn(sql, id));
 
 /** What a day's entries burnt, and the most that a wearable says of it. */
 export const dbActivityCalories = (date: DateKey): Promise<{ manual: number; wearable: number }> =>
@@ -68,7 +67,7 @@ export const dbActivityCalories = (date: DateKey): Promise<{ manual: number; wea
   });
 
 export const dbCreateActivity = (entry: ActivityDraft): Promise<ActivityEntry> =>
-  transaction((sql) => save(sql, entry, null, deviceNowIso()));
+  transaction((sql) => save(sql, entry, null, serverNowIso()));
 
 /** An entry stays on its day. null when there is no such entry. */
 export const dbUpdateActivity = (

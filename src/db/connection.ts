@@ -96,6 +96,16 @@ function inTurn<Result>(work: (connection: Connection) => Promise<Result>): Prom
   return run;
 }
 
+/**
+ * Makes the file anew out of what is still in it. Pages that fell free earlier keep what they held, and
+ * so does the log beside the file.
+ */
+export const compact = (): Promise<void> =>
+  inTurn(async (connection) => {
+    await connection.execute('VACUUM');
+    await connection.query('PRAGMA wal_checkpoint(TRUNCATE)');
+  });
+
 /** All that `work` writes is kept, or nothing; what it read is still true when it writes. */
 export const transaction = <Result>(work: (sql: Sql) => Promise<Result>): Promise<Result> =>
   inTurn((connection) => connection.atomically(() => hold(connection, work)));

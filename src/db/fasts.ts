@@ -31,7 +31,6 @@ const activeIn = async (sql: Reader) =>
   )[0] ?? null;
 
 export const dbGetActiveFast = () => read(activeIn);
-export const dbGetFast = (id: LocalId) => read((sql) => fastIn(sql, id));
 
 /** The latest first. */
 export const dbGetFasts = (limit = 60) =>
@@ -55,9 +54,12 @@ async function save(
 export const dbStartFast = (goal_hours?: number | null, start_at?: string | null): Promise<Fast> =>
   transaction(async (sql) => {
     if (await activeIn(sql)) throw new Error('A fast is already in progress.');
-    const now = deviceNowIso();
-    const fast = { start_at: start_at || now, end_at: null, goal_hours: goal_hours ?? 0 };
-    return save(sql, fast, null, now);
+    const fast = {
+      start_at: start_at || deviceNowIso(),
+      end_at: null,
+      goal_hours: goal_hours ?? 0,
+    };
+    return save(sql, fast, null, serverNowIso());
   });
 
 /** A fast that has ended keeps its end. */

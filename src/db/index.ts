@@ -2,7 +2,7 @@
  * The phone's database, for the floors above: the only SQL of the client. Each operation has the
  * connection for itself while it runs, and is kept whole or not at all.
  */
-export { asServerTime, dbClockOffset, deviceNowIso, serverNowIso } from './clock';
+export { asServerTime, dbClockOffset, deviceNowIso, hearServerTime, serverNowIso } from './clock';
 export type { Current } from './connection';
 export { dbSetClockOffset, getMeta, setMeta } from './meta';
 export { dbInstallId } from './install';
@@ -45,7 +45,6 @@ export {
   dbCreateActivity,
   dbDeleteActivity,
   dbGetActivity,
-  dbGetActivityEntry,
   dbGetActivityRange,
   dbUpdateActivity,
 } from './activity';
@@ -53,7 +52,6 @@ export {
   dbDeleteFast,
   dbEndFast,
   dbGetActiveFast,
-  dbGetFast,
   dbGetFasts,
   dbStartFast,
   dbUpdateFast,

@@ -1,7 +1,7 @@
 import { pickDiaryItemFields } from '@/domain/entry';
 import type { SplitItem } from '@/domain/records';
 import type { Connection } from '@/platform/sqlite';
-import { useClockOffset } from './clock';
+import { hearServerTime, useClockOffset } from './clock';
 import { rewriteItems, type Item } from './items';
 import { addedColumns, emptyReadings, halfSalted, indexes, schema } from './schema';
 
@@ -56,13 +56,14 @@ export async function migrateLocalDb(connection: Connection): Promise<void> {
   const meta = new Map(
     (
       await connection.query<{ key: string; value: string | null }>(
-        `SELECT key, value FROM sync_meta WHERE key IN ('clock_offset_ms', 'diary_food_server_id_v1',
+        `SELECT key, value FROM sync_meta WHERE key IN ('clock_offset_ms', 'last_sync_at', 'diary_food_server_id_v1',
            'diary_pending_cleanup_v1', 'diary_items_shrunk_v1')`,
       )
     ).map(({ key, value }) => [key, value]),
   );
   const offset = meta.get('clock_offset_ms');
   if (offset) useClockOffset(Number(offset));
+  hearServerTime(Date.parse(meta.get('last_sync_at') ?? '') || 0);
 
   await step('wellness_data zero-value prune skipped:', () =>
     connection.run(

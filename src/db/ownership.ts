@@ -1,5 +1,5 @@
 import type { LocalId } from '@/domain/ids';
-import { read, transaction, type Sql } from './connection';
+import { compact, read, transaction, type Sql } from './connection';
 import { forgetFoods } from './foods';
 import { dbInstallId, forgetInstallId } from './install';
 import { unlinkItems } from './links';
@@ -47,9 +47,20 @@ const setOwner = async (sql: Sql, owner?: string) => {
   if (owner !== undefined) await setMetaIn(sql, 'account', owner);
 };
 
+/** Deletes for good: whoever has the phone next finds nothing in the file, not even among its free pages. */
+async function erase(work: (sql: Sql) => Promise<void>): Promise<void> {
+  await transaction(async (sql) => {
+    await sql.query('PRAGMA secure_delete = ON');
+    await work(sql);
+  });
+  await compact().catch((error: Error) =>
+    console.warn('[db-native] could not compact the database:', error.message),
+  );
+}
+
 /** Empties the copy. With `owner`, the tag of the account that has it from now on. */
 export const dbClearUserData = (owner?: string): Promise<void> =>
-  transaction(async (sql) => {
+  erase(async (sql) => {
     forgetFoods();
     for (const table of USER_TABLES) await sql.run(`DELETE FROM ${table}`);
     await forgetPull(sql);
@@ -81,7 +92,8 @@ export async function dbKeepForNewServer(
       await sql.run(`DELETE FROM ${table} WHERE deleted_at IS NOT NULL`);
       await sql.run(`UPDATE ${table} SET server_id = NULL, sync_status = 'pending'`);
     }
-    await sql.run('UPDATE diary SET heard_body_stats = NULL');
+    // Of a day only what the server has not heard of is sent.
+    await sql.run('UPDATE diary SET heard_body_stats = NULL, notes_dirty = notes IS NOT NULL');
     await sql.run("UPDATE wellness_data SET sync_status = 'pending'");
     await sql.run('UPDATE workouts SET server_id = NULL');
     // A push of a day never carries its marks.
@@ -102,7 +114,7 @@ export async function dbKeepForNewServer(
  * does whose the copy was, for another server must not take that list's numbers for its own.
  */
 export const dbWipeLocalData = (): Promise<void> =>
-  transaction(async (sql) => {
+  erase(async (sql) => {
     forgetFoods();
     forgetInstallId();
     const kept = ['activity_log', 'diary_tombstones', 'sync_log'];

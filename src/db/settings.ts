@@ -1,5 +1,5 @@
 import { settingColumn, type SettingRow, type WireSetting } from '@/domain/wire';
-import { deviceNowIso } from './clock';
+import { deviceNowIso, serverNowIso } from './clock';
 import { always, read, transaction, type Current } from './connection';
 import { listed, writer } from './rows';
 
@@ -41,7 +41,7 @@ const rowsOf = (values: Values, updated_at: string, sync_status: string) =>
 
 /** Changes made here. Answers their time, by which `dbMarkSettingsSynced` knows them again. */
 export async function dbUpsertSettings(values: Values): Promise<string> {
-  const now = deviceNowIso();
+  const now = serverNowIso();
   await transaction((sql) => sql.runAll([change(rowsOf(values, now, 'pending'))]));
   return now;
 }

@@ -1,3 +1,4 @@
+import { existsSync, readFileSync } from 'node:fs';
 import { expect, test } from 'vitest';
 import { localId, serverId } from '@/domain/ids';
 import { dayToPush, foodToPush } from '@/domain/wire';
@@ -179,6 +180,7 @@ test('a copy changes hands as a whole', async () => {
   await pull(db, 'foods', { id: 7, name: 'Oats' });
   const gone = await db.dbCreateFood({ name: 'Rye', nutrition: {} });
   await db.dbSaveDiaryDate(DATE, {
+    notes: 'slept well',
     completed_at: '2026-03-05T20:00:00.000Z',
     completed_meals: [2],
   });
@@ -188,7 +190,8 @@ test('a copy changes hands as a whole', async () => {
   expect(await db.getMeta('last_sync_at')).toBeNull();
   const { foods, diary } = await pendingRows(db);
   expect(foods).toMatchObject([{ name: 'Oats', server_id: null }]);
-  expect(diary).toHaveLength(1);
+  const [day] = dayToPush(diary[0]!, { items: [], water: [] }, true);
+  expect(day).toMatchObject({ server_id: null, notes: 'slept well' });
   expect(await db.dbGetCompletionOps()).toMatchObject([{ slot: null }, { slot: 2 }]);
   expect(await db.dbCountUnsynced()).toBe(4);
 
@@ -198,6 +201,20 @@ test('a copy changes hands as a whole', async () => {
   expect(await db.getMeta('account')).toBe('"other"');
   expect(await db.getMeta('install_id')).toBe(install);
   expect((await db.dbCreateFood({ name: 'New', nutrition: {} })).id).toBeGreaterThan(gone.id);
+});
+
+test('whoever has the phone next finds no word of the one before in its files', async () => {
+  const { phone } = startPhone();
+  const db = await import('.');
+  const write = (notes: string) => db.dbSaveDiaryDate(DATE, { notes });
+  await write('a word that was deleted '.repeat(1000));
+  await write('');
+  await write('a word that stood there '.repeat(1000));
+  await db.dbCreateFood({ name: 'Ada’s soup', nutrition: {} });
+  await db.dbClearUserData();
+  const file = phone.sqlite.file('zelvora_local');
+  const left = [file, `${file}-wal`].filter(existsSync).map((name) => readFileSync(name, 'utf8'));
+  expect(new Set(left.join().match(/a word that \w+|Ada’s soup/g))).toEqual(new Set());
 });
 
 test('a phone alone keeps marks for the account that its days were', async () => {

@@ -1,5 +1,6 @@
 import { apiUrl, getAuthToken, getServerUrl, isNative } from '../runtime';
 import { patience } from './patience';
+import { tellSessionRefused } from './refused';
 
 interface Details {
   status?: number;
@@ -96,5 +97,6 @@ export async function request<Answer>(
   const said = (answer as { error?: unknown } | undefined)?.error;
   const reason = typeof said === 'string' && said ? said : undefined;
   const { status } = response;
+  if (status === 401 && session) tellSessionRefused(path);
   throw new ServerError(reason ?? `API error ${status}`, { status, reason });
 }

@@ -46,8 +46,12 @@ export function keptUserMgmt(): boolean | null {
 }
 
 export function setUserMgmt(active: boolean): void {
-  keep(ACCOUNTS, active ? '1' : '0');
   userMgmtActive.set(active);
+  try {
+    keep(ACCOUNTS, active ? '1' : '0');
+  } catch {
+    // A full storage. The server says it again at the next start.
+  }
 }
 
 export const keepCsrf = (csrf: string | null | undefined) => keep(CSRF, csrf);

@@ -19,7 +19,9 @@ test('what is said of an address is what is wrong with it', async () => {
   const { phone } = startPhone();
   openWindowOn(phone);
   const { findServer } = await import('./connect');
-  expect(await findServer(` ${url}/ `)).toEqual({ url, providers: [], password: false });
+  const found = { url, hasAccounts: false, providers: [], password: false };
+  expect(await findServer(` ${url}/ `)).toEqual(found);
+  expect(await findServer(url.replace('http://', ''))).toEqual(found);
   faults.answer('GET /api/health', 200, '<!doctype html><title>My homepage</title>');
   await expect(findServer(url)).rejects.toThrow('Server not reachable');
   await expect(findServer('127.0.0.1:9')).rejects.toThrow('Can’t reach 127.0.0.1:9. Check your');

@@ -10,6 +10,8 @@ import { signInMethods, type AuthStatus, type SignInMethods, type SsoProvider } 
 /** A server that a phone is about to be connected to. */
 export interface FoundServer extends SignInMethods {
   url: string;
+  /** Without accounts there is none to sign in with. */
+  hasAccounts: boolean;
 }
 export interface NewSession {
   token: string;
@@ -19,10 +21,17 @@ export interface NewSession {
 const isFine = ({ status }: PhoneAnswer) => status >= 200 && status < 300;
 const isPage = ({ data }: PhoneAnswer) => typeof data === 'string' && data.trim().startsWith('<');
 
-/** People leave out what their browser never asked them for. */
-function addressOf(typed: string): string {
+/** Numbers, and names that no stranger can own: hardly anybody has a certificate for one. */
+const AT_HOME = /^([\d.]+|\[.+\]|[^.:]+|.+\.(local|lan|home\.arpa|internal))(:\d+)?(\/|$)/i;
+
+/**
+ * People leave out what their browser never asked them for. Elsewhere than at home a password must not
+ * go without https only because somebody on the way holds that up.
+ */
+function addressesOf(typed: string): string[] {
   const url = typed.trim().replace(/\/$/, '');
-  return /^[a-z]+:\/\//i.test(url) ? url : `https://${url}`;
+  if (/^[a-z]+:\/\//i.test(url)) return [url];
+  return AT_HOME.test(url) ? [`https://${url}`, `http://${url}`] : [`https://${url}`];
 }
 
 /** What a phone says of a failed connection is for engineers, but for one that it refuses itself. */
@@ -39,16 +48,24 @@ async function ask(...[method, url, body]: Parameters<typeof phoneRequest>): Pro
   }
 }
 
-/** Looks for a server at an address that somebody typed, and how to sign in there. */
-export async function findServer(typed: string): Promise<FoundServer> {
-  const url = addressOf(typed);
+async function reach(url: string): Promise<string> {
   const health = await ask('GET', `${url}/api/health`);
   if (!isFine(health) || isPage(health)) throw new Error('Server not reachable');
+  return url;
+}
+
+/** Looks for a server at an address that somebody typed, and how to sign in there. */
+export async function findServer(typed: string): Promise<FoundServer> {
+  const [first = '', second] = addressesOf(typed);
+  const url = await reach(first).catch((error) => {
+    if (second) return reach(second);
+    throw error;
+  });
   const status = await ask('GET', `${url}/api/auth/status`).catch(() => null);
   const said = status && isFine(status) && !isPage(status) ? (status.data as AuthStatus) : {};
-  // Where nobody has an account there is none to sign in with.
-  const methods = said.active === false ? { providers: [], password: false } : signInMethods(said);
-  return { url, ...methods };
+  const hasAccounts = said.active !== false;
+  const methods = hasAccounts ? signInMethods(said) : { providers: [], password: false };
+  return { url, hasAccounts, ...methods };
 }
 
 /** Signs in at a server that this phone does not use yet. */

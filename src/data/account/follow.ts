@@ -1,15 +1,14 @@
 import { get } from 'svelte/store';
 import { confirmRequest } from '@/app/notices';
-import { ServerError } from '@/app/server/request';
+import { onSessionRefused } from '@/app/server/refused';
 import {
   accountChanged,
   authLoaded,
   currentUser,
   hasChangedHands,
   onAccountChange,
-  userMgmtActive,
 } from '@/app/session';
-import { pullSettings } from './load-settings';
+import { loadServerSettings } from './load-settings';
 import { checkSession, loadAuthState } from './session';
 
 /** A question that was put to one person is not for the next to answer. */
@@ -41,15 +40,18 @@ export function followOtherTabs(): void {
 
 /** Somebody who uses several devices finds here what they changed there. */
 export function followServerSettings(): void {
-  if (!get(userMgmtActive) || !get(currentUser)) return;
-  const load = () => {
-    if (!document.hidden && get(currentUser)) pullSettings().catch(recheck);
-  };
+  const load = () => !document.hidden && get(currentUser) && loadServerSettings();
   setInterval(load, 30_000);
   document.addEventListener('visibilitychange', load);
 }
 
-/** The session may have ended elsewhere. */
-const recheck = (error: unknown) => {
-  if (error instanceof ServerError && error.status === 401) void checkSession();
-};
+const ASKS = '/api/auth/me';
+
+/** A session may end elsewhere: whatever is refused for it, the server is asked who is signed in. */
+export function followSessionEnd(): void {
+  let checking: Promise<void> | undefined;
+  onSessionRefused((path) => {
+    if (path !== ASKS && get(currentUser))
+      checking ??= checkSession().finally(() => (checking = undefined));
+  });
+}

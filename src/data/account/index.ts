@@ -4,7 +4,7 @@ import type { ensureLocalAccount as open } from './gate';
 export { bulkSet, followSettings, scheduleSave } from './send-settings';
 export { askEnvLocks, followEnvLocks } from './env-locks';
 export { loadServerSettings } from './load-settings';
-export { followOtherTabs, followServerSettings, openSession } from './follow';
+export { followOtherTabs, followServerSettings, followSessionEnd, openSession } from './follow';
 export { checkSession, loadAuthState, setLocalUser, showAccount } from './session';
 export { askAuthStatus, recover, signIn } from './sign-in';
 export { logout } from './sign-out';

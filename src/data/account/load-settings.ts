@@ -17,7 +17,7 @@ import { canSyncSettings, watchSending, withoutSecretValues, type Values } from 
 let loading: { isOurs: () => boolean; done: Promise<void> } | undefined;
 
 /** Takes the person's settings from the server, but for what changed here and has still to go up. */
-export function pullSettings(): Promise<void> {
+function pullSettings(): Promise<void> {
   if (!canSyncSettings()) return Promise.resolve();
   if (loading?.isOurs()) return loading.done;
   const isOurs = sameSession();

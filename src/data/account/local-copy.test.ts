@@ -89,3 +89,13 @@ test.each<
   if (opened)
     expect(await readOwner()).toMatchObject({ s: serverKey(), u: user.id, c: user.created_at });
 });
+
+test('who has gone before their copy could be checked holds up nobody', async () => {
+  const { localCopyIsCurrent, LOCAL_USER, setLocalUser, user } = await start(() => null);
+  const { ensureLocalAccount } = await import('./gate');
+  // The server has just given up its accounts.
+  setLocalUser({ setUserId: false });
+  const late = ensureLocalAccount({ ...user, id: 99 });
+  expect(await ensureLocalAccount(LOCAL_USER)).toBe(true);
+  expect([await late, localCopyIsCurrent()]).toEqual([false, true]);
+});

@@ -6,7 +6,11 @@ import { request, ServerError } from '@/app/server/request';
  */
 const OWED = 'zv:signOutOwed';
 
-export const oweSignOut = () => localStorage.setItem(OWED, localStorage.getItem('zv:csrf') ?? '');
+export function oweSignOut(): void {
+  // Makes room for it in a storage that is full: nobody needs this one any more.
+  localStorage.removeItem('zv:cachedUser');
+  localStorage.setItem(OWED, localStorage.getItem('zv:csrf') ?? '');
+}
 
 export const isSignOutOwed = () => localStorage.getItem(OWED) !== null;
 

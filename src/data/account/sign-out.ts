@@ -14,25 +14,33 @@ let leaving: Promise<void> | undefined;
 
 /** Signs out, once what waits has been sent. Never throws. */
 export function logout(): Promise<void> {
-  leaving ??= leave()
-    .catch((error: Error) => console.warn('[app] signing out:', error.message))
-    .finally(() => (leaving = undefined));
+  leaving ??= leave().finally(() => (leaving = undefined));
   return leaving;
 }
 
+/** One step of the way out. Its failure keeps nobody in. */
+async function attempt<Answer>(step: () => Answer): Promise<Awaited<Answer> | undefined> {
+  try {
+    return await step();
+  } catch (error) {
+    console.warn('[app] signing out:', (error as Error).message);
+    return undefined;
+  }
+}
+
 async function leave(): Promise<void> {
-  if (!(await (isNative ? sendFromPhone() : sendFromBrowser()))) return;
+  if ((await attempt(isNative ? sendFromPhone : sendFromBrowser)) === false) return;
   // From here on nobody writes: it would be lost.
   accountGate.set({ state: 'signing_out', key: null, error: null });
-  if (!isNative) oweSignOut();
-  const isThere = !isNative || (await checkOnline());
-  const logoutUrl = isThere ? await endAtProvider() : null;
-  if (isThere) await endAtServer();
-  if (!isNative) await clearOffline().catch(() => {});
-  await endSession();
-  if (logoutUrl && isNative) await openBrowser(logoutUrl);
-  else if (logoutUrl) location.assign(logoutUrl);
+  if (!isNative) await attempt(oweSignOut);
+  const isThere = !isNative || (await attempt(checkOnline));
+  const logoutUrl = isThere && (await attempt(endAtProvider));
+  if (isThere) await attempt(endAtServer);
+  if (!isNative) await attempt(clearOffline);
+  await attempt(endSession);
+  if (logoutUrl) await attempt(() => (isNative ? openBrowser : goTo)(logoutUrl));
 }
+const goTo = async (url: string) => location.assign(url);
 
 /** What doesn't get there stays in the phone's copy, for its owner. */
 async function sendFromPhone(): Promise<boolean> {
@@ -69,7 +77,5 @@ async function endAtProvider(): Promise<string | null> {
   }
 }
 
-const endAtServer = () =>
-  (isNative ? request('POST', '/api/auth/logout', { timeout: 5000 }) : payOwedSignOut()).catch(
-    () => {},
-  );
+const endAtServer = (): Promise<unknown> =>
+  isNative ? request('POST', '/api/auth/logout', { timeout: 5000 }) : payOwedSignOut();

@@ -1,5 +1,7 @@
-import { dbSetClockOffset } from '@/db';
+import { request } from '@/app/server/request';
+import { dbClockOffset, dbCountUnsynced, dbSetClockOffset, hearServerTime } from '@/db';
 import { now } from '@/platform/clock';
+import type { Task } from './task';
 
 /** What one answer says of the server's clock. All in milliseconds. */
 export interface ClockSample {
@@ -36,10 +38,30 @@ export async function takeClockSample(
   kind: ClockSample['kind'],
 ): Promise<void> {
   const at = now().getTime();
-  const offset = Date.parse(serverTime ?? '') - (start + at) / 2;
-  if (Number.isNaN(offset)) return;
+  const told = Date.parse(serverTime ?? '');
+  if (Number.isNaN(told)) return;
+  hearServerTime(told);
+  const offset = told - (start + at) / 2;
   const sample = { rtt: Math.max(0, at - start), kind, at, offset };
   if (!betterClockSample(kept, sample)) return;
   kept = sample;
   await dbSetClockOffset(offset).catch(() => {});
+}
+
+/** Nothing has changed since then, so the answer is little more than the time. */
+const NOTHING = '/api/sync/pull?since=2100-01-01T00:00:00.000Z';
+
+/**
+ * To be called before a phone's first push, if it has anything to say. The server adds the time that a push is under way to the
+ * times of this phone's clock, and so would take what it holds for later than a correction made here
+ * meanwhile.
+ */
+export async function learnTime({ signal }: Task): Promise<void> {
+  if (dbClockOffset() !== null || !(await dbCountUnsynced())) return;
+  const start = now().getTime();
+  const answer = await request<{ clock_time?: string }>('GET', NOTHING, {
+    signal,
+    timeout: 3000,
+  }).catch(() => null);
+  await takeClockSample(answer?.clock_time, start, 'pull');
 }

@@ -13,7 +13,7 @@ import { inParts } from '@/domain/parts';
 import { readPushAnswer } from '@/domain/wire';
 import { now, nowIso } from '@/platform/clock';
 import { ask } from './ask';
-import { takeClockSample } from './clock';
+import { learnTime, takeClockSample } from './clock';
 import { flushCompletionOps } from './marks';
 import { bodyOf, THERE } from './push-body';
 import { takeAnswer } from './push-answer';
@@ -35,6 +35,7 @@ export type Refusals = Map<string, string>;
 
 /** Sends all that the server has not heard of. What changes meanwhile goes with the next push. */
 export async function pushChanges(task: Task): Promise<Refusals> {
+  await learnTime(task);
   await flushCompletionOps().catch((error: ServerError) => {
     if (error.status === 401) throw error;
     console.warn('[sync] completion marks wait for the next sync:', error.message);

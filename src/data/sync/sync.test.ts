@@ -1,10 +1,8 @@
 import { get } from 'svelte/store';
-import { expect, onTestFinished, test, vi } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { localId } from '@/domain/ids';
 import type { DiaryItem } from '@/domain/records';
-import { startPhone } from '../../../dev/phone/in-process';
-import { openWindowOn } from '../../../dev/phone/window';
-import { serve } from '../../../dev/server/testing/serve';
+import { startSignedIn } from '../../../dev/phone/signed-in';
 
 const DATE = '2026-03-05';
 const entry = (uuid: string, more = {}): DiaryItem => ({
@@ -15,39 +13,8 @@ const entry = (uuid: string, more = {}): DiaryItem => ({
   ...more,
 });
 
-/** A phone that somebody is signed in on, and their laptop. */
-async function start() {
-  const server = await serve();
-  const laptop = await server.signUp('ann');
-  const { user } = await laptop.get('/auth/me');
-  const { phone } = startPhone();
-  openWindowOn(phone);
-  for (const level of ['log', 'warn', 'error'] as const) vi.spyOn(console, level).mockReturnValue();
-  const { localStorageOf } = await import('../../../tests/keepsakes');
-  const kept = { way: 'phone with server', server: server.anybody.url, user } as const;
-  for (const { name, value } of localStorageOf(kept)) localStorage.setItem(name, value);
-  phone.secureStorage.put('zv:authToken', laptop.headers.Authorization!.replace('Bearer ', ''));
-
-  const { loadAuthToken } = await import('@/app/runtime');
-  const { accountGate, gateKey } = await import('@/app/session');
-  await loadAuthToken();
-  accountGate.set({ state: 'ready', key: gateKey(user.id), error: null });
-  const sync = await import('.');
-  const db = await import('@/db');
-  onTestFinished(async () => {
-    server.faults.clear();
-    await sync.stopSync();
-    await server.stop();
-  });
-  const { faults } = server;
-  const asked = (path: string) => faults.requests.filter((one) => one.path.startsWith(path));
-  const soon = (path: string, count = 1) =>
-    vi.waitFor(() => expect(asked(path).length).toBeGreaterThanOrEqual(count), 10_000);
-  return { laptop, faults, asked, soon, phone, db, ...sync };
-}
-
 test('lunch logged in a cellar and breakfast deleted on a laptop: both show the same day', async () => {
-  const { db, laptop, fullSync, asked } = await start();
+  const { db, laptop, fullSync, asked } = await startSignedIn();
   await laptop.put(`/diary/${DATE}`, { items: [entry('breakfast')] });
   expect(await fullSync()).toEqual({ ok: true });
 
@@ -68,7 +35,7 @@ test('lunch logged in a cellar and breakfast deleted on a laptop: both show the 
 });
 
 test('a food renamed while its push is answered has its new name everywhere', async () => {
-  const { db, laptop, fullSync, faults, soon } = await start();
+  const { db, laptop, fullSync, faults, soon } = await startSignedIn();
   const food = await db.dbCreateFood({ name: 'Otas', nutrition: {} });
   const release = faults.hold('POST /api/sync/push');
   const run = fullSync();
@@ -82,7 +49,7 @@ test('a food renamed while its push is answered has its new name everywhere', as
 });
 
 test('a lost answer makes no second food', async () => {
-  const { db, laptop, fullSync, faults } = await start();
+  const { db, laptop, fullSync, faults } = await startSignedIn();
   await db.dbCreateFood({ name: 'Oats', nutrition: {} });
   faults.loseAnswer('POST /api/sync/push', 1);
   expect(await fullSync()).toMatchObject({ ok: false, reason: 'offline' });
@@ -93,7 +60,7 @@ test('a lost answer makes no second food', async () => {
 });
 
 test('a refused table waits, all others go both ways, and the person hears why', async () => {
-  const { db, laptop, fullSync, faults, syncState } = await start();
+  const { db, laptop, fullSync, faults, syncState } = await startSignedIn();
   await laptop.post('/meals', { name: 'Stew', items: [] });
   await db.dbCreateFood({ name: 'Oats', nutrition: {} });
   await db.dbCreateActivity({ date: DATE, name: 'Run', kcal: 300 });
@@ -114,7 +81,7 @@ test('a refused table waits, all others go both ways, and the person hears why',
 });
 
 test('a new row that the answer leaves out stays here', async () => {
-  const { db, laptop, fullSync, faults } = await start();
+  const { db, laptop, fullSync, faults } = await startSignedIn();
   await db.dbCreateFood({ name: 'Oats', nutrition: {} });
   faults.answer('POST /api/sync/push', 200, { foods: [] }, 1);
   await fullSync();
@@ -124,7 +91,7 @@ test('a new row that the answer leaves out stays here', async () => {
 });
 
 test('a day changed here while it was pulled is fetched once the server has merged it', async () => {
-  const { db, laptop, fullSync, faults, soon } = await start();
+  const { db, laptop, fullSync, faults, soon } = await startSignedIn();
   const day = `/diary/${DATE}`;
   await laptop.put(day, { items: [entry('tea')], body_stats: { weight: 80 } });
   const release = faults.hold('GET /api/sync/pull');
@@ -144,7 +111,7 @@ test('a day changed here while it was pulled is fetched once the server has merg
 });
 
 test('when very many days were kept, all is fetched once more instead', async () => {
-  const { db, fullSync, asked } = await start();
+  const { db, fullSync, asked } = await startSignedIn();
   await fullSync();
   const days = Array.from({ length: 101 }, (_, place) => `diary/${2000 + place}-01-01`);
   await db.setMeta('kept_rows', JSON.stringify(days));
@@ -154,7 +121,7 @@ test('when very many days were kept, all is fetched once more instead', async ()
 });
 
 test('a pull that the database breaks off asks for the same again', async () => {
-  const { db, laptop, fullSync, phone, asked } = await start();
+  const { db, laptop, fullSync, phone, asked } = await startSignedIn();
   await laptop.post('/foods', { name: 'Oats' });
   const broken = vi.spyOn(phone.sqlite.methods, 'executeSet').mockImplementation(() => {
     throw new Error('disk full');
@@ -168,7 +135,7 @@ test('a pull that the database breaks off asks for the same again', async () => 
 });
 
 test('a phone full of food goes up in parts, and days know their foods when they arrive', async () => {
-  const { db, laptop, fullSync, asked } = await start();
+  const { db, laptop, fullSync, asked } = await startSignedIn();
   const food_device = await db.dbInstallId();
   const rows = Array.from({ length: 150 }, (_, place) => {
     const item = entry(`entry ${place}`, { id: place + 1, food_server_id: null, food_device });
@@ -200,7 +167,7 @@ test('a phone full of food goes up in parts, and days know their foods when they
 });
 
 test('what a watch measured goes up once, and again when there is more of it', async () => {
-  const { db, laptop, fullSync, asked } = await start();
+  const { db, laptop, fullSync, asked } = await startSignedIn();
   await db.dbUpsertWellness(DATE, 'health_connect', 'steps', 4000);
   const run = { source: 'health_connect', source_id: 'run', date: DATE, activity_type: 'running' };
   await db.dbUpsertWorkoutLocal({ ...run, steps: 900 });
@@ -214,23 +181,8 @@ test('what a watch measured goes up once, and again when there is more of it', a
   expect(workouts).toMatchObject([{ source_id: 'run', steps: 5000 }]);
 });
 
-test('a secret goes up and comes down, and never lies in the database', async () => {
-  const { db, laptop, fullSync } = await start();
-  const { getSetting, setSetting } = await import('@/app/settings');
-  setSetting('gotifyToken', 'mine');
-  await db.dbUpsertSetting('gotifyToken', null);
-  await fullSync();
-  expect(await laptop.get('/settings')).toEqual({ gotifyToken: 'mine' });
-  await laptop.put('/settings', { key: 'gotifyToken', value: 'newer' });
-  await fullSync();
-  expect(getSetting('gotifyToken')).toBe('newer');
-  const { read } = await import('@/db/connection');
-  const rows = await read((sql) => sql.query('SELECT value FROM user_settings'));
-  expect(rows).toEqual([{ value: 'null' }]);
-});
-
 test('a session that the server ended ends here, unless a newer one has begun', async () => {
-  const { fullSync, faults, soon } = await start();
+  const { fullSync, faults, soon } = await startSignedIn();
   const { getAuthToken, setAuthToken } = await import('@/app/runtime');
   const token = getAuthToken();
   faults.answer('GET /api/sync/pull', 401, {}, 2);
@@ -248,7 +200,7 @@ test('a session that the server ended ends here, unless a newer one has begun', 
 });
 
 test('marks of complete days go up in their order; one that is refused for good is dropped', async () => {
-  const { db, laptop, fullSync, flushCompletionOps, faults } = await start();
+  const { db, laptop, fullSync, flushCompletionOps, faults } = await startSignedIn();
   await fullSync();
   const mark = (done: boolean) => db.dbSetDiaryCompletion(DATE, done, { queued: true });
   await mark(true);
@@ -264,14 +216,14 @@ test('marks of complete days go up in their order; one that is refused for good 
 });
 
 test('the server is asked whether it is there, but not all the time', async () => {
-  const { checkOnline, fullSync, faults, asked, phone, syncState } = await start();
+  const { checkOnline, fullSync, faults, asked, phone, syncState } = await startSignedIn();
   expect(await Promise.all([checkOnline(), checkOnline(), checkOnline()])).toEqual([
     true,
     true,
     true,
   ]);
   expect(asked('/api/health')).toHaveLength(1);
-  faults.answer('GET /api/health', 503, 'Busy');
+  faults.answer('GET /api/health', 503, { error: 'Busy' });
   expect(await checkOnline(true, true)).toBe(false);
   expect(get(syncState)).toMatchObject({
     showErrorBanner: true,
@@ -284,11 +236,12 @@ test('the server is asked whether it is there, but not all the time', async () =
 });
 
 test('one run at a time, and whoever leaves waits four seconds at most', async () => {
-  const { db, fullSync, faults, soon, pushBeforeSignOut } = await start();
+  const { db, fullSync, faults, soon, pushBeforeSignOut } = await startSignedIn();
+  await fullSync();
   faults.hold('GET /api/sync/pull');
   const run = fullSync();
   expect(await fullSync()).toEqual({ ok: false, reason: 'busy' });
-  await soon('/api/sync/pull');
+  await soon('/api/sync/pull', 2);
   await db.dbCreateFood({ name: 'Oats', nutrition: {} });
   expect(await pushBeforeSignOut()).toBe(true);
   expect(await run).toEqual({ ok: false, reason: 'other_account' });

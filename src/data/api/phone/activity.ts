@@ -3,7 +3,6 @@ import {
   dbCreateActivity,
   dbDeleteActivity,
   dbGetActivity,
-  dbGetActivityEntry,
   dbGetActivityRange,
   dbUpdateActivity,
 } from '@/db';
@@ -31,9 +30,8 @@ export const activity = (tell: Tell) =>
       return saved;
     },
     async deleteActivity(id) {
-      const entry = await dbGetActivityEntry(localId(id));
       await dbDeleteActivity(localId(id));
-      tell(entry, (there) => ['DELETE', `/api/activity/${there}`]);
+      tell(null, 'push now');
       return { ok: true };
     },
   }) satisfies Partial<ZvApi>;

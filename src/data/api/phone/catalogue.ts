@@ -92,7 +92,7 @@ function records<Draft extends FoodDraft | MealDraft, Saved extends Draft>(
     },
     async remove(id: RowId) {
       await kind.remove(localId(id));
-      tell(await kind.get(localId(id)), (there) => ['DELETE', `${path}/${there}`]);
+      tell(null, 'push now');
       return { ok: true };
     },
     async use(id: RowId, date: DateKey) {

@@ -2,7 +2,6 @@ import {
   dbDeleteFast,
   dbEndFast,
   dbGetActiveFast,
-  dbGetFast,
   dbGetFasts,
   dbStartFast,
   dbUpdateFast,
@@ -32,9 +31,8 @@ export function fasts(tell: Tell): Paths {
     'POST /api/fasts/:id/end': async ({ id }) => changed(await dbEndFast(id)),
     'PATCH /api/fasts/:id': async ({ id, body }) => changed(await dbUpdateFast(id, body)),
     async 'DELETE /api/fasts/:id'({ id }) {
-      const fast = await dbGetFast(id);
       await dbDeleteFast(id);
-      tell(fast, (there) => ['DELETE', `/api/fasts/${there}`]);
+      tell(null, 'push now');
       return { ok: true };
     },
   };

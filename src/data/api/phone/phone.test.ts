@@ -149,7 +149,8 @@ test('a server hears of what is new with the next push', async () => {
 });
 
 test('a server hears at once of what it knows', async () => {
-  const { ZvApi, there } = await withServer();
+  const { ZvApi, there, writes } = await withServer();
+  const food = await ZvApi.copyFood((await there.post('/foods', { name: 'Oats' })).id);
   const { dbGetCompletionOps, dbUpsertFromServer } = await import('@/db');
   const run = await there.post('/activity', { date, name: 'Run', kcal: 300 });
   const fast = await there.post('/fasts/start', { goal_hours: 18 });
@@ -164,12 +165,18 @@ test('a server hears at once of what it knows', async () => {
     expect(await there.get(`/activity/${date}`)).toMatchObject([{ id: run.id, kcal: 320 }]);
     expect(await there.get('/fasts')).toMatchObject([{ id: fast.id, end_at }]);
   });
-  await ZvApi.deleteActivity(entry!.id);
-  await ZvApi.del(`/api/fasts/${id}`);
-  await soon(async () => {
-    expect(await there.get(`/activity/${date}`)).toEqual([]);
-    expect(await there.get('/fasts')).toEqual([]);
-  });
+  const before = writes().length;
+  for (const remove of [
+    () => ZvApi.deleteActivity(entry!.id),
+    () => ZvApi.del(`/api/fasts/${id}`),
+    () => ZvApi.deleteFood(food.id),
+  ]) {
+    sync.schedulePush.mockClear();
+    await remove();
+    expect(sync.schedulePush).toHaveBeenLastCalledWith(0);
+  }
+  // By itself a late request would take away what was changed meanwhile.
+  expect(writes()).toHaveLength(before);
 
   await ZvApi.setDiaryCompletion(date, true);
   await ZvApi.setDiaryMealCompletion(date, 2, true);

@@ -1,0 +1,47 @@
+import { expect, onTestFinished, vi } from 'vitest';
+import { serve } from '../server/testing/serve';
+import { startPhone } from './in-process';
+import { openWindowOn } from './window';
+
+/** A phone that somebody is signed in on, and their laptop. `restart` answers the app's modules anew. */
+export async function startSignedIn() {
+  const server = await serve();
+  const laptop = await server.signUp('ann');
+  const { user } = await laptop.get('/auth/me');
+  const device = startPhone();
+  for (const level of ['log', 'warn', 'error'] as const) vi.spyOn(console, level).mockReturnValue();
+  const { localStorageOf } = await import('../../tests/keepsakes');
+  const kept = { way: 'phone with server', server: server.anybody.url, user } as const;
+  for (const { name, value } of localStorageOf(kept)) localStorage.setItem(name, value);
+  const token = laptop.headers.Authorization!.replace('Bearer ', '');
+  device.phone.secureStorage.put('zv:authToken', token);
+
+  async function open() {
+    openWindowOn(device.phone);
+    const { loadAuthToken } = await import('@/app/runtime');
+    const { accountGate, gateKey } = await import('@/app/session');
+    await loadAuthToken();
+    accountGate.set({ state: 'ready', key: gateKey(user.id), error: null });
+    const sync = await import('@/data/sync');
+    const db = await import('@/db');
+    stop = sync.stopSync;
+    return { db, ...sync };
+  }
+  let stop = async () => {};
+  onTestFinished(async () => {
+    server.faults.clear();
+    await stop();
+    await server.stop();
+  });
+
+  const { faults } = server;
+  const asked = (path: string) => faults.requests.filter((one) => one.path.startsWith(path));
+  const soon = (path: string, count = 1) =>
+    vi.waitFor(() => expect(asked(path).length).toBeGreaterThanOrEqual(count), 10_000);
+  async function restart() {
+    await stop();
+    device.restart();
+    return open();
+  }
+  return { laptop, faults, asked, soon, phone: device.phone, restart, ...(await open()) };
+}

@@ -1,0 +1,57 @@
+import { expect, test, vi } from 'vitest';
+import { localId } from '@/domain/ids';
+import { startSignedIn } from '../../../dev/phone/signed-in';
+
+const HOUR = 3_600_000;
+/** Of the phone, and of nobody else. */
+const clock = vi.hoisted(() => ({ ahead: 0 }));
+vi.mock('@/platform/clock', () => {
+  const now = () => new Date(Date.now() + clock.ahead);
+  return { now, nowIso: () => now().toISOString() };
+});
+
+test.each([
+  ['fast', 3 * HOUR, false],
+  ['fast', 3 * HOUR, true],
+  ['slow', -3 * HOUR, false],
+  ['slow', -3 * HOUR, true],
+])(
+  'a %s clock is set right offline: changes win over what they replace, and over nothing later',
+  async (_, ahead, isRestarted) => {
+    clock.ahead = ahead;
+    const { laptop, faults, restart, ...first } = await startSignedIn();
+    const { id } = await laptop.post('/foods', { name: 'Oats' });
+    await laptop.put('/settings', { key: 'energyUnit', value: 'kcal' });
+    await first.fullSync();
+
+    clock.ahead = 0;
+    const { db, fullSync } = isRestarted ? await restart() : first;
+    const [food] = await db.dbGetFoods();
+    await db.dbUpdateFood(localId(food!.id), { ...food!, name: 'Mine' });
+    const { setSetting } = await import('@/app/settings');
+    setSetting('energyUnit', 'kJ');
+    await db.dbUpsertSetting('energyUnit', 'kJ');
+    faults.loseAnswer('POST /api/sync/push', 1);
+    await fullSync();
+    expect(await laptop.get(`/foods/${id}`)).toMatchObject({ name: 'Mine' });
+    expect(await laptop.get('/settings')).toMatchObject({ energyUnit: 'kJ' });
+
+    await laptop.put(`/foods/${id}`, { name: 'Later' });
+    expect(await fullSync(false, true)).toEqual({ ok: true });
+    expect(await laptop.get(`/foods/${id}`)).toMatchObject({ name: 'Later' });
+    expect(await db.dbGetFoods()).toMatchObject([{ name: 'Later' }]);
+  },
+);
+
+test('a first push that takes long wins over no correction made meanwhile', async () => {
+  clock.ahead = 0;
+  const { laptop, db, faults, fullSync, soon } = await startSignedIn();
+  const food = await db.dbCreateFood({ name: 'Otas', nutrition: {} });
+  faults.delay('POST /api/sync/push', 1000, 1);
+  const run = fullSync();
+  await soon('/api/sync/push');
+  await db.dbUpdateFood(localId(food.id), { ...food, name: 'Oats' });
+  await run;
+  await fullSync();
+  expect(await laptop.get('/foods')).toMatchObject([{ name: 'Oats' }]);
+});

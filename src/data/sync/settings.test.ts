@@ -1,0 +1,27 @@
+import { expect, test } from 'vitest';
+import { startSignedIn } from '../../../dev/phone/signed-in';
+
+test('a secret goes up and comes down, and never lies in the database', async () => {
+  const { db, laptop, fullSync } = await startSignedIn();
+  const { getSetting, setSetting } = await import('@/app/settings');
+  setSetting('gotifyToken', 'mine');
+  await db.dbUpsertSetting('gotifyToken', null);
+  await fullSync();
+  expect(await laptop.get('/settings')).toEqual({ gotifyToken: 'mine' });
+  await laptop.put('/settings', { key: 'gotifyToken', value: 'newer' });
+  await fullSync();
+  expect(getSetting('gotifyToken')).toBe('newer');
+  const { read } = await import('@/db/connection');
+  const rows = await read((sql) => sql.query('SELECT value FROM user_settings'));
+  expect(rows).toEqual([{ value: 'null' }]);
+});
+
+test('a pull leaves what belongs to this phone, also where an early version sent it up', async () => {
+  const { laptop, fullSync } = await startSignedIn();
+  const { getSetting, setSetting } = await import('@/app/settings');
+  setSetting('appearance', 'light');
+  await laptop.put('/settings', { key: 'appearance', value: 'dark' });
+  await laptop.put('/settings', { key: 'energyUnit', value: 'kJ' });
+  await fullSync();
+  expect([getSetting('appearance'), getSetting('energyUnit')]).toEqual(['light', 'kJ']);
+});

@@ -1,0 +1,69 @@
+import type { Page } from '@playwright/test';
+import { expect, test } from './journey';
+
+const signInPage = (page: Page) => page.getByText('Sign in to your account');
+const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true });
+
+async function signOut(page: Page) {
+  await page.getByRole('button', { name: 'Open menu' }).click();
+  await button(page, 'Sign Out').click();
+}
+const hasItsCode = () =>
+  performance.getEntriesByType('resource').some(({ name }) => name.includes('LoginPage'));
+
+test('neither a full storage nor a dead line keeps anybody in', async ({ open }) => {
+  const app = await open('web', { account: 'Ada' });
+  const { page } = app;
+  // Its code comes ahead, for the line may be gone.
+  await page.waitForFunction(hasItsCode);
+  await page.evaluate(() => {
+    for (let size = 2 ** 22; size >= 1; size /= 2)
+      for (let part = 0; part < 4; part++)
+        try {
+          localStorage.setItem(`${size} ${part}`, 'x'.repeat(size));
+        } catch {}
+  });
+  await app.goOffline();
+  await signOut(page);
+  await expect(signInPage(page)).toBeVisible();
+  await app.goOnline();
+  await app.reload();
+  await expect(signInPage(page)).toBeVisible();
+  // Also in a browser that never heard of accounts.
+  await page.evaluate(() => localStorage.removeItem('zv:cachedUserMgmt'));
+  await page.evaluate(() => {
+    try {
+      for (let left = 0; ; left++) localStorage.setItem(`left ${left}`, '');
+    } catch {}
+  });
+  await app.reload();
+  await expect(signInPage(page)).toBeVisible();
+});
+
+test('a sign-in page whose code the server no longer has can be tried again', async ({ open }) => {
+  const app = await open('web', { account: 'Ada' });
+  const { page } = app;
+  await page.route(/LoginPage/, (route) => route.fulfill({ status: 404 }));
+  await app.reload();
+  await signOut(page);
+  await expect(button(page, 'Retry')).toBeVisible();
+  await page.unroute(/LoginPage/);
+  await button(page, 'Retry').click();
+  await expect(signInPage(page)).toBeVisible();
+});
+
+test('who signed in here learns that their session has ended elsewhere', async ({
+  open,
+  server,
+}) => {
+  const password = 'Correct horse 1';
+  await server.anybody.post('/auth/register', { username: 'Ada', password });
+  const { page } = await open('web');
+  await page.getByLabel('Username').fill('Ada');
+  await page.getByLabel('Password', { exact: true }).fill(password);
+  await button(page, 'Sign In').click();
+  await expect(page.getByRole('heading', { name: 'Diary' })).toBeVisible();
+  await page.context().clearCookies();
+  await page.goto(`${server.url}/#/foods`);
+  await expect(signInPage(page)).toBeVisible();
+});
