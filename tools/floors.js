@@ -81,8 +81,6 @@ export const floors = {
 };
 
 const api = places.find(({ room }) => room === 'data/api').level;
-// Signing in comes before there is an API; its paths still have to move.
-const before = ['data/account'];
 
 /** A mistyped path looks like "no data" on a phone alone; a function that isn't there does not compile. */
 export const paths = {
@@ -93,7 +91,7 @@ export const paths = {
   },
   create(context) {
     const here = placeOf(context.filename);
-    if (!here || here.level >= api || before.includes(here.room)) return {};
+    if (!here || here.level >= api) return {};
     const check = (node, text) => {
       if (/(^|\/)api\//.test(text)) context.report({ node, messageId: 'path' });
     };

@@ -1,9 +1,11 @@
 import { ZvApi } from '@/data/api';
 import { bodyStatValue } from '@/domain/body-stats';
 import { addDays, localDateStr } from '@/domain/dates';
+import type { DayDigest } from '@/domain/day-digest';
 import type { ActivityEntry } from '@/domain/records';
 import { foldSearchText } from '@/domain/search';
 import { now } from '@/platform/clock';
+import { readDigests } from './digests';
 
 const DAYS = 90;
 
@@ -36,11 +38,11 @@ export async function getActivityHabits(): Promise<{
 /** The newest weight in kilograms that the diary or a scale knows of, or null. */
 export async function latestWeight(): Promise<number | null> {
   const [days, measured] = await Promise.all([
-    ZvApi.getAllDiary().catch(() => []),
+    readDigests().catch(() => new Map<string, DayDigest>()),
     ZvApi.getLatestWellness('weight_kg').catch(() => null),
   ]);
-  const typed = days
-    .map(({ date, body_stats }) => ({ date, value: bodyStatValue(body_stats, 'weight') ?? 0 }))
+  const typed = [...days.values()]
+    .map(({ date, body }) => ({ date, value: bodyStatValue(body, 'weight') ?? 0 }))
     .filter(({ value }) => value > 0)
     .reduce((latest, day) => (day.date > latest.date ? day : latest), { date: '', value: 0 });
   const best = measured && measured.value > 0 && measured.date > typed.date ? measured : typed;

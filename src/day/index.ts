@@ -35,6 +35,7 @@ export {
 } from './activity';
 export { dayExpenditure, loadExpenditure } from './expenditure';
 export { calorieGoalOf } from './calorie-goal';
+export { dayDigests, readDigests } from './digests';
 export { onDaySaved } from './saved';
 export { getActivityHabits, latestWeight } from './habits';
 export {

@@ -1,6 +1,7 @@
 import { onAccountChange } from '@/app/session';
 import type { DiaryDay } from '@/domain/records';
 import { resetActivityState } from './activity';
+import { followDigests } from './digests';
 import { resetHandover } from './handover';
 import { resetDiaryState } from './load';
 import { onDaySaved } from './saved';
@@ -13,6 +14,7 @@ const celebrate = (day: DiaryDay) =>
 
 export function installDay(): void {
   onDaySaved(celebrate);
+  followDigests();
   // Nothing of one person's day stays for the next.
   onAccountChange(resetDiaryState);
   onAccountChange(resetActivityState);

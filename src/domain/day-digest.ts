@@ -1,6 +1,5 @@
-import { bodyStatValue } from './body-stats';
 import { Nutrition } from './nutrition';
-import type { DateKey, DiaryDay } from './records';
+import type { BodyStats, DateKey, DiaryDay, NutritionMap } from './records';
 
 /** What a day comes to, in a few numbers: for every view that shows many days. */
 export interface DayDigest {
@@ -14,8 +13,8 @@ export interface DayDigest {
   water: number;
   /** How many entries of food there are. */
   items: number;
-  /** Kilograms. */
-  weight: number | null;
+  nutrition: NutritionMap;
+  body: BodyStats;
   completed: boolean;
 }
 
@@ -30,7 +29,8 @@ export function digestDay(day: DiaryDay): DayDigest {
     fat: whole('fat'),
     water: day.water.reduce((sum, { amount }) => sum + (Number(amount) || 0), 0),
     items: day.items.length,
-    weight: bodyStatValue(day.body_stats, 'weight'),
+    nutrition: totals,
+    body: day.body_stats,
     completed: !!day.completed_at,
   };
 }

@@ -2,7 +2,13 @@ import { Capacitor } from '@capacitor/core';
 import { Directory, Encoding, Filesystem } from '@capacitor/filesystem';
 
 /** Files of the app's own data folder on the phone; `documents` for what a person is to find there. */
-const places = { data: Directory.Data, documents: Directory.Documents, cache: Directory.Cache };
+const places = {
+  data: Directory.Data,
+  documents: Directory.Documents,
+  cache: Directory.Cache,
+  /** Where every app and the person look. */
+  shared: Directory.ExternalStorage,
+};
 export type Place = keyof typeof places;
 
 const at = (path: string, place: Place = 'data') => ({ path, directory: places[place] });

@@ -120,7 +120,12 @@ const fromTo = ({ from, to, directory, toDirectory = directory }: FromTo): [Plac
   { path: to, directory: toDirectory },
 ];
 
-const FOLDERS: Record<string, string> = { DATA: 'files', DOCUMENTS: 'documents', CACHE: 'cache' };
+const FOLDERS: Record<string, string> = {
+  DATA: 'files',
+  DOCUMENTS: 'documents',
+  CACHE: 'cache',
+  EXTERNAL_STORAGE: 'shared',
+};
 
 /** Without a directory the path is a whole address. */
 function pathOf({ path, directory }: Place): string {

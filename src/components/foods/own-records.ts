@@ -70,17 +70,22 @@ async function remove({ library, tab }: Finder, ids: readonly RowId[]): Promise<
   return errors;
 }
 
-export async function removeItem(finder: Finder, { id }: Found) {
+export async function removeItem(finder: Finder, item: Found) {
   const agreed = await confirmDialog({
     title: 'Delete item?',
     message: 'This will permanently delete this item.',
     confirmText: translate('common.delete'),
     dangerous: true,
   });
-  if (!agreed) return;
+  if (agreed) await deleteItem(finder, item, translate('foods.toast.deleted'));
+}
+
+/** Answers whether it is gone; the person has agreed. */
+export async function deleteItem(finder: Finder, { id }: Found, done: string): Promise<boolean> {
   const [error] = await remove(finder, [id!]);
-  if (error) showError(error.message);
-  else showSuccess(translate('foods.toast.deleted'));
+  if (error) showError(error.message || translate('common.errors.delete_failed'));
+  else showSuccess(done);
+  return !error;
 }
 
 export async function removeItems(finder: Finder, ids: readonly RowId[]) {

@@ -4,5 +4,7 @@ import type { SheetTable } from '@/components/ui/sheets.svelte';
 export const SHEETS = {
   menu: () => import('./menu/MenuSheet.svelte'),
   amount: () => import('./amount/AmountSheet.svelte'),
+  detail: () => import('./detail/DetailSheet.svelte'),
+  parts: () => import('./parts/PartsSheet.svelte'),
   amounts: () => import('./amounts/AmountsSheet.svelte'),
 } satisfies SheetTable;

@@ -1,15 +1,17 @@
 import { createContext, onDestroy } from 'svelte';
-import { get } from 'svelte/store';
+import { MediaQuery } from 'svelte/reactivity';
+import { fromStore, get } from 'svelte/store';
 import { navigateBack } from '@/app/navigation';
 import { showError, showToast } from '@/app/notices';
 import { settings } from '@/app/settings';
 import type { Finder, Hit } from '@/components/ui/catalogue/finder.svelte';
 import { FoodAmount } from '@/components/ui/catalogue/food-amount.svelte';
-import { isOwn, MEALS } from '@/components/ui/catalogue/tabs';
+import { FOODS, isOwn, MEALS } from '@/components/ui/catalogue/tabs';
 import type { Check, HitTaps } from '@/components/ui/catalogue/taps';
 import { Sheets } from '@/components/ui/sheets.svelte';
 import { currentDate, handOver, readAhead } from '@/day';
 import type { DiaryItem } from '@/domain/records';
+import { translate } from '@/i18n';
 import { create, edit } from './editing';
 import { added, logAgain, logFoods, logMeal, logMeals, type Notice } from './picking';
 import { Selection } from './selection.svelte';
@@ -41,12 +43,56 @@ export class FoodsTaps implements HitTaps {
     const { finder, selection, slot } = this;
     const { item } = hit;
     if (selection.isOn) return isOwn(item) && selection.toggle(item);
-    if (!slot) return edit(finder, item, slot);
+    if (!slot) return this.#show(hit);
     if (finder.tab === MEALS) return this.#log((slot) => logMeal(finder, item, slot));
     const amount = new FoodAmount(item);
     if (!settings.diaryPromptQuantity.get()) return this.add(amount);
     this.#expectLog(slot);
     this.sheets.open('amount', amount);
+  };
+
+  readonly #wideWindow = new MediaQuery('min-width: 1440px');
+  readonly #forced = fromStore(settings.forceMobileLayout);
+  /** What is looked at stands beside the list. */
+  readonly hasColumn = $derived.by(
+    () => this.#wideWindow.current && !this.#forced.current && !this.selection.isOn,
+  );
+  /** Another list begins without. */
+  #seen = $derived.by<Hit | null>(() => {
+    void [this.finder.listed, this.finder.category];
+    return null;
+  });
+  get seen(): Hit | null {
+    return this.#seen && this.asListed(this.#seen);
+  }
+  set seen(hit: Hit | null) {
+    this.#seen = hit;
+  }
+  readonly isSeen = (hit: Hit) => this.hasColumn && hit.key === this.seen?.key;
+
+  /** An own record as the list has it by now: edited it has changed, deleted it is gone. */
+  asListed(hit: Hit): Hit | null {
+    if (!isOwn(hit.item)) return hit;
+    const { library, tab } = this.finder;
+    const item = library.own(tab).items.find(({ id }) => id === hit.item.id);
+    return item ? { ...hit, item } : null;
+  }
+
+  #show(hit: Hit) {
+    if (this.hasColumn) this.seen = hit;
+    else if (this.finder.tab === FOODS) this.sheets.open('detail', hit);
+    else edit(this.finder, hit.item, null);
+  }
+
+  readonly openParts = (hit: Hit) => {
+    const { item } = hit;
+    const { tab } = this.finder;
+    const one = tab.one.toLowerCase();
+    this.sheets.open('parts', {
+      title: `${tab.one}: ${item.name}`,
+      items: item.items ?? [],
+      add: this.slot ? { label: `Add this ${one}`, run: () => this.choose(hit) } : undefined,
+    });
   };
 
   readonly openMenu = (hit: Hit) => {
@@ -67,8 +113,26 @@ export class FoodsTaps implements HitTaps {
 
   readonly create = (name = '') => create(this.finder, name, this.slot);
 
+  /** The meal of the diary's day that was chosen for one food, and its name. */
+  #target: (Slot & { name: string }) | null = null;
+
+  /** From the detail of a food: the person stays where they are. */
+  addTo(hit: Hit, meal: number, name: string) {
+    const { finder } = this;
+    this.#target = { meal, date: null, name };
+    if (finder.tab === MEALS) return this.#log((slot) => logMeal(finder, hit.item, slot));
+    const amount = new FoodAmount(hit.item);
+    if (!settings.diaryPromptQuantity.get()) return this.add(amount);
+    this.#expectLog(this.#target);
+    this.sheets.open('amount', amount);
+  }
+
   add(amount: FoodAmount) {
-    return this.#log((slot) => logFoods(this.finder, [amount], slot, added()));
+    const name = this.#target?.name;
+    const done = name
+      ? { ...added(), text: translate('foods.detail.added_to', { meal: name }) }
+      : added();
+    return this.#log((slot) => logFoods(this.finder, [amount], slot, done));
   }
   addPicked() {
     const { finder, slot } = this;
@@ -93,7 +157,7 @@ export class FoodsTaps implements HitTaps {
 
   /** Turns what comes of it into words, and leads back to the diary unless something is left to do. */
   async #log(work: (slot: Slot) => Promise<Notice[]>) {
-    const { slot } = this;
+    const slot = this.#target ?? this.slot;
     if (!slot || this.isLogging) return;
     this.isLogging = true;
     try {
@@ -101,6 +165,7 @@ export class FoodsTaps implements HitTaps {
       // Whoever has left meanwhile is not to be led anywhere.
       if (this.#isGone) return;
       this.sheets.close();
+      if (this.#target) return void (this.#target = null);
       handOver({ lastMealAdded: slot.meal });
       void navigateBack();
     } catch (error) {

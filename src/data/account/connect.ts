@@ -1,5 +1,6 @@
 import { explainConnectError, setAuthToken, setNativeMode, setServerUrl } from '@/app/runtime';
 import { keepAccount, setUserMgmt } from '@/app/session';
+import { PATHS } from '@/data/api/account';
 import type { CurrentUser } from '@/domain/records';
 import { translate } from '@/i18n';
 import { phoneRequest, type PhoneAnswer } from '@/platform/http';
@@ -49,7 +50,7 @@ async function ask(...[method, url, body]: Parameters<typeof phoneRequest>): Pro
 }
 
 async function reach(url: string): Promise<string> {
-  const health = await ask('GET', `${url}/api/health`);
+  const health = await ask('GET', url + PATHS.health);
   if (!isFine(health) || isPage(health)) throw new Error('Server not reachable');
   return url;
 }
@@ -61,7 +62,7 @@ export async function findServer(typed: string): Promise<FoundServer> {
     if (second) return reach(second);
     throw error;
   });
-  const status = await ask('GET', `${url}/api/auth/status`).catch(() => null);
+  const status = await ask('GET', url + PATHS.status).catch(() => null);
   const said = status && isFine(status) && !isPage(status) ? (status.data as AuthStatus) : {};
   const hasAccounts = said.active !== false;
   const methods = hasAccounts ? signInMethods(said) : { providers: [], password: false };
@@ -75,7 +76,7 @@ export async function signInAt(
   password: string,
 ): Promise<NewSession> {
   const body = { username: username.trim(), password };
-  const answer = await ask('POST', `${url}/api/auth/login`, body);
+  const answer = await ask('POST', url + PATHS.signIn, body);
   const { token, user, error } = (answer.data ?? {}) as Partial<NewSession> & { error?: string };
   if (!isFine(answer) || !token)
     throw new Error(error || translate('native_setup.errors.login_failed'));

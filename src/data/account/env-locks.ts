@@ -1,12 +1,12 @@
 import { getServerUrl, isNative } from '@/app/runtime';
-import { request } from '@/app/server/request';
 import { currentUser } from '@/app/session';
+import { readEnvLocks } from '@/data/api/account';
 import { envLocks, type EnvLocks } from '@/app/settings';
 
 /** Asks which settings the server's owner has fixed. Without an answer the last one holds. */
 export async function askEnvLocks(): Promise<void> {
   if (isNative && !getServerUrl()) return;
-  await request<EnvLocks>('GET', '/api/app-config/env-locks').then(envLocks.set, () => {});
+  await readEnvLocks<EnvLocks>().then(envLocks.set, () => {});
 }
 
 /** Asked whenever somebody is signed in. */

@@ -8,6 +8,7 @@ import {
   hasChangedHands,
   onAccountChange,
 } from '@/app/session';
+import { PATHS } from '@/data/api/account';
 import { loadServerSettings } from './load-settings';
 import { checkSession, loadAuthState } from './session';
 
@@ -45,13 +46,11 @@ export function followServerSettings(): void {
   document.addEventListener('visibilitychange', load);
 }
 
-const ASKS = '/api/auth/me';
-
 /** A session may end elsewhere: whatever is refused for it, the server is asked who is signed in. */
 export function followSessionEnd(): void {
   let checking: Promise<void> | undefined;
   onSessionRefused((path) => {
-    if (path !== ASKS && get(currentUser))
+    if (path !== PATHS.me && get(currentUser))
       checking ??= checkSession().finally(() => (checking = undefined));
   });
 }

@@ -1,4 +1,5 @@
-import { request, ServerError } from '@/app/server/request';
+import type { ServerError } from '@/app/server/request';
+import { takeHandoff, type HandedOff } from '@/data/api/account';
 
 /**
  * What comes back from the browser over the app is a link, which any app on the phone could have taken.
@@ -21,21 +22,13 @@ export async function appChallengeParam(): Promise<string> {
   return `&app_challenge=${base64url(new Uint8Array(digest))}`;
 }
 
-export interface HandedOff {
-  token: string;
-  id_token_hint?: string | null;
-  provider_id?: string | number | null;
-}
+export type { HandedOff };
 
 /** Takes the session that a code stands for. A code is good once. */
 export async function redeemHandoff(code: string): Promise<HandedOff> {
   const verifier = localStorage.getItem(VERIFIER);
   localStorage.removeItem(VERIFIER);
-  const body = { code, verifier };
-  const answer = await request<HandedOff | null>('POST', '/api/auth/oidc/handoff', {
-    session: false,
-    body,
-  }).catch((error: ServerError) => {
+  const answer = await takeHandoff(code, verifier).catch((error: ServerError) => {
     throw new Error(error.reason ?? 'Sign-in failed');
   });
   if (!answer?.token) throw new Error('Sign-in failed');

@@ -1,5 +1,4 @@
 import { isNative } from '@/app/runtime';
-import { request } from '@/app/server/request';
 import { accountGeneration, sameSession, whenLocalCopyIsCurrent } from '@/app/session';
 import {
   _applySetting,
@@ -10,6 +9,7 @@ import {
   setSetting,
   updateOldSettings,
 } from '@/app/settings';
+import { readSettings } from '@/data/api/account';
 import { queuedSettings } from '@/data/offline';
 import { checkOnline } from '@/data/sync';
 import { canSyncSettings, watchSending, withoutSecretValues, type Values } from './send-settings';
@@ -39,7 +39,7 @@ async function load(isOurs: () => boolean): Promise<void> {
   // The rows that wait for the server are in the phone's copy.
   if (isNative && !((await whenLocalCopyIsCurrent()) && (await checkOnline()))) return;
   const goesUp = watchSending();
-  const values = await request<Values>('GET', '/api/settings');
+  const values = await readSettings<Values>();
   const unsent = new Set(await (isNative ? pendingRows() : queuedSettings()));
   if (!isOurs()) return;
 

@@ -1,4 +1,5 @@
-import { request, ServerError } from '@/app/server/request';
+import { ServerError } from '@/app/server/request';
+import { closeSession } from '@/data/api/account';
 
 /**
  * A browser that signs out without a connection keeps a cookie that is still good. The server has to
@@ -20,7 +21,7 @@ export async function payOwedSignOut(): Promise<void> {
   if (csrf === null) return;
   try {
     const headers = { 'X-CSRF-Token': csrf };
-    await request('POST', '/api/auth/logout', { session: false, headers, timeout: 5000 });
+    await closeSession({ session: false, headers });
   } catch (error) {
     const isOver = error instanceof ServerError && [401, 403].includes(error.status ?? 0);
     if (!isOver && (!(error instanceof ServerError) || error.isPassing)) throw error;

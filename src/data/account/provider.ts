@@ -3,6 +3,7 @@ import { route } from '@/app/navigation';
 import { showError, showSuccess } from '@/app/notices';
 import { apiUrl, isNative, setAuthToken, setNativeMode } from '@/app/runtime';
 import { endSession, nativeSetupPending } from '@/app/session';
+import { providerPath } from '@/data/api/account';
 import { translate } from '@/i18n';
 import { openBrowser } from '@/platform/browser';
 import { now } from '@/platform/clock';
@@ -18,11 +19,11 @@ const HINT = 'zv:oidc_logout_hint';
 
 /** Signs in with an account elsewhere. The person comes back by the page's address or, on a phone, by a link. */
 export async function signInThrough({ id }: SsoProvider): Promise<void> {
-  const path = `/api/auth/oidc/login/${encodeURIComponent(id)}`;
   const target = encodeURIComponent(location.hash || '#/');
-  if (!isNative) return location.assign(apiUrl(`${path}?return=${target}`));
+  if (!isNative) return location.assign(apiUrl(providerPath(id, `return=${target}`)));
   localStorage.setItem(BEGUN, String(now().getTime()));
-  await openBrowser(apiUrl(`${path}?mobile=1&return=${target}${await appChallengeParam()}`));
+  const query = `mobile=1&return=${target}${await appChallengeParam()}`;
+  await openBrowser(apiUrl(providerPath(id, query)));
 }
 
 /** Takes what a provider left in the page's address; answers whether there was anything. */

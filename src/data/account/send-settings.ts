@@ -1,8 +1,9 @@
 import { logVerbose } from '@/app/diagnostics';
 import { getNativeMode, getServerUrl, isNative } from '@/app/runtime';
-import { request, ServerError } from '@/app/server/request';
+import { ServerError } from '@/app/server/request';
 import { onAccountChange, storedUserId, whenLocalCopyIsCurrent } from '@/app/session';
 import { _applySetting, onSyncedChange, SECRETS, USER_PREFS } from '@/app/settings';
+import { writeSetting, writeSettings } from '@/data/api/account';
 import { queueSetting } from '@/data/offline';
 import { checkOnline } from '@/data/sync';
 
@@ -96,8 +97,8 @@ async function transmit(values: Values, { bulk, keepalive }: Manner): Promise<vo
     const markSent = isNative ? await rowsOf(Object.keys(values)) : async () => {};
     if (!markSent || storedUserId() !== user) return;
     logVerbose(`[settings] pushing ${name}`);
-    if (bulk) await request('PUT', '/api/settings/bulk', { body: { settings: values } });
-    else await request('PUT', '/api/settings', { body: { key, value }, keepalive });
+    if (bulk) await writeSettings(values);
+    else await writeSetting(key!, value, keepalive);
     logVerbose(`[settings] pushed ${name} to server OK`);
     await markSent();
   } catch (error) {

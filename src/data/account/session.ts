@@ -1,6 +1,6 @@
 import { get } from 'svelte/store';
 import { getServerUrl, isNative, needsNativeSetup } from '@/app/runtime';
-import { request, ServerError } from '@/app/server/request';
+import { ServerError } from '@/app/server/request';
 import {
   currentUser,
   endSession,
@@ -17,15 +17,10 @@ import {
   userMgmtActive,
 } from '@/app/session';
 import { getSetting, reloadSettingStores, updateOldSettings } from '@/app/settings';
+import { askMe, askStatus, type AuthStatus, type Me } from '@/data/api/account';
 import type { CurrentUser } from '@/domain/records';
 import { hasSettings, loadServerSettings } from './load-settings';
 import { isSignOutOwed, payOwedSignOut } from './owed-sign-out';
-import type { AuthStatus } from './status';
-
-interface Me {
-  user?: CurrentUser | null;
-  csrf?: string | null;
-}
 
 const filled = (key: string) => {
   const text = getSetting(key);
@@ -82,8 +77,8 @@ export async function checkSession(timeout = 8000): Promise<void> {
     await payOwedSignOut();
     isOurs = sameSession();
     const [status, me] = await Promise.all([
-      request<AuthStatus>('GET', '/api/auth/status', { timeout }),
-      request<Me>('GET', '/api/auth/me', { timeout }).catch(signedOut),
+      askStatus({ timeout }),
+      askMe({ timeout }).catch(signedOut),
     ]);
     if (isOurs()) return await believe(status, me);
   } catch (error) {

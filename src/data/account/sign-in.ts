@@ -1,20 +1,14 @@
 import { get } from 'svelte/store';
 import { isNative, setAuthToken } from '@/app/runtime';
-import { request } from '@/app/server/request';
 import { currentUser, keepAccount, setUserMgmt } from '@/app/session';
-import type { CurrentUser } from '@/domain/records';
+import { endAccounts, openSession } from '@/data/api/account';
 import { payOwedSignOut } from './owed-sign-out';
 import { loadAuthState } from './session';
-import type { AuthStatus } from './status';
 
 /** Signs in with a password. Answers false when the browser did not keep the session. */
 export async function signIn(username: string, password: string): Promise<boolean> {
   await payOwedSignOut();
-  const { user, token } = await request<{ user: CurrentUser; token?: string }>(
-    'POST',
-    '/api/auth/login',
-    { session: false, body: { username: username.trim(), password } },
-  );
+  const { user, token } = await openSession(username.trim(), password);
   // Without its token a phone's session is worth nothing, so that is safe before anything else.
   if (isNative && token) await setAuthToken(token);
   keepAccount(user);
@@ -24,7 +18,6 @@ export async function signIn(username: string, password: string): Promise<boolea
 }
 
 /** Ends all accounts, with the token that only the server's owner can read. `loadAuthState` then finds its one user. */
-export const recover = (token: string) =>
-  request('POST', '/api/auth/recover', { session: false, body: { token: token.trim() } });
+export const recover = (token: string) => endAccounts(token.trim());
 
-export const askAuthStatus = () => request<AuthStatus>('GET', '/api/auth/status');
+export { askStatus as askAuthStatus } from '@/data/api/account';

@@ -1,7 +1,8 @@
 import { confirmDialog } from '@/app/notices';
 import { getServerUrl, isNative } from '@/app/runtime';
-import { request, type ServerError } from '@/app/server/request';
+import type { ServerError } from '@/app/server/request';
 import { accountGate, endSession, localCopyIsCurrent } from '@/app/session';
+import { closeAtProvider, closeSession } from '@/data/api/account';
 import { clearOffline, flushOutbox, pendingCount } from '@/data/offline';
 import { checkOnline, pushBeforeSignOut } from '@/data/sync';
 import { translate } from '@/i18n';
@@ -65,10 +66,8 @@ async function sendFromBrowser(): Promise<boolean> {
 
 /** Answers the provider's own page for signing out, if it has one. */
 async function endAtProvider(): Promise<string | null> {
-  const path = `/api/auth/oidc/logout${isNative ? '?mobile=1' : ''}`;
-  const body = isNative ? signOutHint() : undefined;
   try {
-    const answer = await request<{ logoutUrl?: string }>('POST', path, { body, timeout: 5000 });
+    const answer = await closeAtProvider(isNative, isNative ? signOutHint() : undefined);
     forgetSignOutHint();
     return answer?.logoutUrl ?? null;
   } catch (error) {
@@ -77,5 +76,4 @@ async function endAtProvider(): Promise<string | null> {
   }
 }
 
-const endAtServer = (): Promise<unknown> =>
-  isNative ? request('POST', '/api/auth/logout', { timeout: 5000 }) : payOwedSignOut();
+const endAtServer = (): Promise<unknown> => (isNative ? closeSession() : payOwedSignOut());

@@ -1,20 +1,6 @@
-/** An account elsewhere that opens one here. */
-export interface SsoProvider {
-  id: number | string;
-  display_name?: string | null;
-  name?: string | null;
-  logo_url?: string | null;
-}
+import type { AuthStatus, SsoProvider } from '@/data/api/account';
 
-/** What a server says of itself to anybody. */
-export interface AuthStatus {
-  /** It has accounts. */
-  active?: boolean;
-  setup_required?: boolean;
-  /** Its cookie goes over https only. */
-  secure_cookies?: boolean;
-  oidc?: { providers?: SsoProvider[]; enable_email_password_login?: boolean };
-}
+export type { AuthStatus, SsoProvider };
 
 /** The ways in that a server offers. */
 export interface SignInMethods {

@@ -5,6 +5,10 @@ export interface HitTaps {
   choose: (hit: Hit) => unknown;
   /** A touch held, a right click, or the button at the end of a row that has no check. */
   openMenu?: (hit: Hit) => unknown;
+  /** Shows what a meal is made of. */
+  openParts?: (hit: Hit) => unknown;
+  /** The one whose details stand beside the list. */
+  isSeen?: (hit: Hit) => boolean;
   /** Stands before a row where several may be chosen. */
   checkOf?: (hit: Hit) => Check | null;
   /** Makes what was searched in vain; the first one of an empty list has no name yet. */

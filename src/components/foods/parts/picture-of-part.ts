@@ -1,0 +1,13 @@
+import type { Library } from '@/components/ui/catalogue/library.svelte';
+import { FOODS, MEALS, RECIPES } from '@/components/ui/catalogue/tabs';
+import { pictureOfEntry } from '@/domain/entry-picture';
+import type { DiaryItem, Ingredient } from '@/domain/records';
+import { isNative } from '@/platform/native';
+
+/** The picture that an entry's or an ingredient's food has by now. */
+export function pictureOfPart(item: DiaryItem | Ingredient, library: Library) {
+  const isRecipe = 'is_recipe' in item && item.is_recipe;
+  const tabs = isRecipe ? [RECIPES, MEALS] : [FOODS];
+  const records = tabs.flatMap((tab) => library.own(tab).items);
+  return pictureOfEntry(item as DiaryItem, records, isNative);
+}

@@ -1,0 +1,79 @@
+import { request, type RequestOptions } from '@/app/server/request';
+import type { CurrentUser } from '@/domain/records';
+
+/*
+ * Sessions and settings go straight to the server: they are what tells a phone whose copy it holds.
+ * The requests that open a session carry none.
+ */
+
+/** An account elsewhere that opens one here. */
+export interface SsoProvider {
+  id: number | string;
+  display_name?: string | null;
+  name?: string | null;
+  logo_url?: string | null;
+}
+/** What a server says of itself to anybody. */
+export interface AuthStatus {
+  /** It has accounts. */
+  active?: boolean;
+  setup_required?: boolean;
+  /** Its cookie goes over https only. */
+  secure_cookies?: boolean;
+  oidc?: { providers?: SsoProvider[]; enable_email_password_login?: boolean };
+}
+/** Who is signed in, and what their browser's writes have to carry. */
+export interface Me {
+  user?: CurrentUser | null;
+  csrf?: string | null;
+}
+export interface HandedOff {
+  token: string;
+  id_token_hint?: string | null;
+  provider_id?: string | number | null;
+}
+
+/** Also asked of a server that isn't in use yet. */
+export const PATHS = {
+  health: '/api/health',
+  status: '/api/auth/status',
+  me: '/api/auth/me',
+  signIn: '/api/auth/login',
+};
+
+export const askStatus = (options?: RequestOptions) =>
+  request<AuthStatus>('GET', PATHS.status, options);
+export const askMe = (options?: RequestOptions) => request<Me>('GET', PATHS.me, options);
+
+export const openSession = (username: string, password: string) =>
+  request<{ user: CurrentUser; token?: string }>('POST', PATHS.signIn, {
+    session: false,
+    body: { username, password },
+  });
+export const endAccounts = (token: string) =>
+  request('POST', '/api/auth/recover', { session: false, body: { token } });
+export const closeSession = (options: RequestOptions = {}) =>
+  request('POST', '/api/auth/logout', { timeout: 5000, ...options });
+
+/** Where a browser begins to sign in with an account elsewhere. */
+export const providerPath = (id: SsoProvider['id'], query: string) =>
+  `/api/auth/oidc/login/${encodeURIComponent(id)}?${query}`;
+export const takeHandoff = (code: string, verifier: string | null) =>
+  request<HandedOff | null>('POST', '/api/auth/oidc/handoff', {
+    session: false,
+    body: { code, verifier },
+  });
+/** Answers the provider's own page for signing out, if it has one. */
+export const closeAtProvider = (isPhone: boolean, body?: object) =>
+  request<{ logoutUrl?: string } | null>(
+    'POST',
+    `/api/auth/oidc/logout${isPhone ? '?mobile=1' : ''}`,
+    { body, timeout: 5000 },
+  );
+
+export const readSettings = <Values>() => request<Values>('GET', '/api/settings');
+export const writeSetting = (key: string, value: unknown, keepalive?: boolean) =>
+  request('PUT', '/api/settings', { body: { key, value }, keepalive });
+export const writeSettings = (settings: object) =>
+  request('PUT', '/api/settings/bulk', { body: { settings } });
+export const readEnvLocks = <Locks>() => request<Locks>('GET', '/api/app-config/env-locks');

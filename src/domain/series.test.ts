@@ -1,0 +1,96 @@
+import { expect, test } from 'vitest';
+import { wholeDay } from './day';
+import { digestDay } from './day-digest';
+import type { DiaryDay, Goals } from './records';
+import {
+  datesOfRange,
+  goalOf,
+  quickRanges,
+  seriesCsv,
+  seriesOf,
+  summaryOf,
+  trendLine,
+  weeklyTrend,
+  type Units,
+} from './series';
+import { STATS_METRICS } from './statistics-metrics';
+
+const metric = (key: string) => STATS_METRICS.find((one) => one.key === key)!;
+const units: Units = { energyUnit: 'kcal', weightUnit: 'kg', lengthUnit: 'cm', waterUnit: 'oz' };
+const DAY = '2026-03-05';
+const points = (...values: (number | null)[]) =>
+  values.map((val, day) => ({ date: `2026-03-${String(day + 1).padStart(2, '0')}`, val }));
+
+test.each([
+  ['calories', {}, 1800.5],
+  ['calories', { energyUnit: 'kJ' }, 7533.3],
+  ['fiber', {}, 0],
+  ['water', {}, 67.6],
+  ['waist', {}, 76.2],
+  ['weight', {}, 80],
+  ['weight', { weightUnit: 'st' }, 12.6],
+  ['body_fat', {}, 20],
+  ['hv_sleep', {}, 7.3],
+  ['hv_steps', {}, 9000],
+  ['hv_spo2', {}, null],
+])('%s in %j: %s', (key, more, value) => {
+  const day = wholeDay(DAY, {
+    items: [{ uuid: 'a', nutrition: { calories: 1800.5 } }] as unknown as DiaryDay['items'],
+    water: [{ uuid: 'w', amount: 2000, time: '' }],
+    body_stats: { weight: 81, waist: 30, lengths_unit: 'in', body_fat: 20 },
+  });
+  const readings = {
+    garmin: { [DAY]: { steps: 9000, sleep_duration_min: 437 } },
+    fitbit: { [DAY]: { steps: 8000, weight_kg: 79 } },
+    withings: { [DAY]: { weight_kg: 80 } },
+  };
+  const days = new Map([[DAY, digestDay(day)]]);
+  const [point] = seriesOf(metric(key), [DAY], days, readings, { ...units, ...more });
+  expect(point!.val).toBe(value);
+});
+
+test('a range has each date once, though the clocks change, and "all" ends today', () => {
+  const dates = datesOfRange('30', metric('hv_steps'), '2026-04-05', []);
+  expect([dates.length, new Set(dates).size, dates[0]]).toEqual([30, 30, '2026-03-07']);
+  const written = ['2026-04-12', '2026-04-01', '2025-01-01'];
+  expect(datesOfRange('all', metric('calories'), '2026-04-05', written)).toEqual([
+    '2025-01-01',
+    '2026-04-01',
+  ]);
+  expect(quickRanges('2026-03-31').last_month).toEqual(['2026-02-01', '2026-02-28']);
+  expect(quickRanges('2026-01-15').last_month).toEqual(['2025-12-01', '2025-12-31']);
+});
+
+test('the trend runs through what is above 0', () => {
+  expect(trendLine(points(1200, null, 1800, 0, 2400))).toEqual([1200, null, 1800, null, 2400]);
+  expect(trendLine(points(1200, 1800, 0, 2400))).toEqual([1285.7, 1671.4, null, 2442.9]);
+  expect(trendLine(points(5, null))).toBeNull();
+});
+
+test('a week beside the one before, without days that say nothing', () => {
+  const weeks = [...Array(7).fill(100), null, ...Array(7).fill(90)];
+  expect(weeklyTrend(points(...weeks))).toBe(-10);
+  expect(weeklyTrend(points(...weeks.slice(1)))).toBeNull();
+  expect(summaryOf(points(null))).toBeNull();
+  expect(seriesCsv(points(1800, null, 2100.5))).toBe(
+    'Date,Value\n2026-03-01,1800\n2026-03-03,2100.5',
+  );
+});
+
+test.each<[key: string, goals: Goals, value: number | undefined]>([
+  [
+    'proteins',
+    {
+      proteins: { max: 30, isPercent: true },
+      calories: { sharedGoal: false, days: [2500, 2000, 2000, 2000, 2000, 2000, 2500] },
+    },
+    161,
+  ],
+  ['calories', { calories: { max: 2000 } }, 2000],
+  ['calories', { calories: { max: 2000, showInStats: false } }, undefined],
+  ['hv_steps', { steps: { min: 9000 } }, 9000],
+  ['hv_sleep', { sleep_duration_min: { min: 450 } }, 7.5],
+  ['fat', {}, undefined],
+])('the goal of %s with %j is %s', (key, goals, value) => {
+  expect(goalOf(metric(key), goals, units)?.value).toBe(value);
+});

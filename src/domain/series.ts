@@ -1,0 +1,184 @@
+import { roundTo } from './arithmetic';
+import { bodyStatValue, convertWeight } from './body-stats';
+import { addDays, noonOf } from './dates';
+import type { DayDigest } from './day-digest';
+import { averageGoalValue, fixedCalorieGoal, KCAL_PER_GRAM, percentToGrams } from './goals';
+import { Nutrition } from './nutrition';
+import { readingOf, type Readings } from './readings';
+import type { DateKey, Goals } from './records';
+import type { StatsMetric } from './statistics-metrics';
+import { waterFromMl, type WaterUnit } from './water';
+
+/** One day of a metric; null where nothing is known. */
+export interface StatsPoint {
+  date: DateKey;
+  val: number | null;
+}
+export interface Units {
+  energyUnit: string;
+  weightUnit: string;
+  lengthUnit: string;
+  waterUnit: WaterUnit;
+}
+
+export const RANGES = ['7', '14', '30', '90', '180', '365', 'all', 'custom'] as const;
+export type Range = (typeof RANGES)[number];
+
+/** Every date from one to the other; none where one of them is missing. */
+export function datesBetween(from: DateKey, to: DateKey): DateKey[] {
+  const dates: DateKey[] = [];
+  if (from && to) for (let date = from; date <= to; date = addDays(date, 1)) dates.push(date);
+  return dates;
+}
+
+/** What lies in the future is planned, and no part of "all". */
+export function datesOfRange(
+  range: Exclude<Range, 'custom'>,
+  { reading }: StatsMetric,
+  today: DateKey,
+  written: readonly DateKey[],
+): DateKey[] {
+  if (range !== 'all') return datesBetween(addDays(today, 1 - Number(range)), today);
+  if (reading) return datesBetween(addDays(today, -364), today);
+  return written.filter((date) => date <= today).sort();
+}
+
+/** The quick choices of a range of one's own. */
+export function quickRanges(today: DateKey): Record<string, [from: DateKey, to: DateKey]> {
+  const month = today.slice(0, 7);
+  const before = addDays(`${month}-01`, -1);
+  return {
+    last_7d: [addDays(today, -6), today],
+    last_30d: [addDays(today, -29), today],
+    last_90d: [addDays(today, -89), today],
+    this_month: [`${month}-01`, today],
+    last_month: [`${before.slice(0, 7)}-01`, before],
+    ytd: [`${noonOf(today).getFullYear()}-01-01`, today],
+  };
+}
+
+const weighs = ({ reading }: StatsMetric) =>
+  reading === 'weight_kg' || reading === 'muscle_mass_kg';
+
+function measured(metric: StatsMetric, readings: Readings, date: DateKey, units: Units) {
+  const value = metric.reading ? readingOf(readings, date, metric.reading) : null;
+  if (value === null) return null;
+  if (weighs(metric)) return convertWeight(value, 'kg', units.weightUnit);
+  return metric.unit === 'hr' ? Math.round(value / 6) / 10 : value;
+}
+
+function logged(metric: StatsMetric, day: DayDigest | undefined, units: Units): number | null {
+  if (!day) return null;
+  const { key, kind } = metric;
+  if (kind === 'water') return day.water ? waterFromMl(day.water, units.waterUnit) : null;
+  if (kind === 'body') return bodyStatValue(day.body, key, units.weightUnit, units.lengthUnit);
+  if (kind !== 'nutrient' || !day.items) return null;
+  const value = day.nutrition[key] ?? 0;
+  return roundTo(
+    key === 'calories' && units.energyUnit === 'kJ' ? Nutrition.kcalToKj(value) : value,
+    1,
+  );
+}
+
+/** A day's values of a metric: what was measured counts before what was typed. */
+export const seriesOf = (
+  metric: StatsMetric,
+  dates: readonly DateKey[],
+  days: ReadonlyMap<DateKey, DayDigest>,
+  readings: Readings,
+  units: Units,
+): StatsPoint[] =>
+  dates.map((date) => ({
+    date,
+    val: measured(metric, readings, date, units) ?? logged(metric, days.get(date), units),
+  }));
+
+export interface StatsSummary {
+  avg: number;
+  min: number;
+  max: number;
+  daysWithData: number;
+}
+export const valuesOf = (series: readonly StatsPoint[]) =>
+  series.flatMap(({ val }) => (val === null ? [] : [val]));
+const mean = (values: readonly number[]) =>
+  values.reduce((sum, value) => sum + value, 0) / values.length;
+
+export function summaryOf(series: readonly StatsPoint[]): StatsSummary | null {
+  const values = valuesOf(series);
+  if (!values.length) return null;
+  const [min, max] = values.reduce(
+    ([low, high], value) => [Math.min(low, value), Math.max(high, value)],
+    [Infinity, -Infinity],
+  );
+  return {
+    avg: roundTo(mean(values), 1),
+    min: roundTo(min, 1),
+    max: roundTo(max, 1),
+    daysWithData: values.length,
+  };
+}
+
+export interface StatsGoal {
+  value: number;
+  /** More is better. */
+  isMin: boolean;
+}
+
+/** One number for the whole range; null for a goal that is not to be shown here. */
+export function goalOf(metric: StatsMetric, goals: Goals, units: Units): StatsGoal | null {
+  const goal = goals[metric.kind === 'wellness' ? metric.reading! : metric.key];
+  const average = goal?.showInStats === false ? null : averageGoalValue(goal);
+  if (!goal || !average) return null;
+  const isMin = goal.min != null && goal.max == null;
+  const energy = averageGoalValue(goals.calories) ?? fixedCalorieGoal({});
+  const density = KCAL_PER_GRAM[metric.key];
+  if (goal.isPercent && density)
+    return { value: percentToGrams(average, energy, density) ?? average, isMin };
+  const inKj = metric.key === 'calories' && units.energyUnit === 'kJ';
+  if (inKj) return { value: Math.round(Nutrition.kcalToKj(average)), isMin };
+  // Kept in the unit of what is measured, and shown in the person's.
+  if (metric.reading === 'muscle_mass_kg')
+    return { value: convertWeight(average, 'kg', units.weightUnit), isMin };
+  return { value: metric.unit === 'hr' ? roundTo(average / 60, 1) : average, isMin };
+}
+
+/** How far the average is from the goal, in whole percent. */
+export const goalDelta = (summary: StatsSummary | null, goal: StatsGoal | null) =>
+  summary && goal ? Math.round(((summary.avg - goal.value) / goal.value) * 100) : null;
+
+/** The last seven values beside the seven before, in whole percent. */
+export function weeklyTrend(series: readonly StatsPoint[]): number | null {
+  const values = valuesOf(series);
+  if (values.length < 14) return null;
+  const [before, recent] = [mean(values.slice(-14, -7)), mean(values.slice(-7))];
+  return before ? Math.round(((recent - before) / Math.abs(before)) * 100) : null;
+}
+
+/** The straight line through all values above 0; null in between. */
+export function trendLine(series: readonly StatsPoint[]): (number | null)[] | null {
+  const points = series.flatMap(({ val }, x) => (val && val > 0 ? [{ x, y: val }] : []));
+  if (points.length < 2) return null;
+  const [middle, level] = [mean(points.map(({ x }) => x)), mean(points.map(({ y }) => y))];
+  const spread = points.reduce((sum, { x }) => sum + (x - middle) ** 2, 0);
+  const slope = points.reduce((sum, { x, y }) => sum + (x - middle) * (y - level), 0) / spread;
+  return series.map(({ val }, x) =>
+    val && val > 0 ? roundTo(level + slope * (x - middle), 1) : null,
+  );
+}
+
+/** In the order in which they come. */
+export function byMonth(series: readonly StatsPoint[]): [month: string, points: StatsPoint[]][] {
+  const months: Record<string, StatsPoint[]> = {};
+  for (const point of series) (months[point.date.slice(0, 7)] ??= []).push(point);
+  return Object.entries(months);
+}
+
+/** The dates that were marked as complete. */
+export const completedOf = (dates: readonly DateKey[], days: ReadonlyMap<DateKey, DayDigest>) =>
+  new Set(dates.filter((date) => days.get(date)?.completed));
+
+export const seriesCsv = (series: readonly StatsPoint[]) =>
+  ['Date,Value', ...series.flatMap(({ date, val }) => (val === null ? [] : `${date},${val}`))].join(
+    '\n',
+  );
