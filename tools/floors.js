@@ -24,6 +24,7 @@ const house = [
   'components/ui',
   'day',
   'data/device',
+  'data/imports',
   'data/account',
   'data/api',
   'data/sync',
@@ -93,7 +94,7 @@ export const paths = {
     const here = placeOf(context.filename);
     if (!here || here.level >= api) return {};
     const check = (node, text) => {
-      if (/(^|\/)api\//.test(text)) context.report({ node, messageId: 'path' });
+      if (/^\/api\//.test(text)) context.report({ node, messageId: 'path' });
     };
     return {
       Literal: (node) =>

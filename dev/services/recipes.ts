@@ -7,6 +7,8 @@ export const PANVELO_TOKENS: Record<string, string[]> = {
   'panvelo-token': ['read:recipes', 'read:pantry'],
   'panvelo-recipes': ['read:recipes'],
   'panvelo-pantry': ['read:pantry'],
+  // Of a version that has no pantry yet.
+  'panvelo-old': ['read:recipes', 'old'],
 };
 
 const DISHES = [
@@ -113,6 +115,8 @@ const pantry = ['Flour', 'Sugar', 'Red Lentils', 'Coconut Milk', 'Skyr Natural']
     portion: 100,
     unit: 'g',
     nutrition: { calories: 100 + place * 60, proteins: 5 },
+    source_app: 'panvelo',
+    source_external_id: `pantry:${place + 1}`,
     updated_at,
   }),
 );
@@ -150,6 +154,10 @@ export function panvelo() {
     .get('/api/v1/recipes/:id', scope('read:recipes'), (c) => {
       const recipe = panveloRecipes.find(({ id }) => String(id) === c.req.param('id'));
       return recipe ? c.json(recipe) : c.json({ error: 'Not found' }, 404);
+    })
+    .get('/api/v1/pantry', async (c, next) => {
+      const isOld = PANVELO_TOKENS[bearer(c.req.header('authorization'))]?.includes('old');
+      return isOld ? c.json({ error: 'Not found' }, 404) : next();
     })
     .get('/api/v1/pantry', scope('read:pantry'), (c) => c.json(list(pantry, c.req.query())));
 }

@@ -28,7 +28,6 @@ const device = row('device');
 const local = row('local');
 const secret: Setting<string, true> = { fallback: '', kept: 'synced', store: true, secret: true };
 const byKey: Setting<unknown, false> = { fallback: null, kept: 'synced', store: false };
-const secretByKey: Setting<unknown, false> = { ...byKey, secret: true };
 
 type ListOrder = 'alpha' | 'recent' | 'most';
 
@@ -121,12 +120,12 @@ export const catalogue = {
   offPassword: secret,
   usdaEnabled: synced(false),
   usdaApiKey: secret,
-  mealieEnabled: byKey,
-  mealieBaseUrl: byKey,
-  mealieApiToken: secretByKey,
-  panveloEnabled: byKey,
-  panveloBaseUrl: byKey,
-  panveloApiToken: secretByKey,
+  mealieEnabled: synced(false),
+  mealieBaseUrl: synced(''),
+  mealieApiToken: secret,
+  panveloEnabled: synced(false),
+  panveloBaseUrl: synced(''),
+  panveloApiToken: secret,
   defaultShareVisibility: synced<'private' | 'group'>('private'),
 
   // Editors

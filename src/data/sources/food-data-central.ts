@@ -1,6 +1,8 @@
 import { settings } from '@/app/settings';
 import type { OutsideFood } from '@/domain/outside/outside-food';
 import { mapUsdaFood, sortUsdaByDataType, type UsdaFood } from '@/domain/outside/usda-food';
+import { phoneRequest } from '@/platform/http';
+import { isNative } from '@/platform/native';
 import { services } from './addresses';
 import { askService, type FoundPage } from './ask';
 
@@ -45,4 +47,20 @@ export async function lookupUsdaBarcode(barcode: string): Promise<OutsideFood | 
   const answer = await ask({ query: barcode, dataType: 'Branded', pageSize: '10' });
   const found = answer?.foods?.find(({ gtinUpc }) => gtinUpc && bare(gtinUpc) === bare(barcode));
   return found ? mapUsdaFood(found) : null;
+}
+
+/** Answers what to tell the person of this key, or throws why it isn't good. */
+export async function testUsda(key: string): Promise<string> {
+  const query = new URLSearchParams({ api_key: key, query: 'apple', pageSize: '1' });
+  const url = `${services.foodDataCentral}/foods/search?${query}`;
+  const { status, data } = isNative ? await phoneRequest('GET', url) : await fromPage(url);
+  if (status >= 200 && status < 300) return 'USDA API key verified';
+  throw new Error((data as UsdaRefusal | null)?.error?.message ?? `HTTP ${status}`);
+}
+interface UsdaRefusal {
+  error?: { message?: string };
+}
+async function fromPage(url: string) {
+  const response = await fetch(url);
+  return { status: response.status, data: await response.json().catch(() => null) };
 }

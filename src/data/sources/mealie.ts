@@ -1,7 +1,12 @@
 import { mapMealieRecipe, type MealieRecipe } from '@/domain/outside/recipe-servers';
 import type { FoodDraft } from '@/domain/records';
 import type { FoundPage } from './ask';
-import { askRecipeServer, connectionOf } from './recipe-server';
+import {
+  askRecipeServer,
+  connectionOf,
+  requestFromRecipeServer,
+  type Connection,
+} from './recipe-server';
 
 interface ListAnswer {
   items?: MealieRecipe[];
@@ -45,4 +50,9 @@ export const mealieFood = (recipe: MealieRecipe): FoodDraft =>
 export function mealiePicture(id?: string): string {
   const { baseUrl } = connectionOf('mealie');
   return baseUrl && id ? `${baseUrl}/api/media/recipes/${id}/images/original.webp` : '';
+}
+
+export async function testMealie(connection: Connection): Promise<string> {
+  await requestFromRecipeServer('mealie', '/api/recipes?perPage=1&page=1', connection);
+  return 'Mealie connection verified';
 }

@@ -2,7 +2,7 @@ import type { PanveloRecipe } from '@/domain/outside/recipe-servers';
 import type { FoodDraft } from '@/domain/records';
 import type { ServerError } from '@/app/server/request';
 import type { FoundPage } from './ask';
-import { askRecipeServer } from './recipe-server';
+import { askRecipeServer, requestFromRecipeServer, type Connection } from './recipe-server';
 
 interface ListAnswer<Item> {
   items?: Item[];
@@ -15,23 +15,27 @@ export interface PantryItem extends Omit<FoodDraft, 'id' | 'imgUrl'> {
   updated_at?: string;
 }
 
-async function search<Item>(
-  list: 'recipes' | 'pantry',
-  text: string,
-  page: number,
-  pageSize: number,
-): Promise<FoundPage<Item>> {
-  const offset = Math.max(0, (page - 1) * pageSize);
-  const query = new URLSearchParams({ q: text, limit: String(pageSize), offset: String(offset) });
-  const { items = [], total = items.length } =
-    (await askRecipeServer<ListAnswer<Item>>('panvelo', `/api/v1/${list}?${query}`)) ?? {};
-  return { items, totalHits: total, page, hasMore: offset + items.length < total };
-}
+/** A part of somebody's list. A server may hand out fewer than it is asked for. */
+const listFrom =
+  <Item>(list: 'recipes' | 'pantry') =>
+  async (text: string, offset: number, limit: number) => {
+    const query = new URLSearchParams({ q: text, limit: String(limit), offset: String(offset) });
+    const { items = [], total = items.length } =
+      (await requestFromRecipeServer<ListAnswer<Item>>('panvelo', `/api/v1/${list}?${query}`)) ??
+      {};
+    return { items, total, hasMore: items.length > 0 && offset + items.length < total };
+  };
+export const listRecipes = listFrom<PanveloRecipe>('recipes');
+export const listPantry = listFrom<PantryItem>('pantry');
 
-export const searchPanvelo = (text: string, page = 1, pageSize = 10) =>
-  search<PanveloRecipe>('recipes', text, page, pageSize);
-export const searchPantry = (text: string, page = 1, pageSize = 10) =>
-  search<PantryItem>('pantry', text, page, pageSize);
+const paged =
+  <Item>(list: ReturnType<typeof listFrom<Item>>) =>
+  async (text: string, page = 1, pageSize = 10): Promise<FoundPage<Item>> => {
+    const { items, total, hasMore } = await list(text, Math.max(0, page - 1) * pageSize, pageSize);
+    return { items, totalHits: total, page, hasMore };
+  };
+export const searchPanvelo = paged(listRecipes);
+export const searchPantry = paged(listPantry);
 
 const pathOf = (id: string | number) => `/api/v1/recipes/${encodeURIComponent(id)}`;
 export const getPanveloRecipe = (id: string | number) =>
@@ -45,3 +49,17 @@ export const probePanveloRecipe = (
     (recipe) => (recipe ? 'exists' : 'deleted'),
     (_: ServerError) => 'unknown',
   );
+
+interface Account {
+  user?: { username?: string };
+  scopes?: string[];
+}
+const SCOPE =
+  'Panvelo token is valid but lacks the read:recipes scope. Mint a new token on Panvelo with that scope ticked.';
+
+export async function testPanvelo(connection: Connection): Promise<string> {
+  const { user, scopes = [] } =
+    (await requestFromRecipeServer<Account | null>('panvelo', '/api/v1/me', connection)) ?? {};
+  if (!scopes.includes('read:recipes')) throw new Error(SCOPE);
+  return user?.username ? `Connected as ${user.username}` : 'Panvelo connection verified';
+}

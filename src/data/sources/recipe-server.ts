@@ -1,5 +1,6 @@
 import { request, type ServerError } from '@/app/server/request';
-import { getSetting } from '@/app/settings';
+import { getServerUrl, isNative } from '@/app/runtime';
+import { settings } from '@/app/settings';
 
 export type RecipeServer = 'mealie' | 'panvelo';
 export interface Connection {
@@ -9,23 +10,31 @@ export interface Connection {
 
 /** Where somebody keeps recipes, from the settings. */
 export const connectionOf = (server: RecipeServer): Connection => ({
-  baseUrl: String(getSetting(`${server}BaseUrl`, '')).replace(/\/$/, ''),
-  token: String(getSetting(`${server}ApiToken`, '')),
+  baseUrl: settings[`${server}BaseUrl`].get().replace(/\/$/, ''),
+  token: settings[`${server}ApiToken`].get(),
 });
 export const isConfigured = (server: RecipeServer) => {
   const { baseUrl, token } = connectionOf(server);
   return !!baseUrl && !!token;
 };
 
-/** Answers null for what isn't there; rejects without an answer. Our own server asks. */
-export async function askRecipeServer<Answer>(
+/** Rejects whatever goes wrong, with the status. Our own server asks: a page may not, and needs no token. */
+export async function requestFromRecipeServer<Answer>(
   server: RecipeServer,
   path: string,
   connection = connectionOf(server),
-): Promise<Answer | null> {
+): Promise<Answer> {
+  if (isNative && !getServerUrl()) throw new Error('This needs a Zelvora server.');
   const body = { ...connection, path, method: 'GET' };
+  return request<Answer>('POST', `/api/${server}/proxy`, { body, timeout: 20_000 });
+}
+
+/** Answers null for what isn't there; rejects without an answer. */
+export async function askRecipeServer<Answer>(
+  ...asked: Parameters<typeof requestFromRecipeServer>
+): Promise<Answer | null> {
   try {
-    return await request<Answer>('POST', `/api/${server}/proxy`, { body, timeout: 20_000 });
+    return await requestFromRecipeServer<Answer>(...asked);
   } catch (error) {
     if ((error as ServerError).status === 404) return null;
     throw error;

@@ -1,4 +1,3 @@
-import { getSetting } from '@/app/settings';
 import type { Group } from '../section';
 
 const order = {
@@ -36,7 +35,7 @@ export const foods: readonly Group[] = [
           local: 'foods.sources.local',
           off: { label: 'OFF', when: ({ settings }) => settings.offEnabled },
           usda: { label: 'USDA', when: ({ settings }) => settings.usdaEnabled },
-          mealie: { label: 'Mealie', when: () => getSetting('mealieEnabled') === true },
+          mealie: { label: 'Mealie', when: ({ settings }) => settings.mealieEnabled },
         },
       },
       {

@@ -1,0 +1,57 @@
+import { expect, test } from 'vitest';
+import { localId } from './ids';
+import { importedRecipe, placeOf, renewed } from './panvelo-import';
+import type { Food, MealDraft } from './records';
+
+const recipe = (items: object[], more: Partial<MealDraft> = {}) =>
+  importedRecipe({ name: 'Pasta', items, nutrition: { calories: 1800 }, ...more } as MealDraft);
+
+test.each([
+  [
+    [
+      { portion: 250, unit: 'g', quantity: 2 },
+      { portion: 400, unit: 'g' },
+    ],
+    4,
+    225,
+    450,
+  ],
+  [
+    [
+      { portion: 2, unit: 'cup' },
+      { portion: 3, unit: 'piece' },
+    ],
+    4,
+    25,
+    450,
+  ],
+  [
+    [
+      { portion: 1, unit: 'KG' },
+      { portion: 8, unit: 'oz' },
+    ],
+    2,
+    613.5,
+    900,
+  ],
+  [[], null, 100, 1800],
+])('%j in %s servings: %s g each', (items, servings, portion, calories) => {
+  expect(recipe(items, { servings, unit: 'serving' })).toMatchObject({
+    portion,
+    unit: 'g',
+    nutrition: { calories },
+  });
+});
+
+test('a listed food is known by its source, else by its barcode', () => {
+  const own = [
+    { id: localId(1), source_app: 'panvelo', source_external_id: 'pantry:1', favorite: 1 },
+    { id: localId(2), barcode: '0036' },
+  ] as Food[];
+  const food = (more: object) => ({ name: 'Oats', nutrition: {}, ...more });
+  const known = { source_app: 'panvelo', source_external_id: 'pantry:1', barcode: '36' };
+  expect(placeOf(food(known), own)).toEqual({ known: own[0] });
+  expect(placeOf(food({ barcode: '36' }), own)).toEqual({ sameBarcode: own[1] });
+  expect(placeOf(food({}), own)).toBeNull();
+  expect(renewed(own[0]!, food({ notes: 'New' }))).toMatchObject({ favorite: 1, notes: 'New' });
+});

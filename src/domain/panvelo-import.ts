@@ -1,0 +1,56 @@
+import { positiveOr, toNumber } from './arithmetic';
+import { scaleNutrition } from './nutrition';
+import type { Food, FoodDraft, Ingredient, Meal, MealDraft, Source } from './records';
+
+/** Grams in one; nothing else is known to weigh anything. */
+const WEIGHS: Record<string, number> = {
+  g: 1,
+  gram: 1,
+  grams: 1,
+  kg: 1000,
+  oz: 28.3495,
+  lb: 453.592,
+};
+const weightOf = ({ portion, unit, quantity }: Ingredient) =>
+  toNumber(portion) * positiveOr(1, quantity) * (WEIGHS[(unit ?? '').toLowerCase()] ?? 0);
+
+/** A recipe as it is kept: one serving, by its weight. `nutrition` was that of the whole dish. */
+export function importedRecipe(recipe: MealDraft): MealDraft {
+  const total = Math.round(recipe.items.reduce((sum, item) => sum + weightOf(item), 0)) || 100;
+  const servings = Math.max(1, positiveOr(1, recipe.servings));
+  return {
+    ...recipe,
+    is_recipe: 1,
+    servings,
+    portion: total / servings,
+    unit: 'g',
+    nutrition: scaleNutrition(recipe.nutrition, 1 / servings),
+  };
+}
+
+const isFrom = (one: Source, other: Source) =>
+  !!one.source_external_id &&
+  one.source_app === other.source_app &&
+  one.source_external_id === other.source_external_id;
+
+const bare = (barcode?: string | null) => (barcode ?? '').trim().replace(/^0+/, '');
+
+export type Place<Kept> = { known: Kept } | { sameBarcode: Kept } | null;
+
+/** Where something that is listed elsewhere stands in the person's own list, if it does. */
+export function placeOf<Kept extends Food | Meal>(
+  record: FoodDraft | MealDraft,
+  own: readonly Kept[],
+): Place<Kept> {
+  const known = own.find((one) => isFrom(one, record));
+  if (known) return { known };
+  const code = 'barcode' in record ? bare(record.barcode) : '';
+  const sameBarcode = code && own.find((one) => 'barcode' in one && bare(one.barcode) === code);
+  return sameBarcode ? { sameBarcode } : null;
+}
+
+/** The new version of a known record; what the person made of it stays. */
+export const renewed = <Draft extends FoodDraft | MealDraft>(
+  { favorite, categories, notes, visibility }: Food | Meal,
+  record: Draft,
+): Draft => ({ ...record, favorite, categories, notes: notes || record.notes, visibility });
