@@ -314,7 +314,7 @@ test('a list that can not be read is not an empty one', async ({ open, server })
   const heal = server.faults.answer('GET /api/foods', 503, { error: 'Not now' });
   const { page } = await open('web', { foods });
   await page.goto(`${server.url}/#/foods`);
-  await expect(page.getByRole('alert')).toContainText('Could not reach server');
+  await expect(page.getByRole('alert')).toContainText('Not now');
   await expect(page.getByText('No foods yet')).toBeHidden();
   heal();
   await button(page, 'Retry').click();

@@ -96,6 +96,81 @@ test('a page that is closed before the server has answered loses nothing', async
   await expect.poll(async () => (await ann.get(`/diary/${today}`)).items.length).toBe(2);
 });
 
+test('what shows is there after a reload, however slow the server', async ({ open, server }) => {
+  const { page } = await open('web', morning);
+  await expect(meal(page, 'Breakfast')).toContainText('Oats');
+  const heal = server.faults.delay('* /api/*', 800);
+  const meals = ['Lunch', 'Dinner', 'Snacks'];
+  for (const name of meals) {
+    await button(page, `Quick calories for ${name}`).click();
+    await page.getByRole('dialog').getByLabel('Energy').fill('123');
+    // No person is as quick as this.
+    await meal(page, name).evaluate((section) =>
+      new MutationObserver(() => {
+        if (section.textContent!.includes('123')) location.reload();
+      }).observe(section, { subtree: true, childList: true, characterData: true }),
+    );
+    const reloaded = page.waitForEvent('load');
+    await page.getByRole('dialog').getByRole('button', { name: 'Add', exact: true }).click();
+    await reloaded;
+    await expect(meal(page, name)).toContainText('123 kcal');
+  }
+  heal();
+  const ann = await server.signUp('ann');
+  await expect.poll(async () => (await ann.get(`/diary/${today}`)).items.length).toBe(4);
+});
+
+test('a day that could not be read says so, takes entries, and comes by itself', async ({
+  open,
+  server,
+}) => {
+  const yesterday = localDateStr(new Date(Date.now() - 86_400_000));
+  const days = [...morning.days, { date: yesterday, items: [{ ...oats, name: 'Porridge' }] }];
+  const { page } = await open('web', { ...morning, days });
+  await expect(meal(page, 'Breakfast')).toContainText('Oats');
+  const heal = server.faults.answer('* /api/*', 502, '<h1>Bad gateway</h1>');
+  await button(page, 'Previous Day').click();
+  await expect(page.getByRole('alert')).toBeVisible();
+  await logEnergy(page, 'Lunch', '500');
+  await expect(page.getByRole('alert')).toBeVisible();
+  heal();
+  await expect(meal(page, 'Breakfast')).toContainText('Porridge');
+  await expect(meal(page, 'Lunch')).toContainText('500 kcal');
+  await expect(page.getByRole('alert')).toBeHidden();
+});
+
+test('a browser that only ever showed the diary has the foods too when the network goes', async ({
+  open,
+  server,
+}) => {
+  const foods = [{ name: 'Apple', nutrition: { calories: 52 } }];
+  const app = await open('web', { ...morning, foods });
+  const recipes = () => server.faults.requests.some(({ path }) => path.includes('recipes=1'));
+  await expect.poll(recipes).toBe(true);
+  await app.page.waitForLoadState('networkidle');
+  await app.goOffline();
+  await button(app.page, 'Add food to Lunch').first().click();
+  await expect(button(app.page, /^Apple/)).toBeVisible();
+});
+
+test('a page in place of every answer loses nothing, and signs nobody out', async ({
+  open,
+  server,
+}) => {
+  const { page } = await open('web', morning);
+  await expect(meal(page, 'Breakfast')).toContainText('Oats');
+  const heal = server.faults.answer('* /api/*', 404, '<html>Restarting…</html>');
+  await logEnergy(page, 'Lunch', '500');
+  await page.reload();
+  await expect(meal(page, 'Breakfast')).toContainText('Oats');
+  await expect(meal(page, 'Lunch')).toContainText('500 kcal');
+  heal();
+  const ann = await server.signUp('ann');
+  const count = async () => (await ann.get(`/diary/${today}`)).items.length;
+  await expect.poll(count, { timeout: 15_000 }).toBe(2);
+  await expect(page.getByLabel('Password')).toHaveCount(0);
+});
+
 test('two tabs without a connection end up with one day', async ({ open, server }) => {
   const app = await open('web', morning);
   const { page } = app;

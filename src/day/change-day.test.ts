@@ -72,6 +72,16 @@ test('a note that arrives while an entry is logged stays', async () => {
   expect(get(currentEntry)).toMatchObject({ notes: 'Of the laptop', items: [{ uuid: 'soup' }] });
 });
 
+test('what is on its way to one day does not show in another', async () => {
+  await loadEntry(DAY);
+  const seen: (string[] | undefined)[] = [];
+  const stop = currentEntry.subscribe((day) => seen.push(uuids(day)));
+  await Promise.all([changeDay(NEXT, add('soup')), changeDay(DAY, add('bun'))]);
+  stop();
+  expect(seen.flat()).not.toContain('soup');
+  expect(shown()).toEqual(['bun']);
+});
+
 test('an edit does not wait for a server that hangs', async () => {
   await loadEntry(DAY);
   backend.getDiaryDate.mockReturnValue(new Promise(() => {}));
@@ -89,13 +99,13 @@ test('of three edits at once the second fails, and only that one is taken back',
   const stop = currentEntry.subscribe((day) => seen.push(uuids(day)));
   backend.saveDiaryDate.mockImplementationOnce(save).mockRejectedValueOnce(new Error('Full'));
   const edits = ['a', 'b', 'c'].map((uuid) => changeDay(DAY, add(uuid)));
-  expect(shown()).toEqual(['a', 'b', 'c']);
 
   const outcomes = await Promise.allSettled(edits);
   stop();
   expect(outcomes.map(({ status }) => status)).toEqual(['fulfilled', 'rejected', 'fulfilled']);
   expect(shown()).toEqual(['a', 'c']);
   expect(uuids(backend.days.get(DAY))).toEqual(['a', 'c']);
+  expect(seen).toContainEqual(['a', 'b', 'c']);
   const later = seen.slice(seen.findIndex((day) => day?.length === 3));
   expect(new Set(later.map(String))).toEqual(new Set(['a,b,c', 'a,c']));
 });
@@ -110,9 +120,12 @@ test('an entry that vanished gives an error, and the day as it now is', async ()
   });
   backend.saveDiaryDate.mockClear();
 
+  const meals: unknown[] = [];
+  const stop = currentEntry.subscribe((day) => meals.push(day?.items[0]?.meal));
   const change = changeDay(DAY, (day) => changeItem(day, 'a', { meal: 1 }, AT));
-  expect(get(currentEntry)!.items[0]!.meal).toBe(1);
   await expect(change).rejects.toThrow('no longer in your diary');
+  stop();
+  expect(meals).toEqual([0, 1, undefined]);
   expect(get(currentEntry)!.notes).toBe('Empty');
   await changeDay(DAY, (day) => removeItem(day, 'a'));
   expect(backend.saveDiaryDate).not.toHaveBeenCalled();

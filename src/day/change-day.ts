@@ -1,11 +1,12 @@
 import { accountGeneration } from '@/app/session';
 import { portableAssetUrl } from '@/app/runtime';
 import { ZvApi } from '@/data/api';
+import { crossOut, DayUnread, writeDown } from '@/data/offline';
 import { DayChanged, wholeDay, writePayload } from '@/domain/day';
 import type { DateKey, DiaryDay } from '@/domain/records';
 import { isNative } from '@/platform/native';
 import { tellSaved } from './saved';
-import { lastKnown, showDay, showEdit, type DayEdit } from './state';
+import { expectedDay, lastKnown, showDay, showEdit, type DayEdit, type WaitingEdit } from './state';
 
 const turns = new Map<DateKey, Promise<unknown>>();
 
@@ -48,25 +49,44 @@ export function forgetTurns(): void {
   ahead.clear();
 }
 
-/** An edit is nowhere until it is written: no page may be closed on it while a server thinks. */
+/** Nobody waits longer for a slow server, or for a browser's storage that hangs. */
 const PATIENCE = 1000;
+
+const later = <Value>(milliseconds: number, value: Value) =>
+  new Promise<Value>((resolve) => setTimeout(resolve, milliseconds, value));
 
 /** The day as it is now. For a slow server the last one known will do: it merges what that one lacks. */
 function dayToEdit(date: DateKey): Promise<DiaryDay> {
-  const fresh = takeAhead(date) ?? readDay(date);
+  const fresh = (takeAhead(date) ?? readDay(date)).catch((error) => {
+    if (error instanceof DayUnread) return wholeDay(date, error.written);
+    throw error;
+  });
   const last = isNative ? null : lastKnown(date);
   if (!last) return fresh;
-  return Promise.race([
-    fresh,
-    new Promise<DiaryDay>((resolve) => setTimeout(resolve, PATIENCE, last)),
-  ]);
+  return Promise.race([fresh, later(PATIENCE, last)]);
 }
 
 /**
- * The only way to write a day: queued per date, read fresh, edited, saved, shown. The edit shows at
- * once and is taken back when it fails. So it runs on the day shown, maybe several times, and then a
- * last time on the day as it was read: make new ids and times before it. One that answers the day
- * that it was given saves nothing.
+ * A browser may be closed while it still asks its server for the day: what shows is written down before
+ * that. Where it can't be, the edit goes on without.
+ */
+async function keepEdit(date: DateKey, edit: DayEdit): Promise<number | undefined> {
+  if (isNative) return undefined;
+  try {
+    const before = expectedDay(date);
+    const after = edit(before);
+    if (after === before) return undefined;
+    return await writeDown(date, writePayload(before, after, portableAssetUrl), before);
+  } catch {
+    return undefined;
+  }
+}
+
+/**
+ * The only way to write a day: queued per date, read fresh, edited, saved, shown. The edit shows as
+ * soon as no reload can lose it, and is taken back when it fails. So it runs on the day shown, maybe
+ * several times, and then a last time on the day as it was read: make new ids and times before it. One
+ * that answers the day that it was given saves nothing.
  *
  * Who waited for something before it names the account from before that.
  */
@@ -79,18 +99,27 @@ export async function changeDay(
     if (accountGeneration() !== account) throw new Error('The account changed meanwhile.');
   };
   check();
-  const waiting = showEdit(date, edit);
+  const keeping = keepEdit(date, edit);
+  let waiting: WaitingEdit | undefined;
+  const showing = Promise.race([keeping, later(PATIENCE, undefined)]).then(() => {
+    if (accountGeneration() === account) waiting = showEdit(date, edit);
+  });
   let before: DiaryDay | undefined;
   async function attempt(): Promise<DiaryDay> {
     before = await dayToEdit(date);
     check();
     const after = edit(before);
     showDay(after, waiting);
-    if (after === before) return before;
-    const payload = writePayload(before, after, portableAssetUrl);
+    const written_at = await keeping;
+    if (after === before) {
+      if (written_at) await crossOut(written_at);
+      return before;
+    }
+    const payload = { ...writePayload(before, after, portableAssetUrl), written_at };
     return wholeDay(date, await ZvApi.saveDiaryDate(date, payload));
   }
   return inTurn(date, async () => {
+    await showing;
     try {
       let saved: DiaryDay | undefined;
       while (!saved)
@@ -104,7 +133,12 @@ export async function changeDay(
       }
       return saved;
     } catch (error) {
-      if (accountGeneration() === account) showDay(before, waiting);
+      // It stays for whoever has gone meanwhile.
+      if (accountGeneration() === account) {
+        showDay(before, waiting);
+        const written_at = await keeping;
+        if (written_at) await crossOut(written_at);
+      }
       throw error;
     }
   });

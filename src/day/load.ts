@@ -1,13 +1,26 @@
 import { get } from 'svelte/store';
+import { explain } from '@/app/server/explain';
+import { ServerError } from '@/app/server/request';
 import { accountGeneration } from '@/app/session';
+import { DayUnread, offlineState } from '@/data/offline';
 import { addDays } from '@/domain/dates';
+import { wholeDay } from '@/domain/day';
 import type { DateKey, DiaryDay } from '@/domain/records';
+import { when } from '@/platform/when';
 import { forgetTurns, inTurn, readDay } from './change-day';
-import { currentDate, diaryLoadError, diaryLoadErrorMsg, resetDay, showDay } from './state';
+import {
+  currentDate,
+  diaryLoadError,
+  diaryLoadErrorMsg,
+  lastKnown,
+  resetDay,
+  showDay,
+} from './state';
 
 /** Moves the diary to a date. Answers its day, or null when it cannot be had; never rejects. */
 export function loadEntry(date: DateKey): Promise<DiaryDay | null> {
   const account = accountGeneration();
+  if (date !== get(currentDate)) diaryLoadError.set(false);
   currentDate.set(date);
   return inTurn(date, async () => {
     try {
@@ -18,14 +31,28 @@ export function loadEntry(date: DateKey): Promise<DiaryDay | null> {
     } catch (error) {
       if (accountGeneration() !== account) return null;
       console.error('[diary] loadEntry error:', error);
-      diaryLoadErrorMsg.set(error instanceof Error ? error.message : String(error));
-      if (get(currentDate) === date) {
-        showDay(null);
-        diaryLoadError.set(true);
-      }
+      if (get(currentDate) === date) showFailure(date, error);
       return null;
     }
   });
+}
+
+/** A day that has been read before stays as it was. */
+function showFailure(date: DateKey, error: unknown): void {
+  diaryLoadErrorMsg.set(explain(error));
+  if (error instanceof DayUnread) showDay(wholeDay(date, error.written));
+  else if (!lastKnown(date)) diaryLoadError.set(true);
+  if (get(diaryLoadError) && error instanceof ServerError && error.offline) void readAgain(date);
+}
+
+const PAUSE = 5000;
+let pauses = 0;
+
+/** As soon as the server answers somebody, and from time to time in case nobody asks it. */
+async function readAgain(date: DateKey): Promise<void> {
+  const pause = ++pauses;
+  await when(offlineState, ({ online }) => online, PAUSE);
+  if (pause === pauses && get(diaryLoadError) && get(currentDate) === date) void loadEntry(date);
 }
 
 export const prevDay = () => void loadEntry(addDays(get(currentDate), -1));

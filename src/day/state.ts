@@ -1,12 +1,14 @@
 import { derived, get, writable, type Readable } from 'svelte/store';
 import { localDateStr } from '@/domain/dates';
+import { wholeDay } from '@/domain/day';
 import type { DateKey, DiaryDay } from '@/domain/records';
 import { now } from '@/platform/clock';
 
 /** The date that the diary shows. */
 export const currentDate = writable<DateKey>(localDateStr(now()));
-/** The last load of that date failed. */
+/** What that date holds could not be read. Nothing says then that it is empty, and it takes entries all the same. */
 export const diaryLoadError = writable(false);
+/** Why, for a person. */
 export const diaryLoadErrorMsg = writable('');
 
 export type DayEdit = (day: DiaryDay) => DiaryDay;
@@ -30,14 +32,16 @@ function attempt(day: DiaryDay, { edit }: WaitingEdit): DiaryDay {
   }
 }
 
+const withEdits = (day: DiaryDay, waiting: WaitingEdit[]) =>
+  waiting.filter(({ date }) => date === day.date).reduce(attempt, day);
+
 /**
- * The day of `currentDate` with every edit that is under way, or null while it isn't loaded or after
- * a failed load. Only `changeDay` changes it.
+ * The day of `currentDate` with every edit that is under way, or null while it isn't loaded. After a
+ * failed load it is `_unread`, with what was written to it here, or null. Only `changeDay` changes it.
  */
 export const currentEntry: Readable<DiaryDay | null> = derived(
   [currentDate, known],
-  ([date, { day, waiting }]) =>
-    day?.date === date ? waiting.filter((one) => one.date === date).reduce(attempt, day) : null,
+  ([date, { day, waiting }]) => (day?.date === date ? withEdits(day, waiting) : null),
 );
 
 /** The day of a date as it was read or saved last, without the edits under way; else null. */
@@ -45,6 +49,10 @@ export function lastKnown(date: DateKey): DiaryDay | null {
   const { day } = get(known);
   return day?.date === date ? day : null;
 }
+
+/** The same with them, and of a date that isn't here nothing but them. */
+export const expectedDay = (date: DateKey): DiaryDay =>
+  withEdits(lastKnown(date) ?? wholeDay(date, { _unread: true }), get(known).waiting);
 
 /** Shows an edit until `showDay` or `endEdit` is told that it is done. */
 export function showEdit(date: DateKey, edit: DayEdit): WaitingEdit {
@@ -60,7 +68,7 @@ export function showDay(day: DiaryDay | null | undefined, done?: WaitingEdit): v
     day: isShown ? day : was.day,
     waiting: was.waiting.filter((one) => one !== done),
   }));
-  if (isShown && day) diaryLoadError.set(false);
+  if (isShown && day) diaryLoadError.set(!!day._unread);
 }
 
 /** Ends an edit that was written apart from its day; `outcome` is what became of it. */

@@ -55,8 +55,14 @@ const slotOf = (item: DiaryItem) => Number(item.meal ?? 0);
 export const mealItems = (day: DiaryDay, slot: number) =>
   day.items.filter((item) => slotOf(item) === slot);
 
-export const addItems = (day: DiaryDay, items: readonly DiaryItem[]): DiaryDay =>
-  items.length ? { ...day, items: [...day.items, ...items] } : day;
+/** Those that are there already came by another way: another tab may have sent them. */
+const missing = <Entry extends { uuid: string }>(there: Entry[], entries: readonly Entry[]) =>
+  entries.filter(({ uuid }) => !there.some((entry) => entry.uuid === uuid));
+
+export function addItems(day: DiaryDay, entries: readonly DiaryItem[]): DiaryDay {
+  const items = missing(day.items, entries);
+  return items.length ? { ...day, items: [...day.items, ...items] } : day;
+}
 
 /**
  * Every edit of an entry leaves its time: the later version is the one that counts everywhere. So it
@@ -133,10 +139,10 @@ export function removeIngredient(day: DiaryDay, ref: IngredientRef, at: string):
   return keepItems(changed, (item) => item.uuid !== ref.uuid || !!item._splitItems?.length);
 }
 
-export const addWater = (day: DiaryDay, log: WaterLog): DiaryDay => ({
-  ...day,
-  water: [...day.water, log],
-});
+export function addWater(day: DiaryDay, log: WaterLog): DiaryDay {
+  const water = missing(day.water, [log]);
+  return water.length ? { ...day, water: [...day.water, ...water] } : day;
+}
 
 export function changeWater(
   day: DiaryDay,

@@ -135,6 +135,8 @@ export interface DiaryWritePayload {
   deleted_uuids: DeletedUuids;
   /** The `updated_at` of the day that this one was made from; null when there was none. */
   made_from?: string | null;
+  /** Where a browser has written the same change down, before the day was read. */
+  written_at?: number;
 }
 export interface DeletedUuids {
   items: string[];
@@ -157,6 +159,8 @@ export interface DiaryDay {
   id?: RowId;
   updated_at?: string;
   _pending?: boolean;
+  /** It could not be read: here is only what was written to it on this device. */
+  _unread?: boolean;
 }
 
 export type ActivitySource = 'compendium' | 'manual_form' | 'ai_estimated' | 'user_stated';

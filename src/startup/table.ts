@@ -25,6 +25,7 @@ import { when } from '@/platform/when';
 import { keepInStep, startNetworkMonitor } from '@/data/sync';
 import { chooseFirstPlace, fetchNextScreens, fetchScreen } from './first-place';
 import { followAccount } from './account';
+import { followCatalogue } from './catalogue';
 import { followBackButton, followLinks } from './phone';
 import { followLanguage } from './language';
 import { followToday } from './today';
@@ -73,6 +74,7 @@ export const steps: Step[] = [
   { name: 'end of the session', in: ['web'], run: followSessionEnd },
   { name: 'settings from the server', in: ['web'], run: followServerSettings },
   { name: 'locks of the server', in: ['web', 'phone with server'], run: followEnvLocks },
+  { name: 'foods for a time offline', in: ['web'], run: followCatalogue },
   { name: 'new day at midnight', run: followToday },
   { name: 'code of the next screens', run: fetchNextScreens },
 ];

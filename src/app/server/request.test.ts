@@ -1,6 +1,7 @@
 import { createServer, type ServerResponse } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { expect, onTestFinished, test, vi } from 'vitest';
+import { explain } from './explain';
 import { request } from './request';
 
 async function serverThat(answer: (response: ServerResponse) => void): Promise<string> {
@@ -28,4 +29,19 @@ test('a long answer over a slow line takes its time; silence does not', async ()
     message: 'The server did not answer in time.',
     offline: true,
   });
+});
+
+test.each([
+  [401, '{"error":"Sign in first."}', { status: 401, offline: false }, 'Sign in first.'],
+  [401, '<h1>Hotel</h1>', { status: undefined, offline: true }, 'Could not reach server'],
+  [200, '<h1>Hotel</h1>', { status: undefined, offline: true }, 'Could not reach server'],
+  [404, 'Restarting', { status: undefined, offline: true }, 'Could not reach server'],
+  [413, '<h1>Too large</h1>', { status: 413 }, /HTTP 413/],
+  [502, '', { status: 502 }, /HTTP 502/],
+])('only the server itself refuses: %i %s', async (status, text, error, said) => {
+  vi.stubGlobal('localStorage', { getItem: () => null });
+  const server = await serverThat((response) => response.writeHead(status).end(text));
+  const failure = await request('GET', '/', { server }).catch((error) => error);
+  expect(failure).toMatchObject(error);
+  expect(explain(failure)).toMatch(said);
 });

@@ -8,7 +8,7 @@ interface Details {
   cause?: unknown;
 }
 
-/** An answer that refuses, with its status; or no answer at all, with `offline`. */
+/** The server's refusal, with its status; or none of its words at all, with `offline`. */
 export class ServerError extends Error {
   override name = 'ServerError';
   readonly status?: number;
@@ -52,6 +52,13 @@ export function sessionHeaders(method: string): Record<string, string> {
   return csrf ? { 'X-CSRF-Token': csrf } : {};
 }
 
+/**
+ * The server always answers JSON. A page in its place is from something in between, a proxy or a hotel's
+ * sign-in: it says nothing of the session or of what was asked, but that the server is away, or that
+ * the way there is too narrow.
+ */
+const saysSomething = (status: number) => status >= 500 || status === 413;
+
 /** The one way to the server. Nothing else calls `fetch` on it. */
 export async function request<Answer>(
   method: string,
@@ -83,20 +90,17 @@ export async function request<Answer>(
   } finally {
     limit.end();
   }
+  const { status } = response;
   let answer: unknown;
   try {
     answer = JSON.parse(text);
   } catch (cause) {
-    if (response.ok)
-      throw new ServerError('The server did not answer with JSON.', {
-        status: response.status,
-        cause,
-      });
+    if (saysSomething(status)) throw new ServerError(`API error ${status}`, { status, cause });
+    throw new ServerError('Something else answered in place of the server.', { cause });
   }
   if (response.ok) return answer as Answer;
   const said = (answer as { error?: unknown } | undefined)?.error;
   const reason = typeof said === 'string' && said ? said : undefined;
-  const { status } = response;
   if (status === 401 && session) tellSessionRefused(path);
   throw new ServerError(reason ?? `API error ${status}`, { status, reason });
 }

@@ -1,9 +1,9 @@
+import { explain } from '@/app/server/explain';
 import { ServerError } from '@/app/server/request';
 import { translate, type TextKey } from '@/i18n';
 
-/** Why it failed: in the server's words, else in ours; or that there was no answer. */
+/** Why it failed: in our words where the server refuses without any, else as it happened. */
 export function refusal(error: unknown, fallback: TextKey): string {
-  const isAnswer = error instanceof ServerError && (error.status ?? 0) >= 400;
-  if (!isAnswer) return translate('common.errors.cant_reach_server');
-  return error.reason ?? translate(fallback);
+  const { status = 500, reason } = error instanceof ServerError ? error : {};
+  return status < 500 && !reason ? translate(fallback) : explain(error);
 }

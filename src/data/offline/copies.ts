@@ -1,4 +1,5 @@
 import type { DayVersion } from '@/domain/merge-day';
+import { inParts } from '@/domain/parts';
 import type { DateKey } from '@/domain/records';
 import type { WireDay } from '@/domain/wire';
 import { now } from '@/platform/clock';
@@ -7,17 +8,34 @@ import type { Row, Table } from './entries';
 import { layOverDay } from './merge';
 
 /*
- * What the server last said. Of foods, meals, recipes and days there is its whole list, in one piece
- * since thousands of rows take seconds to write one by one; a row in a store of its own is whole too,
- * and newer than the list.
+ * What the server last said. Of foods, meals, recipes and days there is its whole list, in parts:
+ * thousands of rows take seconds to write one by one, and to find one nobody reads them all. A row in a
+ * store of its own is whole too, and newer than the list.
  */
 
 export type RowStore = 'diary' | 'foods' | 'meals' | 'recipes' | 'activity' | 'fasts';
 
-const keyOf = (store: RowStore, row: Row) => (store === 'diary' ? row.date! : row.id) as never;
+const keyOf = (store: RowStore, row: Row) => (store === 'diary' ? row.date! : row.id) as number;
 const listName = (store: RowStore) => `all ${store}`;
-const listIn = async (turn: Turn, store: RowStore) =>
-  (await turn.objectStore('meta').get(listName(store))) as Row[] | undefined;
+
+/** Rows in a part. Each part is kept by the first key in it; that of the first one stands before all others. */
+const PART = 200;
+const FIRST = -Infinity;
+
+const wholeList = (store: RowStore) => IDBKeyRange.bound([listName(store)], [listName(store), []]);
+
+async function listIn(turn: Turn, store: RowStore): Promise<Row[] | undefined> {
+  const parts = (await turn.objectStore('meta').getAll(wholeList(store))) as Row[][];
+  return parts.length ? parts.flat() : undefined;
+}
+
+/** That part of a list in which a row would be; undefined when there is no list. */
+async function partWith(turn: Turn, store: RowStore, key: Row['id'] | string) {
+  const name = listName(store);
+  const upTo = IDBKeyRange.bound([name], [name, key]);
+  const last = await turn.objectStore('meta').openCursor(upTo, 'prev');
+  return last?.value as Row[] | undefined;
+}
 
 /** undefined when the server was never heard on it. */
 export async function rowsIn(turn: Turn, store: RowStore): Promise<Row[] | undefined> {
@@ -36,8 +54,14 @@ export async function rowIn(
 ): Promise<Row | undefined> {
   const row =
     (await turn.objectStore(store).get(key as never)) ??
-    (await listIn(turn, store))?.find((one) => keyOf(store, one) === key);
+    (await partWith(turn, store, key))?.find((one) => keyOf(store, one) === key);
   return row?.deleted_at ? undefined : row;
+}
+
+/** A day that the list of all days lacks is an empty one; of any other nobody knows. */
+export async function dayIn(turn: Turn, date: DateKey): Promise<WireDay | undefined> {
+  const day = (await rowIn(turn, 'diary', date)) as WireDay | undefined;
+  return day ?? ((await partWith(turn, 'diary', date)) && { date });
 }
 
 export const keepRow = (turn: Turn, store: RowStore, row: Row) => turn.objectStore(store).put(row);
@@ -57,12 +81,19 @@ export async function noteRow(turn: Turn, table: Table, row: Row): Promise<void>
 }
 
 export async function noteDay(turn: Turn, date: DateKey, change: DayVersion): Promise<void> {
-  const day = (await rowIn(turn, 'diary', date)) ?? { date };
-  await keepRow(turn, 'diary', layOverDay(day as WireDay, change) as Row);
+  const day = await dayIn(turn, date);
+  // One change is not yet a day.
+  if (day) await keepRow(turn, 'diary', layOverDay(day, change) as Row);
 }
 
 export async function keepList(turn: Turn, store: RowStore, rows: Row[]): Promise<void> {
-  await turn.objectStore('meta').put(rows, listName(store));
+  const name = listName(store);
+  const meta = turn.objectStore('meta');
+  const inOrder = rows.toSorted((a, b) => (keyOf(store, a) < keyOf(store, b) ? -1 : 1));
+  const [first = [], ...others] = inParts(inOrder, PART);
+  await meta.delete(wholeList(store));
+  await meta.put(first, [name, FIRST]);
+  for (const part of others) await meta.put(part, [name, keyOf(store, part[0]!)]);
   await turn.objectStore(store).clear();
 }
 

@@ -22,8 +22,8 @@ interface Stores extends DBSchema {
   activity_sums: { key: DateKey; value: ActivitySum & { date: DateKey } };
   /** Other answers, by the path that was asked. */
   reads: { key: string; value: { key: string; body: unknown; at: number } };
-  /** Whole lists, and the ids that the server gave to rows made here. */
-  meta: { key: string; value: unknown };
+  /** Whole lists in parts, and the ids that the server gave to rows made here. */
+  meta: { key: string | [list: string, from: number]; value: unknown };
   outbox: { key: number; value: OutboxEntry | NewEntry };
 }
 type StoreName = StoreNames<Stores>;

@@ -1,13 +1,14 @@
+import { ServerError } from '@/app/server/request';
 import { DayChanged } from '@/domain/day';
-import type { DateKey, DiaryWritePayload } from '@/domain/records';
-import { changedStats, noteOrNull, type WireDay } from '@/domain/wire';
-import { now } from '@/platform/clock';
-import { keepList, keepRow, rowIn, rowsIn } from './copies';
+import type { DateKey, DiaryDay, DiaryWritePayload } from '@/domain/records';
+import { dayFromWire, type WireDay } from '@/domain/wire';
+import { dayIn, keepList, keepRow, rowIn, rowsIn } from './copies';
 import { openOfflineDb } from './database';
+import { dayEntry, joinDay } from './day-entries';
 import type { OutboxEntry, Row } from './entries';
 import { read, write, type Call } from './exchange';
 import { mergeQueuedDays } from './merge';
-import { settle } from './outbox';
+import { isDraft, settle } from './outbox';
 import type { Routes } from './routes';
 
 /** Days as this page last had them, and whether they came from the copies. */
@@ -15,52 +16,63 @@ const seen = new Map<DateKey, { day: WireDay; isCopy: boolean }>();
 
 export const forgetSeen = () => seen.clear();
 
-/** A day that nobody knows anything of can still be written. */
+/** The server is away, and what it has of this day was never read here. */
+export class DayUnread extends ServerError {
+  constructor(
+    /** What was written to the day here. More can be: the server merges it. */
+    readonly written: DiaryDay,
+    cause: unknown,
+  ) {
+    super('This needs a connection.', { cause });
+  }
+}
+
+/** Without the changes that are still worked on: who reads the day makes them from it. */
 const shown = (day: WireDay | undefined, waiting: OutboxEntry[], date: DateKey) =>
   mergeQueuedDays(
-    [day ?? { date }],
-    waiting.filter((entry) => entry.type === 'diary' && entry.date === date),
+    [day ?? { date, _unread: true }],
+    waiting.filter((entry) => entry.type === 'diary' && entry.date === date && !isDraft(entry)),
   )[0]!;
 
 async function readDay(call: Call): Promise<WireDay> {
   const { date } = call;
-  let isCopy = false;
-  const day = await read<WireDay>(call, {
-    kind: 'diary',
-    keep: (turn, day) => keepRow(turn, 'diary', { ...day, date } as Row),
-    async recall(turn) {
-      isCopy = true;
-      return (await rowIn(turn, 'diary', date)) as WireDay | undefined;
+  let away: unknown;
+  async function send<Answer>() {
+    away = undefined;
+    return call.send<Answer>().catch((error) => {
+      away = error;
+      throw error;
+    });
+  }
+  const day = await read<WireDay>(
+    { ...call, send },
+    {
+      kind: 'diary',
+      keep: (turn, day) => keepRow(turn, 'diary', { ...day, date } as Row),
+      recall: (turn) => dayIn(turn, date),
+      show: (day, waiting) => shown(day, waiting, date),
     },
-    show: (day, waiting) => shown(day, waiting, date),
-  });
-  seen.set(date, { day, isCopy });
+  );
+  seen.set(date, { day, isCopy: !!away });
+  if (day._unread) throw new DayUnread(dayFromWire(day), away);
   return day;
 }
 
-/** Only what the person changed goes on: an old weight or note must not win over a new one. */
 async function saveDay({ date, body, send }: Call): Promise<WireDay> {
-  const { notes, made_from, ...payload } = body as unknown as DiaryWritePayload;
+  const change = body as unknown as DiaryWritePayload;
+  const { made_from, written_at } = change;
   const last = seen.get(date);
   const { day: before, isCopy = false } = last ?? {};
   // Somebody else has read a newer one since: compared with that, what is old here would look changed.
   if (made_from !== undefined && made_from !== (before?.updated_at ?? null)) throw new DayChanged();
-  const at = now().getTime();
-  const isNoted = noteOrNull(notes) !== noteOrNull(before?.notes);
-  const body_stats = changedStats(before?.body_stats, payload.body_stats);
-  const day = { ...payload, body_stats, ...(isNoted && { notes }) };
+  const entry = dayEntry(date, change, before);
   const saved = await write<WireDay>({
     kind: 'diary',
-    entry: {
-      ...{ type: 'diary', date, day, at },
-      note_at: isNoted ? at : null,
-      server_id: before?.id,
-    },
-    send: () => send(day),
+    entry,
+    join: (turn, waiting) => joinDay(turn, entry, waiting, written_at),
+    send: () => send(entry.day),
     keep: (turn, saved) => keepRow(turn, 'diary', saved as Row),
-    async preview(turn, waiting) {
-      return shown((await rowIn(turn, 'diary', date)) as WireDay | undefined, waiting, date);
-    },
+    preview: async (turn, waiting) => shown(await dayIn(turn, date), waiting, date),
     mayGo: !isCopy,
   });
   // The next change may be made from this one, without another look at the server.

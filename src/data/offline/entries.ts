@@ -29,6 +29,10 @@ export interface DayEntry extends Entry {
   /** When the notes changed, or null. */
   note_at?: number | null;
   server_id?: RowId | null;
+  /** So many changes have become this one. */
+  changes?: number;
+  /** The page that still works on it, and has written it down meanwhile. */
+  page?: string;
 }
 export interface CatalogEntry extends Entry {
   type: 'catalog';
@@ -57,6 +61,13 @@ export interface RequestEntry extends Entry {
 
 /** A write that waits for the server. */
 export type OutboxEntry = DayEntry | CatalogEntry | SettingEntry | RequestEntry;
+
+/** Names the thing that it is about. */
+export function nameOf(entry: NewEntry): string {
+  if (entry.type === 'diary') return `diary ${entry.date}`;
+  if (entry.type === 'catalog') return `${entry.table ?? 'foods'} ${entry.id}`;
+  return `${entry.type} ${entry.key}`;
+}
 
 type WithoutPlace<Kind> = Kind extends unknown ? Omit<Kind, 'seq'> : never;
 export type NewEntry = WithoutPlace<OutboxEntry>;

@@ -3,12 +3,14 @@ import type { RowId } from '@/domain/ids';
 import type { DateKey } from '@/domain/records';
 import { tempIdsIn } from '@/domain/temp-ids';
 import { ALL, COPIES, openOfflineDb, type Turn } from './database';
-import type { NewEntry, OutboxEntry } from './entries';
-import { flushSoon, retryLater } from './flush';
+import { nameOf, type NewEntry, type OutboxEntry } from './entries';
+import { flushSoon, flushWaiting, retryLater } from './flush';
 import {
   entriesIn,
+  isDraft,
   isUnderWay,
   keepEntry,
+  noAnswer,
   onItsOwn,
   readOutbox,
   settle,
@@ -80,6 +82,8 @@ interface Writing<Answer> {
   preview(turn: Turn, waiting: OutboxEntry[]): Promise<Answer>;
   isAhead?(entry: OutboxEntry): boolean;
   mayGo?: boolean;
+  /** The entry as it is kept, should it take the place of others that wait. */
+  join?(turn: Turn, waiting: OutboxEntry[]): Promise<NewEntry>;
 }
 
 const linksOf = (entry: NewEntry) =>
@@ -91,22 +95,30 @@ const linksOf = (entry: NewEntry) =>
  */
 export async function write<Answer>(writing: Writing<Answer>): Promise<Answer> {
   const { kind, entry, send, keep, preview, isAhead = () => true, mayGo = true } = writing;
+  const { join = async () => entry } = writing;
   const db = await openOfflineDb();
-  const ahead = (await readOutbox(db)).filter((one) => !isUnderWay(one) && isAhead(one));
-  const isDirect = mayGo && isOnline() && !ahead.length && !tempIdsIn(linksOf(entry)).size;
-  const kept = await keepEntry(db, { ...entry, tried: isDirect });
+  // Of two changes to one thing the slower request would win.
+  const goesFirst = (one: OutboxEntry) => !isUnderWay(one) || nameOf(one) === nameOf(entry);
+  let isDirect = mayGo && isOnline() && !tempIdsIn(linksOf(entry)).size;
+  const kept = await keepEntry(db, async (turn, waiting) => {
+    isDirect &&= !waiting.some((one) => !isDraft(one) && goesFirst(one) && isAhead(one));
+    return { ...(await join(turn, waiting)), tried: isDirect };
+  });
   if (isDirect) {
     const entries = kept ? [kept] : [];
     try {
       db.checkPerson();
-      return await onItsOwn(kept, async () => {
+      const answer = await onItsOwn(kept, async () => {
         const answer = await send();
         await settle(db, entries, [kind], async (turn) => keep?.(turn, answer));
         return answer;
       });
+      flushWaiting();
+      return answer;
     } catch (error) {
-      if (isRefusal(error)) await settle(db, entries, []);
+      if (isRefusal(error)) await settle(db, entries, []).then(flushWaiting);
       if (!kept || !isNetworkError(error)) throw error;
+      await noAnswer(db, entries);
       retryLater();
     }
   } else {

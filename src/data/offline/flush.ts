@@ -10,7 +10,7 @@ import { sendPicture } from './pictures';
 import { push } from './push';
 import { Refusals } from './refusals';
 import { callOnline, isRefusal } from './server';
-import { changeState, isOnline } from './state';
+import { changeState, isOnline, offlineState } from './state';
 
 const PAUSE = { first: 3000, longest: 30_000 };
 let pause = PAUSE.first;
@@ -24,6 +24,8 @@ function scheduleFlush(delay = 0): void {
 }
 /** For what has just been written: a network that is away says when it comes back. */
 export const flushSoon = () => scheduleFlush(isOnline() ? 0 : pause);
+/** For what had to wait for a request of its own. */
+export const flushWaiting = () => void (get(offlineState).pending && flushSoon());
 export function retryLater(): void {
   scheduleFlush(pause);
   pause = Math.min(pause * 2, PAUSE.longest);
@@ -90,6 +92,8 @@ function finish(waiting: OutboxEntry[], { reason }: Refusals, hasSent: boolean):
     return false;
   }
   resetPause();
+  // Behind a request of this page, which tells when it has ended; should it not, here is another try.
+  if (!waiting.every(isUnderWay)) retryLater();
   if (hasSent) {
     tellSynced();
     tellScreens();

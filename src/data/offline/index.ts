@@ -1,6 +1,9 @@
 export { createOfflineApi } from './api';
+export { crossOut, writeDown } from './day-entries';
+export { DayUnread } from './days';
 export { flushOutbox } from './flush';
 export { clearOffline, wireOffline } from './follow';
 export { mapTempId, pendingCount } from './outbox';
 export { queuedSettings, queueSetting } from './settings';
 export { offlineState, type OfflineState } from './state';
+export { warmOfflineCatalog } from './warm';

@@ -1,62 +1,16 @@
-import 'fake-indexeddb/auto';
-import { IDBFactory } from 'fake-indexeddb';
 import { get } from 'svelte/store';
-import { expect, onTestFinished, test, vi } from 'vitest';
-import type { CurrentUser, DiaryItem, Fast, Food } from '@/domain/records';
-import { startPhone } from '../../../dev/phone/in-process';
-import { openWindow } from '../../../dev/phone/window';
-import { serve, type Client } from '../../../dev/server/testing/serve';
+import { expect, test, vi } from 'vitest';
+import type { DiaryItem, Fast, Food } from '@/domain/records';
+import { startBrowser } from '../../../dev/browser/signed-in';
 
 const DATE = '2026-03-05';
 const PUSH = 'POST /api/sync/push';
 const food = (name: string) => ({ name, nutrition: { calories: 100 } });
 const names = (rows: { name: string }[]) => rows.map(({ name }) => name);
 
-/** A browser that Ann is signed in on. */
-async function start() {
-  const server = await serve();
-  startPhone();
-  Reflect.deleteProperty(globalThis, 'androidBridge');
-  const change = openWindow({ online: true, visible: true });
-  const connect = (online: boolean) => change({ online, visible: true });
-  vi.stubGlobal('indexedDB', new IDBFactory());
-  let session: Client;
-  const { fetch } = globalThis;
-  vi.spyOn(globalThis, 'fetch').mockImplementation(async (path, options) => {
-    const isPage = String(path).startsWith('/');
-    if (!isPage) return fetch(path, options);
-    if (!navigator.onLine) throw new TypeError('Failed to fetch');
-    const headers = { ...options?.headers, ...session.headers };
-    return fetch(server.anybody.url + path, { ...options, headers });
-  });
-  onTestFinished(async () => {
-    vi.unstubAllGlobals();
-    server.faults.clear();
-    await server.stop();
-  });
-
-  const { keepAccount, showPerson } = await import('@/app/session');
-  async function signIn(name: string): Promise<Client> {
-    session = await server.signUp(name);
-    const { user }: { user: CurrentUser } = await session.get('/auth/me');
-    keepAccount(user);
-    showPerson(user);
-    return session;
-  }
-  const ann = await signIn('ann');
-  const { faults } = server;
-  const requests = (name: string) =>
-    faults.requests.filter(({ method, path, status }) => status && `${method} ${path}` === name);
-  const { ZvApi } = await import('@/data/api');
-  return {
-    ...{ ann, signIn, connect, faults, requests, ZvApi },
-    ...(await import('@/day')),
-    ...(await import('.')),
-  };
-}
-
 test('food, a recipe with it and both on a day, all made without a connection', async () => {
-  const { ann, connect, requests, ZvApi, addDiaryItem, flushOutbox, pendingCount } = await start();
+  const { ann, connect, requests, ZvApi, addDiaryItem, flushOutbox, pendingCount } =
+    await startBrowser();
   connect(false);
   const imgUrl = 'data:image/gif;base64,R0lGODlhAQABAAAAACH5BAEAAAAALAAAAAABAAEAAAIBAAA=';
   const oats = await ZvApi.createFood({ ...food('Oats'), imgUrl });
@@ -87,7 +41,7 @@ test('food, a recipe with it and both on a day, all made without a connection', 
 });
 
 test('a lost answer makes nothing twice, and nothing deleted comes back', async () => {
-  const { ann, faults, requests, connect, ZvApi, flushOutbox } = await start();
+  const { ann, faults, requests, connect, ZvApi, flushOutbox } = await startBrowser();
   faults.loseAnswer('POST /api/*', 4);
   await ZvApi.createFood(food('Oats'));
   const milk = await ZvApi.createFood(food('Milk'));
@@ -109,7 +63,8 @@ test('a lost answer makes nothing twice, and nothing deleted comes back', async 
 
 test('what the server will not take holds up only what needs it', async () => {
   vi.spyOn(console, 'error').mockImplementation(() => {});
-  const { ann, faults, connect, ZvApi, addDiaryItem, flushOutbox, offlineState } = await start();
+  const { ann, faults, connect, ZvApi, addDiaryItem, flushOutbox, offlineState } =
+    await startBrowser();
   connect(false);
   const oats = await ZvApi.createFood(food('Oats'));
   const bad = await ZvApi.createFood({ ...food('Milk'), portion: 'much' as never });
@@ -135,7 +90,7 @@ test('what the server will not take holds up only what needs it', async () => {
 
 test('a profile that the server refuses is dropped, and its person told', async () => {
   vi.spyOn(console, 'error').mockImplementation(() => {});
-  const { ann, faults, connect, ZvApi, flushOutbox, addDiaryItem } = await start();
+  const { ann, faults, connect, ZvApi, flushOutbox, addDiaryItem } = await startBrowser();
   const { toasts } = await import('@/app/notices');
   connect(false);
   await ZvApi.updateProfile({ full_name: 'Ann' });
@@ -159,7 +114,8 @@ test('a profile that the server refuses is dropped, and its person told', async 
 });
 
 test('nobody sees, keeps or sends what somebody else wrote', async () => {
-  const { ann, signIn, connect, faults, requests, ZvApi, addDiaryItem, ...offline } = await start();
+  const { ann, signIn, connect, faults, requests, ZvApi, addDiaryItem, ...offline } =
+    await startBrowser();
   const { flushOutbox } = offline;
   connect(false);
   await addDiaryItem(food('Bun'), 0, DATE);
@@ -188,7 +144,7 @@ test('nobody sees, keeps or sends what somebody else wrote', async () => {
 });
 
 test('an old weight and an old note go nowhere', async () => {
-  const { ann, connect, ZvApi, addDiaryItem, saveBodyStats, flushOutbox } = await start();
+  const { ann, connect, ZvApi, addDiaryItem, saveBodyStats, flushOutbox } = await startBrowser();
   await ann.put(`/diary/${DATE}`, { body_stats: { weight: 70, fat: 20 }, notes: 'Old' });
   await ZvApi.getDiaryDate(DATE);
   connect(false);
@@ -205,7 +161,7 @@ test('an old weight and an old note go nowhere', async () => {
 });
 
 test('a note goes once, and not again with the next change', async () => {
-  const { ann, ZvApi } = await start();
+  const { ann, ZvApi } = await startBrowser();
   await ZvApi.getDiaryDate(DATE);
   const deleted_uuids = { items: [], water: [] };
   const day = { items: [], water: [], body_stats: {}, notes: 'Mine', deleted_uuids };
@@ -216,7 +172,7 @@ test('a note goes once, and not again with the next change', async () => {
 });
 
 test('a day that another screen has read anew is not written from the old one', async () => {
-  const { ann, ZvApi } = await start();
+  const { ann, ZvApi } = await startBrowser();
   const { DayChanged } = await import('@/domain/day');
   const { updated_at: made_from = null } = await ZvApi.getDiaryDate(DATE);
   await ann.put(`/diary/${DATE}`, { body_stats: { weight: 79 } });
@@ -228,7 +184,7 @@ test('a day that another screen has read anew is not written from the old one', 
 });
 
 test('an answer from before a change never hides the change', async () => {
-  const { faults, requests, connect, ZvApi, addDiaryItem } = await start();
+  const { faults, requests, connect, ZvApi, addDiaryItem } = await startBrowser();
   const release = faults.hold('GET /api/diary/:date', 1);
   const early = ZvApi.getDiaryDate(DATE);
   await vi.waitFor(() => expect(requests(`GET /api/diary/${DATE}`)).toHaveLength(1));
@@ -240,7 +196,7 @@ test('an answer from before a change never hides the change', async () => {
 });
 
 test('exercise and fasts go on without a connection', async () => {
-  const { ann, connect, ZvApi, flushOutbox } = await start();
+  const { ann, connect, ZvApi, flushOutbox } = await startBrowser();
   const entry = { date: DATE, name: 'Run', kcal: 300 };
   const run = await ZvApi.createActivity(entry);
   await ZvApi.createActivity({ ...entry, date: '2026-03-06' });
@@ -268,7 +224,7 @@ test('exercise and fasts go on without a connection', async () => {
 });
 
 test('the outbox holds no secret, and the newest value of a setting goes up', async () => {
-  const { ann, connect, flushOutbox, queueSetting, queuedSettings } = await start();
+  const { ann, connect, flushOutbox, queueSetting, queuedSettings } = await startBrowser();
   const { settings } = await import('@/app/settings');
   connect(false);
   settings.aiApiKey.set('secret');
@@ -283,7 +239,7 @@ test('the outbox holds no secret, and the newest value of a setting goes up', as
 
 test('without room here a write needs the server', async () => {
   vi.spyOn(console, 'warn').mockImplementation(() => {});
-  const { connect, ZvApi, addDiaryItem } = await start();
+  const { connect, ZvApi, addDiaryItem } = await startBrowser();
   await ZvApi.getDiaryDate(DATE);
   vi.spyOn(IDBObjectStore.prototype, 'add').mockImplementation(() => {
     throw new DOMException('Full', 'QuotaExceededError');
@@ -295,7 +251,7 @@ test('without room here a write needs the server', async () => {
 });
 
 test('what was written before there were accounts is sent by who signs in', async () => {
-  const { ann, signIn, connect, addDiaryItem, flushOutbox } = await start();
+  const { ann, signIn, connect, addDiaryItem, flushOutbox } = await startBrowser();
   for (const key of ['hv:userId', 'zv:offline-user']) localStorage.removeItem(key);
   connect(false);
   await addDiaryItem(food('Bun'), 0, DATE);

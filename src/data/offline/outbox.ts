@@ -1,10 +1,11 @@
 import { get } from 'svelte/store';
+import { accountGeneration } from '@/app/session';
 import type { RowId, TempId } from '@/domain/ids';
 import { remapTempIds, type IdMap } from '@/domain/temp-ids';
 import { now } from '@/platform/clock';
 import { makeRoom } from './copies';
 import { ALL, openOfflineDb, type OfflineDb, type Turn } from './database';
-import type { NewEntry, OutboxEntry } from './entries';
+import { nameOf, type NewEntry, type OutboxEntry } from './entries';
 import { changeState, offlineState } from './state';
 
 let ids: IdMap = {};
@@ -17,27 +18,44 @@ export const newTempId = () => -(now().getTime() * 1000 + (++made % 1000)) as Te
 
 /** Those that this page is telling the server of in requests of their own. */
 const underWay = new Set<number | undefined>();
-export const isUnderWay = ({ seq }: OutboxEntry) => underWay.has(seq);
+/** This page, for as long as it is one person's. */
+export const thisPage = () => `${performance.timeOrigin} ${accountGeneration()}`;
+/** A change that this page has written down and still works on. After its end it waits like any other. */
+export const isDraft = (entry: OutboxEntry) => entry.type === 'diary' && entry.page === thisPage();
+export const isUnderWay = (entry: OutboxEntry) => underWay.has(entry.seq) || isDraft(entry);
+
+const count = (entries: OutboxEntry[]) =>
+  entries.reduce((sum, entry) => sum + ((entry.type === 'diary' && entry.changes) || 1), 0);
 
 /** In the order of the queue, with the ids that the server knows. */
 export async function entriesIn(turn: Turn): Promise<OutboxEntry[]> {
   const entries = (await turn.objectStore('outbox').getAll()) as OutboxEntry[];
   ids = ((await turn.objectStore('meta').get('idMap')) as IdMap | undefined) ?? {};
-  changeState({ pending: entries.filter((entry) => !isUnderWay(entry)).length });
+  changeState({ pending: count(entries.filter((entry) => !isUnderWay(entry))) });
   return remapTempIds(entries, mapTempId);
 }
 export const readOutbox = async (db: OfflineDb) =>
   (await db.read(['outbox', 'meta'], entriesIn)) ?? [];
 
 /** All that waits, also what is under way at this moment. */
-export const pendingCount = async () => (await readOutbox(await openOfflineDb())).length;
+export const pendingCount = async () => count(await readOutbox(await openOfflineDb()));
 
-/** From here on no reload and no end of the browser loses the write. Answers undefined when there is no room. */
-export async function keepEntry(db: OfflineDb, entry: NewEntry): Promise<OutboxEntry | undefined> {
-  const add = () => db.write(['outbox'], (turn) => turn.objectStore('outbox').add(entry));
-  const seq = (await add()) ?? (await makeRoom(db), await add());
-  if (!entry.tried) tell();
-  return seq === undefined ? undefined : { ...entry, seq };
+/**
+ * From here on no reload and no end of the browser loses the write. `make` is told what waits already,
+ * and may let it take the place of that. Answers undefined when there is no room.
+ */
+export async function keepEntry(
+  db: OfflineDb,
+  make: (turn: Turn, waiting: OutboxEntry[]) => Promise<NewEntry>,
+): Promise<OutboxEntry | undefined> {
+  const add = () =>
+    db.write(['outbox', 'meta'], async (turn): Promise<OutboxEntry> => {
+      const entry = await make(turn, await entriesIn(turn));
+      return { ...entry, seq: await turn.objectStore('outbox').add(entry) };
+    });
+  const kept = (await add()) ?? (await makeRoom(db), await add());
+  if (kept && !kept.tried && !isDraft(kept)) tell();
+  return kept;
 }
 
 /** While that lasts no flush takes the entry. */
@@ -52,6 +70,26 @@ export async function onItsOwn<Answer>(
     underWay.delete(entry?.seq);
   }
 }
+
+/**
+ * The server dates what it is told by when it hears it. What has been changed again while a request was
+ * under way is newer than that, so it counts as changed now, whether the request was answered or not.
+ */
+async function renew(turn: Turn, sent: OutboxEntry[]): Promise<void> {
+  const names = new Set(sent.map(nameOf));
+  const known = new Set(sent.map(({ seq }) => seq));
+  const outbox = turn.objectStore('outbox');
+  let at = now().getTime();
+  for (const entry of (await outbox.getAll()) as OutboxEntry[]) {
+    if (known.has(entry.seq) || !names.has(nameOf(entry))) continue;
+    // One after the other, as they were made.
+    at += 1;
+    await outbox.put({ ...entry, at, ...('note_at' in entry && entry.note_at && { note_at: at }) });
+  }
+}
+/** For those of which no answer came. */
+export const noAnswer = (db: OfflineDb, sent: OutboxEntry[]) =>
+  db.write(['outbox'], (turn) => renew(turn, sent));
 
 /** From now on the server may have them, whether it answers or not. */
 export const markTried = (db: OfflineDb, entries: OutboxEntry[]) =>
@@ -94,6 +132,7 @@ export async function settle(
 ): Promise<boolean> {
   async function forget(turn: Turn) {
     for (const { seq } of entries) await turn.objectStore('outbox').delete(seq);
+    await renew(turn, entries);
     return true;
   }
   // First, so that no answer from before is kept after this.

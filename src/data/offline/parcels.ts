@@ -4,6 +4,7 @@ import { remapTempIds, tempIdsIn } from '@/domain/temp-ids';
 import { foodToWire, mealToWire } from '@/domain/wire';
 import {
   isoTime,
+  nameOf,
   type CatalogEntry,
   type DayEntry,
   type OutboxEntry,
@@ -21,12 +22,6 @@ export interface Parcel {
   entries: OutboxEntry[];
   /** Its line in a push, or the body of its request. */
   content: Record<string, unknown>;
-}
-
-function nameOf(entry: OutboxEntry): string {
-  if (entry.type === 'diary') return `diary ${entry.date}`;
-  if (entry.type === 'catalog') return `${entry.table ?? 'foods'} ${entry.id}`;
-  return `${entry.type} ${entry.key}`;
 }
 
 /** Earlier versions kept foods and meals as screens have them. */

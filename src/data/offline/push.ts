@@ -8,7 +8,7 @@ import { nowIso } from '@/platform/clock';
 import { noteDay, noteRow } from './copies';
 import type { OfflineDb, Turn } from './database';
 import type { Row } from './entries';
-import { markTried, learnIds, settle } from './outbox';
+import { markTried, learnIds, noAnswer, settle } from './outbox';
 import type { Parcel } from './parcels';
 import type { Refusals } from './refusals';
 import { callOnline } from './server';
@@ -37,7 +37,11 @@ export async function push(db: OfflineDb, ready: Parcel[], refusals: Refusals): 
   db.checkPerson();
   const body = Object.fromEntries(TABLES.map((table) => [table, of(table).map(lineOf)]));
   const sent = { ...body, client_now: nowIso() };
-  const answer = await callOnline<unknown>('POST', '/api/sync/push', { body: sent });
+  const answer = await callOnline('POST', '/api/sync/push', { body: sent }).catch(async (error) => {
+    const entries = parcels.flatMap((parcel) => parcel.entries);
+    await noAnswer(db, entries);
+    throw error;
+  });
 
   const { taken, refused } = readPushAnswer(body, answer);
   for (const [table, reason] of refused) {

@@ -2,13 +2,9 @@ import { get } from 'svelte/store';
 import { request, ServerError } from '@/app/server/request';
 import { changeState, offlineState } from './state';
 
-/** Proxies answer for a server that is away; what it says itself has a reason. */
-const PROXY = [502, 503, 504];
-
-/** Nothing was refused: the server was not there to do it. */
+/** Nothing was refused: the server was not there to do it. Where it fails itself it says so. */
 export const isNetworkError = (error: unknown): boolean =>
-  error instanceof ServerError &&
-  (error.offline || (PROXY.includes(error.status!) && !error.reason));
+  error instanceof ServerError && (error.offline || (error.status! >= 500 && !error.reason));
 
 /** The server was there, and would not have it. */
 export const isRefusal = (error: unknown): error is ServerError =>

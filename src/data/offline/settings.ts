@@ -6,7 +6,8 @@ import { keepEntry, readOutbox } from './outbox';
 /** Keeps a setting until the server can be reached; false when it could not be kept. */
 export async function queueSetting(key: string, data: unknown): Promise<boolean> {
   const db = await openOfflineDb();
-  const kept = await keepEntry(db, { type: 'setting', key, data, at: now().getTime() });
+  const entry = { type: 'setting' as const, key, data, at: now().getTime() };
+  const kept = await keepEntry(db, async () => entry);
   await readOutbox(db);
   flushSoon();
   return !!kept;

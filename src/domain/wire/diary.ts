@@ -16,6 +16,7 @@ export interface WireDay {
   completed_meals?: number[] | string | null;
   updated_at?: string;
   deleted_at?: string | null;
+  _unread?: boolean;
 }
 
 const MEAL_SLOTS = 32;

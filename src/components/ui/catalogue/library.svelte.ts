@@ -1,4 +1,5 @@
 import { showError } from '@/app/notices';
+import { explain } from '@/app/server/explain';
 import { ZvApi } from '@/data/api';
 import { accountGeneration } from '@/app/session';
 import { favouritesFirst, inOrder } from '@/domain/catalogue-order';
@@ -42,7 +43,9 @@ const known = () => (last?.account === accountGeneration() ? last : undefined);
 export class Library {
   #running = $state(0);
   readonly isLoading = $derived(this.#running > 0);
-  hasFailed = $state(false);
+  /** Why the lists could not be read. */
+  failure = $state('');
+  readonly hasFailed = $derived(!!this.failure);
   #own = $state.raw(known()?.own ?? listsOf(() => []));
   #group = $state.raw<readonly Kept[][]>([]);
   readonly #shared = $derived(
@@ -66,13 +69,13 @@ export class Library {
   async load(): Promise<void> {
     const turn = ++this.#loads;
     this.#running += 1;
-    this.hasFailed = false;
+    this.failure = '';
     try {
       const records = await Promise.all(TABS.map((tab) => tab.own()));
       if (turn === this.#loads) this.#keep({ own: listsOf((_, place) => records[place]!) });
     } catch (error) {
       console.warn('[foods] load error:', (error as Error).message);
-      if (turn === this.#loads) this.hasFailed = true;
+      if (turn === this.#loads) this.failure = explain(error);
     }
     this.#running -= 1;
   }

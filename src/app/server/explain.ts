@@ -1,0 +1,13 @@
+import { translate } from '@/i18n';
+import { ServerError } from './request';
+
+/** What happened, for a person: the server's words, that it was away, or what is wrong on this device. */
+export function explain(error: unknown): string {
+  if (!(error instanceof ServerError)) return (error as Error).message;
+  if (error.reason) return error.reason;
+  // What a screen is told of an answer that never came names the one that came in its place.
+  const { status } = error.cause instanceof ServerError ? error.cause : error;
+  return status
+    ? translate('sync.connection.server_error', { status })
+    : translate('common.errors.cant_reach_server');
+}

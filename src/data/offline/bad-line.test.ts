@@ -1,0 +1,145 @@
+import { get } from 'svelte/store';
+import { expect, test, vi } from 'vitest';
+import { addDays } from '@/domain/dates';
+import type { DiaryDay, Food } from '@/domain/records';
+import { startBrowser } from '../../../dev/browser/signed-in';
+
+const DATE = '2026-03-05';
+const food = (name: string) => ({ name, nutrition: { calories: 100 } });
+const names = (rows: { name: string }[]) => rows.map(({ name }) => name);
+const pause = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));
+
+test.each([
+  ['answered', (_: object) => {}],
+  ['whose answer is lost', ({ loseAnswer }: { loseAnswer: () => void }) => loseAnswer()],
+])('what is corrected during a slow push, %s, stays corrected', async (_, happen) => {
+  const { ann, connect, faults, ZvApi, flushOutbox, ...day } = await startBrowser();
+  const { id } = await ZvApi.createFood(food('Oats'));
+  const run = await ZvApi.createActivity({ date: DATE, name: 'Run', kcal: 100 });
+  await ZvApi.getDiaryDate(DATE);
+  async function say(text: string, weight: number) {
+    await ZvApi.updateFood(id, food(text));
+    await ZvApi.updateActivity(run.id, { name: text });
+    await day.saveDiaryNote(text, DATE);
+    await day.saveBodyStats({ weight }, DATE);
+  }
+  connect(false);
+  await say('Old', 81);
+  connect(true);
+  faults.delay('POST /api/sync/push', 1500, 1);
+  happen({ loseAnswer: () => faults.loseAnswer('POST /api/sync/push', 1) });
+  const push = flushOutbox();
+  await vi.waitFor(() => expect(faults.requests.at(-1)!.path).toBe('/api/sync/push'));
+  await say('New', 80);
+  await push;
+  await vi.waitFor(async () => expect(await flushOutbox()).toBe(true), 5000);
+  expect(names(await ann.get('/foods'))).toEqual(['New']);
+  expect(names(await ann.get(`/activity/${DATE}`))).toEqual(['New']);
+  expect(await ann.get(`/diary/${DATE}`)).toMatchObject({
+    notes: 'New',
+    body_stats: { weight: 80 },
+  });
+  expect(names(await ZvApi.getFoods())).toEqual(['New']);
+});
+
+test('of quick changes to one thing the last one stays, however slow the first', async () => {
+  const { ann, faults, ZvApi, flushOutbox } = await startBrowser();
+  const { id } = await ZvApi.createFood(food('Oats'));
+  faults.delay('PUT /api/foods/:id', 500, 1);
+  await Promise.all(['Old', 'Newer', 'New'].map((name) => ZvApi.updateFood(id, food(name))));
+  await vi.waitFor(async () => expect(names(await ann.get('/foods'))).toEqual(['New']), 5000);
+
+  // One that the server is only being told of.
+  faults.delay('POST /api/foods', 500, 1);
+  const making = ZvApi.createFood(food('Old'));
+  const [, made] = await vi.waitFor(async () => {
+    const foods = await ZvApi.getFoods();
+    expect(foods).toHaveLength(2);
+    return foods;
+  });
+  await ZvApi.updateFood(made!.id, food('Corrected'));
+  await making;
+  const corrected = async () =>
+    expect(names(await ann.get('/foods'))).toEqual(['New', 'Corrected']);
+  await vi.waitFor(corrected, 5000);
+  expect(await flushOutbox()).toBe(true);
+});
+
+test('a page in place of every answer refuses nothing', async () => {
+  const { ann, faults, ZvApi, addDiaryItem, flushOutbox } = await startBrowser();
+  await ZvApi.getDiaryDate(DATE);
+  for (const status of [200, 401, 403, 404, 500]) {
+    const heal = faults.answer('* /api/*', status, '<html>Restarting…</html>');
+    await addDiaryItem(food(`Bun ${status}`), 0, DATE);
+    await ZvApi.createFood(food(`Food ${status}`));
+    expect(await flushOutbox()).toBe(false);
+    heal();
+  }
+  expect((await ZvApi.getDiaryDate(DATE)).items).toHaveLength(5);
+  expect(await flushOutbox()).toBe(true);
+  expect((await ann.get(`/diary/${DATE}`)).items).toHaveLength(5);
+  expect(await ann.get('/foods')).toHaveLength(5);
+});
+
+test('a day that could not be read says so, takes entries, and is read when the server is back', async () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+  const { ann, connect, flushOutbox, ...day } = await startBrowser();
+  const soup = { uuid: 'soup', meal: 1, ...food('Soup') };
+  await ann.put(`/diary/${DATE}`, { items: [soup], notes: 'Mine' });
+  connect(false);
+  await day.loadEntry(DATE);
+  const seen = () => [names(get(day.currentEntry)?.items ?? []), get(day.diaryLoadError)];
+  expect(seen()).toEqual([[], true]);
+  await day.addDiaryItem(food('Bun'), 0, DATE);
+  expect(seen()).toEqual([['Bun'], true]);
+  await expect(day.copyMealToDate(0, addDays(DATE, 1), 0, DATE)).rejects.toThrow('a connection');
+  await expect(day.saveDiaryNote('Other', DATE)).rejects.toThrow('a connection');
+  await day.loadEntry(DATE);
+  expect(seen()).toEqual([['Bun'], true]);
+
+  connect(true);
+  await vi.waitFor(() => expect(seen()).toEqual([['Soup', 'Bun'], false]), 5000);
+  await flushOutbox();
+  expect(names((await ann.get(`/diary/${DATE}`)).items)).toEqual(['Soup', 'Bun']);
+  expect((await ann.get(`/diary/${DATE}`)).notes).toBe('Mine');
+});
+
+test('a day with many changes waits as one, and a measurement keeps its time', async () => {
+  const { ann, connect, ZvApi, flushOutbox, pendingCount, ...day } = await startBrowser();
+  const { openOfflineDb } = await import('./database');
+  await ZvApi.getDiaryDate(DATE);
+  connect(false);
+  for (let bun = 1; bun <= 5; bun++) await day.addDiaryItem(food(`Bun ${bun}`), 0, DATE);
+  const [first] = (await ZvApi.getDiaryDate(DATE)).items;
+  await day.saveBodyStats({ weight: 80 }, DATE);
+  await pause(300);
+  await ann.put(`/diary/${DATE}`, { body_stats: { weight: 81 } });
+  await day.removeDiaryItem(first!.uuid, DATE);
+  await day.addDiaryItem(food('Tea'), 0, DATE);
+  expect(await pendingCount()).toBe(8);
+  const db = await openOfflineDb();
+  expect(await db.read(['outbox'], (turn) => turn.objectStore('outbox').count())).toBe(2);
+  connect(true);
+  expect(await flushOutbox()).toBe(true);
+  const { items, body_stats }: DiaryDay = await ann.get(`/diary/${DATE}`);
+  expect(names(items as Food[])).toEqual(['Bun 2', 'Bun 3', 'Bun 4', 'Bun 5', 'Tea']);
+  expect(body_stats).toEqual({ weight: 81 });
+});
+
+test('of a long list every food is found without a connection, and what changed since', async () => {
+  const { ann, connect, ZvApi } = await startBrowser();
+  const foods = Array.from({ length: 450 }, (_, place) => ({
+    ...food(`Food ${place}`),
+    ...{ client_id: place + 1, server_id: null, updated_at: new Date().toISOString() },
+  }));
+  await ann.post('/sync/push', { foods });
+  const there = await ZvApi.getFoods();
+  await ZvApi.updateFood(there[200]!.id, { ...there[200]!, name: 'Renamed' });
+  await ZvApi.deleteFood(there[449]!.id);
+  connect(false);
+  const found = [0, 199, 200, 448].map((place) => ZvApi.getFood(there[place]!.id));
+  const wanted = ['Food 0', 'Food 199', 'Renamed', 'Food 448'];
+  expect(names((await Promise.all(found)) as Food[])).toEqual(wanted);
+  await expect(ZvApi.getFood(there[449]!.id)).rejects.toThrow('a connection');
+  expect(await ZvApi.getFoods()).toHaveLength(449);
+});

@@ -1,0 +1,77 @@
+import { mergeDay } from '@/domain/merge-day';
+import type { DateKey, DiaryWritePayload } from '@/domain/records';
+import { changedStats, noteOrNull, type WireDay } from '@/domain/wire';
+import { now } from '@/platform/clock';
+import { openOfflineDb, type Turn } from './database';
+import type { DayEntry, OutboxEntry } from './entries';
+import { flushWaiting } from './flush';
+import { changeOf } from './merge';
+import { isUnderWay, keepEntry, thisPage } from './outbox';
+import { needsConnection } from './server';
+
+type NewDayEntry = Omit<DayEntry, 'seq'>;
+type Before = Partial<Pick<WireDay, 'id' | 'notes' | 'body_stats' | '_unread'>>;
+
+/** Only what the person changed goes on: an old weight or note must not win over a new one. */
+export function dayEntry(
+  date: DateKey,
+  { notes, made_from: _from, written_at: _place, ...rest }: DiaryWritePayload,
+  before: Before = {},
+): NewDayEntry {
+  const at = now().getTime();
+  const isNoted = noteOrNull(notes) !== noteOrNull(before.notes);
+  // It would take the place of one that nobody here has seen.
+  if (isNoted && before._unread) throw needsConnection();
+  const body_stats = changedStats(before.body_stats, rest.body_stats);
+  return {
+    ...{ type: 'diary', date, at, note_at: isNoted ? at : null, server_id: before.id },
+    day: { ...rest, body_stats, ...(isNoted && { notes }) },
+  };
+}
+
+/**
+ * Writes a change down before the server is asked for its day: no page may be closed on it. It is made
+ * from the day as it is known here, and `saveDiaryDate` puts the true one in its place. Answers where
+ * it stands, if anywhere.
+ */
+export async function writeDown(
+  date: DateKey,
+  change: DiaryWritePayload,
+  before: Before,
+): Promise<number | undefined> {
+  const db = await openOfflineDb();
+  const entry = { ...dayEntry(date, change, before), page: thisPage() };
+  return (await keepEntry(db, async () => entry))?.seq;
+}
+
+/** For a change that came to nothing. */
+export async function crossOut(place: number): Promise<void> {
+  const db = await openOfflineDb();
+  await db.write(['outbox'], (turn) => turn.objectStore('outbox').delete(place));
+  flushWaiting();
+}
+
+/** What it says stays true whenever it is said. */
+const isUndated = ({ note_at, day }: DayEntry) =>
+  note_at === null && !Object.keys(day.body_stats ?? {}).length;
+
+/** A day with hundreds of changes is kept once, not hundreds of times: the last change holds the others. */
+export async function joinDay(
+  turn: Turn,
+  entry: NewDayEntry,
+  waiting: OutboxEntry[],
+  draft?: number,
+): Promise<NewDayEntry> {
+  const outbox = turn.objectStore('outbox');
+  if (draft) await outbox.delete(draft);
+  const last = waiting.findLast(
+    (one): one is DayEntry => one.type === 'diary' && one.date === entry.date && !isUnderWay(one),
+  );
+  if (!last || last.tried || !isUndated(last)) return entry;
+  const before = (await outbox.get(last.seq)) as DayEntry | undefined;
+  if (!before) return entry;
+  await outbox.delete(last.seq);
+  const { items, water, deleted_uuids } = mergeDay(changeOf(before), changeOf(entry as DayEntry));
+  const changes = (before.changes ?? 1) + 1;
+  return { ...entry, changes, day: { ...entry.day, items, water, deleted_uuids } };
+}
