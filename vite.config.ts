@@ -2,12 +2,13 @@ import { fileURLToPath } from 'node:url';
 import { svelte } from '@sveltejs/vite-plugin-svelte';
 import { defineConfig } from 'vitest/config';
 import { fonts } from './tools/fonts.ts';
+import { vendor } from './tools/vendor.ts';
 
 const src = fileURLToPath(new URL('./src', import.meta.url));
 
 export default defineConfig({
   base: './',
-  plugins: [svelte(), fonts()],
+  plugins: [svelte(), fonts(), vendor()],
   resolve: {
     alias: { '@': src },
     // Components under test mount in a browser-like page, not on a server.

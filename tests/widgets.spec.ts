@@ -1,39 +1,25 @@
-import { mkdtemp, rm } from 'node:fs/promises';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
 import { AxeBuilder } from '@axe-core/playwright';
 import { expect, test, type Page } from '@playwright/test';
-import { build, preview, type PreviewServer } from 'vite';
 import type { Kit } from '../dev/gallery/kit';
+import { serveGallery, type ServedGallery } from './gallery';
 
 declare const kit: Kit;
 
 // One build of the gallery serves them all.
 test.describe.configure({ mode: 'default' });
 
-let folder: string;
-let server: PreviewServer;
+let gallery: ServedGallery;
 test.beforeAll(async () => {
-  folder = await mkdtemp(join(tmpdir(), 'zelvora-gallery-'));
-  const output = { outDir: folder, rolldownOptions: { input: 'dev/gallery/index.html' } };
-  await build({ logLevel: 'error', build: { ...output, emptyOutDir: true, sourcemap: false } });
-  server = await preview({
-    logLevel: 'warn',
-    build: { outDir: folder },
-    preview: { port: 0, host: '127.0.0.1' },
-  });
+  gallery = await serveGallery();
 });
-test.afterAll(async () => {
-  await server.close();
-  await rm(folder, { recursive: true });
-});
+test.afterAll(() => gallery.close());
 
 async function openGallery(page: Page, settings: Record<string, unknown> = {}) {
   await page.addInitScript((kept) => {
     for (const [key, value] of Object.entries(kept))
       localStorage.setItem(`hv_${key}`, JSON.stringify(value));
   }, settings);
-  await page.goto(`${server.resolvedUrls!.local[0]}dev/gallery/`);
+  await page.goto(gallery.url);
   await expect(page.getByRole('heading', { name: 'Widgets' })).toBeVisible();
 }
 const press = (page: Page, name: string) =>
@@ -362,7 +348,7 @@ for (const appearance of ['dark', 'light'])
       expect(violations.map(({ id, nodes }) => [id, ...nodes.map(({ html }) => html)])).toEqual([]);
     };
     await check('main');
-    for (const name of ['Sheet A', 'Menu', 'Ask', 'Crop a photo', 'Reminder 7:13 AM']) {
+    for (const name of ['Sheet A', 'Menu', 'Ask', 'Crop a photo', 'Scan', 'Reminder 7:13 AM']) {
       await press(page, name);
       await check('[role$="dialog"]');
       await page.keyboard.press('Escape');

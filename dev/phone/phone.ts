@@ -2,6 +2,7 @@ import type { Call } from './bridge';
 import { Device } from './device';
 import { Plugin } from './plugin';
 import { App } from './plugins/app';
+import { BarcodeScanner } from './plugins/barcode-scanner';
 import { Browser } from './plugins/browser';
 import { Cookies } from './plugins/cookies';
 import { Filesystem } from './plugins/filesystem';
@@ -17,6 +18,7 @@ const LARGEST_ANSWER = 8 * 1024 * 1024;
 /** A phone that is switched on. All it has lies in its folder: two folders are two phones. */
 export class Phone extends Device {
   readonly app = new App(this);
+  readonly barcodeScanner = new BarcodeScanner(this);
   readonly browser = new Browser(this);
   readonly cookies = new Cookies(this);
   readonly filesystem = new Filesystem(this);

@@ -1,0 +1,132 @@
+import { settings } from '@/app/settings';
+import type { Stage } from './Aim.svelte';
+import { hasTorch, openCamera, switchTorch, type Camera } from './camera';
+import { ENGINES, loadEngine, type EngineName } from './engines';
+import { Trouble } from './trouble';
+
+/** Kept on the device, whoever uses it. */
+const ENGINE = 'hv_scanEngine';
+const CAMERA = 'hv_scanCamId';
+
+function keptEngine(): EngineName {
+  const kept = localStorage.getItem(ENGINE) ?? '';
+  return Object.hasOwn(ENGINES, kept) ? (kept as EngineName) : 'zxing';
+}
+const pause = (time: number) => new Promise((resolve) => setTimeout(resolve, time));
+
+/** A browser's camera and the engine that reads its picture. */
+export class BrowserScan {
+  stage = $state<Stage>('waiting');
+  status = $state('');
+  cameras = $state.raw<Camera[]>([]);
+  cameraId = $state('');
+  engine = $state(keptEngine());
+  /** Whether the light is on; undefined where the camera has none. */
+  torch = $state<boolean>();
+  #end = new AbortController();
+  #video?: HTMLVideoElement;
+  #track?: MediaStreamTrack;
+
+  constructor(private readonly take: (code: string) => void) {}
+
+  /** Begins, and answers how to end: then nothing more starts, and the camera is off. */
+  start(video: HTMLVideoElement, wait = 0): () => void {
+    this.#end.abort();
+    this.#end = new AbortController();
+    this.#video = video;
+    this.torch = undefined;
+    void this.#scan(video, this.#end, wait).then((code) => code && this.take(code));
+    return () => this.#end.abort();
+  }
+
+  /** Cameras need a moment between two starts. */
+  restart(): void {
+    if (this.#video) this.start(this.#video, 300);
+  }
+
+  chooseEngine(name: EngineName): void {
+    this.engine = name;
+    localStorage.setItem(ENGINE, name);
+    this.restart();
+  }
+
+  chooseCamera(id: string): void {
+    localStorage.setItem(CAMERA, id);
+    this.restart();
+  }
+
+  async toggleTorch(): Promise<void> {
+    const track = this.#track!;
+    const next = !this.torch;
+    try {
+      await switchTorch(track, next);
+      if (track === this.#track) this.torch = next;
+    } catch {}
+  }
+
+  async #scan(video: HTMLVideoElement, end: AbortController, wait: number) {
+    const { signal } = end;
+    try {
+      this.stage = 'waiting';
+      this.status = 'Loading scanner…';
+      await pause(wait);
+      signal.throwIfAborted();
+      // Fetched while the person is asked for the camera. Its failure is met below.
+      const loading = loadEngine(this.engine);
+      loading.catch(() => {});
+      const { id, cameras, stream, track } = await openCamera(
+        localStorage.getItem(CAMERA) ?? '',
+        signal,
+      );
+      this.cameras = cameras;
+      this.cameraId = id;
+      localStorage.setItem(CAMERA, id);
+      this.#track = track;
+      this.status = 'Starting camera…';
+      video.srcObject = stream;
+      await video.play();
+      const read = await loading;
+      signal.throwIfAborted();
+      this.stage = 'looking';
+      this.status = 'Align Barcode';
+      const code = await this.#read(video, read, signal);
+      this.stage = 'caught';
+      return code;
+    } catch (error) {
+      if (signal.aborted) return undefined;
+      end.abort();
+      this.stage = 'failed';
+      if (!(error instanceof Trouble)) console.error(`[scanner] ${this.engine}:`, error);
+      this.status = error instanceof Trouble ? error.message : 'Camera error — try another engine.';
+    }
+  }
+
+  /** The first code that two frames agree on: a single blurred one can look like another code. */
+  async #read(
+    video: HTMLVideoElement,
+    read: Awaited<ReturnType<typeof loadEngine>>,
+    signal: AbortSignal,
+  ): Promise<string> {
+    const frame = document.createElement('canvas');
+    const picture = frame.getContext('2d', { willReadFrequently: true })!;
+    const track = this.#track!;
+    for (let last = ''; ; await pause(100)) {
+      if (track.readyState === 'ended') throw new Error('The camera is gone');
+      this.#findTorch(track);
+      frame.width = video.videoWidth;
+      frame.height = video.videoHeight;
+      picture.drawImage(video, 0, 0);
+      const code = await read(frame);
+      signal.throwIfAborted();
+      if (code && code === last) return code;
+      last = code || last;
+    }
+  }
+
+  /** Browsers tell of the light only some time after the camera has started. */
+  #findTorch(track: MediaStreamTrack): void {
+    if (this.torch !== undefined || !hasTorch(track)) return;
+    this.torch = false;
+    if (settings.barcodeFlashlight.get()) void this.toggleTorch();
+  }
+}

@@ -1,0 +1,73 @@
+import { Trouble } from './trouble';
+
+export interface Camera {
+  id: string;
+  label: string;
+}
+export interface OpenCamera {
+  id: string;
+  /** All there are: browsers name them only to somebody who may use one. */
+  cameras: Camera[];
+  stream: MediaStream;
+  track: MediaStreamTrack;
+}
+
+const BACK = /back|rear|environment/i;
+
+const TROUBLES: Record<string, string> = {
+  NotAllowedError: 'Camera access denied.',
+  SecurityError: 'Camera access denied.',
+  NotFoundError: 'No camera found.',
+};
+
+/**
+ * The one place where a browser's camera is opened: the wanted one if it is still there, else one
+ * that looks away from the person. It closes with the signal, also when it opens only after that.
+ */
+export async function openCamera(wanted: string, signal: AbortSignal): Promise<OpenCamera> {
+  // Browsers hide their cameras on plain http.
+  const devices = navigator.mediaDevices as MediaDevices | undefined;
+  if (!devices) throw new Trouble('Camera access denied.');
+
+  async function open(which: MediaTrackConstraints) {
+    const video = { ...which, width: { ideal: 1280 }, height: { ideal: 720 } };
+    const stream = await devices!.getUserMedia({ video });
+    const close = () => stream.getTracks().forEach((track) => track.stop());
+    if (signal.aborted) close();
+    signal.throwIfAborted();
+    signal.addEventListener('abort', close);
+    return { stream, track: stream.getVideoTracks()[0]!, close };
+  }
+
+  try {
+    let camera = await open(wanted ? { deviceId: wanted } : { facingMode: 'environment' });
+    const found = (await devices.enumerateDevices()).filter(({ kind }) => kind === 'videoinput');
+    const cameras = found.map(({ deviceId, label }, place) => ({
+      id: deviceId,
+      label: label || `Camera ${place + 1}`,
+    }));
+    const opened = camera.track.getSettings().deviceId ?? '';
+    const id =
+      cameras.find((one) => one.id === wanted)?.id ??
+      cameras.find(({ label }) => BACK.test(label))?.id ??
+      opened;
+    signal.throwIfAborted();
+    if (id !== opened) {
+      camera.close();
+      camera = await open({ deviceId: { exact: id } });
+    }
+    return { id, cameras, stream: camera.stream, track: camera.track };
+  } catch (error) {
+    const text = TROUBLES[(error as Error).name];
+    throw text ? new Trouble(text) : error;
+  }
+}
+
+// TypeScript's own types don't know of the light.
+type WithTorch<Of> = Of & { torch?: boolean };
+
+export const hasTorch = (track: MediaStreamTrack): boolean =>
+  !!(track.getCapabilities?.() as WithTorch<MediaTrackCapabilities> | undefined)?.torch;
+
+export const switchTorch = (track: MediaStreamTrack, torch: boolean): Promise<void> =>
+  track.applyConstraints({ advanced: [{ torch } as WithTorch<MediaTrackConstraintSet>] });
