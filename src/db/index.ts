@@ -59,6 +59,7 @@ export {
 } from './fasts';
 export {
   dbGetLatestWellness,
+  dbGetReadings,
   dbGetWellness,
   dbGetWellnessByDate,
   dbGetWellnessGrouped,

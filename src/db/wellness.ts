@@ -1,3 +1,4 @@
+import { readingsBySource, type Readings, type WellnessByDate } from '@/domain/readings';
 import type { DateKey, WellnessReading } from '@/domain/records';
 import {
   WELLNESS_COLUMNS,
@@ -13,8 +14,7 @@ import { readMany, writer } from './rows';
 /** A day's value of one metric from one source. */
 export type WellnessValue = Omit<WellnessRow, 'metadata'> & { metadata: Record<string, unknown> };
 
-/** Values by metric, by day. */
-export type WellnessByDate = Record<DateKey, Record<string, number>>;
+export type { WellnessByDate };
 
 const write = writer('wellness_data', 'user_id, date, source, metric_type', [
   'user_id',
@@ -65,6 +65,20 @@ export const dbGetWellnessGrouped = (
       if (value !== null) (days[date] ??= {})[metric_type] = value;
     return days;
   });
+
+/** The values alone, for screens that show months of them. */
+export const dbGetReadings = (from: DateKey, to: DateKey): Promise<Readings> =>
+  read(async (sql) =>
+    readingsBySource(
+      await readMany(sql, {
+        table: 'wellness_data',
+        columns: 'date, source, metric_type, value',
+        long: [],
+        where: 'user_id = 1 AND date BETWEEN ? AND ?',
+        values: [from, to],
+      }),
+    ),
+  );
 
 export const dbGetWellnessByDate = (date: DateKey, sources?: Sources) =>
   dbGetWellnessGrouped(date, date, sources);

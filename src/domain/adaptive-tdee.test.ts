@@ -38,6 +38,16 @@ test('half a kilogram less a week means 550 kcal more than what was eaten', () =
   expect(steady).toMatchObject({ tdee: 2000, trendKgPerWeek: 0, confidence: 0.5 });
 });
 
+test('days that were not logged make no steeper trend', () => {
+  const logged = days(35, (day) => 80 - day / 14).map((day, place) => ({
+    ...day,
+    items: place % 7 < 5 ? [{ calories: 2200 }] : [],
+  }));
+  expect(adaptiveTdee(logged as unknown as Parameters<typeof adaptiveTdee>[0], [], now)).toEqual(
+    expect.objectContaining({ daysAvailable: 25, tdee: 2750, trendKgPerWeek: -0.5 }),
+  );
+});
+
 test('too few days are counted, not guessed from; those between two weights count', () => {
   const weighed = (day: number) => (day === 3 || day === 10 ? 80 : null);
   expect(adaptiveTdee(days(35, weighed), [], now)).toMatchObject({

@@ -1,5 +1,6 @@
 import { toKilograms } from './body-stats';
 import { addDays } from './dates';
+import { portionNutrition } from './nutrition';
 import type { DateKey, DiaryDay } from './records';
 
 export interface AdaptiveTdee {
@@ -29,8 +30,9 @@ const rounded = (value: number) => Math.round(value * 100) / 100;
 
 function intakeOf(day?: Day): number | undefined {
   const eaten = (day?.items ?? []).reduce(
-    (sum, { nutrition, quantity }) =>
-      sum + Number(nutrition?.calories ?? 0) * Number(quantity ?? 1),
+    (sum, { nutrition, quantity, ...early }) =>
+      sum +
+      Number(nutrition?.calories ?? portionNutrition(early).calories ?? 0) * Number(quantity ?? 1),
     0,
   );
   return eaten > 0 ? eaten : undefined;
@@ -54,12 +56,19 @@ function interpolated(weights: (number | undefined)[]): (number | undefined)[] {
   });
 }
 
-/** A straight line through values a step apart: its slope, and how well it fits (0 to 1). */
-function trend(values: number[]): { slope: number; fit: number } {
-  const mean = values.reduce((sum, value) => sum + value, 0) / values.length;
-  const middle = (values.length - 1) / 2;
-  const total = (of: (value: number, place: number) => number) =>
-    values.reduce((sum, value, place) => sum + of(value, place), 0);
+interface ValidDay {
+  /** Its place in the window: days that were not logged lie between the others. */
+  place: number;
+  intake: number;
+  weight: number;
+}
+
+/** A straight line through the weights: its slope for a day, and how well it fits (0 to 1). */
+function trend(days: ValidDay[]): { slope: number; fit: number } {
+  const total = (of: (weight: number, place: number) => number) =>
+    days.reduce((sum, { weight, place }) => sum + of(weight, place), 0);
+  const mean = total((weight) => weight) / days.length;
+  const middle = total((_, place) => place) / days.length;
   const spread = total((_, x) => (x - middle) ** 2);
   const slope = spread && total((y, x) => (x - middle) * (y - mean)) / spread;
   const variance = total((y) => (y - mean) ** 2);
@@ -93,9 +102,9 @@ export function adaptiveTdee(
   const scales = dates.map((date) => measured.get(date)?.value ?? undefined);
   const manual = dates.map((date, day) => (scales[day] ? undefined : weightOf(diary.get(date))));
   const weights = interpolated(dates.map((_, day) => scales[day] ?? manual[day]));
-  const valid = dates.flatMap((date, day) => {
-    const [intake, weight] = [intakeOf(diary.get(date)), weights[day]];
-    return intake !== undefined && weight !== undefined ? [{ intake, weight }] : [];
+  const valid = dates.flatMap((date, place): ValidDay[] => {
+    const [intake, weight] = [intakeOf(diary.get(date)), weights[place]];
+    return intake !== undefined && weight !== undefined ? [{ place, intake, weight }] : [];
   });
   const known = { daysAvailable: valid.length, daysRequired, windowDays, computedAt };
   if (valid.length < daysRequired)
@@ -108,7 +117,7 @@ export function adaptiveTdee(
       weightSource: null,
     };
 
-  const { slope, fit } = trend(valid.map(({ weight }) => weight));
+  const { slope, fit } = trend(valid);
   const intake = valid.reduce((sum, day) => sum + day.intake, 0) / valid.length;
   const byScales = scales.some(Boolean);
   return {

@@ -263,12 +263,13 @@ export interface Goal {
 export type Goals = Record<string, Goal>;
 
 export interface GoalTemplate {
-  id: string;
+  /** When it was made, in milliseconds. */
+  id: number;
   name: string;
   createdAt: string;
   goals: Goals;
-  waterGoalMl?: number;
-  count?: number;
+  waterGoalMl?: number | null;
+  goalCount?: number;
 }
 
 export interface NutrientDef {

@@ -1,13 +1,13 @@
 import { Hono, type Context as Request } from 'hono';
 import { SERVICES } from '@/domain/services';
-import { version } from '../../../package.json';
+import about from '../../../package.json' with { type: 'json' };
 import type { Context, Env } from '../context';
 import { all, bodyOf, maybe, oneOf, refuse, text } from '../input';
 
 const DAY = 24 * 3_600_000;
 const MOST_KEPT = 1000;
 const PATIENCE = 20_000;
-const AGENT = `Zelvora/${version} (self-hosted)`;
+const AGENT = `Zelvora/${about.version} (self-hosted)`;
 
 interface Answer {
   status: number;

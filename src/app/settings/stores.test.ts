@@ -113,6 +113,12 @@ test.each([
   expect(waterContainers.get()).toHaveLength(left);
 });
 
+test('a goal that was once set in kilojoules counts from the start', () => {
+  settings.goals.set({ kilojoules: { max: 8368 }, fat: { max: 70 } });
+  updateOldSettings();
+  expect(getSetting('goals')).toEqual({ calories: { max: 2000 }, fat: { max: 70 } });
+});
+
 test.each([
   [{}, null],
   [{ setupComplete: true }, true],

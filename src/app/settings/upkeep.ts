@@ -1,3 +1,4 @@
+import { migrateKilojouleGoal } from '@/domain/goals';
 import { accountGeneration } from '../session';
 import { catalogue } from './catalogue';
 import { getSetting, setSetting } from './storage';
@@ -10,7 +11,7 @@ const BUILT_IN = /^[1-4]$/;
  * the server where there is one: nothing that is only a default may win over them.
  */
 export function updateOldSettings(): void {
-  const { showUnitMetadata, waterContainers } = settings;
+  const { goals, showUnitMetadata, waterContainers } = settings;
 
   if (getSetting('unitMetadataMigrationV1') !== true) {
     const known = getSetting('showUnitMetadata') !== null;
@@ -18,6 +19,7 @@ export function updateOldSettings(): void {
     setSetting('unitMetadataMigrationV1', true);
   }
 
+  if (goals.get().kilojoules) goals.update(migrateKilojouleGoal);
   fillTimezone();
 
   const isOld = ({ id, name }: { id: string; name: string }) =>

@@ -1,4 +1,5 @@
 import type { ServerId, RowId } from '@/domain/ids';
+import type { Readings } from '@/domain/readings';
 import type {
   ActivityDraft,
   ActivityEntry,
@@ -77,6 +78,11 @@ export interface ZvApi {
   deleteActivity(id: RowId): Promise<Acknowledgement>;
 
   getLatestWellness(metric: string): Promise<WellnessReading | null>;
+  /**
+   * What watch, scale and phone have measured on the days of a range, each source by itself. One that
+   * could not be asked is missing; when none could, it rejects.
+   */
+  getReadings(from: DateKey, to: DateKey): Promise<Readings>;
   getUsersList(): Promise<ShareUser[]>;
   getAppConfig(): Promise<AppConfig>;
   getSharingStatus(): Promise<SharingStatus>;

@@ -12,6 +12,7 @@ import {
 } from '@/domain/wire';
 import type { ZvApi } from './contract';
 import { loadable, portable } from './pictures';
+import { readingsOf } from './readings';
 
 /** A photo over a slow line takes longer than anybody would wait for a list. */
 const UPLOAD = 60_000;
@@ -82,6 +83,7 @@ export function httpApi(timeout?: number, ask = request) {
     deleteActivity: (id) => del(`/api/activity/${id}`),
 
     getLatestWellness: (metric) => get(`/api/wellness/latest?metric=${encodeURIComponent(metric)}`),
+    getReadings: readingsOf(get),
     getUsersList: () => get('/api/auth/users/list'),
     getAppConfig: () => get('/api/app-config'),
     getSharingStatus: () => get('/api/app-config/sharing'),

@@ -157,6 +157,30 @@ test.each(ways)('exercise counts for its day (%s)', async (way) => {
   expect(await ZvApi.getActivityRange('2024-02-01', '2024-04-01')).toEqual([]);
 });
 
+test.each(ways)('what was measured is there for any range, by source (%s)', async (way) => {
+  const steps = { date, metric_type: 'steps' };
+  const weight = { source: 'withings', metric_type: 'weight_kg' };
+  const wellness = [
+    { ...steps, source: 'garmin', value: 9000 },
+    { ...steps, source: 'fitbit', value: 8000 },
+    { ...steps, source: 'health_connect', value: 8100 },
+    { ...weight, date: '2024-03-02', value: 80.5 },
+    { ...weight, date: '2024-03-03', value: 80 },
+  ];
+  if (way === 'web') await server.anybody.post('/sync/push', { wellness });
+  const { ZvApi } = await open(way);
+  if (way !== 'web') {
+    const { dbUpsertWellness } = await import('@/db');
+    for (const { date, source, metric_type, value } of wellness)
+      await dbUpsertWellness(date, source, metric_type, value);
+  }
+  expect(await ZvApi.getReadings(date, '2024-03-02')).toEqual({
+    fitbit: { [date]: { steps: 8100 } },
+    garmin: { [date]: { steps: 9000 } },
+    withings: { '2024-03-02': { weight_kg: 80.5 } },
+  });
+});
+
 /** The smallest picture there is. */
 const pixel = Buffer.from('R0lGODlhAQABAAAAACH5BAEAAAAALAAAAAABAAEAAAIBAAA=', 'base64');
 

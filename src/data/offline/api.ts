@@ -11,10 +11,11 @@ import { fasts } from './fasts';
 import { isKept, keptRead, others } from './others';
 import { mapTempId, readOutbox } from './outbox';
 import { withAddresses } from './pictures';
+import { readings } from './readings';
 import type { Routes } from './routes';
 import { callOnline } from './server';
 
-const routes: Routes = { ...catalogue, ...days, ...activity, ...fasts, ...others };
+const routes: Routes = { ...catalogue, ...days, ...activity, ...fasts, ...readings, ...others };
 
 /** A request's name in the table, and what stands in the place of ":id" and ":date". */
 function placeOf(method: string, pathname: string) {

@@ -272,3 +272,27 @@ test('an outbox of earlier versions goes up as the server takes it', async () =>
     ...{ updated_at: '1970-01-01T00:00:00.000Z', deleted_at: null },
   });
 });
+
+test('what was measured and learnt is known without a connection, in any range', async () => {
+  const { ann, connect, faults, ZvApi } = await start();
+  const weight = { source: 'withings', metric_type: 'weight_kg' };
+  await ann.post('/sync/push', {
+    wellness: [
+      { ...weight, date: '2026-03-04', value: 81 },
+      { ...weight, date: DATE, value: 80 },
+    ],
+  });
+  await ZvApi.getReadings('2026-03-01', DATE);
+  await ZvApi.getReadings(DATE, DATE);
+  faults.answer('GET /api/goals/adaptive-tdee', 200, { ready: true, tdee: 2750 }, 1);
+  await ZvApi.get('/api/goals/adaptive-tdee');
+
+  connect(false);
+  expect(await ZvApi.getReadings('2026-03-04', '2026-03-09')).toEqual({
+    withings: { '2026-03-04': { weight_kg: 81 }, [DATE]: { weight_kg: 80 } },
+  });
+  await expect(ZvApi.getReadings('2026-03-06', '2026-03-09')).rejects.toMatchObject({
+    offline: true,
+  });
+  expect(await ZvApi.get('/api/goals/adaptive-tdee')).toMatchObject({ tdee: 2750 });
+});

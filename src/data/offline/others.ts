@@ -11,11 +11,11 @@ import type { Routes } from './routes';
 import { isNetworkError } from './server';
 import { offlineState } from './state';
 
-const WELLNESS =
-  /^\/api\/wellness\/([\w-]+\/(data|workouts)(\?|$)|[\w-]+\/status$|(calories-out|latest)(\?|$))/;
+const KEPT =
+  /^\/api\/(wellness\/([\w-]+\/workouts(\?|$)|[\w-]+\/status$|(calories-out|latest)(\?|$))|goals\/adaptive-tdee$)/;
 
-/** What was measured stays true without a connection. */
-export const isKept = (method: string, path: string) => method === 'GET' && WELLNESS.test(path);
+/** What was measured, and learnt from it, stays true without a connection. */
+export const isKept = (method: string, path: string) => method === 'GET' && KEPT.test(path);
 
 export const keptRead = (call: Call) =>
   read<unknown>(call, {

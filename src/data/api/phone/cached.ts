@@ -5,6 +5,7 @@ import {
   dbFindLocalId,
   dbGetFood,
   dbGetMeal,
+  dbGetReadings,
   dbSaveDiaryDate,
   dbSetDiaryCompletion,
   dbSetMealCompletion,
@@ -75,6 +76,7 @@ export const ZvApiCached = {
   },
   getLatestWellness: (metric) =>
     ask('GET', `/api/wellness/latest?metric=${encodeURIComponent(metric)}`),
+  getReadings: dbGetReadings,
 
   copyFood: async (id) => (await foodsAndMeals.getFood(await copyHere('foods', id)))!,
   copyMeal: async (id) => (await foodsAndMeals.getMeal(await copyHere('meals', id)))!,

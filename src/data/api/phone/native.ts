@@ -1,4 +1,4 @@
-import { dbWipeLocalData } from '@/db';
+import { dbGetReadings, dbWipeLocalData } from '@/db';
 import type { ZvApi } from '../contract';
 import { activity } from './activity';
 import { catalogue } from './catalogue';
@@ -36,6 +36,7 @@ export const ZvApiNative = {
 
   getLatestWellness: (metric) =>
     ask('GET', `/api/wellness/latest?metric=${encodeURIComponent(metric)}`),
+  getReadings: dbGetReadings,
   uploadImage: keepPicture,
 
   shareFood: async () => ({ ok: true }),

@@ -1,0 +1,65 @@
+import { confirmDialog, showSuccess } from '@/app/notices';
+import { settings } from '@/app/settings';
+import type { GoalField } from '@/domain/goal-fields';
+import { makeTemplate } from '@/domain/goal-templates';
+import { migrateKilojouleGoal } from '@/domain/goals';
+import { withMacroPreset, type MACRO_PRESETS } from '@/domain/macro-goals';
+import type { Goal, GoalTemplate } from '@/domain/records';
+import { waterToMl } from '@/domain/water';
+import { translate } from '@/i18n';
+import { now } from '@/platform/clock';
+
+const { goals, goalTemplates, waterGoalMl, waterUnit } = settings;
+
+export function saveGoal({ id }: GoalField, goal: Goal): void {
+  goals.update((all) => ({ ...all, [id]: goal }));
+  showSuccess(translate('goals.toast.goal_saved'));
+}
+
+/** Answers whether the person agreed. */
+export async function removeGoal({ id, label }: GoalField): Promise<boolean> {
+  const agreed = await confirmDialog({
+    title: `Remove goal for ${label}?`,
+    confirmText: 'Remove',
+    dangerous: true,
+  });
+  if (agreed) goals.update(({ [id]: _removed, ...others }) => others);
+  return agreed;
+}
+
+export async function resetGoals(): Promise<void> {
+  const agreed = await confirmDialog({
+    title: 'Remove ALL goals?',
+    message: 'This clears every configured goal and cannot be undone.',
+    confirmText: 'Reset all',
+    dangerous: true,
+  });
+  if (!agreed) return;
+  goals.set({});
+  showSuccess('Goals cleared');
+}
+
+export function applyMacroPreset(preset: (typeof MACRO_PRESETS)[number]): void {
+  goals.update((all) => withMacroPreset(all, preset));
+  showSuccess('Macros set');
+}
+
+export function saveWaterGoal(typed: string): void {
+  waterGoalMl.set(waterToMl(typed, waterUnit.get()));
+  showSuccess(translate('goals.toast.water_goal_saved'));
+}
+
+export function saveGoalTemplate(name: string): void {
+  const template = makeTemplate(name, goals.get(), waterGoalMl.get(), now());
+  goalTemplates.update((all) => [...all, template]);
+  showSuccess(translate('goals.toast.template_saved'));
+}
+
+export function applyGoalTemplate(template: GoalTemplate): void {
+  goals.set(migrateKilojouleGoal(template.goals));
+  if (template.waterGoalMl != null) waterGoalMl.set(template.waterGoalMl);
+  showSuccess(translate('goals.toast.template_applied', { name: template.name }));
+}
+
+export const deleteGoalTemplate = (id: GoalTemplate['id']) =>
+  goalTemplates.update((all) => all.filter((template) => template.id !== id));

@@ -1,0 +1,167 @@
+import { createContext } from 'svelte';
+import { fromStore } from 'svelte/store';
+import { anyWellnessSourceEnabled, settings } from '@/app/settings';
+import { ZvApi } from '@/data/api';
+import { getAdaptiveTdee } from '@/data/api/goals';
+import { loadExpenditure } from '@/day';
+import type { AdaptiveTdee } from '@/domain/adaptive-tdee';
+import { addDays, localDateStr } from '@/domain/dates';
+import { goalFields, goalRow, type DayValues, type GoalField } from '@/domain/goal-fields';
+import { effectiveCalorieGoal, fixedCalorieGoal } from '@/domain/goals';
+import { Nutrition } from '@/domain/nutrition';
+import type { Readings } from '@/domain/readings';
+import type { DateKey, DiaryDay, GoalTemplate } from '@/domain/records';
+import { now } from '@/platform/clock';
+
+export type Tab = 'yours' | 'all' | 'templates';
+/** What lies over the screen; each sheet keeps what is typed in it. */
+export type Overlay =
+  | { kind: 'goal'; field: GoalField }
+  | { kind: 'water' }
+  | { kind: 'save' }
+  | { kind: 'apply'; template: GoalTemplate };
+
+const WEEK = 7;
+const OLDEST = 30;
+
+/** Keeps an answer up to date with what it was asked for; one that fails is as good as none. */
+function follow<Answer>(
+  ask: () => Promise<Answer> | undefined,
+  take: (answer: Answer | null) => void,
+) {
+  $effect(() => {
+    let isWanted = true;
+    void ask()
+      ?.catch(() => null)
+      .then((answer) => isWanted && take(answer));
+    return () => {
+      isWanted = false;
+    };
+  });
+}
+
+/** Today, and the goals beside it. */
+export class GoalsScreen {
+  readonly #goals = fromStore(settings.goals);
+  readonly #mode = fromStore(settings.calorieGoalMode);
+  readonly #factor = fromStore(settings.calorieGoalFactor);
+  readonly #energyUnit = fromStore(settings.energyUnit);
+  readonly #weightUnit = fromStore(settings.weightUnit);
+  readonly #lengthUnit = fromStore(settings.lengthUnit);
+  readonly #wellness = fromStore(settings.wellnessEnabled);
+  readonly #isMeasured = fromStore(anyWellnessSourceEnabled);
+
+  tab = $state<Tab>('yours');
+  overlay = $state.raw<Overlay | null>(null);
+
+  #date = $state(localDateStr(now()));
+  /** Read again, when there may be news. */
+  #round = $state(0);
+  #day = $state.raw<DiaryDay | null>(null);
+  /** Those before it, the newest first, as far back as they were needed. */
+  #before = $state.raw<DayValues['measured']>([]);
+  #readings = $state.raw<Readings>({});
+  #burn = $state.raw<number | null>(null);
+  /** undefined until it is known whether there is one. */
+  estimate = $state.raw<AdaptiveTdee | null>();
+
+  readonly mode = $derived(this.#mode.current);
+  readonly #expenditure = $derived(
+    { fixed: null, dynamic: this.#burn, adaptive: this.estimate?.tdee ?? null }[this.mode],
+  );
+  readonly fixedGoal = $derived(fixedCalorieGoal(this.#goals.current, this.#date));
+  readonly calorieGoal = $derived(
+    effectiveCalorieGoal(this.fixedGoal, this.#expenditure, this.#factor.current),
+  );
+
+  readonly #values = $derived.by((): DayValues => {
+    const { body_stats, items = [] } = this.#day ?? {};
+    return {
+      date: this.#date,
+      totals: Nutrition.sum(items.map(Nutrition.calculate)),
+      measured: [{ date: this.#date, body_stats }, ...this.#before],
+      readings: this.#readings,
+      calorieGoal: this.calorieGoal,
+      isLearnt: !!this.#expenditure,
+      units: {
+        energyUnit: this.#energyUnit.current,
+        weightUnit: this.#weightUnit.current,
+        lengthUnit: this.#lengthUnit.current,
+      },
+    };
+  });
+  readonly rows = $derived(
+    goalFields(this.#energyUnit.current, this.#wellness.current).map((field) =>
+      goalRow(field, this.#goals.current, this.#values),
+    ),
+  );
+  readonly water = $derived(
+    (this.#day?.water ?? []).reduce((sum, { amount }) => sum + (Number(amount) || 0), 0),
+  );
+  /** What the calorie goal follows today, if that is known. */
+  readonly mark = $derived(
+    this.#expenditure ? { fixed: '', dynamic: '⚡', adaptive: '📈' }[this.mode] : '',
+  );
+
+  readonly #lacksMeasurement = $derived(
+    this.rows.some(({ field, isSet, value }) => field.kind === 'body' && isSet && value === null),
+  );
+
+  constructor() {
+    const today = <Answer>(ask: (date: DateKey) => Promise<Answer>) => {
+      void this.#round;
+      return ask(this.#date);
+    };
+    follow(
+      () => today(ZvApi.getDiaryDate),
+      (day) => (this.#day = day ?? this.#day),
+    );
+    follow(
+      () => (this.#isMeasured.current ? today((date) => ZvApi.getReadings(date, date)) : undefined),
+      (readings) => (this.#readings = readings ?? this.#readings),
+    );
+    follow(
+      () =>
+        this.mode === 'dynamic' ? today((date) => loadExpenditure('dynamic', date)) : undefined,
+      (burn) => (this.#burn = burn),
+    );
+    follow(
+      () => today(getAdaptiveTdee),
+      (estimate) => (this.estimate = estimate ?? this.estimate ?? null),
+    );
+    follow(
+      () => (this.#day && this.#lacksMeasurement ? this.#lookBack(this.#before.length) : undefined),
+      (days) => (this.#before = [...this.#before, ...(days ?? [])]),
+    );
+  }
+
+  readonly open = (overlay: Overlay) => {
+    this.overlay = overlay;
+  };
+  readonly close = () => {
+    this.overlay = null;
+  };
+
+  /** Looks at the day anew, which may be another by now. */
+  readonly refresh = () => {
+    const date = localDateStr(now());
+    if (date !== this.#date) {
+      this.#date = date;
+      this.#day = null;
+      this.#before = [];
+    }
+    this.#round++;
+  };
+
+  /** One more week of days before those that are known. */
+  #lookBack(known: number) {
+    const count = Math.min(WEEK, OLDEST - known);
+    if (count <= 0) return undefined;
+    const dates = Array.from({ length: count }, (_, day) => addDays(this.#date, -known - day - 1));
+    return Promise.all(
+      dates.map((date) => ZvApi.getDiaryDate(date).catch((): { date: DateKey } => ({ date }))),
+    );
+  }
+}
+
+export const [getScreen, setScreen] = createContext<GoalsScreen>();

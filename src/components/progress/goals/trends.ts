@@ -1,0 +1,9 @@
+import { derived } from 'svelte/store';
+import { settings } from '@/app/settings';
+import { statsMetrics } from '@/components/ui/statistics-metrics';
+
+/** The metrics whose trend this person finds in the statistics. */
+export const trends = derived(
+  [statsMetrics, settings.statsHiddenMetrics],
+  ([metrics, hidden]) => new Set(metrics.flatMap(({ key }) => (hidden.includes(key) ? [] : [key]))),
+);

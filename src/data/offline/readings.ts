@@ -1,0 +1,36 @@
+import { READING_SOURCES } from '@/domain/readings';
+import type { DateKey } from '@/domain/records';
+import { cacheRead } from './copies';
+import type { Turn } from './database';
+import { read, type Call } from './exchange';
+import type { Routes } from './routes';
+
+type Days = Record<DateKey, unknown>;
+
+/** Kept by the day: a range that was never asked for as a whole still finds the days that are known. */
+function readDays(call: Call): Promise<Days> {
+  const { path, query } = call;
+  const key = path.split('?')[0]!;
+  const [from, to] = query.get('date')
+    ? [query.get('date')!, query.get('date')!]
+    : [query.get('from') ?? '', query.get('to') ?? '~'];
+  const isAsked = ([date]: [DateKey, unknown]) => date >= from && date <= to;
+  const knownIn = async (turn: Turn) =>
+    Object.entries(((await turn.objectStore('reads').get(key))?.body ?? {}) as Days);
+  return read<Days>(call, {
+    kind: 'wellness',
+    async keep(turn, answer) {
+      const others = (await knownIn(turn)).filter((day) => !isAsked(day));
+      await cacheRead(turn, key, { ...Object.fromEntries(others), ...answer });
+    },
+    async recall(turn) {
+      const days = (await knownIn(turn)).filter(isAsked);
+      return days.length ? Object.fromEntries(days) : undefined;
+    },
+    show: (answer) => answer,
+  });
+}
+
+export const readings: Routes = Object.fromEntries(
+  READING_SOURCES.map((source) => [`GET /api/wellness/${source}/data`, readDays]),
+);

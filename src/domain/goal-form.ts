@@ -1,0 +1,64 @@
+import { parseDecimal } from './arithmetic';
+import { goalValueForDate, gramsToPercent, percentToGrams } from './goals';
+import { Nutrition } from './nutrition';
+import type { Goal } from './records';
+
+/** A goal as it is typed. */
+export interface GoalForm {
+  sharedGoal: boolean;
+  isMin: boolean;
+  isPercent: boolean;
+  autoAdjust: boolean;
+  showInDiary: boolean;
+  showInStats: boolean;
+  value: string;
+  /** Sunday first. */
+  days: string[];
+}
+/** Energy is kept in kcal and typed in the person's unit; null for all else. */
+type EnergyUnit = string | null;
+
+const WEEK = 7;
+
+export function goalToForm(goal: Goal | undefined, energyUnit: EnergyUnit): GoalForm {
+  const text = (value: unknown) => {
+    const number = parseDecimal(value);
+    if (!Number.isFinite(number)) return '';
+    return String(energyUnit ? Nutrition.displayEnergy(number, energyUnit).value : number);
+  };
+  const sharedGoal = goal?.sharedGoal !== false;
+  const days = Array.from({ length: WEEK }, (_, day) =>
+    sharedGoal ? '' : text(goal?.days?.[day]),
+  );
+  return {
+    sharedGoal,
+    isMin: !!goal?.isMin,
+    isPercent: !!goal?.isPercent,
+    autoAdjust: !!goal?.autoAdjust,
+    showInDiary: goal?.showInDiary !== false,
+    showInStats: goal?.showInStats !== false,
+    value: sharedGoal ? text(goalValueForDate(goal)) : days[0]!,
+    days,
+  };
+}
+
+/** What is no number, and 0, is no goal. */
+export function formToGoal({ value, days, ...switches }: GoalForm, energyUnit: EnergyUnit): Goal {
+  const read = (text: string) => {
+    const typed = parseDecimal(text) || null;
+    return typed && energyUnit === 'kJ' ? Nutrition.kjToKcal(typed) : typed;
+  };
+  const { sharedGoal, isMin } = switches;
+  const values = sharedGoal ? Array<number | null>(WEEK).fill(read(value)) : days.map(read);
+  const most = Math.max(...values.map((one) => one ?? 0));
+  const single = sharedGoal ? values[0]! : most || null;
+  return { ...switches, days: values, [isMin ? 'min' : 'max']: single };
+}
+
+/** The same goal in grams instead of percent of the calorie goal, or the other way round. */
+export function switchPercent(form: GoalForm, calorieGoal: number, kcalPerGram: number): GoalForm {
+  const isPercent = !form.isPercent;
+  const convert = isPercent ? gramsToPercent : percentToGrams;
+  const converted = (text: string) => String(convert(text, calorieGoal, kcalPerGram) ?? text);
+  return { ...form, isPercent, value: converted(form.value), days: form.days.map(converted) };
+}
