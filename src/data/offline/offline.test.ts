@@ -274,7 +274,7 @@ test('an outbox of earlier versions goes up as the server takes it', async () =>
 });
 
 test('what was measured and learnt is known without a connection, in any range', async () => {
-  const { ann, connect, faults, ZvApi } = await start();
+  const { ann, connect, faults, ZvApi } = await startBrowser();
   const weight = { source: 'withings', metric_type: 'weight_kg' };
   await ann.post('/sync/push', {
     wellness: [

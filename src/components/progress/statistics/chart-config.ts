@@ -1,0 +1,141 @@
+import type { ChartConfiguration, ChartDataset } from 'chart.js';
+import { noonOf } from '@/domain/dates';
+import type { DateKey } from '@/domain/records';
+import { trendLine, type StatsGoal, type StatsPoint, type StatsSummary } from '@/domain/series';
+import type { StatsMetric } from '@/domain/statistics-metrics';
+
+export interface ChartInput {
+  metric: StatsMetric;
+  unit: string;
+  series: readonly StatsPoint[];
+  summary: StatsSummary | null;
+  goal: StatsGoal | null;
+  /** The days marked as complete. */
+  completed: ReadonlySet<DateKey>;
+  type: 'bar' | 'line';
+  showsEmpty: boolean;
+  fromZero: boolean;
+  lines: { average: boolean; goal: boolean; trend: boolean };
+  /** The goal follows what the person burns, so its line is only where that begins. */
+  isBase: boolean;
+}
+/** By what each is drawn in. */
+export type Colours = Record<
+  'series' | 'area' | 'average' | 'goal' | 'trend' | 'mark' | 'grid' | 'text',
+  string
+>;
+
+type Values = (number | null)[];
+type Drawn = 'bar' | 'line';
+
+const line = (
+  label: string,
+  data: Values,
+  borderColor: string,
+  borderWidth: number,
+  borderDash: number[],
+): ChartDataset<Drawn, Values> => ({
+  type: 'line',
+  label,
+  data,
+  borderColor,
+  backgroundColor: borderColor,
+  borderWidth,
+  borderDash,
+  pointRadius: 0,
+  spanGaps: true,
+});
+
+const number = (value: number) => value.toLocaleString(undefined, { maximumFractionDigits: 3 });
+
+export const shownPoints = ({ series, showsEmpty }: Pick<ChartInput, 'series' | 'showsEmpty'>) =>
+  showsEmpty ? [...series] : series.filter(({ val }) => val !== null);
+
+/** All that the chart draws, as plain data. */
+export function chartConfig(
+  input: ChartInput,
+  colours: Colours,
+): ChartConfiguration<Drawn, Values> {
+  const { metric, unit, summary, goal, type, lines } = input;
+  const points = shownPoints(input);
+  const flat = (value: number) => points.map(() => value);
+  const trend = lines.trend ? trendLine(points) : null;
+  const dots = points.length > 60 ? 0 : 3;
+  const main: ChartDataset<Drawn, Values> =
+    type === 'bar'
+      ? {
+          type,
+          label: metric.label,
+          data: points.map(({ val }) => val),
+          backgroundColor: colours.series,
+          borderRadius: 3,
+          maxBarThickness: 48,
+        }
+      : {
+          type,
+          label: metric.label,
+          data: points.map(({ val }) => val),
+          borderColor: colours.series,
+          backgroundColor: colours.area,
+          borderWidth: 2.5,
+          fill: true,
+          tension: 0.35,
+          spanGaps: true,
+          pointRadius: dots,
+          pointHoverRadius: 5,
+          pointBackgroundColor: colours.series,
+        };
+  const datasets = [
+    main,
+    ...(lines.average && summary
+      ? [line('Average', flat(summary.avg), colours.average, 1.5, [6, 4])]
+      : []),
+    ...(lines.goal && goal
+      ? [line(input.isBase ? 'Base Goal' : 'Goal', flat(goal.value), colours.goal, 1.5, [4, 4])]
+      : []),
+    ...(trend ? [line('Trend', trend, colours.trend, 2, [2, 3])] : []),
+  ];
+  // A sum begins at nothing; a weight does not.
+  const isLevel = !metric.grows && metric.key !== 'hv_active';
+  const hasMore = datasets.length > 1;
+  return {
+    type,
+    data: {
+      labels: points.map(({ date }) =>
+        noonOf(date).toLocaleDateString(undefined, { month: 'short', day: 'numeric' }),
+      ),
+      datasets,
+    },
+    options: {
+      maintainAspectRatio: false,
+      animation: { duration: 250 },
+      interaction: { mode: 'index', axis: 'x', intersect: false },
+      layout: { padding: { bottom: input.completed.size ? 12 : 0 } },
+      scales: {
+        x: {
+          grid: { color: colours.grid },
+          ticks: { color: colours.text, maxTicksLimit: 8, maxRotation: 0 },
+        },
+        y: {
+          grid: { color: colours.grid },
+          ticks: { color: colours.text, callback: (value) => number(Number(value)) },
+          beginAtZero: input.fromZero && !isLevel,
+          ...(isLevel && goal && { suggestedMin: goal.value, suggestedMax: goal.value }),
+        },
+      },
+      plugins: {
+        legend: {
+          display: hasMore,
+          labels: { color: colours.text, usePointStyle: true, boxHeight: 2 },
+        },
+        tooltip: {
+          displayColors: hasMore,
+          callbacks: {
+            label: ({ dataset, parsed: { y } }) =>
+              y === null ? '' : `${dataset.label}: ${number(y)} ${unit}`.trim(),
+          },
+        },
+      },
+    },
+  };
+}

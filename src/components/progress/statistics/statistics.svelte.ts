@@ -1,0 +1,161 @@
+import { createContext } from 'svelte';
+import { fromStore } from 'svelte/store';
+import { settings } from '@/app/settings';
+import { statsMetrics } from '@/components/ui/statistics-metrics';
+import { ZvApi } from '@/data/api';
+import { dayDigests, readDigests } from '@/day';
+import { localDateStr } from '@/domain/dates';
+import type { DayDigest } from '@/domain/day-digest';
+import { inStoredOrder } from '@/domain/lists';
+import type { Readings } from '@/domain/readings';
+import type { DateKey } from '@/domain/records';
+import {
+  completedOf,
+  datesBetween,
+  datesOfRange,
+  goalDelta,
+  goalOf,
+  seriesOf,
+  summaryOf,
+  weeklyTrend,
+  type Range,
+  type Units,
+} from '@/domain/series';
+import type { StatsMetric } from '@/domain/statistics-metrics';
+import { now } from '@/platform/clock';
+
+const NONE: ReadonlyMap<DateKey, DayDigest> = new Map();
+
+interface Measured {
+  from: DateKey;
+  to: DateKey;
+  readings: Readings;
+}
+
+/** What the screen shows: one metric over a range of days. All but the reading is worked out. */
+export class Statistics {
+  readonly today = localDateStr(now());
+  key = $state('');
+  range = $state<Range>('30');
+  from = $state<DateKey>('');
+  to = $state<DateKey>(this.today);
+
+  readonly #offered = fromStore(statsMetrics);
+  readonly #order = fromStore(settings.statsMetricOrder);
+  readonly #hidden = fromStore(settings.statsHiddenMetrics);
+  readonly metrics = $derived(
+    inStoredOrder(this.#offered.current, this.#order.current ?? [], ({ key }) => key).filter(
+      ({ key }) => !this.#hidden.current?.includes(key),
+    ),
+  );
+  /** None, when the settings hide them all. */
+  readonly metric = $derived<StatsMetric | undefined>(
+    this.metrics.find(({ key }) => key === this.key) ?? this.metrics[0],
+  );
+
+  readonly #digests = fromStore(dayDigests);
+  readonly #days = $derived(this.#digests.current ?? NONE);
+  #measured = $state.raw<Measured | null>(null);
+
+  #lastDates: DateKey[] = [];
+  /** Until a range of one's own is whole, the last one stays. */
+  readonly dates = $derived.by(() => {
+    const { metric, range } = this;
+    if (!metric) return [];
+    const dates =
+      range === 'custom'
+        ? datesBetween(this.from, this.to)
+        : datesOfRange(range, metric, this.today, [...this.#days.keys()]);
+    if (range !== 'custom' || dates.length) this.#lastDates = dates;
+    return this.#lastDates;
+  });
+
+  readonly #unitStores = {
+    energyUnit: fromStore(settings.energyUnit),
+    weightUnit: fromStore(settings.weightUnit),
+    lengthUnit: fromStore(settings.lengthUnit),
+    waterUnit: fromStore(settings.waterUnit),
+  };
+  readonly #units = $derived<Units>({
+    energyUnit: this.#unitStores.energyUnit.current,
+    weightUnit: this.#unitStores.weightUnit.current,
+    lengthUnit: this.#unitStores.lengthUnit.current,
+    waterUnit: this.#unitStores.waterUnit.current,
+  });
+  readonly unit = $derived.by(() => {
+    const unit = this.metric?.unit ?? '';
+    return unit in this.#units ? this.#units[unit as keyof Units] : unit;
+  });
+
+  readonly #withToday = fromStore(settings.statsIncludeToday);
+  readonly series = $derived.by(() => {
+    const { metric, dates, today } = this;
+    if (!metric) return [];
+    const isOver = !this.#withToday.current && metric.grows;
+    const shown = isOver ? dates.filter((date) => date !== today) : dates;
+    return seriesOf(metric, shown, this.#days, this.#measured?.readings ?? {}, this.#units);
+  });
+  readonly summary = $derived(summaryOf(this.series));
+  readonly #goals = fromStore(settings.goals);
+  readonly goal = $derived(
+    this.metric ? goalOf(this.metric, this.#goals.current, this.#units) : null,
+  );
+  readonly delta = $derived(goalDelta(this.summary, this.goal));
+  readonly trend = $derived(weeklyTrend(this.series));
+  readonly completed = $derived(completedOf(this.dates, this.#days));
+
+  #load = 0;
+  isLoading = $state(false);
+  hasFailed = $state(false);
+
+  constructor() {
+    $effect(() => {
+      const { metric, dates } = this;
+      const [from, to] = [dates[0], dates.at(-1)];
+      if (metric) void this.#read(metric, from, to);
+    });
+  }
+
+  readonly retry = () => void this.#read(this.metric!, this.dates[0], this.dates.at(-1), true);
+
+  /** Reads what isn't there yet. Only the newest of several loads ends the waiting, however it went. */
+  async #read(metric: StatsMetric, from?: DateKey, to?: DateKey, again = false) {
+    const load = ++this.#load;
+    const { current: known } = this.#digests;
+    const isMeasured =
+      !metric.reading || !from || !to || (this.#measured && covers(this.#measured, from, to));
+    // At the next opening the kept days show until they are read anew.
+    const days = known && !again && this.#isRead ? null : readDigests();
+    this.#isRead = true;
+    if (!days && isMeasured) return this.#end(load, false);
+    this.isLoading = !known || !isMeasured;
+    try {
+      const [, readings] = await Promise.all([
+        days,
+        isMeasured ? null : ZvApi.getReadings(from, to).catch(() => ({})),
+      ]);
+      if (load === this.#load && readings) this.#measured = { from: from!, to: to!, readings };
+      this.#end(load, false);
+    } catch {
+      this.#end(load, !known);
+    }
+  }
+  #isRead = false;
+  #end(load: number, hasFailed: boolean) {
+    if (load !== this.#load) return;
+    this.isLoading = false;
+    this.hasFailed = hasFailed;
+  }
+
+  /** A link may ask for a metric and a range. */
+  follow(query: URLSearchParams) {
+    this.key = query.get('metric') ?? '';
+    const range = query.get('range') as Range;
+    if (['7', '14', '30', '90', '180', '365', 'all'].includes(range)) this.range = range;
+  }
+}
+
+const covers = (known: Measured, from: DateKey, to: DateKey) =>
+  known.from <= from && known.to >= to;
+
+export const [getStatistics, setStatistics] = createContext<Statistics>();
