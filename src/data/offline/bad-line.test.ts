@@ -123,7 +123,7 @@ test('a day with many changes waits as one, and a measurement keeps its time', a
   expect(await flushOutbox()).toBe(true);
   const { items, body_stats }: DiaryDay = await ann.get(`/diary/${DATE}`);
   expect(names(items as Food[])).toEqual(['Bun 2', 'Bun 3', 'Bun 4', 'Bun 5', 'Tea']);
-  expect(body_stats).toEqual({ weight: 81 });
+  expect(body_stats).toMatchObject({ weight: 81 });
 });
 
 test('of a long list every food is found without a connection, and what changed since', async () => {

@@ -16,12 +16,11 @@ async function open() {
   vi.stubGlobal('fetch', (address: string, options?: RequestInit) =>
     fetch(address.startsWith('/') ? url + address : address, options),
   );
-  const { settings, setSetting } = await import('@/app/settings');
+  const { settings } = await import('@/app/settings');
   const off = await import('./open-food-facts');
   return {
     ...server,
     settings,
-    setSetting,
     off,
     home: new URL(server.services.openFoodFacts).origin,
   };
@@ -67,16 +66,16 @@ test('FoodData Central needs a key, and finds a barcode with zeros before it', a
 });
 
 test('recipes are asked for by our server, and a text stays a text', async () => {
-  const { setSetting, home, faults } = await open();
+  const { settings, home, faults } = await open();
   const { searchMealie } = await import('./mealie');
-  setSetting('mealieBaseUrl', `${home}/mealie/`);
-  setSetting('mealieApiToken', MEALIE_TOKEN);
+  settings.mealieBaseUrl.set(`${home}/mealie/`);
+  settings.mealieApiToken.set(MEALIE_TOKEN);
   expect((await searchMealie('pie')).items).toMatchObject([{ name: 'Apple Pie' }]);
   expect((await searchMealie('pie" OR name LIKE "%')).items).toEqual([]);
 
   const panvelo = await import('./panvelo');
-  setSetting('panveloBaseUrl', `${home}/panvelo`);
-  setSetting('panveloApiToken', Object.keys(PANVELO_TOKENS)[0]);
+  settings.panveloBaseUrl.set(`${home}/panvelo`);
+  settings.panveloApiToken.set(Object.keys(PANVELO_TOKENS)[0]!);
   expect(await panvelo.searchPanvelo('', 5, 25)).toMatchObject({ totalHits: 120, hasMore: false });
   expect(await panvelo.probePanveloRecipe(7)).toBe('exists');
   expect(await panvelo.probePanveloRecipe(777)).toBe('deleted');

@@ -4,6 +4,7 @@ import { appearance } from './appearance';
 import { diary } from './diary';
 import { foods } from './foods';
 import { regional } from './regional';
+import { services } from './services';
 import { statistics } from './statistics';
 import { water } from './water';
 
@@ -157,6 +158,16 @@ export const SECTIONS: readonly Section[] = [
     group: 'Data & Tracking',
     words: 'units, custom units, unit dropdown, shot, scoop, stick, add unit',
     groups: [{ rows: [{ load: () => import('../special/CustomUnits.svelte'), names: [] }] }],
+  },
+  {
+    id: 'connectedServices',
+    title: 'settings.connected_services.section',
+    icon: 'link',
+    group: 'settings_integrations.group',
+    words: `food sources, connected services, usda, open food facts, mealie, panvelo, recipe, recipes, pull,
+      import, import all, bulk import, bulk, pantry, import pantry, read:recipes, read:pantry,
+      search language, country, api key, credentials, username, password, bearer, token`,
+    groups: services,
   },
 ];
 
