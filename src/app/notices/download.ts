@@ -1,3 +1,4 @@
+import { writeBase64 } from '@/platform/files';
 import { isNative } from '@/platform/native';
 import { showSuccess } from './toasts';
 
@@ -12,7 +13,6 @@ const base64 = (blob: Blob) =>
 /** Hands a finished file to the person: as a browser does it, or into the phone's downloads. */
 export async function downloadBlob(blob: Blob, name: string): Promise<void> {
   if (isNative) {
-    const { writeBase64 } = await import('@/platform/files');
     await writeBase64(`Download/${name}`, await base64(blob), 'shared');
     return showSuccess(`Saved to Downloads/${name}`);
   }

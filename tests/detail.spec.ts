@@ -1,0 +1,49 @@
+import { localDateStr } from '@/domain/dates';
+import { expect, test, ways } from './journey';
+
+const yogurt = {
+  ...{ name: 'Yogurt', brand: 'Nordhof', portion: 150, unit: 'g' },
+  nutrition: { calories: 145, fat: 7.5, sodium: 70, proteins: 13.5 },
+};
+
+for (const way of ways)
+  test(`a tap shows what is in a food, and it is logged from there (${way})`, async ({ open }) => {
+    const settings = { diaryPromptQuantity: false };
+    const { page } = await open(way, { foods: [yogurt], settings });
+    await page.getByRole('navigation', { name: 'Main navigation' }).getByText('Foods').click();
+    await page.getByRole('button', { name: /^Yogurt/ }).click();
+    const detail = page.getByRole('dialog', { name: 'Yogurt' });
+    await expect(detail.getByRole('row', { name: /Sodium 70mg 3%/ })).toBeVisible();
+    await expect(detail.getByRole('row', { name: /Protein 13.5g 27%/ })).toBeVisible();
+    await detail.getByRole('button', { name: 'Add to diary' }).click();
+    await page.getByRole('button', { name: 'Lunch' }).click();
+    await expect(page.getByText('Added to Lunch')).toBeVisible();
+    await page.getByRole('navigation', { name: 'Main navigation' }).getByText('Diary').click();
+    await expect(page.getByRole('region', { name: 'Lunch' })).toContainText('145');
+  });
+
+test('beside the list it shows the food as it is by now, and nothing once it is gone', async ({
+  open,
+}) => {
+  const { page } = await open('web', { foods: [yogurt, { ...yogurt, name: 'Skyr' }] });
+  await page.setViewportSize({ width: 1440, height: 900 });
+  await page.getByRole('navigation', { name: 'Main navigation' }).getByText('Foods').click();
+  await page.getByRole('button', { name: /^Yogurt/ }).click();
+  const column = page.getByRole('complementary', { name: 'Preview' });
+  await expect(column.getByRole('heading', { name: 'Yogurt' })).toBeVisible();
+  await page.getByRole('button', { name: 'Actions for Yogurt' }).click();
+  await page.getByRole('dialog').getByRole('button', { name: 'Delete' }).click();
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Delete' }).click();
+  await expect(column).toContainText('Pick a food from the list to preview.');
+});
+
+test('a saved meal shows what it is made of', async ({ open, server }) => {
+  const items = [{ ...yogurt, quantity: 2 }];
+  await server.anybody.post('/meals', { name: 'Breakfast Bowl', items, nutrition: {} });
+  const { page } = await open('web', { days: [{ date: localDateStr(new Date()) }] });
+  await page.getByRole('navigation', { name: 'Main navigation' }).getByText('Foods').click();
+  await page.getByRole('tab', { name: 'Meals' }).click();
+  await page.getByRole('button', { name: 'Show items in Breakfast Bowl' }).click();
+  await expect(page.getByRole('dialog')).toContainText('2 × 150g');
+  await expect(page.getByRole('dialog')).toContainText('290');
+});

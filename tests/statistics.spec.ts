@@ -1,0 +1,61 @@
+import { readFile } from 'node:fs/promises';
+import AxeBuilder from '@axe-core/playwright';
+import { addDays, localDateStr } from '@/domain/dates';
+import { expect, test, ways } from './journey';
+
+const today = localDateStr(new Date());
+const day = (ago: number, calories: number) => ({
+  date: addDays(today, -ago),
+  items: [{ uuid: `${ago}`, meal: 0, name: 'Food', nutrition: { calories, proteins: ago } }],
+});
+const days = [day(1, 1800), day(3, 2100.5)];
+
+for (const way of ways)
+  test(`a figure over a range, its day, and a file of it (${way})`, async ({ open }) => {
+    const app = await open(way, { days });
+    const { page } = app;
+    await page.evaluate(() => (location.hash = '#/statistics?metric=proteins&range=7'));
+    await expect(page.getByRole('button', { name: 'Protein', pressed: true })).toBeVisible();
+    await expect(page.getByRole('button', { name: '1W', pressed: true })).toBeVisible();
+    await page.getByRole('button', { name: 'Calories' }).click();
+    await expect(page.getByText('1,950.3')).toBeVisible();
+
+    const saved = way === 'web' ? page.waitForEvent('download') : null;
+    await page.getByRole('button', { name: 'Export CSV' }).click();
+    if (saved) {
+      const file = await saved;
+      expect(file.suggestedFilename()).toBe('calories-7.csv');
+      expect(await readFile(await file.path(), 'utf8')).toBe(
+        `Date,Value\n${addDays(today, -3)},2100.5\n${addDays(today, -1)},1800`,
+      );
+    } else await expect(page.getByText('Saved to Downloads/calories-7.csv')).toBeVisible();
+
+    await page.getByRole('button', { name: `Open Diary for ${addDays(today, -1)}` }).click();
+    await expect(page.getByText('Yesterday')).toBeVisible();
+    await expect(page.getByRole('region', { name: 'Breakfast' })).toContainText('1,800');
+  });
+
+test('a slow answer for another metric changes nothing', async ({ open, server }) => {
+  const settings = { fitbitEnabled: true };
+  const { page } = await open('web', { days, settings });
+  server.faults.delay('GET /api/wellness/*', 1500);
+  await page.evaluate(() => (location.hash = '#/statistics?metric=hv_steps'));
+  await page.getByRole('button', { name: 'Calories' }).click();
+  await expect(page.getByRole('img', { name: 'Calories by day' })).toBeVisible();
+  await page.waitForTimeout(1800);
+  await expect(page.getByRole('img', { name: 'Calories by day' })).toBeVisible();
+  await expect(page.getByLabel('Loading…')).toBeHidden();
+  const { violations } = await new AxeBuilder({ page }).analyze();
+  expect(violations.map(({ id, nodes }) => `${id}: ${nodes[0]?.html}`)).toEqual([]);
+});
+
+test('a diary that cannot be read says so', async ({ open, server }) => {
+  const { page } = await open('web');
+  const heal = server.faults.answer('GET /api/diary', 500, { error: 'Not today' });
+  await page.evaluate(() => (location.hash = '#/statistics'));
+  await expect(page.getByRole('alert')).toContainText('Retry');
+  await expect(page.getByText('No data for this period')).toBeHidden();
+  heal();
+  await page.getByRole('button', { name: 'Retry' }).click();
+  await expect(page.getByRole('alert')).toBeHidden();
+});

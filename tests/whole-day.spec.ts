@@ -1,0 +1,105 @@
+import type { Page } from '@playwright/test';
+import { addDays, localDateStr } from '@/domain/dates';
+import { expect, test, ways } from './journey';
+
+const today = localDateStr(new Date());
+const yesterday = addDays(today, -1);
+const button = (page: Page, name: string | RegExp) => page.getByRole('button', { name });
+const sheet = (page: Page) => page.getByRole('dialog').last();
+
+for (const way of ways)
+  test(`water is one tap, is corrected exactly, and stays (${way})`, async ({ open }) => {
+    const app = await open(way, { settings: { waterUnit: 'oz' } });
+    const { page } = app;
+    await button(page, 'Log Water').click();
+    // Three quick taps are three glasses.
+    await sheet(page)
+      .getByRole('button', { name: /8 fl oz/ })
+      .evaluate((glass: HTMLElement) => [1, 2, 3].forEach(() => glass.click()));
+    await expect(sheet(page)).toContainText('25 fl oz / 68 fl oz');
+    await expect(sheet(page)).toContainText('38%');
+
+    // Seen in ounces 250 ml are 8: what nobody changes stays as it was.
+    await sheet(page).getByTitle('Tap to edit').first().click();
+    await page.keyboard.press('Enter');
+    await sheet(page).getByTitle('Tap to edit').first().click();
+    await page.keyboard.type('17');
+    await page.keyboard.press('Enter');
+    await expect(sheet(page)).toContainText('34 fl oz / 68 fl oz');
+    await sheet(page).getByTitle('Remove').last().click();
+    await expect(sheet(page)).toContainText('25 fl oz / 68 fl oz');
+    await app.reload();
+    await expect(page.getByText('25 fl oz')).toBeVisible();
+  });
+
+for (const way of ways)
+  test(`a run knows its energy, until the person knows better (${way})`, async ({ open }) => {
+    const settings = { diaryShowActivity: true, weight_kg: 70 };
+    const app = await open(way, { settings });
+    const { page } = app;
+    await button(page, 'Tap to Add Activity').click();
+    await button(page, 'Browse activity compendium').click();
+    await button(page, /^Running 10/).click();
+    await button(page, /^Running, 9.7 km\/h/).click();
+    await expect(page.getByLabel('Duration')).toBeFocused();
+    await page.keyboard.type('30');
+    const energy = page.getByLabel('Calories Burned');
+    await expect(energy).toHaveValue('343');
+    await energy.fill('300');
+    await page.getByLabel('Duration').fill('60');
+    await expect(energy).toHaveValue('300');
+    await page.keyboard.press('Enter');
+    const group = page.getByRole('region', { name: 'Activity' });
+    await expect(group).toContainText('60 min');
+    await app.reload();
+    await expect(group.getByText('−300 kcal').first()).toBeVisible();
+
+    await button(page, 'Actions for Running').click();
+    await button(page, 'Delete').click();
+    await expect(page.getByText('Activity removed')).toBeVisible();
+    await expect(button(page, 'Tap to Add Activity')).toBeVisible();
+  });
+
+test('a note belongs to the day that it was begun on', async ({ open, server }) => {
+  const { page } = await open('web');
+  await button(page, 'Day Notes').click();
+  await page.getByRole('textbox', { name: 'Day Notes' }).pressSequentially('Slept well');
+  await button(page, 'Previous Day').click();
+  await expect(page.getByText('Yesterday')).toBeVisible();
+  await expect(page.getByText('Slept well')).toBeHidden();
+  await expect
+    .poll(async () => (await server.anybody.get(`/diary/${today}`)).notes)
+    .toBe('Slept well');
+  expect((await server.anybody.get(`/diary/${yesterday}`)).notes || '').toBe('');
+});
+
+test('only what was typed is written among the body stats', async ({ open, server }) => {
+  const body_stats = { weight: 180, weight_unit: 'lb', waist: 30, hips: 40, lengths_unit: 'in' };
+  const settings = { weightUnit: 'kg', lengthUnit: 'cm' };
+  const { page } = await open('web', { settings, days: [{ date: today, body_stats }] });
+  const stats = async () => (await server.anybody.get(`/diary/${today}`)).body_stats;
+  await button(page, 'Body Stats').click();
+  await expect(page.getByLabel('Weight (kg)')).toHaveValue('81.6');
+  await page.getByLabel('Waist (cm)').fill('thin');
+  await button(page, 'Save').click();
+  await expect(page.getByText('This is no number.')).toBeVisible();
+  await page.getByLabel('Waist (cm)').fill('77');
+  await button(page, 'Save').click();
+  await expect(page.getByText('Body stats saved')).toBeVisible();
+  await expect
+    .poll(stats)
+    .toEqual({ weight: 180, weight_unit: 'lb', waist: 77, hips: 101.6, lengths_unit: 'cm' });
+});
+
+test('the week shows each day beside its own goal', async ({ open }) => {
+  const eaten = (date: string, calories: number) => ({
+    date,
+    items: [{ uuid: date, meal: 0, name: 'Food', nutrition: { calories } }],
+  });
+  const goals = { calories: { sharedGoal: false, days: [0, 1, 2, 3, 4, 5, 6].map(() => 2400) } };
+  const { page } = await open('web', { settings: { goals }, days: [eaten(today, 2400)] });
+  await page.setViewportSize({ width: 1440, height: 900 });
+  const shown = page.getByRole('navigation', { name: 'Week strip' });
+  await expect(shown.locator('[aria-current=date]')).toHaveClass(/\bon\b/);
+  await expect(shown.locator('[aria-current=date]')).toContainText('2,400');
+});
