@@ -2,6 +2,7 @@ import { onAccountChange } from '@/app/session';
 import type { DiaryDay } from '@/domain/records';
 import { resetActivityState } from './activity';
 import { followDigests } from './digests';
+import { resetFastingState } from './fast-state';
 import { resetHandover } from './handover';
 import { resetDiaryState } from './load';
 import { onDaySaved } from './saved';
@@ -18,5 +19,6 @@ export function installDay(): void {
   // Nothing of one person's day stays for the next.
   onAccountChange(resetDiaryState);
   onAccountChange(resetActivityState);
+  onAccountChange(resetFastingState);
   onAccountChange(resetHandover);
 }

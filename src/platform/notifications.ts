@@ -5,15 +5,22 @@ import { isNative } from './native';
  * a browser shows nothing until they have allowed it, which only a tap may ask for.
  */
 
-const service = async () => (await import('@capacitor/local-notifications')).LocalNotifications;
+/** Answers the module: awaited itself, a plugin would be asked for a method "then". */
+const service = () => import('@capacitor/local-notifications');
 
 export async function checkPermission(): Promise<boolean> {
-  if (isNative) return (await (await service()).checkPermissions()).display === 'granted';
+  if (isNative) {
+    const { LocalNotifications } = await service();
+    return (await LocalNotifications.checkPermissions()).display === 'granted';
+  }
   return globalThis.Notification?.permission === 'granted';
 }
 
 export async function requestPermission(): Promise<boolean> {
-  if (isNative) return (await (await service()).requestPermissions()).display === 'granted';
+  if (isNative) {
+    const { LocalNotifications } = await service();
+    return (await LocalNotifications.requestPermissions()).display === 'granted';
+  }
   return (await globalThis.Notification?.requestPermission()) === 'granted';
 }
 
@@ -24,20 +31,45 @@ export interface Message {
   icon?: string;
   /** One with the same number takes the place of the one before. */
   id?: number;
+  /** On a phone: when it shows, also while the app is closed. Without it, at once. */
+  at?: Date;
 }
 
 /** The numbers that no other kind of message uses. */
 const anyId = () => 5000 + (crypto.getRandomValues(new Uint32Array(1))[0]! % 100_000);
 
 /** Never throws: a message that can't be shown is noted in the log. */
-export async function showNotification({ title, body, icon, id }: Message): Promise<void> {
+export async function showNotification({ title, body, icon, id, at }: Message): Promise<void> {
   try {
     const isAllowed = (await checkPermission()) || (isNative && (await requestPermission()));
     if (!isAllowed) return console.warn('[notifications] permission denied');
-    if (isNative)
-      await (await service()).schedule({ notifications: [{ id: id ?? anyId(), title, body }] });
-    else new Notification(title, { body, icon });
+    if (!isNative) {
+      new Notification(title, { body, icon, ...(id && { tag: String(id) }) });
+      return;
+    }
+    const notification = {
+      id: id ?? anyId(),
+      title,
+      body,
+      // A phone that sleeps wakes up for it.
+      ...(at && { schedule: { at, allowWhileIdle: true } }),
+      // To be exact to the second, Android would first open its settings for alarms.
+      isExactNotification: false,
+    };
+    const { LocalNotifications } = await service();
+    await LocalNotifications.schedule({ notifications: [notification] });
   } catch (error) {
     console.error('[notifications] schedule FAILED:', error);
+  }
+}
+
+/** Takes back what waits for its time on this phone. Never throws. */
+export async function withdrawNotification(id: number): Promise<void> {
+  if (!isNative) return;
+  try {
+    const { LocalNotifications } = await service();
+    await LocalNotifications.cancel({ notifications: [{ id }] });
+  } catch (error) {
+    console.error('[notifications] cancel FAILED:', error);
   }
 }

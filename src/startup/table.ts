@@ -26,6 +26,7 @@ import { keepInStep, startNetworkMonitor } from '@/data/sync';
 import { chooseFirstPlace, fetchNextScreens, fetchScreen } from './first-place';
 import { followAccount } from './account';
 import { followCatalogue } from './catalogue';
+import { followFasts } from './fasts';
 import { followBackButton, followLinks } from './phone';
 import { followLanguage } from './language';
 import { followToday } from './today';
@@ -76,5 +77,6 @@ export const steps: Step[] = [
   { name: 'locks of the server', in: ['web', 'phone with server'], run: followEnvLocks },
   { name: 'foods for a time offline', in: ['web'], run: followCatalogue },
   { name: 'new day at midnight', run: followToday },
+  { name: 'fasts', run: followFasts },
   { name: 'code of the next screens', run: fetchNextScreens },
 ];

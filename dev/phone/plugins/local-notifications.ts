@@ -27,6 +27,7 @@ export class LocalNotifications extends Plugin {
       return { display: this.permission };
     },
     schedule: ({ notifications }: Several) => {
+      this.methods.cancel({ notifications });
       for (const each of notifications)
         (each.schedule?.at ? this.#pending : this.#shown).set(String(each.id), each);
       return { notifications: notifications.map(({ id }) => ({ id })) };

@@ -9,6 +9,10 @@ export const features = [
   { sheets: { jump: () => import('./jump/JumpSheet.svelte') } },
   { headerStrip: { load: () => import('./week/WeekStrip.svelte'), room: '98px', wide: true } },
   {
+    setting: 'fastingEnabled',
+    beforeMeals: { load: () => import('./fasting/FastingCard.svelte'), room: '120px' },
+  },
+  {
     setting: 'diaryRailShowSummary',
     widget: { load: () => import('./summary/DaySummaryWidget.svelte') },
   },

@@ -18,7 +18,8 @@ const calm =
 
 export const fade = calm((node, duration: number) => svelte.fade(node, { duration }));
 
-const SECOND_TAP = 350;
+/** For so many milliseconds a tap may be the second half of the one before. */
+export const SECOND_TAP = 350;
 
 /** Fades out, but stays for as long as a second quick tap may come: it is meant for this, not for what lies below. */
 export const vanish = (_: Element, duration: number): svelte.TransitionConfig => ({

@@ -1,0 +1,110 @@
+import { derived } from 'svelte/store';
+import { notify } from '@/app/notices';
+import { isNative } from '@/app/runtime';
+import { currentUser, onAccountChange } from '@/app/session';
+import { settings } from '@/app/settings';
+import { goalMoment, goalOf } from '@/domain/fasting';
+import type { Fast } from '@/domain/records';
+import { now } from '@/platform/clock';
+import { withdrawNotification } from '@/platform/notifications';
+import { activeFast, loadFasting } from './fasts';
+
+const KEY = '_fastGoalTold';
+/** No other kind of message has this number. */
+const MESSAGE = 3000;
+const HOUR = 3_600_000;
+
+/** The fast whose message has shown, or will on this phone, and when. */
+type Told = Pick<Fast, 'id' | 'start_at'> & { at: number };
+
+let told: Told | null;
+/** What this phone was given to show, since the app was opened. */
+let planned = '';
+let timer: ReturnType<typeof setTimeout>;
+
+function remember(next: Told | null) {
+  told = next;
+  try {
+    localStorage.setItem(KEY, JSON.stringify(next));
+  } catch {
+    // A full storage tells once more after a restart.
+  }
+}
+function remembered(): Told | null {
+  try {
+    return JSON.parse(localStorage.getItem(KEY) ?? 'null') as Told | null;
+  } catch {
+    return null;
+  }
+}
+
+/** A phone shows the message by itself when its time comes; a browser has to be open then. */
+async function tell(fast: Fast | null): Promise<void> {
+  clearTimeout(timer);
+  const moment = now().getTime();
+  if (!fast) {
+    planned = '';
+    // What is taken back was never told.
+    if (told && told.at > moment) remember(null);
+    return withdrawNotification(MESSAGE);
+  }
+  const { id, start_at } = fast;
+  const goal = goalMoment(fast);
+  const wait = goal.getTime() - moment;
+  const say = (at?: Date) =>
+    notify(
+      'fastingNotifyOnGoal',
+      'Fast goal reached',
+      `You've hit your ${goalOf(fast).toFixed(1)}h fast goal.`,
+      { id: MESSAGE, at },
+    );
+
+  if (wait <= 0) {
+    // A fast begun without a connection gets another id later, a corrected one has another start.
+    const isSame = told?.id === id || told?.start_at === start_at;
+    if (isSame && told!.at <= moment) return;
+    remember({ id, start_at, at: moment });
+    await say();
+  } else if (isNative) {
+    const plan = `${id} ${goal.toISOString()}`;
+    if (planned === plan) return;
+    planned = plan;
+    remember({ id, start_at, at: goal.getTime() });
+    await say(goal);
+  } else {
+    // Whoever corrects the start may have to reach the goal once more.
+    if (told) remember(null);
+    // A device that slept has lost count, and another one may have ended the fast.
+    const check = async () => (await loadFasting()) || void tell(fast);
+    timer = setTimeout(() => void check(), Math.min(wait, HOUR));
+  }
+}
+
+/**
+ * Keeps the fasts as they are elsewhere, and tells once when a goal is reached, whatever screen is
+ * open.
+ */
+export function followFasts(): void {
+  const { fastingEnabled, fastingNotifyOnGoal, notifLocalEnabled } = settings;
+  told = remembered();
+
+  let person = '';
+  const read = () => void (person && !document.hidden && loadFasting());
+  derived([fastingEnabled, currentUser], ([on, user]) =>
+    on && user ? String(user.id) : '',
+  ).subscribe((next) => {
+    person = next;
+    read();
+  });
+  for (const event of ['zv:sync-complete', 'zv:offline-synced']) addEventListener(event, read);
+  document.addEventListener('visibilitychange', read);
+
+  // In turn: the phone may still be asking whether messages are welcome when the fast ends.
+  let turn = Promise.resolve();
+  const plan = (fast: Fast | null) => (turn = turn.then(() => tell(fast)));
+  derived(
+    [activeFast, fastingEnabled, fastingNotifyOnGoal, notifLocalEnabled],
+    ([fast, ...switches]) => (switches.every(Boolean) ? fast : null),
+  ).subscribe((fast) => fast !== undefined && void plan(fast));
+  onAccountChange(() => void plan(null));
+}

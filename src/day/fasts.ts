@@ -1,0 +1,150 @@
+import { derived, get, type Readable } from 'svelte/store';
+import { showSuccess } from '@/app/notices';
+import { getServerUrl, isNative } from '@/app/runtime';
+import { accountGeneration } from '@/app/session';
+import { settings } from '@/app/settings';
+import * as api from '@/data/api/fasts';
+import { fullSync, syncState } from '@/data/sync';
+import { positiveOr } from '@/domain/arithmetic';
+import { localDateStr } from '@/domain/dates';
+import { goalOf, hoursOf, lengthOf, scheduleSays } from '@/domain/fasting';
+import type { RowId } from '@/domain/ids';
+import type { Fast } from '@/domain/records';
+import { USUAL_GOAL } from '@/domain/wire';
+import { now } from '@/platform/clock';
+import { when } from '@/platform/when';
+import { activeFast, fastHistory, fastingLoadError } from './fast-state';
+
+export { activeFast, fastHistory, fastingLoadError } from './fast-state';
+
+/** The most that every backend answers. */
+const MOST = 365;
+
+/** How long the running fast has lasted. It ticks while somebody looks. */
+export const elapsedMs: Readable<number> = derived(
+  activeFast,
+  (fast, set) => {
+    const tick = () => set(fast ? lengthOf(fast, now()) : 0);
+    tick();
+    const timer = fast && setInterval(tick, 1000);
+    return () => clearInterval(timer ?? undefined);
+  },
+  0,
+);
+
+/** Raised by all that an answer under way may not know of. */
+let changes = 0;
+let reading: Promise<boolean> | undefined;
+
+/** Reads the fasts. Answers whether that went well; if not, what is known stays. */
+export function loadFasting(): Promise<boolean> {
+  changes += 1;
+  return (reading ??= read().finally(() => (reading = undefined)));
+}
+
+async function read(): Promise<boolean> {
+  const [account, before] = [accountGeneration(), changes];
+  const [active, history] = await Promise.allSettled([api.getActiveFast(), api.getFasts(MOST)]);
+  if (changes !== before) return read();
+  if (accountGeneration() !== account) return false;
+  if (active.status === 'fulfilled') activeFast.set(active.value?.id ? active.value : null);
+  if (history.status === 'fulfilled') fastHistory.set(history.value);
+  const isRead = active.status === 'fulfilled' && history.status === 'fulfilled';
+  fastingLoadError.set(!isRead);
+  return isRead;
+}
+
+/** Does something to a fast and shows what became of it, to the person who did it. */
+async function change<Answer>(ask: Promise<Answer>, show: (answer: Answer) => void) {
+  const account = accountGeneration();
+  try {
+    const answer = await ask;
+    if (accountGeneration() !== account) return;
+    changes += 1;
+    show(answer);
+  } catch (error) {
+    // Another device may have been first.
+    void loadFasting();
+    throw error;
+  }
+}
+
+/** Takes fasts out of the history, and puts another one first. */
+const amendHistory = (gone: RowId[], ...added: Fast[]) =>
+  fastHistory.update((all) => all && [...added, ...all.filter(({ id }) => !gone.includes(id))]);
+
+export const startFast = (goal: number): Promise<void> =>
+  change(api.startFast(goal), (fast) => {
+    activeFast.set(fast);
+    showSuccess(`Fasting started · goal ${goalOf({ goal_hours: goal })}h`);
+  });
+
+export async function endFast(): Promise<void> {
+  const running = get(activeFast);
+  if (!running) return;
+  await change(api.endFast(running.id), (fast) => {
+    if (!fast) throw new Error('Could not end fast');
+    activeFast.set(null);
+    // The server may have given it another id by now.
+    amendHistory([fast.id, running.id], fast);
+    showSuccess(`Fast ended · ${hoursOf(fast, now()).toFixed(1)}h logged`);
+  });
+}
+
+/** Corrects when the running fast began. */
+export const moveStart = ({ id }: Fast, start: Date): Promise<void> =>
+  change(api.changeFast(id, { start_at: start.toISOString() }), (fast) => {
+    if (!fast) throw new Error('Could not update');
+    activeFast.set(fast.end_at ? null : fast);
+    showSuccess('Start time updated');
+  });
+
+export const deleteFast = (id: RowId): Promise<void> =>
+  change(api.deleteFast(id), () => {
+    activeFast.update((fast) => (fast?.id === id ? null : fast));
+    amendHistory([id]);
+    showSuccess('Fast removed');
+  });
+
+const scheduleAt = (moment: Date) =>
+  scheduleSays(
+    {
+      days: settings.fastingScheduleDays.get() ?? [],
+      time: settings.fastingScheduleTime.get(),
+      lastFired: settings.fastingScheduleLastFired.get(),
+    },
+    moment,
+  );
+
+/** What another device did today reaches a phone only with a sync. */
+async function hearOfOthers(): Promise<void> {
+  if (!isNative || !getServerUrl()) return;
+  const run = await fullSync(true);
+  if (!run.ok && run.reason === 'busy') await when(syncState, ({ syncing }) => !syncing, 20_000);
+}
+
+let checking: Promise<void> | undefined;
+
+/** Starts the fast that is due today, unless one runs already or nobody knows. Never rejects. */
+export const checkScheduleAndStart = () =>
+  (checking ??= startScheduled().finally(() => (checking = undefined)));
+
+async function startScheduled(): Promise<void> {
+  const { fastingEnabled, fastingScheduleEnabled, fastingScheduleGoal, fastingScheduleLastFired } =
+    settings;
+  if (!fastingEnabled.get() || !fastingScheduleEnabled.get()) return;
+  const [account, moment] = [accountGeneration(), now()];
+  const markDone = () => fastingScheduleLastFired.set(localDateStr(moment));
+  const says = scheduleAt(moment);
+  if (says === 'give up') markDone();
+  if (says !== 'start') return;
+  await hearOfOthers();
+  if (!(await loadFasting()) || get(activeFast)) return;
+  if (accountGeneration() !== account || scheduleAt(moment) !== 'start') return;
+  try {
+    await startFast(positiveOr(USUAL_GOAL, fastingScheduleGoal.get()));
+    markDone();
+  } catch {
+    // The next look tries again.
+  }
+}

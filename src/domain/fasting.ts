@@ -1,0 +1,162 @@
+import { positiveOr, roundTo } from './arithmetic';
+import { dateToText } from './date-text';
+import { addDays, localDateStr } from './dates';
+import type { DateKey, Fast } from './records';
+import { timeOfDayText } from './time-of-day';
+import { splitTime, timeToText } from './time-text';
+import { USUAL_GOAL } from './wire';
+
+const MINUTE = 60_000;
+const HOUR = 60 * MINUTE;
+
+export const FASTING_PRESETS: readonly { label: string; hours: number }[] = [
+  { label: '14:10', hours: 14 },
+  { label: '16:8', hours: 16 },
+  { label: '18:6', hours: 18 },
+  { label: '20:4', hours: 20 },
+  { label: 'OMAD', hours: 23 },
+];
+
+/** A week, in hours: no goal is longer, and no start is put further back. */
+const MOST = 168;
+export const isGoal = (hours: number) => hours > 0 && hours <= MOST;
+
+export const isEnded = (fast: Fast) => !!fast.end_at;
+export const goalOf = ({ goal_hours }: Pick<Fast, 'goal_hours'>) =>
+  positiveOr(USUAL_GOAL, goal_hours);
+export const goalMoment = (fast: Fast) => new Date(Date.parse(fast.start_at) + goalOf(fast) * HOUR);
+
+/** How long a fast has lasted, in milliseconds; a device whose clock is behind has it begin now. */
+export const lengthOf = ({ start_at, end_at }: Fast, now: Date) =>
+  Math.max(0, (end_at ? Date.parse(end_at) : now.getTime()) - Date.parse(start_at));
+export const hoursOf = (fast: Fast, now: Date) => lengthOf(fast, now) / HOUR;
+export const isReached = (fast: Fast, now: Date) => hoursOf(fast, now) >= goalOf(fast);
+
+export const lastEnded = (fasts: readonly Fast[] = []): Fast | undefined =>
+  fasts.filter(isEnded).sort((a, b) => b.end_at!.localeCompare(a.end_at!))[0];
+
+/** A fast belongs to the day on which it ended, where the person is. */
+const dayOf = ({ end_at }: Fast, now: Date) => localDateStr(end_at ? new Date(end_at) : now);
+
+export interface FastingStats {
+  count: number;
+  avg_hours: number;
+  longest_hours: number;
+  /** Days up to today, each with a fast that reached its goal. */
+  current_streak: number;
+  longest_streak: number;
+}
+
+/** The running fast counts for today once it has reached its goal. */
+export function fastingStats(
+  fasts: readonly Fast[],
+  running: Fast | null | undefined,
+  now: Date,
+): FastingStats {
+  const ended = fasts.filter(isEnded);
+  const hours = ended.map((fast) => hoursOf(fast, now));
+  const reached = [...ended, ...(running ? [running] : [])].filter((fast) => isReached(fast, now));
+  const streaks = new Map<DateKey, number>();
+  for (const day of reached.map((fast) => dayOf(fast, now)).sort())
+    streaks.set(day, (streaks.get(addDays(day, -1)) ?? 0) + 1);
+  return {
+    count: ended.length,
+    avg_hours: roundTo(hours.reduce((sum, one) => sum + one, 0) / (ended.length || 1), 1),
+    longest_hours: roundTo(Math.max(0, ...hours), 1),
+    current_streak: streaks.get(localDateStr(now)) ?? 0,
+    longest_streak: Math.max(0, ...streaks.values()),
+  };
+}
+
+const COLUMNS = 14;
+
+/** The longest fast of each of the last days, and how much of the chart's height it takes. */
+export function fastingDays(
+  fasts: readonly Fast[],
+  running: Fast | null | undefined,
+  now: Date,
+): { date: DateKey; hours: number; percent: number }[] {
+  const longest = new Map<DateKey, number>();
+  for (const fast of [...fasts.filter(isEnded), ...(running ? [running] : [])]) {
+    const day = dayOf(fast, now);
+    longest.set(day, Math.max(longest.get(day) ?? 0, hoursOf(fast, now)));
+  }
+  const today = localDateStr(now);
+  const days = Array.from({ length: COLUMNS }, (_, place) => {
+    const date = addDays(today, place + 1 - COLUMNS);
+    return { date, hours: longest.get(date) ?? 0 };
+  });
+  const scale = Math.max(USUAL_GOAL, ...days.map(({ hours }) => hours));
+  return days.map((day) => ({ ...day, percent: roundTo((day.hours / scale) * 100, 1) }));
+}
+
+/** "16h 5m" */
+export function durationText(milliseconds: number): string {
+  const minutes = Math.max(0, Math.floor(milliseconds / MINUTE));
+  return `${Math.floor(minutes / 60)}h ${minutes % 60}m`;
+}
+
+/** "16h 05m", for a column of them. */
+export function alignedDurationText(milliseconds: number): string {
+  const minutes = Math.round(milliseconds / MINUTE);
+  return `${Math.floor(minutes / 60)}h ${String(minutes % 60).padStart(2, '0')}m`;
+}
+
+/** How long ago something was. */
+export function agoText(milliseconds: number): string {
+  const minutes = Math.floor(milliseconds / MINUTE);
+  const hours = Math.floor(minutes / 60);
+  const days = Math.floor(hours / 24);
+  if (minutes < 2) return 'just now';
+  if (hours < 1) return `${minutes}m ago`;
+  if (days < 1) return `${hours}h ago`;
+  return days === 1 ? 'yesterday' : `${days}d ago`;
+}
+
+export const shortDate = (moment: Date) =>
+  moment.toLocaleDateString(undefined, { month: 'short', day: 'numeric' });
+
+/** "9:30 PM", "Yesterday 9:30 PM" or "03/05/2026, 9:30 PM", in the person's own formats. */
+export function momentText(
+  moment: Date,
+  now: Date,
+  formats: { dateFormat: string; timeFormat: string },
+): string {
+  const time = timeToText(timeOfDayText(moment.toISOString()), formats.timeFormat);
+  const [date, today] = [localDateStr(moment), localDateStr(now)];
+  if (date === today) return time;
+  if (date === addDays(today, 1)) return `Tomorrow ${time}`;
+  if (date === addDays(today, -1)) return `Yesterday ${time}`;
+  const isTyped = ['US', 'EU', 'ISO'].includes(formats.dateFormat);
+  return `${isTyped ? dateToText(date, formats.dateFormat) : shortDate(moment)}, ${time}`;
+}
+
+/** What is wrong with a corrected start; the empty text for one that may be. */
+export function startProblem(start: Date, now: Date): string {
+  const ago = now.getTime() - start.getTime();
+  if (Number.isNaN(ago)) return 'Invalid date/time';
+  if (ago < 0) return "Start time can't be in the future";
+  return ago > MOST * HOUR ? 'Start time too far in the past (max 7 days ago)' : '';
+}
+
+export interface FastingSchedule {
+  /** Sunday is 0. */
+  days: readonly number[];
+  time: string;
+  /** The day that is done with. */
+  lastFired: DateKey | null;
+}
+
+const PATIENCE = 4 * HOUR;
+
+/** What is to be done now: a fast that comes more than some hours late is given up for the day. */
+export function scheduleSays(
+  { days, time, lastFired }: FastingSchedule,
+  now: Date,
+): 'wait' | 'start' | 'give up' {
+  if (lastFired === localDateStr(now) || !days.includes(now.getDay())) return 'wait';
+  const due = new Date(now);
+  due.setHours(...splitTime(time || '20:00'), 0, 0);
+  const late = now.getTime() - due.getTime();
+  return late < 0 ? 'wait' : late > PATIENCE ? 'give up' : 'start';
+}
