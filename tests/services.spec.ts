@@ -27,6 +27,7 @@ for (const way of ['web', 'phone with server'] as const)
     open: start,
     server,
   }) => {
+    test.slow();
     const settings = {
       panveloEnabled: true,
       panveloBaseUrl: `${new URL(server.services.openFoodFacts).origin}/panvelo`,

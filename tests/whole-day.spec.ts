@@ -14,7 +14,7 @@ for (const way of ways)
     await button(page, 'Log Water').click();
     // Three quick taps are three glasses.
     await sheet(page)
-      .getByRole('button', { name: /8 fl oz/ })
+      .getByRole('button', { name: 'Small Bottle 8 fl oz' })
       .evaluate((glass: HTMLElement) => [1, 2, 3].forEach(() => glass.click()));
     await expect(sheet(page)).toContainText('25 fl oz / 68 fl oz');
     await expect(sheet(page)).toContainText('38%');
