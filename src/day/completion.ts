@@ -40,3 +40,9 @@ export async function setMealCompletion(
   const write = () => ZvApi.setDiaryMealCompletion(date, slot, completed);
   return (await mark(date, (day) => markMeal(day, slot, completed), write)).completed_meals;
 }
+
+/** Reads the whole diary: nobody should wait for it. */
+export async function completedDates(): Promise<ReadonlySet<DateKey>> {
+  const days = await ZvApi.getAllDiary();
+  return new Set(days.flatMap(({ date, completed_at }) => (completed_at ? date : [])));
+}

@@ -85,6 +85,26 @@ test('several entries are one edit: all of them are there, or none', async () =>
   await vi.waitFor(() => expect(backend.used).toHaveLength(9));
 });
 
+test('entries stand where the one stood that they replace, and were eaten then', async () => {
+  const addedAt = '2024-05-01T07:00:00.000Z';
+  log({ uuid: 'egg', addedAt }, { uuid: 'tea' });
+  const scramble = ['Tofu', 'Leek'].map((name) => ({ name, nutrition }));
+  await day.addDiaryItems(scramble, 2, DAY, 'egg');
+  expect(itemsOf(DAY).map(({ name, uuid }) => name || uuid)).toEqual(['Tofu', 'Leek', 'tea']);
+  expect(itemsOf(DAY)[1]).toMatchObject({ addedAt, meal: 2 });
+  await day.addDiaryItem({ name: 'Bun', nutrition }, 2, DAY, 'egg');
+  expect(itemsOf(DAY)).toHaveLength(4);
+});
+
+test('a copy keeps its food, and counts as no use of it', async () => {
+  const slices = { ...{ name: 'Bread', id: serverId(3), food_server_id: serverId(3) }, nutrition };
+  log({ uuid: 'a', ...slices });
+  await day.copyDiaryItems(itemsOf(DAY), 1, '2024-05-02');
+  expect(itemsOf('2024-05-02')).toMatchObject([{ ...slices, meal: 1 }]);
+  expect(itemsOf('2024-05-02')[0]!.uuid).not.toBe('a');
+  expect(backend.used).toEqual([]);
+});
+
 test('a logged recipe gives way to its ingredients', async () => {
   const stew = { uuid: 'a', name: 'Stew', nutrition, portion: 100, id: serverId(5), is_recipe: 1 };
   log(stew);

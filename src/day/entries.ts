@@ -12,6 +12,8 @@ import {
   moveMeal,
   removeIngredient,
   removeItem,
+  removeItems,
+  replaceItem,
   type IngredientRef,
   type ItemChange,
 } from '@/domain/day';
@@ -22,7 +24,7 @@ import {
   type Loggable,
   type QuickCalories,
 } from '@/domain/entry';
-import type { DateKey, DiaryItem, SplitItem } from '@/domain/records';
+import type { DateKey, DiaryDay, DiaryItem, SplitItem } from '@/domain/records';
 import { nowIso } from '@/platform/clock';
 import { newUuid } from '@/platform/random';
 import { changeDay, inTurn, readDay } from './change-day';
@@ -45,12 +47,13 @@ async function countUse(entry: DiaryItem, date: DateKey) {
 
 /**
  * Logs foods, recipes or entries once more as one edit of the day, with the amounts that they say:
- * `nutrition` is that of one `portion`, `quantity` counts them.
+ * `nutrition` is that of one `portion`, `quantity` counts them. They take the place of `replaced`.
  */
 export async function addDiaryItems(
   foods: readonly Loggable[],
   meal = 0,
   when?: When,
+  replaced?: string,
 ): Promise<void> {
   const account = accountGeneration();
   const date = dayOf(when);
@@ -59,12 +62,14 @@ export async function addDiaryItems(
   const entries = foods.map((food) =>
     newEntry(food, { uuid: newUuid(), meal: Number(meal) || 0, at, device }),
   );
-  await changeDay(date, (day) => addItems(day, entries), account);
+  const edit = (day: DiaryDay) =>
+    replaced ? replaceItem(day, replaced, entries) : addItems(day, entries);
+  await changeDay(date, edit, account);
   for (const entry of entries) countUse(entry, date).catch(() => {});
 }
 
-export const addDiaryItem = (food: Loggable, meal?: number, when?: When) =>
-  addDiaryItems([food], meal, when);
+export const addDiaryItem = (food: Loggable, meal?: number, when?: When, replaced?: string) =>
+  addDiaryItems([food], meal, when, replaced);
 
 export const addQuickCalories = async (
   entry: QuickCalories & { meal?: number; date?: When },
@@ -77,6 +82,11 @@ export async function updateDiaryItem(uuid: string, change: ItemChange, when?: W
 
 export async function removeDiaryItem(uuid: string, when?: When) {
   await changeDay(dayOf(when), (day) => removeItem(day, uuid));
+}
+
+/** Those that are gone by now are not missed. */
+export async function removeDiaryItems(uuids: ReadonlySet<string>, when?: When) {
+  await changeDay(dayOf(when), (day) => removeItems(day, uuids));
 }
 
 export async function updateSplitChild(
@@ -118,6 +128,18 @@ export async function splitRecipeItem(entry: DiaryItem, when?: When): Promise<bo
   return true;
 }
 
+/** The same entries once more. Each keeps its link to its food, and counts as no use of it. */
+export async function copyDiaryItems(
+  items: readonly DiaryItem[],
+  meal: number,
+  when?: When,
+  account?: number,
+): Promise<void> {
+  const addedAt = nowIso();
+  const copies = items.map((item) => ({ ...item, uuid: newUuid(), meal, addedAt }));
+  await changeDay(dayOf(when), (day) => addItems(day, copies), account);
+}
+
 /** Answers how many entries were copied, the same day included. */
 export async function copyMealToDate(
   from: number,
@@ -127,16 +149,9 @@ export async function copyMealToDate(
 ): Promise<number> {
   const account = accountGeneration();
   const date = dayOf(when);
-  const day = await inTurn(date, () => readDay(date));
-  const addedAt = nowIso();
-  const copies = mealItems(day, from).map((item) => ({
-    ...item,
-    uuid: newUuid(),
-    meal: to,
-    addedAt,
-  }));
-  if (copies.length) await changeDay(target, (there) => addItems(there, copies), account);
-  return copies.length;
+  const items = mealItems(await inTurn(date, () => readDay(date)), from);
+  if (items.length) await copyDiaryItems(items, to, target, account);
+  return items.length;
 }
 
 export const copyMealItems = (from: number, to: number, when?: When) =>

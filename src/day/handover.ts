@@ -7,8 +7,8 @@ export interface EditorHandover {
   foodPrefill: FoodDraft | null;
   /** The list of the catalogue that it works for. */
   foodStore: 'foodList' | 'meals' | 'recipes';
-  /** The meal of the diary that a new food is for. */
-  foodDiaryCtx: { date: DateKey | null; meal: number } | null;
+  /** The meal of the diary that a new food is for, and the entry whose place it takes. */
+  foodDiaryCtx: { date: DateKey | null; meal: number; replaces?: string } | null;
   /** From the food editor back to the screen that opened it: one more for each food seen on the way. */
   foodSteps: number;
   /** The meal or recipe that the meal editor opens with. */

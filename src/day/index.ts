@@ -6,10 +6,12 @@ export {
   addDiaryItems,
   addQuickCalories,
   clearMealItems,
+  copyDiaryItems,
   copyMealItems,
   copyMealToDate,
   moveMealItems,
   removeDiaryItem,
+  removeDiaryItems,
   removeSplitChild,
   splitRecipeItem,
   updateDiaryItem,
@@ -23,7 +25,7 @@ export {
   saveBodyStats,
   saveDiaryNote,
 } from './journal';
-export { setDayCompletion, setMealCompletion } from './completion';
+export { completedDates, setDayCompletion, setMealCompletion } from './completion';
 export {
   activitySummary,
   addActivity,

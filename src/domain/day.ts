@@ -95,11 +95,13 @@ export const removeItem = (day: DiaryDay, uuid: string) =>
 export const removeItems = (day: DiaryDay, uuids: ReadonlySet<string>) =>
   keepItems(day, ({ uuid }) => !uuids.has(uuid));
 
-/** The new ones stand where the old one was; one that is gone by now is not missed. */
+/** The new ones stand where the old one was, and were eaten then; one that is gone by now is not missed. */
 export function replaceItem(day: DiaryDay, uuid: string, by: readonly DiaryItem[]): DiaryDay {
   const place = day.items.findIndex((item) => item.uuid === uuid);
   if (place < 0) return addItems(day, by);
-  return { ...day, items: day.items.toSpliced(place, 1, ...by) };
+  const { addedAt } = day.items[place]!;
+  const items = by.map((item) => (addedAt ? { ...item, addedAt } : item));
+  return { ...day, items: day.items.toSpliced(place, 1, ...items) };
 }
 
 export const clearMeal = (day: DiaryDay, slot: number) =>

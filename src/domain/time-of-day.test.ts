@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { applyTimeOfDay, timeOfDayText } from './time-of-day';
+import { applyTimeOfDay, storedMoment, timeOfDayText } from './time-of-day';
 
 const logged = new Date(2024, 4, 1, 8, 12, 37).toISOString();
 const now = new Date(2024, 4, 9, 20, 30);
@@ -18,3 +18,12 @@ test.each([
 
 test('the time of day of a moment', () =>
   expect([logged, null, 'once'].map(timeOfDayText)).toEqual(['08:12', '', '']));
+
+test.each([
+  ['2024-05-01 21:30:00', '2024-05-01T21:30:00Z'],
+  ['2024-05-01 21:30:00Z', '2024-05-01T21:30:00Z'],
+  ['2024-05-01T21:30:00+02:00', '2024-05-01T21:30:00+02:00'],
+  [null, null],
+])('a server that writes %s means %s', (stored, moment) =>
+  expect(storedMoment(stored)).toBe(moment),
+);

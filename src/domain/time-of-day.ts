@@ -2,6 +2,10 @@ import { joinTime, splitTime } from './time-text';
 
 const isMoment = (moment: Date) => !Number.isNaN(moment.getTime());
 
+/** A server's database writes "2024-05-01 21:30:00" and means UTC. */
+export const storedMoment = (time: string | null | undefined) =>
+  !time || time.includes('T') ? time : `${time.replace(' ', 'T').replace(/Z$/, '')}Z`;
+
 /** The local time of day of a stored moment, "08:12"; the empty text when it has none. */
 export function timeOfDayText(time: string | null | undefined): string {
   const moment = new Date(time || NaN);

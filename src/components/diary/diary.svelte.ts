@@ -10,6 +10,10 @@ export interface Mode {
   /** In place of the screen's title and buttons. */
   readonly title: string;
   readonly Buttons: Component;
+  /** Stands before every entry. */
+  readonly Tick: Component<{ item: DiaryItem }>;
+  /** Whether an entry is among the chosen. */
+  has: (item: DiaryItem) => boolean;
   /** In place of opening the entry. */
   ontap: (item: DiaryItem) => void;
 }

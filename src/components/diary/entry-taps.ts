@@ -15,6 +15,10 @@ export function getTaps() {
   const diary = getDiary();
   const { day } = diary;
   return {
+    /** Several entries are being chosen. */
+    get mode() {
+      return diary.mode;
+    },
     edit: (item: DiaryItem) =>
       diary.mode ? diary.mode.ontap(item) : editEntry(diary, item, day.date),
     openMenu: (item: DiaryItem) => void (diary.mode || openEntryMenu(diary, item)),

@@ -7,6 +7,9 @@ import { formatQuantity } from '@/domain/units';
 const portionOf = (item: SplitItem) => positiveOr(100, item.portion);
 const quantityOf = (item: SplitItem) => positiveOr(1, item.quantity);
 
+export const itemsText = (count: number, more = '') =>
+  `${count} ${more}item${count === 1 ? '' : 's'}`;
+
 /** All of it: "150g". */
 export const amountText = (item: SplitItem) =>
   formatQuantity(roundTo(portionOf(item) * quantityOf(item), 1), item.unit);

@@ -17,6 +17,8 @@ interface Places {
   afterMeals: object;
   /** Nothing to see of its own: what a hand or a mouse does with the cards and entries in `area`. */
   overMeals: { area: HTMLElement };
+  /** Beside the name of every meal. */
+  mealMark: { meal: Meal };
   /** In the header of every meal's card. */
   mealButton: { meal: Meal };
   /** A card among the widgets; a phone doesn't even load it. */

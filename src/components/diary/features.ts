@@ -13,6 +13,12 @@ export const features = [
     beforeMeals: { load: () => import('./fasting/FastingCard.svelte'), room: '120px' },
   },
   {
+    setting: 'diaryShowCompletion',
+    headerStrip: { load: () => import('./completion/DayStatus.svelte'), room: '60px' },
+    dateMark: { load: () => import('./completion/DateMark.svelte') },
+    mealMark: { load: () => import('./completion/MealMark.svelte'), room: 'var(--target)' },
+  },
+  {
     setting: 'diaryRailShowSummary',
     widget: { load: () => import('./summary/DaySummaryWidget.svelte') },
   },
@@ -26,6 +32,10 @@ export const features = [
     dockPanel: { load: () => import('./water/DockRow.svelte') },
   },
   {
+    sheets: { summary: () => import('./summary/SummarySheet.svelte') },
+    headerButton: { load: () => import('./summary/HeaderButton.svelte'), room: 'var(--target)' },
+  },
+  {
     sheets: { body: () => import('./body/BodySheet.svelte') },
     headerButton: { load: () => import('./body/HeaderButton.svelte'), room: 'var(--target)' },
     widget: { load: () => import('./body/BodyWidget.svelte'), setting: 'diaryRailShowBodyStats' },
@@ -34,6 +44,7 @@ export const features = [
     sheets: { amount: () => import('./amount/AmountSheet.svelte') },
     entryActions: () => import('./amount/actions'),
   },
+  { entryActions: () => import('./add/actions'), mealActions: () => import('./add/actions') },
   {
     sheets: { energy: () => import('./energy/EnergySheet.svelte') },
     mealButton: {
@@ -42,7 +53,19 @@ export const features = [
       room: 'var(--target)',
     },
   },
-  { entryActions: () => import('./move/actions') },
+  { entryActions: () => import('./move/actions'), mealActions: () => import('./move/actions') },
+  { overMeals: { load: () => import('./drag/Dragging.svelte'), wide: true } },
+  {
+    sheets: { copy: () => import('./copy/CopySheet.svelte') },
+    entryActions: () => import('./copy/actions'),
+    mealActions: () => import('./copy/actions'),
+  },
+  { entryActions: () => import('./select/actions') },
+  { entryActions: () => import('./split/actions') },
+  {
+    sheets: { 'save-meal': () => import('./save-meal/SaveMealSheet.svelte') },
+    mealActions: () => import('./save-meal/actions'),
+  },
   {
     setting: 'diaryShowActivity',
     afterMeals: { load: () => import('./activity/DayActivity.svelte') },
@@ -58,7 +81,7 @@ export const features = [
     afterMeals: { load: () => import('./notes/NotesCard.svelte') },
     widget: { load: () => import('./notes/NotesWidget.svelte'), setting: 'diaryRailShowNotes' },
   },
-  { entryActions: () => import('./remove/actions') },
+  { entryActions: () => import('./remove/actions'), mealActions: () => import('./remove/actions') },
 ] as const satisfies readonly Feature[];
 
 export const rows: readonly Feature[] = features;

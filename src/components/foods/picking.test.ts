@@ -19,7 +19,7 @@ test('a food from elsewhere is made once, and logged with the amount that was ch
   const cola = new FoodAmount({ name: 'Cola', barcode: '1', nutrition: { calories: 42 } });
   cola.portion = '250';
   cola.quantity = '2';
-  const slot = { meal: 1, date: '2026-03-10' };
+  const slot = { meal: 1, date: '2026-03-10', replaces: 'tea' };
   const log = () => logFoods({ tab: FOODS, isMixed: false } as Finder, [cola], slot);
   await expect(log()).rejects.toThrow('Not now');
   await log();
@@ -30,5 +30,6 @@ test('a food from elsewhere is made once, and logged with the amount that was ch
     [expect.objectContaining(logged)],
     1,
     '2026-03-10',
+    'tea',
   );
 });

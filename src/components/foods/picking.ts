@@ -24,7 +24,8 @@ export interface Notice {
 }
 
 const success = (text: string): Notice => ({ text, type: 'success', duration: 2500 });
-export const added = () => success(translate('foods.toast.added_to_diary'));
+export const added = ({ replaces }: Slot) =>
+  success(translate(replaces ? 'diary.toast.item_replaced' : 'foods.toast.added_to_diary'));
 const addedSeveral = (count: number, one: string) =>
   success(`Added ${count} ${one}${count > 1 ? 's' : ''} to diary`);
 const copied = (isCopy: boolean) => (isCopy ? [success('Saved to your catalog')] : []);
@@ -33,7 +34,7 @@ const copied = (isCopy: boolean) => (isCopy ? [success('Saved to your catalog')]
 export async function logFoods(
   finder: Finder,
   amounts: readonly FoodAmount[],
-  { meal, date }: Slot,
+  { meal, date, replaces }: Slot,
   done = addedSeveral(amounts.length, 'item'),
 ): Promise<Notice[]> {
   const entries: Loggable[] = [];
@@ -44,14 +45,14 @@ export async function logFoods(
     entries.push({ ...entry, id, server_id, imgUrl: imgUrl || food.imgUrl });
     hasCopy ||= !!record && !!food._shared_by;
   }
-  await addDiaryItems(entries, meal, date);
+  await addDiaryItems(entries, meal, date, replaces);
   return [...copied(hasCopy), done];
 }
 
-async function logEntries(entries: readonly Loggable[], { meal, date }: Slot) {
+async function logEntries(entries: readonly Loggable[], { meal, date, replaces }: Slot) {
   const counted = entries.map((entry) => ({ ...entry, quantity: positiveOr(1, entry.quantity) }));
   try {
-    await addDiaryItems(counted, meal, date);
+    await addDiaryItems(counted, meal, date, replaces);
   } catch (error) {
     console.warn('[foods] meal failed to log:', (error as Error).message);
     throw new Error(translate('foods.toast.meal_none_added'), { cause: error });
@@ -72,7 +73,7 @@ export async function logMeal(finder: Finder, found: Found, slot: Slot): Promise
   const isKnown = !library.hasFailed && !library.isLoading && !found._shared_by;
   const known = isKnown ? TABS.map((tab) => library.own(tab).items) : [];
   const names = missingItemNames(meal.items, known).join(', ');
-  if (!names) return [...copied(!!copy), added()];
+  if (!names) return [...copied(!!copy), added(slot)];
   const text = translate('foods.toast.meal_stale_ingredients', { names });
   return [{ text, type: 'info', duration: 6000 }];
 }

@@ -129,10 +129,10 @@ export class FoodsTaps implements HitTaps {
 
   add(amount: FoodAmount) {
     const name = this.#target?.name;
-    const done = name
-      ? { ...added(), text: translate('foods.detail.added_to', { meal: name }) }
-      : added();
-    return this.#log((slot) => logFoods(this.finder, [amount], slot, done));
+    const text = name && translate('foods.detail.added_to', { meal: name });
+    return this.#log((slot) =>
+      logFoods(this.finder, [amount], slot, { ...added(slot), ...(text && { text }) }),
+    );
   }
   addPicked() {
     const { finder, slot } = this;

@@ -1,13 +1,12 @@
 import type { DateKey, DiaryItem } from '@/domain/records';
 import type { Diary } from '../diary.svelte';
+import { itemsText } from '../entry-text';
 import type { MenuAction } from '../feature';
 import { rows } from '../features';
 import type { Meal } from '../shown-day.svelte';
 
 const forEntries = rows.flatMap(({ entryActions }) => entryActions ?? []);
 const forMeals = rows.flatMap(({ mealActions }) => mealActions ?? []);
-/** Without an action there is no menu. */
-export const mealsHaveMenu = !!forMeals.length;
 
 function openMenu<Target>(
   diary: Diary,
@@ -30,13 +29,14 @@ export function openEntryMenu(diary: Diary, item: DiaryItem) {
   });
 }
 
-export function openMealMenu(diary: Diary, meal: Meal) {
+export async function openMealMenu(diary: Diary, meal: Meal) {
+  // It doesn't know yet what is in it.
+  if (!diary.day.isLoaded) return;
   const target = { date: diary.day.date, meal };
   const { length } = meal.entries;
-  const count = length ? `${length} item${length === 1 ? '' : 's'}` : 'empty';
-  return diary.attempt(async () => {
+  await diary.attempt(async () => {
     const loaded = await Promise.all(forMeals.map((load) => load()));
     const actions = loaded.flatMap(({ mealActions }) => mealActions);
-    openMenu(diary, `${meal.name} · ${count}`, target, actions);
+    openMenu(diary, `${meal.name} · ${length ? itemsText(length) : 'empty'}`, target, actions);
   });
 }

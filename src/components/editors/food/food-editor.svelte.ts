@@ -76,13 +76,14 @@ export class FoodEditor {
       const food = await this.#store();
       if (accountGeneration() !== account) return;
       if (log) {
-        await addDiaryItem({ ...food, quantity: 1 }, log.meal, log.date);
+        await addDiaryItem({ ...food, quantity: 1 }, log.meal, log.date, log.replaces);
         handOver({ lastMealAdded: log.meal });
         // Whoever comes back to correct it has not eaten it again.
         this.#reopenWith({ log: null });
       }
       this.draft.end();
-      showSuccess(translate(log ? 'food_editor.added_to_diary' : 'food_editor.saved'));
+      const added = log?.replaces ? 'diary.toast.item_replaced' : 'food_editor.added_to_diary';
+      showSuccess(translate(log ? added : 'food_editor.saved'));
       await this.#leave(log ? steps + 1 : steps);
     });
   };

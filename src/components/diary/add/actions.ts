@@ -1,0 +1,20 @@
+import { translate } from '@/i18n';
+import { addFood } from '../add-food';
+import type { EntryAction, MealAction } from '../feature';
+
+export const entryActions: EntryAction[] = [
+  {
+    label: 'Replace',
+    icon: 'find_replace',
+    run: ({ item, date }) => addFood(Number(item.meal ?? 0), date, item.uuid),
+  },
+];
+
+export const mealActions: MealAction[] = [
+  {
+    label: translate('diary.add_food'),
+    icon: 'add',
+    fits: ({ meal }) => !meal.entries.length,
+    run: ({ meal, date }) => addFood(meal.slot, date),
+  },
+];

@@ -1,0 +1,10 @@
+import type { MealAction } from '../feature';
+
+export const mealActions: MealAction[] = [
+  {
+    label: 'Save as Meal…',
+    icon: 'bookmark_add',
+    fits: ({ meal }) => !!meal.entries.length,
+    run: ({ meal }, diary) => diary.open({ kind: 'save-meal', meal }),
+  },
+];

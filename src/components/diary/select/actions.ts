@@ -1,0 +1,12 @@
+import type { EntryAction } from '../feature';
+import { Selection } from './selection.svelte';
+
+export const entryActions: EntryAction[] = [
+  {
+    label: 'Select Multiple',
+    icon: 'checklist',
+    run({ item, date }, diary) {
+      diary.mode = new Selection(diary, date, item);
+    },
+  },
+];
