@@ -2,11 +2,12 @@ import type { Figure } from './figure';
 import { opening } from './opening';
 import { phoneData } from './phone-data';
 import { script } from './script';
+import { statistics } from './statistics';
 import { syncing } from './sync';
 import { typing } from './typing';
 
 /** `npm run bench`, or `npm run bench -- opening` for those whose name says so. */
-const figures: Figure[] = [opening, script, typing, ...phoneData, ...syncing];
+const figures: Figure[] = [opening, script, typing, ...phoneData, statistics, ...syncing];
 
 const words = process.argv.slice(2).map((word) => word.toLowerCase());
 const wanted = figures.filter(({ what }) =>
