@@ -1,0 +1,69 @@
+import type { ReadingSource } from '../../readings';
+import { STATS_METRICS, type Measured } from '../../statistics-metrics';
+import { ACTIVITY } from './activity';
+import { BODY, BODY_SCAN } from './body';
+import { GARMIN_EXTRAS, HEART } from './heart';
+import type { MetricRow } from './row';
+import { SLEEP, SLEEP_QUALITY } from './sleep';
+
+export type MetricGroup =
+  'activity' | 'sleep' | 'sleep_quality' | 'heart' | 'garmin' | 'body' | 'body_scan';
+
+export interface WellnessMetric extends MetricRow {
+  id: string;
+  group: MetricGroup;
+  /** The metric of the statistics that shows its trend, if one does. */
+  trend?: string;
+}
+
+const trendOf = (id: string) =>
+  STATS_METRICS.find(({ reading, from }) => from === 'trackers' && reading === id)?.key;
+
+const group = (
+  name: MetricGroup,
+  rows: Record<string, MetricRow>,
+  sources?: readonly ReadingSource[],
+) =>
+  Object.entries(rows).map(([id, row]): WellnessMetric => ({
+    id,
+    group: name,
+    trend: trendOf(id),
+    sources,
+    ...row,
+  }));
+
+/** Every metric with a card, in the usual order. */
+export const WELLNESS_METRICS: readonly WellnessMetric[] = [
+  ...group('activity', ACTIVITY, ['fitbit', 'garmin']),
+  ...group('sleep', SLEEP, ['fitbit', 'garmin']),
+  ...group('sleep_quality', SLEEP_QUALITY, ['fitbit']),
+  ...group('heart', HEART, ['fitbit', 'garmin']),
+  ...group('garmin', GARMIN_EXTRAS, ['garmin']),
+  ...group('body', BODY),
+  ...group('body_scan', BODY_SCAN),
+];
+
+/** What a person has switched on and wants to see. */
+export type Wearer = Pick<Measured, 'wellnessMetrics' | 'fitbitFamily' | 'garmin' | 'withings'>;
+
+export const metricVisible = (id: string, { wellnessMetrics }: Pick<Wearer, 'wellnessMetrics'>) =>
+  wellnessMetrics?.includes(id) ?? true;
+
+export function metricSourceEnabled({ sources }: WellnessMetric, wearer: Wearer): boolean {
+  const on = { fitbit: wearer.fitbitFamily, garmin: wearer.garmin, withings: wearer.withings };
+  return sources?.some((source) => on[source]) ?? true;
+}
+
+/** These stand only beside a value; the others say that there is none. */
+const ONLY_WITH_VALUE: readonly MetricGroup[] = ['garmin', 'body_scan'];
+
+/** The cards of a group for a person and a day. */
+export const cardsOf = (name: MetricGroup, wearer: Wearer, day: Record<string, number>) =>
+  WELLNESS_METRICS.filter((metric) => {
+    const { id, group, hideTile, hideIfEmpty } = metric;
+    if (group !== name || hideTile || !metricSourceEnabled(metric, wearer)) return false;
+    const needsValue = hideIfEmpty || ONLY_WITH_VALUE.includes(group);
+    if (needsValue && day[id] === undefined) return false;
+    // Nobody is asked whether to see how the night went.
+    return group === 'sleep_quality' || metricVisible(id, wearer);
+  });

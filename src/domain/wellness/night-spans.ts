@@ -1,0 +1,29 @@
+/** A stretch of time, in milliseconds. */
+export interface Span {
+  start: number;
+  end: number;
+  id?: string;
+}
+
+const compare = (a: string, b: string) => (a < b ? -1 : a > b ? 1 : 0);
+
+export const inOrder = (a: Span, b: Span) =>
+  a.start - b.start || a.end - b.end || compare(a.id ?? '', b.id ?? '');
+
+/** Those that overlap, or lie closer than the gap. Spans that only touch don't overlap. */
+export function groupSpans<Kind extends Span>(spans: readonly Kind[], gap = 0): Kind[][] {
+  const groups: Kind[][] = [];
+  let latest = -Infinity;
+  for (const span of [...spans].sort(inOrder)) {
+    if (span.start < latest + gap) groups.at(-1)!.push(span);
+    else groups.push([span]);
+    latest = Math.max(latest, span.end);
+  }
+  return groups;
+}
+
+export const endOf = (spans: readonly Span[]) => Math.max(...spans.map(({ end }) => end));
+
+/** Milliseconds that lie in any of them; what overlaps counts once. */
+export const coveredTime = (spans: readonly Span[]) =>
+  groupSpans(spans).reduce((sum, group) => sum + endOf(group) - group[0]!.start, 0);

@@ -1,0 +1,81 @@
+import type { StageSpan } from './night-sessions';
+import { inOrder } from './night-spans';
+
+/** Minutes, and how often. */
+export interface StageAnalysis {
+  restlessnessMin: number;
+  interruptionsMin: number;
+  fullAwakenings: number;
+  timeToSoundSleep: number | null;
+  soundSleepMin: number | null;
+}
+
+/** Awake for less is restless. The same time asleep makes an awakening one of the night. */
+const LONG_AWAKE = 5;
+const SHORT_FIRST_AWAKE = 10;
+const SHORT_LIGHT = 5;
+
+export const minutesOf = ({ start, end }: { start: number; end: number }) => (end - start) / 60_000;
+
+const KNOWN = ['AWAKE', 'LIGHT', 'DEEP', 'REM'];
+
+/** One after the other, each cut to begin where the one before ended. */
+export function timeline(stages: readonly StageSpan[]): StageSpan[] {
+  let reached = -Infinity;
+  const cut = [...stages].sort(inOrder).flatMap((stage) => {
+    const start = Math.max(stage.start, reached);
+    if (stage.end <= start) return [];
+    reached = stage.end;
+    return [{ ...stage, start }];
+  });
+  return cut.filter(({ type }) => KNOWN.includes(type));
+}
+
+const isLongAwake = (stage: StageSpan) => stage.type === 'AWAKE' && minutesOf(stage) >= LONG_AWAKE;
+
+/** The awakening with which the night ended, if the stages go on until then. */
+function finalAwakening(stages: readonly StageSpan[]): StageSpan | undefined {
+  const last = stages.findLastIndex(isLongAwake);
+  const slept = stages
+    .slice(last + 1)
+    .filter(({ type }) => type !== 'AWAKE')
+    .reduce((sum, stage) => sum + minutesOf(stage), 0);
+  return slept < LONG_AWAKE ? stages[last] : undefined;
+}
+
+/** How a night went, from its stages in the order of time. */
+export function analyzeSleepStages(stages: readonly StageSpan[]): StageAnalysis {
+  const final = finalAwakening(stages);
+  let [sound, interrupted, restless, awakenings] = [0, 0, 0, 0];
+  let sleepStart: number | undefined;
+  let deepStart: number | undefined;
+  let hasSlept = false;
+
+  for (const stage of stages) {
+    const minutes = minutesOf(stage);
+    if (stage.type !== 'AWAKE') {
+      hasSlept = true;
+      sleepStart ??= stage.start;
+      if (stage.type === 'DEEP') deepStart ??= stage.start;
+      if (stage.type !== 'LIGHT' || minutes < SHORT_LIGHT) sound += minutes;
+    } else if (!isLongAwake(stage)) restless += Math.floor(minutes);
+    else if (!hasSlept) {
+      // Still falling asleep: nothing was interrupted yet.
+      if (minutes <= SHORT_FIRST_AWAKE) sleepStart ??= stage.start;
+    } else if (stage !== final) {
+      interrupted += Math.round(minutes);
+      awakenings++;
+    }
+  }
+
+  const isSound = deepStart !== undefined && deepStart > sleepStart!;
+  return {
+    restlessnessMin: restless,
+    interruptionsMin: interrupted,
+    fullAwakenings: awakenings,
+    timeToSoundSleep: isSound
+      ? Math.round(minutesOf({ start: sleepStart!, end: deepStart! }))
+      : null,
+    soundSleepMin: sound > 0 ? Math.round(sound) : null,
+  };
+}

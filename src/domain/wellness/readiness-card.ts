@@ -1,0 +1,81 @@
+import { roundTo } from '../arithmetic';
+import { measured, type Values } from './figures';
+import { recoveryOf } from './readiness';
+
+export type Tone = 'good' | 'warning' | 'bad';
+
+const NEEDED = 3;
+
+/** What the score is made of, as it is shown. */
+export interface ReadinessParts {
+  hrv_score: number;
+  rhr_score: number;
+  sleep_score_used: number;
+  activity_penalty: number;
+  interaction_penalty: number;
+  hrv_baseline: number;
+  rhr_baseline: number | null;
+  hrv_today: number;
+  rhr_today: number | null;
+  /** Nights with a variability, today's included. */
+  data_days: number;
+}
+export interface ScoredReadiness {
+  calibrating?: false;
+  score: number;
+  label: string;
+  tone: Tone;
+  /** The score was computed before, or elsewhere. */
+  stored: boolean;
+  /** null when only a stored score is known. */
+  parts: ReadinessParts | null;
+}
+export type ReadinessResult =
+  ScoredReadiness | { calibrating: true; data_days: number; needed: number };
+
+const BANDS: [from: number, label: string, tone: Tone][] = [
+  [80, 'Optimal', 'good'],
+  [65, 'Good', 'good'],
+  [50, 'Fair', 'warning'],
+  [35, 'Low', 'bad'],
+  [-Infinity, 'Poor', 'bad'],
+];
+function bandOf(score: number): { label: string; tone: Tone } {
+  const [, label, tone] = BANDS.find(([from]) => score >= from)!;
+  return { label, tone };
+}
+/** Also for each part of a score. */
+export const toneOf = (score: number): Tone => bandOf(score).tone;
+
+/**
+ * Today's readiness; null when nothing is known of it. `day` is today as the cards show it, whatever
+ * day is looked at, and `baseline` the days before.
+ */
+export function computeReadiness(day: Values, baseline: readonly Values[]): ReadinessResult | null {
+  const [hrv] = measured([day], 'hrv_daily_rmssd');
+  const nights = measured(baseline, 'hrv_daily_rmssd').length + 1;
+  const recovery = recoveryOf(day, baseline, baseline.at(-1)?.calories_out);
+  if (hrv && !recovery) return { calibrating: true, data_days: nights, needed: NEEDED };
+
+  const stored = day.readiness_score;
+  const score = stored === undefined ? recovery?.score : Math.round(stored);
+  if (score === undefined) return null;
+  const [rhr] = measured([day], 'resting_hr');
+  return {
+    score,
+    ...bandOf(score),
+    stored: stored !== undefined,
+    parts: recovery && {
+      hrv_score: Math.round(recovery.hrvScore),
+      rhr_score: Math.round(recovery.rhrScore),
+      sleep_score_used: Math.round(recovery.sleepBase),
+      activity_penalty: Math.round(recovery.activityPenalty),
+      interaction_penalty: Math.round(recovery.interactionPenalty),
+      hrv_baseline: roundTo(recovery.hrvBaseline, 1),
+      rhr_baseline: recovery.rhrBaseline && Math.round(recovery.rhrBaseline),
+      hrv_today: roundTo(hrv!, 1),
+      rhr_today: rhr ? Math.round(rhr) : null,
+      data_days: nights,
+    },
+  };
+}

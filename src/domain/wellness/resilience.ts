@@ -1,0 +1,78 @@
+import { positiveOr } from '../arithmetic';
+import { clamp, mean, measured, type Values } from './figures';
+import { recoveryOf, type Recovery } from './readiness';
+import { USUAL_SLEEP } from './sleep-debt';
+import type { Tone } from './readiness-card';
+
+/** By the number that it is stored under. */
+export const RESILIENCE: Record<number, { label: string; tone: Tone }> = {
+  3: { label: 'Optimal', tone: 'good' },
+  2: { label: 'Balanced', tone: 'warning' },
+  1: { label: 'Low', tone: 'bad' },
+};
+
+const part = (value: number, most: number) => clamp(Math.round(value), 0, most);
+
+function calmness({ hrvRatio, rhrBaseline }: Recovery, day: Values): number {
+  const [rhr] = measured([day], 'resting_hr');
+  const slower = rhr && rhrBaseline ? clamp((rhrBaseline - rhr) * 0.5, -5, 5) : 0;
+  return part(21 + (hrvRatio - 1) * 45 + slower, 30);
+}
+
+/** What a usual day of steps comes to, where there are too few to compare. */
+const USUAL_LOAD = 11_000;
+const loadOf = ({ steps = 0, active_minutes = 0 }: Values) => steps + 100 * active_minutes;
+
+/** Neither idle nor worn out: the last week beside the last four. */
+function activityBalance(baseline: readonly Values[]): number {
+  const loads = (days: number) =>
+    baseline
+      .slice(-days)
+      .filter((day) => day.steps !== undefined || day.active_minutes !== undefined)
+      .map(loadOf);
+  const [week, month] = [loads(7), loads(28)];
+  if (week.length >= 5 && month.length >= 14) {
+    const load = clamp(mean(month) ? mean(week) / mean(month) : 1, 0.3, 2.5);
+    if (load < 0.8) return load < 0.5 ? 15 : 38;
+    return load <= 1.3 ? 40 : load <= 1.5 ? 32 : load <= 2 ? 20 : 8;
+  }
+  const last = baseline.at(-1);
+  if (!last) return 20;
+  const load = loadOf(last) / USUAL_LOAD;
+  if (load < 0.7) return load < 0.3 ? 25 : 35;
+  return load <= 1.3 ? 40 : load <= 1.7 ? 30 : 18;
+}
+
+function sleepPatterns(day: Values, baseline: readonly Values[], goal: number): number {
+  const nights = measured(baseline.slice(-7), 'sleep_duration_min');
+  const reserve = nights.length < 3 ? 0 : clamp((mean(nights) / goal - 1) * 25, -5, 5);
+  return part((day.sleep_score === undefined ? 21 : 0.3 * day.sleep_score) + reserve, 30);
+}
+
+/**
+ * A day's scores under the names they are stored by, in the order of writing; null when they can't
+ * be told yet or stand there already: a day is scored once.
+ */
+export function dayScores(
+  day: Values,
+  before: readonly Values[],
+  sleepGoalMin?: unknown,
+): Record<string, number> | null {
+  if (day.readiness_score !== undefined && day.resilience_category !== undefined) return null;
+  const baseline = before.filter((one) => Object.keys(one).length);
+  const recovery = recoveryOf(day, baseline, day.calories_out);
+  if (!recovery) return null;
+  const resilience_calmness = calmness(recovery, day);
+  const resilience_activity = activityBalance(baseline);
+  const goal = positiveOr(USUAL_SLEEP, sleepGoalMin);
+  const resilience_sleep = sleepPatterns(day, baseline, goal);
+  const resilience_score = resilience_calmness + resilience_activity + resilience_sleep;
+  return {
+    readiness_score: recovery.score,
+    resilience_score,
+    resilience_category: resilience_score >= 82 ? 3 : resilience_score >= 70 ? 2 : 1,
+    resilience_calmness,
+    resilience_activity,
+    resilience_sleep,
+  };
+}

@@ -1,0 +1,19 @@
+import type { Values } from './figures';
+
+/** The stages of a night, in the order shown. */
+export const SLEEP_STAGES = [
+  { label: 'Deep', key: 'sleep_deep_min' },
+  { label: 'REM', key: 'sleep_rem_min' },
+  { label: 'Light', key: 'sleep_light_min' },
+  { label: 'Awake', key: 'sleep_wake_min' },
+] as const;
+
+/** Each with its minutes and its percentage of the night, time awake included. */
+export function stageShares(day: Values) {
+  const minutesOf = (key: string) => day[key] ?? 0;
+  const total = SLEEP_STAGES.reduce((sum, { key }) => sum + minutesOf(key), 0);
+  return SLEEP_STAGES.map((stage) => {
+    const minutes = minutesOf(stage.key);
+    return { ...stage, minutes, share: total ? (minutes / total) * 100 : 0 };
+  });
+}

@@ -1,0 +1,33 @@
+import { expect, test } from 'vitest';
+import { bodyOf, dayOf, pastDays, withPhone } from './whose';
+
+const DAY = '2026-03-05';
+const readings = withPhone({
+  health_connect: { [DAY]: { steps: 8100, floors: 4, weight_kg: 81 }, '2026-03-04': { steps: 1 } },
+  fitbit: { [DAY]: { steps: 8000, sleep_score: 70 } },
+  garmin: { [DAY]: { steps: 9000, floors: 5, sleep_score: 80, max_hr: 170 } },
+  withings: { [DAY]: { weight_kg: 80 } },
+});
+
+test('of one day Fitbit counts first, then the phone, then Garmin, but for the sleep score', () => {
+  expect(dayOf(readings, DAY)).toEqual({
+    steps: 8000,
+    floors: 4,
+    weight_kg: 81,
+    sleep_score: 80,
+    max_hr: 170,
+  });
+  const said = { ...readings, fitbit: { [DAY]: { sleep_score_actual: 75 } } };
+  expect(dayOf(said, DAY).sleep_score).toBe(75);
+  expect(bodyOf(readings, DAY).weight_kg).toBe(80);
+});
+
+test('among other days Garmin counts first', () => {
+  const [before, yesterday, today] = pastDays(readings, DAY, 3);
+  expect([before, yesterday]).toEqual([{}, { steps: 1 }]);
+  expect(today).toMatchObject({ steps: 9000, floors: 5, weight_kg: 80, sleep_score: 80 });
+});
+
+test('a source that could not be asked stays unknown', () => {
+  expect(withPhone({ garmin: {} })).toEqual({ garmin: {} });
+});
