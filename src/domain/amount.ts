@@ -14,6 +14,10 @@ export interface TypedAmount {
 /** A third of a serving has an end. */
 const typed = (value: TypedAmount['portion']) => roundTo(readNumber(value), 4);
 
+/** What a field shows of a stored portion: a third of a dish has no end. */
+export const portionText = (portion: number) =>
+  String(roundTo(portion, 4) === portion ? portion : Number(portion.toPrecision(4)));
+
 /** Where a food has no density, a millilitre of it counts as a gram. */
 export const withDensity = (food: Measured | null | undefined): Measured | null =>
   food ? { ...food, density_g_ml: positiveOr(1, food.density_g_ml) } : null;
@@ -33,9 +37,12 @@ const resizeIngredient = (ingredient: SplitItem, factor: number): SplitItem => (
  */
 export function resizeItem(item: SplitItem, amount: TypedAmount, food?: Measured | null) {
   const stored = positiveOr(100, item.portion);
-  const portion = positiveOr(stored, typed(amount.portion));
+  const shown = Number(portionText(stored));
+  const portion = positiveOr(shown, typed(amount.portion));
+  // As it was shown, it is all of what is stored.
+  const wanted = portion === shown ? stored : portion;
   const quantity = positiveOr(1, typed(amount.quantity));
-  const ratio = servingRatio(stored, item.unit || 'g', portion, amount.unit, withDensity(food));
+  const ratio = servingRatio(stored, item.unit || 'g', wanted, amount.unit, withDensity(food));
   const changes: Partial<SplitItem> = {
     portion,
     unit: amount.unit,

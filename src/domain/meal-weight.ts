@@ -1,16 +1,25 @@
 import { positiveOr } from './arithmetic';
 import type { Ingredient } from './records';
+import { altUnitGrams, unitGrams } from './units';
 
-/** Kitchen measures in round numbers; what else there is counts as grams. */
-const GRAMS: Record<string, number> = { oz: 28.35, lb: 453.59, cup: 240, tbsp: 15, tsp: 5 };
+/** Kitchen measures in round numbers, and what nobody has weighed. */
+const GRAMS: Record<string, number> = {
+  ml: 1,
+  oz: 28.35,
+  cup: 240,
+  tbsp: 15,
+  tsp: 5,
+  piece: 100,
+  serving: 100,
+};
+/** Units are written small; any other writing is a word of the person's own. */
+const known = (unit: string) => (unit === unit.toLowerCase() ? unitGrams(unit) : null);
 
-/** In whole grams. */
+function gramsOf({ portion, quantity, unit, alt_units }: Ingredient): number {
+  const one = unit ? (altUnitGrams(alt_units, unit) ?? GRAMS[unit] ?? known(unit) ?? 1) : 1;
+  return positiveOr(0, portion) * positiveOr(1, quantity) * one;
+}
+
+/** What is in a meal, in whole grams. */
 export const mealWeight = (items: readonly Ingredient[]): number =>
-  Math.round(
-    items
-      .map(
-        ({ portion, quantity, unit }) =>
-          positiveOr(100, portion) * positiveOr(1, quantity) * (GRAMS[unit ?? ''] ?? 1),
-      )
-      .reduce((total, grams) => total + grams, 0),
-  );
+  Math.round(items.reduce((total, item) => total + gramsOf(item), 0));

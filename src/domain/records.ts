@@ -40,6 +40,8 @@ interface CatalogueRecord extends Source {
   _shared_by?: string;
   /** Changed here, not yet on the server (web). */
   _pending?: boolean;
+  /** The same for every try to make it, so that a server makes it once. */
+  client_key?: string;
 }
 
 /** What a food is made or changed from. */
@@ -50,8 +52,6 @@ export interface FoodDraft extends CatalogueRecord {
   nutrition_basis?: 'g' | 'ml' | null;
   alt_units?: AltUnit[] | null;
   density_g_ml?: number | null;
-  /** The same for every try to make it, so that a server makes it once. */
-  client_key?: string;
 }
 export interface Food extends FoodDraft {
   id: RowId;

@@ -1,5 +1,5 @@
 import { foodOfEntry } from '@/day';
-import { resizeItem } from '@/domain/amount';
+import { portionText, resizeItem } from '@/domain/amount';
 import { roundTo } from '@/domain/arithmetic';
 import { Nutrition } from '@/domain/nutrition';
 import type { Food, SplitItem } from '@/domain/records';
@@ -20,7 +20,7 @@ export class EatenAmount {
     readonly item: SplitItem,
     readonly isIngredient: boolean,
   ) {
-    this.portion = String(item.portion || 100);
+    this.portion = portionText(item.portion || 100);
     this.unit = item.unit || 'g';
     this.quantity = String(item.quantity || 1);
     this.time = timeOfDayText(item.addedAt);

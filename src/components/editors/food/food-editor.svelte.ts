@@ -1,48 +1,44 @@
 import { createContext } from 'svelte';
 import { goBack, navigateTo } from '@/app/navigation';
-import { showError, showInfo, showSuccess } from '@/app/notices';
+import { showInfo, showSuccess } from '@/app/notices';
 import { accountGeneration } from '@/app/session';
 import { ZvApi } from '@/data/api';
 import { addDiaryItem, clearFoodEditorState, handOver } from '@/day';
-import { findSameBarcode, foodOf, formOf } from '@/domain/food-form';
+import { findSameBarcode, foodOf, formOf, type FoodForm } from '@/domain/food-form';
 import type { ServerId } from '@/domain/ids';
 import type { Food, FoodDraft } from '@/domain/records';
-import { translate, type TextKey } from '@/i18n';
+import { translate } from '@/i18n';
 import { newUuid } from '@/platform/random';
+import { DraftKeeper } from '../frame/draft.svelte';
+import { RecordEditor } from '../frame/record-editor.svelte';
 import { createFood } from './create-food';
-import { FoodDraftKeeper } from './draft.svelte';
-import { keepOpening, type Opening } from './opening';
+import type { FoodOpening } from './opening';
 import { TypedFood } from './typed-food.svelte';
 
 /** One food on the screen, and what becomes of it. */
-export class FoodEditor {
+export class FoodEditor extends RecordEditor<FoodOpening> {
   /** The record that the form was made from. It has an id as soon as the food exists. */
   food = $state.raw<Partial<FoodDraft>>({});
   /** Whose it is, if it is somebody else's: then it can only be copied. */
   readonly sharedBy = $derived(this.food._shared_by);
   readonly typed: TypedFood;
-  readonly draft: FoodDraftKeeper;
-  busy = $state(false);
-  /** Saving was tried without a name. */
-  nameless = $state(false);
+  readonly draft: DraftKeeper<FoodForm>;
 
   #ownFoods = $state.raw<Food[]>([]);
   #reading?: Promise<void>;
   readonly #createKey = newUuid();
-  #opening: Opening;
-  #isGone = false;
 
-  constructor(opening: Opening, food: Partial<FoodDraft>) {
-    this.#opening = opening;
+  constructor(opening: FoodOpening, food: Partial<FoodDraft>) {
+    super(opening);
     this.food = food;
     this.typed = new TypedFood(formOf(food));
-    this.draft = new FoodDraftKeeper(this.typed, opening);
+    this.draft = new DraftKeeper('food', this.typed, opening);
     if (!this.sharedBy) this.draft.restore();
   }
 
   /** The screen is left, perhaps in the middle of saving. */
   readonly end = (): void => {
-    this.#isGone = true;
+    this.isGone = true;
     this.draft.keepNow();
   };
 
@@ -62,7 +58,7 @@ export class FoodEditor {
 
   /** The holder of the barcode, on a screen of its own. What was typed here stays, and so does its meal. */
   async openHolder(): Promise<void> {
-    const { log, steps } = this.#opening;
+    const { log, steps } = this.opening;
     handOver({ foodPrefill: null, foodDiaryCtx: log, foodSteps: steps + 1 });
     await navigateTo(`/foods/edit/${this.holder!.id}`);
   }
@@ -70,8 +66,8 @@ export class FoodEditor {
   readonly save = async (): Promise<void> => {
     this.nameless = !this.typed.form.name.trim();
     if (this.nameless) return;
-    await this.#work('food_editor.toast.save_failed', async () => {
-      const { log, steps } = this.#opening;
+    await this.work('food_editor.toast.save_failed', async () => {
+      const { log, steps } = this.opening;
       const account = accountGeneration();
       const food = await this.#store();
       if (accountGeneration() !== account) return;
@@ -79,7 +75,7 @@ export class FoodEditor {
         await addDiaryItem({ ...food, quantity: 1 }, log.meal, log.date, log.replaces);
         handOver({ lastMealAdded: log.meal });
         // Whoever comes back to correct it has not eaten it again.
-        this.#reopenWith({ log: null });
+        this.reopenWith({ log: null });
       }
       this.draft.end();
       const added = log?.replaces ? 'diary.toast.item_replaced' : 'food_editor.added_to_diary';
@@ -101,7 +97,7 @@ export class FoodEditor {
     const created = this.#take(typed, food);
     // From here on a second try changes this food.
     this.draft.moveTo(food.id);
-    this.#reopenWith({ id: food.id });
+    this.reopenWith({ id: food.id });
     return created;
   }
 
@@ -112,33 +108,17 @@ export class FoodEditor {
 
   /** Somebody else's food becomes one of the person's own. */
   readonly copy = () =>
-    this.#work('food_editor.toast.save_copy_failed', async () => {
+    this.work('food_editor.toast.save_copy_failed', async () => {
       const { id, _shared_by, visibility: _, favorite: __, ...food } = this.food as FoodDraft;
       await (id ? ZvApi.copyFood(id as ServerId) : ZvApi.createFood(food));
       showSuccess(translate('food_editor.toast.saved_copy'));
-      await this.#leave(this.#opening.steps);
+      await this.#leave(this.opening.steps);
     });
 
-  #reopenWith(changes: Partial<Opening>): void {
-    this.#opening = { ...this.#opening, ...changes };
-    if (!this.#isGone) keepOpening(this.#opening);
-  }
   async #leave(steps: number): Promise<void> {
-    if (this.#isGone) return;
+    if (this.isGone) return;
     clearFoodEditorState();
     await goBack(steps);
-  }
-
-  async #work(failure: TextKey, work: () => Promise<void>): Promise<void> {
-    if (this.busy) return;
-    this.busy = true;
-    try {
-      await work();
-    } catch (error) {
-      showError(translate(failure, { error: (error as Error).message }));
-    } finally {
-      this.busy = false;
-    }
   }
 }
 

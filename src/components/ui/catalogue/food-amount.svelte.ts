@@ -1,4 +1,4 @@
-import { resizeItem } from '@/domain/amount';
+import { portionText, resizeItem } from '@/domain/amount';
 import { positiveOr, roundTo } from '@/domain/arithmetic';
 import { Nutrition } from '@/domain/nutrition';
 import { formatQuantity } from '@/domain/units';
@@ -11,7 +11,7 @@ export class FoodAmount {
   quantity = $state('1');
 
   constructor(readonly food: Found) {
-    this.portion = String(positiveOr(100, food.portion));
+    this.portion = portionText(positiveOr(100, food.portion));
     this.unit = food.unit || 'g';
   }
 

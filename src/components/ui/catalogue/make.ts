@@ -12,7 +12,7 @@ const made = new WeakMap<Found, Kept>();
  * Answers nothing where none is needed.
  */
 export async function make(
-  { tab, isMixed }: Finder,
+  { tab, isMixed }: Pick<Finder, 'tab' | 'isMixed'>,
   found: Found,
   as = found,
 ): Promise<Kept | undefined> {

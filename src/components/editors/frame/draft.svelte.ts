@@ -6,44 +6,59 @@ import {
   makeDebouncedPersist,
   newItemKey,
   sweepDrafts,
+  type Editor,
 } from '@/data/device/drafts';
-import type { FoodForm } from '@/domain/food-form';
 import type { RowId } from '@/domain/ids';
+import type { Picked } from '@/domain/pick-identity';
 import type { Opening } from './opening';
-import type { TypedFood } from './typed-food.svelte';
 
 const place = (key: string) => ({ key, persist: makeDebouncedPersist(key) });
 
-/** Keeps what is typed in the food editor until the food is saved. */
-export class FoodDraftKeeper {
-  /** Something of earlier lies over the food. */
+interface Form {
+  name: string;
+  imgUrl: string;
+  barcode?: string;
+}
+/** What stands in the fields of an editor. */
+interface Typed<Fields> {
+  form: { imgUrl: string };
+  /** What the form says, whatever is half typed. No picture but its own stands in it. */
+  readonly whole: Fields;
+  fill(form: Fields): void;
+}
+
+/** Keeps what is typed in an editor until its record is saved. */
+export class DraftKeeper<Fields extends Form> {
+  /** Something of earlier lies over the record. */
   restored = $state(false);
 
-  readonly #typed: TypedFood;
-  readonly #asLoaded: FoodForm;
+  readonly #editor: Editor;
+  readonly #typed: Typed<Fields>;
+  readonly #asLoaded: Fields;
   #kept: ReturnType<typeof place>;
   /** What needs no keeping, or no more. */
   #last: string;
   #ended = false;
 
-  constructor(typed: TypedFood, { id, food }: Opening) {
+  constructor(editor: Editor, typed: Typed<Fields>, { id, record }: Opening & { record?: Picked }) {
+    this.#editor = editor;
     this.#typed = typed;
     this.#asLoaded = typed.whole;
     this.#last = JSON.stringify(this.#asLoaded);
     sweepDrafts();
-    this.#kept = place(id || food ? draftKey('food', id, food) : newItemKey('food'));
+    this.#kept = place(id || record ? draftKey(editor, id, record) : newItemKey(editor));
   }
 
   restore(): void {
     const { barcode } = this.#asLoaded;
     const { key } = this.#kept;
-    let draft = loadDraft<FoodForm>(key);
+    let draft = loadDraft<Fields>(key);
     if (key.endsWith(':new') && barcode && draft?.barcode && draft.barcode !== barcode) {
       // That is another product, whose draft must not be written over.
       this.#kept = place(`${key}:${barcode}`);
       draft = loadDraft(this.#kept.key);
     }
-    if (draft?.values) this.#show({ ...this.#asLoaded, ...draft }, true);
+    if (draft?.name !== undefined) this.#show({ ...this.#asLoaded, ...draft }, true);
     void loadDraftImg(this.#kept.key).then((photo) => {
       const { form } = this.#typed;
       if (!photo || form.imgUrl) return;
@@ -52,7 +67,7 @@ export class FoodDraftKeeper {
     });
   }
 
-  #show(form: FoodForm, restored: boolean): void {
+  #show(form: Fields, restored: boolean): void {
     this.#typed.fill(form);
     this.#last = JSON.stringify(this.#typed.whole);
     this.restored = restored;
@@ -73,7 +88,7 @@ export class FoodDraftKeeper {
     this.#kept.persist.cancel();
     clearDraft(this.#kept.key);
   }
-  /** The food is saved. */
+  /** The record is saved. */
   end(): void {
     this.#ended = true;
     this.#forget();
@@ -82,9 +97,9 @@ export class FoodDraftKeeper {
     this.#forget();
     this.#show(this.#asLoaded, false);
   }
-  /** The food exists now: what is typed from here on is a change of it. */
+  /** The record exists now: what is typed from here on is a change of it. */
   moveTo(id: RowId): void {
     this.#forget();
-    this.#kept = place(draftKey('food', id));
+    this.#kept = place(draftKey(this.#editor, id));
   }
 }

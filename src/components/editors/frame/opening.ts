@@ -1,0 +1,63 @@
+import { draftScope } from '@/data/device/drafts';
+import type { RowId } from '@/domain/ids';
+
+interface Kept {
+  id?: RowId;
+  _shared_by?: string;
+}
+/** What an editor was opened for. */
+export interface Opening<Draft extends Kept = Kept> {
+  /** A record of the catalogue. */
+  id?: RowId;
+  /** As the screen before had it; without it the catalogue is asked. */
+  record?: Draft;
+}
+
+interface Entry<Opened> {
+  editor?: Opened & { scope: string };
+}
+
+/**
+ * The history keeps it with the address: after a reload in the middle, a new food is still for the same
+ * meal. A record of the catalogue is read again then, since it may have changed.
+ */
+export function keepOpening({ record, ...opening }: Opening): void {
+  const editor = { ...opening, ...(!opening.id && { record }), scope: draftScope() };
+  try {
+    history.replaceState({ ...history.state, editor: JSON.parse(JSON.stringify(editor)) }, '');
+  } catch {
+    // Too large for the history: a reload then opens a new one.
+  }
+}
+
+/** Of the screen that opens. `id` stands in its address, all else the screen before has prepared. */
+export function takeOpening<Draft extends Kept, More>(
+  id: string | undefined,
+  { record, ...more }: { record: Draft | null } & More,
+): Opening<Draft> & Omit<More, 'record'> {
+  type Opened = ReturnType<typeof takeOpening<Draft, More>>;
+  const kept = (history.state as Entry<Opened> | null)?.editor;
+  if (kept?.scope === draftScope()) return kept;
+
+  // Somebody else's record has a number of its own.
+  const own = record
+    ? record._shared_by
+      ? undefined
+      : record.id
+    : ((Number(id) || undefined) as RowId | undefined);
+  const opening = { ...more, id: own, record: record ?? undefined } as Opened;
+  keepOpening(opening);
+  return opening;
+}
+
+/** The record to edit; an empty one is new. Fails with `gone` when it is no longer there. */
+export async function openedRecord<Draft extends Kept>(
+  { id, record }: Opening<Draft>,
+  read: (id: RowId) => Promise<Draft | null>,
+  gone: string,
+): Promise<Partial<Draft>> {
+  if (record || !id) return record ?? {};
+  const kept = await read(id);
+  if (!kept) throw new Error(gone);
+  return kept;
+}

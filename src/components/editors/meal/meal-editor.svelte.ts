@@ -1,0 +1,97 @@
+import { createContext } from 'svelte';
+import { navigateBack } from '@/app/navigation';
+import { showError, showSuccess } from '@/app/notices';
+import { accountGeneration } from '@/app/session';
+import { ZvApi } from '@/data/api';
+import { clearMealEditorState } from '@/day';
+import type { ServerId } from '@/domain/ids';
+import { formOfMeal, mealOf, type MealForm } from '@/domain/meal-form';
+import type { Meal, MealDraft } from '@/domain/records';
+import { translate } from '@/i18n';
+import { DraftKeeper } from '../frame/draft.svelte';
+import { RecordEditor } from '../frame/record-editor.svelte';
+import type { MealOpening } from './opening';
+import { TypedMeal } from './typed-meal.svelte';
+
+/** One meal or recipe on the screen, and what becomes of it. */
+export class MealEditor extends RecordEditor<MealOpening> {
+  /** The record that the form was made from. It has an id as soon as the meal exists. */
+  meal = $state.raw<Partial<MealDraft>>({});
+  /** Whose it is, if it is somebody else's: then it can only be copied. */
+  readonly sharedBy = $derived(this.meal._shared_by);
+  readonly typed: TypedMeal;
+  readonly draft: DraftKeeper<MealForm>;
+
+  constructor(opening: MealOpening, meal: Partial<MealDraft>) {
+    super(opening);
+    this.meal = meal;
+    const isRecipe = meal.is_recipe === undefined ? opening.isRecipe : !!meal.is_recipe;
+    this.typed = new TypedMeal(formOfMeal(meal, isRecipe));
+    this.draft = new DraftKeeper('meal', this.typed, opening);
+    if (!this.sharedBy) this.draft.restore();
+  }
+
+  /** The screen is left, perhaps in the middle of saving. */
+  readonly end = (): void => {
+    this.isGone = true;
+    this.draft.keepNow();
+  };
+
+  readonly save = async (): Promise<void> => {
+    const { form } = this.typed;
+    this.nameless = !form.name.trim();
+    if (this.nameless) return;
+    if (!form.items.length) return showError(translate('meal_editor.errors.no_ingredients'));
+    await this.work('food_editor.toast.save_failed', async () => {
+      const account = accountGeneration();
+      await this.#store();
+      if (accountGeneration() !== account) return;
+      this.draft.end();
+      await this.#finish(translate('food_editor.saved'));
+    });
+  };
+
+  async #store(): Promise<void> {
+    const meal = mealOf($state.snapshot(this.typed.form) as MealForm, this.meal);
+    const { id, imgUrl } = meal.id
+      ? await ZvApi.updateMeal(meal.id, meal)
+      : await this.#create(meal);
+    this.meal = { ...meal, id, imgUrl };
+  }
+
+  /** A server answers a second try with what the first has made. */
+  async #create(meal: MealDraft): Promise<Meal> {
+    const { key: client_key, isSent } = this.opening;
+    this.reopenWith({ isSent: true });
+    const made = await ZvApi.createMeal({ ...meal, client_key });
+    // From here on another try changes this one.
+    this.draft.moveTo(made.id);
+    this.reopenWith({ id: made.id });
+    this.meal = { ...this.meal, id: made.id };
+    return isSent ? ZvApi.updateMeal(made.id, meal) : made;
+  }
+
+  /** Somebody else's meal becomes one of the person's own. */
+  readonly copy = () =>
+    this.work('food_editor.toast.save_copy_failed', async () => {
+      await ZvApi.copyMeal(this.meal.id as ServerId);
+      await this.#finish(translate('food_editor.toast.saved_copy'));
+    });
+
+  /** The local record goes; what was logged of it stays. */
+  readonly remove = () =>
+    this.work('common.errors.delete_failed', async () => {
+      await ZvApi.deleteMeal(this.meal.id!);
+      this.draft.end();
+      await this.#finish(translate('meal_editor.pv_refresh.deleted_toast'));
+    });
+
+  async #finish(done: string): Promise<void> {
+    showSuccess(done);
+    if (this.isGone) return;
+    clearMealEditorState();
+    await navigateBack();
+  }
+}
+
+export const [getEditor, setEditor] = createContext<MealEditor>();

@@ -1,0 +1,7 @@
+import type { FoodAmount } from '@/components/ui/catalogue/food-amount.svelte';
+
+/** What is on the scales: the ingredient at that place, else what is being added. */
+export interface Measured {
+  amounts: readonly FoodAmount[];
+  place?: number;
+}

@@ -1,0 +1,86 @@
+import { showError, showSuccess } from '@/app/notices';
+import { settings } from '@/app/settings';
+import type { Finder, Hit } from '@/components/ui/catalogue/finder.svelte';
+import { make } from '@/components/ui/catalogue/make';
+import { FOODS, type Found } from '@/components/ui/catalogue/tabs';
+import type { Check, HitTaps } from '@/components/ui/catalogue/taps';
+import { lookupBarcode, offNutritionInfo } from '@/data/sources/open-food-facts';
+import { findSameBarcode } from '@/domain/food-form';
+import { offNutritionStatus } from '@/domain/outside/off-refresh';
+import type { Food } from '@/domain/records';
+import { translate } from '@/i18n';
+
+/** What a tap does where ingredients are looked for. */
+export class Picking implements HitTaps {
+  /** Something is on its way into the catalogue. */
+  isTaking = $state(false);
+
+  constructor(
+    readonly finder: Finder,
+    readonly onpick: (foods: readonly Found[]) => void,
+  ) {}
+
+  /** In the order in which they were ticked, from whichever source. */
+  picked = $derived.by<readonly Hit[]>(() => {
+    void this.finder.tab;
+    return [];
+  });
+
+  readonly choose = (hit: Hit) => this.#take([hit.item]);
+  readonly takePicked = () => this.#take(this.picked.map(({ item }) => item));
+
+  readonly checkOf = (hit: Hit): Check => {
+    const others = this.picked.filter(({ key }) => key !== hit.key);
+    const isOn = others.length < this.picked.length;
+    const toggle = () => void (this.picked = isOn ? others : [...others, hit]);
+    return { isOn, toggle: this.isTaking ? undefined : toggle };
+  };
+
+  readonly scan = (code: string) =>
+    this.#alone(async () => {
+      const foods = this.finder.library.own(FOODS).items as readonly Food[];
+      const own = findSameBarcode(foods, { barcode: code });
+      if (own) return this.onpick([own]);
+      if (!settings.offEnabled.get())
+        return showError('Scan: no local match, and OFF is disabled in Settings.');
+      try {
+        const found = await lookupBarcode(code);
+        if (found) await this.#bring([found]);
+        else showError('Scan: barcode not found.');
+      } catch (error) {
+        showError(`Scan failed: ${(error as Error).message}`);
+      }
+    });
+
+  #take = (items: readonly Found[]) => this.#alone(() => this.#bring(items));
+  async #alone(work: () => Promise<void>) {
+    if (this.isTaking) return;
+    this.isTaking = true;
+    await work().finally(() => (this.isTaking = false));
+  }
+
+  /** An ingredient is never somebody else's record: first it becomes one of the person's own. */
+  async #bring(items: readonly Found[]) {
+    const { tab, library } = this.finder;
+    const own: Found[] = [];
+    let isNew = false;
+    for (const item of items) {
+      if (offNutritionStatus(item, offNutritionInfo(item.barcode)) !== 'ok') {
+        showError(translate('meal_editor.errors.off_no_values', { name: item.name }));
+        continue;
+      }
+      try {
+        const made = await make({ tab, isMixed: false }, item);
+        own.push(made ?? item);
+        isNew ||= !!made;
+      } catch (error) {
+        showError(`Could not save to catalog: ${(error as Error).message}`);
+      }
+    }
+    if (isNew) {
+      showSuccess('Saved to your catalog');
+      void library.load();
+    }
+    if (own.length) this.onpick(own);
+  }
+}

@@ -1,0 +1,49 @@
+import { positiveOr, roundTo } from './arithmetic';
+import { mealWeight } from './meal-weight';
+import { Nutrition, portionNutrition, scaleNutrition } from './nutrition';
+import type { FoodDraft, Ingredient, MealDraft } from './records';
+
+type Pickable = FoodDraft & Partial<Pick<MealDraft, 'items' | 'is_recipe'>>;
+
+/**
+ * A record as something to cook with. A saved meal is stored without an amount, so it is as much as what
+ * is in it. What is logged of it later must not be taken for the food that has its number.
+ */
+export function asIngredient<Record extends Pickable>(record: Record): Record {
+  if (!record.items?.length || record.is_recipe) return record;
+  const { id: _id, server_id: _server, ...meal } = record;
+  return {
+    ...(meal as Record),
+    portion: mealWeight(record.items) || 100,
+    unit: 'g',
+    nutrition: Nutrition.sum(record.items.map(Nutrition.calculate)),
+  };
+}
+
+/** Two portions of 150 g are 300 g of it. */
+export function folded<Item extends Ingredient>(item: Item): Item {
+  const quantity = positiveOr(1, item.quantity);
+  return {
+    ...item,
+    portion: roundTo(positiveOr(100, item.portion) * quantity, 4),
+    quantity: 1,
+    nutrition: scaleNutrition(portionNutrition(item), quantity),
+  };
+}
+
+const isPicture = (url: unknown) => typeof url === 'string' && url.startsWith('data:');
+
+/** Without the pictures that are no addresses: they would fill the storage for drafts. */
+export const withoutPictures = (items: readonly Ingredient[]): Ingredient[] =>
+  JSON.parse(
+    JSON.stringify(items, (field, value) =>
+      field === 'imgUrl' && isPicture(value) ? undefined : value,
+    ),
+  );
+
+/** Gives them back where the same ingredient is among those that are known. */
+export const withPictures = (items: readonly Ingredient[], known: readonly Ingredient[]) =>
+  items.map((item) => {
+    const same = known.find(({ id, name }) => id === item.id && name === item.name);
+    return item.imgUrl === undefined && same?.imgUrl ? { ...item, imgUrl: same.imgUrl } : item;
+  });
