@@ -105,7 +105,7 @@ test('a change shows at once, and what the server refuses comes back to be tried
   await expect(page.getByText('Updated')).toBeVisible();
 });
 
-/** Back at the page: the diary goes on to today. */
+/** Back at the page: the diary goes on to today, unless a sheet is open. */
 const lookAway = (page: Page) =>
   page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')));
 
@@ -115,13 +115,53 @@ test('a sheet writes to the day that it was opened for', async ({ open, server }
   await expect(page.getByText('Yesterday')).toBeVisible();
   await button(page, 'Quick calories for Lunch').click();
   await lookAway(page);
-  await expect(meal(page, 'Breakfast')).toContainText('Oats');
   await sheet(page).getByLabel('Energy').fill('99');
   await page.keyboard.press('Enter');
   await expect
     .poll(async () => (await server.anybody.get(`/diary/${yesterday}`)).items)
     .toMatchObject([{ meal: 1, nutrition: { calories: 99 } }]);
+  await expect(meal(page, 'Lunch')).toContainText('99 kcal');
+  await lookAway(page);
+  await expect(meal(page, 'Breakfast')).toContainText('Oats');
   await expect(meal(page, 'Lunch')).toContainText('Tap to add food');
+});
+
+test('the diary shows the day that a food went to, also after a reload in between', async ({
+  open,
+}) => {
+  const foods = [{ name: 'Apple', nutrition: { calories: 52 } }];
+  const { page } = await open('web', { foods, settings: { diaryPromptQuantity: false } });
+  await button(page, 'Previous Day').click();
+  await meal(page, 'Lunch').getByText('Tap to add food').click();
+  await expect(button(page, /^Apple/)).toBeVisible();
+  await page.reload();
+  await button(page, /^Apple/).click();
+  await expect(page.getByText('Yesterday')).toBeVisible();
+  await expect(meal(page, 'Lunch')).toContainText('Apple');
+});
+
+test('the second tap of a double tap takes nothing that has appeared under the finger', async ({
+  open,
+}) => {
+  const foods = Array.from({ length: 20 }, (_, place) => ({
+    name: `Food ${place}`,
+    nutrition: { calories: 50 },
+  }));
+  const { page } = await open('web', { foods, settings: { diaryPromptQuantity: false } });
+  const { y } = (await meal(page, 'Lunch').getByText('Tap to add food').boundingBox())!;
+  const food = button(page, /^Food/).first();
+  const tap = async (clickCount: number) => {
+    await page.mouse.move(200, y + 5);
+    await page.mouse.down({ clickCount });
+    await page.mouse.up({ clickCount });
+  };
+  await tap(1);
+  await expect(food).toBeVisible();
+  await tap(2);
+  await page.waitForTimeout(500);
+  await expect(food).toBeVisible();
+  await tap(1);
+  await expect(meal(page, 'Lunch')).toContainText('Food');
 });
 
 test('an entry moves within the day that its menu was opened on', async ({ open, server }) => {
@@ -173,14 +213,15 @@ test('a touch held on an entry opens its menu and nothing else', async ({ open }
 test('a day that cannot be read is no empty day', async ({ open, server }) => {
   const { page } = await open('web', dayWith(entry('Oats')));
   await expect(meal(page, 'Breakfast')).toContainText('Oats');
-  const heal = server.faults.answer('GET /api/diary/:date', 500, { error: 'No' });
+  const heal = server.faults.answer('GET /api/diary/:date', 500, { error: 'The disk is full.' });
   await button(page, 'Next Day').click();
-  await expect(page.getByText('Could not reach server')).toBeVisible();
+  await expect(page.getByText('The disk is full.')).toBeVisible();
   await expect(page.getByText('Tap to add food')).toHaveCount(0);
+  await expect(page.getByText('kcal')).toHaveCount(0);
   heal();
   await button(page, 'Retry').click();
   await expect(page.getByText('Tap to add food')).toHaveCount(4);
-  await expect(page.getByText('Could not reach server')).toBeHidden();
+  await expect(page.getByText('The disk is full.')).toBeHidden();
 });
 
 test('the goal grows with what was burned, in the unit of the person', async ({ open, server }) => {
@@ -212,6 +253,10 @@ test('widgets stand beside the meals, or come out of the edge', async ({ open })
   await button(page, 'Hide widget panel').click();
   await page.reload();
   await expect(meal(page, 'Breakfast')).toBeVisible();
+  await expect(widgets).toBeHidden();
+  await button(page, 'Open widget panel').click();
+  await expect(widgets).toBeVisible();
+  await page.keyboard.press('Escape');
   await expect(widgets).toBeHidden();
   await button(page, 'Open widget panel').click();
   await button(page, 'Pin widget panel').click();

@@ -93,6 +93,17 @@ test('a reload in the middle forgets neither the food nor the meal that it is fo
   await expect(breakfast(page)).toContainText('Tofu');
 });
 
+test.describe('with a mouse', () => {
+  test.use({ hasTouch: false });
+  test('Enter saves a food', async ({ open }) => {
+    const { page } = await open('web');
+    await openFood(page);
+    await field(page, 'Name *').fill('Tofu');
+    await page.keyboard.press('Enter');
+    await expect(page.getByText('Saved', { exact: true })).toBeVisible();
+  });
+});
+
 test('who saves right after a new serving size gets the values for it', async ({
   open,
   server,

@@ -120,6 +120,25 @@ test('what shows is there after a reload, however slow the server', async ({ ope
   await expect.poll(async () => (await ann.get(`/diary/${today}`)).items.length).toBe(4);
 });
 
+test('what was logged on another device is there after a look away, and after another screen', async ({
+  open,
+  server,
+}) => {
+  const { page } = await open('web', morning);
+  const ann = await server.signUp('ann');
+  const logElsewhere = (name: string, place: number) =>
+    ann.put(`/diary/${today}`, { items: [{ ...oats, uuid: name, name, meal: place }] });
+  await expect(meal(page, 'Breakfast')).toContainText('Oats');
+  await logElsewhere('Soup', 1);
+  await page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')));
+  await expect(meal(page, 'Lunch')).toContainText('Soup');
+  await page.evaluate(() => (location.hash = '#/goals'));
+  await expect(meal(page, 'Lunch')).toBeHidden();
+  await logElsewhere('Pie', 2);
+  await page.goBack();
+  await expect(meal(page, 'Dinner')).toContainText('Pie');
+});
+
 test('a day that could not be read says so, takes entries, and comes by itself', async ({
   open,
   server,

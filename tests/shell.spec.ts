@@ -1,5 +1,6 @@
 import AxeBuilder from '@axe-core/playwright';
 import type { Page } from '@playwright/test';
+import { localDateStr } from '@/domain/dates';
 import { expect, test, ways } from './journey';
 
 const title = (page: Page, name: string) => page.getByRole('heading', { level: 1, name });
@@ -84,6 +85,37 @@ test('a screen opens at its top, and on the way back where it was left', async (
   await expect(title(page, 'Diary')).toBeVisible();
   await lengthen(page);
   await expect.poll(top).toBe(1200);
+});
+
+test('what the keyboard reaches comes out from under the header', async ({ open }) => {
+  const { page } = await open('web');
+  await page.evaluate(() => (location.hash = '#/settings'));
+  const rows = page.getByRole('main').getByRole('button');
+  await rows.last().focus();
+  await rows.nth(8).focus();
+  const { y } = (await rows.nth(8).boundingBox())!;
+  const header = (await page.locator('.page-header').boundingBox())!;
+  expect(y).toBeGreaterThanOrEqual(header.height);
+});
+
+test('text of twice the size leaves the day and its total whole', async ({ open }) => {
+  const date = localDateStr(new Date());
+  const oats = { uuid: 'a', meal: 0, name: 'Oats', portion: 100, unit: 'g' };
+  const items = [{ ...oats, nutrition: { calories: 1234 } }];
+  const { page } = await open('web', { days: [{ date, items }] });
+  await page.setViewportSize({ width: 360, height: 740 });
+  const browser = await page.context().newCDPSession(page);
+  await browser.send('Page.setFontSizes', { fontSizes: { standard: 32 } });
+  const dock = page.getByRole('button', { name: 'Expand nutrition panel' });
+  await expect(dock).toHaveAccessibleDescription(/1,234\s+kcal/);
+  const total = dock.getByText('1,234');
+  await expect(total).toBeInViewport({ ratio: 1 });
+  await dock.click();
+  const choice = page.getByRole('button', { name: 'Toggle consumed/remaining' });
+  await expect(choice).toBeInViewport({ ratio: 1 });
+  const isCut = (area: Element) => area.scrollWidth > area.clientWidth;
+  for (const area of [page.getByRole('main'), page.getByRole('region', { name: 'Breakfast' })])
+    expect(await area.evaluate(isCut)).toBe(false);
 });
 
 test('a pull at the top of a list refreshes once, and nothing else does', async ({ open }) => {

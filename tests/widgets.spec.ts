@@ -44,6 +44,25 @@ test('two quick back presses close two sheets, once each, and the toast stays', 
   await expect(page.getByText('Saved')).toBeVisible();
 });
 
+test('the back gesture of a browser closes the sheets from the top, and nothing else', async ({
+  page,
+}) => {
+  await openGallery(page);
+  const address = page.url();
+  await press(page, 'Sheet A');
+  await dialogs(page).getByRole('button', { name: 'Sheet B' }).click();
+  // The browser takes an Escape that no script has seen for the same wish.
+  await page.evaluate(() =>
+    addEventListener('keydown', (event) => event.stopImmediatePropagation(), true),
+  );
+  await page.keyboard.press('Escape');
+  await expect(closed(page)).toHaveText('B');
+  await page.keyboard.press('Escape');
+  await expect(closed(page)).toHaveText('B A');
+  await expect(dialogs(page)).toHaveCount(0);
+  expect(page.url()).toBe(address);
+});
+
 test('a tap beside a sheet closes it only after the tap that opened it is over', async ({
   page,
 }) => {
@@ -129,6 +148,9 @@ for (const [dateFormat, date] of [
     await expect(field).toHaveValue('03/04/2025');
     await field.press('Enter');
     await expect(page.getByText(date)).toBeVisible();
+    await field.fill('');
+    await field.pressSequentially('3/4/2025');
+    await expect(field).toHaveValue('03/04/2025');
     await field.fill('31/31/2025');
     await field.blur();
     await expect(field).toHaveValue('03/04/2025');

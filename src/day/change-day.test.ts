@@ -145,7 +145,12 @@ test('a day that cannot be read is no empty day', async () => {
   backend.getDiaryDate.mockRejectedValueOnce(new Error('Offline'));
   expect(await loadEntry(DAY)).toBeNull();
   expect([get(currentEntry), get(diaryLoadError)]).toEqual([null, true]);
-  await changeDay(DAY, add('a'));
+  let answer = (_: DiaryDay) => {};
+  backend.getDiaryDate.mockReturnValueOnce(new Promise((resolve) => (answer = resolve)));
+  const edit = changeDay(DAY, add('a'));
+  await vi.waitFor(() => expect([shown(), get(diaryLoadError)]).toEqual([['a'], true]));
+  answer(wholeDay(DAY, null));
+  await edit;
   expect([shown(), get(diaryLoadError)]).toEqual([['a'], false]);
 });
 

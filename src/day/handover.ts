@@ -16,6 +16,8 @@ export interface EditorHandover {
   mealIsRecipe: boolean;
   /** The slot into which the foods screen has just logged something. */
   lastMealAdded: number | null;
+  /** The day that it went to; null: the one that the diary shows. */
+  lastDateAdded: DateKey | null;
   /** Where the diary is to be found again. */
   diaryScrollY: number | null;
 }
@@ -28,6 +30,7 @@ const empty: EditorHandover = {
   mealPrefill: null,
   mealIsRecipe: false,
   lastMealAdded: null,
+  lastDateAdded: null,
   diaryScrollY: null,
 };
 

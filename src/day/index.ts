@@ -1,6 +1,7 @@
 export { currentDate, currentEntry, diaryLoadError, diaryLoadErrorMsg } from './state';
 export { changeDay, readAhead } from './change-day';
 export { loadEntry, nextDay, prevDay, resetDiaryState } from './load';
+export { holdDay, returnToToday } from './today';
 export {
   addDiaryItem,
   addDiaryItems,

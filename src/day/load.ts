@@ -39,9 +39,11 @@ export function loadEntry(date: DateKey): Promise<DiaryDay | null> {
 
 /** A day that has been read before stays as it was. */
 function showFailure(date: DateKey, error: unknown): void {
+  const last = lastKnown(date);
+  if (last && !last._unread) return;
   diaryLoadErrorMsg.set(explain(error));
   if (error instanceof DayUnread) showDay(wholeDay(date, error.written));
-  else if (!lastKnown(date)) diaryLoadError.set(true);
+  else if (!last) diaryLoadError.set(true);
   if (get(diaryLoadError) && error instanceof ServerError && error.offline) void readAgain(date);
 }
 

@@ -32,6 +32,8 @@ function attempt(day: DiaryDay, { edit }: WaitingEdit): DiaryDay {
   }
 }
 
+const unread = (date: DateKey) => wholeDay(date, { _unread: true });
+
 const withEdits = (day: DiaryDay, waiting: WaitingEdit[]) =>
   waiting.filter(({ date }) => date === day.date).reduce(attempt, day);
 
@@ -40,8 +42,13 @@ const withEdits = (day: DiaryDay, waiting: WaitingEdit[]) =>
  * failed load it is `_unread`, with what was written to it here, or null. Only `changeDay` changes it.
  */
 export const currentEntry: Readable<DiaryDay | null> = derived(
-  [currentDate, known],
-  ([date, { day, waiting }]) => (day?.date === date ? withEdits(day, waiting) : null),
+  [currentDate, known, diaryLoadError],
+  ([date, { day, waiting }, failed]) => {
+    if (day?.date === date) return withEdits(day, waiting);
+    // Who writes to a day that couldn't be read sees it at once too, however long the server takes.
+    const isWritten = failed && waiting.some((one) => one.date === date);
+    return isWritten ? withEdits(unread(date), waiting) : null;
+  },
 );
 
 /** The day of a date as it was read or saved last, without the edits under way; else null. */
@@ -52,7 +59,7 @@ export function lastKnown(date: DateKey): DiaryDay | null {
 
 /** The same with them, and of a date that isn't here nothing but them. */
 export const expectedDay = (date: DateKey): DiaryDay =>
-  withEdits(lastKnown(date) ?? wholeDay(date, { _unread: true }), get(known).waiting);
+  withEdits(lastKnown(date) ?? unread(date), get(known).waiting);
 
 /** Shows an edit until `showDay` or `endEdit` is told that it is done. */
 export function showEdit(date: DateKey, edit: DayEdit): WaitingEdit {

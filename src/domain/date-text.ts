@@ -16,10 +16,16 @@ export function dateToText(value: unknown, format: Format): string {
   return datePattern(format).replace('YYYY', year).replace('MM', month).replace('DD', day);
 }
 
-/** Puts the separators between the digits while they are typed. A date pasted as YYYY-MM-DD stays whole. */
+/**
+ * Puts the separators between the digits while they are typed. One that follows a single digit fills in
+ * its zero. A date pasted as YYYY-MM-DD stays whole.
+ */
 export function maskDate(text: string, format: Format): string {
   if (isDateKey(text.trim())) return text.trim();
-  const digits = text.replace(/\D/g, '').slice(0, 8);
+  const digits = text
+    .replace(/\b\d(?=\D)/g, '0$&')
+    .replace(/\D/g, '')
+    .slice(0, 8);
   const [cuts, sign] = slashed(format) ? [[2, 4], '/'] : [[4, 6], '-'];
   return [digits.slice(0, cuts[0]), digits.slice(cuts[0], cuts[1]), digits.slice(cuts[1])]
     .filter(Boolean)
@@ -28,7 +34,7 @@ export function maskDate(text: string, format: Format): string {
 
 /** What was typed: a date, the empty text for none, or null for what is no date. */
 export function textToDate(text: string, format: Format): DateKey | null {
-  const typed = text.trim();
+  const typed = text.trim().replace(/-(\d)$/, '-0$1');
   if (!typed || isDateKey(typed)) return typed;
   const [, first, second, year] = /^(\d{1,2})\/(\d{1,2})\/(\d{4})$/.exec(typed) ?? [];
   if (!first || !second) return null;

@@ -2,6 +2,7 @@
 import { get } from 'svelte/store';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { currentDate } from '@/day/state';
+import { holdDay } from '@/day/today';
 import { runSteps, type Step } from './steps';
 import { followToday } from './today';
 
@@ -45,11 +46,16 @@ test('a diary open on today moves on half a minute after midnight, another day s
   vi.advanceTimersByTime(1000);
   expect(get(currentDate)).toBe('2026-03-29');
 
+  const letGo = holdDay();
+  vi.advanceTimersByTime(86_400_000);
+  expect(get(currentDate)).toBe('2026-03-29');
+  letGo();
+
   currentDate.set('2026-03-01');
   vi.advanceTimersByTime(2 * 86_400_000);
   expect(get(currentDate)).toBe('2026-03-01');
 
-  currentDate.set('2026-03-31');
+  currentDate.set('2026-04-01');
   vi.setSystemTime(new Date(2026, 3, 2, 7));
   document.dispatchEvent(new Event('visibilitychange'));
   expect(get(currentDate)).toBe('2026-04-02');

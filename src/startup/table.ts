@@ -25,6 +25,7 @@ import { when } from '@/platform/when';
 import { keepInStep, startNetworkMonitor } from '@/data/sync';
 import { chooseFirstPlace, fetchNextScreens, fetchScreen } from './first-place';
 import { followAccount } from './account';
+import { guardDoubleTaps } from './double-taps';
 import { followCatalogue } from './catalogue';
 import { followFasts } from './fasts';
 import { followBackButton, followLinks } from './phone';
@@ -51,6 +52,7 @@ export const steps: Step[] = [
   { name: 'settings', wait: true, run: startSettings },
   { name: 'first place', run: chooseFirstPlace },
   { name: 'drafts of earlier versions', run: migrateUnscopedDrafts },
+  { name: 'double taps', run: guardDoubleTaps },
   { name: 'day', run: installDay },
   { name: 'settings to the server', run: followSettings },
   { name: 'what waits in this browser', in: ['web'], run: wireOffline },

@@ -1,5 +1,5 @@
 import { get } from 'svelte/store';
-import { currentDate, loadEntry } from '@/day';
+import { currentDate, returnToToday } from '@/day';
 import { localDateStr } from '@/domain/dates';
 import { now } from '@/platform/clock';
 import { isNative } from '@/platform/native';
@@ -19,7 +19,7 @@ export function followToday(): void {
   function check() {
     const moment = now();
     const date = localDateStr(moment);
-    if (date !== today && get(currentDate) === today) void loadEntry(date);
+    if (date !== today && get(currentDate) === today) void returnToToday();
     today = date;
     clearTimeout(timer);
     timer = setTimeout(check, untilTomorrow(moment));

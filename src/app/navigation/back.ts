@@ -2,16 +2,56 @@ import type { Attachment } from 'svelte/attachments';
 import { showSuccess } from '@/app/notices';
 import { now } from '@/platform/clock';
 import { exitApp } from '@/platform/lifecycle';
+import { isNative } from '@/platform/native';
 
 const handlers: { close: () => void }[] = [];
+
+/** What some browsers offer a page instead of going back, for as long as it is there. */
+interface CloseWatcher {
+  onclose: () => void;
+  destroy(): void;
+}
+declare global {
+  interface Window {
+    CloseWatcher?: new () => CloseWatcher;
+  }
+}
+let gesture: CloseWatcher | undefined;
+
+function onEscape(event: KeyboardEvent) {
+  if (event.key === 'Escape' && !event.defaultPrevented && handleBackButton())
+    event.preventDefault();
+}
+
+/** A browser's back gesture and Escape do what the back button of a phone does. */
+function watch() {
+  if (typeof window === 'undefined') return;
+  if (!handlers.length) {
+    removeEventListener('keydown', onEscape);
+    gesture?.destroy();
+    gesture = undefined;
+    return;
+  }
+  addEventListener('keydown', onEscape);
+  // A phone's app hears of its button itself.
+  if (gesture || isNative || !window.CloseWatcher) return;
+  gesture = new window.CloseWatcher();
+  gesture.onclose = () => {
+    gesture = undefined;
+    handleBackButton();
+    watch();
+  };
+}
 
 /** While something lies on top of the screen, the back button closes it first. Answers how to leave the stack. */
 export function registerBackHandler(close: () => void): () => void {
   const entry = { close };
   handlers.push(entry);
+  watch();
   return () => {
     const place = handlers.indexOf(entry);
     if (place >= 0) handlers.splice(place, 1);
+    watch();
   };
 }
 

@@ -1,7 +1,7 @@
 import { createContext } from 'svelte';
 import { fromStore } from 'svelte/store';
 import { catalogue, settings } from '@/app/settings';
-import { activitySummary, currentDate, currentEntry, dayExpenditure } from '@/day';
+import { activitySummary, currentDate, currentEntry, dayExpenditure, diaryLoadError } from '@/day';
 import {
   effectiveCalorieGoal,
   fixedCalorieGoal,
@@ -33,6 +33,7 @@ export const energyOf = ({ nutrition }: Pick<Entry, 'nutrition'>) =>
 export class ShownDay {
   readonly #date = fromStore(currentDate);
   readonly #stored = fromStore(currentEntry);
+  readonly #failed = fromStore(diaryLoadError);
   readonly #burned = fromStore(activitySummary);
   readonly #expenditure = fromStore(dayExpenditure);
   readonly #mealNames = fromStore(settings.mealNames);
@@ -45,7 +46,9 @@ export class ShownDay {
   readonly date = $derived(this.#date.current);
   /** As it is stored, with its water, notes and marks; null while it loads. */
   readonly stored = $derived(this.#stored.current);
-  readonly isLoaded = $derived(!!this.stored);
+  /** It couldn't be read: there may be more than what was written to it here, and nothing adds up. */
+  readonly isUnread = $derived(this.#failed.current);
+  readonly isLoaded = $derived(!!this.stored && !this.isUnread);
 
   readonly entries = $derived(
     (this.stored?.items ?? []).map((item): Entry => ({
@@ -60,7 +63,9 @@ export class ShownDay {
     }),
   );
 
-  readonly totals = $derived(Nutrition.sum(this.entries.map(({ nutrition }) => nutrition)));
+  readonly totals = $derived(
+    this.isUnread ? {} : Nutrition.sum(this.entries.map(({ nutrition }) => nutrition)),
+  );
   readonly eaten = $derived(Math.round(this.totals.calories ?? 0));
   readonly shares = $derived(Nutrition.macroPercents(this.totals));
 

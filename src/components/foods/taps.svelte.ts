@@ -166,7 +166,7 @@ export class FoodsTaps implements HitTaps {
       if (this.#isGone) return;
       this.sheets.close();
       if (this.#target) return void (this.#target = null);
-      handOver({ lastMealAdded: slot.meal });
+      handOver({ lastMealAdded: slot.meal, lastDateAdded: slot.date });
       void navigateBack();
     } catch (error) {
       showError((error as Error).message);

@@ -20,11 +20,7 @@ const reachable = (element: HTMLElement) =>
  * Keeps the keyboard inside the topmost of the overlays, starting at its `data-autofocus` or its
  * dialog. Answers how to end that, which gives the focus back to where it was before.
  */
-export function holdFocus(
-  element: HTMLElement,
-  before: Element | null,
-  onEscape: () => void,
-): () => void {
+export function holdFocus(element: HTMLElement, before: Element | null): () => void {
   const isFromThere = !before || before === document.body || leaving?.element.contains(before);
   const held: Held = { element, before: leaving && isFromThere ? leaving.before : before };
   stack.push(held);
@@ -36,7 +32,6 @@ export function holdFocus(
 
   function onKey(event: KeyboardEvent) {
     if (stack.at(-1) !== held || event.defaultPrevented) return;
-    if (event.key === 'Escape') onEscape();
     if (event.key !== 'Tab') return;
     const stops = reachable(element);
     const active = document.activeElement;

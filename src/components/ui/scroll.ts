@@ -1,3 +1,5 @@
+import type { Attachment } from 'svelte/attachments';
+
 const isScreen = (element: Element) => element.classList.contains('page-transition');
 
 function scrolls(element: Element): boolean {
@@ -45,3 +47,22 @@ export function restoreScroll(
   go(attempts);
   return end;
 }
+
+/** On what appears out of sight. */
+export const showUp: Attachment = (element) => {
+  const frame = requestAnimationFrame(() => element.scrollIntoView({ block: 'nearest' }));
+  return () => cancelAnimationFrame(frame);
+};
+
+/** On a header that stays at the top: what the keyboard reaches comes to lie below it. */
+export const coversTop: Attachment<HTMLElement> = (header) => {
+  const observer = new ResizeObserver(() => {
+    const stays = getComputedStyle(header).position === 'sticky';
+    const height = stays ? `${header.offsetHeight}px` : '';
+    header
+      .closest<HTMLElement>('.page-transition')
+      ?.style.setProperty('scroll-padding-top', height);
+  });
+  observer.observe(header);
+  return () => observer.disconnect();
+};

@@ -13,6 +13,8 @@ export class DayWater {
 
   readonly unit = $derived(this.#unit.current);
   readonly containers = $derived(this.#containers.current ?? []);
+  /** Without the whole day nothing says how much it was. */
+  readonly isKnown = $derived(this.#day.isLoaded);
   readonly logs = $derived(this.#day.stored?.water ?? []);
   readonly total = $derived(this.logs.reduce((sum, { amount }) => sum + (Number(amount) || 0), 0));
   readonly goal = $derived(Number(this.#goal.current) || 0);
@@ -21,5 +23,6 @@ export class DayWater {
   readonly filled = $derived(Math.min(100, this.percent));
 
   readonly text = (ml: number) => loggedWaterText(ml, this.unit);
+  readonly totalText = $derived(this.isKnown ? this.text(this.total) : '–');
   readonly goalText = $derived(waterGoalText(this.goal, this.unit));
 }

@@ -4,7 +4,7 @@ import { showInfo, showSuccess } from '@/app/notices';
 import { accountGeneration } from '@/app/session';
 import { ZvApi } from '@/data/api';
 import { addDiaryItem, clearFoodEditorState, handOver } from '@/day';
-import { findSameBarcode, foodOf, formOf, type FoodForm } from '@/domain/food-form';
+import { findSameBarcode, foodOf, formOf } from '@/domain/food-form';
 import type { ServerId } from '@/domain/ids';
 import type { Food, FoodDraft } from '@/domain/records';
 import { translate } from '@/i18n';
@@ -22,7 +22,7 @@ export class FoodEditor extends RecordEditor<FoodOpening> {
   /** Whose it is, if it is somebody else's: then it can only be copied. */
   readonly sharedBy = $derived(this.food._shared_by);
   readonly typed: TypedFood;
-  readonly draft: DraftKeeper<FoodForm>;
+  readonly draft: DraftKeeper<TypedFood['kept']>;
 
   #ownFoods = $state.raw<Food[]>([]);
   #reading?: Promise<void>;
@@ -73,7 +73,7 @@ export class FoodEditor extends RecordEditor<FoodOpening> {
       if (accountGeneration() !== account) return;
       if (log) {
         await addDiaryItem({ ...food, quantity: 1 }, log.meal, log.date, log.replaces);
-        handOver({ lastMealAdded: log.meal });
+        handOver({ lastMealAdded: log.meal, lastDateAdded: log.date });
         // Whoever comes back to correct it has not eaten it again.
         this.reopenWith({ log: null });
       }

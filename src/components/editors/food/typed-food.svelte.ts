@@ -18,16 +18,21 @@ export class TypedFood {
     this.fill(form);
   }
 
-  fill(form: FoodForm): void {
+  fill({ linked, ...form }: FoodForm & { linked?: boolean }): void {
     this.form = form;
     this.#portion = this.#settled = readNumber(form.portion);
-    this.linked = Object.values(form.values).some(Boolean);
+    this.linked = linked ?? Object.values(form.values).some(Boolean);
     this.#takeBase();
   }
 
   /** What the form says, whatever is half typed. */
   get whole(): FoodForm {
     return { ...$state.snapshot(this.form), portion: numberText(this.#portion) };
+  }
+
+  /** The same, to be filled in again later. */
+  get kept(): FoodForm & { linked?: boolean } {
+    return { ...this.whole, linked: this.linked };
   }
 
   typePortion(text: string): void {

@@ -37,6 +37,16 @@ test('a correction by hand is what the next serving size starts from', () => {
   expect(shown(typed)).toEqual(['100', '240', '3.3333', undefined]);
 });
 
+test('what is filled in again is linked only if it was', () => {
+  const typed = new TypedFood(formOf({}));
+  typed.typeNutrient('calories', '120');
+  const again = new TypedFood(formOf({}));
+  again.fill(typed.kept);
+  again.typePortion('30');
+  expect(shown(again).slice(0, 2)).toEqual(['30', '120']);
+  expect(again.whole).not.toHaveProperty('linked');
+});
+
 test('without the link each field is for itself, and the link starts from what is there', () => {
   const typed = cookie();
   typed.toggleLink();

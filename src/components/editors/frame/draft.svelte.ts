@@ -22,8 +22,8 @@ interface Form {
 /** What stands in the fields of an editor. */
 interface Typed<Fields> {
   form: { imgUrl: string };
-  /** What the form says, whatever is half typed. No picture but its own stands in it. */
-  readonly whole: Fields;
+  /** To be filled in again later. No picture but its own stands in it. */
+  readonly kept: Fields;
   fill(form: Fields): void;
 }
 
@@ -43,7 +43,7 @@ export class DraftKeeper<Fields extends Form> {
   constructor(editor: Editor, typed: Typed<Fields>, { id, record }: Opening & { record?: Picked }) {
     this.#editor = editor;
     this.#typed = typed;
-    this.#asLoaded = typed.whole;
+    this.#asLoaded = typed.kept;
     this.#last = JSON.stringify(this.#asLoaded);
     sweepDrafts();
     this.#kept = place(id || record ? draftKey(editor, id, record) : newItemKey(editor));
@@ -69,13 +69,13 @@ export class DraftKeeper<Fields extends Form> {
 
   #show(form: Fields, restored: boolean): void {
     this.#typed.fill(form);
-    this.#last = JSON.stringify(this.#typed.whole);
+    this.#last = JSON.stringify(this.#typed.kept);
     this.restored = restored;
   }
 
   /** Runs as an effect. */
   readonly keep = (): void => {
-    const typed = this.#typed.whole;
+    const typed = this.#typed.kept;
     const text = JSON.stringify(typed);
     if (text === this.#last || this.#ended) return;
     this.#last = text;

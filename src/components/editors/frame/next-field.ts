@@ -7,10 +7,14 @@ const fieldsOf = (form: Element) =>
     (field) => field.checkVisibility(),
   );
 
-/** The keyboard's "next" leads from field to field, and from the last to the button that saves. */
+/**
+ * The "next" of a phone's keyboard leads from field to field, and from the last to the button that saves.
+ * With a mouse beside it, Enter saves.
+ */
 export const walkFields: Attachment<HTMLFormElement> = (form) =>
   on(form, 'keydown', (event) => {
     if (event.key !== 'Enter' || event.defaultPrevented || event.isComposing) return;
+    if (matchMedia('(pointer: fine)').matches) return;
     const fields = fieldsOf(form);
     const place = fields.indexOf(event.target as HTMLInputElement);
     if (place < 0) return;

@@ -18,7 +18,7 @@ export class TypedMeal {
     this.form = { ...form, isRecipe, items: withPictures(form.items, this.#loaded) };
   }
   /** As a draft keeps it. */
-  get whole(): MealForm {
+  get kept(): MealForm {
     const form = $state.snapshot(this.form) as MealForm;
     return { ...form, items: withoutPictures(form.items) };
   }

@@ -1,0 +1,39 @@
+const SECOND_TAP = 350;
+const THINGS =
+  'button, a, input, select, textarea, summary, label, [role="button"], [role="option"]';
+
+interface Tap {
+  thing: Element;
+  place: DOMRect;
+  at: number;
+}
+
+/**
+ * The second tap of a double tap is meant for what the first one hit. If something else lies there by
+ * then, it does nothing; a tap beside that place counts, however quick.
+ */
+export function guardDoubleTaps(): void {
+  let first: Tap | undefined;
+
+  function onclick(event: MouseEvent) {
+    // The keyboard has no place, and neither has the click that a label passes on.
+    if (!event.detail) return;
+    const thing = (event.target as Element).closest(THINGS);
+    const isTouch = (event as PointerEvent).pointerType === 'touch';
+    const isSecond =
+      event.detail > 1 || (isTouch && !!first && event.timeStamp - first.at < SECOND_TAP);
+    if (first && isSecond && thing !== first.thing && thing && !first.thing.contains(thing)) {
+      const { left, right, top, bottom } = first.place;
+      const { clientX: x, clientY: y } = event;
+      if (x >= left && x <= right && y >= top && y <= bottom) {
+        event.preventDefault();
+        event.stopImmediatePropagation();
+        return;
+      }
+    }
+    first = thing
+      ? { thing, place: thing.getBoundingClientRect(), at: event.timeStamp }
+      : undefined;
+  }
+  addEventListener('click', onclick, { capture: true });
+}
