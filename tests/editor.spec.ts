@@ -2,7 +2,10 @@ import AxeBuilder from '@axe-core/playwright';
 import type { Page } from '@playwright/test';
 import type { Food, FoodDraft } from '@/domain/records';
 import { PhoneApp } from './apps';
+import { CONTRIBUTOR } from '../dev/services/open-food-facts';
+import { MODEL_KEY } from '../dev/services/models';
 import { expect, test, ways } from './journey';
+import { photoOfLabel } from './photos';
 
 const cola: FoodDraft = {
   name: 'Cola',
@@ -14,7 +17,8 @@ const cola: FoodDraft = {
 
 const breakfast = (page: Page) => page.getByRole('region', { name: 'Breakfast' });
 const tap = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click();
-const field = (page: Page, label: string | RegExp) => page.getByLabel(label);
+const field = (page: Page, label: string | RegExp) =>
+  page.getByLabel(label, { exact: typeof label === 'string' });
 
 /** From the diary to the editor, for a food that is nowhere to be found. */
 async function addFood(page: Page) {
@@ -159,6 +163,107 @@ test.describe('a barcode that belongs to another food', () => {
       expect(foods[1]!.barcode).toBeFalsy();
     });
 });
+
+const juice: FoodDraft = {
+  name: 'Juice',
+  barcode: '',
+  portion: 250,
+  unit: 'ml',
+  nutrition: { calories: 90 },
+};
+const PRODUCT = 'GET /api/v3/product/:code';
+
+test('a barcode is looked up once typing rests, and brings the values for any size', async ({
+  open,
+  server,
+}) => {
+  const { page } = await open('web', { foods: [juice] });
+  const [{ id }] = (await server.anybody.get('/foods')) as [Food];
+  const lookups = () =>
+    server.faults.requests.filter(({ path }) => path.startsWith('/api/v3/product/')).length;
+  await openFood(page, id);
+  await page.getByText('Brand and Barcode').click();
+  await field(page, 'Barcode').pressSequentially('2000000010298', { delay: 50 });
+  await expect(page.getByRole('button', { name: 'View on OFF' })).toBeVisible();
+  expect(lookups()).toBe(1);
+
+  const answer = server.faults.hold(PRODUCT);
+  await tap(page, 'Refresh from OFF');
+  await expect(page.getByText('Loading…')).toBeVisible();
+  await field(page, 'Name *').fill('Morning juice');
+  answer();
+  await expect(page.getByText('Updated!')).toBeVisible();
+  await expect(field(page, 'Name *')).toHaveValue('Morning juice');
+  await expect(field(page, /^Calories/)).toHaveValue('115');
+  await field(page, 'Serving Size').fill('500');
+  await expect(field(page, /^Calories/)).toHaveValue('230');
+});
+
+test('a product that is only known as prepared is taken when somebody says so', async ({
+  open,
+}) => {
+  const { page } = await open('web');
+  await openFood(page);
+  await page.getByText('Brand and Barcode').click();
+  await field(page, 'Barcode').fill('2000000020021');
+  await tap(page, 'Refresh from OFF');
+  await expect(page.getByText('38 kcal per 100 ml')).toBeVisible();
+  await tap(page, 'Use These Values');
+  await expect(field(page, /^Calories/)).toHaveValue('38');
+  await expect(page.getByText('Nutrition values are "as prepared"')).toBeVisible();
+});
+
+test('a food is shared with everybody, and its password is in no address', async ({
+  open,
+  server,
+}) => {
+  const { user_id: offUsername, password: offPassword } = CONTRIBUTOR;
+  const foods = [{ ...cola, barcode: '4000000000017' }];
+  const { page } = await open('web', { foods, settings: { offUsername, offPassword } });
+  const [{ id }] = (await server.anybody.get('/foods')) as [Food];
+  for (const action of ['Share to OFF', 'View on OFF']) {
+    await openFood(page, id);
+    await page.getByText('Brand and Barcode').click();
+    await expect(page.getByRole('button', { name: action })).toBeVisible();
+    if (action === 'View on OFF') break;
+    await tap(page, action);
+    await expect(page.getByText('Confirmed live on Open Food Facts')).toBeVisible();
+    await page.evaluate(() => (location.hash = '#/'));
+  }
+  const addresses = server.faults.requests.map(({ path }) => path).join();
+  expect(addresses).not.toContain(offPassword);
+});
+
+for (const [way, aiProvider] of [
+  ['web', 'claude'],
+  ['phone with server', 'its server'],
+  ['phone alone', 'gemini'],
+] as const)
+  test(`a label is photographed instead of typed (${way}, read by ${aiProvider})`, async ({
+    open,
+  }) => {
+    const byServer = aiProvider === 'its server';
+    if (byServer) Object.assign(process.env, { AI_PROVIDER: 'openai', AI_API_KEY: MODEL_KEY });
+    try {
+      const aiApiKey = byServer ? '' : MODEL_KEY;
+      const app = await open(way, { settings: { aiEnabled: true, aiProvider, aiApiKey } });
+      const { page } = app;
+      await openFood(page);
+      const label = { name: 'Oat bar', portion: 30, unit: 'g', per_serving: false, calories: 500 };
+      const buffer = await photoOfLabel(label);
+      if (app instanceof PhoneApp) app.phone.camera.picture = buffer;
+      const chooser = app instanceof PhoneApp ? null : page.waitForEvent('filechooser');
+      await tap(page, 'Scan nutrition label');
+      await (await chooser)?.setFiles({ name: 'label.jpg', mimeType: 'image/jpeg', buffer });
+      // The model's stand-in takes its time, too.
+      await expect(field(page, 'Name *')).toHaveValue('Oat bar', { timeout: 30_000 });
+      await field(page, 'Serving Size').fill('30');
+      await expect(field(page, /^Calories/)).toHaveValue('150');
+    } finally {
+      delete process.env.AI_PROVIDER;
+      delete process.env.AI_API_KEY;
+    }
+  });
 
 test('a second try makes no second food', async ({ open, server }) => {
   const { page } = await open('web');

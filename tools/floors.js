@@ -26,6 +26,7 @@ const house = [
   'data/device',
   'data/imports',
   'data/account',
+  'data/assistant',
   'data/api',
   'data/sync',
   'data/offline',

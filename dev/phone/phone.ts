@@ -4,6 +4,7 @@ import { Plugin } from './plugin';
 import { App } from './plugins/app';
 import { BarcodeScanner } from './plugins/barcode-scanner';
 import { Browser } from './plugins/browser';
+import { Camera } from './plugins/camera';
 import { Cookies } from './plugins/cookies';
 import { Filesystem } from './plugins/filesystem';
 import { Http } from './plugins/http';
@@ -20,6 +21,7 @@ export class Phone extends Device {
   readonly app = new App(this);
   readonly barcodeScanner = new BarcodeScanner(this);
   readonly browser = new Browser(this);
+  readonly camera = new Camera(this);
   readonly cookies = new Cookies(this);
   readonly filesystem = new Filesystem(this);
   readonly http = new Http(this, this.cookies);

@@ -12,6 +12,7 @@ import { refuse } from './input';
 import { ownName } from './own-name';
 import { Records } from './records';
 import { activity } from './routes/activity';
+import { ai } from './routes/ai';
 import { appConfig } from './routes/app-config';
 import { auth } from './routes/auth';
 import { catalogue } from './routes/catalogue';
@@ -87,6 +88,7 @@ function api(context: Context) {
     .route('/fasts', fasts(context))
     .route('/wellness', wellness(context))
     .route('/goals', goals(context))
+    .route('/ai', ai(context))
     .route('/proxy', proxy(context))
     .route('/off', contributions(context))
     .route('/mealie/proxy', recipeProxy())

@@ -5,4 +5,7 @@ export const addressesAt = (url: string): Services => ({
   openFoodFacts: `${url}/off`,
   openFoodFactsSearch: `${url}/off`,
   foodDataCentral: `${url}/usda`,
+  anthropic: `${url}/anthropic`,
+  openAi: `${url}/openai`,
+  gemini: `${url}/gemini`,
 });

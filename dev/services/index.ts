@@ -4,6 +4,7 @@ import { listen } from '../listen';
 import type { Faults } from '../server/testing/faults';
 import { addressesAt } from './addresses';
 import { foodDataCentral } from './food-data-central';
+import { anthropic, gemini, openAi } from './models';
 import { openFoodFacts } from './open-food-facts';
 import { mealie, panvelo } from './recipes';
 
@@ -14,6 +15,9 @@ export function services(faults?: Faults): Hono {
     .use(faults?.middleware ?? ((_, next) => next()))
     .route('/off', openFoodFacts())
     .route('/usda', foodDataCentral())
+    .route('/anthropic', anthropic())
+    .route('/openai', openAi())
+    .route('/gemini', gemini())
     .route('/mealie', mealie())
     .route('/panvelo', panvelo());
 }

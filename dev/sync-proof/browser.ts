@@ -9,9 +9,25 @@ export interface Site {
   cookie: string;
 }
 
+/** As much of a browser as it takes to keep a picture that has no connection. */
+const pictures = {
+  FileReader: class {
+    result = '';
+    onload = () => {};
+    async readAsDataURL(file: File) {
+      this.result = `data:${file.type};base64,${Buffer.from(await file.arrayBuffer()).toString('base64')}`;
+      this.onload();
+    }
+  },
+  Image: class {
+    decode = async () => {};
+  },
+};
+
 /** Makes a browser of what would be a phone. */
 export async function runInBrowser(device: Phone, { server, cookie }: Site): Promise<void> {
   runOn(device);
+  Object.assign(globalThis, pictures);
   Reflect.deleteProperty(globalThis, 'androidBridge');
   await keepDatabasesIn(join(device.folder, 'databases'));
   const { fetch } = globalThis;

@@ -41,6 +41,9 @@ const isUnsure = (deed: Promise<unknown>) =>
 const one = <Row>(rows: Row[], pick: number) => rows[pick % rows.length];
 const text = (version: number) => `version ${version}`;
 
+/** Every other food is photographed, and its picture says which one it is of. */
+export const pictureOf = (version: number) => (version % 2 ? `GIF89a ${text(version)}` : '');
+
 /** What people do all day, by the functions that the screens call. */
 export const acts = {
   async logFood({ date, version, pick }) {
@@ -110,7 +113,10 @@ export const acts = {
 
   async createFood({ version }) {
     const nutrition = { calories: version };
-    await ZvApi.createFood({ name: text(version), barcode: String(version), nutrition });
+    const picture = pictureOf(version);
+    const file = new File([picture], 'photo.gif', { type: 'image/gif' });
+    const imgUrl = picture && (await ZvApi.uploadImage(file));
+    await ZvApi.createFood({ name: text(version), barcode: String(version), nutrition, imgUrl });
     return { thing: `food ${version}`, before: null, after: text(version) };
   },
   async renameFood({ version, pick }) {

@@ -1,9 +1,10 @@
+import { apiUrl, portableAssetUrl } from '@/app/runtime';
 import { settings } from '@/app/settings';
 import { ZvApi } from '@/data/api';
 import type { DiaryItem, Fast } from '@/domain/records';
 import { serverIngredient } from '@/domain/wire';
 import { isNative } from '@/platform/native';
-import type { Version } from './person';
+import { pictureOf, type Version } from './person';
 
 /** Everything that a device shows, by the names of things. `all` is what every device has to agree on. */
 export interface View {
@@ -20,11 +21,15 @@ const OWN = [
 const shared = (record: unknown) =>
   JSON.parse(JSON.stringify(record), function (key, value) {
     if (OWN.includes(key) || value === null) return undefined;
+    if (key === 'imgUrl') return portableAssetUrl(value);
     if (typeof value !== 'object' || Array.isArray(value)) return value;
     return Object.fromEntries(
       Object.entries(value).sort(([one], [other]) => (one < other ? -1 : 1)),
     );
   }) as unknown;
+
+/** What the server shows at a picture's address, whichever device asks. */
+const seenAt = async (url: string) => (await fetch(apiUrl(portableAssetUrl(url)))).text();
 
 export async function view(): Promise<View> {
   const seen: View = { versions: {}, all: {} };
@@ -51,7 +56,12 @@ export async function view(): Promise<View> {
     see(`${date} complete`, !!completed_at, completed_at);
     see(`${date} meal 1 complete`, !!completed_meals?.includes(1));
   }
-  for (const food of foods) see(`food ${food.barcode}`, food.name, food);
+  for (const food of foods) {
+    see(`food ${food.barcode}`, food.name, food);
+    const picture = food.imgUrl && (await seenAt(food.imgUrl));
+    if (picture !== pictureOf(Number(food.barcode)))
+      see(`food ${food.barcode}, its picture`, picture || 'none');
+  }
   for (const meal of await ZvApi.getMeals())
     see(`meal ${meal.notes}`, meal.name, {
       ...meal,

@@ -91,6 +91,7 @@ export {
   type SentRow,
 } from './pending';
 export { dbLinkDiaryItems, type PushedRow } from './links';
+export { dbMovePicture, dbUnsentPictures } from './pictures';
 
 // What the server has changed. Give some hundred rows at a time, and the screens a pause between.
 export { dbUpsertFromServer, type Applied, type PulledTable } from './pulled';

@@ -27,3 +27,10 @@ export function portableImage(url: string, { own, restoreCopy }: PicturePlaces):
   const place = own.find((one) => address.startsWith(`${one}/uploads/`));
   return place === undefined ? address : address.slice(place.length);
 }
+
+const ON_PHONE = /[^"\s]*\/uploads\/img_\d{13,}_[\w.]+/g;
+
+/** The pictures in a record that a phone has yet to send: no server knows them by these addresses. */
+export const phonePicturesIn = (record: unknown): string[] => [
+  ...new Set((JSON.stringify(record) ?? '').match(ON_PHONE)),
+];

@@ -3,5 +3,8 @@ export const SERVICES = {
   openFoodFacts: 'https://world.openfoodfacts.org',
   openFoodFactsSearch: 'https://search.openfoodfacts.org',
   foodDataCentral: 'https://api.nal.usda.gov/fdc/v1',
+  anthropic: 'https://api.anthropic.com',
+  openAi: 'https://api.openai.com',
+  gemini: 'https://generativelanguage.googleapis.com',
 };
 export type Services = typeof SERVICES;

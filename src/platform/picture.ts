@@ -3,7 +3,7 @@ type Part = [x: number, y: number, width: number, height: number];
 
 /** That part of a picture, drawn in the given size, as the data URL of a JPEG. */
 export function toJpeg(
-  image: HTMLImageElement,
+  image: CanvasImageSource,
   part: Part,
   width: number,
   height: number,

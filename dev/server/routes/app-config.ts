@@ -1,5 +1,6 @@
 import { Hono } from 'hono';
 import type { Context, Env } from '../context';
+import { modelOfServer } from './ai';
 
 /** What the server allows and what its environment has fixed. */
 export function appConfig({ accounts, config, records, sharing }: Context) {
@@ -14,8 +15,8 @@ export function appConfig({ accounts, config, records, sharing }: Context) {
     .get('/env-locks', (c) =>
       c.json({
         smtp: false,
-        ai: false,
-        ai_enabled: false,
+        ai: !!modelOfServer(),
+        ai_enabled: !!modelOfServer(),
         off_local: false,
         off_local_only: false,
         oidc_provider_ids: [],

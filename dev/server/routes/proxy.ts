@@ -4,6 +4,7 @@ import about from '../../../package.json' with { type: 'json' };
 import type { Context, Env } from '../context';
 import { all, bodyOf, maybe, oneOf, refuse, text } from '../input';
 
+const ASKED = ['openFoodFacts', 'openFoodFactsSearch', 'foodDataCentral'] as const;
 const DAY = 24 * 3_600_000;
 const MOST_KEPT = 1000;
 const PATIENCE = 20_000;
@@ -47,8 +48,7 @@ const pass = (c: Request, { status, body }: Answer) =>
 export function proxy({ services = SERVICES }: Context) {
   const kept = new Map<string, Kept>();
   const isKnown = (url: string) =>
-    URL.canParse(url) &&
-    Object.values(services).some((one) => new URL(url).href.startsWith(`${one}/`));
+    URL.canParse(url) && ASKED.some((name) => new URL(url).href.startsWith(`${services[name]}/`));
 
   return new Hono<Env>().get('/', async (c) => {
     const url = c.req.query('url') ?? '';

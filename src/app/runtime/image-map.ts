@@ -26,6 +26,18 @@ export async function loadImageMap(): Promise<void> {
   }
 }
 
+/**
+ * The file shows wherever the address stands, also without a connection. Of several addresses the
+ * latest is the one that is stored.
+ */
+export async function keepImageCopy(address: string, fileUrl: string): Promise<void> {
+  const { [address]: _before, ...others } = map;
+  map = { [address]: fileUrl, ...others };
+  const { setMeta } = await import('@/db/meta');
+  await setMeta('image_map', JSON.stringify(map));
+  await setMeta('image_cache_version', String(VERSION));
+}
+
 /** The address that the server knows for a picture's copy on this device, or null. */
 export function restoreCachedAssetUrl(fileUrl: string): string | null {
   const keys = fileUrl ? Object.keys(map).filter((key) => map[key] === fileUrl) : [];

@@ -11,5 +11,11 @@ export {
 } from './connection';
 export { iconUrl, resolveAssetUrl } from './assets';
 export { portableAssetUrl } from './portable-asset';
-export { loadImageMap, restoreCachedAssetUrl, setImageMap, type ImageMap } from './image-map';
+export {
+  keepImageCopy,
+  loadImageMap,
+  restoreCachedAssetUrl,
+  setImageMap,
+  type ImageMap,
+} from './image-map';
 export { explainConnectError } from './connect-error';

@@ -1,6 +1,14 @@
 /** Bytes that even a bad line carries in a millisecond. */
 const SLOW_LINE = 10;
 
+function weightOf(sent: unknown): number {
+  if (typeof sent === 'string') return sent.length;
+  if (sent instanceof Blob) return sent.size;
+  return sent instanceof FormData
+    ? [...sent.values()].reduce((sum, value) => sum + weightOf(value), 0)
+    : 0;
+}
+
 /**
  * How long a request waits without a word from the server before it is given up. What goes up or
  * comes down over a slow line takes the time that it needs.
@@ -14,7 +22,7 @@ export function patience(milliseconds: number, goesUp: unknown) {
     clearTimeout(timer);
     timer = setTimeout(giveUp, milliseconds + longer);
   };
-  wait(typeof goesUp === 'string' ? goesUp.length / SLOW_LINE : 0);
+  wait(weightOf(goesUp) / SLOW_LINE);
 
   const listening = () =>
     new TransformStream({

@@ -190,9 +190,9 @@ test.each(ways)('a photo shows with its food (%s)', async (way) => {
   const { id } = await ZvApi.createFood({ name: 'Oats', nutrition: {}, imgUrl: url });
   const { imgUrl = '' } = (await ZvApi.getFood(id))!;
   const shown =
-    way === 'phone alone'
-      ? await readFile(phone.file(new URL(imgUrl).pathname))
-      : Buffer.from(await (await fetch(imgUrl)).arrayBuffer());
+    way === 'web'
+      ? Buffer.from(await (await fetch(imgUrl)).arrayBuffer())
+      : await readFile(phone.file(new URL(imgUrl).pathname));
   expect(shown).toEqual(pixel);
 });
 

@@ -48,6 +48,17 @@ test('a draft is there for four hours, with its photo, and not a moment longer',
   expect([drafts(), await loadDraftImg(key)]).toEqual([[], null]);
 });
 
+test('a photo that was removed is not that of before again', async () => {
+  const key = draftKey('food', 1);
+  saveDraft(key, { name: 'Oats', imgUrl: 'data:photo' });
+  saveDraft(key, { name: 'Oats', imgUrl: '' });
+  expect({ imgUrl: '/uploads/old.jpg', ...loadDraft<object>(key) }).toEqual({
+    name: 'Oats',
+    imgUrl: '',
+  });
+  expect(await loadDraftImg(key)).toBeNull();
+});
+
 test('of a burst the last state is kept, after a pause or as soon as the page may go', () => {
   const [paused, gone] = [draftKey('food', 1), draftKey('food', 2)];
   const persist = makeDebouncedPersist(paused);

@@ -63,11 +63,13 @@ export function newItemKey(editor: Editor): string {
   return found?.[0] ?? plain;
 }
 
+/** The text of a draft without a photo says so: laid over the item, it takes the item's photo away. */
 export function saveDraft(key: string, state: object): void {
   const { imgUrl, photoPreviewUrl, ...rest }: Pictured = state;
   const photo = imgUrl || photoPreviewUrl;
   void (photo ? saveDraftImg(key, photo) : clearDraftImg(key));
-  const entry = JSON.stringify({ at: now().getTime(), state: rest });
+  const text = photo ? rest : state;
+  const entry = JSON.stringify({ at: now().getTime(), state: text });
   quietly(() => localStorage.setItem(key, entry));
 }
 

@@ -1,4 +1,5 @@
 import { ServerError } from '@/app/server/request';
+import { dataUrlOf } from '@/platform/data-url';
 
 /** Characters of a data URL. */
 const LARGEST = 1_200_000;
@@ -11,14 +12,6 @@ const STEPS = [
 
 /** Fails for want of a connection: with one the picture would go up as it is. */
 const offline = (message: string, cause?: unknown) => new ServerError(message, { cause });
-
-const read = (file: File) =>
-  new Promise<string>((resolve, reject) => {
-    const reader = new FileReader();
-    reader.onload = () => resolve(reader.result as string);
-    reader.onerror = () => reject(new Error('Could not read that photo.', { cause: reader.error }));
-    reader.readAsDataURL(file);
-  });
 
 async function decode(url: string): Promise<HTMLImageElement> {
   const image = new Image();
@@ -59,7 +52,7 @@ function draw(image: HTMLImageElement, { side, quality }: (typeof STEPS)[number]
 
 /** The picture itself, small enough to wait here for a connection, in the place of its address. */
 export async function shrinkPhotoForOutbox(file: File): Promise<string> {
-  const url = await read(file);
+  const url = await dataUrlOf(file);
   const type = (file.type || /^data:([^;,]*)/.exec(url)?.[1] || '').toLowerCase();
   const image = await decode(url);
   const isSmall = url.length <= LARGEST;

@@ -1,3 +1,4 @@
+import { fileOf } from '@/platform/data-url';
 import type { OfflineDb } from './database';
 import type { Parcel } from './parcels';
 import { callOnline, isRefusal } from './server';
@@ -19,15 +20,6 @@ export function withAddresses<Data>(data: Data): Data {
   return JSON.parse(text);
 }
 
-function fileOf(picture: string): FormData {
-  const [head = '', base64 = ''] = picture.split(',');
-  const type = /image\/\w+/.exec(head)![0];
-  const form = new FormData();
-  const bytes = Uint8Array.from(atob(base64), (sign) => sign.charCodeAt(0));
-  form.append('file', new Blob([bytes], { type }), type.replace('/', '.'));
-  return form;
-}
-
 /**
  * Sends one of the pictures in what is ready, unless it was tried before; false when there is none
  * left. One that the server doesn't want as a file stays where it is.
@@ -43,7 +35,8 @@ export async function sendPicture(
   tried.add(picture);
   try {
     db.checkPerson();
-    const body = fileOf(picture);
+    const body = new FormData();
+    body.append('file', fileOf(picture));
     addresses.set(
       picture,
       (await callOnline<{ url: string }>('POST', '/api/upload', { body })).url,

@@ -1,5 +1,6 @@
 import type * as Follow from './follow';
 import type * as Marks from './marks';
+import type * as Pictures from './pictures';
 import type * as Reachable from './reachable';
 import type * as Run from './run';
 
@@ -14,6 +15,11 @@ export const checkOnline: typeof Reachable.checkOnline = async (...options) =>
   (await import('./reachable')).checkOnline(...options);
 export const flushCompletionOps: typeof Marks.flushCompletionOps = async () =>
   (await import('./marks')).flushCompletionOps();
+/** The address by which the server knows a picture of this phone. */
+export const sendPicture = async (address: string): ReturnType<typeof Pictures.sendPicture> => {
+  const [{ sendPicture }, { inTask }] = await Promise.all([import('./pictures'), import('./task')]);
+  return inTask((task) => sendPicture(task, address));
+};
 
 const follow = () => import('./follow');
 export const schedulePush: typeof Follow.schedulePush = (pause) =>

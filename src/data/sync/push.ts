@@ -15,6 +15,7 @@ import { now, nowIso } from '@/platform/clock';
 import { ask } from './ask';
 import { learnTime, takeClockSample } from './clock';
 import { flushCompletionOps } from './marks';
+import { sendPictures, withoutWaiting } from './pictures';
 import { bodyOf, THERE } from './push-body';
 import { takeAnswer } from './push-answer';
 import type { Task } from './task';
@@ -40,6 +41,7 @@ export async function pushChanges(task: Task): Promise<Refusals> {
     if (error.status === 401) throw error;
     console.warn('[sync] completion marks wait for the next sync:', error.message);
   });
+  const failure = await sendPictures(task);
   const refusals: Refusals = new Map();
   const created: PushedRow[] = [];
   const waiting = Object.values(await dbGetPendingIds()).flat().length;
@@ -52,6 +54,7 @@ export async function pushChanges(task: Task): Promise<Refusals> {
       created.push(...(await send(task, ids, refusals)));
     if (!groups.length && created.length) groups.push(ALL);
   }
+  if (failure) throw failure;
   return refusals;
 }
 
@@ -71,7 +74,7 @@ async function send(
   ids: Partial<PendingIds>,
   refusals: Refusals,
 ): Promise<PushedRow[]> {
-  const rows = await dbGetPendingChanges(ids);
+  const rows = withoutWaiting(await dbGetPendingChanges(ids));
   // Both go with the days.
   const settings = ids.diary ? await dbGetPendingSettings() : [];
   if (!ids.diary) rows.tombstones = {};

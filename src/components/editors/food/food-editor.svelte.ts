@@ -11,7 +11,11 @@ import { translate } from '@/i18n';
 import { newUuid } from '@/platform/random';
 import { DraftKeeper } from '../frame/draft.svelte';
 import { RecordEditor } from '../frame/record-editor.svelte';
+import { storePhoto } from '../photo/store';
 import { createFood } from './create-food';
+import { LabelScan } from './label-scan.svelte';
+import { OffLink } from './off-link.svelte';
+import { withoutBlanks } from './off-notice';
 import type { FoodOpening } from './opening';
 import { TypedFood } from './typed-food.svelte';
 
@@ -23,6 +27,8 @@ export class FoodEditor extends RecordEditor<FoodOpening> {
   readonly sharedBy = $derived(this.food._shared_by);
   readonly typed: TypedFood;
   readonly draft: DraftKeeper<TypedFood['kept']>;
+  readonly off: OffLink;
+  readonly label: LabelScan;
 
   #ownFoods = $state.raw<Food[]>([]);
   #reading?: Promise<void>;
@@ -31,14 +37,20 @@ export class FoodEditor extends RecordEditor<FoodOpening> {
   constructor(opening: FoodOpening, food: Partial<FoodDraft>) {
     super(opening);
     this.food = food;
-    this.typed = new TypedFood(formOf(food));
+    this.typed = new TypedFood(formOf(withoutBlanks(food)));
     this.draft = new DraftKeeper('food', this.typed, opening);
-    if (!this.sharedBy) this.draft.restore();
+    this.off = new OffLink(this.typed, () => this.food);
+    this.label = new LabelScan(this.typed);
+    if (this.sharedBy) return;
+    this.draft.restore();
+    if (!food.id && food.barcode) void this.off.checkNutrition();
   }
 
   /** The screen is left, perhaps in the middle of saving. */
   readonly end = (): void => {
     this.isGone = true;
+    this.off.end();
+    this.label.end();
     this.draft.keepNow();
   };
 
@@ -86,6 +98,8 @@ export class FoodEditor extends RecordEditor<FoodOpening> {
 
   /** Answers the food as it was typed, with what only its keeper knows. */
   async #store(): Promise<FoodDraft> {
+    const { form } = this.typed;
+    form.imgUrl = await storePhoto(form.imgUrl);
     const typed = foodOf(this.typed.whole, this.food);
     if (typed.id) return this.#take(typed, await ZvApi.updateFood(typed.id, typed));
     await this.lookForHolder();

@@ -1,6 +1,8 @@
 import { readNumber } from '@/domain/arithmetic';
 import { numberText, scaleValues, typeNutrient, type FoodForm } from '@/domain/food-form';
 
+const hasValues = ({ values }: FoodForm) => Object.values(values).some(Boolean);
+
 /** What stands in the fields of the food editor, and how they move together. */
 export class TypedFood {
   form = $state() as FoodForm;
@@ -21,7 +23,7 @@ export class TypedFood {
   fill({ linked, ...form }: FoodForm & { linked?: boolean }): void {
     this.form = form;
     this.#portion = this.#settled = readNumber(form.portion);
-    this.linked = linked ?? Object.values(form.values).some(Boolean);
+    this.linked = linked ?? hasValues(form);
     this.#takeBase();
   }
 
@@ -33,6 +35,18 @@ export class TypedFood {
   /** The same, to be filled in again later. */
   get kept(): FoodForm & { linked?: boolean } {
     return { ...this.whole, linked: this.linked };
+  }
+
+  /** Lays what has changed since `before` over whatever stands here. Later sizes start from it. */
+  lay(next: FoodForm, before: FoodForm): void {
+    const wasEmpty = !hasValues(this.form);
+    const changes = Object.entries(next).filter(
+      ([field, value]) => value !== before[field as keyof FoodForm],
+    );
+    Object.assign(this.form, Object.fromEntries(changes));
+    if (next.portion !== before.portion) this.#portion = this.#settled = readNumber(next.portion);
+    if (wasEmpty) this.linked = hasValues(this.form);
+    this.#takeBase();
   }
 
   typePortion(text: string): void {

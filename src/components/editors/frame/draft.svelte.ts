@@ -39,6 +39,7 @@ export class DraftKeeper<Fields extends Form> {
   /** What needs no keeping, or no more. */
   #last: string;
   #ended = false;
+  #awaitsPhoto = false;
 
   constructor(editor: Editor, typed: Typed<Fields>, { id, record }: Opening & { record?: Picked }) {
     this.#editor = editor;
@@ -59,10 +60,14 @@ export class DraftKeeper<Fields extends Form> {
       draft = loadDraft(this.#kept.key);
     }
     if (draft?.name !== undefined) this.#show({ ...this.#asLoaded, ...draft }, true);
+    const { imgUrl } = this.#typed.form;
+    this.#awaitsPhoto = true;
     void loadDraftImg(this.#kept.key).then((photo) => {
       const { form } = this.#typed;
-      if (!photo || form.imgUrl) return;
+      // By now somebody may have chosen another one.
+      if (!photo || !this.#awaitsPhoto || form.imgUrl !== imgUrl || photo === imgUrl) return;
       form.imgUrl = photo;
+      this.#last = JSON.stringify(this.#typed.kept);
       this.restored = true;
     });
   }
@@ -85,6 +90,7 @@ export class DraftKeeper<Fields extends Form> {
   readonly keepNow = (): void => this.#kept.persist.flush();
 
   #forget(): void {
+    this.#awaitsPhoto = false;
     this.#kept.persist.cancel();
     clearDraft(this.#kept.key);
   }

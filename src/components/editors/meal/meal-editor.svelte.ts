@@ -10,6 +10,7 @@ import type { Meal, MealDraft } from '@/domain/records';
 import { translate } from '@/i18n';
 import { DraftKeeper } from '../frame/draft.svelte';
 import { RecordEditor } from '../frame/record-editor.svelte';
+import { storePhoto } from '../photo/store';
 import type { MealOpening } from './opening';
 import { TypedMeal } from './typed-meal.svelte';
 
@@ -52,7 +53,9 @@ export class MealEditor extends RecordEditor<MealOpening> {
   };
 
   async #store(): Promise<void> {
-    const meal = mealOf($state.snapshot(this.typed.form) as MealForm, this.meal);
+    const { form } = this.typed;
+    form.imgUrl = await storePhoto(form.imgUrl);
+    const meal = mealOf($state.snapshot(form) as MealForm, this.meal);
     const { id, imgUrl } = meal.id
       ? await ZvApi.updateMeal(meal.id, meal)
       : await this.#create(meal);

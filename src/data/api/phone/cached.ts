@@ -1,6 +1,6 @@
 import { request } from '@/app/server/request';
 import { sameSession } from '@/app/session';
-import { flushCompletionOps, schedulePush } from '@/data/sync';
+import { flushCompletionOps, schedulePush, sendPicture } from '@/data/sync';
 import {
   dbFindLocalId,
   dbGetFood,
@@ -21,6 +21,7 @@ import { clearData } from './clear-data';
 import { days, shownDay } from './days';
 import { fasts } from './fasts';
 import { generic, route, type Ask } from './paths';
+import { keepPicture } from './picture';
 import { askServer, BRIEF, tellDay, tellServer } from './server';
 import { wellness } from './wellness';
 
@@ -82,8 +83,12 @@ export const ZvApiCached = {
   copyMeal: async (id) => (await foodsAndMeals.getMeal(await copyHere('meals', id)))!,
   shareFood: async (id, ...rest) => server.shareFood(await idThere(dbGetFood, id), ...rest),
   shareMeal: async (id, ...rest) => server.shareMeal(await idThere(dbGetMeal, id), ...rest),
-  updateProfile: (profile) => ask('PUT', '/api/auth/profile', profile),
-  uploadImage: server.uploadImage,
+  async updateProfile(profile) {
+    const { avatar_url } = profile;
+    const sent = avatar_url && { avatar_url: await sendPicture(avatar_url) };
+    return ask('PUT', '/api/auth/profile', { ...profile, ...sent });
+  },
+  uploadImage: keepPicture,
 
   // What others share is there while the server is.
   getGroupFoods: () => server.getGroupFoods().catch(() => []),

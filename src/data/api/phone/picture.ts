@@ -1,14 +1,24 @@
 import { strFromU8 } from 'fflate';
+import { keepImageCopy } from '@/app/runtime';
 import { now } from '@/platform/clock';
 import { pageUrl, writeBase64 } from '@/platform/files';
 
-/** Keeps a picked picture on this phone and answers the address that shows it. */
+let last = 0;
+
+/**
+ * Keeps a picked picture on this phone and answers the address that shows it. Its server hears of it
+ * with the next push: nobody waits for a network.
+ */
 export async function keepPicture(file: File): Promise<string> {
   try {
-    const path = `uploads/img_${now().getTime()}_${file.name.replace(/[^A-Za-z0-9.]/g, '_')}`;
+    // Two of one moment and one name are still two pictures.
+    last = Math.max(now().getTime(), last + 1);
+    const path = `uploads/img_${last}_${file.name.replace(/[^A-Za-z0-9.]/g, '_')}`;
     const bytes = new Uint8Array(await file.arrayBuffer());
     await writeBase64(path, btoa(strFromU8(bytes, true)));
-    return await pageUrl(path);
+    const url = await pageUrl(path);
+    await keepImageCopy(`/${path}`, url);
+    return url;
   } catch (cause) {
     console.error('[ZvApiNative] uploadImage failed:', cause);
     throw new Error('Image upload failed', { cause });

@@ -3,6 +3,7 @@ import { request } from '@/app/server/request';
 import { sameSession } from '@/app/session';
 import { schedulePush } from '@/data/sync';
 import { asServerTime, dbBodyStatsHeard, type Current, type LocalDay } from '@/db';
+import { phonePicturesIn } from '@/domain/item-image';
 import type { DiaryWritePayload } from '@/domain/records';
 import { nowIso } from '@/platform/clock';
 import type { Ask } from './paths';
@@ -44,6 +45,8 @@ export const tellServer: Tell = (row, call) => {
   if (call === 'push now') return schedulePush(0);
   if (!row?.server_id || !call) return schedulePush();
   const [method, path, change] = call(row.server_id);
+  // A push sends the picture first.
+  if (phonePicturesIn(change).length) return schedulePush();
   tell(() => {
     const body = change && { ...change, ...times(row.updated_at) };
     return request(method, path, { body, timeout: BRIEF });
@@ -69,4 +72,6 @@ async function sendDay(day: LocalDay, saved: DiaryWritePayload, current: Current
 
 /** The server merges a day, so only the measurements that changed here go along. */
 export const tellDay = (day: LocalDay, saved: DiaryWritePayload): void =>
-  tell((current) => sendDay(day, saved, current));
+  phonePicturesIn(saved.items).length
+    ? schedulePush()
+    : tell((current) => sendDay(day, saved, current));

@@ -1,0 +1,190 @@
+import { get } from 'svelte/store';
+import { showError, showInfo, showSuccess } from '@/app/notices';
+import { offlineState } from '@/data/offline';
+import { services } from '@/data/sources/addresses';
+import {
+  contributeToOff,
+  fetchProductByCode,
+  lookupBarcode,
+  offNutritionInfo,
+} from '@/data/sources/open-food-facts';
+import { foodOf } from '@/domain/food-form';
+import {
+  applyOffRefresh,
+  applyPreparedValues,
+  isPartialOffInfo,
+  type Refresh,
+} from '@/domain/outside/off-refresh';
+import type { OutsideFood } from '@/domain/outside/outside-food';
+import type { FoodDraft } from '@/domain/records';
+import { translate, type TextKey } from '@/i18n';
+import { isNative } from '@/platform/native';
+import { noticeOf, type NutritionNotice } from './off-notice';
+import type { TypedFood } from './typed-food.svelte';
+
+/** The service allows few questions a minute: it is asked once nobody has typed for so long. */
+const REST = 800;
+/** By then a new product is found there, as a rule. */
+const UNTIL_SEEN = 3000;
+
+const say = (text: string, values?: Record<string, unknown>) =>
+  translate(`food_editor.toast.${text}` as TextKey, values as never);
+const fail = (text: string, error: unknown) =>
+  showError(say(text, { error: (error as Error).message }));
+
+/** What Open Food Facts knows of the barcode in the form, and what goes from one to the other. */
+export class OffLink {
+  /** Whether it has the product; null while nobody knows. */
+  known = $state<boolean | null>(null);
+  sharing = $state(false);
+  shared = $state(false);
+  /** Whether what was shared has been found there since. */
+  seen = $state<boolean | null>(null);
+  refreshing = $state(false);
+  refreshed = $state(false);
+  notice = $state.raw<NutritionNotice | null>(null);
+
+  readonly barcode = $derived.by(() => this.#typed.form.barcode.trim());
+  readonly #typed: TypedFood;
+  readonly #food: () => Partial<FoodDraft>;
+  /** What all of this is about. */
+  #about: string;
+  #asked = '';
+  #isGone = false;
+
+  constructor(typed: TypedFood, food: () => Partial<FoodDraft>) {
+    this.#typed = typed;
+    this.#food = food;
+    this.#about = this.barcode;
+  }
+  readonly end = () => void (this.#isGone = true);
+
+  /** Whatever comes late says nothing of another barcode. */
+  #isStill = (barcode: string) => !this.#isGone && barcode === this.barcode;
+
+  /** Runs as an effect. */
+  readonly follow = () => {
+    const { barcode } = this;
+    if (barcode !== this.#about) {
+      this.#about = barcode;
+      this.known = this.seen = this.notice = null;
+      this.shared = this.refreshed = false;
+    }
+    if (!barcode) return undefined;
+    const timer = setTimeout(() => void this.#look(barcode), REST);
+    return () => clearTimeout(timer);
+  };
+  async #look(barcode: string): Promise<void> {
+    if (this.#asked === barcode) return;
+    this.#asked = barcode;
+    const product = await lookupBarcode(barcode).catch(() => null);
+    if (this.#isStill(barcode)) this.known = !!product;
+  }
+
+  /** A form that holds nothing yet is filled with all that is known. */
+  readonly scanned = (code: string): void => {
+    const { form } = this.#typed;
+    const isEmpty = ![form.name, form.brand, ...Object.values(form.values)].some((text) =>
+      text.trim(),
+    );
+    form.barcode = code;
+    if (isEmpty) void this.refresh();
+    else showSuccess(say('barcode_set'));
+  };
+
+  /** For a product that is no food of the catalogue yet. */
+  async checkNutrition(): Promise<void> {
+    const { barcode } = this;
+    this.notice = noticeOf(barcode);
+    if (!this.notice || !isPartialOffInfo(this.notice.info)) return;
+    const product = await fetchProductByCode(barcode).catch(() => null);
+    if (!this.#isStill(barcode)) return;
+    this.notice = noticeOf(barcode);
+    if (product && !this.notice) this.#merge(product);
+  }
+
+  #merge(product: OutsideFood): Refresh {
+    const before = this.#typed.whole;
+    const { present = [], preparedOnly } = offNutritionInfo(product.barcode) ?? {};
+    const refresh = applyOffRefresh(before, { ...product, present, preparedOnly });
+    this.#typed.lay(refresh.form, before);
+    return refresh;
+  }
+
+  readonly refresh = async (): Promise<void> => {
+    const { barcode } = this;
+    if (!barcode || this.refreshing) return;
+    if (!navigator.onLine || (!isNative && !get(offlineState).online))
+      return showInfo(say('off_offline'));
+    this.refreshing = true;
+    this.refreshed = false;
+    this.#asked = barcode;
+    try {
+      const product = await lookupBarcode(barcode, { live: true });
+      if (!this.#isStill(barcode)) return;
+      this.known = !!product;
+      if (product) this.#tell(this.#merge(product));
+      else showError(say('off_not_found'));
+    } catch (error) {
+      if (this.#isStill(barcode)) fail('refresh_failed', error);
+    } finally {
+      this.refreshing = false;
+    }
+  };
+  #tell({ reason, changed }: Refresh): void {
+    if (reason === 'units_differ')
+      return showInfo(say('off_units_differ', { unit: this.#typed.form.unit }));
+    const isDone = reason === 'updated' || reason === 'up_to_date';
+    this.notice = isDone ? null : noticeOf(this.barcode);
+    if (!isDone) return;
+    showSuccess(changed ? say('off_updated', { count: changed }) : say('off_up_to_date'));
+    this.refreshed = !!changed;
+    setTimeout(() => (this.refreshed = false), 2500);
+  }
+
+  readonly usePrepared = (): void => {
+    const before = this.#typed.whole;
+    const note = translate('food_editor.off_prepared.note');
+    const { form, changed } = applyPreparedValues(before, this.notice!.info, note);
+    this.#typed.lay(form, before);
+    this.notice = null;
+    showSuccess(changed ? say('off_prepared_used', { count: changed }) : say('off_up_to_date'));
+  };
+
+  readonly page = $derived(`${services.openFoodFacts}/product/${encodeURIComponent(this.barcode)}`);
+  readonly openPage = async (): Promise<void> => {
+    const { page } = this;
+    const inWindow = () => void window.open(page, '_blank', 'noopener');
+    if (!isNative) return inWindow();
+    await import('@/platform/browser').then(({ openBrowser }) => openBrowser(page)).catch(inWindow);
+  };
+
+  /** Adds the food there for everybody, unless somebody was first. */
+  readonly share = async (): Promise<void> => {
+    if (this.known) return this.openPage();
+    const { barcode } = this;
+    this.sharing = true;
+    this.shared = false;
+    this.seen = null;
+    try {
+      if (await lookupBarcode(barcode)) {
+        if (!this.#isStill(barcode)) return;
+        this.known = true;
+        return await this.openPage();
+      }
+      if (!this.#isStill(barcode)) return;
+      await contributeToOff(foodOf(this.#typed.whole, this.#food()));
+      if (!this.#isStill(barcode)) return;
+      this.shared = this.known = true;
+      setTimeout(() => void this.#seek(barcode), UNTIL_SEEN);
+    } catch (error) {
+      fail('off_upload_failed', error);
+    } finally {
+      this.sharing = false;
+    }
+  };
+  async #seek(barcode: string): Promise<void> {
+    const product = await lookupBarcode(barcode).catch(() => null);
+    if (this.#isStill(barcode)) this.seen = !!product;
+  }
+}

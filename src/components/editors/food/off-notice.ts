@@ -1,0 +1,29 @@
+import { offNutritionInfo } from '@/data/sources/open-food-facts';
+import type { OffNutritionInfo } from '@/domain/outside/off-product';
+import { offNutritionStatus } from '@/domain/outside/off-refresh';
+import type { FoodDraft, NutritionMap } from '@/domain/records';
+
+export interface NutritionNotice {
+  status: 'prepared' | 'implausible' | 'none';
+  kcal: number | null;
+  unit: string;
+  info: OffNutritionInfo;
+}
+
+/** What there is to say of a product whose values as sold nobody has entered. */
+export function noticeOf(barcode: string): NutritionNotice | null {
+  const info = offNutritionInfo(barcode);
+  const status = offNutritionStatus({ barcode }, info);
+  if (status === 'ok' || !info) return null;
+  const { nutrition, unit = 'g' } = info.prepared ?? {};
+  const kcal = nutrition?.calories;
+  return { status, kcal: kcal === undefined ? null : Math.round(kcal), unit, info };
+}
+
+/** A product from there says 0 for all that nobody has entered. */
+export function withoutBlanks(food: Partial<FoodDraft>): Partial<FoodDraft> {
+  const known = { nutrition: {}, ...food };
+  if (offNutritionStatus(known, offNutritionInfo(food.barcode)) === 'ok') return food;
+  const amounts = Object.entries(known.nutrition).filter(([, amount]) => amount);
+  return { ...food, nutrition: Object.fromEntries(amounts) as NutritionMap };
+}

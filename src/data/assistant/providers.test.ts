@@ -1,0 +1,47 @@
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { serveServices } from '../../../dev/services';
+import { MODEL_KEY } from '../../../dev/services/models';
+import { Faults } from '../../../dev/server/testing/faults';
+import { photoOfLabel } from '../../../tests/photos';
+import { chatWithProvider, type Access, type Message } from './providers';
+
+const faults = new Faults();
+let services: Awaited<ReturnType<typeof serveServices>>;
+let message: Message;
+beforeAll(async () => {
+  services = await serveServices(0, faults);
+  const picture = { mimeType: 'image/jpeg', base64: (await photoOfLabel([1])).toString('base64') };
+  message = { role: 'user', text: 'What does it say?', picture };
+});
+afterAll(() => services.close());
+
+const ask = (access: Partial<Access>) =>
+  chatWithProvider(
+    { provider: 'claude', apiKey: MODEL_KEY, model: '', baseUrl: '', ...access },
+    { system: 'Read.', messages: [message] },
+    services.addresses,
+  );
+
+test.each([
+  ['claude', 'gpt-5.6', 'gpt-5.6'],
+  ['claude', '', 'claude-haiku-5-5'],
+  ['openai', 'gpt-5.6', 'gpt-5.6-sol'],
+  ['openai', '', 'gpt-5.6-luna'],
+  ['oai-compat', 'mine', 'mine'],
+  ['gemini', 'gemini-2.0-flash', 'gemini-3.8-flash'],
+  ['gemini', 'gemini-3-pro-preview', 'gemini-3.1-pro-preview'],
+])('%s sees the picture; its model "%s" is %s', async (provider, model, asked) => {
+  const baseUrl = `${services.addresses.openAi}//`;
+  expect(await ask({ provider, model, baseUrl })).toBe('[1]');
+  expect(JSON.stringify(faults.requests.at(-1))).toContain(asked);
+});
+
+test.each([
+  [{ apiKey: '' }, 'No API key configured. Add one in Settings → AI Assistant.'],
+  [{ provider: 'other' }, 'Unknown AI provider: other'],
+  [{ provider: 'oai-compat' }, /needs a Base URL\. Set one/],
+  [{ provider: 'oai-compat', baseUrl: 'http://x' }, /needs a model name\. Set one/],
+  [{ apiKey: 'wrong' }, 'invalid x-api-key'],
+  [{ provider: 'openai', apiKey: 'wrong' }, 'Incorrect API key provided.'],
+  [{ provider: 'gemini', apiKey: 'wrong' }, /API key not valid/],
+])('%j fails, and says why', (access, message) => expect(ask(access)).rejects.toThrow(message));

@@ -1,0 +1,49 @@
+import { expect, test, vi } from 'vitest';
+import type { WireFood } from '@/domain/wire';
+import { startSignedIn } from '../../../dev/phone/signed-in';
+
+async function start() {
+  const phone = await startSignedIn();
+  const { ZvApi } = await import('@/data/api');
+  const photograph = async (name: string) => {
+    const file = new File([`GIF89a ${name}`], 'photo.gif', { type: 'image/gif' });
+    const imgUrl = await ZvApi.uploadImage(file);
+    return ZvApi.createFood({ name, imgUrl, nutrition: {} });
+  };
+  const foodsThere = async (): Promise<WireFood[]> => phone.laptop.get('/foods');
+  return { ...phone, ZvApi, photograph, foodsThere };
+}
+
+test('a picture goes up once, and all that shows it learns its address', async () => {
+  const { ZvApi, photograph, foodsThere, fullSync, faults, asked, laptop } = await start();
+  const soup = await photograph('Soup');
+  await ZvApi.createMeal({ name: 'Menu', nutrition: {}, items: [{ ...soup, quantity: 1 }] });
+  // The server has the file, and the phone doesn't know.
+  faults.loseAnswer('POST /api/sync/push', 1);
+  await fullSync(false, true);
+  expect(await fullSync(false, true)).toEqual({ ok: true });
+
+  const [food] = await foodsThere();
+  expect(await (await fetch(laptop.url + food!.img_url!)).text()).toBe('GIF89a Soup');
+  expect(await laptop.get('/meals')).toMatchObject([{ items: [{ imgUrl: food!.img_url }] }]);
+  expect(asked('/api/upload')).toHaveLength(1);
+
+  await ZvApi.updateFood(soup.id, { ...soup, name: 'Stew' });
+  await vi.waitFor(async () => expect(await foodsThere()).toMatchObject([{ name: 'Stew' }]));
+  expect(await foodsThere()).toMatchObject([{ img_url: food!.img_url }]);
+});
+
+test('only what shows a picture waits for it, and not for one that the server refuses', async () => {
+  const { ZvApi, photograph, foodsThere, fullSync, faults } = await start();
+  await photograph('Soup');
+  await ZvApi.createFood({ name: 'Bread', nutrition: {} });
+  const names = async () => (await foodsThere()).map(({ name }) => name).sort();
+
+  const heal = faults.answer('POST /api/upload', 502, '<h1>Bad gateway</h1>');
+  expect(await fullSync(false, true)).toMatchObject({ ok: false });
+  expect(await names()).toEqual(['Bread']);
+  heal();
+  faults.answer('POST /api/upload', 413, { error: 'This picture is too large.' });
+  expect(await fullSync(false, true)).toEqual({ ok: true });
+  expect(await names()).toEqual(['Bread', 'Soup']);
+});

@@ -1,0 +1,42 @@
+import { phonePicturesIn } from '@/domain/item-image';
+import { always, read, transaction, type Current } from './connection';
+import { forgetFoods } from './foods';
+import { readParts } from './rows';
+
+/** Where the addresses of pictures stand. */
+const SHOWN = { foods: ['img_url'], meals: ['img_url', 'items'], diary: ['items'] };
+const tables = Object.entries(SHOWN).map(([table, columns]) => ({
+  table,
+  columns,
+  text: columns.map((column) => `coalesce(${column}, '')`).join(' || char(10) || '),
+}));
+
+/** The addresses of pictures that wait here for the server. */
+export const dbUnsentPictures = (): Promise<string[]> =>
+  read(async (sql) => {
+    const found = new Set<string>();
+    for (const { table, columns, text } of tables)
+      for await (const rows of readParts<{ shown: string }>(sql, {
+        table,
+        columns: `${text} AS shown`,
+        long: columns,
+        where: `sync_status = 'pending' AND instr(${text}, '/uploads/img_') > 0`,
+      }))
+        for (const picture of phonePicturesIn(rows)) found.add(picture);
+    return [...found];
+  });
+
+/** The picture has another address now, wherever it shows. */
+export const dbMovePicture = (from: string, to: string, current: Current = always) =>
+  transaction(async (sql) => {
+    if (!current()) return;
+    forgetFoods();
+    await sql.runAll(
+      tables.map(({ table, columns, text }) => ({
+        statement: `UPDATE ${table} SET
+          ${columns.map((column) => `${column} = replace(${column}, ?1, ?2)`).join(', ')}
+          WHERE instr(${text}, ?1) > 0`,
+        values: [from, to],
+      })),
+    );
+  });

@@ -1,0 +1,16 @@
+/** A picked file as text, as it can be shown and kept. */
+export const dataUrlOf = (file: File) =>
+  new Promise<string>((resolve, reject) => {
+    const reader = new FileReader();
+    reader.onload = () => resolve(reader.result as string);
+    reader.onerror = () => reject(new Error('Could not read that photo.', { cause: reader.error }));
+    reader.readAsDataURL(file);
+  });
+
+/** The way back. */
+export function fileOf(dataUrl: string, name?: string): File {
+  const [head = '', base64 = ''] = dataUrl.split(',');
+  const type = /image\/\w+/.exec(head)?.[0] ?? 'image/jpeg';
+  const bytes = Uint8Array.from(atob(base64), (sign) => sign.charCodeAt(0));
+  return new File([bytes], name ?? type.replace('/', '.'), { type });
+}

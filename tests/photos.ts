@@ -1,0 +1,23 @@
+import { readFileSync } from 'node:fs';
+import { fileURLToPath } from 'node:url';
+import sharp from 'sharp';
+import { prepareZXingModule, writeBarcode } from 'zxing-wasm/writer';
+
+/** A photo in one colour, as a camera gives it. */
+export const photo = (background: string, width = 4000, height = 3000): Promise<Buffer> =>
+  sharp({ create: { width, height, channels: 3, background } })
+    .jpeg()
+    .toBuffer();
+
+const wasm = fileURLToPath(import.meta.resolve('zxing-wasm/writer/zxing_writer.wasm'));
+
+/** A photo of a label: the models of the tests read the code on it. */
+export async function photoOfLabel(values: object): Promise<Buffer> {
+  prepareZXingModule({ overrides: { wasmBinary: readFileSync(wasm).buffer as ArrayBuffer } });
+  const { svg } = await writeBarcode(JSON.stringify(values), { format: 'QRCode' });
+  const code = await sharp(Buffer.from(svg)).resize(1200, 1200, { kernel: 'nearest' }).toBuffer();
+  return sharp(await photo('white', 2400, 1800))
+    .composite([{ input: code, left: 600, top: 300 }])
+    .jpeg()
+    .toBuffer();
+}
