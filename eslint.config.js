@@ -21,13 +21,14 @@ export default ts.config(
       ],
       'no-empty': ['error', { allowEmptyCatch: true }],
       'svelte/no-navigation-without-resolve': 'off',
-      // `$markup` escapes what it is given; nothing else may stand in the page as markup.
+      // These escape what they are given; nothing else may stand in the page as markup.
       'svelte/no-at-html-tags': 'off',
       'no-restricted-syntax': [
         'error',
         {
-          selector: 'SvelteMustacheTag[kind="raw"][expression.callee.name!="$markup"]',
-          message: 'Only {@html $markup(…)}.',
+          selector:
+            'SvelteMustacheTag[kind="raw"]:not([expression.callee.name=/^([$]markup|renderReleaseNotes)$/])',
+          message: 'Only {@html $markup(…)} and {@html renderReleaseNotes(…)}.',
         },
       ],
     },

@@ -3,12 +3,13 @@ import { svelte } from '@sveltejs/vite-plugin-svelte';
 import { defineConfig } from 'vitest/config';
 import { fonts } from './tools/fonts.ts';
 import { vendor } from './tools/vendor.ts';
+import { worker } from './tools/worker.ts';
 
 const src = fileURLToPath(new URL('./src', import.meta.url));
 
 export default defineConfig({
   base: './',
-  plugins: [svelte(), fonts(), vendor()],
+  plugins: [svelte(), fonts(), vendor(), worker()],
   resolve: {
     alias: { '@': src },
     // Components under test mount in a browser-like page, not on a server.

@@ -1,3 +1,4 @@
+import { away } from './away';
 import type { Figure } from './figure';
 import { opening } from './opening';
 import { phoneData } from './phone-data';
@@ -7,7 +8,7 @@ import { syncing } from './sync';
 import { typing } from './typing';
 
 /** `npm run bench`, or `npm run bench -- opening` for those whose name says so. */
-const figures: Figure[] = [opening, script, typing, ...phoneData, statistics, ...syncing];
+const figures: Figure[] = [opening, away, script, typing, ...phoneData, statistics, ...syncing];
 
 const words = process.argv.slice(2).map((word) => word.toLowerCase());
 const wanted = figures.filter(({ what }) =>

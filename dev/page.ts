@@ -38,7 +38,7 @@ function decoded(path: string): string | undefined {
 
 /**
  * Serves the built page's files under a path such as "/zelvora", or at the root, with one script put
- * before those of the page.
+ * before those of the page. It stands before its worker, too: so a browser sees that it has changed.
  */
 export function page(folder: string, script: string, basePath = ''): Hono {
   return new Hono().use(etag()).get('*', async (c) => {
@@ -52,6 +52,7 @@ export function page(folder: string, script: string, basePath = ''): Hono {
     if (!content) return c.notFound();
     c.header('Content-Type', TYPES[extname(file)] ?? 'application/octet-stream');
     c.header('Cache-Control', cacheFor(path));
+    if (path === '/worker.js') return c.body(`${script}\n${content.toString()}`);
     if (!file.endsWith('index.html')) return c.body(new Uint8Array(content));
     return c.body(
       content.toString().replace('<head>', (head) => `${head}<script>${script}</script>`),

@@ -25,6 +25,9 @@ export function localStorageOf({ way, server, user, settings = {} }: Keepsakes) 
     'hv:userId': userId?.toString(),
     'zv:cachedUser': user && JSON.stringify(user),
     'zv:cachedUserMgmt': user && '1',
+    // They were asked, and want no news of other versions.
+    hv_updates_auto_check: '0',
+    hv_updates_off_notice_seen: '1',
   };
   const prefix = userId ? `hv_u${userId}${settingScope(serverUrl)}_` : 'hv_';
   for (const [key, value] of Object.entries(settings)) kept[prefix + key] = JSON.stringify(value);

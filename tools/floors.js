@@ -8,7 +8,7 @@ const src = fileURLToPath(new URL('../src', import.meta.url));
  * never up. Rooms that stand in one row (an array) don't know each other.
  */
 const house = [
-  ['main.ts', 'App.svelte', 'routes.ts', 'startup'],
+  ['main.ts', 'App.svelte', 'routes.ts', 'startup', 'worker.ts'],
   // It hosts sections of other screens.
   'components/settings',
   [

@@ -8,6 +8,7 @@ import { Camera } from './plugins/camera';
 import { Cookies } from './plugins/cookies';
 import { Filesystem } from './plugins/filesystem';
 import { Http } from './plugins/http';
+import { FileOpener, FileTransfer } from './plugins/packages';
 import { LocalNotifications } from './plugins/local-notifications';
 import { Network } from './plugins/network';
 import { SecureStorage } from './plugins/secure-storage';
@@ -24,6 +25,8 @@ export class Phone extends Device {
   readonly camera = new Camera(this);
   readonly cookies = new Cookies(this);
   readonly filesystem = new Filesystem(this);
+  readonly fileOpener = new FileOpener(this);
+  readonly fileTransfer = new FileTransfer(this);
   readonly http = new Http(this, this.cookies);
   readonly network = new Network(this);
   readonly notifications = new LocalNotifications(this);

@@ -25,6 +25,7 @@ import { oidc } from './routes/oidc';
 import { contributions, proxy, recipeProxy } from './routes/proxy';
 import { settings } from './routes/settings';
 import { sync } from './routes/sync';
+import { updates } from './routes/updates';
 import { users } from './routes/users';
 import { wellness } from './routes/wellness';
 import { crossOrigin, identify, signedIn } from './session';
@@ -96,6 +97,7 @@ function api(context: Context) {
     .route('/upload', upload(context))
     .route('/data', data(context))
     .route('/sync', sync(context))
+    .route('/updates', updates(context))
     .all('*', (c) => c.json({ error: 'There is nothing here.' }, 404));
 }
 
@@ -119,7 +121,7 @@ export function createApp(options: Options): Hono {
     '/',
     page(
       dist,
-      `window.__ZV_CONFIG__=${JSON.stringify({ basePath, services: options.services })}`,
+      `self.__ZV_CONFIG__=${JSON.stringify({ basePath, services: options.services })}`,
       basePath,
     ),
   );

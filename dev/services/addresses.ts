@@ -4,8 +4,10 @@ import type { Services } from '@/domain/services';
 export const addressesAt = (url: string): Services => ({
   openFoodFacts: `${url}/off`,
   openFoodFactsSearch: `${url}/off`,
+  openFoodFactsImages: `${url}/off/images`,
   foodDataCentral: `${url}/usda`,
   anthropic: `${url}/anthropic`,
   openAi: `${url}/openai`,
   gemini: `${url}/gemini`,
+  releases: `${url}/github/repos/zelvora/client/releases`,
 });

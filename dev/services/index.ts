@@ -6,7 +6,9 @@ import { addressesAt } from './addresses';
 import { foodDataCentral } from './food-data-central';
 import { anthropic, gemini, openAi } from './models';
 import { openFoodFacts } from './open-food-facts';
+import { pushServices } from './push';
 import { mealie, panvelo } from './recipes';
+import { github } from './releases';
 
 /** The outside services that Zelvora asks, on this computer: their public interfaces, invented contents. */
 export function services(faults?: Faults): Hono {
@@ -19,7 +21,9 @@ export function services(faults?: Faults): Hono {
     .route('/openai', openAi())
     .route('/gemini', gemini())
     .route('/mealie', mealie())
-    .route('/panvelo', panvelo());
+    .route('/panvelo', panvelo())
+    .route('/push', pushServices())
+    .route('/github', github());
 }
 
 export async function serveServices(port = 0, faults?: Faults) {

@@ -1,9 +1,12 @@
 import { notify } from '@/app/notices';
 import { getSetting, settings } from '@/app/settings';
+import { ZvApi } from '@/data/api';
 import { claimCelebration } from '@/data/api/settings';
 import { localDateStr } from '@/domain/dates';
+import { goalValueForDate } from '@/domain/goals';
 import { Nutrition } from '@/domain/nutrition';
-import { calorieMessage, goalMessage, reachedGoals } from '@/domain/reached-goals';
+import { calorieMessage, goalMessage, reachedGoals, stepsMessage } from '@/domain/reached-goals';
+import { readingOf } from '@/domain/readings';
 import type { DiaryDay, Goals } from '@/domain/records';
 import { now } from '@/platform/clock';
 import { calorieGoalOf } from './calorie-goal';
@@ -47,8 +50,36 @@ export async function checkGoals(goals: Goals, values: Record<string, number | n
     if (!(await isFirst(`${metric}_${date}`, metric))) continue;
     await notify('notifGoalCelebrations', '🎯 Goal Reached!', goalMessage(reached));
     if (metric === 'calories' && goals.calories?.max && (await isFirst('cal_max', 'cal_max')))
-      await notify('notifCalorieGoal', '🔥 Calorie Target Reached', calorieMessage(reached));
+      await notify('notifCalorieGoal', '🔥 Calorie Target Reached', calorieMessage(reached), {
+        priority: 6,
+      });
   }
+}
+
+/** Tells of the day's steps: that they are enough, or at midday that they lag. */
+export async function checkStepGoal(steps?: number | null, goal?: number | null): Promise<void> {
+  if (!steps || !goal) return;
+  if (steps >= goal) {
+    if (await isFirst('steps_hit', 'steps_hit'))
+      await notify('notifStepGoal', '👟 Step Goal Reached!', stepsMessage(steps, goal));
+  } else if (isMidday(now()) && steps < goal / 2 && (await isFirst('steps_midday', 'steps_midday')))
+    await notify('notifStepGoal', '🚶 Step Goal Progress', stepsMessage(steps, goal), {
+      priority: 4,
+    });
+}
+const isMidday = (moment: Date) => moment.getHours() >= 12 && moment.getHours() < 15;
+
+const MEASURED = ['sleep_duration_min', 'active_minutes', 'distance_km', 'calories_out'];
+
+/** After a phone has heard what was measured today. */
+export async function celebrateReadings(): Promise<void> {
+  if (!getSetting('notifGoalCelebrations') && !getSetting('notifStepGoal')) return;
+  const date = localDateStr(now());
+  const readings = await ZvApi.getReadings(date, date);
+  const goals = settings.goals.get();
+  await checkStepGoal(readingOf(readings, date, 'steps'), goalValueForDate(goals.steps, date));
+  const known = MEASURED.map((metric) => [metric, readingOf(readings, date, metric)] as const);
+  await checkGoals(goals, Object.fromEntries(known.filter(([, value]) => value)));
 }
 
 /** After a save of today. A water goal that nobody ever set is no reason. */

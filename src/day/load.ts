@@ -1,11 +1,13 @@
 import { get } from 'svelte/store';
 import { explain } from '@/app/server/explain';
+import { staysSilent } from '@/app/server/patience';
 import { ServerError } from '@/app/server/request';
 import { accountGeneration } from '@/app/session';
-import { DayUnread, offlineState } from '@/data/offline';
+import { DayUnread, keptDay, offlineState } from '@/data/offline';
 import { addDays } from '@/domain/dates';
 import { wholeDay } from '@/domain/day';
 import type { DateKey, DiaryDay } from '@/domain/records';
+import { isNative } from '@/platform/native';
 import { when } from '@/platform/when';
 import { forgetTurns, inTurn, readDay } from './change-day';
 import {
@@ -24,7 +26,9 @@ export function loadEntry(date: DateKey): Promise<DiaryDay | null> {
   currentDate.set(date);
   return inTurn(date, async () => {
     try {
-      const day = await readDay(date);
+      const reading = readDay(date);
+      void showKept(date, reading, account);
+      const day = await reading;
       if (accountGeneration() !== account) return null;
       showDay(day);
       return day;
@@ -35,6 +39,14 @@ export function loadEntry(date: DateKey): Promise<DiaryDay | null> {
       return null;
     }
   });
+}
+
+/** Nobody looks at an empty screen for as long as the server keeps silent. Its answer still counts. */
+async function showKept(date: DateKey, reading: Promise<unknown>, account: number): Promise<void> {
+  if (isNative || lastKnown(date) || !(await staysSilent(reading))) return;
+  const day = await keptDay(date);
+  const isWanted = accountGeneration() === account && !lastKnown(date);
+  if (day && isWanted) showDay(wholeDay(date, day));
 }
 
 /** A day that has been read before stays as it was. */

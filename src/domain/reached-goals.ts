@@ -55,5 +55,9 @@ export function goalMessage({ metric, value, target }: ReachedGoal): string {
   const [label, unit] = LABELS[metric] ?? [metric, ''];
   return `You hit your ${label} goal: ${whole(value)} ${unit} (target: ${whole(target)})`;
 }
+export const stepsMessage = (steps: number, goal: number) =>
+  steps >= goal
+    ? `You've walked ${steps.toLocaleString()} steps — goal was ${goal.toLocaleString()}!`
+    : `You're at ${steps.toLocaleString()} steps — ${(goal - steps).toLocaleString()} to go!`;
 export const calorieMessage = ({ value, target }: ReachedGoal) =>
   `You've hit ${whole(value)} kcal — your daily target is ${whole(target)} kcal`;

@@ -2,9 +2,12 @@
 export const SERVICES = {
   openFoodFacts: 'https://world.openfoodfacts.org',
   openFoodFactsSearch: 'https://search.openfoodfacts.org',
+  openFoodFactsImages: 'https://images.openfoodfacts.org',
   foodDataCentral: 'https://api.nal.usda.gov/fdc/v1',
   anthropic: 'https://api.anthropic.com',
   openAi: 'https://api.openai.com',
   gemini: 'https://generativelanguage.googleapis.com',
+  /** Of this program: those of the repository that `package.json` names, so none by default. */
+  releases: '',
 };
 export type Services = typeof SERVICES;

@@ -9,13 +9,17 @@ export interface PhoneAnswer {
 export async function phoneRequest(
   method: 'GET' | 'POST',
   url: string,
-  body?: object,
+  body?: object | string,
+  headers?: Record<string, string>,
 ): Promise<PhoneAnswer> {
   const { status, data } = await CapacitorHttp.request({
     method,
     url,
     data: body,
-    headers: body && { 'Content-Type': 'application/json' },
+    headers: {
+      ...(typeof body === 'object' && { 'Content-Type': 'application/json' }),
+      ...headers,
+    },
     connectTimeout: 8000,
     readTimeout: 8000,
   });

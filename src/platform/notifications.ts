@@ -5,8 +5,8 @@ import { isNative } from './native';
  * a browser shows nothing until they have allowed it, which only a tap may ask for.
  */
 
-/** Answers the module: awaited itself, a plugin would be asked for a method "then". */
-const service = () => import('@capacitor/local-notifications');
+/** The module, for the plugin itself can't be waited for: it takes `then` for one of its methods. */
+export const service = () => import('@capacitor/local-notifications');
 
 export async function checkPermission(): Promise<boolean> {
   if (isNative) {
@@ -36,17 +36,22 @@ export interface Message {
 }
 
 /** The numbers that no other kind of message uses. */
-const anyId = () => 5000 + (crypto.getRandomValues(new Uint32Array(1))[0]! % 100_000);
+const anyId = () => 10_000 + (crypto.getRandomValues(new Uint32Array(1))[0]! % 95_000);
+
+/** Chrome on Android leaves it to the page's worker, and a tap on what that shows opens the app. */
+async function showInBrowser(title: string, options: NotificationOptions): Promise<void> {
+  const worker = await navigator.serviceWorker?.getRegistration().catch(() => undefined);
+  if (worker?.active) await worker.showNotification(title, options);
+  else new Notification(title, options);
+}
 
 /** Never throws: a message that can't be shown is noted in the log. */
 export async function showNotification({ title, body, icon, id, at }: Message): Promise<void> {
   try {
     const isAllowed = (await checkPermission()) || (isNative && (await requestPermission()));
     if (!isAllowed) return console.warn('[notifications] permission denied');
-    if (!isNative) {
-      new Notification(title, { body, icon, ...(id && { tag: String(id) }) });
-      return;
-    }
+    if (!isNative)
+      return await showInBrowser(title, { body, icon, ...(id && { tag: String(id) }) });
     const notification = {
       id: id ?? anyId(),
       title,

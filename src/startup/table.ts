@@ -30,6 +30,7 @@ import { followCatalogue } from './catalogue';
 import { followFasts } from './fasts';
 import { followBackButton, followLinks } from './phone';
 import { followLanguage } from './language';
+import { followNews } from './news';
 import { followToday } from './today';
 import { showApp } from './screen';
 import type { Mode, Step } from './steps';
@@ -81,4 +82,5 @@ export const steps: Step[] = [
   { name: 'new day at midnight', run: followToday },
   { name: 'fasts', run: followFasts },
   { name: 'code of the next screens', run: fetchNextScreens },
+  { name: 'newer versions and notifications', run: followNews },
 ];

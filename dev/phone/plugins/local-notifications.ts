@@ -32,6 +32,7 @@ export class LocalNotifications extends Plugin {
         (each.schedule?.at ? this.#pending : this.#shown).set(String(each.id), each);
       return { notifications: notifications.map(({ id }) => ({ id })) };
     },
+    createChannel: () => {},
     getPending: () => ({ notifications: this.pending }),
     cancel: ({ notifications }: { notifications: { id: number }[] }) => {
       for (const { id } of notifications) {
@@ -40,6 +41,13 @@ export class LocalNotifications extends Plugin {
       }
     },
   };
+
+  /** The person taps one that shows. */
+  tap(id: number): void {
+    const notification = this.#shown.get(String(id));
+    this.#shown.delete(String(id));
+    this.emit('localNotificationActionPerformed', { actionId: 'tap', notification });
+  }
 
   /** What the person finds on the phone, oldest first. */
   get shown(): PhoneNotification[] {

@@ -45,7 +45,7 @@ const pass = (c: Request, { status, body }: Answer) =>
  * The food services, for pages that may not ask them themselves. They allow few requests a minute for
  * one address, which a household shares: so answers are kept for a day.
  */
-export function proxy({ services = SERVICES }: Context) {
+export function proxy({ services: { releases: _, ...services } = SERVICES }: Context) {
   const kept = new Map<string, Kept>();
   const isKnown = (url: string) =>
     URL.canParse(url) && ASKED.some((name) => new URL(url).href.startsWith(`${services[name]}/`));

@@ -1,7 +1,8 @@
 import { Hono } from 'hono';
 import { localDateStr } from '@/domain/dates';
 import type { Context, Env } from '../context';
-import { all, anything, bodyOf, record, text } from '../input';
+import { all, anything, bodyOf, oneOf, record, text, whole } from '../input';
+import { sendPush } from '../push';
 import { clockOf } from '../times';
 
 export const settings = ({ settings, sql }: Context) =>
@@ -19,6 +20,16 @@ export const settings = ({ settings, sql }: Context) =>
         for (const [key, value] of Object.entries(changes))
           settings.put(c.get('owner'), { key, value }, clock);
       });
+      return c.json({ ok: true });
+    })
+    .post('/push-test', async (c) => {
+      const { service, ...message } = all(await bodyOf(c), {
+        service: oneOf('apprise', 'gotify', 'ntfy'),
+        title: text,
+        message: text,
+        priority: whole,
+      });
+      await sendPush(service, settings.all(c.get('owner')), message);
       return c.json({ ok: true });
     })
     .post('/claim-celebration', async (c) => {

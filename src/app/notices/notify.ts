@@ -10,22 +10,34 @@ export type Notice =
   | 'notifSyncFailures'
   | 'fastingNotifyOnGoal';
 
-const isWanted = (kind: Notice) =>
-  getSetting(kind, kind === 'fastingNotifyOnGoal') && settings.notifLocalEnabled.get();
+const isWanted = (kind: Notice) => getSetting(kind, kind === 'fastingNotifyOnGoal');
 
 /** For a tap on what will end in such a message: a browser lets nothing else ask. A phone asks by itself. */
 export async function allowNotices(kind: Notice): Promise<void> {
-  if (!isNative && isWanted(kind)) await requestPermission().catch(() => false);
+  if (isNative || !isWanted(kind) || !settings.notifLocalEnabled.get()) return;
+  await requestPermission().catch(() => false);
 }
 
-/** Tells the person outside the app, if they want to hear of such things. Never throws. */
+/**
+ * Tells the person outside the app, if they want to hear of such things: on this device, and through
+ * their push service. Never throws.
+ */
 export async function notify(
   kind: Notice,
   title: string,
   body: string,
-  more?: Pick<Message, 'id' | 'at'>,
+  { priority = 5, ...message }: { priority?: number } & Pick<Message, 'id' | 'at'> = {},
 ): Promise<void> {
   if (!isWanted(kind)) return;
   const icon = resolveAssetUrl('/icons/icon-192.png');
-  await showNotification({ title, body, icon, ...more });
+  if (settings.notifLocalEnabled.get()) await showNotification({ title, body, icon, ...message });
+  const service = settings.notifPushService.get();
+  // What is for later can still be taken back here, but not there.
+  if (service === 'none' || message.at) return;
+  try {
+    const { sendPush } = await import('./push');
+    await sendPush(service, { title, message: body, priority });
+  } catch (error) {
+    console.warn(`[notify] ${service} push failed:`, (error as Error).message);
+  }
 }

@@ -9,6 +9,20 @@ function weightOf(sent: unknown): number {
     : 0;
 }
 
+/** After so many milliseconds without a word nobody waits to see what is kept here. */
+const SILENCE = 1000;
+let askedAt: number | undefined;
+
+/** Whether the server says nothing for a while, to whoever asks, and this isn't done either. */
+export async function staysSilent(work: Promise<unknown>): Promise<boolean> {
+  const left = SILENCE - (performance.now() - (askedAt ?? performance.now()));
+  const isDone = () => false;
+  return Promise.race([
+    work.then(isDone, isDone),
+    new Promise<boolean>((resolve) => setTimeout(resolve, left, true)),
+  ]);
+}
+
 /**
  * How long a request waits without a word from the server before it is given up. What goes up or
  * comes down over a slow line takes the time that it needs.
@@ -18,6 +32,7 @@ export function patience(milliseconds: number, goesUp: unknown) {
   const giveUp = () =>
     limit.abort(new DOMException('The server did not answer in time.', 'TimeoutError'));
   let timer: ReturnType<typeof setTimeout>;
+  askedAt ??= performance.now();
   const wait = (longer = 0) => {
     clearTimeout(timer);
     timer = setTimeout(giveUp, milliseconds + longer);
@@ -34,6 +49,9 @@ export function patience(milliseconds: number, goesUp: unknown) {
   return {
     signal: limit.signal,
     read: ({ body }: Response) => new Response(body?.pipeThrough(listening())).text(),
-    end: () => clearTimeout(timer),
+    end() {
+      clearTimeout(timer);
+      askedAt = undefined;
+    },
   };
 }

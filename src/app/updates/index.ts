@@ -1,16 +1,5 @@
-import { writable } from 'svelte/store';
-
-/** A release of the client. */
-export interface ReleaseInfo {
-  version: string;
-  name: string;
-  /** Markdown. */
-  notes: string;
-  notesUrl: string;
-  publishedAt: string;
-  /** The Android package; a browser has none. */
-  apkAsset: { name: string; url: string; size: number } | null;
-}
+import { derived, writable } from 'svelte/store';
+import type { ReleaseInfo } from '@/domain/releases';
 
 export const updateAvailable = writable<{ available: boolean; latest: ReleaseInfo | null }>({
   available: false,
@@ -19,3 +8,12 @@ export const updateAvailable = writable<{ available: boolean; latest: ReleaseInf
 
 /** A newer page is installed in the browser and waits for a reload. */
 export const pwaUpdateReady = writable(false);
+
+/** Nobody looks for newer versions, and the person was not told yet. */
+export const checksAreOff = writable(false);
+
+/** Something is to be said of versions. */
+export const hasUpdateNews = derived(
+  [updateAvailable, pwaUpdateReady, checksAreOff],
+  ([release, isReady, isOff]) => release.available || isReady || isOff,
+);

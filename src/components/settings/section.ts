@@ -35,6 +35,13 @@ type KeyOf<Value> = {
 interface Switch extends Labelled {
   key: KeyOf<boolean>;
   options?: undefined;
+  /** Done when the person switches it on: what only a tap may ask for. */
+  onturnon?: () => unknown;
+}
+interface Time extends Labelled {
+  key: KeyOf<string>;
+  options?: undefined;
+  time: true;
 }
 export type Option = Text | Unit | { label: Text; when: Condition };
 /** Offers each value that its setting can have, and no other. */
@@ -42,7 +49,15 @@ type Select = {
   [Key in KeyOf<string>]: Labelled & { key: Key; options: Record<StoredSettings[Key], Option> };
 }[KeyOf<string>];
 
-export type SettingRow = Switch | Select;
+/** Offers some of the numbers that its setting could have. */
+interface NumberSelect extends Labelled {
+  key: KeyOf<number>;
+  options: Record<number, Option>;
+  /** All of them side by side. */
+  segments?: true;
+}
+
+export type SettingRow = Switch | Select | NumberSelect | Time;
 
 export type Load = () => Promise<{ default: Component }>;
 
@@ -60,6 +75,7 @@ export interface Special extends Own {
 export interface Group {
   title?: Text;
   intro?: Text;
+  when?: Condition;
   rows: readonly (SettingRow | Special)[];
 }
 

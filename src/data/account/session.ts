@@ -1,5 +1,6 @@
 import { get } from 'svelte/store';
 import { getServerUrl, isNative, needsNativeSetup } from '@/app/runtime';
+import { staysSilent } from '@/app/server/patience';
 import { ServerError } from '@/app/server/request';
 import {
   currentUser,
@@ -62,7 +63,8 @@ export async function loadAuthState(): Promise<void> {
     reloadSettingStores();
   }
   const checked = checkSession(isNative ? 3000 : 8000);
-  if (!kept) await checked;
+  if (kept || ((await staysSilent(checked)) && showLast())) return;
+  await checked;
 }
 
 function showKept(user: CurrentUser): void {
@@ -116,17 +118,19 @@ async function welcome(user: CurrentUser): Promise<void> {
   else await checkSession();
 }
 
-/** Whoever is there stays. Else the last one is, as far as this device knows. */
-function showWithoutServer(): void {
-  if (get(currentUser)) return;
+/** Whoever is there stays. Else the last one is, as far as this device knows; answers whether it does. */
+function showLast(): boolean {
+  if (get(currentUser)) return true;
   const user = isSignOutOwed() ? null : keptUser();
-  const accounts = keptUserMgmt();
   if (user) showKept(user);
-  else if (accounts === false) setLocalUser({ setUserId: false });
-  else {
-    userMgmtActive.set(accounts ?? isNative);
-    askAgain();
-  }
+  else if (keptUserMgmt() === false) setLocalUser({ setUserId: false });
+  return !!get(currentUser);
+}
+
+function showWithoutServer(): void {
+  if (showLast()) return;
+  userMgmtActive.set(keptUserMgmt() ?? isNative);
+  askAgain();
 }
 
 let again: ReturnType<typeof setTimeout> | undefined;

@@ -3,12 +3,12 @@ import { DayChanged } from '@/domain/day';
 import type { DateKey, DiaryDay, DiaryWritePayload } from '@/domain/records';
 import { dayFromWire, type WireDay } from '@/domain/wire';
 import { dayIn, keepList, keepRow, rowIn, rowsIn } from './copies';
-import { openOfflineDb } from './database';
+import { ALL, openOfflineDb } from './database';
 import { dayEntry, joinDay } from './day-entries';
 import type { OutboxEntry, Row } from './entries';
 import { read, write, type Call } from './exchange';
 import { mergeQueuedDays } from './merge';
-import { isDraft, settle } from './outbox';
+import { entriesIn, isDraft, settle } from './outbox';
 import type { Routes } from './routes';
 
 /** Days as this page last had them, and whether they came from the copies. */
@@ -56,6 +56,17 @@ async function readDay(call: Call): Promise<WireDay> {
   seen.set(date, { day, isCopy: !!away });
   if (day._unread) throw new DayUnread(dayFromWire(day), away);
   return day;
+}
+
+/** The day as this browser has it, for as long as the server keeps silent; null when it has none. */
+export async function keptDay(date: DateKey): Promise<DiaryDay | null> {
+  const db = await openOfflineDb();
+  const day = await db.read(ALL, async (turn) =>
+    shown(await dayIn(turn, date), await entriesIn(turn), date),
+  );
+  if (!day || day._unread) return null;
+  if (!seen.has(date)) seen.set(date, { day, isCopy: true });
+  return dayFromWire(day);
 }
 
 async function saveDay({ date, body, send }: Call): Promise<WireDay> {

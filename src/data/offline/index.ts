@@ -1,6 +1,6 @@
 export { createOfflineApi } from './api';
 export { crossOut, writeDown } from './day-entries';
-export { DayUnread } from './days';
+export { DayUnread, keptDay } from './days';
 export { flushOutbox } from './flush';
 export { clearOffline, wireOffline } from './follow';
 export { mapTempId, pendingCount } from './outbox';

@@ -1,4 +1,5 @@
 import { get } from 'svelte/store';
+import { notify } from '@/app/notices';
 import { getAuthToken } from '@/app/runtime';
 import type { ServerError } from '@/app/server/request';
 import { keptUserMgmt } from '@/app/session';
@@ -21,6 +22,9 @@ const phases = {
   pushing: 'Pushing local changes…',
   pulling: 'Downloading data…',
 };
+
+const UNKNOWN = 'Could not sync with server';
+let isFailing = false;
 
 /**
  * Brings this phone and its server in step. Never rejects. `quiet` is a run that nobody asked for;
@@ -49,6 +53,7 @@ export async function fullSync(quiet = false, force = false, showBanner = false)
     window.dispatchEvent(new Event('zv:sync-complete'));
     if (refusals.size)
       throw new Error(translate('sync.refused', { reason: [...refusals.values()].join(' ') }));
+    isFailing = false;
     const lastSync = nowIso();
     changeState({
       lastSync,
@@ -67,6 +72,9 @@ export async function fullSync(quiet = false, force = false, showBanner = false)
       return { ok: false, reason: 'offline', issue: await noteUnreachable(error, showBanner) };
     console.error('[sync] error:', error, '| phase:', get(syncState).phase);
     changeState({ error: error.message, ...(showBanner && { showErrorBanner: true }) });
+    // A run begins every half minute: the person hears of the first that fails.
+    if (!isFailing) void notify('notifSyncFailures', 'Sync Failed', error.message || UNKNOWN);
+    isFailing = true;
     return { ok: false, reason: 'error', error: error.message };
   }
 

@@ -3,6 +3,7 @@ import type { Load, Section, Text } from '../section';
 import { appearance } from './appearance';
 import { diary } from './diary';
 import { foods } from './foods';
+import { notifications } from './notifications';
 import { regional } from './regional';
 import { services } from './services';
 import { statistics } from './statistics';
@@ -158,6 +159,27 @@ export const SECTIONS: readonly Section[] = [
     group: 'Data & Tracking',
     words: 'units, custom units, unit dropdown, shot, scoop, stick, add unit',
     groups: [{ rows: [{ load: () => import('../special/CustomUnits.svelte'), names: [] }] }],
+  },
+  {
+    id: 'notifications',
+    title: 'settings.notifications.section',
+    icon: 'notifications',
+    group: 'App',
+    words: `notifications, reminders, water reminder, meal reminder, weigh-in, weigh in, gotify, apprise,
+      ntfy, push, alerts, wellness alerts, goal celebration, weekly summary, email summary`,
+    groups: notifications,
+  },
+  {
+    id: 'updates',
+    title: 'settings.updates.section',
+    icon: 'system_update',
+    group: 'App',
+    words: `updates, update, upgrade, version, new version, changelog, release, releases, apk, install,
+      download, check for updates, auto-check, check frequency, check interval, how often, hourly, daily,
+      manual, manual only, cadence, banner, notification, channel, stable, dev, dev-latest, beta, github,
+      server update, docker, compose, docker-compose`,
+    load: () => import('../updates/UpdatesSection.svelte'),
+    names: ['updates.channel.label', 'updates.auto_check', 'updates.interval.label'],
   },
   {
     id: 'connectedServices',

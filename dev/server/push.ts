@@ -1,0 +1,36 @@
+import {
+  PUSH_SERVICES,
+  pushRequest,
+  type PushMessage,
+  type PushRequest,
+  type PushServiceId,
+} from '@/domain/push-services';
+import { refuse } from './input';
+
+const PATIENCE = 10_000;
+
+function requestFor(...asked: Parameters<typeof pushRequest>): PushRequest {
+  try {
+    return pushRequest(...asked);
+  } catch (error) {
+    return refuse((error as Error).message);
+  }
+}
+
+/** Sends through somebody's push service, with the settings that they keep here. */
+export async function sendPush(
+  service: PushServiceId,
+  settings: Record<string, unknown>,
+  message: PushMessage,
+): Promise<void> {
+  const { url, headers, body } = requestFor(service, settings, message);
+  const { name } = PUSH_SERVICES[service];
+  const response = await fetch(url, {
+    method: 'POST',
+    headers,
+    body,
+    redirect: 'manual',
+    signal: AbortSignal.timeout(PATIENCE),
+  }).catch(() => refuse(`${name} did not answer.`, 502));
+  if (!response.ok) refuse(`${name} answered ${response.status}.`, 502);
+}

@@ -1,0 +1,101 @@
+import { get } from 'svelte/store';
+import { APP_VERSION } from '@/app/diagnostics/version';
+import { getServerUrl } from '@/app/runtime';
+import { services } from '@/app/runtime/services';
+import { request } from '@/app/server/request';
+import { currentUser } from '@/app/session';
+import { CHANNELS, releaseOf, type ReleaseInfo } from '@/domain/releases';
+import { phoneRequest } from '@/platform/http';
+import { isNative } from '@/platform/native';
+import { getChannel, isFresh, keepRelease, storedRelease } from './kept';
+
+/** What a server says of its own version, to its administrators. */
+export interface ServerUpdateStatus {
+  /** It looks for none. */
+  disabled?: boolean;
+  available?: boolean;
+  current?: string;
+  latest?: string;
+  notes?: string;
+  notes_url?: string;
+  published_at?: string;
+}
+
+export const AGENT = `Morvane-Zelvora/${APP_VERSION}`;
+const PATIENCE = 20_000;
+
+/** There is a list of releases to look at. A browser's server knows by itself. */
+export const hasReleases = () => !isNative || !!services.releases;
+export const isAdmin = () => get(currentUser)?.role === 'admin';
+
+interface Manner {
+  /** Somebody wants to know now. */
+  force?: boolean;
+}
+
+async function askListing(): Promise<ReleaseInfo | null> {
+  const { path, newest } = CHANNELS[getChannel()];
+  const { status, data } = await phoneRequest('GET', services.releases + path, undefined, {
+    Accept: 'application/vnd.github+json',
+    'User-Agent': AGENT,
+  });
+  if (status < 200 || status > 299) throw new Error(`The list of releases answered ${status}.`);
+  const listed = newest(data);
+  return listed ? releaseOf(listed) : null;
+}
+
+const releaseFrom = ({ latest, ...status }: ServerUpdateStatus): ReleaseInfo => ({
+  version: latest!,
+  name: latest!,
+  notes: status.notes ?? '',
+  notesUrl: status.notes_url ?? '',
+  publishedAt: status.published_at ?? '',
+  apkAsset: null,
+});
+
+/** Asks a browser's server; null without an answer. Only its administrators get one. */
+export async function checkServerUpdate({
+  force = false,
+}: Manner = {}): Promise<ServerUpdateStatus | null> {
+  if (isNative || !isAdmin()) return null;
+  const channel = getChannel();
+  const path = `/api/updates/server-status?channel=${channel}${force ? '&force=1' : ''}`;
+  try {
+    const status = await request<ServerUpdateStatus>('GET', path, { timeout: PATIENCE });
+    if (status.latest && !status.disabled && channel === getChannel())
+      keepRelease(releaseFrom(status));
+    return status;
+  } catch (error) {
+    console.warn('[updates] check failed:', (error as Error).message);
+    return null;
+  }
+}
+
+/** Looks for a newer release, or answers what is known while that is fresh. Never rejects. */
+export async function checkForUpdate({ force = false }: Manner = {}): Promise<ReleaseInfo | null> {
+  if (!force && isFresh()) return storedRelease();
+  if (!isNative) {
+    const status = await checkServerUpdate({ force });
+    return status?.latest && !status.disabled ? releaseFrom(status) : null;
+  }
+  if (!hasReleases()) return null;
+  const channel = getChannel();
+  try {
+    const found = await askListing();
+    if (channel !== getChannel()) return null;
+    if (found) keepRelease(found);
+    return found;
+  } catch (error) {
+    console.warn('[updates] check failed:', (error as Error).message);
+    return null;
+  }
+}
+
+/** Switches the server's own looking on or off; answers whether it did. */
+export async function setServerUpdateCheck(enabled: boolean): Promise<boolean> {
+  if (isNative && !getServerUrl()) return false;
+  return request('PUT', '/api/updates/config', { body: { enabled } }).then(
+    () => true,
+    () => false,
+  );
+}

@@ -1,0 +1,87 @@
+import { APP_VERSION } from '@/app/diagnostics/version';
+import { isPackage, versionOfFile, type Package, type ReleaseInfo } from '@/domain/releases';
+import { compareSemver } from '@/domain/versions';
+import { now } from '@/platform/clock';
+import { deleteFile, listFolder, makeFolder } from '@/platform/files';
+import { isNative } from '@/platform/native';
+import { digestOf, downloadTo, openInstaller } from '@/platform/packages';
+import { AGENT } from './check';
+
+/* The Android packages that a phone keeps: at most one, of the release that it was offered. */
+
+const FOLDER = 'updates';
+const WEEK = 7;
+const pathOf = (name: string) => `${FOLDER}/${name}`;
+const isApk = ({ name }: { name: string }) => /\.apk$/i.test(name);
+const files = () => listFolder(FOLDER).catch(() => []);
+
+export interface UpdateCache {
+  files: { name: string; size: number; version: string }[];
+  totalBytes: number;
+}
+
+export async function getUpdateCacheInfo(): Promise<UpdateCache | null> {
+  if (!isNative) return null;
+  const kept = (await files()).map(({ name, size }) => {
+    return { name, size: size ?? 0, version: versionOfFile(name) };
+  });
+  return { files: kept, totalBytes: kept.reduce((sum, { size }) => sum + size, 0) };
+}
+
+const remove = async (those: { name: string }[]) =>
+  void (await Promise.allSettled(those.map(({ name }) => deleteFile(pathOf(name)))));
+
+export const clearUpdateCache = async () => remove(await files());
+
+/** Takes away what is installed by now, or has been lying there for long. */
+export async function cleanUpdateCache({ alsoOlderThanDays = WEEK } = {}): Promise<void> {
+  const oldest = now().getTime() - alsoOlderThanDays * 86_400_000;
+  const isStale = ({ name, mtime }: { name: string; mtime?: number }) =>
+    compareSemver(versionOfFile(name), APP_VERSION) !== 1 || (!!mtime && mtime < oldest);
+  await remove((await files()).filter((file) => isApk(file) && isStale(file)));
+}
+
+/** A release that an earlier version stored may lack what is needed to trust it. */
+const packageOf = (release: ReleaseInfo | null): Package | null =>
+  release?.apkAsset && isPackage(release.apkAsset) ? release.apkAsset : null;
+
+/** Whether its package was fetched whole before. */
+export async function isApkStaged(release: ReleaseInfo | null): Promise<boolean> {
+  const wanted = isNative && packageOf(release);
+  if (!wanted) return false;
+  return (await files()).some(({ name, size }) => name === wanted.name && size === wanted.size);
+}
+
+/** Nothing is opened but what the list of releases describes, also when it was kept from before. */
+async function check({ name, digest }: Package): Promise<void> {
+  const found = await digestOf(pathOf(name));
+  if (`sha256:${found}` === digest.toLowerCase()) return;
+  await deleteFile(pathOf(name));
+  throw new Error(`${name} is not the file that was published. It was deleted.`);
+}
+
+/** Fetches a release's package unless it is there, and opens the phone's installer with it. */
+export async function downloadAndInstallApk(
+  release: ReleaseInfo,
+  onprogress: (percent: number) => void,
+): Promise<void> {
+  if (!isNative) throw new Error('APK install only available in the Android app');
+  const wanted = packageOf(release);
+  if (!wanted) throw new Error('No APK asset in this release');
+  await makeFolder(FOLDER).catch((error: Error) => {
+    if (!/exist/i.test(error.message)) throw error;
+  });
+  const path = pathOf(wanted.name);
+  if (!(await isApkStaged(release))) {
+    await remove((await files()).filter(isApk));
+    const show = (part: number) => onprogress(Math.min(99, Math.floor(part * 100)));
+    await downloadTo(path, wanted.url, AGENT, show).catch((error: Error) => {
+      throw new Error(error.message || 'Download failed');
+    });
+  }
+  await check(wanted);
+  onprogress(100);
+  await openInstaller(path).catch((error: Error) => {
+    throw new Error(`Could not open installer: ${error.message}`);
+  });
+}

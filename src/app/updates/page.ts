@@ -1,0 +1,79 @@
+import { isNative } from '@/platform/native';
+import { pwaUpdateReady } from '.';
+
+/*
+ * A browser keeps the page in its worker. A newer one installs itself beside it and waits until
+ * somebody takes it.
+ */
+
+/** Should the new worker never take over. */
+const PATIENCE = 1500;
+
+let started = false;
+let registration: ServiceWorkerRegistration | undefined;
+let takeOver: (() => Promise<void>) | undefined;
+let wanted = false;
+let reloading = false;
+
+const warn = (what: string) => (error: unknown) =>
+  console.warn(`[pwa-update] ${what}:`, (error as Error)?.message ?? error);
+const find = async () =>
+  (registration ??= await navigator.serviceWorker?.getRegistration().catch(() => undefined));
+
+function reload(): void {
+  if (reloading) return;
+  reloading = true;
+  location.reload();
+}
+
+/** Once for each page. Browsers have no workers on plain http; all else works there. */
+export async function registerPwaSw(): Promise<void> {
+  if (isNative || started || !('serviceWorker' in navigator)) return;
+  started = true;
+  try {
+    const { registerSW } = await import('virtual:pwa-register');
+    takeOver = registerSW({
+      immediate: true,
+      onNeedRefresh: () => pwaUpdateReady.set(true),
+      // Another tab took the new version. Nobody loses here what they are typing.
+      onNeedReload: () => (wanted ? reload() : pwaUpdateReady.set(true)),
+      onRegisteredSW: (_, found) => void (registration = found),
+      onRegisterError: warn('SW register failed'),
+    });
+  } catch (error) {
+    warn('the registration is unavailable')(error);
+  }
+}
+
+/** Resolves once a worker that was found has installed itself, or has failed to. */
+const installed = (worker: ServiceWorker | null) =>
+  new Promise<void>((resolve) => {
+    if (worker?.state !== 'installing') return resolve();
+    worker.addEventListener('statechange', () => resolve(), { once: true });
+  });
+
+/** Has the browser look for a newer page; answers whether it could. Where it keeps none each load is the newest. */
+export async function checkForPwaUpdate(): Promise<boolean> {
+  if (isNative) return false;
+  try {
+    const found = await find();
+    if (!found) return true;
+    await found.update();
+    await installed(found.installing);
+    if (found.waiting) pwaUpdateReady.set(true);
+    return true;
+  } catch (error) {
+    warn('check failed')(error);
+    return false;
+  }
+}
+
+/** Changes to the newer page, with one reload. */
+export async function applyPwaUpdate(): Promise<void> {
+  if (isNative) return;
+  pwaUpdateReady.set(false);
+  wanted = true;
+  if (!(await find())?.waiting) return reload();
+  void takeOver?.().catch(() => {});
+  setTimeout(reload, PATIENCE);
+}

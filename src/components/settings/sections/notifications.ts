@@ -1,0 +1,129 @@
+import { isConfigured, isPushService } from '@/domain/push-services';
+import { requestPermission } from '@/platform/notifications';
+import type { Condition, Group } from '../section';
+
+const anywhere: Condition = ({ settings }) =>
+  settings.notifLocalEnabled || settings.notifPushService !== 'none';
+const hasService: Condition = ({ settings }) => settings.notifPushService !== 'none';
+const isReady: Condition = ({ settings }) =>
+  isPushService(settings.notifPushService) && isConfigured(settings.notifPushService, settings);
+
+/** A browser shows nothing until it was allowed to, and asks only after a tap. */
+const onturnon = () => void requestPermission().catch(() => {});
+
+export const notifications: readonly Group[] = [
+  {
+    title: 'settings_notifications.sections.delivery',
+    intro: 'How notifications reach you: on-device pop-ups and optional third-party push service.',
+    rows: [
+      { load: () => import('../special/PushStatus.svelte'), names: [], when: isReady },
+      { key: 'notifLocalEnabled', label: 'settings_notifications.push.device', onturnon },
+      {
+        key: 'notifPushService',
+        label: 'settings_notifications.push.push_service',
+        options: {
+          none: 'settings_notifications.push.option_none',
+          apprise: 'settings_notifications.push.option_apprise',
+          gotify: 'settings_notifications.push.option_gotify',
+          ntfy: 'settings_notifications.push.option_ntfy',
+        },
+      },
+      { load: () => import('../special/PushFields.svelte'), names: [], when: hasService },
+    ],
+  },
+  {
+    title: 'settings_notifications.sections.scheduled_reminders',
+    intro: 'Recurring reminders at set times of day: water, meals, weigh-in, bedtime.',
+    when: anywhere,
+    rows: [
+      { key: 'notifWaterReminders', label: 'settings_notifications.reminders.water', onturnon },
+      {
+        key: 'notifWaterInterval',
+        label: 'settings_notifications.reminders.interval',
+        options: {
+          60: 'settings_notifications.reminders.interval_1h',
+          90: 'settings_notifications.reminders.interval_1_5h',
+          120: 'settings_notifications.reminders.interval_2h',
+          180: 'settings_notifications.reminders.interval_3h',
+        },
+        when: ({ settings }) => settings.notifWaterReminders,
+      },
+      { key: 'notifMealReminders', label: 'settings_notifications.reminders.meal', onturnon },
+      {
+        load: () => import('../special/MealTimes.svelte'),
+        names: [],
+        when: ({ settings }) => settings.notifMealReminders,
+      },
+      { key: 'notifWeighIn', label: 'settings_notifications.reminders.weighin', onturnon },
+      {
+        key: 'notifWeighInTime',
+        label: 'settings_notifications.reminders.weighin_time',
+        time: true,
+        when: ({ settings }) => settings.notifWeighIn,
+      },
+      { key: 'notifBedtime', label: 'settings_notifications.reminders.bedtime', onturnon },
+      {
+        key: 'notifBedtimeTime',
+        label: 'settings_notifications.reminders.bedtime_time',
+        time: true,
+        when: ({ settings }) => settings.notifBedtime,
+      },
+      {
+        key: 'notifBedtimeWindDown',
+        label: 'settings_notifications.reminders.wind_down',
+        when: ({ settings }) => settings.notifBedtime,
+      },
+      {
+        key: 'notifBedtimeWindDownMin',
+        label: 'settings_notifications.reminders.minutes_before',
+        options: {
+          15: 'settings_notifications.reminders.min_15',
+          30: 'settings_notifications.reminders.min_30',
+          45: 'settings_notifications.reminders.min_45',
+          60: 'settings_notifications.reminders.min_60',
+          90: 'settings_notifications.reminders.min_90',
+        },
+        when: ({ settings }) => settings.notifBedtime && settings.notifBedtimeWindDown,
+      },
+      {
+        key: 'notifBedtimeSmart',
+        label: 'settings_notifications.reminders.smart_message',
+        when: ({ settings }) => settings.notifBedtime,
+      },
+    ],
+  },
+  {
+    title: 'settings_notifications.sections.alerts_summaries',
+    intro: 'Milestone alerts and periodic summary reports.',
+    when: anywhere,
+    rows: [
+      { key: 'notifGoalCelebrations', label: 'settings_notifications.alerts.goals', onturnon },
+      { key: 'notifStepGoal', label: 'settings_notifications.alerts.steps', onturnon },
+      { key: 'notifWellnessAlerts', label: 'settings_notifications.alerts.wellness', onturnon },
+      { key: 'notifWorkoutSummary', label: 'settings_notifications.alerts.workouts', onturnon },
+      { key: 'notifWeeklySummary', label: 'settings_notifications.alerts.weekly', onturnon },
+      {
+        key: 'weeklySummaryDay',
+        label: 'settings_notifications.alerts.delivery_day',
+        segments: true,
+        options: {
+          0: 'settings_notifications.alerts.day_sun',
+          1: 'settings_notifications.alerts.day_mon',
+          2: 'settings_notifications.alerts.day_tue',
+          3: 'settings_notifications.alerts.day_wed',
+          4: 'settings_notifications.alerts.day_thu',
+          5: 'settings_notifications.alerts.day_fri',
+          6: 'settings_notifications.alerts.day_sat',
+        },
+        when: ({ settings }) => settings.notifWeeklySummary,
+      },
+      {
+        key: 'weeklySummaryTime',
+        label: 'settings_notifications.alerts.delivery_time',
+        time: true,
+        when: ({ settings }) => settings.notifWeeklySummary,
+      },
+      { key: 'notifSyncFailures', label: 'settings_notifications.alerts.sync_failures', onturnon },
+    ],
+  },
+];

@@ -1,0 +1,137 @@
+import { showError, showSuccess } from '@/app/notices';
+import { isNative } from '@/app/runtime';
+import {
+  checkForUpdate,
+  checkServerUpdate,
+  hasReleases,
+  isAdmin,
+  setServerUpdateCheck,
+  type ServerUpdateStatus,
+} from '@/app/updates/check';
+import {
+  getAutoCheck,
+  getChannel,
+  getLastChecked,
+  isUpdateAvailable,
+  noteOffNoticeSeen,
+  setAutoCheck,
+  setChannel,
+  dismissForVersion,
+} from '@/app/updates/kept';
+import {
+  clearUpdateCache,
+  downloadAndInstallApk,
+  getUpdateCacheInfo,
+  isApkStaged,
+  type UpdateCache,
+} from '@/app/updates/packages';
+import { checkForPwaUpdate } from '@/app/updates/page';
+import type { Channel, ReleaseInfo } from '@/domain/releases';
+import { translate } from '@/i18n';
+import { now } from '@/platform/clock';
+
+/** What the section on updates shows, and does. */
+export class Updates {
+  channel = $state<Channel>(getChannel());
+  auto = $state(getAutoCheck());
+  /** The newer release that a phone was offered. */
+  found = $state.raw<ReleaseInfo | null>(null);
+  server = $state.raw<ServerUpdateStatus | null>(null);
+  lastChecked = $state.raw(getLastChecked());
+  cache = $state.raw<UpdateCache | null>(null);
+  checking = $state(false);
+  isStaged = $state(false);
+  /** Of a download; null while there is none. */
+  percent = $state<number | null>(null);
+  checkError = $state('');
+  installError = $state('');
+
+  #run = 0;
+
+  async open(): Promise<void> {
+    if (this.auto) await this.check();
+    await this.#list();
+  }
+
+  /** Only the check that began last has a say. */
+  async check({ force = false } = {}): Promise<void> {
+    const run = ++this.#run;
+    this.checking = true;
+    this.checkError = '';
+    const error = await (isNative ? this.#askList(force, run) : this.#askServer(force, run));
+    if (run !== this.#run) return;
+    this.checkError = error;
+    this.checking = false;
+  }
+
+  async #askList(force: boolean, run: number): Promise<string> {
+    if (!hasReleases()) return translate('updates.disabled');
+    const release = await checkForUpdate({ force });
+    const isStaged = await isApkStaged(release);
+    if (run !== this.#run) return '';
+    this.found = isUpdateAvailable(release) ? release : null;
+    this.isStaged = isStaged;
+    this.lastChecked = getLastChecked();
+    return release || !force ? '' : translate('updates.check_failed');
+  }
+
+  async #askServer(force: boolean, run: number): Promise<string> {
+    const [hasPage, server] = await Promise.all([
+      checkForPwaUpdate(),
+      checkServerUpdate({ force }),
+    ]);
+    if (run !== this.#run) return '';
+    this.server = server;
+    if (isAdmin()) this.lastChecked = getLastChecked();
+    else if (hasPage) this.lastChecked = now();
+    return (isAdmin() ? server : hasPage) ? '' : translate('updates.check_failed');
+  }
+
+  async changeChannel(channel: Channel): Promise<void> {
+    this.channel = channel;
+    setChannel(channel);
+    this.found = this.server = this.lastChecked = null;
+    await this.check({ force: true });
+  }
+
+  async toggleAuto(on: boolean): Promise<void> {
+    this.auto = on;
+    setAutoCheck(on);
+    noteOffNoticeSeen();
+    await setServerUpdateCheck(on);
+    if (on) await this.check({ force: true });
+  }
+
+  async install(): Promise<void> {
+    const release = this.found;
+    if (!release?.apkAsset) return;
+    this.percent = 0;
+    this.installError = '';
+    try {
+      await downloadAndInstallApk(release, (percent) => (this.percent = percent));
+      showSuccess(translate('updates.install_starting'));
+      const { cancelUpdateNotification } = await import('@/platform/update-notice');
+      await cancelUpdateNotification();
+    } catch (error) {
+      this.installError = (error as Error).message || String(error);
+      showError(translate('updates.install_failed'));
+    }
+    this.percent = null;
+    this.isStaged = await isApkStaged(this.found);
+    await this.#list();
+  }
+
+  skip(): void {
+    dismissForVersion(this.found?.version);
+    this.found = null;
+  }
+
+  async clearCache(): Promise<void> {
+    await clearUpdateCache();
+    await this.#list();
+    this.isStaged = false;
+    showSuccess(translate('updates.storage.cleared'));
+  }
+
+  #list = async () => void (this.cache = await getUpdateCacheInfo());
+}

@@ -1,0 +1,99 @@
+import { compareSemver } from './versions';
+
+export type Channel = 'stable' | 'dev';
+
+/** An Android package. */
+export interface Package {
+  name: string;
+  url: string;
+  size: number;
+  /** "sha256:" and 64 digits: what the listing says is in it. */
+  digest: string;
+}
+
+/** A release of the client. */
+export interface ReleaseInfo {
+  version: string;
+  name: string;
+  /** Markdown. */
+  notes: string;
+  notesUrl: string;
+  publishedAt: string;
+  /** A browser has none. */
+  apkAsset: Package | null;
+}
+
+/** As GitHub lists it. */
+export interface ListedRelease {
+  tag_name?: string | null;
+  name?: string | null;
+  body?: string | null;
+  html_url?: string | null;
+  published_at?: string | null;
+  prerelease?: boolean;
+  assets?: ListedAsset[];
+}
+interface ListedAsset {
+  name?: string;
+  browser_download_url?: string;
+  size?: number;
+  digest?: string | null;
+}
+
+/** Where the releases of a repository such as "owner/name" are listed; nowhere while it has no name. */
+export const releasesOf = (repository: string) =>
+  repository && `https://api.github.com/repos/${repository}/releases`;
+
+const DEV = /^v\d+\.\d+\.\d+-dev\.?\d+$/;
+
+/** Where a channel's releases are listed, and which of them is its newest. */
+export const CHANNELS: Record<
+  Channel,
+  { path: string; newest: (listed: unknown) => ListedRelease | undefined }
+> = {
+  stable: { path: '/latest', newest: (listed) => listed as ListedRelease },
+  dev: {
+    path: '?per_page=30',
+    newest: (listed) =>
+      (listed as ListedRelease[])
+        .filter(({ prerelease, tag_name }) => prerelease && DEV.test(tag_name ?? ''))
+        .sort((one, other) => compareSemver(other.tag_name!, one.tag_name!))[0],
+  },
+};
+
+const isSafe = (url: string) => {
+  if (!URL.canParse(url)) return false;
+  const { protocol, hostname } = new URL(url);
+  // What comes from this very device crosses no line.
+  return protocol === 'https:' || ['localhost', '127.0.0.1'].includes(hostname);
+};
+const isForWatches = (name: string) =>
+  /(^|[^\da-z])(wear|watch)([^\da-z]|$)/i.test(name.replace(/\.apk$/i, ''));
+
+/** Whether a phone may fetch it, keep it under its name and tell afterwards that it is the right one. */
+export const isPackage = ({ name, url, size, digest }: Partial<Package>): boolean =>
+  /^[\w][\w.+ -]*\.apk$/i.test(name ?? '') &&
+  isSafe(url ?? '') &&
+  size! > 0 &&
+  /^sha256:[\da-f]{64}$/i.test(digest ?? '');
+
+export function releaseOf(listed: ListedRelease): ReleaseInfo {
+  const packages = (listed.assets ?? []).map(
+    ({ name, browser_download_url, size, digest }) =>
+      ({ name, url: browser_download_url, size, digest }) as Package,
+  );
+  return {
+    version: listed.tag_name || listed.name || '',
+    name: listed.name ?? '',
+    notes: listed.body ?? '',
+    notesUrl: listed.html_url ?? '',
+    publishedAt: listed.published_at ?? '',
+    apkAsset: packages.find((one) => isPackage(one) && !isForWatches(one.name)) ?? null,
+  };
+}
+
+/** "app-1.5.0-dev.2.apk" holds v1.5.0-dev.2; the empty text when the name doesn't say. */
+export function versionOfFile(name: string): string {
+  const version = /-v?(\d+\.\d+\.\d+(?:-[\da-z.-]+)?)\.apk$/i.exec(name)?.[1];
+  return version ? `v${version}` : '';
+}

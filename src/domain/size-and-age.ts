@@ -1,0 +1,24 @@
+const UNITS = [
+  ['KB', 1],
+  ['MB', 1],
+  ['GB', 2],
+] as const;
+
+/** "1.5 KB", "1.25 GB". */
+export function formatBytes(bytes?: number | null): string {
+  if (!(bytes! > 0)) return '0 B';
+  if (bytes! < 1024) return `${bytes} B`;
+  const power = Math.min(Math.floor(Math.log2(bytes!) / 10), UNITS.length);
+  const [unit, decimals] = UNITS[power - 1]!;
+  return `${(bytes! / 1024 ** power).toFixed(decimals)} ${unit}`;
+}
+
+/** "45s ago", "3h ago". */
+export function formatAgo(time: string | Date | null | undefined, now: Date): string {
+  if (!time) return '';
+  const seconds = Math.max(0, Math.floor((now.getTime() - new Date(time).getTime()) / 1000));
+  if (seconds < 60) return `${seconds}s ago`;
+  if (seconds < 3600) return `${Math.floor(seconds / 60)}m ago`;
+  if (seconds < 86_400) return `${Math.floor(seconds / 3600)}h ago`;
+  return `${Math.floor(seconds / 86_400)}d ago`;
+}

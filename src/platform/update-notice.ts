@@ -1,0 +1,69 @@
+import { isNative } from './native';
+import { checkPermission, service } from './notifications';
+
+/* The phone's notice of a newer version, and the reminders that earlier versions left behind. */
+
+export const UPDATE_NOTIFICATION_ID = 9999;
+const CHANNEL = 'zelvora-updates';
+
+interface Release {
+  version: string;
+  notesUrl: string;
+}
+
+const warn = (what: string) => (error: unknown) =>
+  console.warn(`[notifications] ${what}:`, (error as Error).message);
+
+/** Answers whether it shows. Nobody is asked for their permission here. */
+export async function showUpdateNotification({ version, notesUrl }: Release): Promise<boolean> {
+  if (!isNative || !version) return false;
+  try {
+    if (!(await checkPermission())) return false;
+    const { LocalNotifications } = await service();
+    await LocalNotifications.createChannel({
+      id: CHANNEL,
+      name: 'App updates',
+      description: 'Notifies you when a new app version is available.',
+      importance: 2,
+      visibility: 1,
+    }).catch(warn('update channel creation failed'));
+    await LocalNotifications.schedule({
+      notifications: [
+        {
+          id: UPDATE_NOTIFICATION_ID,
+          channelId: CHANNEL,
+          title: 'Zelvora update available',
+          body: `${version} is ready. Tap to install.`,
+          extra: { version, notesUrl },
+        },
+      ],
+    });
+    return true;
+  } catch (error) {
+    warn('update notification failed')(error);
+    return false;
+  }
+}
+
+const withdraw = async (ids: number[]) => {
+  if (isNative && ids.length)
+    await (await service()).LocalNotifications.cancel({ notifications: ids.map((id) => ({ id })) });
+};
+export const cancelUpdateNotification = () => withdraw([UPDATE_NOTIFICATION_ID]).catch(() => {});
+
+/** Also hears the tap that started the app. */
+export const onUpdateTap = async (open: () => unknown) =>
+  (await service()).LocalNotifications.addListener(
+    'localNotificationActionPerformed',
+    ({ notification }) => {
+      if (notification.id === UPDATE_NOTIFICATION_ID) open();
+    },
+  );
+
+/** Of water, meals and the weight: a server sends them today. */
+const isReminder = ({ id }: { id: number }) => [1, 2, 4].includes(Math.floor(id / 1000));
+
+export async function withdrawReminders(): Promise<void> {
+  const { notifications } = await (await service()).LocalNotifications.getPending();
+  await withdraw(notifications.filter(isReminder).map(({ id }) => id));
+}

@@ -1,0 +1,183 @@
+import type { Page } from '@playwright/test';
+import { Hono } from 'hono';
+import { localDateStr } from '@/domain/dates';
+import type { DiaryItem } from '@/domain/records';
+import { listen } from '../dev/listen';
+import { builtPage, page as pageApp } from '../dev/page';
+import { serve } from '../dev/server/testing/serve';
+import { deployment } from './builds';
+import { expect, test } from './journey';
+
+test.use({ serviceWorkers: 'allow' });
+// Each waits until the browser has fetched all of the page.
+test.describe.configure({ timeout: 150_000 });
+
+const today = localDateStr(new Date());
+const oats: DiaryItem = { uuid: 'oats', meal: 0, name: 'Oats', nutrition: { calories: 370 } };
+const heading = (page: Page, name: string) => page.getByRole('heading', { level: 1, name });
+const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true });
+
+/** Until then the page comes from the server. */
+const kept = (page: Page) =>
+  page.waitForFunction(() => navigator.serviceWorker.controller?.state === 'activated');
+
+test('under a path of its own the app opens without a network, and signing in elsewhere reaches the server', async ({
+  page,
+  context,
+}) => {
+  const server = await serve('/zelvora', builtPage());
+  const home = server.anybody.url;
+  await page.goto(`${home}/`);
+  await expect(heading(page, 'Diary')).toBeVisible();
+  await kept(page);
+
+  await context.setOffline(true);
+  await page.reload();
+  await expect(heading(page, 'Diary')).toBeVisible();
+  await page.goto(`${home}/#/goals`);
+  await expect(heading(page, 'Goals')).toBeVisible();
+  await page.goto(`${home}/api/auth/oidc/login/1`);
+  await expect(page.getByText("Can't reach your server")).toBeVisible();
+
+  await context.setOffline(false);
+  await page.getByRole('button', { name: 'Try again' }).click();
+  await expect
+    .poll(() => server.faults.requests.map(({ path }) => path))
+    .toContain('/api/auth/oidc/login/1');
+  await page.goto(`${home}/help/sign-in.html`);
+  await expect(page).toHaveTitle('Signing in to Zelvora');
+  await server.stop();
+});
+
+test('a server that keeps silent is not waited for, and what it says in the end still counts', async ({
+  server,
+  open,
+}) => {
+  const { page } = await open('web', { days: [{ date: today, items: [oats] }], account: 'ann' });
+  await expect(page.getByText('Oats')).toBeVisible();
+  await kept(page);
+
+  const ann = await server.signUp('ann');
+  await ann.put(`/diary/${today}`, { items: [oats, { ...oats, uuid: 'soup', name: 'Soup' }] });
+  const answer = server.faults.hold('* /api/*');
+  await page.reload();
+  await expect(page.getByText('Oats')).toBeVisible({ timeout: 5000 });
+  await expect(page.getByText('Soup')).toBeHidden();
+  answer();
+  await expect(page.getByText('Soup')).toBeVisible();
+});
+
+test('a newer version waits until somebody wants it, and takes nothing from other tabs', async ({
+  context,
+}) => {
+  const build = await deployment();
+  const server = await serve('', build.dist);
+  const [first, second] = [await context.newPage(), await context.newPage()];
+  await first.goto(server.anybody.url);
+  await expect(heading(first, 'Diary')).toBeVisible();
+  await kept(first);
+  await second.goto(`${server.anybody.url}/#/foods/edit/`);
+  await second.getByLabel('Name *').fill('Half a so');
+
+  await build.deployNext('next');
+  let loads = 0;
+  first.on('load', () => loads++);
+  await first.evaluate(() => document.dispatchEvent(new Event('visibilitychange')));
+  await expect(first.getByText('Update Ready')).toBeVisible();
+  await first.goto(`${server.anybody.url}/#/goals`);
+  await expect(heading(first, 'Goals')).toBeVisible();
+
+  await button(first, 'Reload').click();
+  await expect(first.locator('meta[name=build]')).toHaveAttribute('content', 'next');
+  await expect(heading(first, 'Goals')).toBeVisible();
+  await first.waitForTimeout(2000);
+  expect(loads).toBe(1);
+
+  await expect(second.getByLabel('Name *')).toHaveValue('Half a so');
+  await expect(button(second, 'Reload')).toBeVisible();
+  await second.goto(`${server.anybody.url}/#/statistics`);
+  await expect(heading(second, 'Statistics')).toBeVisible();
+  await server.stop();
+  await build.remove();
+});
+
+test('another configuration of the server is another page', async ({ page }) => {
+  let name = 'first';
+  const app = new Hono().get('*', (c) =>
+    pageApp(builtPage(), `self.__ZV_CONFIG__={"services":{"name":"${name}"}}`).fetch(c.req.raw),
+  );
+  const { url, close } = await listen(app, 0, '127.0.0.1');
+  const configured = () => page.evaluate(() => JSON.stringify(window.__ZV_CONFIG__));
+  await page.goto(url);
+  await kept(page);
+  name = 'second';
+  await page.reload();
+  expect(await configured()).toContain('first');
+  await page.evaluate(async () => {
+    const registration = (await navigator.serviceWorker.getRegistration())!;
+    await registration.update();
+    while (!registration.waiting) await new Promise((resolve) => setTimeout(resolve, 50));
+    registration.waiting.postMessage({ type: 'SKIP_WAITING' });
+    while (registration.waiting) await new Promise((resolve) => setTimeout(resolve, 50));
+  });
+  await page.reload();
+  expect(await configured()).toContain('second');
+  await close();
+});
+
+test('pictures of products are kept, and counted as what they are', async ({ server, page }) => {
+  await page.goto(server.url);
+  await expect(heading(page, 'Diary')).toBeVisible();
+  await kept(page);
+  const picture = `${server.services.openFoodFactsImages}/2000000010014.jpg`;
+  const product = `${server.services.openFoodFacts}/api/v3/product/2000000010014`;
+  const secret = `${server.services.foodDataCentral}/foods/search?api_key=secret&query=oats`;
+  await page.evaluate(
+    async ([picture, ...asked]) => {
+      await Object.assign(new Image(), { src: picture }).decode();
+      for (const url of asked) await fetch(`/api/proxy?url=${encodeURIComponent(url)}`);
+    },
+    [picture, product, secret],
+  );
+  const keptIn = (name: string) =>
+    page.evaluate(async (name) => {
+      const answers = await (await caches.open(name)).matchAll();
+      return answers.map(({ type }) => type);
+    }, name);
+  await expect.poll(() => keptIn('off-images-cache')).toEqual(['cors']);
+  await expect.poll(() => keptIn('off-api-cache')).toEqual(['basic']);
+});
+
+test('a reached goal finds the person in their browser and through their push service', async ({
+  server,
+  context,
+  page,
+}) => {
+  await context.grantPermissions(['notifications'], { origin: server.url });
+  await page.addInitScript(() => localStorage.setItem('hv_goals', '{"calories":{"max":400}}'));
+  await page.goto(`${server.url}/#/settings/notifications`);
+  const push = new URL('/push', server.services.releases).href;
+  await page.getByLabel('Push Service').selectOption('ntfy');
+  await page.getByLabel('ntfy Server URL').fill(`${push}/ntfy`);
+  await page.getByLabel('Topic', { exact: true }).fill('food');
+  await page.getByRole('button', { name: 'Send Test' }).click();
+  await expect(page.getByText('Test sent')).toBeVisible();
+  await page.getByText('Goal Celebrations').click();
+  await kept(page);
+
+  await page.goto(`${server.url}/#/`);
+  await page.getByRole('button', { name: 'Quick calories for Lunch' }).click();
+  await page.getByRole('dialog').getByLabel('Energy').fill('500');
+  await page.getByRole('dialog').getByRole('button', { name: 'Add', exact: true }).click();
+  const titles = async () =>
+    ((await (await fetch(`${push}/messages`)).json()) as { title: string }[]).map(
+      ({ title }) => title,
+    );
+  await expect.poll(titles).toEqual(['Zelvora', '🎯 Goal Reached!']);
+  const shown = () =>
+    page.evaluate(async () => {
+      const registration = await navigator.serviceWorker.getRegistration();
+      return (await registration!.getNotifications()).map(({ title }) => title);
+    });
+  await expect.poll(shown).toEqual(['🎯 Goal Reached!']);
+});

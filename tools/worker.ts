@@ -1,0 +1,43 @@
+import { VitePWA } from 'vite-plugin-pwa';
+
+const icon = (size: number, purpose: 'any' | 'maskable') => ({
+  src: `icons/icon-${size}.png`,
+  sizes: `${size}x${size}`,
+  type: 'image/png',
+  purpose,
+});
+
+/** What a browser needs to install the app: its worker, with the list of all files to keep, and its manifest. */
+export const worker = () =>
+  VitePWA({
+    strategies: 'injectManifest',
+    srcDir: 'src',
+    filename: 'worker.ts',
+    registerType: 'prompt',
+    injectRegister: null,
+    includeManifestIcons: false,
+    // A proxy in front may want its cookie for the manifest, too.
+    useCredentials: true,
+    injectManifest: {
+      globPatterns: [
+        '{index,offline}.html',
+        'help/*.{html,css}',
+        'fonts/*.{css,woff2}',
+        'assets/*.{js,css}',
+        'icons/icon-{192,512}.png',
+      ],
+    },
+    manifest: {
+      name: 'Zelvora',
+      short_name: 'Zelvora',
+      description: 'Kivo Every Bite — Personal Nutrition Tracker',
+      start_url: './',
+      scope: './',
+      display: 'standalone',
+      background_color: '#0A0B0F',
+      theme_color: '#0A0B0F',
+      lang: 'en',
+      orientation: 'portrait-primary',
+      icons: [192, 512].flatMap((size) => [icon(size, 'any'), icon(size, 'maskable')]),
+    },
+  });
