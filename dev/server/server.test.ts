@@ -65,7 +65,7 @@ test('the page and all else are served under a path', async () => {
   const home = new URL(server.anybody.url).origin;
   const page = await fetch(home);
   expect(new URL(page.url).pathname).toBe('/food/');
-  expect(await page.text()).toContain('<head><script>window.__ZV_CONFIG__={"basePath":"/food"');
+  expect(await page.text()).toMatch(/^<head><script>.*"basePath":"\/food"/);
   expect(await server.anybody.get('/auth/status')).toMatchObject({ sync_version: 2 });
   expect((await fetch(`${home}/food/%2e%2e%2fserver.db`)).status).toBe(404);
   await server.stop();
