@@ -1,4 +1,4 @@
-import { chromium, type Browser } from '@playwright/test';
+import { chromium, type Browser, type Page } from '@playwright/test';
 import { Hono } from 'hono';
 import { localDateStr } from '@/domain/dates';
 import { listen } from '../dev/listen';
@@ -7,44 +7,91 @@ import { TestServer } from '../tests/server';
 import { sample } from '../tools/sample';
 import { alternate, type Figure } from './figure';
 
-const EMPTY = `<!doctype html><html><head><link rel="stylesheet" href="./fonts/fonts.css"></head>
-<body><main><p style="font-family:Inter">Diary</p>
-<p style="font-family:'Material Symbols Rounded'">book</p></main></body></html>`;
+interface PerformanceElementTiming extends PerformanceEntry {
+  element: Element;
+  renderTime: number;
+}
+declare global {
+  interface Window {
+    readable: Promise<number>;
+  }
+}
 
-/** Milliseconds until the first words stand there in their own fonts, on a slow phone that knows nothing yet. */
-async function open(browser: Browser, url: string): Promise<number> {
+/** Runs in the page from its beginning: when was its first food painted, in its own font and not faded? */
+export function watchForFood(): void {
+  window.readable = (async () => {
+    const [food, painted] = await new Promise<[Element, number]>((resolve) => {
+      new PerformanceObserver((list) => {
+        const { element, renderTime } = list.getEntries()[0] as PerformanceElementTiming;
+        resolve([element, renderTime]);
+      }).observe({ type: 'element' });
+      new MutationObserver((_, observer) => {
+        const name = document.querySelector('main section button .name');
+        name?.setAttribute('elementtiming', 'food');
+        if (name) observer.disconnect();
+      }).observe(document, { childList: true, subtree: true });
+    });
+    let isLate = document.fonts.status === 'loading';
+    await document.fonts.ready;
+    for (let element: Element | null = food; element; element = element.parentElement)
+      while (Number(getComputedStyle(element).opacity) < 0.9) {
+        isLate = true;
+        await new Promise(requestAnimationFrame);
+      }
+    return isLate ? performance.now() : painted;
+  })();
+}
+
+/** A slow phone that knows nothing yet. */
+export async function onSlowPhone<Result>(
+  browser: Browser,
+  url: string,
+  run: (page: Page) => Promise<Result>,
+  rate = 4,
+) {
   const context = await browser.newContext({ viewport: { width: 390, height: 844 } });
   const page = await context.newPage();
   const session = await context.newCDPSession(page);
-  await session.send('Emulation.setCPUThrottlingRate', { rate: 4 });
+  await session.send('Emulation.setCPUThrottlingRate', { rate });
+  await page.addInitScript(watchForFood);
   await page.goto(url, { waitUntil: 'commit' });
-  const time = await page.evaluate(async () => {
-    while (!document.querySelector('main')?.innerText.trim())
-      await new Promise(requestAnimationFrame);
-    await document.fonts.ready;
-    await new Promise(requestAnimationFrame);
-    return performance.now();
-  });
+  const result = await run(page);
   await context.close();
-  return time;
+  return result;
 }
 
+export const untilReadable = (browser: Browser, url: string) =>
+  onSlowPhone(browser, url, (page) => page.evaluate(() => window.readable));
+
+/** The same screen as plain HTML: what the browser alone needs to show it. */
+export const asPlainHtml = (browser: Browser, url: string) =>
+  onSlowPhone(browser, url, async (page) => {
+    await page.evaluate(() => window.readable);
+    await page.waitForLoadState('networkidle');
+    return page.evaluate(() => {
+      for (const one of document.querySelectorAll('script, link[rel=modulepreload]')) one.remove();
+      document.documentElement.classList.add('no-animations');
+      return `<!doctype html>${document.documentElement.outerHTML}`;
+    });
+  });
+
 export const opening: Figure = {
-  what: 'Opening the diary, cold, on a slow phone',
-  beside: 'an empty page with the same fonts',
+  what: 'Opening the diary, cold, on a slow phone, until the first food can be read',
+  beside: 'the same screen as plain HTML',
   unit: 'ms',
-  atMost: 3,
+  atMost: 2.4,
   async measure() {
     const server = await TestServer.start();
     await server.fill(sample(localDateStr(new Date())));
-    const empty = new Hono().get('/', (c) => c.html(EMPTY)).route('/', page(builtPage(), ''));
-    const baseline = await listen(empty, 0, '127.0.0.1');
     const browser = await chromium.launch({ executablePath: process.env.CHROMIUM || undefined });
+    const html = await asPlainHtml(browser, server.url);
+    const plain = new Hono().get('/', (c) => c.html(html)).route('/', page(builtPage(), ''));
+    const baseline = await listen(plain, 0, '127.0.0.1');
     try {
       return await alternate(
-        9,
-        () => open(browser, server.url),
-        () => open(browser, baseline.url),
+        15,
+        () => untilReadable(browser, server.url),
+        () => untilReadable(browser, baseline.url),
       );
     } finally {
       await browser.close();

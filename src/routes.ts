@@ -1,10 +1,12 @@
 import type { Screen } from './app/navigation';
+import DiaryPage from './components/diary/DiaryPage.svelte';
 
 /** Every screen. The first is also what an unknown path shows. */
 export const screens: Screen[] = [
   {
     path: '/',
-    load: () => import('./components/diary/DiaryPage.svelte'),
+    // Nearly every start shows it: it comes with the first script.
+    load: async () => ({ default: DiaryPage }),
   },
   {
     path: '/foods',

@@ -1,15 +1,12 @@
 import { test as base } from '@playwright/test';
+import type { Way } from '@/app/runtime/way';
 import type { CurrentUser } from '@/domain/records';
 import { App, PhoneApp } from './apps';
 import { localStorageOf, sessionCookie } from './keepsakes';
 import { TestServer, type Contents } from './server';
 
 export { expect } from '@playwright/test';
-
-/** The three ways the same page runs. */
-export const ways = ['web', 'phone with server', 'phone alone'] as const;
-/** Besides them, a phone that has just been given the app. */
-export type Way = (typeof ways)[number] | 'new phone';
+export { ways } from '@/app/runtime/way';
 
 /** What is there before the page's first script. */
 interface Opening extends Contents {

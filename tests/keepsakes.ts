@@ -1,6 +1,6 @@
+import { KEPT_WAYS, type Way } from '@/app/runtime/way';
 import { settingScope } from '@/app/settings/storage';
 import type { CurrentUser } from '@/domain/records';
-import type { Way } from './journey';
 
 export interface Keepsakes {
   way: Way;
@@ -9,17 +9,12 @@ export interface Keepsakes {
   settings?: Record<string, unknown>;
 }
 
-const MODES: Partial<Record<Way, string>> = {
-  'phone with server': 'server',
-  'phone alone': 'local',
-};
-
 /** The local storage of somebody who used the app before. */
 export function localStorageOf({ way, server, user, settings = {} }: Keepsakes) {
   const serverUrl = way === 'phone with server' ? server : '';
   const userId = way === 'phone alone' ? 1 : user?.id;
   const kept: Record<string, string | undefined> = {
-    'zv:nativeMode': MODES[way],
+    'zv:nativeMode': KEPT_WAYS[way],
     'zv:serverUrl': serverUrl,
     'zv:lastServerUrl': serverUrl,
     'hv:userId': userId?.toString(),

@@ -332,10 +332,13 @@ test('every accent can be read, in both themes', async ({ page }) => {
       .createElement('canvas')
       .getContext('2d', { willReadFrequently: true })!;
     const probe = document.body.appendChild(document.createElement('i'));
-    function luminance(variable: string) {
-      probe.style.color = `var(${variable})`;
-      context.fillStyle = getComputedStyle(probe).color;
-      context.fillRect(0, 0, 1, 1);
+    /** Of colours that lie one over the other. */
+    function luminance(variables: string) {
+      for (const variable of variables.split(' ')) {
+        probe.style.color = `var(${variable})`;
+        context.fillStyle = getComputedStyle(probe).color;
+        context.fillRect(0, 0, 1, 1);
+      }
       const [r, g, b] = [...context.getImageData(0, 0, 1, 1).data].map((value) =>
         value > 10 ? ((value / 255 + 0.055) / 1.055) ** 2.4 : value / 255 / 12.92,
       );
@@ -347,18 +350,25 @@ test('every accent can be read, in both themes', async ({ page }) => {
     }
     const own = ['#000000', '#ffffff', '#0000ff', '#ff0000', '#8c8c8c', '#8d8d8d', '#09b418'];
     const named = 'mint blue red purple orange teal pink yellow indigo lime rose cyan'.split(' ');
-    const found = [];
+    const found: [enough: number, ...string[]][] = [];
     for (const theme of ['dark', 'light'] as const)
       for (const accent of [...named, ...own]) {
         kit.applyAppearance(theme);
         kit.applyAccentColor(accent);
-        for (const surface of ['--page', '--surface', '--surface-2', '--surface-3'])
-          found.push([contrast('--accent-strong', surface), theme, accent, surface]);
-        found.push([contrast('--accent-fill', '--accent-text'), theme, accent, 'fill']);
+        const check = (one: string, other: string, least: number) =>
+          found.push([contrast(one, other) / least, theme, accent, one, other]);
+        for (const surface of ['--page', '--surface', '--surface-2', '--surface-3', '--pill'])
+          check('--accent-strong', surface, 4.5);
+        for (const surface of ['--page', '--surface']) {
+          check('--accent-strong', `${surface} --accent-dim`, 4.5);
+          // The named ones are as they were given.
+          if (own.includes(accent)) check('--accent', surface, 2.99);
+        }
+        check('--accent-fill', '--accent-text', 4.5);
       }
-    return found.sort(([a], [b]) => Number(a) - Number(b))[0]!;
+    return found.sort(([a], [b]) => a - b)[0]!;
   });
-  expect(worst[0], worst.join(' ')).toBeGreaterThan(4.5);
+  expect(worst[0], worst.join(' ')).toBeGreaterThan(1);
 });
 
 for (const appearance of ['dark', 'light'])

@@ -1,6 +1,6 @@
 export { currentDate, currentEntry, diaryLoadError, diaryLoadErrorMsg } from './state';
 export { changeDay, readAhead } from './change-day';
-export { loadEntry, nextDay, prevDay, resetDiaryState } from './load';
+export { loadEntry, nextDay, openDay, openFirst, prevDay, resetDiaryState } from './load';
 export { holdDay, returnToToday } from './today';
 export {
   addDiaryItem,

@@ -69,11 +69,27 @@ async function readAgain(date: DateKey): Promise<void> {
   if (pause === pauses && get(diaryLoadError) && get(currentDate) === date) void loadEntry(date);
 }
 
+let first: { date: DateKey; day: Promise<DiaryDay | null> } | undefined;
+
+/** A start asks for the day before there is a screen, which then finds it on its way, or there. */
+export function openFirst(): Promise<DiaryDay | null> {
+  const date = get(currentDate);
+  first = { date, day: loadEntry(date) };
+  return first.day;
+}
+/** The day that the diary opens on. */
+export function openDay(date: DateKey): Promise<DiaryDay | null> {
+  const asked = first;
+  first = undefined;
+  return asked?.date === date ? asked.day : loadEntry(date);
+}
+
 export const prevDay = () => void loadEntry(addDays(get(currentDate), -1));
 export const nextDay = () => void loadEntry(addDays(get(currentDate), 1));
 
 /** Back to today, and nobody waits for the work of who was here before. */
 export function resetDiaryState(): void {
   forgetTurns();
+  first = undefined;
   resetDay();
 }

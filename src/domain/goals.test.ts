@@ -18,6 +18,7 @@ const days = [10, null, 30, 40, 50, 60, 70];
 
 test.each([
   ['shared', { max: null, min: 50 }, 50],
+  ['that is the same every day again', { sharedGoal: true, days, max: 70 }, 70],
   ['of that weekday', { sharedGoal: false, days, max: 70 }, 10],
   ['that weekday lacks', { sharedGoal: false, days: [null, ...days.slice(1)], max: 70 }, 70],
   ['with too few days', { sharedGoal: false, days: days.slice(1), min: 5 }, 5],

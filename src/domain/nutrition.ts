@@ -65,15 +65,18 @@ function sum(maps: readonly (NutritionMap | null | undefined)[]): NutritionMap {
   return total;
 }
 
-/** Whole percentages of the energy of the three; rounded alone, so they need not add up to 100. */
-function macroPercents(total: NutritionMap | null | undefined) {
+/**
+ * Whole percentages of the energy of the three, or of more where more is said to be there; rounded alone,
+ * so they need not add up to 100.
+ */
+function macroPercents(total: NutritionMap | null | undefined, said: number | string = 0) {
   const energy = (id: string, kcal: number) => toNumber(total?.[id]) * kcal;
   const [fat, carbs, protein] = [
     energy('fat', 9),
     energy('carbohydrates', 4),
     energy('proteins', 4),
   ];
-  const all = fat + carbs + protein;
+  const all = Math.max(fat + carbs + protein, toNumber(said));
   const share = (part: number) => (all ? Math.round((part / all) * 100) : 0);
   return { fat: share(fat), carbs: share(carbs), protein: share(protein) };
 }

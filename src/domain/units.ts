@@ -161,7 +161,3 @@ export function servingRatio(
   const toAmount = amountOf(to, toUnit, food);
   return fromAmount && toAmount !== null ? toAmount / fromAmount : to / from;
 }
-
-/** The results in the order of the list; one failure fails all. */
-export const mapAll = <One, Result>(list: readonly One[], run: (one: One) => Promise<Result>) =>
-  Promise.all(list.map((one) => run(one)));

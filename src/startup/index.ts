@@ -1,4 +1,4 @@
-import { showDatabaseError } from './database-error';
+import { showFailure } from './screen';
 import { runSteps } from './steps';
 import { steps } from './table';
 
@@ -7,6 +7,6 @@ export async function start(): Promise<void> {
     await runSteps(steps);
   } catch (error) {
     console.error('DB init failed:', error);
-    showDatabaseError(document.getElementById('app')!);
+    await showFailure();
   }
 }

@@ -1,19 +1,9 @@
-import { getNativeMode, isNative } from '@/app/runtime';
-
-/** The ways the same page runs. */
-export type Mode = 'web' | 'phone with server' | 'phone alone' | 'phone, not set up';
-
-export function mode(): Mode {
-  if (!isNative) return 'web';
-  const chosen = getNativeMode();
-  if (!chosen) return 'phone, not set up';
-  return chosen === 'server' ? 'phone with server' : 'phone alone';
-}
+import { getWay, type Way } from '@/app/runtime';
 
 export interface Step {
   name: string;
   /** Where it runs; everywhere when left out. */
-  in?: Mode[];
+  in?: Way[];
   /** What follows needs its result. */
   wait?: true;
   /** Without it there is no app: its failure ends the start. The next vital step waits for it. */
@@ -32,7 +22,7 @@ async function attempt({ name, vital, run }: Step): Promise<void> {
 
 /** Starts the steps in order. One that fails never stops the next, unless it is vital. */
 export async function runSteps(steps: Step[]): Promise<void> {
-  const here = mode();
+  const here = getWay();
   let vital: Promise<void> | undefined;
   for (const step of steps) {
     if (step.in && !step.in.includes(here)) continue;

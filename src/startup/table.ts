@@ -6,8 +6,9 @@ import {
   setDiagnosticsVersion,
 } from '@/app/diagnostics';
 import { authLoaded } from '@/app/session';
-import { bootMirrorAuth, loadAuthToken, loadImageMap } from '@/app/runtime';
+import { bootMirrorAuth, loadAuthToken, loadImageMap, ways, type Way } from '@/app/runtime';
 import { followColourScheme, openBrowserDatabase, startSettings } from '@/app/settings';
+import { learnGrouping } from '@/components/ui/digits.svelte';
 import {
   followEnvLocks,
   followOtherTabs,
@@ -17,12 +18,14 @@ import {
   handleOidcReturn,
   openSession,
 } from '@/data/account';
+import { fetchBackend } from '@/data/api';
 import { wireOffline } from '@/data/offline';
 import { migrateUnscopedDrafts } from '@/data/device/drafts';
 import { installDay } from '@/day';
 import { initFoldPosture } from '@/platform/fold';
 import { when } from '@/platform/when';
 import { keepInStep, startNetworkMonitor } from '@/data/sync';
+import { askFirstQuestions, openFirstDay } from './first-day';
 import { chooseFirstPlace, fetchNextScreens, fetchScreen } from './first-place';
 import { followAccount } from './account';
 import { guardDoubleTaps } from './double-taps';
@@ -33,9 +36,10 @@ import { followLanguage } from './language';
 import { followNews } from './news';
 import { followToday } from './today';
 import { showApp } from './screen';
-import type { Mode, Step } from './steps';
+import type { Step } from './steps';
 
-const PHONE: Mode[] = ['phone with server', 'phone alone', 'phone, not set up'];
+const PHONE: Way[] = ['phone with server', 'phone alone', 'new phone'];
+const IN_USE: Way[] = [...ways];
 
 function showVersion() {
   setDiagnosticsVersion(APP_VERSION);
@@ -48,15 +52,16 @@ export const steps: Step[] = [
   { name: 'version', run: showVersion },
   { name: 'request ids', run: installRequestIdFetch },
   { name: 'viewport log', run: installViewportLogger },
+  { name: 'questions of the first screen', in: ['web'], run: askFirstQuestions },
+  { name: 'what waits in this browser', in: ['web'], run: wireOffline },
   { name: 'code of the first screen', run: () => fetchScreen() },
-  { name: 'browser database', vital: true, run: openBrowserDatabase },
+  { name: 'code of the backend', in: IN_USE, run: fetchBackend },
   { name: 'settings', wait: true, run: startSettings },
   { name: 'first place', run: chooseFirstPlace },
   { name: 'drafts of earlier versions', run: migrateUnscopedDrafts },
   { name: 'double taps', run: guardDoubleTaps },
   { name: 'day', run: installDay },
   { name: 'settings to the server', run: followSettings },
-  { name: 'what waits in this browser', in: ['web'], run: wireOffline },
   { name: 'session token', in: PHONE, wait: true, run: loadAuthToken },
   { name: 'network', in: ['phone with server'], run: startNetworkMonitor },
   { name: 'account of this phone', in: ['phone with server'], run: followAccount },
@@ -65,12 +70,13 @@ export const steps: Step[] = [
   { name: 'language', wait: true, run: followLanguage },
   { name: 'colour scheme', run: followColourScheme },
   { name: 'pictures on this phone', in: PHONE, wait: true, run: loadImageMap },
+  { name: 'session is known', wait: true, run: () => when(authLoaded, Boolean, 10_000) },
+  { name: 'first day', in: IN_USE, wait: true, run: openFirstDay },
   { name: 'first screen', vital: true, wait: true, run: showApp },
 
   { name: 'fold', run: initFoldPosture },
   { name: 'back button', in: PHONE, run: followBackButton },
   { name: 'links into the app', in: PHONE, run: followLinks },
-  { name: 'session is known', wait: true, run: () => when(authLoaded, Boolean, 10_000) },
   { name: 'in step with the server', in: ['phone with server'], run: keepInStep },
   { name: 'address and token for the background', in: PHONE, run: bootMirrorAuth },
   { name: 'return from a provider', wait: true, run: handleOidcReturn },
@@ -79,8 +85,11 @@ export const steps: Step[] = [
   { name: 'settings from the server', in: ['web'], run: followServerSettings },
   { name: 'locks of the server', in: ['web', 'phone with server'], run: followEnvLocks },
   { name: 'foods for a time offline', in: ['web'], run: followCatalogue },
+  { name: 'how this device groups digits', run: learnGrouping },
   { name: 'new day at midnight', run: followToday },
   { name: 'fasts', run: followFasts },
   { name: 'code of the next screens', run: fetchNextScreens },
   { name: 'newer versions and notifications', run: followNews },
+  // No first screen needs it. If it can't be opened, its page takes the screen's place.
+  { name: 'browser database', vital: true, run: openBrowserDatabase },
 ];

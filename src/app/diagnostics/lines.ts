@@ -1,6 +1,6 @@
 import { nowIso } from '@/platform/clock';
 import { withoutSecrets } from '@/platform/secrets';
-import { getNativeMode, isNative } from '../runtime';
+import { getWay, isNative } from '../runtime';
 
 /** The latest lines of the console, for a person to read or to send with a report. */
 const lines: string[] = [];
@@ -57,7 +57,7 @@ function whereItRuns(): { mode: string; server?: string | null } {
   if (!isNative) return { mode: 'web (PWA)' };
   try {
     // A phone alone remembers the server that it left.
-    const server = getNativeMode() === 'local' ? null : localStorage.getItem('zv:lastServerUrl');
+    const server = getWay() === 'phone alone' ? null : localStorage.getItem('zv:lastServerUrl');
     return { mode: server ? 'native (server)' : 'native (local)', server };
   } catch {
     return { mode: 'unknown' };

@@ -59,8 +59,34 @@ export function sessionHeaders(method: string): Record<string, string> {
  */
 const saysSomething = (status: number) => status >= 500 || status === 413;
 
+/** Answers on their way to whoever asks next, by path. */
+const ahead = new Map<string, Promise<unknown>>();
+
+export const forgetAhead = () => ahead.clear();
+
+/** Asks what somebody will ask in a moment, while the page still gets ready for the answer. */
+export function askAhead(path: string): void {
+  const answer = send('GET', path);
+  // Whoever takes it hears of it.
+  answer.catch(() => {});
+  ahead.set(path, answer);
+  setTimeout(() => ahead.delete(path), 8000);
+}
+
 /** The one way to the server. Nothing else calls `fetch` on it. */
-export async function request<Answer>(
+export function request<Answer>(
+  method: string,
+  path: string,
+  options: RequestOptions = {},
+): Promise<Answer> {
+  // What was true before a change may not be after it.
+  if (method !== 'GET') forgetAhead();
+  const early = options.server ? undefined : ahead.get(path);
+  ahead.delete(path);
+  return (early ?? send(method, path, options)) as Promise<Answer>;
+}
+
+async function send<Answer>(
   method: string,
   path: string,
   { body, timeout = 8000, signal, session = true, headers, server, keepalive }: RequestOptions = {},

@@ -1,10 +1,10 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { accountGate, gateKey, localCopyIsCurrent, whenLocalCopyIsCurrent } from './gate';
 
-const phone = vi.hoisted(() => ({ mode: 'server', url: 'https://Home.example/' }));
+const phone = vi.hoisted(() => ({ way: 'phone with server', url: 'https://Home.example/' }));
 vi.mock('../runtime', () => ({
   getAuthToken: () => null,
-  getNativeMode: () => phone.mode,
+  getWay: () => phone.way,
   getServerUrl: () => phone.url,
   needsNativeSetup: () => false,
 }));
@@ -13,7 +13,7 @@ const ready = (userId: number) =>
   accountGate.set({ state: 'ready', key: gateKey(userId), error: null });
 
 beforeEach(() => {
-  Object.assign(phone, { mode: 'server', url: 'https://Home.example/' });
+  Object.assign(phone, { way: 'phone with server', url: 'https://Home.example/' });
   accountGate.set({ state: 'idle', key: null, error: null });
   vi.useFakeTimers();
 });
@@ -26,7 +26,7 @@ test('the copy is current for one person on one server', () => {
   expect(localCopyIsCurrent(7)).toBe(true);
   phone.url = 'https://other.example';
   expect(localCopyIsCurrent(7)).toBe(false);
-  phone.mode = 'local';
+  phone.way = 'phone alone';
   expect(localCopyIsCurrent(7)).toBe(true);
 });
 

@@ -1,6 +1,6 @@
 import { get, writable } from 'svelte/store';
 import { when } from '@/platform/when';
-import { getAuthToken, getNativeMode, getServerUrl } from '../runtime';
+import { getAuthToken, getServerUrl, getWay } from '../runtime';
 import { storedUserId } from './person';
 import { LOCAL_USER } from './state';
 
@@ -27,7 +27,7 @@ export const signedInId = () => Number(storedUserId() ?? LOCAL_USER.id);
 
 /** Only a phone with a server ever has to ask: everywhere else the data is the person's own. */
 export const localCopyIsCurrent = (userId = signedInId()) =>
-  getNativeMode() !== 'server' || accountReadyFor(get(accountGate), userId);
+  getWay() !== 'phone with server' || accountReadyFor(get(accountGate), userId);
 
 export const whenLocalCopyIsCurrent = async (userId = signedInId(), timeout = 60_000) =>
   localCopyIsCurrent(userId) || when(accountGate, (gate) => accountReadyFor(gate, userId), timeout);

@@ -1,11 +1,11 @@
 export {
-  catalogue,
   DEVICE_PREFS,
   SECRETS,
+  settingTable,
   USER_PREFS,
   type SettingKey,
   type StoredSettings,
-} from './catalogue';
+} from './table';
 export {
   _applySetting,
   isRecentlyChanged,

@@ -1,5 +1,5 @@
 import { adoptPlainCopy, moveSecretValue, readSecretValue, secretKeys } from '@/platform/secrets';
-import { SECRETS } from './catalogue';
+import { SECRETS } from './table';
 import { isSetting, isUnder, plainKeys, settingPrefix, settingScope } from './storage';
 
 /** Settings that change hands, or whose server changes its address. What is already there stays. */

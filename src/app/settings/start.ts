@@ -1,13 +1,10 @@
 import { loadSecrets } from '@/platform/secrets';
 import { currentUser, onAccountChange } from '../session';
-import { openBrowserDatabase } from './browser-database';
 import { adoptPlainSecrets, migrateSettingScope } from './scopes';
 import { followChanges, reloadSettingStores } from './stores';
 
 /** Called once, before the first screen: from here on every store shows what is kept. */
 export async function startSettings(): Promise<void> {
-  // It opens while the secrets are read. Who waits for it hears of a failure.
-  openBrowserDatabase().catch(() => {});
   await loadSecrets();
   migrateSettingScope();
   adoptPlainSecrets();

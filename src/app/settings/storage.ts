@@ -1,5 +1,5 @@
 import { keepSecretValue, readSecretValue, secretKeys } from '@/platform/secrets';
-import { SECRETS } from './catalogue';
+import { SECRETS } from './table';
 
 /**
  * Settings live in local storage, one entry each, under a key that names their user and server.

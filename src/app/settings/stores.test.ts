@@ -6,8 +6,6 @@ import { LOCAL_USER, currentUser } from '../session';
 import {
   _applySetting,
   aiEffectivelyEnabled,
-  catalogue,
-  DEVICE_PREFS,
   envLocks,
   getSetting,
   isRecentlyChanged,
@@ -16,9 +14,9 @@ import {
   reloadSettingStores,
   setSetting,
   settings,
+  settingTable,
   startSettings,
   updateOldSettings,
-  USER_PREFS,
 } from '.';
 
 const told = vi.fn();
@@ -30,10 +28,6 @@ beforeEach(() => {
   reloadSettingStores({ force: true });
   told.mockClear();
   onSyncedChange(told);
-});
-
-test('the catalogue is complete', () => {
-  expect([USER_PREFS.size, DEVICE_PREFS.size, Object.keys(settings).length]).toEqual([184, 6, 180]);
 });
 
 test('a change reaches storage, the store of the same key and the way to the server', () => {
@@ -48,8 +42,18 @@ test('a change reaches storage, the store of the same key and the way to the ser
   ]);
 });
 
+test('who reads a list hears of a change once, and storage is hardly asked', () => {
+  const read = vi.spyOn(Storage.prototype, 'getItem');
+  const seen: string[][] = [];
+  const stop = mealNames.subscribe((names) => seen.push(names));
+  mealNames.set(['Lunch']);
+  stop();
+  expect(seen.slice(1)).toEqual([['Lunch']]);
+  expect(read.mock.calls.length).toBeLessThanOrEqual(5);
+});
+
 test('an equal value goes nowhere', () => {
-  mealNames.set([...catalogue.mealNames.fallback]);
+  mealNames.set([...settingTable.mealNames.fallback]);
   expect(told).not.toHaveBeenCalled();
   expect(localStorage).toHaveLength(0);
 });

@@ -1,7 +1,7 @@
 import { writable, type Writable } from 'svelte/store';
 import { now } from '@/platform/clock';
-import { catalogue, USER_PREFS, type StoredSettings } from './catalogue';
 import { getSetting, setSetting, settingPrefix } from './storage';
+import { settingTable, USER_PREFS, type StoredSettings } from './table';
 
 export interface SettingStore<Value> extends Writable<Value> {
   get(): Value;
@@ -13,6 +13,8 @@ const same = (a: unknown, b: unknown) => JSON.stringify(a) === JSON.stringify(b)
 
 /** Shows what is kept, one for each store. */
 const refreshers = new Map<string, () => void>();
+/** The key that a store is just writing: it shows the value already. */
+let written: string | undefined;
 const changedAt = new Map<string, number>();
 let tellServer: (key: string, value: unknown) => void = () => {};
 let applying = false;
@@ -31,8 +33,14 @@ function createSettingStore<Value>(key: string, fallback: Value): SettingStore<V
     if (!same(next, value)) show(next);
   });
   function set(next: Value) {
-    if (!same(kept(), next)) setSetting(key, next);
     show(next);
+    if (same(kept(), next)) return;
+    written = key;
+    try {
+      setSetting(key, next, true);
+    } finally {
+      written = undefined;
+    }
   }
   return {
     subscribe: shown.subscribe,
@@ -48,7 +56,7 @@ const defaultOf = <Value>(key: string, fallback: Value) =>
 
 /** One store per setting: `const { energyUnit } = settings;`, then `$energyUnit`. */
 export const settings = Object.fromEntries(
-  Object.entries(catalogue)
+  Object.entries(settingTable)
     .filter(([, { store }]) => store)
     .map(([key, { fallback }]) => [key, createSettingStore<unknown>(key, fallback)]),
 ) as unknown as Stores;
@@ -58,7 +66,7 @@ export function followChanges(): void {
   window.addEventListener('hv:setting', (event) => {
     const { key } = (event as CustomEvent<{ key?: string }>).detail;
     if (!key) return;
-    refreshers.get(key)?.();
+    if (key !== written) refreshers.get(key)?.();
     if (applying) return;
     changedAt.set(key, now().getTime());
     if (USER_PREFS.has(key)) tellServer(key, getSetting(key));

@@ -42,7 +42,7 @@ test.each([
 
 test('an accent is a colour of its own or a name of the stylesheet', () => {
   applyAccentColor('#FF8000');
-  expect([variable('--accent'), variable('--accent-dim')]).toEqual([
+  expect([variable('--own-accent'), variable('--accent-dim')]).toEqual([
     '#FF8000',
     'rgba(255,128,0,0.15)',
   ]);

@@ -3,7 +3,7 @@ import { isHexColour, rgbOf } from '@/domain/colour';
 import { settings } from './stores';
 
 const PAGE = { dark: '#0A0B0F', light: '#F5F7FA' };
-const VARIABLES = ['--accent', '--accent-2', '--accent-dim', '--accent-text'];
+const VARIABLES = ['--own-accent', '--accent', '--accent-2', '--accent-dim', '--accent-text'];
 
 /** What the browser's own frame takes; the stylesheet has each accent's colours for both themes. */
 const frameOf = (accent: string) =>
@@ -23,8 +23,10 @@ function paintAccent(accent: string): void {
   if (isHexColour(accent)) {
     const [red, green, blue] = rgbOf(accent);
     const luminance = (0.299 * red + 0.587 * green + 0.114 * blue) / 255;
-    root.style.setProperty('--accent', accent);
-    root.style.setProperty('--accent-2', accent);
+    root.style.setProperty('--own-accent', accent);
+    // Any colour at all: the stylesheet sees to it that marks in it can be seen.
+    root.style.setProperty('--accent', 'var(--own-accent-seen)');
+    root.style.setProperty('--accent-2', 'var(--own-accent-seen)');
     root.style.setProperty('--accent-dim', `rgba(${red},${green},${blue},0.15)`);
     root.style.setProperty('--accent-text', luminance > 0.55 ? '#0A0B0F' : '#FFFFFF');
   } else if (accent !== 'mint') root.setAttribute('data-accent', accent);

@@ -1,8 +1,8 @@
 import { migrateKilojouleGoal } from '@/domain/goals';
 import { accountGeneration } from '../session';
-import { catalogue } from './catalogue';
 import { getSetting, setSetting } from './storage';
 import { settings } from './stores';
+import { settingTable } from './table';
 
 const BUILT_IN = /^[1-4]$/;
 
@@ -24,7 +24,7 @@ export function updateOldSettings(): void {
 
   const isOld = ({ id, name }: { id: string; name: string }) =>
     BUILT_IN.test(id) && (name === 'Small Glass' || name === '1 Gallon');
-  if (waterContainers.get().some(isOld)) waterContainers.set(catalogue.waterContainers.fallback);
+  if (waterContainers.get().some(isOld)) waterContainers.set(settingTable.waterContainers.fallback);
 }
 
 /** A browser takes its time over the first question about time zones: the first screen need not wait for it. */

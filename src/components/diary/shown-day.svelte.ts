@@ -1,6 +1,6 @@
 import { createContext } from 'svelte';
 import { fromStore } from 'svelte/store';
-import { catalogue, settings } from '@/app/settings';
+import { settings, settingTable } from '@/app/settings';
 import { activitySummary, currentDate, currentEntry, dayExpenditure, diaryLoadError } from '@/day';
 import {
   effectiveCalorieGoal,
@@ -57,7 +57,7 @@ export class ShownDay {
     })),
   );
   readonly meals = $derived(
-    (this.#mealNames.current ?? catalogue.mealNames.fallback).map((name, slot): Meal => {
+    (this.#mealNames.current ?? settingTable.mealNames.fallback).map((name, slot): Meal => {
       const entries = this.entries.filter(({ item }) => Number(item.meal ?? 0) === slot);
       return { name, slot, entries };
     }),

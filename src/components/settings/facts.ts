@@ -1,6 +1,6 @@
 import { fromStore } from 'svelte/store';
 import { innerWidth } from 'svelte/reactivity/window';
-import { getNativeMode } from '@/app/runtime';
+import { getWay } from '@/app/runtime';
 import { currentUser, userMgmtActive } from '@/app/session';
 import { envLocks, settings, type StoredSettings } from '@/app/settings';
 import type { Condition, Facts } from './section';
@@ -22,8 +22,8 @@ const locks = fromStore(envLocks);
 /** Read in markup, each is followed. */
 export const facts: Facts = {
   settings: values,
-  get mode() {
-    return getNativeMode();
+  get way() {
+    return getWay();
   },
   get role() {
     return user.current?.role;

@@ -1,5 +1,5 @@
 import type { Component } from 'svelte';
-import type { NativeMode } from '@/app/runtime';
+import type { Way } from '@/app/runtime';
 import type { EnvLocks, StoredSettings } from '@/app/settings';
 import type { TextKey } from '@/i18n';
 
@@ -11,8 +11,7 @@ type Unit = 'kg' | 'lbs' | 'st' | 'cm' | 'in' | 'ft / in' | 'km' | 'mi';
 export interface Facts {
   /** Each as it is now. */
   settings: Readonly<StoredSettings>;
-  /** How a phone runs; null in a browser. */
-  mode: NativeMode | null;
+  way: Way;
   role: string | undefined;
   /** The server has accounts. */
   hasAccounts: boolean;

@@ -1,8 +1,6 @@
 import { Nutrition } from '@/domain/nutrition';
+import { groupDigits } from './digits.svelte';
 
-/**
- * An energy as a whole number of the person's unit, its digits grouped as in the English texts around
- * it. The browser could do that, but its first answer takes a slow phone a fifth of a second.
- */
+/** An energy as a whole number of the person's unit, its digits grouped as the device does it. */
 export const energyText = (kcal: number, unit: string): string =>
-  String(Nutrition.displayEnergy(kcal, unit).value).replace(/\B(?=(\d{3})+$)/g, ',');
+  groupDigits(Nutrition.displayEnergy(kcal, unit).value);

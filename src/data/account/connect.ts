@@ -1,4 +1,4 @@
-import { explainConnectError, setAuthToken, setNativeMode, setServerUrl } from '@/app/runtime';
+import { explainConnectError, setAuthToken, setServerUrl, setWay } from '@/app/runtime';
 import { keepAccount, setUserMgmt } from '@/app/session';
 import { PATHS } from '@/data/api/account';
 import type { CurrentUser } from '@/domain/records';
@@ -89,7 +89,7 @@ export async function useServer(url: string, { token, user }: NewSession): Promi
   setServerUrl(url);
   if (user) keepAccount(user);
   setUserMgmt(true);
-  setNativeMode('server');
+  setWay('phone with server');
 }
 
 /**
@@ -103,7 +103,7 @@ export async function useServerThrough(url: string, provider: SsoProvider): Prom
 
 /** From the next start on this phone keeps everything to itself. */
 export async function useAlone(): Promise<void> {
-  setNativeMode('local');
+  setWay('phone alone');
   setServerUrl(null);
   await setLocalOwner().catch((error: Error) =>
     console.warn('[account] the copy could not be marked as local:', error.message),

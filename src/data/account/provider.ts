@@ -1,7 +1,7 @@
 import { get } from 'svelte/store';
 import { route } from '@/app/navigation';
 import { showError, showSuccess } from '@/app/notices';
-import { apiUrl, isNative, setAuthToken, setNativeMode } from '@/app/runtime';
+import { apiUrl, isNative, setAuthToken, setWay } from '@/app/runtime';
 import { endSession, nativeSetupPending } from '@/app/session';
 import { providerPath } from '@/data/api/account';
 import { translate } from '@/i18n';
@@ -83,7 +83,7 @@ async function enter({ token, id_token_hint, provider_id }: HandedOff): Promise<
   location.hash = '#/';
   // What runs beside the screens was chosen when the phone had no server yet.
   if (get(nativeSetupPending)) {
-    setNativeMode('server');
+    setWay('phone with server');
     location.reload();
   } else await loadAuthState();
 }

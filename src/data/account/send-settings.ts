@@ -1,5 +1,5 @@
 import { logVerbose } from '@/app/diagnostics';
-import { getNativeMode, getServerUrl, isNative } from '@/app/runtime';
+import { getServerUrl, isNative, needsNativeSetup } from '@/app/runtime';
 import { ServerError } from '@/app/server/request';
 import { onAccountChange, storedUserId, whenLocalCopyIsCurrent } from '@/app/session';
 import { _applySetting, onSyncedChange, SECRETS, USER_PREFS } from '@/app/settings';
@@ -123,7 +123,7 @@ async function rowsOf(keys: string[]): Promise<undefined | (() => Promise<void>)
 /** On a phone a change waits in the database from the start, so that no end of the app loses it. */
 async function keepRows(values: Values): Promise<void> {
   const user = storedUserId();
-  if (!isNative || !getNativeMode() || !user) return;
+  if (!isNative || needsNativeSetup() || !user) return;
   try {
     const { dbUpsertSettings } = await import('@/db');
     if ((await whenLocalCopyIsCurrent()) && storedUserId() === user)

@@ -24,6 +24,9 @@ const cached: Backend = {
 /** Chosen on every access, so that connecting a phone to a server takes effect at once. */
 const backend = () => (!isNative ? web : getServerUrl() ? cached : alone);
 
+/** Its code comes while the app still starts. */
+export const fetchBackend = async () => void (await backend().open());
+
 const NOT_MEMBERS = new Set<string | symbol>(['then', 'toJSON']);
 
 export const ZvApi = new Proxy({} as Contract, {

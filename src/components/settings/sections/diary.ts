@@ -102,7 +102,7 @@ export const diary: readonly Group[] = [
         when: (facts) =>
           logsActivity(facts) &&
           facts.settings.calorieAdjustFromActivity &&
-          (facts.mode !== 'local' || facts.settings.healthConnectEnabled),
+          (facts.way !== 'phone alone' || facts.settings.healthConnectEnabled),
       },
     ],
   },

@@ -67,7 +67,7 @@ export const foods: readonly Group[] = [
       {
         key: 'barcodeFlashlight',
         label: 'settings_scanner.use_flashlight',
-        when: ({ mode }) => mode !== null,
+        when: ({ way }) => way !== 'web',
       },
       { key: 'cropPhotos', label: 'settings_scanner.crop_photos' },
     ],

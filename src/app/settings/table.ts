@@ -32,7 +32,7 @@ const byKey: Setting<unknown, false> = { fallback: null, kept: 'synced', store: 
 type ListOrder = 'alpha' | 'recent' | 'most';
 
 /** Every setting of the client: its default and where it is kept. All else derives from this table. */
-export const catalogue = {
+export const settingTable = {
   // Appearance, navigation, formats and updates
   appearance: device<'system' | 'dark' | 'light'>('system'),
   accentColor: synced<string>('mint'),
@@ -262,17 +262,15 @@ export const catalogue = {
   localBackupLastError: local<string | null>(null),
 };
 
-type Catalogue = typeof catalogue;
-export type SettingKey = keyof Catalogue;
+type Table = typeof settingTable;
+export type SettingKey = keyof Table;
 /** The values of the settings that have a store. */
 export type StoredSettings = {
-  [
-    Key in SettingKey as Catalogue[Key]['store'] extends true ? Key : never
-  ]: Catalogue[Key]['fallback'];
+  [Key in SettingKey as Table[Key]['store'] extends true ? Key : never]: Table[Key]['fallback'];
 };
 
 const keys = (test: (setting: Setting<unknown>) => boolean) =>
-  new Set(Object.entries(catalogue).flatMap(([key, setting]) => (test(setting) ? [key] : [])));
+  new Set(Object.entries(settingTable).flatMap(([key, setting]) => (test(setting) ? [key] : [])));
 
 export const USER_PREFS = keys(({ kept }) => kept === 'synced');
 export const DEVICE_PREFS = keys(({ kept }) => kept === 'device');

@@ -1,0 +1,23 @@
+import { isNative } from '@/platform/native';
+
+/** The three ways the same page runs. */
+export const ways = ['web', 'phone with server', 'phone alone'] as const;
+/** Besides them, a phone that has just been given the app: which way it goes is yet to be chosen. */
+export type Way = (typeof ways)[number] | 'new phone';
+
+/** The words under which a phone keeps its choice. */
+export const KEPT_WAYS: Partial<Record<Way, string>> = {
+  'phone with server': 'server',
+  'phone alone': 'local',
+};
+
+export function getWay(): Way {
+  if (!isNative) return 'web';
+  const kept = localStorage.getItem('zv:nativeMode');
+  return ways.find((way) => kept && KEPT_WAYS[way] === kept) ?? 'new phone';
+}
+
+export const setWay = (way: 'phone with server' | 'phone alone') =>
+  localStorage.setItem('zv:nativeMode', KEPT_WAYS[way]!);
+
+export const needsNativeSetup = () => getWay() === 'new phone';

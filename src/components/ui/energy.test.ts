@@ -1,0 +1,23 @@
+// @vitest-environment jsdom
+import { expect, test, vi } from 'vitest';
+
+test.each([
+  ['en-GB', '1,500', '1,500', '15,000'],
+  ['de', '1\u202f500', '1.500', '15.000'],
+  ['es', '1\u202f500', '1500', '15.000'],
+])('in %s 1500 is %s, soon %s, and stays so', async (language, atFirst, four, five) => {
+  vi.useFakeTimers();
+  vi.spyOn(navigator, 'language', 'get').mockReturnValue(language);
+  const start = async () => {
+    vi.resetModules();
+    const { learnGrouping } = await import('./digits.svelte');
+    learnGrouping();
+    return (await import('./energy')).energyText;
+  };
+  const energyText = await start();
+  expect(energyText(1500, 'kcal')).toBe(atFirst);
+  vi.advanceTimersByTime(5000);
+  expect([energyText(1500, 'kcal'), energyText(-15_000, 'kcal')]).toEqual([four, `-${five}`]);
+  expect((await start())(1500, 'kcal')).toBe(four);
+  vi.useRealTimers();
+});

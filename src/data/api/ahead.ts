@@ -1,0 +1,10 @@
+import { askAhead } from '@/app/server/request';
+import type { DateKey } from '@/domain/records';
+import { PATHS } from './account';
+
+/** What a start will ask in a moment: who is here, and what they ate on a day. */
+export function askFirstQuestions(date?: DateKey): void {
+  askAhead(PATHS.status);
+  askAhead(PATHS.me);
+  if (date) askAhead(`/api/diary/${date}`);
+}
