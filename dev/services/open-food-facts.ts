@@ -15,6 +15,11 @@ const nutriments = (row: Row) => {
   return Object.fromEntries(Object.entries(all).map(([key, value]) => [`${key}_100g`, value]));
 };
 
+const countries = new Intl.DisplayNames('en', { type: 'region' });
+/** "de" as tags say it: "en:germany". */
+const countryTag = (code: string) =>
+  `en:${countries.of(code.toUpperCase())!.toLowerCase().replaceAll(' ', '-')}`;
+
 const shown = (row: Row): Product => ({
   code: row.code,
   product_name: row.name,
@@ -22,8 +27,8 @@ const shown = (row: Row): Product => ({
   lang: 'en',
   brands: row.brand,
   categories: row.category,
-  countries_tags: [`en:${row.country}`],
-  origins_tags: [`en:${row.country}`],
+  countries_tags: [countryTag(row.country)],
+  origins_tags: [countryTag(row.country)],
   serving_size: row.serving,
   serving_quantity: row.servingSize,
   serving_quantity_unit: row.per === '100ml' ? 'ml' : 'g',

@@ -27,6 +27,7 @@ const mealieRecipes = DISHES.map((name, place) => ({
   slug: slug(name),
   name,
   orgURL: `https://www.kitchen-notes.example/${slug(name)}`,
+  recipeCategory: [{ name: place % 2 ? 'Dinner' : 'Dessert' }],
   nutrition: {
     calories: `${250 + place * 40} kcal`,
     proteinContent: `${8 + place} g`,
@@ -36,17 +37,21 @@ const mealieRecipes = DISHES.map((name, place) => ({
   },
 }));
 
-/** One condition of a filter, or several with OR between them: `name LIKE "%pie%"`. */
+/**
+ * One condition of a filter, or several with OR between them: `name LIKE "%pie%"`. Every quote begins
+ * or ends a text.
+ */
 function filtered(filter: string) {
-  const conditions = [...filter.matchAll(/name\s+LIKE\s+"((?:[^"\\]|\\.)*)"/gi)].map(([, text]) =>
-    text!.replace(/\\(.)/g, '$1').toLowerCase(),
+  const conditions = [...filter.matchAll(/name\s+LIKE\s+"([^"]*)"/gi)].map(([, text]) =>
+    text!.toLowerCase(),
   );
   if (!conditions.length) return null;
   const holds = (name: string, like: string) => {
-    const [start, ...rest] = like
-      .split('%')
-      .map((part) => part.replace(/[.*+?^${}()|[\]\\]/g, '\\$&'));
-    return new RegExp(`^${[start, ...rest].join('.*')}$`).test(name);
+    const pattern = like
+      .replace(/[.*+?^${}()|[\]\\]/g, '\\$&')
+      .replaceAll('%', '.*')
+      .replaceAll('_', '.');
+    return new RegExp(`^${pattern}$`).test(name);
   };
   return mealieRecipes.filter(({ name }) =>
     conditions.some((like) => holds(name.toLowerCase(), like)),

@@ -121,11 +121,12 @@ const code = (barcode: unknown) =>
     .trim()
     .replace(/^0+/, '');
 
+type Coded = Pick<FoodDraft, 'barcode' | 'id'>;
 /** Another food with the same barcode. */
-export function findSameBarcode(
-  foods: readonly Food[],
-  { barcode, id }: Pick<FoodDraft, 'barcode' | 'id'>,
-): Food | undefined {
+export function findSameBarcode<One extends Coded>(
+  foods: readonly One[],
+  { barcode, id }: Coded,
+): One | undefined {
   const wanted = code(barcode);
   return wanted ? foods.find((food) => food.id !== id && code(food.barcode) === wanted) : undefined;
 }

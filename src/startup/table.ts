@@ -19,7 +19,7 @@ import {
   openSession,
 } from '@/data/account';
 import { fetchBackend } from '@/data/api';
-import { wireOffline } from '@/data/offline';
+import { followPhoneNetwork, wireOffline } from '@/data/offline';
 import { migrateUnscopedDrafts } from '@/data/device/drafts';
 import { installDay } from '@/day';
 import { initFoldPosture } from '@/platform/fold';
@@ -62,6 +62,7 @@ export const steps: Step[] = [
   { name: 'double taps', run: guardDoubleTaps },
   { name: 'day', run: installDay },
   { name: 'settings to the server', run: followSettings },
+  { name: 'network of this phone', in: PHONE, run: followPhoneNetwork },
   { name: 'session token', in: PHONE, wait: true, run: loadAuthToken },
   { name: 'network', in: ['phone with server'], run: startNetworkMonitor },
   { name: 'account of this phone', in: ['phone with server'], run: followAccount },

@@ -1,18 +1,20 @@
 import { navigateTo } from '@/app/navigation';
 import type { Finder } from '@/components/ui/catalogue/finder.svelte';
 import { FOODS, isOwn, RECIPES, type Found } from '@/components/ui/catalogue/tabs';
+import { offStatus } from '@/data/sources/open-food-facts';
 import { handOver } from '@/day';
 import type { MealDraft } from '@/domain/records';
 import { keepPlace } from './place';
 import type { Slot } from './slot';
 
-/** Opens the editor of the list that is shown. In it a new food is for the meal that waits. */
-export function edit(finder: Finder, record: Found | null, slot: Slot | null) {
-  const { tab } = finder;
+/** Opens the editor of a list, else of the one that is shown. In it a new food is for the meal that waits. */
+export function edit(finder: Finder, record: Found | null, slot: Slot | null, tab = finder.tab) {
   keepPlace(finder);
   // By its address an own record is found again after a reload.
   const address = record && isOwn(record) ? `/${record.id}` : '';
-  const prefill = record && { ...record };
+  // Fields that nobody has filled in are no zeros.
+  const isBlank = record && offStatus(record) !== 'ok';
+  const prefill = record && { ...record, ...(isBlank && { nutrition: {} }) };
   if (tab === FOODS) {
     handOver({ foodPrefill: prefill, foodStore: tab.store, foodDiaryCtx: slot });
     void navigateTo(`/foods/edit${address}`);

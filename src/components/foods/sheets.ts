@@ -5,6 +5,7 @@ export const SHEETS = {
   menu: () => import('./menu/MenuSheet.svelte'),
   amount: () => import('./amount/AmountSheet.svelte'),
   detail: () => import('./detail/DetailSheet.svelte'),
+  scanner: () => import('./scan/ScanSheet.svelte'),
   parts: () => import('./parts/PartsSheet.svelte'),
   amounts: () => import('./amounts/AmountsSheet.svelte'),
 } satisfies SheetTable;

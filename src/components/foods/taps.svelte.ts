@@ -4,24 +4,31 @@ import { fromStore, get } from 'svelte/store';
 import { navigateBack } from '@/app/navigation';
 import { showError, showToast } from '@/app/notices';
 import { settings } from '@/app/settings';
+import { complete, edible, hasValues } from '@/components/ui/catalogue/complete';
 import type { Finder, Hit } from '@/components/ui/catalogue/finder.svelte';
 import { FoodAmount } from '@/components/ui/catalogue/food-amount.svelte';
-import { FOODS, isOwn, MEALS } from '@/components/ui/catalogue/tabs';
+import { FOODS, isOwn, MEALS, type Found } from '@/components/ui/catalogue/tabs';
 import type { Check, HitTaps } from '@/components/ui/catalogue/taps';
 import { Sheets } from '@/components/ui/sheets.svelte';
 import { currentDate, handOver, readAhead } from '@/day';
+import { offStatus } from '@/data/sources/open-food-facts';
+import { findSameBarcode } from '@/domain/food-form';
 import type { DiaryItem } from '@/domain/records';
 import { translate } from '@/i18n';
 import { create, edit } from './editing';
+import { keepFound } from './own-records';
 import { added, logAgain, logFoods, logMeal, logMeals, type Notice } from './picking';
+import { eanOf, productWith } from './scan/product';
 import { Selection } from './selection.svelte';
 import { SHEETS } from './sheets';
 import type { Slot } from './slot';
+import { Waiting } from './waiting.svelte';
 
 /** What a tap does on the foods screen: rows and sheets call it here. */
 export class FoodsTaps implements HitTaps {
   readonly sheets = new Sheets(SHEETS);
   readonly selection: Selection;
+  readonly waiting: Waiting;
   /** null while the catalogue is only looked through. */
   slot = $state.raw<Slot | null>(null);
   /** Something is on its way into the diary. */
@@ -30,6 +37,7 @@ export class FoodsTaps implements HitTaps {
 
   constructor(readonly finder: Finder) {
     this.selection = new Selection(finder);
+    this.waiting = new Waiting(finder);
     onDestroy(() => (this.#isGone = true));
   }
 
@@ -39,17 +47,65 @@ export class FoodsTaps implements HitTaps {
     return [];
   });
 
-  readonly choose = (hit: Hit) => {
-    const { finder, selection, slot } = this;
-    const { item } = hit;
-    if (selection.isOn) return isOwn(item) && selection.toggle(item);
+  readonly choose = async (hit: Hit) => {
+    const { selection } = this;
+    if (selection.isOn) return isOwn(hit.item) && selection.toggle(hit.item);
+    if (this.awaited === hit) return;
+    const whole = await this.#completed(hit);
+    if (whole) this.#use(whole);
+  };
+
+  #use(hit: Hit) {
+    const { finder, slot } = this;
+    const { item, source } = hit;
+    if (source.isImport) return edit(finder, item, slot);
     if (!slot) return this.#show(hit);
+    if (!hasValues(hit)) return edit(finder, item, slot);
     if (finder.tab === MEALS) return this.#log((slot) => logMeal(finder, item, slot));
-    const amount = new FoodAmount(item);
+    return this.#measure(item, slot);
+  }
+  #measure(food: Found, slot: Slot) {
+    const amount = new FoodAmount(food);
     if (!settings.diaryPromptQuantity.get()) return this.add(amount);
     this.#expectLog(slot);
     this.sheets.open('amount', amount);
+  }
+
+  readonly openScanner = () => {
+    this.waiting.wanted = null;
+    this.sheets.open('scanner', true);
   };
+  readonly scan = async (code: string) => {
+    const { finder, slot, waiting } = this;
+    const lookup = { barcode: eanOf(code) };
+    const own = findSameBarcode(finder.library.own(FOODS).items, lookup);
+    const found = own ? { food: own } : await waiting.for(lookup, productWith(lookup.barcode));
+    if (!found) return;
+    const { food, notice } = found;
+    if (notice) showToast(notice.text, notice.duration, notice.type);
+    if (slot && !notice && offStatus(food) === 'ok') return this.#measure(food, slot);
+    if (slot || notice || own) return edit(finder, food, slot, FOODS);
+    if (finder.tab !== FOODS) finder.open(FOODS);
+    this.sheets.open('detail', finder.hitOf('off', food));
+  };
+
+  /** Takes a result from elsewhere into the catalogue; one without values has them typed in first. */
+  async keep(hit: Hit) {
+    const whole = await this.#completed(hit);
+    if (!whole) return;
+    if (hasValues(whole)) await keepFound(this.finder, whole.item);
+    else edit(this.finder, whole.item, null);
+  }
+
+  get awaited() {
+    return this.waiting.wanted;
+  }
+  /** At once where there is nothing to fetch. */
+  #completed(hit: Hit): Hit | Promise<Hit | null> {
+    this.waiting.wanted = null;
+    const whole = complete(hit);
+    return whole instanceof Promise ? this.waiting.for(hit, whole) : whole;
+  }
 
   readonly #wideWindow = new MediaQuery('min-width: 1440px');
   readonly #forced = fromStore(settings.forceMobileLayout);
@@ -96,6 +152,7 @@ export class FoodsTaps implements HitTaps {
   };
 
   readonly openMenu = (hit: Hit) => {
+    this.waiting.wanted = null;
     if (!this.selection.isOn) this.sheets.open('menu', hit);
   };
 
@@ -106,6 +163,7 @@ export class FoodsTaps implements HitTaps {
       return { isOn: selection.ids.has(hit.item.id!), toggle };
     }
     if (!this.slot) return null;
+    if (hit.source.isImport) return { isOn: false };
     const others = picked.filter(({ key }) => key !== hit.key);
     const isOn = others.length < picked.length;
     return { isOn, toggle: () => (this.picked = isOn ? others : [...others, hit]) };
@@ -121,10 +179,7 @@ export class FoodsTaps implements HitTaps {
     const { finder } = this;
     this.#target = { meal, date: null, name };
     if (finder.tab === MEALS) return this.#log((slot) => logMeal(finder, hit.item, slot));
-    const amount = new FoodAmount(hit.item);
-    if (!settings.diaryPromptQuantity.get()) return this.add(amount);
-    this.#expectLog(this.#target);
-    this.sheets.open('amount', amount);
+    return this.#measure(hit.item, this.#target);
   }
 
   add(amount: FoodAmount) {
@@ -134,11 +189,18 @@ export class FoodsTaps implements HitTaps {
       logFoods(this.finder, [amount], slot, { ...added(slot), ...(text && { text }) }),
     );
   }
-  addPicked() {
-    const { finder, slot } = this;
-    const items = this.picked.map(({ item }) => item);
+  async addPicked() {
+    const { finder, slot, picked } = this;
+    const items = picked.map(({ item }) => item);
     if (finder.tab === MEALS) return this.#log((slot) => logMeals(items, slot));
-    const amounts = items.map((item) => new FoodAmount(item));
+    if (this.isLogging) return;
+    this.isLogging = true;
+    const wholes = await Promise.all(picked.map(edible)).finally(() => (this.isLogging = false));
+    if (this.#isGone || this.picked !== picked) return;
+    const names = items.flatMap(({ name }, place) => (wholes[place] ? [] : name)).join(', ');
+    if (names) showError(translate('foods.off_skipped', { names }));
+    const amounts = wholes.flatMap((hit) => (hit ? new FoodAmount(hit.item) : []));
+    if (!amounts.length) return;
     if (!settings.diaryPromptQuantity.get()) return this.addAll(amounts);
     if (slot) this.#expectLog(slot);
     this.sheets.open('amounts', amounts);

@@ -92,6 +92,17 @@ test.each(ways)('food is created, logged, changed and deleted (%s)', async (way)
   ]);
 });
 
+test.each(ways)('a product that is there already is not made again (%s)', async (way) => {
+  const { ZvApi } = await open(way);
+  const skyr = { name: 'Skyr', barcode: '0036000291452', nutrition: { calories: 60 } };
+  const { id } = await ZvApi.createFood(skyr);
+  const again = { ...skyr, name: 'Skyr Natural', barcode: '36000291452', portion: 50 };
+  expect(await ZvApi.createFood(again)).toMatchObject({ id, name: 'Skyr', portion: 100 });
+  await ZvApi.createFood({ ...skyr, barcode: '' });
+  await ZvApi.createFood({ ...skyr, barcode: '' });
+  expect(await ZvApi.getFoods()).toHaveLength(3);
+});
+
 test.each(ways)('meals and recipes are two lists (%s)', async (way) => {
   const { ZvApi } = await open(way);
   const items = [{ name: 'Oats', nutrition: { calories: 370 }, quantity: 2 }];

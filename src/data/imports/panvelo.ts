@@ -3,10 +3,16 @@ import { confirmDialog, showError, showSuccess } from '@/app/notices';
 import type { ServerError } from '@/app/server/request';
 import { accountGeneration, onAccountChange } from '@/app/session';
 import { ZvApi } from '@/data/api';
-import { getPanveloRecipe, listPantry, listRecipes, type PantryItem } from '@/data/sources/panvelo';
+import {
+  getPanveloRecipe,
+  listPantry,
+  listRecipes,
+  pantryFood,
+  type PantryItem,
+} from '@/data/sources/panvelo';
 import { mapPanveloRecipe, type PanveloRecipe } from '@/domain/outside/recipe-servers';
 import { importedRecipe, placeOf, renewed } from '@/domain/panvelo-import';
-import type { Food, FoodDraft, Meal } from '@/domain/records';
+import type { Food, Meal } from '@/domain/records';
 
 export interface ImportCounts {
   imported: number;
@@ -145,10 +151,6 @@ const PANTRY_FAILURES: Record<number, string> = {
   403: 'Panvelo token is missing the read:pantry scope. Mint a new token on Panvelo, tick read:pantry, and paste it here.',
   404: 'This Panvelo server is on an older version that does not expose /api/v1/pantry. Update Panvelo, then retry.',
 };
-const foodOf = ({ id: _, img_url, updated_at: __, ...item }: PantryItem): FoodDraft => ({
-  ...item,
-  imgUrl: img_url ?? '',
-});
 
 export const pantryImport = job<PantryItem, Food>({
   question: [
@@ -160,7 +162,7 @@ export const pantryImport = job<PantryItem, Food>({
   list: (offset) => listPantry('', offset, 50),
   own: () => ZvApi.getFoods(),
   async take(item, own) {
-    const food = foodOf(item);
+    const food = pantryFood(item);
     const place = placeOf(food, own);
     if (place && 'sameBarcode' in place) return 'collided';
     if (!place) {

@@ -1,4 +1,6 @@
 import { currentUser, onAccountChange } from '@/app/session';
+import { networkStatus, onNetworkChange } from '@/platform/network';
+import { onResume } from '@/platform/lifecycle';
 import { clearOfflineDb, openOfflineDb } from './database';
 import { forgetSeen } from './days';
 import { flushOutbox, resetPause, tellScreens } from './flush';
@@ -18,6 +20,15 @@ export function wireOffline(): void {
   onAccountChange(forgetSeen);
   void openOfflineDb().then(readOutbox);
   currentUser.subscribe((user) => user && void flushOutbox());
+}
+
+/** A phone says itself whether it has a network. It may have slept through a change. */
+export async function followPhoneNetwork(): Promise<void> {
+  const take = ({ connected }: { connected: boolean }) => changeState({ online: connected });
+  const look = async () => take(await networkStatus());
+  void onNetworkChange(take);
+  void onResume(look);
+  await look();
 }
 
 /** Empties the outbox and every copy of this browser's person. */

@@ -2,7 +2,7 @@ export { createOfflineApi } from './api';
 export { crossOut, writeDown } from './day-entries';
 export { DayUnread, keptDay } from './days';
 export { flushOutbox } from './flush';
-export { clearOffline, wireOffline } from './follow';
+export { clearOffline, followPhoneNetwork, wireOffline } from './follow';
 export { mapTempId, pendingCount } from './outbox';
 export { queuedSettings, queueSetting } from './settings';
 export { offlineState, type OfflineState } from './state';

@@ -1,6 +1,6 @@
 import { get } from 'svelte/store';
 import { getServerUrl } from '@/app/runtime';
-import { request, type ServerError } from '@/app/server/request';
+import { request, ServerError } from '@/app/server/request';
 import { envLocks } from '@/app/settings';
 import { phoneRequest } from '@/platform/http';
 import { isNative } from '@/platform/native';
@@ -28,11 +28,15 @@ export async function askService<Answer>(
   }
 }
 
-const refusal = (url: string, status: number) =>
-  new Error(`${new URL(url).host} answered ${status}.`);
+function refusal(url: string, status: number) {
+  const reason = `${new URL(url).host} answered ${status}.`;
+  return new ServerError(reason, { status, reason });
+}
 
 async function askFromPhone<Answer>(url: string): Promise<Answer | null> {
-  const { status, data } = await phoneRequest('GET', url);
+  const { status, data } = await phoneRequest('GET', url).catch((cause: Error) => {
+    throw new ServerError(cause.message, { cause });
+  });
   if (status === 404) return null;
   if (status < 200 || status > 299 || typeof data !== 'object') throw refusal(url, status);
   return data as Answer;

@@ -25,6 +25,8 @@ export async function searchUsda(
   page = 1,
   pageSize = 50,
 ): Promise<FoundPage<OutsideFood>> {
+  if (!settings.usdaApiKey.get())
+    throw new Error('A key of your own is needed: add it in the settings.');
   const {
     foods = [],
     totalHits = foods.length,

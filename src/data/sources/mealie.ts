@@ -14,8 +14,11 @@ interface ListAnswer {
   total_pages?: number;
 }
 
-/** A text that stands for itself within a filter, whatever signs are in it. */
-const literal = (text: string) => JSON.stringify(`%${text}%`);
+/**
+ * A text within a filter. A quote would end it, and nothing there takes that back: the sign for any
+ * one letter stands in its place.
+ */
+const literal = (text: string) => `"%${text.replace(/["\\%]/g, '_')}%"`;
 
 export async function searchMealie(
   text: string,

@@ -8,6 +8,7 @@ import {
   type OffNutritionInfo,
   type OffProduct,
 } from '@/domain/outside/off-product';
+import { offNutritionStatus } from '@/domain/outside/off-refresh';
 import { rankSearchResults } from '@/domain/outside/off-ranking';
 import type { OutsideFood } from '@/domain/outside/outside-food';
 import type { FoodDraft } from '@/domain/records';
@@ -22,6 +23,10 @@ const products = new Recent<string, OutsideFood>(200);
 /** What was last told of a barcode's nutrition. It outlives every copy of the food. */
 export const offNutritionInfo = (barcode: string | null | undefined) =>
   barcode ? infos.get(barcode) : undefined;
+
+/** Whether the values of a food can be used as they stand. */
+export const offStatus = (food: FoodDraft) =>
+  offNutritionStatus(food, offNutritionInfo(food.barcode));
 
 export function getOffLanguage(): string {
   const language = settings.offSearchLanguage.get();
@@ -85,6 +90,21 @@ export async function fetchProductByCode(barcode: string): Promise<OutsideFood |
   return found;
 }
 
+const withWhole = <Hit extends OutsideFood>(
+  hit: Hit,
+  whole: OutsideFood | null = products.get(hit.barcode ?? '') ?? null,
+): Hit => (whole ? { ...hit, ...whole, imgUrl: whole.imgUrl || hit.imgUrl } : hit);
+
+/** Nobody waits longer for what a search has left out. */
+const BRIEF = 5000;
+
+/** A hit of a search with all that its record tells; as it is when that doesn't come. */
+export async function completeOff<Hit extends OutsideFood>(hit: Hit): Promise<Hit> {
+  const late = new Promise<null>((resolve) => setTimeout(resolve, BRIEF, null));
+  const whole = await Promise.race([fetchProductByCode(hit.barcode ?? ''), late]).catch(() => null);
+  return withWhole(hit, whole);
+}
+
 const SIGNS = /[-+!(){}[\]^"~*?:\\/]|&&|\|\|/g;
 const escaped = (text: string) => text.replace(SIGNS, (sign) => sign.replace(/./g, '\\$&'));
 
@@ -115,7 +135,7 @@ export async function searchOff(
   const hits = answer?.hits ?? answer?.products ?? [];
   const entries = hits.flatMap((hit) => {
     const food = read(hit);
-    return food ? [{ food, score: hit._score }] : [];
+    return food ? [{ food: withWhole(food), score: hit._score }] : [];
   });
   const totalHits = typeof answer?.count === 'number' ? answer.count : entries.length;
   return {

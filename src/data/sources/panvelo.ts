@@ -15,6 +15,12 @@ export interface PantryItem extends Omit<FoodDraft, 'id' | 'imgUrl'> {
   updated_at?: string;
 }
 
+/** As a food of one's own: the number that it has there means nothing here. */
+export const pantryFood = ({ id: _, img_url, updated_at: __, ...item }: PantryItem): FoodDraft => ({
+  ...item,
+  imgUrl: img_url ?? '',
+});
+
 /** A part of somebody's list. A server may hand out fewer than it is asked for. */
 const listFrom =
   <Item>(list: 'recipes' | 'pantry') =>

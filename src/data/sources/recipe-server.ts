@@ -13,10 +13,8 @@ export const connectionOf = (server: RecipeServer): Connection => ({
   baseUrl: settings[`${server}BaseUrl`].get().replace(/\/$/, ''),
   token: settings[`${server}ApiToken`].get(),
 });
-export const isConfigured = (server: RecipeServer) => {
-  const { baseUrl, token } = connectionOf(server);
-  return !!baseUrl && !!token;
-};
+const isWhole = ({ baseUrl, token }: Connection) => !!baseUrl && !!token;
+export const isConfigured = (server: RecipeServer) => isWhole(connectionOf(server));
 
 /** Rejects whatever goes wrong, with the status. Our own server asks: a page may not, and needs no token. */
 export async function requestFromRecipeServer<Answer>(
@@ -25,6 +23,8 @@ export async function requestFromRecipeServer<Answer>(
   connection = connectionOf(server),
 ): Promise<Answer> {
   if (isNative && !getServerUrl()) throw new Error('This needs a Zelvora server.');
+  if (!isWhole(connection))
+    throw new Error('An address and a token are needed: add them in the settings.');
   const body = { ...connection, path, method: 'GET' };
   return request<Answer>('POST', `/api/${server}/proxy`, { body, timeout: 20_000 });
 }

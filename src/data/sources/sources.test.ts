@@ -58,7 +58,10 @@ test('a search pages, in a country where one is chosen, and its signs are just s
 test('FoodData Central needs a key, and finds a barcode with zeros before it', async () => {
   const { settings } = await open();
   const usda = await import('./food-data-central');
+  await expect(usda.searchUsda('apple')).rejects.toThrow('A key of your own');
+  settings.usdaApiKey.set('mistyped');
   await expect(usda.searchUsda('apple')).rejects.toThrow('answered 403');
+  settings.usdaApiKey.set('');
   expect(await usda.lookupUsdaBarcode('0036000291452')).toBeNull();
   settings.usdaApiKey.set(USDA_KEY);
   expect((await usda.searchUsda('apples')).items[0]).toMatchObject({ dataType: 'Foundation' });
@@ -68,6 +71,7 @@ test('FoodData Central needs a key, and finds a barcode with zeros before it', a
 test('recipes are asked for by our server, and a text stays a text', async () => {
   const { settings, home, faults } = await open();
   const { searchMealie } = await import('./mealie');
+  await expect(searchMealie('pie')).rejects.toThrow('An address and a token');
   settings.mealieBaseUrl.set(`${home}/mealie/`);
   settings.mealieApiToken.set(MEALIE_TOKEN);
   expect((await searchMealie('pie')).items).toMatchObject([{ name: 'Apple Pie' }]);

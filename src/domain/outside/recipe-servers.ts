@@ -9,6 +9,7 @@ export interface MealieRecipe {
   slug: string;
   name?: string;
   orgURL?: string | null;
+  recipeCategory?: { name?: string }[] | null;
   nutrition?: Record<string, string | null> | null;
 }
 
@@ -44,6 +45,15 @@ export function mapMealieRecipe(recipe: MealieRecipe, imgUrl: string): FoodDraft
     nutrition: Nutrition.deriveSodiumSalt<NutritionMap>(Object.fromEntries(amounts)),
   };
 }
+
+/** A line of a list there, which leaves out most of the recipe. */
+export const mealieHit = (recipe: MealieRecipe, imgUrl: string): FoodDraft => ({
+  name: recipe.name || 'Unnamed Recipe',
+  categories: (recipe.recipeCategory ?? []).flatMap(({ name }) => name ?? []),
+  imgUrl,
+  nutrition: {},
+  source_external_id: recipe.slug,
+});
 
 interface PanveloItem {
   name?: string | null;
@@ -105,3 +115,12 @@ export function mapPanveloRecipe(recipe: PanveloRecipe): MealDraft {
     source_url: recipe.source_url || null,
   };
 }
+
+/** The same for a list: its `nutrition` is that of a serving. */
+export const panveloHit = (recipe: PanveloRecipe) => ({
+  name: recipe.name || 'Recipe',
+  imgUrl: recipe.img_url ?? '',
+  servings: numeric(recipe.servings, null),
+  nutrition: completed(recipe.nutrition),
+  source_external_id: String(recipe.id),
+});

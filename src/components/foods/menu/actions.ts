@@ -1,14 +1,15 @@
 import type { Action } from '@/components/ui/ActionSheet.svelte';
+import type { Hit } from '@/components/ui/catalogue/finder.svelte';
 import { FOODS, isOwn, type Found } from '@/components/ui/catalogue/tabs';
 import type { MealDraft } from '@/domain/records';
 import { translate } from '@/i18n';
 import { edit } from '../editing';
-import { clone, copyShared, keepFound, removeItem } from '../own-records';
+import { clone, copyShared, removeItem } from '../own-records';
 import type { FoodsTaps } from '../taps.svelte';
 
 export interface ItemAction extends Action {
   fits: (item: Found, taps: FoodsTaps) => boolean;
-  run: (item: Found, taps: FoodsTaps) => unknown;
+  run: (hit: Hit, taps: FoodsTaps) => unknown;
 }
 
 const isFood = ({ finder }: FoodsTaps) => finder.tab === FOODS;
@@ -19,37 +20,37 @@ export const itemActions = (): ItemAction[] => [
     label: 'Save to My Catalog',
     icon: 'bookmark_add',
     fits: (item) => !!item._shared_by,
-    run: (item, { finder }) => copyShared(finder, item),
+    run: ({ item }, { finder }) => copyShared(finder, item),
   },
   {
     label: translate('foods.detail.edit'),
     icon: 'edit',
     fits: isOwn,
-    run: (item, { finder, slot }) => edit(finder, item, slot),
+    run: ({ item }, { finder, slot }) => edit(finder, item, slot),
   },
   {
     label: 'Clone',
     icon: 'content_copy',
     fits: (item, taps) => isOwn(item) && !isFood(taps),
-    run: (item, { finder }) => clone(finder, item as MealDraft),
+    run: ({ item }, { finder }) => clone(finder, item as MealDraft),
   },
   {
     label: 'Select Multiple',
     icon: 'checklist',
     fits: (item, { slot }) => isOwn(item) && !slot,
-    run: (item, { selection }) => selection.start(item),
+    run: ({ item }, { selection }) => selection.start(item),
   },
   {
     label: translate('common.delete'),
     icon: 'delete',
     danger: true,
     fits: isOwn,
-    run: (item, { finder }) => removeItem(finder, item),
+    run: ({ item }, { finder }) => removeItem(finder, item),
   },
   {
     label: 'Save to My Foods',
     icon: 'bookmark_add',
     fits: ({ id }) => id === undefined,
-    run: (item, { finder }) => keepFound(finder, item),
+    run: (hit, taps) => taps.keep(hit),
   },
 ];

@@ -3,11 +3,18 @@ import { flushSync } from 'svelte';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { offlineState } from '@/data/offline';
 import { Finder } from './finder.svelte';
+import { OFF_QUALITY } from './quality.svelte';
 import { SOURCES, type Page, type Source } from './sources';
 import { FOODS, MEALS, type Found } from './tabs';
 
 /** A source is one row of the table: this one knows 120 foods whose name holds the text. */
-const asked: { text: string; page: number; answer: (page?: Partial<Page>) => Promise<void> }[] = [];
+interface Asked {
+  text: string;
+  page: number;
+  answer: (page?: Partial<Page>) => Promise<void>;
+  fail: (message: string) => Promise<void>;
+}
+const asked: Asked[] = [];
 const market: Source = {
   key: 'market',
   tabs: [FOODS],
@@ -16,17 +23,22 @@ const market: Source = {
   colour: 'red',
   isEnabled: () => true,
   keyOf: ({ barcode }) => barcode,
+  quality: OFF_QUALITY,
   search: (text, page, size) =>
-    new Promise((resolve) => {
+    new Promise((resolve, reject) => {
       const items = Array.from({ length: size }, (_, place): Found => {
         const barcode = `${text}-${(page - 1) * size + place}`;
-        return { name: barcode, barcode, nutrition: {} };
+        return { name: barcode, barcode, completeness: (place % 10) / 10, nutrition: {} };
       });
       const answer = async (changed: Partial<Page> = {}) => {
         resolve({ items, totalHits: 120, hasMore: page * size < 120, ...changed });
         await vi.advanceTimersByTimeAsync(0);
       };
-      asked.push({ text, page, answer });
+      const fail = async (message: string) => {
+        reject(new Error(message));
+        await vi.advanceTimersByTimeAsync(0);
+      };
+      asked.push({ text, page, answer, fail });
     }),
 };
 
@@ -36,7 +48,7 @@ beforeEach(() => {
   vi.useFakeTimers();
   asked.length = 0;
   end = $effect.root(() => {
-    finder = new Finder([...SOURCES, market]);
+    finder = new Finder([...SOURCES.filter(({ list }) => list), market]);
   });
   finder.choose('market');
 });
@@ -109,6 +121,33 @@ test('several sources make one list, each in its place, and only those that show
   finder.more();
   await type('oats');
   expect(asked).toHaveLength(1);
+});
+
+test('a source without an answer says why, and can be asked again', async () => {
+  vi.spyOn(console, 'warn').mockImplementation(() => {});
+  await type('oat');
+  await asked[0]!.fail('Busy');
+  expect(finder.failed.map(({ failure }) => failure)).toEqual(['Market: Busy']);
+  expect([finder.isSearching, finder.hasMore]).toEqual([false, false]);
+  void finder.failed[0]!.more();
+  expect(finder.failed).toEqual([]);
+  await asked[1]!.answer();
+  expect(shown()).toHaveLength(50);
+});
+
+test('grades are left out without a new search, but never the last', async () => {
+  await type('oat');
+  await asked[0]!.answer();
+  const filter = finder.resultsOf(market)!.filter!;
+  filter.toggle('lo');
+  filter.toggle('mid');
+  expect(shown().map((name) => name.slice(-1))).toEqual(Array(5).fill(['7', '8', '9']).flat());
+  filter.toggle('hi');
+  expect([finder.hits.length, finder.loaded]).toEqual([0, 50]);
+  filter.toggle('unknown');
+  expect(filter.shows('unknown')).toBe(true);
+  filter.reset();
+  expect([shown().length, asked.length]).toEqual([50, 1]);
 });
 
 test('without a connection nobody is asked', async () => {

@@ -22,6 +22,8 @@ interface Part {
   items: readonly Found[];
   /** How many there are here, drawn or not. */
   count: number;
+  /** The same with those that its filter leaves out. */
+  loaded: number;
   /** How many the source knows of. */
   total: number;
 }
@@ -47,7 +49,9 @@ const AT_ONCE = 20;
 const DRAWN = 2 * PART;
 const RESTED = 150;
 const ASKED_AFTER = 400;
-const PAGE = { alone: 50, among: 20 };
+
+/** What the person has comes before what shops sell. */
+const rank = ({ list, isImport }: Source) => (list ? 0 : isImport ? 1 : 2);
 
 /** What a search shows: which list, what is typed, which sources, and all that follows from it. */
 export class Finder {
@@ -78,10 +82,10 @@ export class Finder {
     $effect(() => {
       const { text } = this;
       const asked = this.#asked;
-      const size = this.isMixed ? PAGE.among : PAGE.alone;
+      const { isMixed } = this;
       if (!text.trim() || this.isOffline) return;
       const timer = setTimeout(
-        () => asked.forEach((one) => void one.search(text, size)),
+        () => asked.forEach((one) => void one.search(text, isMixed)),
         ASKED_AFTER,
       );
       return () => clearTimeout(timer);
@@ -134,7 +138,11 @@ export class Finder {
     void this.sought;
     return AT_ONCE;
   });
-  readonly parts = $derived(this.shown.map((source) => this.#partOf(source)));
+  readonly parts = $derived(
+    this.shown
+      .toSorted((one, other) => rank(one) - rank(other))
+      .map((source) => this.#partOf(source)),
+  );
   readonly hits = $derived(
     this.parts
       .flatMap(({ source, items }) => items.map((item) => this.#hitOf(source, item)))
@@ -143,33 +151,60 @@ export class Finder {
 
   readonly count = $derived(this.parts.reduce((sum, { count }) => sum + count, 0));
   readonly #hidden = $derived(this.count - this.hits.length);
-  readonly hasMore = $derived(this.#hidden > 0 || this.#asked.some(({ hasMore }) => hasMore));
+  readonly loaded = $derived(this.parts.reduce((sum, { loaded }) => sum + loaded, 0));
+  readonly hasMore = $derived(
+    this.#hidden > 0 || this.#asked.some(({ hasMore, failure }) => hasMore && !failure),
+  );
+  /** Sources that gave no answer to what is typed. */
+  readonly failed = $derived(
+    this.isOffline
+      ? []
+      : this.#asked.filter(({ failure, text }) => failure && text === this.text && text.trim()),
+  );
   /** A source elsewhere has yet to answer. */
   readonly isSearching = $derived(
     !this.isOffline &&
       !!this.text.trim() &&
       this.#asked.some(({ text, isLoading }) => text !== this.text || isLoading),
   );
+  /** Its first page is there, and the next one comes. */
+  readonly isPaging = $derived(
+    this.#asked.every(({ loaded, isLoading }) => loaded > 0 || !isLoading),
+  );
+  /** Others could be asked for what isn't among one's own. */
+  readonly canAskMore = $derived(
+    !this.isOffline && !this.#asked.length && this.offered.some(({ search }) => search),
+  );
 
   /** All that is found, drawn or not. */
   readonly everything = () => this.shown.flatMap((source) => this.#partOf(source, Infinity).items);
 
+  readonly resultsOf = (source: Source) => this.#results.find((one) => one.source === source);
+
   #partOf(source: Source, limit = this.#limit): Part {
     const { text, category, tab } = this;
     if (!source.list) {
-      const results = this.#results.find((one) => one.source === source)!;
-      if (results.text !== text) return { source, items: [], count: 0, total: 0 };
-      return { source, items: results.items, count: results.items.length, total: results.total };
+      const { text: asked, items, loaded, total } = this.resultsOf(source)!;
+      if (asked !== text) return { source, items: [], count: 0, loaded: 0, total: 0 };
+      return { source, items, count: items.length, loaded, total };
     }
     const { items, search } = source.list(this.library, tab);
     const isWanted = (item: Found) => !category || !!item.categories?.includes(category);
     if (text.trim() || category) {
       const found = search(text, limit, isWanted);
-      return { source, ...found, total: found.count };
+      return { source, ...found, loaded: found.count, total: found.count };
     }
     const count = this.isMixed ? 0 : items.length;
-    return { source, items: items.slice(0, Math.min(count, limit)), count, total: count };
+    const some = items.slice(0, Math.min(count, limit));
+    return { source, items: some, count, loaded: count, total: count };
   }
+
+  /** A record that was found without a search, as one of a source. */
+  readonly hitOf = (source: string, item: Found): Hit =>
+    this.#hitOf(
+      this.sources.find(({ key }) => key === source)!,
+      item,
+    );
 
   #hitOf(source: Source, item: Found): Hit {
     const known = (this.#hits[source.key] ??= new WeakMap());

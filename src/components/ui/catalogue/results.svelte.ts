@@ -1,50 +1,85 @@
+import { ServerError } from '@/app/server/request';
+import { translate } from '@/i18n';
+import { QualityFilter } from './quality.svelte';
 import type { Elsewhere } from './sources';
 import type { Found } from './tabs';
+
+const ALONE = 50;
+const AMONG = 20;
+
+/** Why a source has no answer, for whoever waits for it. */
+function whyNot({ label }: Elsewhere, error: unknown): string {
+  const name = translate(label, undefined, label);
+  if (!(error instanceof ServerError)) return `${name}: ${(error as Error).message}`;
+  const { status } = error;
+  if (status === 401 || status === 403) return `${name} refuses the key that your settings have.`;
+  return status === 429
+    ? `${name} was asked too often. Try again in a minute.`
+    : `${name} did not answer.`;
+}
 
 /** What a source elsewhere has answered to the last search. */
 export class Results {
   text = $state('');
-  items = $state.raw<readonly Found[]>([]);
+  #items = $state.raw<readonly Found[]>([]);
   total = $state(0);
   hasMore = $state(false);
   isLoading = $state(false);
+  /** Why there is no answer, in words for the person. */
+  failure = $state('');
+  readonly filter: QualityFilter | null;
   #page = 0;
   #size = 0;
+  #isLast = false;
   /** Counts the searches: an answer to an earlier one comes too late. */
   #turn = 0;
 
-  constructor(readonly source: Elsewhere) {}
+  constructor(readonly source: Elsewhere) {
+    this.filter = source.quality ? new QualityFilter(source.quality) : null;
+  }
 
-  search(text: string, size: number): Promise<void> | undefined {
-    if (text === this.text && size === this.#size) return undefined;
+  /** How many have come, whatever their grade. */
+  readonly loaded = $derived(this.#items.length);
+  readonly items = $derived.by(() => {
+    const { filter } = this;
+    return filter?.isActive ? this.#items.filter(filter.passes) : this.#items;
+  });
+
+  /** What was asked for alone stands also among others: each source counts how often it is asked. */
+  search(text: string, isAmong: boolean): Promise<void> | undefined {
+    if (text === this.text && !this.failure) return undefined;
+    const { size = ALONE, last = false } = this.source.alone ?? {};
     this.text = text;
-    this.items = [];
+    this.#items = [];
     this.total = 0;
     this.hasMore = true;
     this.isLoading = false;
     this.#page = 0;
-    this.#size = size;
+    this.#size = isAmong ? AMONG : size;
+    this.#isLast = !isAmong && last;
     this.#turn += 1;
     return this.more();
   }
 
+  /** The next page, or the one that didn't come. */
   async more(): Promise<void> {
     if (this.isLoading || !this.hasMore) return;
     const { search, keyOf, key } = this.source;
     const turn = this.#turn;
     this.isLoading = true;
+    this.failure = '';
     try {
       const answer = await search(this.text, this.#page + 1, this.#size);
       if (turn !== this.#turn) return;
-      const items = [...this.items];
-      for (const item of answer.items)
-        if (!items.some((one) => keyOf(one) === keyOf(item))) items.push(item);
-      this.items = items;
+      const known = this.#items.map(keyOf);
+      const fresh = answer.items.filter((item) => !known.includes(keyOf(item)));
+      this.#items = [...this.#items, ...fresh];
       this.total = answer.totalHits;
-      this.hasMore = answer.hasMore;
+      this.hasMore = answer.hasMore && !this.#isLast;
       this.#page += 1;
     } catch (error) {
       console.warn(`[foods] ${key} did not answer:`, (error as Error).message);
+      if (turn === this.#turn) this.failure = whyNot(this.source, error);
     } finally {
       if (turn === this.#turn) this.isLoading = false;
     }

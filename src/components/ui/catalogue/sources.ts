@@ -1,4 +1,6 @@
 import type { Library, List } from './library.svelte';
+import { OUTSIDE } from './outside';
+import type { Quality } from './quality.svelte';
 import { TABS, type Found, type Tab } from './tabs';
 
 /** One page of what a source elsewhere answers to a search. */
@@ -6,6 +8,15 @@ export interface Page {
   items: readonly Found[];
   totalHits: number;
   hasMore: boolean;
+}
+
+/** Says something of a result in a sign: a letter, a flag, or without a text a dot. */
+export interface Mark {
+  text?: string;
+  colour?: string;
+  title: string;
+  /** For those who can't see it. */
+  label: string;
 }
 
 interface Place {
@@ -17,6 +28,21 @@ interface Place {
   badge: string;
   colour: string;
   isEnabled: (library: Library, tab: Tab) => boolean;
+  /** Tells its records apart while they have no id. */
+  keyOf?: (item: Found) => string | number | null | undefined;
+  /** Stands for a picture that isn't there. */
+  icon?: string;
+  /** What a result says below its name. */
+  facts?: (item: Found) => readonly string[];
+  marks?: (item: Found) => readonly Mark[];
+  /** The grades by which its results can be left out. */
+  quality?: Quality;
+  /** Fetches what a search leaves out, before anything is done with a result. Fails with words for the person. */
+  complete?: (item: Found) => Promise<Found>;
+  /** Whether a result can be eaten as it stands; else its values have to be typed in first. */
+  hasValues?: (item: Found) => boolean;
+  /** What somebody keeps in another app is looked over in the editor, whatever it is wanted for. */
+  isImport?: boolean;
 }
 /** Its records are here, and searched at every letter. */
 interface Here extends Place {
@@ -24,19 +50,20 @@ interface Here extends Place {
   /** Fetches them when they are first wanted. */
   load?: (library: Library) => unknown;
   search?: undefined;
-  keyOf?: undefined;
 }
 /** It is asked once the person stops typing. */
 export interface Elsewhere extends Place {
   list?: undefined;
   load?: undefined;
+  /** Fails with words for the person, too. */
   search: (text: string, page: number, size: number) => Promise<Page>;
-  /** Tells its records apart. */
-  keyOf: (item: Found) => string | number | null | undefined;
+  /** How many it is asked for when no other source is; those with a `last` page have no other then. */
+  alone?: { size: number; last?: true };
+  keyOf: NonNullable<Place['keyOf']>;
 }
 /**
- * Where foods are found. Searching, paging, the chips and the badges read this table, so another
- * source is one more row.
+ * Where foods are found. Searching, paging, the chips, the rows and their filters read this table, so
+ * another source is one more row.
  */
 export type Source = Here | Elsewhere;
 
@@ -50,6 +77,7 @@ export const SOURCES: readonly Source[] = [
     isEnabled: () => true,
     list: (library, tab) => library.own(tab),
   },
+  ...OUTSIDE,
   {
     key: 'shared',
     tabs: TABS,

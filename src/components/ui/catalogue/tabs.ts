@@ -3,10 +3,11 @@ import { ZvApi } from '@/data/api';
 import type { EditorHandover } from '@/day';
 import type { ListOrder } from '@/domain/catalogue-order';
 import type { RowId, ServerId } from '@/domain/ids';
-import type { Food, FoodDraft, Meal, MealDraft } from '@/domain/records';
+import type { OutsideFood } from '@/domain/outside/outside-food';
+import type { Food, Meal, MealDraft } from '@/domain/records';
 
 /** What a search finds. Without an id it is from elsewhere, and not yet in the catalogue. */
-export type Found = FoodDraft & Partial<Pick<MealDraft, 'items' | 'is_recipe' | 'servings'>>;
+export type Found = OutsideFood & Partial<Pick<MealDraft, 'items' | 'is_recipe' | 'servings'>>;
 export type Kept = Food | Meal;
 export const isOwn = ({ id, _shared_by }: Found) => id !== undefined && !_shared_by;
 

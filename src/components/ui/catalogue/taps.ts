@@ -3,6 +3,8 @@ import type { Hit } from './finder.svelte';
 /** What the screen around a search does when something that was found is tapped. */
 export interface HitTaps {
   choose: (hit: Hit) => unknown;
+  /** The one whose whole record is on its way. */
+  readonly awaited?: unknown;
   /** A touch held, a right click, or the button at the end of a row that has no check. */
   openMenu?: (hit: Hit) => unknown;
   /** Shows what a meal is made of. */

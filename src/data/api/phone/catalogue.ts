@@ -14,6 +14,7 @@ import {
   dbGetMeals,
   dbUpdateMeal,
 } from '@/db';
+import { findSameBarcode } from '@/domain/food-form';
 import { localId, type LocalId, type RowId, type ServerId } from '@/domain/ids';
 import type { DateKey, Food, FoodDraft, Meal, MealDraft } from '@/domain/records';
 import {
@@ -111,11 +112,16 @@ export function catalogue(tell: Tell) {
   const getFoods = async () => (await dbGetFoods()).map(loadable);
   const getMeals = async () => (await dbGetMeals()).map(loadable);
   const getRecipes = async () => (await dbGetMeals(true)).map(loadable);
+  /** As on a server: whoever has that product already keeps their own. */
+  const createFood = async (draft: FoodDraft): Promise<Food> => {
+    const { barcode } = draft;
+    return (barcode && findSameBarcode(await getFoods(), { barcode })) || food.create(draft);
+  };
   return {
     getFoods,
     getGroupFoods: getFoods,
     getFood: food.get,
-    createFood: food.create,
+    createFood,
     updateFood: food.update,
     deleteFood: food.remove,
     markFoodUsed: food.use,

@@ -1,13 +1,12 @@
 import { showError, showSuccess } from '@/app/notices';
 import { settings } from '@/app/settings';
+import { edible } from '@/components/ui/catalogue/complete';
 import type { Finder, Hit } from '@/components/ui/catalogue/finder.svelte';
 import { make } from '@/components/ui/catalogue/make';
 import { FOODS, type Found } from '@/components/ui/catalogue/tabs';
 import type { Check, HitTaps } from '@/components/ui/catalogue/taps';
-import { lookupBarcode, offNutritionInfo } from '@/data/sources/open-food-facts';
+import { lookupBarcode } from '@/data/sources/open-food-facts';
 import { findSameBarcode } from '@/domain/food-form';
-import { offNutritionStatus } from '@/domain/outside/off-refresh';
-import type { Food } from '@/domain/records';
 import { translate } from '@/i18n';
 
 /** What a tap does where ingredients are looked for. */
@@ -26,8 +25,8 @@ export class Picking implements HitTaps {
     return [];
   });
 
-  readonly choose = (hit: Hit) => this.#take([hit.item]);
-  readonly takePicked = () => this.#take(this.picked.map(({ item }) => item));
+  readonly choose = (hit: Hit) => this.#take([hit]);
+  readonly takePicked = () => this.#take(this.picked);
 
   readonly checkOf = (hit: Hit): Check => {
     const others = this.picked.filter(({ key }) => key !== hit.key);
@@ -38,21 +37,21 @@ export class Picking implements HitTaps {
 
   readonly scan = (code: string) =>
     this.#alone(async () => {
-      const foods = this.finder.library.own(FOODS).items as readonly Food[];
+      const foods = this.finder.library.own(FOODS).items;
       const own = findSameBarcode(foods, { barcode: code });
       if (own) return this.onpick([own]);
       if (!settings.offEnabled.get())
         return showError('Scan: no local match, and OFF is disabled in Settings.');
       try {
         const found = await lookupBarcode(code);
-        if (found) await this.#bring([found]);
+        if (found) await this.#bring([this.finder.hitOf('off', found)]);
         else showError('Scan: barcode not found.');
       } catch (error) {
         showError(`Scan failed: ${(error as Error).message}`);
       }
     });
 
-  #take = (items: readonly Found[]) => this.#alone(() => this.#bring(items));
+  #take = (hits: readonly Hit[]) => this.#alone(() => this.#bring(hits));
   async #alone(work: () => Promise<void>) {
     if (this.isTaking) return;
     this.isTaking = true;
@@ -60,18 +59,20 @@ export class Picking implements HitTaps {
   }
 
   /** An ingredient is never somebody else's record: first it becomes one of the person's own. */
-  async #bring(items: readonly Found[]) {
+  async #bring(hits: readonly Hit[]) {
     const { tab, library } = this.finder;
     const own: Found[] = [];
     let isNew = false;
-    for (const item of items) {
-      if (offNutritionStatus(item, offNutritionInfo(item.barcode)) !== 'ok') {
-        showError(translate('meal_editor.errors.off_no_values', { name: item.name }));
-        continue;
-      }
+    for (const hit of hits) {
       try {
-        const made = await make({ tab, isMixed: false }, item);
-        own.push(made ?? item);
+        const whole = await edible(hit);
+        if (!whole) {
+          const { name } = hit.item;
+          showError(translate('meal_editor.errors.off_no_values', { name }));
+          continue;
+        }
+        const made = await make({ tab, isMixed: false }, whole.item);
+        own.push(made ?? whole.item);
         isNew ||= !!made;
       } catch (error) {
         showError(`Could not save to catalog: ${(error as Error).message}`);

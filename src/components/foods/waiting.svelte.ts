@@ -1,0 +1,40 @@
+import { onDestroy } from 'svelte';
+import { showError } from '@/app/notices';
+import type { Finder, Hit } from '@/components/ui/catalogue/finder.svelte';
+
+/** The product with a barcode. */
+interface Lookup {
+  barcode: string;
+}
+type Wanted = Hit | Lookup;
+
+/** What the person waits for. Whatever they do next ends it, and then it leads them nowhere. */
+export class Waiting {
+  #isGone = false;
+
+  constructor(readonly finder: Finder) {
+    onDestroy(() => (this.#isGone = true));
+  }
+
+  /** Another search ends it too. */
+  wanted = $derived.by<Wanted | null>(() => {
+    void this.finder.sought;
+    return null;
+  });
+  readonly barcode = $derived(this.wanted && 'barcode' in this.wanted ? this.wanted.barcode : '');
+
+  /** Answers nothing when it failed, or came too late. */
+  async for<Answer>(wanted: Wanted, work: Promise<Answer>): Promise<Answer | null> {
+    const isWanted = () => !this.#isGone && this.wanted === wanted;
+    this.wanted = wanted;
+    try {
+      const answer = await work;
+      return isWanted() ? answer : null;
+    } catch (error) {
+      if (isWanted()) showError((error as Error).message);
+      return null;
+    } finally {
+      if (isWanted()) this.wanted = null;
+    }
+  }
+}
