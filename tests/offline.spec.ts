@@ -196,6 +196,8 @@ test('two tabs without a connection end up with one day', async ({ open, server 
   const other = await page.context().newPage();
   await other.goto(server.url);
   for (const tab of [page, other]) await expect(meal(tab, 'Breakfast')).toContainText('Oats');
+  // What a tap opens is fetched after the first screen.
+  await other.waitForLoadState('networkidle');
   await app.goOffline();
   await logEnergy(page, 'Lunch', '500');
   await logEnergy(other, 'Dinner', '600');
