@@ -16,7 +16,8 @@ export default defineConfig({
     hasTouch: true,
     // It would answer in place of the server; the journeys that are about it allow it.
     serviceWorkers: 'block',
-    trace: 'retain-on-failure',
+    // Recording costs a quarter of the time: in CI only what fails is recorded, when it is tried again.
+    trace: process.env.CI ? 'on-first-retry' : 'retain-on-failure',
     launchOptions: {
       executablePath: process.env.CHROMIUM || undefined,
       args: ['--disable-background-networking', '--disable-component-update', '--disable-sync'],
