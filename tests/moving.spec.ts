@@ -16,7 +16,7 @@ const eaten = (...items: DiaryItem[]) => ({ date: today, items });
 const button = (page: Page, name: string | RegExp) => page.getByRole('button', { name });
 const meal = (page: Page, name: string) => page.getByRole('region', { name, exact: true });
 const inSheet = (page: Page, name: string) =>
-  page.getByRole('dialog').getByRole('button', { name, exact: true });
+  page.getByRole('dialog').last().getByRole('button', { name, exact: true });
 const confirm = (page: Page, name: string) =>
   page.getByRole('alertdialog').getByRole('button', { name }).click();
 const choose = async (page: Page, of: string, action: string) => {
