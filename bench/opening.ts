@@ -18,7 +18,7 @@ declare global {
 }
 
 /** Runs in the page from its beginning: when was its first food painted, in its own font and not faded? */
-export function watchForFood(): void {
+function watchForFood(): void {
   window.readable = (async () => {
     const [food, painted] = await new Promise<[Element, number]>((resolve) => {
       new PerformanceObserver((list) => {
@@ -43,7 +43,7 @@ export function watchForFood(): void {
 }
 
 /** A slow phone that knows nothing yet. */
-export async function onSlowPhone<Result>(
+async function onSlowPhone<Result>(
   browser: Browser,
   url: string,
   run: (page: Page) => Promise<Result>,
@@ -60,11 +60,11 @@ export async function onSlowPhone<Result>(
   return result;
 }
 
-export const untilReadable = (browser: Browser, url: string) =>
+const untilReadable = (browser: Browser, url: string) =>
   onSlowPhone(browser, url, (page) => page.evaluate(() => window.readable));
 
 /** The same screen as plain HTML: what the browser alone needs to show it. */
-export const asPlainHtml = (browser: Browser, url: string) =>
+const asPlainHtml = (browser: Browser, url: string) =>
   onSlowPhone(browser, url, async (page) => {
     await page.evaluate(() => window.readable);
     await page.waitForLoadState('networkidle');

@@ -46,6 +46,14 @@ beforeEach(async () => {
   await day.loadEntry(DAY);
 });
 
+test('a start and its first screen ask for the day once', async () => {
+  day.resetDiaryState();
+  const read = vi.spyOn(backend, 'getDiaryDate');
+  const [early, shown] = await Promise.all([day.openFirst(), day.openDay(get(day.currentDate))]);
+  expect(early).toEqual(shown);
+  expect(read).toHaveBeenCalledOnce();
+});
+
 test('food goes to the day that was shown when it was chosen, and counts as used', async () => {
   const adding = day.addDiaryItem({ name: 'Bun', nutrition, id: serverId(3) }, 1);
   day.nextDay();

@@ -2,7 +2,7 @@ import { createServer, type ServerResponse } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { explain } from './explain';
-import { request } from './request';
+import { askAhead, request } from './request';
 
 async function serverThat(answer: (response: ServerResponse) => void): Promise<string> {
   const server = createServer((_, response) => answer(response));
@@ -44,4 +44,16 @@ test.each([
   const failure = await request('GET', '/', { server }).catch((error) => error);
   expect(failure).toMatchObject(error);
   expect(explain(failure)).toMatch(said);
+});
+
+test('what was asked ahead answers once, and not after a change', async () => {
+  let asked = 0;
+  vi.stubGlobal('localStorage', { getItem: () => null });
+  vi.stubGlobal('fetch', async () => new Response(String(++asked)));
+  const ask = () => request('GET', '/api/auth/me');
+  askAhead('/api/auth/me');
+  expect([await ask(), await ask()]).toEqual([1, 2]);
+  askAhead('/api/auth/me');
+  await request('POST', '/api/auth/logout');
+  expect(await ask()).toBe(5);
 });

@@ -9,7 +9,7 @@ export interface SettingStore<Value> extends Writable<Value> {
 type Stores = { [Key in keyof StoredSettings]: SettingStore<StoredSettings[Key]> };
 
 const FRESH = 10_000;
-const same = (a: unknown, b: unknown) => JSON.stringify(a) === JSON.stringify(b);
+const same = (a: unknown, b: unknown) => a === b || JSON.stringify(a) === JSON.stringify(b);
 
 /** Shows what is kept, one for each store. */
 const refreshers = new Map<string, () => void>();

@@ -42,10 +42,7 @@ test.each([
 
 test('an accent is a colour of its own or a name of the stylesheet', () => {
   applyAccentColor('#FF8000');
-  expect([variable('--own-accent'), variable('--accent-dim')]).toEqual([
-    '#FF8000',
-    'rgba(255,128,0,0.15)',
-  ]);
+  expect(variable('--own-accent')).toBe('#FF8000');
   applyAccentColor('blue');
   expect([variable('--accent'), root.dataset.accent, frame()]).toEqual(['', 'blue', '#4FC3F7']);
   applyAppearance('light');

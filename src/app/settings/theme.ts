@@ -3,7 +3,7 @@ import { isHexColour, rgbOf } from '@/domain/colour';
 import { settings } from './stores';
 
 const PAGE = { dark: '#0A0B0F', light: '#F5F7FA' };
-const VARIABLES = ['--own-accent', '--accent', '--accent-2', '--accent-dim', '--accent-text'];
+const VARIABLES = ['--own-accent', '--accent', '--accent-2', '--accent-text'];
 
 /** What the browser's own frame takes; the stylesheet has each accent's colours for both themes. */
 const frameOf = (accent: string) =>
@@ -24,10 +24,9 @@ function paintAccent(accent: string): void {
     const [red, green, blue] = rgbOf(accent);
     const luminance = (0.299 * red + 0.587 * green + 0.114 * blue) / 255;
     root.style.setProperty('--own-accent', accent);
-    // Any colour at all: the stylesheet sees to it that marks in it can be seen.
+    // Any colour at all: the stylesheet sees to it that it can be told from what lies below.
     root.style.setProperty('--accent', 'var(--own-accent-seen)');
     root.style.setProperty('--accent-2', 'var(--own-accent-seen)');
-    root.style.setProperty('--accent-dim', `rgba(${red},${green},${blue},0.15)`);
     root.style.setProperty('--accent-text', luminance > 0.55 ? '#0A0B0F' : '#FFFFFF');
   } else if (accent !== 'mint') root.setAttribute('data-accent', accent);
   const frame = frameOf(accent);
