@@ -59,3 +59,13 @@ test('a diary that cannot be read says so', async ({ open, server }) => {
   await page.getByRole('button', { name: 'Retry' }).click();
   await expect(page.getByRole('alert')).toBeHidden();
 });
+
+test('steps that cannot be read are not taken for none', async ({ open, server }) => {
+  const { page } = await open('web', { settings: { fitbitEnabled: true } });
+  const heal = server.faults.answer('GET /api/wellness/*', 500, { error: 'Not today' });
+  await page.evaluate(() => (location.hash = '#/statistics?metric=hv_steps'));
+  await expect(page.getByRole('alert')).toContainText('Retry');
+  heal();
+  await page.getByRole('button', { name: 'Retry' }).click();
+  await expect(page.getByRole('alert')).toBeHidden();
+});

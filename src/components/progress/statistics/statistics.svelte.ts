@@ -1,6 +1,6 @@
 import { createContext } from 'svelte';
 import { fromStore } from 'svelte/store';
-import { settings } from '@/app/settings';
+import { anyWellnessSourceEnabled, settings } from '@/app/settings';
 import { statsMetrics } from '@/components/ui/statistics-metrics';
 import { ZvApi } from '@/data/api';
 import { dayDigests, readDigests } from '@/day';
@@ -55,6 +55,7 @@ export class Statistics {
 
   readonly #digests = fromStore(dayDigests);
   readonly #days = $derived(this.#digests.current ?? NONE);
+  readonly #wears = fromStore(anyWellnessSourceEnabled);
   #measured = $state.raw<Measured | null>(null);
 
   #lastDates: DateKey[] = [];
@@ -123,22 +124,23 @@ export class Statistics {
     const load = ++this.#load;
     const { current: known } = this.#digests;
     const isMeasured =
-      !metric.reading || !from || !to || (this.#measured && covers(this.#measured, from, to));
+      !metric.reading ||
+      !this.#wears.current ||
+      !from ||
+      !to ||
+      (this.#measured && covers(this.#measured, from, to));
     // At the next opening the kept days show until they are read anew.
     const days = known && !again && this.#isRead ? null : readDigests();
     this.#isRead = true;
     if (!days && isMeasured) return this.#end(load, false);
     this.isLoading = !known || !isMeasured;
-    try {
-      const [, readings] = await Promise.all([
-        days,
-        isMeasured ? null : ZvApi.getReadings(from, to).catch(() => ({})),
-      ]);
-      if (load === this.#load && readings) this.#measured = { from: from!, to: to!, readings };
-      this.#end(load, false);
-    } catch {
-      this.#end(load, !known);
-    }
+    const [diary, measured] = await Promise.allSettled([
+      days,
+      isMeasured ? null : ZvApi.getReadings(from, to),
+    ]);
+    if (load === this.#load && measured.status === 'fulfilled' && measured.value)
+      this.#measured = { from: from!, to: to!, readings: measured.value };
+    this.#end(load, (!known && diary.status === 'rejected') || measured.status === 'rejected');
   }
   #isRead = false;
   #end(load: number, hasFailed: boolean) {
