@@ -1,5 +1,5 @@
-/** A picked file as text, as it can be shown and kept. */
-export const dataUrlOf = (file: File) =>
+/** A file as text, as it can be shown and kept. */
+export const dataUrlOf = (file: Blob) =>
   new Promise<string>((resolve, reject) => {
     const reader = new FileReader();
     reader.onload = () => resolve(reader.result as string);

@@ -3,7 +3,7 @@ import { checkPermission, service } from './notifications';
 
 /* The phone's notice of a newer version, and the reminders that earlier versions left behind. */
 
-export const UPDATE_NOTIFICATION_ID = 9999;
+const UPDATE_NOTIFICATION_ID = 9999;
 const CHANNEL = 'zelvora-updates';
 
 interface Release {

@@ -83,7 +83,7 @@ export function setChannel(channel: Channel): void {
 }
 
 export const getAutoCheck = () => read('auto') === '1';
-export const autoCheckAnswered = () => read('auto') !== null;
+const autoCheckAnswered = () => read('auto') !== null;
 export const setAutoCheck = (on: boolean) => write('auto', on ? '1' : '0');
 
 export function showOffNotice(): void {
@@ -105,10 +105,9 @@ export function migrateAutoCheck(): void {
   if (isOld) setAutoCheck(true);
 }
 
-export const getSkippedVersion = () => read('skipped') ?? '';
-export const skipVersion = (version: string) => write('skipped', version);
+const getSkippedVersion = () => read('skipped') ?? '';
 export function dismissForVersion(version?: string): void {
-  if (version) skipVersion(version);
+  if (version) write('skipped', version);
   refreshUpdateAvailableStore();
 }
 

@@ -129,8 +129,9 @@ export class Updates {
   async clearCache(): Promise<void> {
     await clearUpdateCache();
     await this.#list();
-    this.isStaged = false;
-    showSuccess(translate('updates.storage.cleared'));
+    this.isStaged = await isApkStaged(this.found);
+    if (this.cache?.files.length) showError(translate('common.errors.delete_failed'));
+    else showSuccess(translate('updates.storage.cleared'));
   }
 
   #list = async () => void (this.cache = await getUpdateCacheInfo());
