@@ -59,8 +59,11 @@ addPlugins([
   {
     async fetchDidSucceed({ request, response }) {
       const isPage = /html/.test(response.headers.get('Content-Type') ?? '');
-      if (isPage && !new URL(request.url).pathname.endsWith('.html'))
-        throw new Error(`Something else answered in place of ${request.url}`);
+      const { pathname } = new URL(request.url);
+      const isOurs = pathname.endsWith(`/${PAGE}`)
+        ? (await response.clone().text()).includes('__ZV_CONFIG__')
+        : pathname.endsWith('.html');
+      if (isPage && !isOurs) throw new Error(`Something else answered in place of ${request.url}`);
       return response;
     },
   },

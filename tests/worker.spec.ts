@@ -103,9 +103,12 @@ test('a newer version waits until somebody wants it, and takes nothing from othe
 
 test('another configuration of the server is another page', async ({ page }) => {
   let name = 'first';
-  const app = new Hono().get('*', (c) =>
-    pageApp(builtPage(), `self.__ZV_CONFIG__={"services":{"name":"${name}"}}`).fetch(c.req.raw),
-  );
+  let isGuarded = false;
+  const app = new Hono()
+    .get('/index.html', (c, next) => (isGuarded ? Promise.resolve(c.html('Sign in')) : next()))
+    .get('*', (c) =>
+      pageApp(builtPage(), `self.__ZV_CONFIG__={"services":{"name":"${name}"}}`).fetch(c.req.raw),
+    );
   const { url, close } = await listen(app, 0, '127.0.0.1');
   const configured = () => page.evaluate(() => JSON.stringify(window.__ZV_CONFIG__));
   await page.goto(url);
@@ -113,6 +116,18 @@ test('another configuration of the server is another page', async ({ page }) => 
   name = 'second';
   await page.reload();
   expect(await configured()).toContain('first');
+
+  // What a proxy puts in its place is none.
+  isGuarded = true;
+  const isWaiting = await page.evaluate(async () => {
+    const registration = (await navigator.serviceWorker.getRegistration())!;
+    await registration.update();
+    while (registration.installing) await new Promise((resolve) => setTimeout(resolve, 50));
+    return !!registration.waiting;
+  });
+  expect(isWaiting).toBe(false);
+  isGuarded = false;
+
   await page.evaluate(async () => {
     const registration = (await navigator.serviceWorker.getRegistration())!;
     await registration.update();
