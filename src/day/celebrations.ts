@@ -8,6 +8,7 @@ import { Nutrition } from '@/domain/nutrition';
 import { calorieMessage, goalMessage, reachedGoals, stepsMessage } from '@/domain/reached-goals';
 import { readingOf } from '@/domain/readings';
 import type { DiaryDay, Goals } from '@/domain/records';
+import { waterTotal } from '@/domain/water';
 import { now } from '@/platform/clock';
 import { calorieGoalOf } from './calorie-goal';
 
@@ -92,6 +93,6 @@ export async function celebrateDay({ date, items, water }: DiaryDay): Promise<vo
     ...(waterGoal > 0 && { water_ml: { min: waterGoal } }),
   };
   const totals = Nutrition.sum(items.map(Nutrition.calculate));
-  const water_ml = water.reduce((sum, { amount }) => sum + (Number(amount) || 0), 0);
+  const water_ml = waterTotal(water);
   await checkGoals(goals, { ...(totals as Record<string, number>), water_ml });
 }

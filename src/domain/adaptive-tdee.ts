@@ -2,6 +2,7 @@ import { toKilograms } from './body-stats';
 import { addDays } from './dates';
 import { portionNutrition } from './nutrition';
 import type { DateKey, DiaryDay } from './records';
+import { straightLine } from './straight-line';
 
 export interface AdaptiveTdee {
   ready: boolean;
@@ -65,14 +66,9 @@ interface ValidDay {
 
 /** A straight line through the weights: its slope for a day, and how well it fits (0 to 1). */
 function trend(days: ValidDay[]): { slope: number; fit: number } {
-  const total = (of: (weight: number, place: number) => number) =>
-    days.reduce((sum, { weight, place }) => sum + of(weight, place), 0);
-  const mean = total((weight) => weight) / days.length;
-  const middle = total((_, place) => place) / days.length;
-  const spread = total((_, x) => (x - middle) ** 2);
-  const slope = spread && total((y, x) => (x - middle) * (y - mean)) / spread;
-  const variance = total((y) => (y - mean) ** 2);
-  const missed = total((y, x) => (y - mean - slope * (x - middle)) ** 2);
+  const { slope, level, at } = straightLine(days.map(({ place: x, weight: y }) => ({ x, y })));
+  const variance = days.reduce((sum, { weight }) => sum + (weight - level) ** 2, 0);
+  const missed = days.reduce((sum, { weight, place }) => sum + (weight - at(place)) ** 2, 0);
   return { slope, fit: variance ? Math.max(0, 1 - missed / variance) : 0 };
 }
 

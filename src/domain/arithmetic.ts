@@ -25,6 +25,9 @@ export function roundTo(value: number, decimals: number): number {
   return Math.round(value * factor) / factor;
 }
 
+export const mean = (values: readonly number[]) =>
+  values.reduce((sum, value) => sum + value, 0) / values.length;
+
 /** Signs that belong together, numbers, and whatever else is left. A zero before digits stands alone. */
 const TOKENS = /\*\*|\+\+|--|(?:0|[1-9]\d*)(?:\.\d*)?|\.\d+|./g;
 

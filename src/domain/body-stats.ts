@@ -1,4 +1,5 @@
 import { roundTo } from './arithmetic';
+import { BODY_MEASUREMENTS } from './body-measurements';
 import type { BodyStats } from './records';
 
 export type WeightUnit = 'kg' | 'lb' | 'st';
@@ -12,15 +13,9 @@ export const toKilograms = (value: number, unit: unknown) =>
   value * (KILOGRAMS[unit as WeightUnit] ?? 1);
 
 /** All of them share one unit in a day's record. */
-export const LENGTH_MEASUREMENTS: readonly string[] = [
-  'neck',
-  'waist',
-  'hips',
-  'chest',
-  'thighs',
-  'biceps',
-  'calves',
-];
+export const LENGTH_MEASUREMENTS: readonly string[] = BODY_MEASUREMENTS.filter(
+  ({ unit }) => unit === 'lengthUnit',
+).map(({ id }) => id);
 
 /** A unit that isn't known changes nothing. */
 const converter =

@@ -19,6 +19,10 @@ export function addDays(date: DateKey, days: number): DateKey {
   return localDateStr(noon);
 }
 
+/** "Mar 5", as it is written where the person is. */
+export const shortDate = (moment: Date) =>
+  moment.toLocaleDateString(undefined, { month: 'short', day: 'numeric' });
+
 export const isDateKey = (text: unknown): text is DateKey =>
   typeof text === 'string' &&
   /^\d{4}-\d{2}-\d{2}$/.test(text) &&

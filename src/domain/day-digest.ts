@@ -1,5 +1,6 @@
 import { Nutrition } from './nutrition';
 import type { BodyStats, DateKey, DiaryDay, NutritionMap } from './records';
+import { waterTotal } from './water';
 
 /** What a day comes to, in a few numbers: for every view that shows many days. */
 export interface DayDigest {
@@ -27,7 +28,7 @@ export function digestDay(day: DiaryDay): DayDigest {
     proteins: whole('proteins'),
     carbohydrates: whole('carbohydrates'),
     fat: whole('fat'),
-    water: day.water.reduce((sum, { amount }) => sum + (Number(amount) || 0), 0),
+    water: waterTotal(day.water),
     items: day.items.length,
     nutrition: totals,
     body: day.body_stats,

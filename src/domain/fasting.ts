@@ -1,6 +1,6 @@
 import { positiveOr, roundTo } from './arithmetic';
 import { dateToText } from './date-text';
-import { addDays, localDateStr } from './dates';
+import { addDays, localDateStr, shortDate } from './dates';
 import type { DateKey, Fast } from './records';
 import { timeOfDayText } from './time-of-day';
 import { splitTime, timeToText } from './time-text';
@@ -112,9 +112,6 @@ export function agoText(milliseconds: number): string {
   if (days < 1) return `${hours}h ago`;
   return days === 1 ? 'yesterday' : `${days}d ago`;
 }
-
-export const shortDate = (moment: Date) =>
-  moment.toLocaleDateString(undefined, { month: 'short', day: 'numeric' });
 
 /** "9:30 PM", "Yesterday 9:30 PM" or "03/05/2026, 9:30 PM", in the person's own formats. */
 export function momentText(

@@ -1,17 +1,16 @@
 import { cookedFrom, stated, type MealForm } from './meal-form';
 import { mealWeight } from './meal-weight';
 import type { MealDraft, Source } from './records';
+import { storedMoment } from './time-of-day';
 
 /** The number that a recipe has at the app that it came from; null where nothing leads back to it. */
 export const sourceNumber = ({ source_app, source_external_id }: Source): string | null =>
   (source_app === 'panvelo' && /^recipe:(\d+)$/.exec(source_external_id ?? '')?.[1]) || null;
 
-/** A time without a zone is that of Greenwich. */
-const millis = (time: string) =>
-  Date.parse(time.includes('T') ? time : `${time.replace(' ', 'T').replace(/Z$/, '')}Z`);
+const millis = (time: string | undefined) => Date.parse(storedMoment(time) ?? '');
 
 export const isNewer = (theirs: string | undefined, ours: string | undefined): boolean =>
-  !!theirs && !!ours && millis(theirs) > millis(ours);
+  millis(theirs) > millis(ours);
 
 /** The address, if it is one of a page: a script may be written as an address too. */
 export const pageOf = (address: string | null | undefined): string | null =>

@@ -1,4 +1,5 @@
 import { positiveOr, toNumber } from './arithmetic';
+import { findSameBarcode } from './food-form';
 import { scaleNutrition } from './nutrition';
 import type { Food, FoodDraft, Ingredient, Meal, MealDraft, Source } from './records';
 
@@ -33,8 +34,6 @@ const isFrom = (one: Source, other: Source) =>
   one.source_app === other.source_app &&
   one.source_external_id === other.source_external_id;
 
-const bare = (barcode?: string | null) => (barcode ?? '').trim().replace(/^0+/, '');
-
 export type Place<Kept> = { known: Kept } | { sameBarcode: Kept } | null;
 
 /** Where something that is listed elsewhere stands in the person's own list, if it does. */
@@ -44,8 +43,7 @@ export function placeOf<Kept extends Food | Meal>(
 ): Place<Kept> {
   const known = own.find((one) => isFrom(one, record));
   if (known) return { known };
-  const code = 'barcode' in record ? bare(record.barcode) : '';
-  const sameBarcode = code && own.find((one) => 'barcode' in one && bare(one.barcode) === code);
+  const sameBarcode = findSameBarcode(own, record);
   return sameBarcode ? { sameBarcode } : null;
 }
 

@@ -1,4 +1,4 @@
-import { roundTo } from './arithmetic';
+import { mean, roundTo } from './arithmetic';
 import { bodyStatValue, convertWeight } from './body-stats';
 import { addDays, noonOf } from './dates';
 import type { DayDigest } from './day-digest';
@@ -7,6 +7,7 @@ import { Nutrition } from './nutrition';
 import { readingOf, type Readings } from './readings';
 import type { DateKey, Goals } from './records';
 import type { StatsMetric } from './statistics-metrics';
+import { straightLine } from './straight-line';
 import { waterFromMl, type WaterUnit } from './water';
 
 /** One day of a metric; null where nothing is known. */
@@ -101,8 +102,6 @@ export interface StatsSummary {
 }
 export const valuesOf = (series: readonly StatsPoint[]) =>
   series.flatMap(({ val }) => (val === null ? [] : [val]));
-const mean = (values: readonly number[]) =>
-  values.reduce((sum, value) => sum + value, 0) / values.length;
 
 export function summaryOf(series: readonly StatsPoint[]): StatsSummary | null {
   const values = valuesOf(series);
@@ -159,12 +158,8 @@ export function weeklyTrend(series: readonly StatsPoint[]): number | null {
 export function trendLine(series: readonly StatsPoint[]): (number | null)[] | null {
   const points = series.flatMap(({ val }, x) => (val && val > 0 ? [{ x, y: val }] : []));
   if (points.length < 2) return null;
-  const [middle, level] = [mean(points.map(({ x }) => x)), mean(points.map(({ y }) => y))];
-  const spread = points.reduce((sum, { x }) => sum + (x - middle) ** 2, 0);
-  const slope = points.reduce((sum, { x, y }) => sum + (x - middle) * (y - level), 0) / spread;
-  return series.map(({ val }, x) =>
-    val && val > 0 ? roundTo(level + slope * (x - middle), 1) : null,
-  );
+  const line = straightLine(points);
+  return series.map(({ val }, x) => (val && val > 0 ? roundTo(line.at(x), 1) : null));
 }
 
 /** In the order in which they come. */

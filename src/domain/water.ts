@@ -1,4 +1,5 @@
 import { parseDecimal, roundTo } from './arithmetic';
+import type { WaterLog } from './records';
 
 interface Unit {
   /** Stands behind a typed or logged amount. */
@@ -18,6 +19,10 @@ export const WATER_UNITS = {
   G: { label: 'G', ml: 3785.41, decimals: 3, logged: 3, goal: 2 },
 } as const satisfies Record<string, Unit>;
 export type WaterUnit = keyof typeof WATER_UNITS;
+
+/** What was drunk, in millilitres. */
+export const waterTotal = (logs: readonly Pick<WaterLog, 'amount'>[]): number =>
+  logs.reduce((sum, { amount }) => sum + (Number(amount) || 0), 0);
 
 export function waterFromMl(ml: number, unit: WaterUnit): number {
   const { ml: one, decimals } = WATER_UNITS[unit];

@@ -98,7 +98,7 @@ function readNutrition(nutriments: Record<string, unknown>, middle: string, suff
   if (present.includes('salt') !== present.includes('sodium'))
     present.push(present.includes('salt') ? 'sodium' : 'salt');
 
-  const calories = value('energy-kcal') || toNumber(stated('energy')) / 4.184;
+  const calories = value('energy-kcal') || Nutrition.kjToKcal(toNumber(stated('energy')));
   const amounts = Object.entries(OFF_NUTRIENT_KEYS).map(([id, [key, factor = 1]]) => [
     id,
     value(key) * factor,

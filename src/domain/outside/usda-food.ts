@@ -69,9 +69,9 @@ export function mapUsdaFood(food: UsdaFood): OutsideFood {
   for (const [id, name] of Object.entries(USDA_NUTRIENT_IDS))
     if (amounts.has(Number(id))) nutrition[name] = roundTo(amounts.get(Number(id))!, 4);
   const energy = OTHER_ENERGY.map((id) => amounts.get(id)).find((kcal) => kcal !== undefined);
-  nutrition.calories ??= energy ?? roundTo(toNumber(nutrition.kilojoules) / 4.184, 1);
+  nutrition.calories ??= energy ?? roundTo(Nutrition.kjToKcal(nutrition.kilojoules ?? 0), 1);
   if (nutrition.calories && !nutrition.kilojoules)
-    nutrition.kilojoules = roundTo(nutrition.calories * 4.184, 1);
+    nutrition.kilojoules = roundTo(Nutrition.kcalToKj(nutrition.calories), 1);
   Nutrition.deriveSodiumSalt(nutrition);
   // Packets here state carbohydrates without the fibre in them.
   const { carbohydrates, fiber, sugars = 0 } = nutrition;

@@ -1,7 +1,7 @@
+import { mean } from '../arithmetic';
 import type { Readings } from '../readings';
 import type { DateKey } from '../records';
 import { joinTime, timeToText } from '../time-text';
-import { mean } from './figures';
 import { pastDays } from './whose';
 
 const DAY = 1440;

@@ -1,7 +1,8 @@
+import { mean } from '../arithmetic';
 import type { Readings } from '../readings';
 import type { DateKey } from '../records';
 import { addDays } from '../dates';
-import { clamp, mean, measured, type Values } from './figures';
+import { clamp, measured, type Values } from './figures';
 import { pastDays } from './whose';
 
 /** How rested a body is, and what that follows from. Not rounded but for the score. */

@@ -1,5 +1,5 @@
-import { positiveOr } from '../arithmetic';
-import { clamp, mean, measured, type Values } from './figures';
+import { mean, positiveOr } from '../arithmetic';
+import { clamp, measured, type Values } from './figures';
 import { recoveryOf, type Recovery } from './readiness';
 import { USUAL_SLEEP } from './sleep-debt';
 import type { Tone } from './readiness-card';

@@ -1,7 +1,7 @@
 import { fromStore } from 'svelte/store';
 import { settings } from '@/app/settings';
 import { percentOfGoal } from '@/domain/goals';
-import { loggedWaterText, waterGoalText } from '@/domain/water';
+import { loggedWaterText, waterGoalText, waterTotal } from '@/domain/water';
 import { getDay } from '../shown-day.svelte';
 
 /** The water of the shown day, in the person's unit. */
@@ -16,7 +16,7 @@ export class DayWater {
   /** Without the whole day nothing says how much it was. */
   readonly isKnown = $derived(this.#day.isLoaded);
   readonly logs = $derived(this.#day.stored?.water ?? []);
-  readonly total = $derived(this.logs.reduce((sum, { amount }) => sum + (Number(amount) || 0), 0));
+  readonly total = $derived(waterTotal(this.logs));
   readonly goal = $derived(Number(this.#goal.current) || 0);
   /** Of the goal; it may be more than all. */
   readonly percent = $derived(Math.round(percentOfGoal(this.total, this.goal)));

@@ -11,6 +11,7 @@ import { effectiveCalorieGoal, fixedCalorieGoal } from '@/domain/goals';
 import { Nutrition } from '@/domain/nutrition';
 import type { Readings } from '@/domain/readings';
 import type { DateKey, DiaryDay, GoalTemplate } from '@/domain/records';
+import { waterTotal } from '@/domain/water';
 import { now } from '@/platform/clock';
 
 export type Tab = 'yours' | 'all' | 'templates';
@@ -95,9 +96,8 @@ export class GoalsScreen {
       goalRow(field, this.#goals.current, this.#values),
     ),
   );
-  readonly water = $derived(
-    (this.#day?.water ?? []).reduce((sum, { amount }) => sum + (Number(amount) || 0), 0),
-  );
+  /** null while today isn't known: that is not the same as nothing. */
+  readonly water = $derived(this.#day && waterTotal(this.#day.water));
   /** What the calorie goal follows today, if that is known. */
   readonly mark = $derived(
     this.#expenditure ? { fixed: '', dynamic: '⚡', adaptive: '📈' }[this.mode] : '',

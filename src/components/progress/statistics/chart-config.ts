@@ -1,5 +1,5 @@
 import type { ChartConfiguration, ChartDataset } from 'chart.js';
-import { noonOf } from '@/domain/dates';
+import { noonOf, shortDate } from '@/domain/dates';
 import type { DateKey } from '@/domain/records';
 import { trendLine, type StatsGoal, type StatsPoint, type StatsSummary } from '@/domain/series';
 import type { StatsMetric } from '@/domain/statistics-metrics';
@@ -101,9 +101,7 @@ export function chartConfig(
   return {
     type,
     data: {
-      labels: points.map(({ date }) =>
-        noonOf(date).toLocaleDateString(undefined, { month: 'short', day: 'numeric' }),
-      ),
+      labels: points.map(({ date }) => shortDate(noonOf(date))),
       datasets,
     },
     options: {

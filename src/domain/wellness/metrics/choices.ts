@@ -1,3 +1,4 @@
+import { toggled } from '../../lists';
 import { WELLNESS_METRICS } from './index';
 
 /** What a person may choose to see of each source, in the order shown. */
@@ -115,5 +116,5 @@ export function chipOf(id: string): string {
 /** The setting after a tap on a metric; without one, all are seen. */
 export function toggleVisibleMetric(chosen: readonly string[] | null, id: string): string[] {
   const before = chosen ?? [...new Set(Object.values(METRIC_CHOICES).flat())];
-  return before.includes(id) ? before.filter((one) => one !== id) : [...before, id];
+  return toggled(before, id);
 }
