@@ -46,14 +46,13 @@ export function clone(finder: Finder, meal: MealDraft) {
 const several = (count: number) => `${count} item${count === 1 ? '' : 's'}`;
 
 /** Answers whether the person agreed. */
-export const askToDelete = (ids: readonly RowId[]) =>
-  confirmDialog({
-    title: `Delete ${several(ids.length)}?`,
-    message:
-      "Diary entries that reference these will keep their nutrition snapshot but lose the link to the source. This can't be undone.",
-    confirmText: translate('common.delete'),
-    dangerous: true,
-  });
+export const askToDelete = (title: string, message: string) =>
+  confirmDialog({ title, message, confirmText: translate('common.delete'), dangerous: true });
+export const askToDeleteAll = (ids: readonly RowId[]) =>
+  askToDelete(
+    `Delete ${several(ids.length)}?`,
+    "Diary entries that reference these will keep their nutrition snapshot but lose the link to the source. This can't be undone.",
+  );
 
 /** Answers what went wrong. */
 async function remove({ library, tab }: Finder, ids: readonly RowId[]): Promise<Error[]> {
@@ -71,13 +70,8 @@ async function remove({ library, tab }: Finder, ids: readonly RowId[]): Promise<
 }
 
 export async function removeItem(finder: Finder, item: Found) {
-  const agreed = await confirmDialog({
-    title: 'Delete item?',
-    message: 'This will permanently delete this item.',
-    confirmText: translate('common.delete'),
-    dangerous: true,
-  });
-  if (agreed) await deleteItem(finder, item, translate('foods.toast.deleted'));
+  if (await askToDelete('Delete item?', 'This will permanently delete this item.'))
+    await deleteItem(finder, item, translate('foods.toast.deleted'));
 }
 
 /** Answers whether it is gone; the person has agreed. */

@@ -2,7 +2,7 @@ import { SvelteSet } from 'svelte/reactivity';
 import type { Finder } from '@/components/ui/catalogue/finder.svelte';
 import { isOwn, type Found } from '@/components/ui/catalogue/tabs';
 import type { RowId } from '@/domain/ids';
-import { askToDelete, removeItems } from './own-records';
+import { askToDeleteAll, removeItems } from './own-records';
 
 /** Records of the person's own that are to be deleted together. */
 export class Selection {
@@ -40,7 +40,7 @@ export class Selection {
 
   readonly remove = async () => {
     const ids = [...this.ids];
-    if (!(await askToDelete(ids))) return;
+    if (!(await askToDeleteAll(ids))) return;
     this.isDeleting = true;
     await removeItems(this.finder, ids);
     this.isDeleting = false;

@@ -13,16 +13,20 @@ import { Sheets } from '@/components/ui/sheets.svelte';
 import { currentDate, handOver, readAhead } from '@/day';
 import { offStatus } from '@/data/sources/open-food-facts';
 import { findSameBarcode } from '@/domain/food-form';
+import { productCode } from '@/domain/product-code';
 import type { DiaryItem } from '@/domain/records';
 import { translate } from '@/i18n';
 import { create, edit } from './editing';
 import { keepFound } from './own-records';
 import { added, logAgain, logFoods, logMeal, logMeals, type Notice } from './picking';
-import { eanOf, productWith } from './scan/product';
+import { productWith } from './scan/product';
 import { Selection } from './selection.svelte';
 import { SHEETS } from './sheets';
 import type { Slot } from './slot';
 import { Waiting } from './waiting.svelte';
+
+/** Where something is logged: a meal that was chosen for one food alone has its name. */
+type Target = Slot & { name?: string };
 
 /** What a tap does on the foods screen: rows and sheets call it here. */
 export class FoodsTaps implements HitTaps {
@@ -64,8 +68,11 @@ export class FoodsTaps implements HitTaps {
     if (finder.tab === MEALS) return this.#log((slot) => logMeal(finder, item, slot));
     return this.#measure(item, slot);
   }
-  #measure(food: Found, slot: Slot) {
+  /** Of the food that is being measured. */
+  #target: Target | null = null;
+  #measure(food: Found, slot: Target) {
     const amount = new FoodAmount(food);
+    this.#target = slot;
     if (!settings.diaryPromptQuantity.get()) return this.add(amount);
     this.#expectLog(slot);
     this.sheets.open('amount', amount);
@@ -77,7 +84,7 @@ export class FoodsTaps implements HitTaps {
   };
   readonly scan = async (code: string) => {
     const { finder, slot, waiting } = this;
-    const lookup = { barcode: eanOf(code) };
+    const lookup = { barcode: productCode(code) };
     const own = findSameBarcode(finder.library.own(FOODS).items, lookup);
     const found = own ? { food: own } : await waiting.for(lookup, productWith(lookup.barcode));
     if (!found) return;
@@ -171,22 +178,20 @@ export class FoodsTaps implements HitTaps {
 
   readonly create = (name = '') => create(this.finder, name, this.slot);
 
-  /** The meal of the diary's day that was chosen for one food, and its name. */
-  #target: (Slot & { name: string }) | null = null;
-
   /** From the detail of a food: the person stays where they are. */
   addTo(hit: Hit, meal: number, name: string) {
     const { finder } = this;
-    this.#target = { meal, date: null, name };
-    if (finder.tab === MEALS) return this.#log((slot) => logMeal(finder, hit.item, slot));
-    return this.#measure(hit.item, this.#target);
+    const target = { meal, date: null, name };
+    if (finder.tab === MEALS) return this.#log((slot) => logMeal(finder, hit.item, slot), target);
+    return this.#measure(hit.item, target);
   }
 
   add(amount: FoodAmount) {
     const name = this.#target?.name;
     const text = name && translate('foods.detail.added_to', { meal: name });
-    return this.#log((slot) =>
-      logFoods(this.finder, [amount], slot, { ...added(slot), ...(text && { text }) }),
+    return this.#log(
+      (slot) => logFoods(this.finder, [amount], slot, { ...added(slot), ...(text && { text }) }),
+      this.#target,
     );
   }
   async addPicked() {
@@ -218,8 +223,7 @@ export class FoodsTaps implements HitTaps {
   }
 
   /** Turns what comes of it into words, and leads back to the diary unless something is left to do. */
-  async #log(work: (slot: Slot) => Promise<Notice[]>) {
-    const slot = this.#target ?? this.slot;
+  async #log(work: (slot: Slot) => Promise<Notice[]>, slot: Target | null = this.slot) {
     if (!slot || this.isLogging) return;
     this.isLogging = true;
     try {
@@ -227,7 +231,7 @@ export class FoodsTaps implements HitTaps {
       // Whoever has left meanwhile is not to be led anywhere.
       if (this.#isGone) return;
       this.sheets.close();
-      if (this.#target) return void (this.#target = null);
+      if (slot.name !== undefined) return;
       handOver({ lastMealAdded: slot.meal, lastDateAdded: slot.date });
       void navigateBack();
     } catch (error) {

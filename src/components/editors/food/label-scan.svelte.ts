@@ -33,9 +33,8 @@ export class LabelScan {
     const letSleep = await acquireWakeLock();
     try {
       const picture = await pictureIn(file);
-      if (!picture) return;
-      const messages = [{ role: 'user' as const, text: LABEL_PROMPT, picture }];
-      const label = readLabel(await askModel({ system: LABEL_SYSTEM, messages }));
+      const messages = picture && [{ role: 'user' as const, text: LABEL_PROMPT, picture }];
+      const label = messages && readLabel(await askModel({ system: LABEL_SYSTEM, messages }));
       if (this.#isGone) return;
       if (!label) return showError(translate('food_editor.toast.label_read_failed'));
       const before = this.#typed.whole;

@@ -1,17 +1,14 @@
-import { confirmDialog } from '@/app/notices';
 import type { Hit } from '@/components/ui/catalogue/finder.svelte';
 import { translate } from '@/i18n';
-import { deleteItem } from '../own-records';
+import { askToDelete, deleteItem } from '../own-records';
 import type { FoodsTaps } from '../taps.svelte';
 
 /** Deletes the food that the person looks at. */
 export async function deleteShown({ finder, sheets }: FoodsTaps, { item }: Hit) {
-  const agreed = await confirmDialog({
-    title: translate('foods.detail.delete_confirm_title'),
-    message: translate('foods.detail.delete_confirm_body', { name: item.name }),
-    confirmText: translate('common.delete'),
-    dangerous: true,
-  });
+  const agreed = await askToDelete(
+    translate('foods.detail.delete_confirm_title'),
+    translate('foods.detail.delete_confirm_body', { name: item.name }),
+  );
   if (!agreed) return;
   if (await deleteItem(finder, item, translate('foods.detail.deleted'))) sheets.close();
 }

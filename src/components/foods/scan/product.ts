@@ -6,9 +6,6 @@ import { lookupBarcode } from '@/data/sources/open-food-facts';
 import { translate } from '@/i18n';
 import type { Notice } from '../picking';
 
-/** American packets leave out the zero with which the same code begins elsewhere. */
-export const eanOf = (code: string) => code.trim().replace(/^\d{12}$/, '0$&');
-
 interface Product {
   food: Found;
   /** Why the food has nothing but its barcode. */

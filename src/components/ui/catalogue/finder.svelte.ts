@@ -40,7 +40,8 @@ export interface Whereabouts {
 
 /** The key that stands for every source. */
 export const ALL = 'all';
-const LOCAL = 'local';
+/** The key of one's own. */
+export const LOCAL = 'local';
 
 /** Rows are drawn in parts of so many: it fills any number of columns up to six. */
 export const PART = 60;

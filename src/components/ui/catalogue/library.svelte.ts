@@ -41,6 +41,8 @@ const known = () => (last?.account === accountGeneration() ? last : undefined);
 
 /** The person's own foods, meals and recipes, and what others share. */
 export class Library {
+  /** An answer may come after another person has signed in. */
+  readonly #account = accountGeneration();
   #running = $state(0);
   readonly isLoading = $derived(this.#running > 0);
   /** Why the lists could not be read. */
@@ -54,6 +56,7 @@ export class Library {
   #sharing = $state.raw<SharingStatus>(known()?.sharing ?? {});
   #loads = 0;
   #groupAsked = false;
+  #groupFailed = false;
 
   own = (tab: Tab) => this.#own.get(tab)!;
   shared = (tab: Tab) => this.#shared.get(tab)!;
@@ -63,13 +66,14 @@ export class Library {
   #keep({ own = this.#own, sharing = this.#sharing }: Partial<Known>) {
     this.#own = own;
     this.#sharing = sharing;
-    last = { account: accountGeneration(), own, sharing };
+    last = { account: this.#account, own, sharing };
   }
 
   async load(): Promise<void> {
     const turn = ++this.#loads;
     this.#running += 1;
     this.failure = '';
+    if (this.#groupFailed) void this.loadShared();
     try {
       const records = await Promise.all(TABS.map((tab) => tab.own()));
       if (turn === this.#loads) this.#keep({ own: listsOf((_, place) => records[place]!) });
@@ -96,16 +100,19 @@ export class Library {
     }
   }
 
-  /** Once, when first wanted. */
+  /** Once, when first wanted; what failed is read again with the rest. */
   async loadShared(): Promise<void> {
     if (this.#groupAsked) return;
     this.#groupAsked = true;
+    this.#groupFailed = false;
     this.#running += 1;
     try {
       this.#group = await Promise.all(TABS.map((tab) => tab.group()));
     } catch (error) {
       console.warn('[foods] group load error:', (error as Error).message);
       this.#groupAsked = false;
+      this.#groupFailed = true;
+      this.failure = explain(error);
       showError('Could not load shared items');
     }
     this.#running -= 1;

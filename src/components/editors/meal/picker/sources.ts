@@ -1,7 +1,7 @@
+import { LOCAL } from '@/components/ui/catalogue/finder.svelte';
 import { SOURCES, type Source } from '@/components/ui/catalogue/sources';
 import { FOODS } from '@/components/ui/catalogue/tabs';
 
-export const LOCAL = 'local';
 const FOR_FOODS = ['off', 'usda', 'mealie', 'shared'];
 
 /** Where ingredients are found: foods from wherever they are, meals and recipes in one's own lists. */
