@@ -83,6 +83,9 @@ test('a newer version waits until somebody wants it, and takes nothing from othe
   let loads = 0;
   first.on('load', () => loads++);
   await first.evaluate(() => document.dispatchEvent(new Event('visibilitychange')));
+  await first.waitForFunction(
+    async () => !!(await navigator.serviceWorker.getRegistration())?.waiting,
+  );
   await expect(first.getByText('Update Ready')).toBeVisible();
   await first.goto(`${server.anybody.url}/#/goals`);
   await expect(heading(first, 'Goals')).toBeVisible();

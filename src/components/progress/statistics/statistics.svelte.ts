@@ -18,6 +18,7 @@ import {
   seriesOf,
   summaryOf,
   weeklyTrend,
+  RANGES,
   type Range,
   type Units,
 } from '@/domain/series';
@@ -153,7 +154,7 @@ export class Statistics {
   follow(query: URLSearchParams) {
     this.key = query.get('metric') ?? '';
     const range = query.get('range') as Range;
-    if (['7', '14', '30', '90', '180', '365', 'all'].includes(range)) this.range = range;
+    if (range !== 'custom' && RANGES.includes(range)) this.range = range;
   }
 }
 
