@@ -1,7 +1,7 @@
 import { get } from 'svelte/store';
+import { services } from '@/app/runtime/services';
 import { envLocks, settings } from '@/app/settings';
 import { chatViaServer } from '@/data/api/assistant';
-import { services } from '@/data/sources/addresses';
 import { chatWithProvider, openAiMessage, type Question } from './providers';
 
 export type { Message, Picture, Question } from './providers';

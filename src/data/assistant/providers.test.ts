@@ -45,3 +45,9 @@ test.each([
   [{ provider: 'openai', apiKey: 'wrong' }, 'Incorrect API key provided.'],
   [{ provider: 'gemini', apiKey: 'wrong' }, /API key not valid/],
 ])('%j fails, and says why', (access, message) => expect(ask(access)).rejects.toThrow(message));
+
+test('a page in place of an answer is told by its status', async () => {
+  const heal = faults.answer('POST /anthropic/v1/messages', 502, '<h1>Bad gateway</h1>');
+  await expect(ask({})).rejects.toThrow('Claude API error 502');
+  heal();
+});

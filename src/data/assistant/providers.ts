@@ -171,8 +171,10 @@ export async function chatWithProvider(
     headers: { 'Content-Type': 'application/json', ...headers },
     body: JSON.stringify(body),
   });
-  const answer = await response.json();
-  if (!response.ok)
-    throw new Error(answer?.error?.message || `${provider.name} error ${response.status}`);
-  return provider.textOf(answer as never) ?? '';
+  if (!response.ok) {
+    // A proxy before it refuses with a page.
+    const refusal = await response.json().catch(() => null);
+    throw new Error(refusal?.error?.message || `${provider.name} error ${response.status}`);
+  }
+  return provider.textOf((await response.json()) as never) ?? '';
 }

@@ -109,6 +109,10 @@ export async function replaceCachedRows(
   for (const row of rows) await keepRow(turn, store, row);
 }
 
+/** Where each row is kept on its own: that the server was heard on all of them, even if there are none. */
+export const noteHeard = (turn: Turn, store: RowStore) =>
+  turn.objectStore('meta').put([], [listName(store), FIRST]);
+
 const READS = 300;
 let reads = 0;
 

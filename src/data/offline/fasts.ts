@@ -1,6 +1,6 @@
 import { USUAL_GOAL } from '@/domain/wire';
 import { now } from '@/platform/clock';
-import { replaceCachedRows, rowsIn } from './copies';
+import { noteHeard, replaceCachedRows, rowsIn } from './copies';
 import { openOfflineDb } from './database';
 import type { OutboxEntry, Row } from './entries';
 import { read, type Call } from './exchange';
@@ -23,16 +23,23 @@ const inOrder = (rows: Row[]) =>
   rows.sort((a, b) => (startOf(a) < startOf(b) ? 1 : startOf(a) > startOf(b) ? -1 : 0));
 const runningIn = (rows: Row[]) => inOrder(rows).find(({ end_at }) => !end_at) ?? null;
 
+/** undefined without a word from the server or anything made here: that is not the same as no fast. */
+function known(rows: Row[] | undefined, waiting: OutboxEntry[]): Row[] | undefined {
+  const shown = inOrder(mergeQueuedRows(rows ?? [], waiting, 'fasts'));
+  return rows || shown.length ? shown : undefined;
+}
+
 function list(call: Call): Promise<Row[]> {
   const limit = Math.max(1, Number(call.query.get('limit')) || USUAL);
   return read<Row[]>(call, {
     kind: 'fasts',
-    keep(turn, rows) {
+    async keep(turn, rows) {
       const oldest = rows.length < limit ? '' : startOf(rows.at(-1)!);
-      return replaceCachedRows(turn, 'fasts', rows, (row) => startOf(row) >= oldest);
+      await replaceCachedRows(turn, 'fasts', rows, (row) => startOf(row) >= oldest);
+      await noteHeard(turn, 'fasts');
     },
     recall: (turn) => rowsIn(turn, 'fasts'),
-    show: (rows = [], waiting) => inOrder(mergeQueuedRows(rows, waiting, 'fasts')).slice(0, limit),
+    show: (rows, waiting) => known(rows, waiting)?.slice(0, limit),
   });
 }
 
@@ -41,8 +48,14 @@ const active = (call: Call) =>
     kind: 'fasts',
     keep: (turn, fast) =>
       replaceCachedRows(turn, 'fasts', fast ? [fast] : [], ({ end_at }) => !end_at),
-    recall: async (turn) => runningIn((await rowsIn(turn, 'fasts')) ?? []),
-    show: (fast, waiting) => runningIn(mergeQueuedRows(fast ? [fast] : [], waiting, 'fasts')),
+    async recall(turn) {
+      const rows = await rowsIn(turn, 'fasts');
+      return rows && runningIn(rows);
+    },
+    show(fast, waiting) {
+      const rows = known(fast === null ? [] : fast && [fast], waiting);
+      return rows && runningIn(rows);
+    },
   });
 
 /** As the server reads it: a start may lie within the last day, a goal within a week. */

@@ -223,6 +223,19 @@ test('exercise and fasts go on without a connection', async () => {
   expect(await ZvApi.get(`/api/fasts?limit=5`)).toMatchObject([{ id: ended!.id }]);
 });
 
+test('no fast is an answer only where the fasts were read', async () => {
+  const { connect, ZvApi } = await startBrowser();
+  const paths = ['/api/fasts/active', '/api/fasts?limit=365'];
+  const ask = () => Promise.all(paths.map((path) => ZvApi.get(path)));
+  connect(false);
+  for (const path of paths)
+    await expect(ZvApi.get(path)).rejects.toThrow('This needs a connection.');
+  connect(true);
+  await ask();
+  connect(false);
+  expect(await ask()).toEqual([null, []]);
+});
+
 test('the outbox holds no secret, and the newest value of a setting goes up', async () => {
   const { ann, connect, flushOutbox, queueSetting, queuedSettings } = await startBrowser();
   const { settings } = await import('@/app/settings');

@@ -28,6 +28,13 @@ export async function askService<Answer>(
   }
 }
 
+/** The same for a search, which finds nothing in words of its own: "not found" is a wrong address. */
+export async function askSearch<Answer>(url: string): Promise<Answer> {
+  const answer = await askService<Answer>(url);
+  if (!answer) throw refusal(url, 404);
+  return answer;
+}
+
 function refusal(url: string, status: number) {
   const reason = `${new URL(url).host} answered ${status}.`;
   return new ServerError(reason, { status, reason });

@@ -1,10 +1,10 @@
+import { services } from '@/app/runtime/services';
 import { settings } from '@/app/settings';
 import type { OutsideFood } from '@/domain/outside/outside-food';
 import { mapUsdaFood, sortUsdaByDataType, type UsdaFood } from '@/domain/outside/usda-food';
 import { phoneRequest } from '@/platform/http';
 import { isNative } from '@/platform/native';
-import { services } from './addresses';
-import { askService, type FoundPage } from './ask';
+import { askSearch, type FoundPage } from './ask';
 
 interface SearchAnswer {
   totalHits?: number;
@@ -13,7 +13,7 @@ interface SearchAnswer {
 }
 
 const ask = (fields: Record<string, string>) =>
-  askService<SearchAnswer>(
+  askSearch<SearchAnswer>(
     `${services.foodDataCentral}/foods/search?${new URLSearchParams({
       ...fields,
       api_key: settings.usdaApiKey.get(),
@@ -31,7 +31,7 @@ export async function searchUsda(
     foods = [],
     totalHits = foods.length,
     totalPages,
-  } = (await ask({ query: text, pageSize: String(pageSize), pageNumber: String(page) })) ?? {};
+  } = await ask({ query: text, pageSize: String(pageSize), pageNumber: String(page) });
   const items = sortUsdaByDataType(foods.map(mapUsdaFood).filter(({ name }) => name));
   return {
     items,
@@ -46,8 +46,8 @@ const bare = (code: string) => code.replace(/^0+/, '');
 /** The branded food with this barcode, which packets here print with zeros before it or without. */
 export async function lookupUsdaBarcode(barcode: string): Promise<OutsideFood | null> {
   if (!barcode || !settings.usdaApiKey.get()) return null;
-  const answer = await ask({ query: barcode, dataType: 'Branded', pageSize: '10' });
-  const found = answer?.foods?.find(({ gtinUpc }) => gtinUpc && bare(gtinUpc) === bare(barcode));
+  const { foods } = await ask({ query: barcode, dataType: 'Branded', pageSize: '10' });
+  const found = foods?.find(({ gtinUpc }) => gtinUpc && bare(gtinUpc) === bare(barcode));
   return found ? mapUsdaFood(found) : null;
 }
 

@@ -30,10 +30,10 @@ export async function searchMealie(
     items = [],
     total = items.length,
     total_pages,
-  } = (await askRecipeServer<ListAnswer>(
+  } = await requestFromRecipeServer<ListAnswer>(
     'mealie',
     `/api/recipes?queryFilter=${queryFilter}&perPage=${pageSize}&page=${page}`,
-  )) ?? {};
+  );
   return {
     items,
     totalHits: total,

@@ -1,7 +1,7 @@
 import { getServerUrl, isNative } from '@/app/runtime';
+import { services } from '@/app/runtime/services';
 import { request } from '@/app/server/request';
 import { settings } from '@/app/settings';
-import { services } from './addresses';
 
 /** A picture over a slow line. */
 const PATIENCE = 60_000;

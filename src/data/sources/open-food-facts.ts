@@ -1,4 +1,5 @@
 import { get } from 'svelte/store';
+import { services } from '@/app/runtime/services';
 import { envLocks, settings } from '@/app/settings';
 import { contributionOf } from '@/domain/outside/off-contribution';
 import { offNutrimentsFromInputSets } from '@/domain/outside/off-input-sets';
@@ -12,8 +13,7 @@ import { offNutritionStatus } from '@/domain/outside/off-refresh';
 import { rankSearchResults } from '@/domain/outside/off-ranking';
 import type { OutsideFood } from '@/domain/outside/outside-food';
 import type { FoodDraft } from '@/domain/records';
-import { services } from './addresses';
-import { askService, type FoundPage } from './ask';
+import { askSearch, askService, type FoundPage } from './ask';
 import { sendToOff } from './off-account';
 import { Recent } from './recent';
 
@@ -131,15 +131,15 @@ export async function searchOff(
   page = 1,
   pageSize = 50,
 ): Promise<FoundPage<OutsideFood>> {
-  const answer = await askService<SearchAnswer>(offSearchUrl(text, page, pageSize));
-  const hits = answer?.hits ?? answer?.products ?? [];
+  const answer = await askSearch<SearchAnswer>(offSearchUrl(text, page, pageSize));
+  const hits = answer.hits ?? answer.products ?? [];
   const entries = hits.flatMap((hit) => {
     const food = read(hit);
     return food ? [{ food: withWhole(food), score: hit._score }] : [];
   });
-  const totalHits = typeof answer?.count === 'number' ? answer.count : entries.length;
+  const totalHits = typeof answer.count === 'number' ? answer.count : entries.length;
   return {
-    items: rankSearchResults(entries, { fromMirror: !!answer?.hits }),
+    items: rankSearchResults(entries, { fromMirror: !!answer.hits }),
     totalHits,
     page,
     hasMore: page * pageSize < totalHits,

@@ -1,6 +1,5 @@
 import type { PanveloRecipe } from '@/domain/outside/recipe-servers';
 import type { FoodDraft } from '@/domain/records';
-import type { ServerError } from '@/app/server/request';
 import type { FoundPage } from './ask';
 import { askRecipeServer, requestFromRecipeServer, type Connection } from './recipe-server';
 
@@ -53,7 +52,7 @@ export const probePanveloRecipe = (
 ): Promise<'exists' | 'deleted' | 'unknown'> =>
   getPanveloRecipe(id).then(
     (recipe) => (recipe ? 'exists' : 'deleted'),
-    (_: ServerError) => 'unknown',
+    () => 'unknown',
   );
 
 interface Account {

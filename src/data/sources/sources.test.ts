@@ -44,6 +44,20 @@ test('a barcode is unknown only when the service says so', async () => {
   await expect(off.lookupBarcode('99999999')).rejects.toThrow('Busy');
 });
 
+test('a search that nobody answers is not one that finds nothing', async () => {
+  const { off, settings, home, faults } = await open();
+  const usda = await import('./food-data-central');
+  const { searchMealie } = await import('./mealie');
+  for (const path of ['/off/search', '/usda/foods/search', '/api/recipes'])
+    faults.answer(`GET ${path}`, 404, { detail: 'Not Found' });
+  settings.usdaApiKey.set(USDA_KEY);
+  settings.mealieBaseUrl.set(`${home}/mealie`);
+  settings.mealieApiToken.set(MEALIE_TOKEN);
+  await expect(off.searchOff('soup')).rejects.toThrow('404');
+  await expect(usda.searchUsda('apple')).rejects.toThrow('404');
+  await expect(searchMealie('pie')).rejects.toThrow('404');
+});
+
 test('a search pages, in a country where one is chosen, and its signs are just signs', async () => {
   const { off, settings } = await open();
   const found = await off.searchOff('noodle', 2);

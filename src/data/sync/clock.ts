@@ -52,9 +52,9 @@ export async function takeClockSample(
 const NOTHING = '/api/sync/pull?since=2100-01-01T00:00:00.000Z';
 
 /**
- * To be called before a phone's first push, if it has anything to say. The server adds the time that a push is under way to the
- * times of this phone's clock, and so would take what it holds for later than a correction made here
- * meanwhile.
+ * To be called before a phone's first push, if it has anything to say. The server adds the time that a
+ * push is under way to the times of this phone's clock, and so would take what it holds for later than
+ * a correction made here meanwhile.
  */
 export async function learnTime({ signal }: Task): Promise<void> {
   if (dbClockOffset() !== null || !(await dbCountUnsynced())) return;

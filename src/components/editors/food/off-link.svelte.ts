@@ -1,7 +1,7 @@
 import { get } from 'svelte/store';
 import { showError, showInfo, showSuccess } from '@/app/notices';
+import { services } from '@/app/runtime/services';
 import { offlineState } from '@/data/offline';
-import { services } from '@/data/sources/addresses';
 import {
   contributeToOff,
   fetchProductByCode,

@@ -1,1 +1,0 @@
-export { services } from '@/app/runtime/services';
