@@ -26,9 +26,12 @@ export const activitySummary = writable<ActivitySum>(nothing());
 
 const atLeast0 = (value: unknown) => Math.max(0, Math.round(toNumber(value)));
 
+/** They couldn't be read: that none are there doesn't say that nothing was done. */
+export const activityLoadError = writable(false);
+
 let loads = 0;
 
-/** A failure shows as a day without activity; of several loads the last one counts. */
+/** After a failure there is no activity to reckon with; of several loads the last one counts. */
 export async function loadActivity(date: DateKey): Promise<void> {
   const load = ++loads;
   const policy = settings.manualActivityPolicy.get() || 'wearable_wins';
@@ -39,6 +42,7 @@ export async function loadActivity(date: DateKey): Promise<void> {
   if (load !== loads) return;
   dayActivity.set(entries ?? []);
   activitySummary.set(summary ?? nothing(policy));
+  activityLoadError.set(!entries);
 }
 
 const shown = () => loadActivity(get(currentDate));
@@ -73,4 +77,5 @@ export function resetActivityState(): void {
   loads += 1;
   dayActivity.set([]);
   activitySummary.set(nothing());
+  activityLoadError.set(false);
 }

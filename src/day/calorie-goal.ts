@@ -11,13 +11,16 @@ export interface CalorieGoal {
   earned: number;
 }
 
-/** The calorie goal of any date, as the diary shows it on that date. */
-export async function calorieGoalOf(date: DateKey): Promise<CalorieGoal> {
-  const { goals, calorieGoalMode, calorieGoalFactor } = settings;
+/** The calorie goal of any date, as the diary shows it on that date. Who knows what it follows says so. */
+export async function calorieGoalOf(
+  date: DateKey,
+  followed = loadExpenditure(settings.calorieGoalMode.get(), date),
+): Promise<CalorieGoal> {
+  const { goals, calorieGoalFactor } = settings;
   const { diaryShowActivity, calorieAdjustFromActivity, manualActivityPolicy } = settings;
   const earnsBack = diaryShowActivity.get() && calorieAdjustFromActivity.get();
   const [expenditure, earned] = await Promise.all([
-    loadExpenditure(calorieGoalMode.get(), date),
+    followed,
     earnsBack
       ? ZvApi.getActivitySum(date, manualActivityPolicy.get()).then(
           ({ effective }) => Math.max(0, effective),

@@ -43,7 +43,7 @@ async function isFirst(key: string, claim: string): Promise<boolean> {
 }
 
 /** Tells of each goal that today's values have come to, once a day. */
-export async function checkGoals(goals: Goals, values: Record<string, number | null | undefined>) {
+async function checkGoals(goals: Goals, values: Record<string, number | null | undefined>) {
   const date = localDateStr(now());
   const { base, earned } = await calorieGoalOf(date);
   for (const reached of reachedGoals(goals, values, date, base + earned)) {
@@ -58,7 +58,7 @@ export async function checkGoals(goals: Goals, values: Record<string, number | n
 }
 
 /** Tells of the day's steps: that they are enough, or at midday that they lag. */
-export async function checkStepGoal(steps?: number | null, goal?: number | null): Promise<void> {
+async function checkStepGoal(steps?: number | null, goal?: number | null): Promise<void> {
   if (!steps || !goal) return;
   if (steps >= goal) {
     if (await isFirst('steps_hit', 'steps_hit'))

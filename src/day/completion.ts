@@ -3,7 +3,8 @@ import { markMeal } from '@/domain/day';
 import type { DateKey, DiaryDay } from '@/domain/records';
 import { nowIso } from '@/platform/clock';
 import { inTurn } from './change-day';
-import { endEdit, showEdit, type DayEdit } from './state';
+import { tellSaved } from './saved';
+import { endEdit, lastKnown, showEdit, type DayEdit } from './state';
 
 /** A mark shows at once, is taken back when it fails, and ends as the backend answers it. */
 function mark<Marks extends Partial<DiaryDay>>(
@@ -28,7 +29,9 @@ function mark<Marks extends Partial<DiaryDay>>(
 export async function setDayCompletion(date: DateKey, completed: boolean): Promise<string | null> {
   const completed_at = completed ? nowIso() : null;
   const write = () => ZvApi.setDiaryCompletion(date, completed);
-  return (await mark(date, (day) => ({ ...day, completed_at }), write)).completed_at;
+  const marks = await mark(date, (day) => ({ ...day, completed_at }), write);
+  tellSaved(lastKnown(date));
+  return marks.completed_at;
 }
 
 /** Answers the completed meals. */

@@ -144,6 +144,8 @@ test('meals are copied, moved and cleared by what is in them now', async () => {
 });
 
 test('a completed day shows at once, and is taken back when that fails', async () => {
+  const heard = vi.fn();
+  const stop = day.onDaySaved(heard);
   const marked = () => !!get(day.currentEntry)!.completed_at;
   backend.setDiaryCompletion.mockRejectedValueOnce(new Error('Offline'));
   const failing = day.setDayCompletion(DAY, true);
@@ -154,9 +156,30 @@ test('a completed day shows at once, and is taken back when that fails', async (
   backend.setDiaryCompletion.mockResolvedValueOnce({ completed_at: 'noon' });
   expect(await day.setDayCompletion(DAY, true)).toBe('noon');
   expect(get(day.currentEntry)!.completed_at).toBe('noon');
+  // The week and the statistics show it, too.
+  expect(heard.mock.calls).toEqual([
+    [expect.objectContaining({ date: DAY, completed_at: 'noon' })],
+  ]);
+  stop();
 });
 
-test('of two loads of activity the later one counts, and a failure is no activity', async () => {
+test('nobody sums up a day that is known only in part', async () => {
+  const heard = vi.fn();
+  const stop = day.onDaySaved(heard);
+  const partial = {
+    ...wholeDay(DAY, { _unread: true }),
+    notes: '',
+    deleted_uuids: { items: [], water: [] },
+  };
+  vi.spyOn(backend, 'saveDiaryDate').mockResolvedValueOnce(partial);
+  await day.saveDiaryNote('Offline', DAY);
+  expect(heard).not.toHaveBeenCalled();
+  await day.saveDiaryNote('Online', DAY);
+  expect(heard).toHaveBeenCalledOnce();
+  stop();
+});
+
+test('of two loads of activity the later one counts, and a failure says so', async () => {
   const sum = { manual: 0, wearable: 300, effective: 300, policy: 'additive' };
   let answer = (_: unknown) => {};
   backend.getActivity.mockReturnValueOnce(new Promise((resolve) => (answer = resolve)));
@@ -171,6 +194,10 @@ test('of two loads of activity the later one counts, and a failure is no activit
   backend.getActivitySum.mockRejectedValueOnce(new Error('Offline'));
   await day.loadActivity(DAY);
   expect([get(day.dayActivity), get(day.activitySummary).effective]).toEqual([[], 0]);
+  expect(get(day.activityLoadError)).toBe(true);
+  backend.getActivity.mockResolvedValueOnce([]);
+  await day.loadActivity(DAY);
+  expect(get(day.activityLoadError)).toBe(false);
 });
 
 test('the burn of a day is forgotten as soon as another one shows', async () => {

@@ -28,6 +28,7 @@ export {
 } from './journal';
 export { completedDates, setDayCompletion, setMealCompletion } from './completion';
 export {
+  activityLoadError,
   activitySummary,
   addActivity,
   dayActivity,

@@ -2,7 +2,7 @@ import { on } from 'svelte/events';
 import { SvelteMap } from 'svelte/reactivity';
 import { fromStore, readable, type Readable } from 'svelte/store';
 import { settings } from '@/app/settings';
-import { calorieGoalOf, onDaySaved } from '@/day';
+import { calorieGoalOf, loadExpenditure, onDaySaved } from '@/day';
 import { ZvApi } from '@/data/api';
 import { localDateStr } from '@/domain/dates';
 import { wholeDay } from '@/domain/day';
@@ -39,11 +39,11 @@ export class Week {
 
   readonly days = $derived(
     this.dates.map((date): WeekDay => {
-      const { stored } = this.#day;
-      // The day shown is known better than anything that was read.
-      const isShown = date === this.#day.date && !!stored;
-      const digest = isShown ? digestDay(stored) : (this.#digests.get(date) ?? null);
-      const goal = isShown ? this.#day.goal : (this.#goals.get(date) ?? 0);
+      const { stored, isLoaded } = this.#day;
+      // The day shown is known better than anything that was read, unless it is known in part.
+      const shown = date === this.#day.date && isLoaded ? stored : null;
+      const digest = shown ? digestDay(shown) : (this.#digests.get(date) ?? null);
+      const goal = shown ? this.#day.goal : (this.#goals.get(date) ?? 0);
       const kcal = digest?.kcal ?? 0;
       return {
         date,
@@ -83,8 +83,11 @@ export class Week {
   }
 
   async #readGoals(dates: readonly DateKey[]) {
+    // What was learnt about a person is the same on each date, and takes long to work out.
+    const isLearnt = settings.calorieGoalMode.get() === 'adaptive';
+    const learnt = isLearnt ? loadExpenditure('adaptive', dates[0]!) : undefined;
     const read = async (date: DateKey) => {
-      const { base, earned } = await calorieGoalOf(date);
+      const { base, earned } = await calorieGoalOf(date, learnt);
       this.#goals.set(date, base + earned);
     };
     await Promise.all(dates.map(read));
