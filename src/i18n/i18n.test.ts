@@ -6,7 +6,16 @@ import { get } from 'svelte/store';
 import { expect, test, vi } from 'vitest';
 import english from './en.json';
 import { format } from './format';
-import { chooseInitialLocale, markup, t, translate, type TextKey } from '.';
+import {
+  chooseInitialLocale,
+  locale,
+  LOCALES,
+  markup,
+  setLocale,
+  t,
+  translate,
+  type TextKey,
+} from '.';
 
 function leaves(node: object, path = ''): [key: TextKey, text: string][] {
   return Object.entries(node).flatMap(([name, value]) =>
@@ -16,22 +25,91 @@ function leaves(node: object, path = ''): [key: TextKey, text: string][] {
   );
 }
 const texts = leaves(english);
-const places = (text: string) => [...text.matchAll(/\{(\w+)/g)].map(([, name]) => name!);
 
-test('every English text is there and takes its values as ICU says', () => {
+type Ast = ReturnType<IntlMessageFormat['getAst']>;
+const LITERAL = 0;
+const PLURAL = 6;
+/** The places of a message for values, each as the name and the kind of its argument. */
+const placesOf = (ast: Ast): string[] =>
+  ast.flatMap((part) => {
+    if (part.type === LITERAL || !('value' in part)) return [];
+    const inside = part.type === PLURAL ? Object.values(part.options) : [];
+    return [`${part.value}:${part.type}`, ...inside.flatMap(({ value }) => placesOf(value))];
+  });
+const read = (text: string, language = 'en') =>
+  new IntlMessageFormat(text, language, undefined, { ignoreTag: true });
+const places = (text: string) => [...new Set(placesOf(read(text).getAst()))].sort();
+const names = (text: string) => places(text).map((place) => place.split(':')[0]!);
+const tags = (text: string) => text.match(/<\/?(?:strong|code|br|a)\b/g);
+const edges = (text: string) => [text.startsWith(' '), text.endsWith(' ')];
+
+/** What a catalog leaves to English, which signs are not its language's, and who may have them. */
+const RULES: Record<string, { lacks?: RegExp; foreign?: RegExp; except?: RegExp }> = {
+  en: {},
+  de: {
+    lacks: /^sync\.pending_web_changes$/,
+    foreign: /"|—|\.\.\.| [?!:;%]$/,
+    except: /^settings_diagnostics\.logs_desc_web$/,
+  },
+  es: {
+    lacks:
+      /^(attach_image|login\.cookie_warning|settings_about\.family_line_\w+|sync\.(switch_account|same_server|account_check)_?\w*|sync\.pending_web_changes)\b/,
+    foreign: /[“”„‘’«»–]|^[^¿]*\?|^(?!.*Lose It!)[^¡]*!/,
+  },
+  fr: {
+    lacks: /^(?!(nav|routes|common|forgot_password|reset_password|profile|goals|accept_invite)\.)/,
+    foreign: /[«»“”]|[^ ][:;?!](\s|$)/,
+  },
+  ru: {
+    lacks: /^sync\.(switch_account|same_server|account_check|pending_web)_?\w*$/,
+    foreign: /"|[“”„]|[\d}] %/,
+    except:
+      /^(goals\.toast\.template_applied|settings\.connected_services\.off\.enable|settings_diagnostics\.logs_desc_web)$/,
+  },
+};
+
+test.each(LOCALES)('the texts in $label fit their places', async ({ code, load }) => {
   const warn = vi.spyOn(console, 'warn').mockImplementation(() => {});
-  expect(texts.length).toBeGreaterThanOrEqual(1757);
+  const { lacks, foreign, except } = RULES[code]!;
+  const own = new Map<string, string>(leaves((await load()).default));
   for (const [key, text] of texts) {
-    expect(text, key).not.toBe('');
-    const names = places(text);
-    if (!names.length) continue;
-    const whole = new IntlMessageFormat(text, 'en', undefined, { ignoreTag: true });
-    for (const value of [0, 1, 2, 1234]) {
-      const values = Object.fromEntries(names.map((name) => [name, value]));
-      expect(translate(key, values), key).toBe(whole.format(values));
+    const translated = own.get(key);
+    own.delete(key);
+    if (translated === undefined) {
+      expect(key).toMatch(lacks ?? 'in every catalog');
+      continue;
+    }
+    expect(translated.trim(), key).not.toBe('');
+    expect(places(translated), key).toEqual(places(text));
+    expect([tags(translated), edges(translated)], key).toEqual([tags(text), edges(text)]);
+    if (foreign && !except?.test(key)) expect(translated, key).not.toMatch(foreign);
+    const whole = read(translated, code);
+    for (const value of [0, 1, 1.5, 2, 5, 11, 21, 1234, 12345]) {
+      const values = Object.fromEntries(names(text).map((name) => [name, value]));
+      if (names(text).length)
+        expect(format(translated, values, code), key).toBe(whole.format(values));
     }
   }
+  expect([...own.keys()], 'unknown to English').toEqual([]);
   expect(warn).not.toHaveBeenCalled();
+});
+
+test('the language chosen last holds, whatever arrives later; an unknown one shows English', async () => {
+  await Promise.all([setLocale('de'), setLocale('fr')]);
+  expect([get(locale), translate('nav.diary'), translate('statistics_page.summary.min')]).toEqual([
+    'fr',
+    'Journal',
+    'Min',
+  ]);
+  await setLocale('pt');
+  expect([get(locale), translate('nav.diary')]).toEqual(['pt', 'Diary']);
+  await setLocale('ru');
+  const waiting = translate('sync.pending_web_changes', { count: 21 });
+  expect(waiting).toBe('Offline. 21 change is waiting to go up.');
+  expect(translate('food_editor.toast.off_updated', { count: 12345 })).toMatch(
+    /^Обновлено 12\s345 значений/,
+  );
+  await setLocale('en');
 });
 
 test.each([
@@ -46,7 +124,7 @@ test.each([
 
 test('a text with places for values is never asked for without them', () => {
   const source = fileURLToPath(new URL('..', import.meta.url));
-  const open = new Set(texts.filter(([, text]) => places(text).length).map(([key]) => String(key)));
+  const open = new Set(texts.filter(([, text]) => names(text).length).map(([key]) => String(key)));
   const raw = readdirSync(source, { recursive: true, encoding: 'utf8' })
     .filter((file) => /(?<!\.test)\.(ts|svelte)$/.test(file))
     .flatMap((file) =>

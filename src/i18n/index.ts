@@ -16,13 +16,22 @@ export interface Lookup {
   (key: string, values: Values | undefined, fallback: string): string;
 }
 
-/** The interface languages in menu order, each catalog loaded when first chosen. */
-export const LOCALES = [
-  { code: 'en', label: 'English', load: async (): Promise<Tree> => english },
-] as const;
-export type Locale = (typeof LOCALES)[number]['code'];
+interface Locale {
+  code: string;
+  label: string;
+  load(): Promise<{ default: Tree }>;
+}
 
-const state = writable<{ locale: Locale; texts: Tree }>({ locale: 'en', texts: english });
+/** The interface languages in menu order, each catalog loaded when first chosen. */
+export const LOCALES: readonly Locale[] = [
+  { code: 'en', label: 'English', load: async () => ({ default: english }) },
+  { code: 'fr', label: 'Français', load: () => import('./fr.json') },
+  { code: 'de', label: 'Deutsch', load: () => import('./de.json') },
+  { code: 'es', label: 'Español', load: () => import('./es.json') },
+  { code: 'ru', label: 'Русский', load: () => import('./ru.json') },
+];
+
+const state = writable<{ locale: string; texts: Tree }>({ locale: 'en', texts: english });
 
 function find(tree: Tree, key: string): string | undefined {
   let node: Tree | string | undefined = tree;
@@ -33,7 +42,7 @@ function find(tree: Tree, key: string): string | undefined {
   return typeof node === 'string' ? node : undefined;
 }
 
-export const locale: Readable<Locale> = derived(state, ($state) => $state.locale);
+export const locale: Readable<string> = derived(state, ($state) => $state.locale);
 
 /** `$t('nav.diary')`: the text of a key in the language in effect, else in English. */
 export const t: Readable<Lookup> = derived(state, ({ locale, texts }) => {
@@ -67,20 +76,21 @@ export const markup: Readable<Markup> = derived(t, ($t): Markup => {
   };
 });
 
-export function chooseInitialLocale(languages: readonly string[]): Locale {
+export function chooseInitialLocale(languages: readonly string[]): string {
   const code = languages[0]?.split('-')[0];
   return LOCALES.find((one) => one.code === code)?.code ?? 'en';
 }
 
 let wanted = '';
-/** Switches once the catalog is there; one that fails to load leaves the language as it was. */
+/**
+ * Switches once the catalog is there; one that fails to load leaves the language as it was. One that
+ * nobody has translated yet shows English.
+ */
 export async function setLocale(code: string): Promise<void> {
-  const next = LOCALES.find((one) => one.code === code);
   wanted = code;
-  if (!next) return;
   try {
-    const texts = await next.load();
-    if (wanted === code) state.set({ locale: next.code, texts });
+    const catalog = await LOCALES.find((one) => one.code === code)?.load();
+    if (wanted === code) state.set({ locale: code, texts: catalog?.default ?? english });
   } catch (error) {
     console.warn('[i18n] catalog not loaded:', code, (error as Error).message);
   }
