@@ -1,0 +1,66 @@
+import { expect, test } from 'vitest';
+import {
+  foodImportCsvTemplate,
+  foodImportJsonTemplate,
+  parseFoodsCsv,
+  parseFoodsJson,
+  previewFoods,
+} from './food-import';
+
+const oats = { name: 'Oats', calories: 370 };
+const complaints = (text: string, parse = parseFoodsJson) =>
+  parse(text).errors.map(({ row, message }) => `${row}: ${message}`);
+
+test('both templates are files that can be imported', () => {
+  const food = { name: 'Example Food', brand: 'Example Brand', barcode: null, portion: 100 };
+  for (const { valid, errors } of [
+    parseFoodsJson(foodImportJsonTemplate()),
+    parseFoodsCsv(foodImportCsvTemplate()),
+  ]) {
+    expect(errors).toEqual([]);
+    expect(valid).toMatchObject([{ ...food, nutrition: { calories: 200, proteins: 5 } }]);
+  }
+});
+
+test.each([
+  [
+    ['0x10', '250 kcal', '2,5', ''],
+    ['1', '2', '3', '4'].map((n) => `${n}: Missing or invalid calories`),
+  ],
+  [[' ', '250', 1e3, '.5'], []],
+])('calories %j', (calories, expected) => {
+  const rows = calories.map((value) => ({
+    name: 'x',
+    nutrition: { calories: value },
+    calories: 1,
+  }));
+  expect(complaints(JSON.stringify(rows))).toEqual(expected);
+});
+
+test.each([
+  ['{', /^0: Invalid JSON: /],
+  ['{"foods":{}}', '0: Expected an array of foods or { foods: [...] }'],
+  ['[null,[]]', '1: Row is not an object;2: Missing required field: name'],
+  ['[{"name":"Oats","nutrition":{"calories":null},"calories":3}]', ''],
+])('%s', (text, expected) => {
+  expect(complaints(text).join(';')).toMatch(expected);
+});
+
+test('a spreadsheet counts its lines from the header, and its columns may stand anywhere', () => {
+  const text = 'calories,note,name,fiber\n250,mine,"Bread, dark",\n ,,Water\nx,,Tea';
+  const { valid, errors } = parseFoodsCsv(text);
+  expect(valid.map(({ name, nutrition }) => [name, nutrition])).toEqual([
+    ['Bread, dark', { calories: 250 }],
+    ['Water', { calories: 0 }],
+  ]);
+  expect(errors).toMatchObject([{ row: 4, message: 'Missing or invalid calories' }]);
+  expect(complaints('Name,calories\nx,1', parseFoodsCsv)).toEqual([
+    '0: CSV header must include "name" and "calories" (got: Name, calories)',
+  ]);
+});
+
+test('what is there under its barcode is left out', () => {
+  const text = JSON.stringify([oats, { ...oats, barcode: 4711 }, { ...oats, barcode: ' 12 ' }]);
+  const { valid, duplicates } = previewFoods(parseFoodsJson(text), new Set(['12']));
+  expect([valid.length, duplicates.map(({ barcode }) => barcode)]).toEqual([2, ['12']]);
+});
