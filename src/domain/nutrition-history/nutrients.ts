@@ -1,0 +1,61 @@
+import { NUTRIMENTS } from '../nutrients';
+
+/** A title without its unit and what else stands in brackets: "B1 (Thiamine) (mg)" is "b1". */
+export const plainTitle = (title: string) =>
+  title
+    .replace(/\([^)]*\)/g, '')
+    .trim()
+    .toLowerCase();
+
+const OTHER_NAMES: Record<string, string[]> = {
+  calories: ['energy', 'kcal'],
+  fat: ['total fat'],
+  'saturated-fat': ['saturated'],
+  'trans-fat': ['trans-fats', 'trans fats'],
+  'polyunsaturated-fat': ['polyunsaturated'],
+  'monounsaturated-fat': ['monounsaturated'],
+  carbohydrates: ['carbohydrates', 'carbohydrate', 'total carbohydrate', 'total carbohydrates'],
+  fiber: ['dietary fiber', 'fibre'],
+  sugars: ['sugar'],
+  proteins: ['proteins'],
+  b1: ['b1'],
+  b2: ['b2'],
+  b3: ['b3'],
+  b6: ['b6'],
+  b9: ['b9'],
+  b12: ['b12'],
+};
+const IDS = new Map(
+  NUTRIMENTS.flatMap(({ id, label }) =>
+    [plainTitle(label), ...(OTHER_NAMES[id] ?? [])].map((name) => [name, id] as const),
+  ),
+);
+
+const MICROGRAMS: Record<string, number> = { g: 1e6, mg: 1e3, mcg: 1, µg: 1, μg: 1, ug: 1 };
+/** An international unit is another amount of each vitamin. */
+const IU_MICROGRAMS: Record<string, number> = {
+  'vitamin-a': 0.3,
+  'vitamin-d': 0.025,
+  'vitamin-e': 670,
+};
+
+export interface NutrientColumn {
+  id: string;
+  /** What a number there is multiplied by to be in the nutrient's own unit. */
+  factor: number;
+}
+
+/** What a column measures, if it is a nutrient in a unit that can be told. */
+export function nutrientColumn(title: string): NutrientColumn | undefined {
+  const id = IDS.get(plainTitle(title));
+  if (!id) return undefined;
+  const own = NUTRIMENTS.find((one) => one.id === id)!.unit;
+  const said = title
+    .match(/\(([^)]*)\)\s*$/)?.[1]
+    ?.trim()
+    .toLowerCase();
+  if (id === 'calories') return { id, factor: said === 'kj' ? 1 / 4.184 : 1 };
+  const from = said === 'iu' ? IU_MICROGRAMS[id] : MICROGRAMS[said ?? ''];
+  if (said === 'iu' && !from) return undefined;
+  return { id, factor: from ? from / (MICROGRAMS[own] ?? from) : 1 };
+}

@@ -1,0 +1,55 @@
+import { isDateKey } from '../dates';
+import type { DateKey } from '../records';
+
+/** How a file writes numbers: "1.370,5" or "1,370.5". */
+export function numberReader(cells: Iterable<string>): (text: string) => number | undefined {
+  let usesComma = false;
+  for (const cell of cells) {
+    const text = cell.trim();
+    if (/^-?\d[\d,]*\.\d+$/.test(text)) {
+      usesComma = false;
+      if (!/^-?\d{1,3}\.\d{3}$/.test(text)) break;
+    }
+    if (/^-?\d[\d.]*,\d+$/.test(text) && !/^-?\d{1,3}(,\d{3})+$/.test(text)) {
+      usesComma = true;
+      break;
+    }
+  }
+  const [thousands, point] = usesComma ? [/\./g, ','] : [/,/g, '.'];
+  return (text) => {
+    const plain = text.trim().replace(thousands, '').replace(point, '.');
+    return /^-?(\d+\.?\d*|\.\d+)$/.test(plain) ? Number(plain) : undefined;
+  };
+}
+
+/**
+ * How a file writes days: 2026-03-05, 05.03.2026 or 3/5/2026. What comes first, day or month, some line
+ * of it tells; where none does, `monthFirst` decides.
+ */
+export function dateReader(
+  cells: Iterable<string>,
+  monthFirst: boolean,
+): (text: string) => DateKey | undefined {
+  const parts = (text: string) => /^(\d{1,2})([./-])(\d{1,2})\2(\d{4}|\d{2})\b/.exec(text.trim());
+  let startsWithMonth = monthFirst;
+  for (const cell of cells) {
+    const [, first, sign, second] = parts(cell) ?? [];
+    // Nobody writes the month before a full stop.
+    if (Number(first) > 12 || sign === '.') startsWithMonth = false;
+    else if (Number(second) > 12) startsWithMonth = true;
+    else continue;
+    break;
+  }
+  return (text) => {
+    const found = parts(text);
+    const iso = /^(\d{4})[-/.](\d{1,2})[-/.](\d{1,2})/.exec(text.trim());
+    if (!found && !iso) return undefined;
+    const [year, month, day] = iso
+      ? iso.slice(1)
+      : startsWithMonth
+        ? [found![4], found![1], found![3]]
+        : [found![4], found![3], found![1]];
+    const key = `${year!.padStart(4, '20')}-${month!.padStart(2, '0')}-${day!.padStart(2, '0')}`;
+    return isDateKey(key) ? key : undefined;
+  };
+}
