@@ -12,9 +12,12 @@ export const photo = (background: string, width = 4000, height = 3000): Promise<
 const wasm = fileURLToPath(import.meta.resolve('zxing-wasm/writer/zxing_writer.wasm'));
 
 /** A photo of a label: the models of the tests read the code on it. */
-export async function photoOfLabel(values: object): Promise<Buffer> {
+export const photoOfLabel = (values: object) => photoOfCode(JSON.stringify(values));
+
+/** A photo of a QR code. What stands in it the models also do, such as `propose_food {…}`. */
+export async function photoOfCode(text: string): Promise<Buffer> {
   prepareZXingModule({ overrides: { wasmBinary: readFileSync(wasm).buffer as ArrayBuffer } });
-  const { svg } = await writeBarcode(JSON.stringify(values), { format: 'QRCode' });
+  const { svg } = await writeBarcode(text, { format: 'QRCode' });
   const code = await sharp(Buffer.from(svg)).resize(1200, 1200, { kernel: 'nearest' }).toBuffer();
   return sharp(await photo('white', 2400, 1800))
     .composite([{ input: code, left: 600, top: 300 }])

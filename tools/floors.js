@@ -22,11 +22,12 @@ const house = [
     'components/account',
   ],
   'components/ui',
+  // It logs what it is told.
+  'data/assistant',
   'day',
   'data/device',
   'data/imports',
   'data/account',
-  'data/assistant',
   'data/api',
   'data/sync',
   'data/offline',

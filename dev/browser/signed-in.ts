@@ -14,6 +14,7 @@ export async function startBrowser() {
   const change = openWindow({ online: true, visible: true });
   const connect = (online: boolean) => change({ online, visible: true });
   vi.stubGlobal('indexedDB', new IDBFactory());
+  vi.stubGlobal('__ZV_CONFIG__', { services: server.services });
   let session: Client;
   const { fetch } = globalThis;
   vi.spyOn(globalThis, 'fetch').mockImplementation(async (path, options) => {

@@ -4,6 +4,7 @@ import { compress } from 'hono/compress';
 import { HTTPException } from 'hono/http-exception';
 import { page } from '../page';
 import { Accounts } from './accounts';
+import { Chat } from './chat';
 import { Config } from './config';
 import type { Context, Env, Options } from './context';
 import { Sql } from './database';
@@ -62,6 +63,7 @@ function contextOf(options: Options): Context {
       fasts: new Records(sql, 'fasts'),
     },
     days: new Days(sql),
+    chat: new Chat(sql),
     settings: new Settings(sql),
     wellness: new Wellness(sql),
     sharing: () => accounts.exist() && config.get('sharing_enabled') !== 'false',

@@ -1,5 +1,6 @@
 import type { Services } from '@/domain/services';
 import type { Accounts, Session } from './accounts';
+import type { Chat } from './chat';
 import type { Config } from './config';
 import type { Database, Sql } from './database';
 import type { Days } from './days';
@@ -30,6 +31,7 @@ export interface Context extends Options {
   accounts: Accounts;
   records: Record<Table, Records>;
   days: Days;
+  chat: Chat;
   settings: Settings;
   wellness: Wellness;
   basePath: string;

@@ -153,6 +153,16 @@ CREATE INDEX workouts_changed ON workouts (owner, changed_at);
 `,
   // Nobody knows who wrote the addresses of before.
   'ALTER TABLE accounts ADD COLUMN vouched_email TEXT;',
+  `
+CREATE TABLE chat (
+  id INTEGER PRIMARY KEY AUTOINCREMENT,
+  owner INTEGER NOT NULL,
+  role TEXT NOT NULL,
+  content TEXT NOT NULL,
+  changed_at INTEGER NOT NULL
+);
+CREATE INDEX chat_changed ON chat (owner, changed_at);
+`,
 ];
 
 /** Every table that holds what a person saved. */
@@ -168,4 +178,5 @@ export const personal = [
   'celebrations',
   'wellness',
   'workouts',
+  'chat',
 ];

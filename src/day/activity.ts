@@ -47,10 +47,10 @@ export async function loadActivity(date: DateKey): Promise<void> {
 
 const shown = () => loadActivity(get(currentDate));
 
-/** Logs exercise, to the date that it names. Rejects when nothing was saved. */
-export async function addActivity({ name, kcal, ...rest }: ActivityDraft): Promise<void> {
+/** Logs exercise, to the date that it names, and answers it as it was stored. Rejects when nothing was saved. */
+export async function addActivity({ name, kcal, ...rest }: ActivityDraft): Promise<ActivityEntry> {
   const { date, duration_min, distance, met, is_template, source } = rest;
-  await ZvApi.createActivity({
+  const entry = await ZvApi.createActivity({
     date,
     name: name.trim(),
     kcal: atLeast0(kcal),
@@ -61,6 +61,7 @@ export async function addActivity({ name, kcal, ...rest }: ActivityDraft): Promi
     is_template: is_template ? 1 : 0,
   });
   if (date === get(currentDate)) await shown();
+  return entry;
 }
 
 export async function updateActivity(id: RowId, changes: Partial<ActivityDraft>): Promise<void> {

@@ -48,13 +48,15 @@ async function countUse(entry: DiaryItem, date: DateKey) {
 /**
  * Logs foods, recipes or entries once more as one edit of the day, with the amounts that they say:
  * `nutrition` is that of one `portion`, `quantity` counts them. They take the place of `replaced`.
+ * Answers the entries as they were stored. Once `signal` says stop, nothing is written any more.
  */
 export async function addDiaryItems(
   foods: readonly Loggable[],
   meal = 0,
   when?: When,
   replaced?: string,
-): Promise<void> {
+  signal?: AbortSignal,
+): Promise<DiaryItem[]> {
   const account = accountGeneration();
   const date = dayOf(when);
   const at = nowIso();
@@ -62,10 +64,13 @@ export async function addDiaryItems(
   const entries = foods.map((food) =>
     newEntry(food, { uuid: newUuid(), meal: Number(meal) || 0, at, device }),
   );
-  const edit = (day: DiaryDay) =>
-    replaced ? replaceItem(day, replaced, entries) : addItems(day, entries);
-  await changeDay(date, edit, account);
+  function edit(day: DiaryDay): DiaryDay {
+    signal?.throwIfAborted();
+    return replaced ? replaceItem(day, replaced, entries) : addItems(day, entries);
+  }
+  const { items } = await changeDay(date, edit, account);
   for (const entry of entries) countUse(entry, date).catch(() => {});
+  return items.filter(({ uuid }) => entries.some((entry) => entry.uuid === uuid));
 }
 
 export const addDiaryItem = (food: Loggable, meal?: number, when?: When, replaced?: string) =>
@@ -73,7 +78,7 @@ export const addDiaryItem = (food: Loggable, meal?: number, when?: When, replace
 
 export const addQuickCalories = async (
   entry: QuickCalories & { meal?: number; date?: When },
-): Promise<void> => addDiaryItem(quickCalories(entry), entry.meal, entry.date);
+): Promise<DiaryItem[]> => addDiaryItem(quickCalories(entry), entry.meal, entry.date);
 
 export async function updateDiaryItem(uuid: string, change: ItemChange, when?: When) {
   const at = serverNowIso();

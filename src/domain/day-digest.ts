@@ -17,6 +17,8 @@ export interface DayDigest {
   nutrition: NutritionMap;
   body: BodyStats;
   completed: boolean;
+  /** Somebody wrote a note. */
+  noted: boolean;
 }
 
 export function digestDay(day: DiaryDay): DayDigest {
@@ -33,5 +35,13 @@ export function digestDay(day: DiaryDay): DayDigest {
     nutrition: totals,
     body: day.body_stats,
     completed: !!day.completed_at,
+    noted: !!day.notes?.trim(),
   };
 }
+
+const isMeasured = ([key, value]: [string, unknown]) =>
+  !/_units?$/.test(key) && value !== null && value !== '';
+
+/** Whether anything at all was logged. */
+export const hasContent = ({ items, water, body, noted }: DayDigest): boolean =>
+  items > 0 || water > 0 || noted || Object.entries(body).some(isMeasured);

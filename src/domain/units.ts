@@ -141,6 +141,10 @@ function amountOf(quantity: number, unit: Unit, food?: Measured | null): number 
   return positive(food.density_g_ml) ? (quantity * grams) / food.density_g_ml : null;
 }
 
+/** Whether an amount in one of them says how much that is in the other. */
+export const areRelated = (one: Unit, other: Unit, food?: Measured | null): boolean =>
+  plain(one) === plain(other) || [one, other].every((unit) => amountOf(1, unit, food) !== null);
+
 type Quantity = number | string | null | undefined;
 
 /** What nutrition stated for the first amount is multiplied by to be that of the second. */

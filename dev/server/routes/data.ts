@@ -13,10 +13,10 @@ export const data = (context: Context) =>
       return c.json(sql.write(() => restore(context, c.get('owner'), body, clockOf(sql.tick()))));
     })
     .delete('/', (c) => {
-      const { sql, records, days, wellness } = context;
+      const { sql, records, days, wellness, chat } = context;
       sql.write(() => {
         const now = sql.tick();
-        for (const keeper of [...Object.values(records), days, wellness])
+        for (const keeper of [...Object.values(records), days, wellness, chat])
           keeper.erase(c.get('owner'), now);
       });
       return c.json({ ok: true });

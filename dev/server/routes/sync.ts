@@ -24,7 +24,7 @@ function pushRecord(records: Records, owner: number, row: Row, clock: Clock) {
 }
 
 /** Up and down for devices that keep a copy of their own. */
-export function sync({ records, days, settings, wellness, sql, faults }: Context) {
+export function sync({ records, days, settings, wellness, chat, sql, faults }: Context) {
   /** In this order, for days refer to foods and meals. */
   const tables: [string, (owner: number, row: Row, clock: Clock) => unknown][] = [
     ['foods', (...push) => pushRecord(records.foods, ...push)],
@@ -94,7 +94,7 @@ export function sync({ records, days, settings, wellness, sql, faults }: Context
           activity: records.activity.changedSince(owner, since),
           fasts: records.fasts.changedSince(owner, since),
           ...wellness.changedSince(owner, since),
-          chat_history: [],
+          chat_history: chat.since(owner, since),
           server_time,
         };
       });

@@ -5,13 +5,20 @@ const PATIENCE = 10 * 60_000;
 
 interface Asked {
   systemPrompt: string;
-  messages: { role: string; content: unknown }[];
+  messages: unknown[];
+  tools?: object[];
+}
+interface Answer {
+  text?: string;
+  /** What has to be answered first, each by a message of the role "tool". */
+  toolCalls?: { id: string; name: string; args?: Record<string, unknown> }[];
+  /** Goes back unchanged, before those. */
+  assistantMessage?: unknown;
 }
 
-export async function chatViaServer(body: Asked): Promise<string> {
+export async function chatViaServer(body: Asked, signal?: AbortSignal): Promise<Answer> {
   try {
-    const options = { body, timeout: PATIENCE };
-    return (await request<{ text?: string }>('POST', '/api/ai/chat', options)).text ?? '';
+    return await request<Answer>('POST', '/api/ai/chat', { body, timeout: PATIENCE, signal });
   } catch (error) {
     const { status, reason } = error as ServerError;
     if (status === 401)

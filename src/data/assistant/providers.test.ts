@@ -1,9 +1,11 @@
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { serveServices } from '../../../dev/services';
 import { MODEL_KEY } from '../../../dev/services/models';
 import { Faults } from '../../../dev/server/testing/faults';
 import { photoOfLabel } from '../../../tests/photos';
+import { converse } from './converse';
 import { chatWithProvider, type Access, type Message } from './providers';
+import type { Question, ToolCall, ToolOffer } from './question';
 
 const faults = new Faults();
 let services: Awaited<ReturnType<typeof serveServices>>;
@@ -15,12 +17,14 @@ beforeAll(async () => {
 });
 afterAll(() => services.close());
 
-const ask = (access: Partial<Access>) =>
+const askFor = (access: Partial<Access>, question: Question) =>
   chatWithProvider(
     { provider: 'claude', apiKey: MODEL_KEY, model: '', baseUrl: '', ...access },
-    { system: 'Read.', messages: [message] },
+    question,
     services.addresses,
   );
+const ask = async (access: Partial<Access>) =>
+  (await askFor(access, { system: 'Read.', messages: [message] })).text;
 
 test.each([
   ['claude', 'gpt-5.6', 'gpt-5.6'],
@@ -50,4 +54,37 @@ test('a page in place of an answer is told by its status', async () => {
   const heal = faults.answer('POST /anthropic/v1/messages', 502, '<h1>Bad gateway</h1>');
   await expect(ask({})).rejects.toThrow('Claude API error 502');
   heal();
+});
+
+const offer = (name: string, properties = {}): ToolOffer => ({
+  ...{ name, description: 'Looks it up.' },
+  parameters: { type: 'object', properties },
+});
+const tools = [offer('get_day', { date: { type: 'string' } }), offer('get_goals')];
+const saying = (text: string): Question => ({
+  ...{ system: 'Help.', tools },
+  messages: [{ role: 'user', text }],
+});
+
+test.each(['claude', 'openai', 'gemini'])('%s hears what its calls came to', async (provider) => {
+  const called: unknown[] = [];
+  async function run({ name, args }: ToolCall) {
+    called.push([name, args]);
+    return name === 'get_goals' ? ['a list'] : { items: 3 };
+  }
+  const question = saying('get_goals and get_day {"date":"{today}"}, please');
+  const answer = await converse(question, (one) => askFor({ provider }, one), run);
+  expect(called).toEqual([
+    ['get_goals', {}],
+    ['get_day', { date: '{today}' }],
+  ]);
+  expect(answer).toMatch(/a list.*\n.*"items":3/);
+});
+
+test('whoever never stops calling is stopped', async () => {
+  const run = vi.fn(async () => ({}));
+  const call = { id: '1', name: 'get_goals', args: {} };
+  const restless = async () => ({ text: '', calls: [call], turn: null });
+  await expect(converse(saying('Hi'), restless, run)).rejects.toThrow('Too many tool call rounds');
+  expect(run).toHaveBeenCalledTimes(5);
 });

@@ -1,129 +1,11 @@
 import { SERVICES, type Services } from '@/domain/services';
-import { DEFAULT_AI_MODELS, normalizeModelId, resolveGeminiModel } from './models';
+import { claude } from './claude';
+import { compatible } from './compatible';
+import { gemini } from './gemini';
+import { DEFAULT_AI_MODELS, normalizeModelId } from './models';
+import type { Access, Provider, Question, Reply } from './question';
 
-export interface Picture {
-  mimeType: string;
-  base64: string;
-}
-export interface Message {
-  role: 'user' | 'assistant';
-  text: string;
-  picture?: Picture;
-}
-/** A conversation that waits for the model's next words. */
-export interface Question {
-  system: string;
-  messages: Message[];
-}
-/** Who is asked, and by whom. */
-export interface Access {
-  provider: string;
-  apiKey: string;
-  /** The provider's usual one when empty. */
-  model: string;
-  /** Where an "OpenAI Compatible" one is found. */
-  baseUrl: string;
-}
-
-interface Call {
-  url: string;
-  headers: Record<string, string>;
-  body: object;
-}
-interface Provider<Answer> {
-  /** Stands before the status of a refusal that gives no reason. */
-  name: string;
-  call(access: Access, question: Question, services: Services): Call;
-  textOf(answer: Answer): string | null | undefined;
-}
-
-const MOST_WORDS = 4096;
-const joined = (parts: { text?: string }[] = []) =>
-  parts.flatMap(({ text }) => text ?? []).join('\n');
-
-/** Most servers of models take messages in this form, our own too. */
-export const openAiMessage = ({ role, text, picture }: Message) => ({
-  role,
-  content: picture
-    ? [
-        {
-          type: 'image_url',
-          image_url: { url: `data:${picture.mimeType};base64,${picture.base64}` },
-        },
-        { type: 'text', text },
-      ]
-    : text,
-});
-
-const claude: Provider<{ content?: { type: string; text?: string }[] }> = {
-  name: 'Claude API',
-  call: ({ apiKey, model }, { system, messages }, { anthropic }) => ({
-    url: `${anthropic}/v1/messages`,
-    headers: {
-      'x-api-key': apiKey,
-      'anthropic-version': '2023-06-01',
-      'anthropic-dangerous-direct-browser-access': 'true',
-    },
-    body: {
-      model: model || DEFAULT_AI_MODELS.claude,
-      max_tokens: MOST_WORDS,
-      system,
-      messages: messages.map(({ role, text, picture }) => ({
-        role,
-        content: picture
-          ? [
-              {
-                type: 'image',
-                source: { type: 'base64', media_type: picture.mimeType, data: picture.base64 },
-              },
-              { type: 'text', text },
-            ]
-          : text,
-      })),
-    },
-  }),
-  textOf: ({ content }) => joined(content?.filter(({ type }) => type === 'text')),
-};
-
-const compatible: Provider<{ choices?: { message?: { content?: string | null } }[] }> = {
-  name: 'AI API',
-  call({ apiKey, model, baseUrl }, { system, messages }, { openAi }) {
-    const limit = baseUrl === openAi ? 'max_completion_tokens' : 'max_tokens';
-    return {
-      url: `${baseUrl}/v1/chat/completions`,
-      headers: { Accept: 'application/json', ...(apiKey && { Authorization: `Bearer ${apiKey}` }) },
-      body: {
-        model,
-        messages: [{ role: 'system', content: system }, ...messages.map(openAiMessage)],
-        stream: false,
-        [limit]: MOST_WORDS,
-      },
-    };
-  },
-  textOf: ({ choices }) => choices?.[0]?.message?.content,
-};
-
-const gemini: Provider<{ candidates?: { content?: { parts?: { text?: string }[] } }[] }> = {
-  name: 'Gemini API',
-  call: ({ apiKey, model }, { system, messages }, services) => ({
-    url: `${services.gemini}/v1beta/models/${encodeURIComponent(resolveGeminiModel(model))}:generateContent`,
-    // Not in the address, which ends up in logs.
-    headers: { 'x-goog-api-key': apiKey },
-    body: {
-      systemInstruction: { parts: [{ text: system }] },
-      contents: messages.map(({ role, text, picture }) => ({
-        role: role === 'assistant' ? 'model' : 'user',
-        parts: [
-          ...(picture
-            ? [{ inlineData: { mimeType: picture.mimeType, data: picture.base64 } }]
-            : []),
-          { text },
-        ],
-      })),
-    },
-  }),
-  textOf: ({ candidates }) => joined(candidates?.[0]?.content?.parts),
-};
+export type { Access, Message, Picture, Question, Reply } from './question';
 
 const PROVIDERS: Record<string, Provider<never>> = {
   claude,
@@ -155,12 +37,13 @@ const PROVIDERS: Record<string, Provider<never>> = {
   },
 };
 
-/** Asks a provider in the name of whoever the key belongs to. */
+/** Asks a provider in the name of whoever the key belongs to, for its next words or calls. */
 export async function chatWithProvider(
   access: Access,
   question: Question,
   services: Services = SERVICES,
-): Promise<string> {
+  signal?: AbortSignal,
+): Promise<Reply> {
   if (!access.apiKey && access.provider !== 'oai-compat')
     throw new Error('No API key configured. Add one in Settings → AI Assistant.');
   const provider = Object.hasOwn(PROVIDERS, access.provider) && PROVIDERS[access.provider];
@@ -170,11 +53,12 @@ export async function chatWithProvider(
     method: 'POST',
     headers: { 'Content-Type': 'application/json', ...headers },
     body: JSON.stringify(body),
+    signal,
   });
   if (!response.ok) {
     // A proxy before it refuses with a page.
     const refusal = await response.json().catch(() => null);
     throw new Error(refusal?.error?.message || `${provider.name} error ${response.status}`);
   }
-  return provider.textOf((await response.json()) as never) ?? '';
+  return provider.read((await response.json()) as never);
 }

@@ -79,7 +79,7 @@ const RULES: Record<ValueRule, (value: number, units: WellnessUnits) => string |
 
 /** A metric's value of a day; null where there is none. Zero is a value. */
 export function formatMetricValue(
-  { id, unit = '', fmt = 'whole' }: WellnessMetric,
+  { id, unit = '', fmt = 'whole' }: Pick<WellnessMetric, 'id' | 'unit' | 'fmt'>,
   day: Values,
   units: WellnessUnits,
 ): ValueText | null {

@@ -1,5 +1,6 @@
-import { dbGetLatestWellness, dbGetWellness, dbGetWellnessGrouped } from '@/db';
+import { dbGetLatestWellness, dbGetWellness, dbGetWellnessGrouped, dbGetWorkouts } from '@/db';
 import { addDays, localDateStr } from '@/domain/dates';
+import type { DateKey } from '@/domain/records';
 import { now } from '@/platform/clock';
 import { computeAdaptiveTdeeLocal } from './estimate';
 import type { Paths } from './paths';
@@ -9,13 +10,16 @@ const BURN_SOURCES = ['garmin', 'health_connect', 'fitbit'];
 
 const today = () => localDateStr(now());
 
+function daysAsked(query: URLSearchParams): [from: DateKey, to: DateKey] {
+  const date = query.get('date');
+  const from = date || query.get('from') || addDays(today(), -30);
+  return [from, date || query.get('to') || today()];
+}
+
 const dataOf =
   (...sources: string[]): Paths[string] =>
-  ({ query }) => {
-    const date = query.get('date');
-    const to = date || query.get('to') || today();
-    return dbGetWellnessGrouped(date || query.get('from') || addDays(today(), -30), to, sources);
-  };
+  ({ query }) =>
+    dbGetWellnessGrouped(...daysAsked(query), sources);
 
 /** What was measured, and what follows from it. */
 export const wellness: Paths = {
@@ -35,6 +39,7 @@ export const wellness: Paths = {
     return { calories_out: reading?.value ?? null, source: reading?.source ?? null, date };
   },
   'GET /api/wellness/fitbit/data': dataOf('fitbit', 'health_connect'),
+  'GET /api/wellness/fitbit/workouts': ({ query }) => dbGetWorkouts(...daysAsked(query)),
   'GET /api/wellness/garmin/data': dataOf('garmin'),
   'GET /api/wellness/withings/data': dataOf('withings'),
   'GET /api/goals/adaptive-tdee': () => computeAdaptiveTdeeLocal(),

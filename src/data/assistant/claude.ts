@@ -1,0 +1,77 @@
+import type {
+  Base64ImageSource,
+  ContentBlock,
+  Message as Answer,
+  MessageCreateParamsNonStreaming,
+  MessageParam,
+  Tool,
+} from '@anthropic-ai/sdk/resources/messages';
+import { DEFAULT_AI_MODELS } from './models';
+import { joined, MOST_WORDS, type Message, type Provider, type Round } from './question';
+
+const messageOf = ({ role, text, picture }: Message): MessageParam => ({
+  role,
+  content: picture
+    ? [
+        {
+          type: 'image',
+          source: {
+            type: 'base64',
+            media_type: picture.mimeType as Base64ImageSource['media_type'],
+            data: picture.base64,
+          },
+        },
+        { type: 'text', text },
+      ]
+    : text,
+});
+
+const roundOf = ({ turn, results }: Round): MessageParam[] => [
+  { role: 'assistant', content: turn as ContentBlock[] },
+  {
+    role: 'user',
+    content: results.map(({ call, result }) => ({
+      type: 'tool_result',
+      tool_use_id: call.id,
+      content: JSON.stringify(result),
+    })),
+  },
+];
+
+/** The Messages API of Anthropic. */
+export const claude: Provider<Partial<Answer>> = {
+  name: 'Claude API',
+  call: ({ apiKey, model }, { system, messages, tools = [], rounds = [] }, { anthropic }) => ({
+    url: `${anthropic}/v1/messages`,
+    headers: {
+      'x-api-key': apiKey,
+      'anthropic-version': '2023-06-01',
+      'anthropic-dangerous-direct-browser-access': 'true',
+    },
+    body: {
+      model: model || DEFAULT_AI_MODELS.claude,
+      max_tokens: MOST_WORDS,
+      system,
+      messages: [...messages.map(messageOf), ...rounds.flatMap(roundOf)],
+      ...(tools.length && {
+        tools: tools.map(({ name, description, parameters }): Tool => ({
+          name,
+          description,
+          input_schema: { ...parameters },
+        })),
+      }),
+    } satisfies MessageCreateParamsNonStreaming,
+  }),
+  read({ content = [], stop_reason }) {
+    const blocks = stop_reason === 'tool_use' ? content : [];
+    return {
+      text: joined(content.filter((block) => block.type === 'text')),
+      calls: blocks.flatMap((block) =>
+        block.type === 'tool_use'
+          ? [{ id: block.id, name: block.name, args: block.input as Record<string, unknown> }]
+          : [],
+      ),
+      turn: content,
+    };
+  },
+};

@@ -1,0 +1,81 @@
+import type {
+  ChatCompletion,
+  ChatCompletionCreateParamsNonStreaming,
+  ChatCompletionMessage,
+  ChatCompletionMessageParam,
+} from 'openai/resources/chat/completions';
+import { MOST_WORDS, type Message, type Provider, type Round } from './question';
+
+/** Most servers of models take messages in this form, our own too. */
+export const openAiMessage = ({ role, text, picture }: Message) =>
+  ({
+    role,
+    content: picture
+      ? [
+          {
+            type: 'image_url',
+            image_url: { url: `data:${picture.mimeType};base64,${picture.base64}` },
+          },
+          { type: 'text', text },
+        ]
+      : text,
+  }) as ChatCompletionMessageParam;
+
+const roundOf = ({ turn, results }: Round): ChatCompletionMessageParam[] => [
+  turn as ChatCompletionMessage,
+  ...results.map(({ call, result }) => ({
+    role: 'tool' as const,
+    tool_call_id: call.id,
+    content: JSON.stringify(result),
+  })),
+];
+
+/** They take tools only where they don't think first. */
+const THINKERS = /^(gpt-5\.6|gpt-6-luna)(-|$)/;
+
+/** The Chat Completions of OpenAI, which many others offer too. */
+export const compatible: Provider<Partial<ChatCompletion>> = {
+  name: 'AI API',
+  call({ apiKey, model, baseUrl }, { system, messages, tools = [], rounds = [] }, { openAi }) {
+    const isOriginal = baseUrl === openAi;
+    return {
+      url: `${baseUrl}/v1/chat/completions`,
+      headers: { Accept: 'application/json', ...(apiKey && { Authorization: `Bearer ${apiKey}` }) },
+      body: {
+        model,
+        messages: [
+          { role: 'system', content: system },
+          ...messages.map(openAiMessage),
+          ...rounds.flatMap(roundOf),
+        ],
+        stream: false,
+        [isOriginal ? 'max_completion_tokens' : 'max_tokens']: MOST_WORDS,
+        ...(tools.length && {
+          tools: tools.map(({ parameters, ...tool }) => ({
+            type: 'function' as const,
+            function: { ...tool, parameters: { ...parameters } },
+          })),
+          ...(isOriginal && THINKERS.test(model) && { reasoning_effort: 'none' as const }),
+        }),
+      } satisfies ChatCompletionCreateParamsNonStreaming,
+    };
+  },
+  read({ choices }) {
+    const turn = choices?.[0]?.message;
+    return {
+      text: turn?.content ?? '',
+      calls: (turn?.tool_calls ?? []).flatMap((call) =>
+        call.type === 'custom'
+          ? []
+          : [
+              {
+                id: call.id,
+                name: call.function.name,
+                args: JSON.parse(call.function.arguments || '{}'),
+              },
+            ],
+      ),
+      turn,
+    };
+  },
+};

@@ -1,0 +1,73 @@
+import type {
+  Content,
+  FunctionDeclaration,
+  GenerateContentResponse,
+  Part,
+  Schema,
+} from '@google/genai';
+import { resolveGeminiModel } from './models';
+import { joined, type Message, type Provider, type Round } from './question';
+
+const contentOf = ({ role, text, picture }: Message): Content => ({
+  role: role === 'assistant' ? 'model' : 'user',
+  parts: [
+    ...(picture ? [{ inlineData: { mimeType: picture.mimeType, data: picture.base64 } }] : []),
+    { text },
+  ],
+});
+
+/** It takes nothing but records. */
+const recordOf = (result: unknown) =>
+  typeof result === 'object' && result && !Array.isArray(result)
+    ? (result as Record<string, unknown>)
+    : { result };
+
+const roundOf = ({ turn, results }: Round): Content[] => [
+  { role: 'model', parts: turn as Part[] },
+  {
+    role: 'user',
+    parts: results.map(({ call: { id, name }, result }) => ({
+      functionResponse: { ...(id && { id }), name, response: recordOf(result) },
+    })),
+  },
+];
+
+/** The Generative Language API of Google. */
+export const gemini: Provider<Pick<GenerateContentResponse, 'candidates'>> = {
+  name: 'Gemini API',
+  call: ({ apiKey, model }, { system, messages, tools = [], rounds = [] }, services) => ({
+    url: `${services.gemini}/v1beta/models/${encodeURIComponent(resolveGeminiModel(model))}:generateContent`,
+    // Not in the address, which ends up in logs.
+    headers: { 'x-goog-api-key': apiKey },
+    body: {
+      systemInstruction: { parts: [{ text: system }] } satisfies Content,
+      contents: [...messages.map(contentOf), ...rounds.flatMap(roundOf)],
+      ...(tools.length && {
+        tools: [
+          {
+            functionDeclarations: tools.map(
+              ({ name, description, parameters }): FunctionDeclaration => ({
+                name,
+                description,
+                // One without any is refused.
+                ...(Object.keys(parameters.properties).length && {
+                  parameters: parameters as object as Schema,
+                }),
+              }),
+            ),
+          },
+        ],
+      }),
+    },
+  }),
+  read({ candidates }) {
+    const parts = candidates?.[0]?.content?.parts ?? [];
+    return {
+      text: joined(parts.filter(({ thought }) => !thought)),
+      calls: parts.flatMap(({ functionCall: call }) =>
+        call ? [{ id: call.id ?? '', name: call.name ?? '', args: call.args ?? {} }] : [],
+      ),
+      turn: parts,
+    };
+  },
+};

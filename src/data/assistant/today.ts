@@ -1,0 +1,124 @@
+import { get } from 'svelte/store';
+import { currentUser } from '@/app/session';
+import { getSetting, settings, settingTable } from '@/app/settings';
+import { ZvApi } from '@/data/api';
+import { getWorkouts } from '@/data/api/wellness';
+import { calorieGoalOf, dayDigests, readDigests } from '@/day';
+import { toNumber } from '@/domain/arithmetic';
+import { streakOf } from '@/domain/assistant/history';
+import { readingsLine, workoutText } from '@/domain/assistant/measured';
+import type { Situation } from '@/domain/assistant/prompt';
+import * as told from '@/domain/assistant/summary';
+import { localDateStr } from '@/domain/dates';
+import { digestDay, type DayDigest } from '@/domain/day-digest';
+import { wholeDay } from '@/domain/day';
+import type { Readings } from '@/domain/readings';
+import type { DateKey } from '@/domain/records';
+import { now } from '@/platform/clock';
+import { isNative } from '@/platform/native';
+
+export const today = () => localDateStr(now());
+
+/** The units to speak in. Until somebody has chosen one, distances are kilometres here. */
+export const unitsSaid = () => ({
+  weightUnit: settings.weightUnit.get(),
+  lengthUnit: settings.lengthUnit.get(),
+  heightUnit: settings.heightUnit.get(),
+  tempUnit: settings.tempUnit.get(),
+  energyUnit: settings.energyUnit.get(),
+  distUnit: getSetting('distUnit', 'km'),
+});
+
+export const mealNames = (): readonly string[] => {
+  const names = settings.mealNames.get();
+  return names?.length ? names : settingTable.mealNames.fallback;
+};
+
+const readToday = async () => wholeDay(today(), await ZvApi.getDiaryDate(today()));
+
+/**
+ * The diary in a few numbers a day. All of it is read for the first question only; today is read anew,
+ * for another device may have logged since.
+ */
+export async function allDays(reading = readToday()): Promise<ReadonlyMap<DateKey, DayDigest>> {
+  const [day, days] = await Promise.all([reading, get(dayDigests) ?? readDigests()]);
+  return new Map([...days, [day.date, digestDay(day)]]);
+}
+
+/** Who measures, and whether anybody expects to hear of it. What a phone has of its own goes with Fitbit's. */
+function sources() {
+  const { fitbitEnabled, googleHealthEnabled, healthConnectEnabled } = settings;
+  const isFitbit = fitbitEnabled.get() || googleHealthEnabled.get();
+  const isPhone = isNative && healthConnectEnabled.get();
+  return [
+    {
+      source: 'fitbit',
+      name: isPhone && !isFitbit ? 'Health Connect' : 'Fitbit',
+      isOn: isFitbit || isPhone,
+    },
+    { source: 'garmin', name: 'Garmin', isOn: settings.garminEnabled.get() },
+    { source: 'withings', name: 'Withings', isOn: settings.withingsEnabled.get() },
+  ] as const;
+}
+
+async function wellnessText(date: DateKey): Promise<string> {
+  const units = unitsSaid();
+  const [readings, workouts] = await Promise.all([
+    ZvApi.getReadings(date, date).catch((): Readings => ({})),
+    getWorkouts(date, date).catch(() => null),
+  ]);
+  const [first, ...others] = sources().map(({ source, name, isOn }) => {
+    const days = readings[source];
+    if (days) return readingsLine(name, days[date], units);
+    return isOn && `${name}: ${told.UNKNOWN}`;
+  });
+  const done = workouts?.map((workout) => workoutText(workout, units)).join('; ');
+  const exercise = done && `Workouts today: ${done}`;
+  return [first, exercise, ...others].filter(Boolean).join('\n');
+}
+
+function profile(): told.Profile {
+  const user = get(currentUser);
+  const text = (...values: unknown[]) =>
+    values.map((value) => String(value ?? '').trim()).find(Boolean) ?? '';
+  return {
+    fullName: text(user?.full_name, getSetting('localUserName')),
+    nickname: text(user?.nickname, getSetting('localUserNickname')),
+    born: text(user?.birthday, getSetting('dob')),
+    gender: text(user?.gender, getSetting('gender')),
+    height: toNumber(getSetting('height_cm')),
+    weight: toNumber(getSetting('weight_kg')),
+    targetWeight: toNumber(getSetting('target_weight')),
+    activity: text(getSetting('activity')),
+  };
+}
+
+/** Who asks, and what is known of their day. What can't be read is said to be unknown. */
+export async function situation(): Promise<Situation> {
+  const date = today();
+  const units = unitsSaid();
+  const reading = readToday();
+  const names = mealNames();
+  const [day, goal, days, wellness] = await Promise.all([
+    reading.catch(() => null),
+    calorieGoalOf(date),
+    allDays(reading).catch(() => null),
+    wellnessText(date),
+  ]);
+  const person = profile();
+  return {
+    assistantName: settings.aiAssistantName.get(),
+    givesInsights: settings.aiGoalInsights.get(),
+    today: date,
+    userName: told.nameOf(person),
+    profile: told.profileText(person, date, units),
+    diary: day ? told.diaryText(day, names, units.energyUnit) : `Food: ${told.UNKNOWN}`,
+    goals: told.goalsText(settings.goals.get(), date, goal, units.energyUnit),
+    water: day ? told.waterText(day) : told.UNKNOWN,
+    streak: days ? told.streakText(streakOf(days, date)) : told.UNKNOWN,
+    stats: day ? told.statsText(day, units.weightUnit) : '',
+    wellness,
+    mealNames: names,
+    units,
+  };
+}

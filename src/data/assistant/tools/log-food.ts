@@ -1,0 +1,173 @@
+import { settings } from '@/app/settings';
+import { ZvApi } from '@/data/api';
+import {
+  fetchProductByCode,
+  offNutritionInfo,
+  offStatus,
+  searchOff,
+} from '@/data/sources/open-food-facts';
+import { amountSaid } from '@/domain/amount-said';
+import { above0, dateToLog, mealSaid, textSaid, type Args } from '@/domain/assistant/arguments';
+import {
+  candidatesOf,
+  distinctFoods,
+  foodsContaining,
+  foodsNamed,
+} from '@/domain/assistant/find-food';
+import { isPartialOffInfo } from '@/domain/outside/off-refresh';
+import type { OutsideFood } from '@/domain/outside/outside-food';
+import type { Food } from '@/domain/records';
+import { nowIso } from '@/platform/clock';
+import { mealNames, today } from '../today';
+import type { Turn } from '../turn';
+import { fields, number, orSay, text, type Tool } from './tool';
+import { logEntry } from './write';
+
+/** What the model is answered in place of a food that was logged. */
+type Instead = { instead: object };
+
+/** The whole record of a hit: a search leaves much out. Without an answer nobody knows whether it has values. */
+async function wholeProduct(hit: OutsideFood): Promise<OutsideFood> {
+  if (!isPartialOffInfo(offNutritionInfo(hit.barcode))) return hit;
+  const whole = await orSay(
+    `Open Food Facts did not answer for "${hit.name}". Nothing was logged; try again later.`,
+    fetchProductByCode(hit.barcode ?? ''),
+  );
+  return whole ? { ...hit, ...whole } : hit;
+}
+
+function withoutNutrition({ name }: OutsideFood, isPrepared: boolean): Instead {
+  const only = isPrepared
+    ? ', only "as prepared" ones (for example made up with milk or water), which may not match what the user weighs.'
+    : '.';
+  const or = isPrepared ? ' or choose to use the "as prepared" ones.' : '.';
+  return {
+    instead: {
+      no_nutrition: true,
+      food_name: name,
+      as_prepared_only: isPrepared,
+      message: `Open Food Facts has no "as sold" nutrition values for "${name}"${only} Nothing was logged. Tell the user, and suggest adding it under Foods, where they can enter the values from the label${or}`,
+    },
+  };
+}
+
+const noMatch = (said: string): Instead => ({
+  instead: {
+    no_match: true,
+    suggestion: `No local food and no Open Food Facts match for "${said}". The user should add it via the Foods tab — either scan a barcode or tap "+" to enter it manually — then ask again.`,
+  },
+});
+
+/** Finds it in Open Food Facts and makes it a food of the person's own. */
+async function foodFromOutside(said: string, own: readonly Food[], { signal }: Turn) {
+  if (!settings.offEnabled.get()) return noMatch(said);
+  const { items } = await orSay(
+    'No local food has this name, and Open Food Facts did not answer. Nothing was logged; try again later.',
+    searchOff(said),
+  );
+  if (!items.length) return noMatch(said);
+  const named = items.length === 1 ? items : distinctFoods(foodsNamed(items, said));
+  const [hit] = named;
+  if (!hit || named.length > 1) {
+    const found = hit ? named : items;
+    const hint = `Found ${found.length} Open Food Facts matches for "${said}". ${hit ? 'All have that name' : 'None is an exact name match'} — ask the user which one fits, then call log_food again with that exact name.`;
+    return { instead: { candidates: candidatesOf(found, 'off'), hint } };
+  }
+  const product = await wholeProduct(hit);
+  const status = offStatus(product);
+  if (status !== 'ok') return withoutNutrition(product, status !== 'none');
+  // They may have given it a name of their own.
+  const known = own.find(({ barcode }) => barcode && barcode === product.barcode);
+  if (known) return known;
+  signal.throwIfAborted();
+  return ZvApi.createFood({ ...product, created_at: nowIso() });
+}
+
+function ownFood(foods: readonly Food[], said: string): Food | Instead | undefined {
+  const named = foodsNamed(foods, said);
+  const found = named.length ? named : foodsContaining(foods, said);
+  if (found.length < 2) return found[0];
+  const [count, which] = [found.length, `"${said}"`];
+  const hint = named.length
+    ? `${count} local foods match ${which} exactly. Ask the user which one (by brand or saved portion).`
+    : `Found ${count} local food(s) containing ${which}${count > 5 ? ' (showing top 5)' : ''}. Ask the user which one (or none) before calling log_food again with the chosen name.`;
+  return { instead: { candidates: candidatesOf(found, 'local'), hint } };
+}
+
+function placeSaid({ meal }: Args): number {
+  if (meal === undefined || meal === null)
+    throw new Error(
+      "meal index is required. Match the user's named meal to the YOUR MEALS list in the system prompt.",
+    );
+  return mealSaid(meal, mealNames().length);
+}
+
+export const log_food: Tool = {
+  description: `Log a real food with full nutrition. USE THIS — not log_quick_calories — whenever the user NAMES a food they want to log. Search order: the user's own food catalogue first, then Open Food Facts (through the local mirror when the user has it enabled). USDA is NOT searched here.
+Results:
+{ok: true, meal_name, food_name, kcal, source, ...}: logged. Confirm with meal_name; do not assume the meal name from the index you passed.
+{candidates: [...]}: several matches. Show the names, ask, and call again with the \`food\` text of the chosen one.
+{no_match: true, suggestion}: nothing found. The user adds the food in the Foods tab (barcode scan or manual entry) and tries again.
+{no_nutrition: true, food_name, as_prepared_only, message}: Open Food Facts has the product but no "as sold" values, and nothing was logged. Relay the message; do not log it another way (such as quick calories) to force it in.
+{error: "..."}: Relay verbatim.
+DO NOT CALL THIS TOOL when the user wants a food SAVED rather than LOGGED ("create a food called X", "save it but don't log it"): propose_food does that.`,
+  parameters: fields(
+    {
+      food: text("The food's name as the user said it, brand included when mentioned."),
+      meal: number(
+        "Meal index per the YOUR MEALS list in the system prompt. NEVER hardcode 0=breakfast/1=lunch/etc — that's only correct for the default meal layout. When no meal is named or implied, ASK.",
+      ),
+      portion: number(
+        'The amount, when the user gives one (200 for "200g of chicken"). When omitted, the food\'s stored serving size applies (100 g for a fresh Open Food Facts result).',
+      ),
+      unit: text(
+        'g, ml, oz, cup, tbsp, slice or piece. Pass it only when the user names a unit other than grams.',
+      ),
+      quantity: number('Servings: 2 for "two apples", 0.5 for "half a banana". Default 1.'),
+      date: text('YYYY-MM-DD. Omit for today.'),
+    },
+    'food',
+    'meal',
+  ),
+  async run(args, turn) {
+    const said = textSaid(args.food, 200);
+    if (!said) throw new Error('food name is required.');
+    const place = placeSaid(args);
+    const foods = await orSay(
+      "The user's foods could not be read. Nothing was logged; try again later.",
+      ZvApi.getFoods(),
+    );
+    const own = ownFood(foods, said);
+    const found = own ?? (await foodFromOutside(said, foods, turn));
+    if ('instead' in found) return found.instead;
+
+    const amount = amountSaid(found, {
+      portion: above0(args.portion),
+      unit: textSaid(args.unit, 30),
+      quantity: above0(args.quantity),
+    });
+    if (!amount)
+      throw new Error(
+        `"${found.name}" is kept by the ${found.unit}, and nothing tells what one weighs. Nothing was logged. Ask how many they had, and pass that as quantity, without portion and unit.`,
+      );
+    const food = { ...found, ...amount };
+    const { entry, ...logged } = await logEntry(
+      food,
+      place,
+      dateToLog(args.date, today()),
+      turn,
+    ).catch((cause: Error) => {
+      throw new Error(`Failed to log food: ${cause.message}`, { cause });
+    });
+    const { name, portion, unit, quantity } = entry;
+    return {
+      ok: true,
+      ...logged,
+      food_name: name,
+      portion,
+      unit,
+      quantity,
+      source: own ? 'local' : 'off',
+    };
+  },
+};

@@ -1,0 +1,38 @@
+import type { Args } from '@/domain/assistant/arguments';
+import type { Schema } from '../question';
+import type { Turn } from '../turn';
+
+export interface Tool {
+  /** What the model reads. */
+  description: string;
+  parameters: Schema;
+  /** In every turn where it doesn't say. */
+  isOffered?(turn: Turn): boolean;
+  /** What the model gets. A failure becomes its `error`. */
+  run(args: Args, turn: Turn): object | Promise<object>;
+}
+
+const field = (type: string) => (description: string) => ({ type, description });
+export const text = field('string');
+export const number = field('number');
+export const flag = field('boolean');
+
+export const fields = (properties: Schema['properties'], ...required: string[]): Schema => ({
+  type: 'object',
+  properties,
+  ...(required.length && { required }),
+});
+
+export const dateRange = fields(
+  { from: text('Start date (YYYY-MM-DD)'), to: text('End date (YYYY-MM-DD)') },
+  'from',
+  'to',
+);
+
+export const hasPicture = ({ messages }: Turn) => messages.some(({ picture }) => picture);
+
+/** Fails with words that tell the model what could not be done. */
+export const orSay = <Value>(message: string, work: Promise<Value>): Promise<Value> =>
+  work.catch((cause: unknown) => {
+    throw new Error(message, { cause });
+  });
