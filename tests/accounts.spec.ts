@@ -125,6 +125,8 @@ test('a change that is on its way wins over an older answer', async ({ open, ser
 test('a new phone is asked how it is to be used', async ({ open }) => {
   const { page } = await open('new phone');
   await page.getByText('Use Locally').click();
+  await button(page, "I'll do this later").click();
+  await button(page, 'Skip for Now').click();
   await expect(diary(page)).toBeVisible();
   await page.reload();
   await expect(diary(page)).toBeVisible();
@@ -282,7 +284,7 @@ test('who gives up at a provider is asked again how the phone is to be used', as
   await app.kill();
   await app.start();
   await page.getByText('Use Locally').click();
-  await expect(diary(page)).toBeVisible();
+  await expect(page.getByText('Welcome to Zelvora')).toBeVisible();
 });
 
 test('a new phone is connected by an account elsewhere', async ({ open, server }) => {

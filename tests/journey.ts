@@ -23,14 +23,16 @@ interface Open {
 interface Fixtures {
   /** A server of the test's own, whose faults it may choose. */
   server: TestServer;
+  /** Nobody has ever used the server: `test.use({ isNew: true })`. */
+  isNew: boolean;
   /** Opens the app the way a person has it. Each call is another device; they share the server. */
   open: Open;
 }
 
 export const test = base.extend<Fixtures>({
-  // eslint-disable-next-line no-empty-pattern
-  server: async ({}, use) => {
-    const server = await TestServer.start();
+  isNew: [false, { option: true }],
+  server: async ({ isNew }, use) => {
+    const server = await TestServer.start({ isNew });
     await use(server);
     await server.close();
   },

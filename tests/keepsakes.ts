@@ -24,6 +24,9 @@ export function localStorageOf({ way, server, user, settings = {} }: Keepsakes) 
     hv_updates_auto_check: '0',
     hv_updates_off_notice_seen: '1',
   };
+  // Whoever has used a phone alone has been asked who they are.
+  if (way === 'phone alone')
+    settings = { setupComplete: true, unitMetadataMigrationV1: true, ...settings };
   const prefix = userId ? `hv_u${userId}${settingScope(serverUrl)}_` : 'hv_';
   for (const [key, value] of Object.entries(settings)) kept[prefix + key] = JSON.stringify(value);
   return Object.entries(kept).flatMap(([name, value]) => (value ? [{ name, value }] : []));

@@ -8,8 +8,8 @@ export interface Contents {
   days?: (Partial<DiaryDay> & Pick<DiaryDay, 'date'>)[];
 }
 
-async function start() {
-  const { stop, ...server } = await serve('', builtPage());
+async function start(options?: { isNew: boolean }) {
+  const { stop, ...server } = await serve('', builtPage(), options);
   return {
     ...server,
     url: server.anybody.url,

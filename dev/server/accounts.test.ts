@@ -49,6 +49,18 @@ test('the first account is the administrator and takes over what was there', asy
   expect((await cleo.send('PUT', '/foods/1', { name: 'Mine' })).status).toBe(404);
 });
 
+test('a server asks to be set up until somebody has used it', async () => {
+  const unused = await serve('', undefined, { isNew: true });
+  const isAwaited = async ({ anybody }: typeof server) =>
+    (await anybody.get('/auth/status')).setup_required;
+  expect([await isAwaited(unused), await isAwaited(server)]).toEqual([true, false]);
+  const { id } = await unused.anybody.post('/foods', { name: 'Oats' });
+  expect(await isAwaited(unused)).toBe(false);
+  await unused.anybody.del(`/foods/${id}`);
+  expect(await isAwaited(unused)).toBe(false);
+  await unused.stop();
+});
+
 test('the page that made the first account goes on writing with the token it had', async () => {
   const { csrf } = await server.anybody.get('/auth/me');
   const made = await server.anybody.send('POST', '/auth/register', anna);

@@ -56,6 +56,13 @@ export class Accounts {
   exist(): boolean {
     return !!this.sql.get('SELECT 1 FROM accounts LIMIT 1');
   }
+  /** Nobody has used this server yet: it never had an account, and nothing is saved. */
+  areAwaited(): boolean {
+    const found = personal.map((table) => `EXISTS (SELECT 1 FROM ${table})`).join(' OR ');
+    return !this.sql.get(
+      `SELECT 1 FROM sqlite_sequence WHERE name = 'accounts' UNION ALL SELECT 1 WHERE ${found}`,
+    );
+  }
   all(): Account[] {
     return this.sql.all('SELECT * FROM accounts ORDER BY id');
   }

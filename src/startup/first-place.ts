@@ -1,6 +1,8 @@
 import { get } from 'svelte/store';
 import { findPlace, route } from '@/app/navigation';
-import { settings } from '@/app/settings';
+import { setupRequired } from '@/app/session';
+import { getSetting, settings } from '@/app/settings';
+import { isNative } from '@/platform/native';
 import { screens } from '../routes';
 
 /** The code of a screen. That of the one which the address names comes while the app still starts. */
@@ -10,12 +12,21 @@ export function fetchScreen(path = get(route).path): void {
     .catch(() => {});
 }
 
+function startAt(path: string): void {
+  history.replaceState(null, '', `#${path}`);
+  fetchScreen();
+}
+
 /** An address that names no screen opens the one chosen in the settings. */
 export function chooseFirstPlace(): void {
   const page = settings.startPage.get();
-  if (location.hash || page === '/') return;
-  history.replaceState(null, '', `#${page}`);
-  fetchScreen();
+  if (!location.hash && page !== '/') startAt(page);
+}
+
+/** Whoever is new here is first asked what the diary has to know. */
+export function welcomeNewcomers(): void {
+  const isNew = isNative ? getSetting('setupComplete') !== true : get(setupRequired);
+  if (isNew) startAt('/wizard');
 }
 
 /**

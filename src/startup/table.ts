@@ -26,7 +26,7 @@ import { initFoldPosture } from '@/platform/fold';
 import { when } from '@/platform/when';
 import { keepInStep, startNetworkMonitor } from '@/data/sync';
 import { askFirstQuestions, openFirstDay } from './first-day';
-import { chooseFirstPlace, fetchNextScreens, fetchScreen } from './first-place';
+import { chooseFirstPlace, fetchNextScreens, fetchScreen, welcomeNewcomers } from './first-place';
 import { followAccount } from './account';
 import { guardDoubleTaps } from './double-taps';
 import { followCatalogue } from './catalogue';
@@ -72,6 +72,7 @@ export const steps: Step[] = [
   { name: 'colour scheme', run: followColourScheme },
   { name: 'pictures on this phone', in: PHONE, wait: true, run: loadImageMap },
   { name: 'session is known', wait: true, run: () => when(authLoaded, Boolean, 10_000) },
+  { name: 'newcomers', in: ['web', 'phone alone'], run: welcomeNewcomers },
   { name: 'first day', in: IN_USE, wait: true, run: openFirstDay },
   { name: 'first screen', vital: true, wait: true, run: showApp },
 

@@ -36,7 +36,7 @@ export function auth(context: Context) {
     .get('/status', (c) =>
       c.json({
         active: accounts.exist(),
-        setup_required: false,
+        setup_required: accounts.areAwaited(),
         instance_id: config.once('instance_id', () => crypto.randomUUID()),
         sync_version: 2,
         secure_cookies: secureCookies(c),

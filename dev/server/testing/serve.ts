@@ -42,12 +42,17 @@ export class Client {
   del = (path: string) => this.call('DELETE', path);
 }
 
-/** A server over HTTP with a real file; without `dist` it has no page. */
-export async function serve(basePath = '', dist?: string) {
+/**
+ * A server over HTTP with a real file; without `dist` it has no page. It counts as used, unless `isNew`:
+ * then it asks for its first account.
+ */
+export async function serve(basePath = '', dist?: string, { isNew = false } = {}) {
   const folder = await mkdtemp(join(tmpdir(), 'zelvora-'));
   const database = openDatabase(folder);
   // Nobody pulls the plug of a test.
   database.exec('PRAGMA synchronous = OFF');
+  // As after accounts that are gone again.
+  if (!isNew) database.exec("INSERT INTO sqlite_sequence (name, seq) VALUES ('accounts', 0)");
   const faults = new Faults();
   const outside = await serveServices(0, faults);
   const services = outside.addresses;

@@ -6,7 +6,7 @@ export { askEnvLocks, followEnvLocks } from './env-locks';
 export { loadServerSettings } from './load-settings';
 export { followOtherTabs, followServerSettings, followSessionEnd, openSession } from './follow';
 export { checkSession, loadAuthState, setLocalUser, showAccount } from './session';
-export { askAuthStatus, recover, signIn } from './sign-in';
+export { askAuthStatus, enter, recover, signIn } from './sign-in';
 export { logout } from './sign-out';
 export { followSignInLink, handleOidcReturn, signInThrough } from './provider';
 export {

@@ -27,6 +27,18 @@ export interface Me {
   user?: CurrentUser | null;
   csrf?: string | null;
 }
+/** What a server answers to whoever has shown who they are. A browser keeps its cookie instead of the token. */
+export interface OpenedSession {
+  user: CurrentUser;
+  token?: string;
+}
+export interface NewAccount {
+  username: string;
+  password: string;
+  full_name?: string;
+  nickname?: string;
+  email?: string;
+}
 export interface HandedOff {
   token: string;
   id_token_hint?: string | null;
@@ -46,10 +58,13 @@ export const askStatus = (options?: RequestOptions) =>
 export const askMe = (options?: RequestOptions) => request<Me>('GET', PATHS.me, options);
 
 export const openSession = (username: string, password: string) =>
-  request<{ user: CurrentUser; token?: string }>('POST', PATHS.signIn, {
+  request<OpenedSession>('POST', PATHS.signIn, {
     session: false,
     body: { username, password },
   });
+/** The first account of a server is its administrator's, and signed in at once. */
+export const makeAccount = (account: NewAccount) =>
+  request<OpenedSession>('POST', '/api/auth/register', { session: false, body: account });
 export const endAccounts = (token: string) =>
   request('POST', '/api/auth/recover', { session: false, body: { token } });
 export const closeSession = (options: RequestOptions = {}) =>

@@ -1,0 +1,27 @@
+import { ServerError } from '@/app/server/request';
+import { signInProblem } from '@/app/session';
+import { askAuthStatus, checkSession, signInProblemReason } from '@/data/account';
+import { makeFirstAccount } from '@/data/account/first-account';
+import { validatePassword } from '@/domain/passwords';
+import { refusal } from '../refusal';
+import type { Answers } from './answers.svelte';
+
+/** Answers false when the browser did not keep the session: the sign-in page then says why. */
+export async function openAccount(answers: Answers): Promise<boolean> {
+  const { username, password, fullName, nickname, email } = answers;
+  const weakness = validatePassword(password);
+  if (weakness) throw new Error(weakness);
+  const account = { username, password, full_name: fullName, nickname, email };
+  try {
+    const isHeld = await makeFirstAccount(account);
+    const status = isHeld || (await askAuthStatus().catch(() => ({})));
+    signInProblem.set(status === true ? null : signInProblemReason(status));
+    return isHeld;
+  } catch (error) {
+    const { offline, status } = error instanceof ServerError ? error : {};
+    if (offline) throw new Error('Could not connect to server', { cause: error });
+    // Somebody was quicker: there is an account to sign in with.
+    if (status === 403) void checkSession();
+    throw new Error(refusal(error, 'settings.users.err_registration_failed'), { cause: error });
+  }
+}

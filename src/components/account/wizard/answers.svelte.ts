@@ -1,0 +1,100 @@
+import { parseDecimal } from '@/domain/arithmetic';
+import { toKilograms } from '@/domain/body-stats';
+import { localDateStr } from '@/domain/dates';
+import { feetToCm, firstGoals } from '@/domain/first-goals';
+import { now } from '@/platform/clock';
+import type { CardId, Typed } from './services';
+
+export type System = 'metric' | 'imperial';
+
+/** What stands in the fields before anybody types. */
+const USUAL = {
+  metric: { unit: 'kg', weight: '70' },
+  imperial: { unit: 'lb', weight: '155' },
+} as const;
+
+/** A measure of a body, or null: it is above 0. */
+const read = (typed: string) => {
+  const number = parseDecimal(typed);
+  return number > 0 ? number : null;
+};
+
+/** All that somebody who is new is asked, as they have answered it so far. */
+export class Answers {
+  /** They want accounts on their server, and this one for themselves. */
+  wantsAccount = $state(false);
+  username = $state('');
+  nickname = $state('');
+  fullName = $state('');
+  email = $state('');
+  password = $state('');
+  repeated = $state('');
+
+  name = $state('');
+  system = $state<System | null>(null);
+  gender = $state<string | null>(null);
+  birthDate = $state(`${now().getFullYear() - 25}-01-01`);
+  heightCm = $state('170');
+  feet = $state('5');
+  inches = $state('9');
+  weight = $state('70');
+  #target = $state<string | null>(null);
+  activity = $state<string | null>(null);
+
+  typed = $state<Typed>({
+    offUsername: '',
+    offPassword: '',
+    usdaApiKey: '',
+    mealieBaseUrl: '',
+    mealieApiToken: '',
+    aiProvider: 'claude',
+    aiApiKey: '',
+  });
+  skipped = $state<CardId[]>([]);
+  isNotified = $state(false);
+  notices = $state({
+    notifWaterReminders: false,
+    notifMealReminders: false,
+    notifGoalCelebrations: false,
+    notifWellnessAlerts: false,
+  });
+  checksForUpdates = $state(false);
+
+  readonly unit = $derived(USUAL[this.system ?? 'metric'].unit);
+
+  /** Follows the weight until somebody wants another one. */
+  get target(): string {
+    return this.#target ?? this.weight;
+  }
+  set target(typed: string) {
+    this.#target = typed;
+  }
+
+  measureIn(system: System): void {
+    this.system = system;
+    this.weight = USUAL[system].weight;
+    this.#target = null;
+    this.heightCm = '170';
+    this.feet = '5';
+    this.inches = '9';
+  }
+
+  #kilograms(typed: string): number | null {
+    const weight = read(typed);
+    return weight && toKilograms(weight, this.unit);
+  }
+  #centimetres(): number | null {
+    if (this.system !== 'imperial') return read(this.heightCm);
+    return feetToCm(read(this.feet) ?? 0, read(this.inches) ?? 0) || null;
+  }
+
+  readonly person = $derived({
+    gender: this.gender ?? 'male',
+    birthDate: this.birthDate,
+    heightCm: this.#centimetres(),
+    weightKg: this.#kilograms(this.weight),
+    targetKg: this.#kilograms(this.target),
+    activity: this.activity ?? 'sedentary',
+  });
+  readonly goals = $derived(firstGoals(this.person, localDateStr(now())));
+}

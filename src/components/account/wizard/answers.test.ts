@@ -1,0 +1,26 @@
+import { expect, test } from 'vitest';
+import { Answers } from './answers.svelte';
+
+test('the target follows the weight until somebody wants another one', () => {
+  const answers = new Answers();
+  answers.measureIn('metric');
+  answers.weight = '80';
+  expect(answers.goals).toMatchObject({ share: 100 });
+  answers.target = '75,5';
+  answers.weight = '82';
+  expect(answers.person).toMatchObject({ weightKg: 82, targetKg: 75.5 });
+
+  answers.measureIn('imperial');
+  answers.weight = '180';
+  expect(answers.target).toBe('180');
+  expect(answers.person.heightCm).toBe(175);
+  expect(answers.person.weightKg).toBeCloseTo(81.6, 1);
+});
+
+test('what is no measure is not given', () => {
+  const answers = new Answers();
+  answers.weight = '-3';
+  answers.heightCm = '';
+  expect(answers.person).toMatchObject({ weightKg: null, targetKg: null, heightCm: null });
+  expect(answers.goals.waterMl).toBe(null);
+});

@@ -1,0 +1,51 @@
+import { expect, test } from 'vitest';
+import { reportOf, settingsOf, type CardId, type Typed } from './services';
+
+const NOTHING: Typed = {
+  offUsername: '',
+  offPassword: '',
+  usdaApiKey: ' ',
+  mealieBaseUrl: '',
+  mealieApiToken: '',
+  aiProvider: 'openai',
+  aiApiKey: '',
+};
+const ALL: CardId[] = ['off', 'usda', 'mealie', 'ai'];
+
+const answered = (typed: Partial<Typed>, skipped: CardId[] = [], isLocked = false) => ({
+  typed: { ...NOTHING, ...typed },
+  skipped,
+  isLocked,
+});
+
+test.each([
+  ['nothing typed', answered({}), { offEnabled: true }],
+  [
+    'keys',
+    answered({ usdaApiKey: ' key ', aiApiKey: 'secret' }),
+    {
+      offEnabled: true,
+      usdaApiKey: 'key',
+      usdaEnabled: true,
+      aiApiKey: 'secret',
+      aiProvider: 'openai',
+      aiEnabled: true,
+    },
+  ],
+  // An address without its token would only fail in every search.
+  [
+    'half of what a server needs',
+    answered({ mealieBaseUrl: 'https://mealie.example.com' }),
+    { offEnabled: true, mealieBaseUrl: 'https://mealie.example.com', mealieApiToken: '' },
+  ],
+  ['cards skipped after typing', answered({ usdaApiKey: 'key' }, ALL), { offEnabled: false }],
+  ['a model of the server', answered({ aiApiKey: 'secret' }, [], true), { offEnabled: true }],
+])('%s becomes settings', (_, choice, settings) => expect(settingsOf(choice)).toEqual(settings));
+
+test.each([
+  [answered({}, [], true), 'Open Food Facts, AI Assistant', ''],
+  [answered({}, ['off', 'usda', 'mealie'], true), 'AI Assistant', 'Open Food Facts, USDA, Mealie'],
+  [answered({}, ALL), '', 'Open Food Facts, USDA, Mealie, AI Assistant'],
+])('what works is told apart from what was skipped', (choice, configured, skipped) =>
+  expect(reportOf(choice)).toEqual({ configured, skipped }),
+);

@@ -1,0 +1,162 @@
+import type { Component } from 'svelte';
+import { get } from 'svelte/store';
+import { envLocks, settings } from '@/app/settings';
+import { hasReleases, setServerUpdateCheck } from '@/app/updates/check';
+import { setAutoCheck } from '@/app/updates/kept';
+import { dailyCalories } from '@/domain/first-goals';
+import { translate, type TextKey } from '@/i18n';
+import { requestPermission } from '@/platform/notifications';
+import { openAccount } from './account';
+import type { Answers } from './answers.svelte';
+import { settingsOf } from './services';
+import AccountStep from './steps/AccountStep.svelte';
+import ActivityStep from './steps/ActivityStep.svelte';
+import BirthStep from './steps/BirthStep.svelte';
+import GenderStep from './steps/GenderStep.svelte';
+import HeightStep from './steps/HeightStep.svelte';
+import NameStep from './steps/NameStep.svelte';
+import NoticesStep from './steps/NoticesStep.svelte';
+import ServicesStep from './steps/ServicesStep.svelte';
+import SummaryStep from './steps/SummaryStep.svelte';
+import TargetStep from './steps/TargetStep.svelte';
+import UnitsStep from './steps/UnitsStep.svelte';
+import UpdatesStep from './steps/UpdatesStep.svelte';
+import WeightStep from './steps/WeightStep.svelte';
+import WelcomeStep from './steps/WelcomeStep.svelte';
+import type { Wizard } from './wizard.svelte';
+
+export interface Step {
+  title: TextKey;
+  text: TextKey | ((wizard: Wizard) => string);
+  emoji?: string;
+  View: Component<{ wizard: Wizard }>;
+  isThere?: (wizard: Wizard) => boolean;
+  /** Whether it may be left. */
+  isReady?: (answers: Answers) => boolean;
+  /** The settings that the answers become once all is answered. */
+  keeps?: (answers: Answers) => Record<string, unknown>;
+  /** They do so as soon as the step is left. */
+  isKeptAtOnce?: true;
+  /** What else is done then. Where it takes time it answers whether to go on; its error is shown. */
+  leave?: (answers: Answers) => void | Promise<boolean>;
+}
+
+const account: Pick<Step, 'View' | 'isReady' | 'leave'> = {
+  View: AccountStep,
+  isReady: ({ wantsAccount, username, password, repeated }) =>
+    !wantsAccount || (!!username.trim() && !!password.trim() && password === repeated),
+  leave: (answers) => (answers.wantsAccount ? openAccount(answers) : undefined),
+};
+
+/** All that may be asked, in its order. */
+export const STEPS: readonly Step[] = [
+  {
+    ...account,
+    title: 'wizard.usermgmt.create_account_title',
+    text: 'wizard.usermgmt.create_account_desc',
+    isThere: ({ isNew, hasAccounts }) => isNew && !hasAccounts,
+  },
+  {
+    ...account,
+    title: 'wizard.usermgmt.multi_user_title',
+    text: 'wizard.usermgmt.multi_user_desc',
+    isThere: ({ way, isNew, hasAccounts }) => way === 'web' && !isNew && !hasAccounts,
+  },
+  { title: 'wizard.welcome.title', text: 'wizard.welcome.desc', emoji: '🥗', View: WelcomeStep },
+  {
+    title: 'wizard.name.title',
+    text: 'wizard.name.desc',
+    View: NameStep,
+    // An account has a name.
+    isThere: ({ hasAccounts, answers }) => !hasAccounts && !answers.wantsAccount,
+    keeps: ({ name }) => (name.trim() ? { localUserName: name.trim() } : {}),
+  },
+  {
+    title: 'wizard.units.title',
+    text: 'wizard.units.desc',
+    View: UnitsStep,
+    isReady: ({ system }) => !!system,
+  },
+  {
+    title: 'wizard.gender.title',
+    text: 'wizard.gender.desc',
+    View: GenderStep,
+    isReady: ({ gender }) => !!gender,
+    keeps: ({ person }) => ({ gender: person.gender }),
+  },
+  {
+    title: 'wizard.dob.title',
+    text: 'wizard.dob.desc',
+    View: BirthStep,
+    keeps: ({ person }) => ({ dob: person.birthDate }),
+  },
+  {
+    title: 'wizard.height.title',
+    text: 'wizard.height.desc',
+    View: HeightStep,
+    keeps: ({ person }) => ({ height_cm: person.heightCm }),
+  },
+  {
+    title: 'wizard.weight.title',
+    text: ({ answers }) => `Your current body weight (${answers.unit}).`,
+    View: WeightStep,
+    keeps: ({ person }) => ({ weight_kg: person.weightKg }),
+  },
+  {
+    title: 'wizard.target.title',
+    text: ({ answers }) =>
+      `Your goal weight (${answers.unit}). Defaults to your current weight — change it if you're trying to lose or gain.`,
+    View: TargetStep,
+    keeps: ({ person }) => ({ target_weight: person.targetKg }),
+  },
+  {
+    title: 'wizard.activity.title',
+    text: 'wizard.activity.desc',
+    View: ActivityStep,
+    isReady: ({ activity }) => !!activity,
+    keeps: ({ person }) => ({ activity: person.activity }),
+  },
+  {
+    title: 'wizard.integrations.title',
+    text: 'wizard.integrations.desc',
+    View: ServicesStep,
+    keeps: ({ typed, skipped }) => settingsOf({ typed, skipped, isLocked: get(envLocks).ai }),
+    isKeptAtOnce: true,
+  },
+  {
+    title: 'wizard.notifications.title',
+    text: 'wizard.notifications.desc',
+    View: NoticesStep,
+    keeps: ({ isNotified, notices }) =>
+      isNotified
+        ? {
+            notifLocalEnabled: true,
+            ...Object.fromEntries(Object.entries(notices).filter(([, on]) => on)),
+          }
+        : {},
+    isKeptAtOnce: true,
+    leave: ({ isNotified }) => void (isNotified && requestPermission().catch(() => {})),
+  },
+  {
+    title: 'wizard.updates.title',
+    // A phone alone looks itself.
+    text: ({ way }) =>
+      translate(way === 'phone alone' ? 'updates.auto_check_desc' : 'wizard.updates.desc'),
+    View: UpdatesStep,
+    isThere: hasReleases,
+    leave({ checksForUpdates }) {
+      setAutoCheck(checksForUpdates);
+      void setServerUpdateCheck(checksForUpdates);
+    },
+  },
+  {
+    title: 'wizard.summary.title',
+    text: 'wizard.summary.desc',
+    View: SummaryStep,
+    keeps: ({ goals }) => ({
+      tdee: goals.expenditure,
+      goals: { ...settings.goals.get(), calories: dailyCalories(goals.energy) },
+      ...(goals.waterMl && { waterGoalMl: goals.waterMl }),
+    }),
+  },
+];

@@ -1,0 +1,29 @@
+import { getSetting } from '@/app/settings';
+import { bulkSet } from '@/data/account';
+import { energyUnitOf } from '@/domain/first-goals';
+import type { System } from './answers.svelte';
+
+const UNITS = {
+  metric: {
+    weightUnit: 'kg',
+    heightUnit: 'cm',
+    lengthUnit: 'cm',
+    distUnit: 'km',
+    tempUnit: 'C',
+    waterUnit: 'ml',
+  },
+  imperial: {
+    weightUnit: 'lb',
+    heightUnit: 'ft',
+    lengthUnit: 'in',
+    distUnit: 'mi',
+    tempUnit: 'F',
+    waterUnit: 'oz',
+  },
+};
+
+/** Nobody is asked for their unit of energy: who has chosen one keeps it. */
+const energyUnit = () => getSetting('energyUnit') ?? energyUnitOf(navigator.language ?? '');
+
+export const keepUnits = (system: System) =>
+  void bulkSet({ ...UNITS[system], energyUnit: energyUnit() });

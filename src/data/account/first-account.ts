@@ -1,0 +1,81 @@
+import type { ServerError } from '@/app/server/request';
+import {
+  clearSettings,
+  getSetting,
+  migrateSettingsPrefix,
+  settingPrefix,
+  USER_PREFS,
+} from '@/app/settings';
+import { isUnder } from '@/app/settings/storage';
+import { ZvApi } from '@/data/api';
+import { makeAccount, openSession, type NewAccount } from '@/data/api/account';
+import type { CurrentUser } from '@/domain/records';
+import { payOwedSignOut } from './owed-sign-out';
+import { bulkSet } from './send-settings';
+import { showAccount } from './session';
+import { enter } from './sign-in';
+
+/** What is kept under this key, unless it is blank. */
+const written = (key: string) => String(getSetting(key) ?? '').trim() || undefined;
+
+/** How somebody described themselves while there were no accounts. */
+const localProfile = (): Partial<CurrentUser> => ({
+  birthday: written('dob'),
+  gender: written('gender'),
+  avatar_url: written('localUserAvatar'),
+});
+
+/** No answer came: the account may be there all the same. */
+let isUnsure = false;
+
+async function open(account: NewAccount) {
+  await payOwedSignOut();
+  try {
+    return await makeAccount(account);
+  } catch (error) {
+    const { offline, status } = error as ServerError;
+    const mayBeThere = isUnsure && status === 403;
+    isUnsure ||= offline;
+    if (!mayBeThere) throw error;
+    return openSession(account.username, account.password).catch(() => {
+      throw error;
+    });
+  }
+}
+
+/**
+ * Makes a server's first account, the administrator's, and signs it in. All that was set on this device
+ * before is theirs from now on, wherever they sign in. Answers false when the browser did not keep the
+ * session.
+ */
+export async function makeFirstAccount({
+  username,
+  password,
+  full_name,
+  nickname,
+  email,
+}: NewAccount): Promise<boolean> {
+  const session = await open({
+    username: username.trim(),
+    password,
+    full_name: full_name?.trim() || written('localUserName'),
+    nickname: nickname?.trim() || written('localUserNickname'),
+    email: email?.trim() || undefined,
+  });
+  const profile = localProfile();
+  const chosen = [...USER_PREFS].map((key) => [key, getSetting(key)] as const);
+
+  const scope = settingPrefix(session.user.id);
+  // Of somebody else, who had this number on an earlier server at this address.
+  clearSettings(isUnder(scope));
+  migrateSettingsPrefix(null, session.user.id);
+
+  if (!(await enter(session))) return false;
+  void bulkSet(Object.fromEntries(chosen.filter(([, value]) => value !== null)));
+  if (Object.values(profile).some(Boolean))
+    await ZvApi.updateProfile(profile).then(
+      ({ user }) => showAccount(user),
+      () => {},
+    );
+  return true;
+}

@@ -1,0 +1,87 @@
+import { isDateKey } from './dates';
+import { Nutrition } from './nutrition';
+import type { DateKey, Goal } from './records';
+
+/** What somebody who is new says of themselves. What was not given, or can't be, is null. */
+export interface Person {
+  gender: string;
+  birthDate: DateKey;
+  heightCm: number | null;
+  weightKg: number | null;
+  targetKg: number | null;
+  activity: string;
+}
+
+export interface FirstGoals {
+  /** What their body uses in a day, in kcal. */
+  expenditure: number;
+  /** How much of it they should eat, in percent. */
+  share: 80 | 100 | 120;
+  /** In kcal. */
+  energy: number;
+  waterMl: number | null;
+}
+
+const YOUNGEST = 15;
+
+/** In whole years. */
+function ageOn(today: DateKey, birthDate: DateKey): number | null {
+  if (!isDateKey(birthDate)) return null;
+  const years = Number(today.slice(0, 4)) - Number(birthDate.slice(0, 4));
+  const isBeforeBirthday = today.slice(5) < birthDate.slice(5);
+  return Math.max(YOUNGEST, isBeforeBirthday ? years - 1 : years);
+}
+
+/** A hundredth more or less is no wish to change. */
+function shareFor(weight: number | null, target: number | null): FirstGoals['share'] {
+  if (weight === null || target === null) return 100;
+  if (target < weight * 0.99) return 80;
+  return target > weight * 1.01 ? 120 : 100;
+}
+
+const ML_PER_KG = 35;
+/** More for who sweats more, in ml. */
+const WATER_FOR: Record<string, number> = {
+  light: 350,
+  moderate: 500,
+  active: 700,
+  very_active: 1000,
+};
+const waterFor = (weight: number, activity: string) =>
+  Math.round((weight * ML_PER_KG + (WATER_FOR[activity] ?? 0)) / 50) * 50;
+
+/** What a day should hold for them, as far as a formula can know. */
+export function firstGoals(person: Person, today: DateKey): FirstGoals {
+  const { gender, birthDate, heightCm, weightKg, targetKg, activity } = person;
+  const expenditure = Nutrition.calculateTDEE({
+    gender,
+    age: ageOn(today, birthDate),
+    height_cm: heightCm,
+    weight_kg: weightKg,
+    activity,
+  });
+  const share = shareFor(weightKg, targetKg);
+  return {
+    expenditure,
+    share,
+    energy: Math.round((expenditure * share) / 100),
+    waterMl: weightKg === null ? null : waterFor(weightKg, activity),
+  };
+}
+
+/** The same amount for every day of the week. */
+export const dailyCalories = (kcal: number): Goal => ({
+  max: kcal,
+  sharedGoal: true,
+  isMin: false,
+  showInDiary: true,
+  showInStats: true,
+  days: Array<number>(7).fill(kcal),
+});
+
+/** Feet and inches, in whole centimetres. */
+export const feetToCm = (feet: number, inches: number) => Math.round(feet * 30.48 + inches * 2.54);
+
+/** What energy is counted in where a browser's language is at home. */
+export const energyUnitOf = (language: string) =>
+  /^en-(au|nz)(-|$)/i.test(language) ? 'kJ' : 'kcal';

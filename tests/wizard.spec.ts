@@ -1,0 +1,113 @@
+import type { Page } from '@playwright/test';
+import { expect, test } from './journey';
+
+const heading = (page: Page, name: string) => page.getByRole('heading', { name, exact: true });
+const diary = (page: Page) => heading(page, 'Diary');
+const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true });
+
+/** What the wizard asks after its welcome, with what somebody answers there. */
+const QUESTIONS: [title: string, answer: (page: Page) => Promise<unknown>][] = [
+  ['Measurement System', (page) => page.getByText('Metric').click()],
+  ['What is your gender?', (page) => page.getByText('Male', { exact: true }).click()],
+  ['When were you born?', async () => {}],
+  ['What is your height?', (page) => page.getByLabel('Height (cm)').fill('180')],
+  ['What is your weight?', (page) => page.getByLabel('Current Weight').fill('80')],
+  ['What is your target weight?', (page) => page.getByLabel('Target Weight').fill('75')],
+  ['How active are you?', (page) => page.getByText('Moderately Active').click()],
+  ['Integrations', async () => {}],
+  ['Stay on Track', async () => {}],
+  ['Check For Updates', async () => {}],
+];
+
+/** Each button gets a double tap: that is one press. */
+async function answerAll(page: Page) {
+  for (const [title, answer] of QUESTIONS) {
+    await expect(heading(page, title)).toBeVisible();
+    await answer(page);
+    await button(page, 'Next').dblclick();
+  }
+  await expect(heading(page, 'Your Daily Goals')).toBeVisible();
+}
+
+async function fillAccount(page: Page) {
+  await page.getByLabel('Username *').fill('ada');
+  await page.getByLabel('Password *', { exact: true }).fill('Correct horse 1');
+  await page.getByLabel('Confirm *').fill('Correct horse 1');
+}
+
+test.describe('a new server', () => {
+  test.use({ isNew: true });
+
+  test('asks for an account, then for its person, and leaves no trace', async ({
+    open,
+    server,
+  }) => {
+    const { page } = await open('web');
+    await expect(heading(page, 'Create Your Account')).toBeVisible();
+    await expect(button(page, 'Get Started')).toBeDisabled();
+    await fillAccount(page);
+    server.faults.loseAnswer('POST /api/auth/register', 1);
+    await button(page, 'Get Started').click();
+    await expect(page.getByText('Could not connect to server')).toBeVisible();
+    await button(page, 'Get Started').click();
+    await expect(heading(page, 'Welcome to Zelvora')).toBeVisible();
+    await expect(button(page, 'Back')).toBeHidden();
+    await page.reload();
+    await expect(heading(page, 'Welcome to Zelvora')).toBeVisible();
+    await button(page, 'Get Started').dblclick();
+    await answerAll(page);
+    await button(page, 'Finish').click();
+    await expect(diary(page)).toBeVisible();
+    expect(await page.evaluate(() => navigation.canGoBack)).toBe(false);
+
+    const ada = await server.signUp('ada');
+    expect(await ada.get('/settings')).toMatchObject({
+      height_cm: 180,
+      weight_kg: 80,
+      waterGoalMl: 3300,
+    });
+  });
+});
+
+test('who switches accounts on takes their settings along', async ({ open, server }) => {
+  const { page } = await open('web', {
+    settings: { energyUnit: 'kJ', mealNames: ['Früh', 'Spät'] },
+  });
+  await expect(heading(page, 'Früh')).toBeVisible();
+  await page.goto(`${server.url}/#/wizard`);
+  await page.getByRole('switch').click();
+  await fillAccount(page);
+  await button(page, 'Get Started').click();
+  await button(page, 'Get Started').click();
+  await page.getByText('Metric').click();
+  await button(page, 'Skip').click();
+  await button(page, 'Skip for Now').click();
+
+  const second = await open('web', { account: 'ada' });
+  for (const browser of [page, second.page]) {
+    await expect(heading(browser, 'Spät')).toBeVisible();
+    await expect(browser.getByText('kJ').first()).toBeVisible();
+  }
+});
+
+test('a phone alone asks its person; going back never loses an answer', async ({ open }) => {
+  const app = await open('phone alone', { settings: { setupComplete: false } });
+  const { page } = app;
+  await button(page, 'Get Started').dblclick();
+  await page.getByPlaceholder('Your name (optional)').fill('Ada');
+  await button(page, 'Next').click();
+  await expect(heading(page, 'Measurement System')).toBeVisible();
+  await app.pressBack();
+  await expect(page.getByPlaceholder('Your name (optional)')).toHaveValue('Ada');
+  await button(page, 'Next').dblclick();
+  await answerAll(page);
+  await button(page, 'Finish').click();
+  await expect(diary(page)).toBeVisible();
+  await app.pressBack();
+  await expect(page.getByText('Tap again to exit')).toBeVisible();
+  await button(page, 'Settings').click();
+  await expect(page.getByText('Ada')).toBeVisible();
+  await app.kill();
+  await app.start();
+  await expect(diary(page)).toBeVisible();
+});
