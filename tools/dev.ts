@@ -34,7 +34,8 @@ const vite = await createServer({
     strictPort: true,
     host: process.env.HOST ?? 'localhost',
     watch: { ignored: ['.tmp', 'data', 'dist', 'test-results'].map((name) => `**/${name}/**`) },
-    proxy: { '/api': target, '/uploads': target },
+    // The server leads people back to the address that they came from.
+    proxy: { '/api': { target }, '/uploads': { target } },
   },
 });
 try {
@@ -49,7 +50,11 @@ const server = spawn(
   ['node_modules/tsx/dist/cli.mjs', 'watch', '--clear-screen=false', 'dev/server/main.ts'],
   {
     stdio: ['ignore', 'ignore', 'inherit'],
-    env: { ...process.env, PORT: String(behind), HOST: '127.0.0.1', SERVICES_URL: outside.url },
+    env: {
+      MADE_UP_WATCHES: '1',
+      ...process.env,
+      ...{ PORT: String(behind), HOST: '127.0.0.1', SERVICES_URL: outside.url },
+    },
   },
 );
 process.on('exit', () => server.kill());

@@ -28,6 +28,7 @@ const house = [
   'data/device',
   'data/imports',
   'data/account',
+  'data/wellness',
   'data/api',
   'data/sync',
   'data/offline',

@@ -7,6 +7,7 @@ import { Browser } from './plugins/browser';
 import { Camera } from './plugins/camera';
 import { Cookies } from './plugins/cookies';
 import { Filesystem } from './plugins/filesystem';
+import { HealthConnect } from './plugins/health-connect';
 import { Http } from './plugins/http';
 import { FileOpener, FileTransfer } from './plugins/packages';
 import { LocalNotifications } from './plugins/local-notifications';
@@ -27,6 +28,7 @@ export class Phone extends Device {
   readonly filesystem = new Filesystem(this);
   readonly fileOpener = new FileOpener(this);
   readonly fileTransfer = new FileTransfer(this);
+  readonly healthConnect = new HealthConnect(this);
   readonly http = new Http(this, this.cookies);
   readonly network = new Network(this);
   readonly notifications = new LocalNotifications(this);

@@ -72,9 +72,12 @@ function contextOf(options: Options): Context {
 
 /** What lies under `/api`, in the order in which a request meets it. */
 function api(context: Context) {
+  const watches = context.watches?.(context);
+  const none = new Hono<Env>();
   return new Hono<Env>()
     .use(context.faults?.middleware ?? ((_, next) => next()))
     .route('/health', health(context))
+    .route('/wellness', watches?.open ?? none)
     .use(identify(context))
     .use('/auth/*', whoeverItIs)
     .route('/auth', auth(context))
@@ -82,13 +85,14 @@ function api(context: Context) {
     .use(signedIn(context))
     .use(exportOfManyYears)
     .route('/auth', users(context))
-    .route('/app-config', appConfig(context))
+    .route('/app-config', appConfig(context, watches?.defaults))
     .route('/settings', settings(context))
     .route('/foods', catalogue(context, 'foods'))
     .route('/meals', catalogue(context, 'meals'))
     .route('/diary', diary(context))
     .route('/activity', activity(context))
     .route('/fasts', fasts(context))
+    .route('/wellness', watches?.own ?? none)
     .route('/wellness', wellness(context))
     .route('/goals', goals(context))
     .route('/ai', ai(context))

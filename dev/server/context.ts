@@ -6,6 +6,7 @@ import type { Database, Sql } from './database';
 import type { Days } from './days';
 import type { Records } from './records';
 import type { Settings } from './settings';
+import type { madeUpWatches } from './routes/watches';
 import type { Table } from './shapes';
 import type { Faults } from './testing/faults';
 import type { Wellness } from './wellness';
@@ -20,6 +21,8 @@ export interface Options {
   basePath?: string;
   /** Other addresses of the outside services than the true ones. */
   services?: Services;
+  /** Made-up providers of watches and scales, for those who work on the app. */
+  watches?: typeof madeUpWatches;
   /** What tests may do to this server; absent everywhere else. */
   faults?: Faults;
 }

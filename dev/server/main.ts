@@ -8,6 +8,8 @@ import { openDatabase } from './database';
 const { env } = process;
 // Nothing of it is there unless a test asks for it.
 const testing = env.ZELVORA_FAULTS === '1' ? await import('./testing/faults') : undefined;
+const watches =
+  env.MADE_UP_WATCHES === '1' ? (await import('./routes/watches')).madeUpWatches : undefined;
 const folder = env.DATA_DIR ?? 'data';
 const app = createApp({
   database: openDatabase(folder),
@@ -15,6 +17,7 @@ const app = createApp({
   dist: builtPage(),
   basePath: env.BASE_PATH,
   services: env.SERVICES_URL ? addressesAt(env.SERVICES_URL) : undefined,
+  watches,
   faults: testing && new testing.Faults(),
 });
 const { url } = await listenOrExit(app, Number(env.PORT ?? 4280), env.HOST ?? '127.0.0.1');

@@ -163,6 +163,18 @@ CREATE TABLE chat (
 );
 CREATE INDEX chat_changed ON chat (owner, changed_at);
 `,
+  `
+CREATE TABLE watches (
+  owner INTEGER NOT NULL,
+  maker TEXT NOT NULL,
+  client_id TEXT NOT NULL DEFAULT '',
+  has_secret INTEGER NOT NULL DEFAULT 0,
+  redirect_uri TEXT NOT NULL DEFAULT '',
+  access TEXT,
+  synced_at INTEGER,
+  PRIMARY KEY (owner, maker)
+) WITHOUT ROWID;
+`,
 ];
 
 /** Every table that holds what a person saved. */
@@ -179,4 +191,5 @@ export const personal = [
   'wellness',
   'workouts',
   'chat',
+  'watches',
 ];

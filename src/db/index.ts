@@ -63,6 +63,7 @@ export {
   dbGetWellness,
   dbGetWellnessByDate,
   dbGetWellnessGrouped,
+  dbSaveMeasured,
   dbUpsertWellness,
   type WellnessByDate,
   type WellnessValue,

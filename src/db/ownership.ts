@@ -40,7 +40,7 @@ const USER_TABLES = [
 ];
 
 const forgetPull = (sql: Sql) =>
-  sql.run("DELETE FROM sync_meta WHERE key IN ('last_sync_at', 'kept_rows')");
+  sql.run("DELETE FROM sync_meta WHERE key IN ('last_sync_at', 'kept_rows', 'health_read_on')");
 
 /** The copy and the word whose it is change together, or neither does. */
 const setOwner = async (sql: Sql, owner?: string) => {

@@ -6,22 +6,26 @@ import {
   wellnessColumns,
   type WellnessRow,
   type WireWellness,
+  type WorkoutDraft,
 } from '@/domain/wire';
 import { deviceNowIso } from './clock';
-import { read, transaction, type Reader } from './connection';
+import { always, read, transaction, type Current, type Reader } from './connection';
 import { readMany, writer } from './rows';
+import { upsertWorkout } from './workouts';
 
 /** A day's value of one metric from one source. */
 export type WellnessValue = Omit<WellnessRow, 'metadata'> & { metadata: Record<string, unknown> };
 
 export type { WellnessByDate };
 
-const write = writer('wellness_data', 'user_id, date, source, metric_type', [
-  'user_id',
-  ...WELLNESS_COLUMNS,
-  'synced_at',
-  'sync_status',
-]);
+const write = writer(
+  'wellness_data',
+  'user_id, date, source, metric_type',
+  ['user_id', ...WELLNESS_COLUMNS, 'synced_at', 'sync_status'],
+  {
+    unless: `wellness_data.value IS excluded.value AND wellness_data.metadata IS excluded.metadata`,
+  },
+);
 
 /** From one source, from several, or from all. */
 type Sources = string | readonly string[];
@@ -94,7 +98,14 @@ export const dbGetLatestWellness = (metric: string): Promise<WellnessReading | n
     return row ?? null;
   });
 
-/** Only what was measured on this phone; the next push carries it. */
+const measured = (reading: WireWellness) => ({
+  user_id: 1,
+  ...wellnessColumns(reading),
+  synced_at: deviceNowIso(),
+  sync_status: 'pending',
+});
+
+/** Only what was measured on this phone. The next push carries it, unless it was known before. */
 export const dbUpsertWellness = (
   date: DateKey,
   source: string,
@@ -102,8 +113,21 @@ export const dbUpsertWellness = (
   value: number,
   metadata: WireWellness['metadata'] = {},
 ) =>
-  transaction((sql) => {
-    const columns = wellnessColumns({ date, source, metric_type, value, metadata });
-    const synced_at = deviceNowIso();
-    return sql.runAll([write([{ user_id: 1, ...columns, synced_at, sync_status: 'pending' }])]);
+  transaction((sql) =>
+    sql.runAll([write([measured({ date, source, metric_type, value, metadata })])]),
+  );
+
+/** What the phone's own health data say of a day: all of it, or nothing. */
+export const dbSaveMeasured = (
+  date: DateKey,
+  values: Record<string, number>,
+  workouts: WorkoutDraft[],
+  current: Current = always,
+) =>
+  transaction(async (sql) => {
+    if (!current()) return;
+    const readings = Object.entries(values).map(([metric_type, value]) =>
+      measured({ date, source: 'health_connect', metric_type, value }),
+    );
+    await sql.runAll([write(readings), ...workouts.map(upsertWorkout)]);
   });

@@ -8,6 +8,7 @@ import {
   type WorkoutDraft,
   type WorkoutRow,
 } from '@/domain/wire';
+import type { Statement } from '@/platform/sqlite';
 import { deviceNowIso } from './clock';
 import { read, transaction } from './connection';
 import { readMany } from './rows';
@@ -44,9 +45,13 @@ const UPSERT = `INSERT INTO workouts (${list}, updated_at, sync_status)
   SET (${list}, updated_at, sync_status) = (${excluded}, excluded.updated_at, 'pending')
   WHERE (${WORKOUT_COLUMNS.map((column) => `workouts.${column}`).join(', ')}) IS NOT (${excluded})`;
 
-/** What the device measured. One that is there already goes to the server again when it has changed. */
+/** One that is there already goes to the server again when it has changed. */
+export function upsertWorkout(workout: WorkoutDraft): Statement {
+  const columns = workoutColumns(workout);
+  const values = [...WORKOUT_COLUMNS.map((column) => columns[column]), deviceNowIso()];
+  return { statement: UPSERT, values };
+}
+
+/** What the device measured. */
 export const dbUpsertWorkoutLocal = (workout: WorkoutDraft) =>
-  transaction((sql) => {
-    const columns = workoutColumns(workout);
-    return sql.run(UPSERT, [...WORKOUT_COLUMNS.map((column) => columns[column]), deviceNowIso()]);
-  });
+  transaction((sql) => sql.runAll([upsertWorkout(workout)]));

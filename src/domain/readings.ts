@@ -3,7 +3,7 @@ import type { DateKey } from './records';
 /** Values by metric, by day. */
 export type WellnessByDate = Record<DateKey, Record<string, number>>;
 
-/** Who measures. What a phone has of its own goes with the first, and counts before it. */
+/** Who measures. What a phone has of its own goes with the first, and counts after it. */
 export const READING_SOURCES = ['fitbit', 'garmin', 'withings'] as const;
 export type ReadingSource = (typeof READING_SOURCES)[number];
 /** What each of them has measured. One that is missing could not be asked. */
@@ -23,19 +23,35 @@ export function readingsBySource(rows: readonly Row[]): Required<Readings> {
     const known = READING_SOURCES.find((one) => one === (ofPhone ? 'fitbit' : source));
     if (!known || value === null) continue;
     const day = (readings[known][date] ??= {});
-    if (ofPhone || !(metric_type in day)) day[metric_type] = value;
+    if (!ofPhone || !(metric_type in day)) day[metric_type] = value;
   }
   return readings;
 }
 
+/** Whose value counts where: the first that has one. */
+const WHOSE = {
+  /** In goals and statistics, and wherever days are looked back on. */
+  watched: ['garmin', 'fitbit', 'withings'],
+  weighed: ['withings', 'fitbit', 'garmin'],
+  /** On the cards of a day. */
+  card: ['fitbit', 'garmin'],
+  sleepScoreCard: ['garmin', 'fitbit'],
+  bodyCard: ['withings', 'fitbit'],
+} satisfies Record<string, readonly ReadingSource[]>;
+
+/** All that is known of a day, as it counts in a place. */
+export const dayIn = (place: keyof typeof WHOSE, readings: Readings, date: DateKey) =>
+  WHOSE[place].reduceRight<Record<string, number>>(
+    (day, source) => ({ ...day, ...readings[source]?.[date] }),
+    {},
+  );
+
 /** What a scale knows best; everything else is for a watch to say. */
 const WEIGHED = ['weight_kg', 'body_fat_pct', 'body_water_pct', 'muscle_mass_kg'];
-const WATCH_FIRST: readonly ReadingSource[] = ['garmin', 'fitbit', 'withings'];
-const SCALE_FIRST: readonly ReadingSource[] = ['withings', 'fitbit', 'garmin'];
 
 /** A day's value of a metric: of several sources one counts. */
 export function readingOf(readings: Readings, date: DateKey, metric: string): number | null {
-  const order = WEIGHED.includes(metric) ? SCALE_FIRST : WATCH_FIRST;
+  const order = WHOSE[WEIGHED.includes(metric) ? 'weighed' : 'watched'];
   const source = order.find((one) => readings[one]?.[date]?.[metric] !== undefined);
   return source ? readings[source]![date]![metric]! : null;
 }

@@ -24,7 +24,7 @@ import { migrateUnscopedDrafts } from '@/data/device/drafts';
 import { installDay } from '@/day';
 import { initFoldPosture } from '@/platform/fold';
 import { when } from '@/platform/when';
-import { keepInStep, startNetworkMonitor } from '@/data/sync';
+import { followHealth, keepInStep, startNetworkMonitor } from '@/data/sync';
 import { askFirstQuestions, openFirstDay } from './first-day';
 import { chooseFirstPlace, fetchNextScreens, fetchScreen, welcomeNewcomers } from './first-place';
 import { followAccount } from './account';
@@ -80,6 +80,7 @@ export const steps: Step[] = [
   { name: 'back button', in: PHONE, run: followBackButton },
   { name: 'links into the app', in: PHONE, run: followLinks },
   { name: 'in step with the server', in: ['phone with server'], run: keepInStep },
+  { name: 'health data of this phone', in: ['phone alone'], run: followHealth },
   { name: 'address and token for the background', in: PHONE, run: bootMirrorAuth },
   { name: 'return from a provider', wait: true, run: handleOidcReturn },
   { name: 'other tabs', in: ['web'], run: followOtherTabs },

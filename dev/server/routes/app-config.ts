@@ -3,10 +3,12 @@ import type { Context, Env } from '../context';
 import { modelOfServer } from './ai';
 
 /** What the server allows and what its environment has fixed. */
-export function appConfig({ accounts, config, records, sharing }: Context) {
+export function appConfig({ accounts, config, records, sharing }: Context, defaults = {}) {
   return new Hono<Env>()
     .get('/', (c) =>
       c.json({
+        // Among them are secrets.
+        ...((!accounts.exist() || c.get('session')?.account.role === 'admin') && defaults),
         food_sharing_enabled: sharing(),
         session_hours: Number(config.get('session_hours') ?? 8760),
         registration_open: !accounts.exist(),
@@ -20,7 +22,7 @@ export function appConfig({ accounts, config, records, sharing }: Context) {
         off_local: false,
         off_local_only: false,
         oidc_provider_ids: [],
-        dravick_connected: false,
+        dravick_connected: process.env.DRAVICK_CONNECTED === '1',
       }),
     )
     .get('/sharing', (c) => {

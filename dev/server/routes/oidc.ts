@@ -6,6 +6,7 @@ import type { Context, Env } from '../context';
 import { all, bodyOf, idParam, maybe, refuse, sent, text } from '../input';
 import { checkWrite, originOf, setSessionCookie } from '../session';
 import { SignIn, type Pending } from '../sign-in';
+import { Waiting } from '../waiting';
 
 const MINUTE = 60_000;
 /** Where the phone's app takes links. */
@@ -23,20 +24,6 @@ interface HandOff {
   token: string;
   id_token_hint: string;
   provider_id: string;
-}
-
-/** Things that are fetched once, and soon. */
-class Waiting<Thing> {
-  #things = new Map<string, { thing: Thing; until: number }>();
-  put(key: string, thing: Thing, ms: number): void {
-    for (const [old, { until }] of this.#things) if (until < Date.now()) this.#things.delete(old);
-    this.#things.set(key, { thing, until: Date.now() + ms });
-  }
-  take(key: string | undefined): Thing | undefined {
-    const found = this.#things.get(key ?? '');
-    this.#things.delete(key ?? '');
-    return found && found.until > Date.now() ? found.thing : undefined;
-  }
 }
 
 /** Sign-in with an account elsewhere: by redirects in a browser, by a one-time code for the app. */

@@ -2,6 +2,7 @@ import { Hono } from 'hono';
 import { HTTPException } from 'hono/http-exception';
 import type { Context, Env } from '../context';
 import { all, bodyOf, date, list, maybe, record, refuse, text, timeOf } from '../input';
+import { putReading } from '../mirror-weight';
 import type { Records } from '../records';
 import { clockOf, stamp, type Clock } from '../times';
 
@@ -24,7 +25,8 @@ function pushRecord(records: Records, owner: number, row: Row, clock: Clock) {
 }
 
 /** Up and down for devices that keep a copy of their own. */
-export function sync({ records, days, settings, wellness, chat, sql, faults }: Context) {
+export function sync(context: Context) {
+  const { records, days, settings, wellness, chat, sql, faults } = context;
   /** In this order, for days refer to foods and meals. */
   const tables: [string, (owner: number, row: Row, clock: Clock) => unknown][] = [
     ['foods', (...push) => pushRecord(records.foods, ...push)],
@@ -38,7 +40,7 @@ export function sync({ records, days, settings, wellness, chat, sql, faults }: C
     ],
     ['activity', (...push) => pushRecord(records.activity, ...push)],
     ['fasts', (...push) => pushRecord(records.fasts, ...push)],
-    ['wellness', (owner, row, { now }) => wellness.put(owner, row, now)],
+    ['wellness', (...push) => putReading(context, ...push)],
     [
       'settings',
       (owner, row, clock) => settings.put(owner, { ...row, ...all(row, { key: text }) }, clock),

@@ -5,7 +5,7 @@ import { all, date, daysAsked, maybe, refuse, text } from '../input';
 
 /** Which sources each provider's page shows; of two values for one day the later source's counts. */
 const sources = new Map([
-  ['fitbit', ['fitbit', 'health_connect']],
+  ['fitbit', ['health_connect', 'fitbit']],
   ['garmin', ['garmin']],
   ['withings', ['withings']],
 ]);
@@ -47,5 +47,6 @@ export function wellness({ wellness }: Context) {
       const workouts = wellness.workouts(c.get('owner'), ...daysAsked(c));
       return c.json(workouts.filter(({ source }) => order.includes(source)));
     })
-    .get('/:provider/status', (c) => c.json({ connected: false, configured: false }));
+    .get('/:provider/status', (c) => c.json({ connected: false, configured: false }))
+    .all('/:provider/*', () => refuse('This server connects to no watch and no scale.', 404));
 }

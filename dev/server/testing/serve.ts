@@ -7,6 +7,7 @@ import { Accounts } from '../accounts';
 import { createApp } from '../app';
 import { Config } from '../config';
 import { openDatabase, Sql } from '../database';
+import { madeUpWatches } from '../routes/watches';
 import { Faults } from './faults';
 
 type Headers = Record<string, string>;
@@ -56,7 +57,10 @@ export async function serve(basePath = '', dist?: string, { isNew = false } = {}
   const faults = new Faults();
   const outside = await serveServices(0, faults);
   const services = outside.addresses;
-  const app = createApp({ database, folder, dist: dist ?? folder, basePath, faults, services });
+  const app = createApp({
+    ...{ database, folder, dist: dist ?? folder, basePath, faults, services },
+    watches: madeUpWatches,
+  });
   const { url, close } = await listen(app, 0, '127.0.0.1');
   const anybody = new Client(url + basePath);
 

@@ -10,6 +10,15 @@ const providers = {
   garmin: 'Garmin',
 };
 
+/** What came of asking a provider for access, from the address that it led back to. */
+export function accessIn(query: URLSearchParams) {
+  const returned = (result: string) =>
+    Object.entries(providers).find(([name]) => query.get(name) === result)?.[1];
+  const given = returned('connected');
+  const name = given ?? returned('error');
+  return name && { name, isGiven: !!given, reason: query.get('msg') || 'Authorization failed' };
+}
+
 /**
  * A link that opened the app: the way back from a page that it had opened in the browser. What a
  * sign-in brought back goes to `onSignIn`.
@@ -31,11 +40,9 @@ export async function followLink(
   console.log('[app] deep link received:', kind, [...query.keys()].join(' '));
 
   if (kind === 'oidc-callback') return void (await onSignIn(query));
-  const returned = Object.entries(providers).filter(([name]) => query.get(name));
-  const connected = returned.some(([name]) => query.get(name) === 'connected');
-  const failed = returned.some(([name]) => query.get(name) === 'error');
-  if (connected) showSuccess(`${returned[0]![1]} connected!`);
-  else if (failed) showError(query.get('msg') || 'Authorization failed');
-  else return;
+  const access = accessIn(query);
+  if (!access) return;
+  if (access.isGiven) showSuccess(`${access.name} connected!`);
+  else showError(access.reason);
   await navigateTo('/wellness');
 }

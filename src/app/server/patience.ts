@@ -11,6 +11,8 @@ function weightOf(sent: unknown): number {
 
 /** After so many milliseconds without a word nobody waits to see what is kept here. */
 const SILENCE = 1000;
+/** What may take minutes is answered when it is done: its silence says nothing of the server. */
+const MINUTE = 60_000;
 let askedAt: number | undefined;
 
 /** Whether the server says nothing for a while, to whoever asks, and this isn't done either. */
@@ -32,7 +34,8 @@ export function patience(milliseconds: number, goesUp: unknown) {
   const giveUp = () =>
     limit.abort(new DOMException('The server did not answer in time.', 'TimeoutError'));
   let timer: ReturnType<typeof setTimeout>;
-  askedAt ??= performance.now();
+  const isAnsweredAtOnce = milliseconds < MINUTE;
+  if (isAnsweredAtOnce) askedAt ??= performance.now();
   const wait = (longer = 0) => {
     clearTimeout(timer);
     timer = setTimeout(giveUp, milliseconds + longer);
@@ -51,7 +54,7 @@ export function patience(milliseconds: number, goesUp: unknown) {
     read: ({ body }: Response) => new Response(body?.pipeThrough(listening())).text(),
     end() {
       clearTimeout(timer);
-      askedAt = undefined;
+      if (isAnsweredAtOnce) askedAt = undefined;
     },
   };
 }

@@ -2,6 +2,7 @@ import { createServer, type ServerResponse } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { explain } from './explain';
+import { staysSilent } from './patience';
 import { askAhead, request } from './request';
 
 async function serverThat(answer: (response: ServerResponse) => void): Promise<string> {
@@ -29,6 +30,15 @@ test('a long answer over a slow line takes its time; silence does not', async ()
     message: 'The server did not answer in time.',
     offline: true,
   });
+});
+
+test('who waits minutes for a provider does not make the server look silent', async () => {
+  vi.stubGlobal('localStorage', { getItem: () => null });
+  const busy = await serverThat(() => {});
+  const long = request('POST', '/', { server: busy, timeout: 600_000 }).catch(() => {});
+  await new Promise((resolve) => setTimeout(resolve, 1100));
+  expect(await staysSilent(new Promise((resolve) => setTimeout(resolve, 100)))).toBe(false);
+  void long;
 });
 
 test.each([

@@ -9,6 +9,7 @@ import {
   onAccountChange,
 } from '@/app/session';
 import { PATHS } from '@/data/api/account';
+import { forgetSyncs } from '@/data/wellness/last-sync';
 import { loadServerSettings } from './load-settings';
 import { checkSession, loadAuthState } from './session';
 
@@ -22,6 +23,7 @@ const withdrawQuestion = () =>
 /** The first look at who is signed in: until then nothing shows. */
 export async function openSession(): Promise<void> {
   onAccountChange(withdrawQuestion);
+  onAccountChange(forgetSyncs);
   await loadAuthState().finally(() => authLoaded.set(true));
 }
 

@@ -17,6 +17,7 @@ import type {
   SharingStatus,
   WellnessReading,
 } from '@/domain/records';
+import type { RecordedWorkout } from '@/domain/wire';
 
 /** "It is done." Any JSON will do. */
 export type Acknowledgement = unknown;
@@ -83,6 +84,8 @@ export interface ZvApi {
    * could not be asked is missing; when none could, it rejects.
    */
   getReadings(from: DateKey, to: DateKey): Promise<Readings>;
+  /** What was recorded on a day, the latest first. */
+  getWorkouts(date: DateKey): Promise<RecordedWorkout[]>;
   getUsersList(): Promise<ShareUser[]>;
   getAppConfig(): Promise<AppConfig>;
   getSharingStatus(): Promise<SharingStatus>;

@@ -84,6 +84,7 @@ export function httpApi(timeout?: number, ask = request) {
 
     getLatestWellness: (metric) => get(`/api/wellness/latest?metric=${encodeURIComponent(metric)}`),
     getReadings: readingsOf(get),
+    getWorkouts: (date) => get(`/api/wellness/fitbit/workouts?date=${date}`),
     getUsersList: () => get('/api/auth/users/list'),
     getAppConfig: () => get('/api/app-config'),
     getSharingStatus: () => get('/api/app-config/sharing'),

@@ -175,6 +175,7 @@ test.each(ways)('what was measured is there for any range, by source (%s)', asyn
     { ...steps, source: 'garmin', value: 9000 },
     { ...steps, source: 'fitbit', value: 8000 },
     { ...steps, source: 'health_connect', value: 8100 },
+    { date, metric_type: 'floors', source: 'health_connect', value: 4 },
     { ...weight, date: '2024-03-02', value: 80.5 },
     { ...weight, date: '2024-03-03', value: 80 },
   ];
@@ -186,7 +187,7 @@ test.each(ways)('what was measured is there for any range, by source (%s)', asyn
       await dbUpsertWellness(date, source, metric_type, value);
   }
   expect(await ZvApi.getReadings(date, '2024-03-02')).toEqual({
-    fitbit: { [date]: { steps: 8100 } },
+    fitbit: { [date]: { steps: 8000, floors: 4 } },
     garmin: { [date]: { steps: 9000 } },
     withings: { '2024-03-02': { weight_kg: 80.5 } },
   });

@@ -1,4 +1,5 @@
 import type * as Follow from './follow';
+import type * as Health from './health';
 import type * as Marks from './marks';
 import type * as Pictures from './pictures';
 import type * as Reachable from './reachable';
@@ -20,6 +21,12 @@ export const sendPicture = async (address: string): ReturnType<typeof Pictures.s
   const [{ sendPicture }, { inTask }] = await Promise.all([import('./pictures'), import('./task')]);
   return inTask((task) => sendPicture(task, address));
 };
+
+const health = () => import('./health');
+export const syncHealthConnect: typeof Health.syncHealthConnect = async (date) =>
+  (await health()).syncHealthConnect(date);
+export const fetchPastHealth = async () => (await health()).fetchPastHealth();
+export const followHealth = async () => (await health()).followHealth();
 
 const follow = () => import('./follow');
 export const schedulePush: typeof Follow.schedulePush = (pause) =>

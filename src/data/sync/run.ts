@@ -3,8 +3,10 @@ import { notify } from '@/app/notices';
 import { getAuthToken } from '@/app/runtime';
 import type { ServerError } from '@/app/server/request';
 import { keptUserMgmt } from '@/app/session';
+import { settings } from '@/app/settings';
 import { translate } from '@/i18n';
 import { nowIso } from '@/platform/clock';
+import { readHealth } from './health';
 import { fetchKept } from './kept';
 import { pullChanges } from './pull';
 import { pushChanges } from './push';
@@ -19,6 +21,7 @@ export type SyncRun =
   | { ok: false; reason: 'error'; error: string | null };
 
 const phases = {
+  health: 'Reading Health Connect…',
   pushing: 'Pushing local changes…',
   pulling: 'Downloading data…',
 };
@@ -44,6 +47,10 @@ export async function fullSync(quiet = false, force = false, showBanner = false)
     if (!(await checkOnline(force, showBanner)))
       return { ok: false, reason: 'offline', issue: get(syncState).connectionIssue };
     if (!task.current()) return { ok: false, reason: 'other_account' };
+    if (settings.healthConnectEnabled.get()) {
+      show('health');
+      await readHealth(task);
+    }
     show('pushing');
     const refusals = await pushChanges(task);
     await fetchKept(task, refusals);

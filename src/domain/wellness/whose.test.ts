@@ -1,13 +1,20 @@
 import { expect, test } from 'vitest';
-import { bodyOf, dayOf, pastDays, withPhone } from './whose';
+import { readingsBySource } from '../readings';
+import { bodyOf, dayOf, pastDays } from './whose';
 
 const DAY = '2026-03-05';
-const readings = withPhone({
-  health_connect: { [DAY]: { steps: 8100, floors: 4, weight_kg: 81 }, '2026-03-04': { steps: 1 } },
-  fitbit: { [DAY]: { steps: 8000, sleep_score: 70 } },
-  garmin: { [DAY]: { steps: 9000, floors: 5, sleep_score: 80, max_hr: 170 } },
-  withings: { [DAY]: { weight_kg: 80 } },
-});
+const rows = {
+  fitbit: { steps: 8000, sleep_score: 70 },
+  health_connect: { steps: 8100, floors: 4, weight_kg: 81 },
+  garmin: { steps: 9000, floors: 5, sleep_score: 80, max_hr: 170 },
+  withings: { weight_kg: 80 },
+};
+const readings = readingsBySource([
+  ...Object.entries(rows).flatMap(([source, day]) =>
+    Object.entries(day).map(([metric_type, value]) => ({ date: DAY, source, metric_type, value })),
+  ),
+  { date: '2026-03-04', source: 'health_connect', metric_type: 'steps', value: 1 },
+]);
 
 test('of one day Fitbit counts first, then the phone, then Garmin, but for the sleep score', () => {
   expect(dayOf(readings, DAY)).toEqual({
@@ -26,8 +33,4 @@ test('among other days Garmin counts first', () => {
   const [before, yesterday, today] = pastDays(readings, DAY, 3);
   expect([before, yesterday]).toEqual([{}, { steps: 1 }]);
   expect(today).toMatchObject({ steps: 9000, floors: 5, weight_kg: 80, sleep_score: 80 });
-});
-
-test('a source that could not be asked stays unknown', () => {
-  expect(withPhone({ garmin: {} })).toEqual({ garmin: {} });
 });

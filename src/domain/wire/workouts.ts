@@ -23,6 +23,17 @@ export interface WireWorkout extends WorkoutDraft {
   updated_at?: string;
   deleted_at?: string | null;
 }
+/** A point of a route, in degrees. */
+export interface RoutePoint {
+  lat: number;
+  lng: number;
+  /** Beats per minute there. */
+  hr?: number | null;
+}
+/** As a screen gets it; the route is missing until somebody has asked for it. */
+export interface RecordedWorkout extends WorkoutDraft {
+  gps_data?: object | string | null;
+}
 export interface Workout extends WorkoutDraft {
   id: LocalId;
   server_id: ServerId | null;

@@ -191,6 +191,23 @@ export const SECTIONS: readonly Section[] = [
       search language, country, api key, credentials, username, password, bearer, token`,
     groups: services,
   },
+  {
+    id: 'wellness',
+    title: 'settings.wellness.section',
+    icon: 'favorite',
+    group: 'settings_integrations.group',
+    words: `wellness, activity tracking, fitbit, withings, garmin, health connect, steps, sleep, heart rate,
+      hrv, spo2, sync mode, sync range, connect, disconnect, connected devices, fitness tracker,
+      body battery, stress, dravick, workout, calories burned, wearable, mirror wellness weight,
+      scale weight, body stats weight, weight mirror`,
+    load: () => import('../wellness/WellnessSection.svelte'),
+    names: [
+      'settings_wellness.common.sync_range',
+      'settings_wellness.common.sync_mode',
+      'settings_wellness.common.visible_metrics',
+      'settings_wellness.common.workout_history',
+    ],
+  },
 ];
 
 /** The components that a section has of its own. */

@@ -6,6 +6,7 @@ import {
   dbGetFood,
   dbGetMeal,
   dbGetReadings,
+  dbGetWorkouts,
   dbSaveDiaryDate,
   dbSetDiaryCompletion,
   dbSetMealCompletion,
@@ -78,6 +79,7 @@ export const ZvApiCached = {
   getLatestWellness: (metric) =>
     ask('GET', `/api/wellness/latest?metric=${encodeURIComponent(metric)}`),
   getReadings: dbGetReadings,
+  getWorkouts: (date) => dbGetWorkouts(date, date),
 
   copyFood: async (id) => (await foodsAndMeals.getFood(await copyHere('foods', id)))!,
   copyMeal: async (id) => (await foodsAndMeals.getMeal(await copyHere('meals', id)))!,

@@ -1,4 +1,4 @@
-import { dbGetReadings, dbWipeLocalData } from '@/db';
+import { dbGetReadings, dbGetWorkouts, dbWipeLocalData } from '@/db';
 import type { ZvApi } from '../contract';
 import { activity } from './activity';
 import { catalogue } from './catalogue';
@@ -37,6 +37,7 @@ export const ZvApiNative = {
   getLatestWellness: (metric) =>
     ask('GET', `/api/wellness/latest?metric=${encodeURIComponent(metric)}`),
   getReadings: dbGetReadings,
+  getWorkouts: (date) => dbGetWorkouts(date, date),
   uploadImage: keepPicture,
 
   shareFood: async () => ({ ok: true }),

@@ -1,0 +1,81 @@
+import { addDays, localDateStr } from '@/domain/dates';
+import { recordsOfDay, totalOfDay, type MadeUpRecord } from '../../made-up/phone-records';
+import { JsonFile } from '../json-file';
+import { Plugin } from '../plugin';
+
+interface Asked {
+  type: string;
+  start: string;
+  end: string;
+}
+
+/** The phone's store of health data. What it holds is made up, and of a person who doesn't exist. */
+export class HealthConnect extends Plugin {
+  readonly name = 'HealthConnect';
+  availability = 'Available';
+  /** What the person allows when they are asked. */
+  allows = (_type: string) => true;
+  /** Record types that this phone has never heard of. */
+  unknown: string[] = [];
+  /** It answers questions for records only then. */
+  ready: Promise<unknown> = Promise.resolve();
+  /** Records of a single moment come as texts. */
+  speaksInTexts = false;
+  /** What the person was asked for, each time. */
+  readonly asked: string[][] = [];
+  readonly #granted = new JsonFile<true>(this.device.file('health-permissions.json'));
+
+  readonly methods = {
+    checkAvailability: () => ({ availability: this.availability }),
+    getGrantedPermissions: () => ({ read: [...this.#granted.keys()], write: [] }),
+    requestPermissions: ({ read }: { read: string[] }) => {
+      const strange = read.find((type) => this.unknown.includes(type));
+      if (strange) throw new Error(`Unexpected RecordType: ${strange}`);
+      this.asked.push(read);
+      for (const type of read.filter(this.allows)) this.#granted.set(type, true);
+    },
+    revokePermissions: () => this.#granted.clear(),
+    readRecords: async (asked: Asked) => {
+      await this.#check(asked);
+      const begins = ({ startTime }: MadeUpRecord) =>
+        startTime >= asked.start && startTime < asked.end;
+      const isOver = ({ endTime }: MadeUpRecord) => endTime <= new Date().toISOString();
+      const found = this.#days(asked)
+        .flatMap((date) => recordsOfDay(asked.type, date))
+        .filter((record) => begins(record) && isOver(record));
+      return { records: found.map((record) => this.#say(asked.type, record)) };
+    },
+    aggregateRecords: async (asked: Asked & { groupBy: 'day' }) => {
+      await this.#check(asked);
+      const aggregates = this.#days(asked).flatMap((date) => {
+        const value = totalOfDay(asked.type, date, new Date());
+        return value === undefined ? [] : [{ startTime: `${date}T00:00`, value }];
+      });
+      return { aggregates };
+    },
+  };
+
+  /** Allowed without a question, as on a phone that has been asked before. */
+  grant(...types: string[]): void {
+    for (const type of types) this.#granted.set(type, true);
+  }
+
+  async #check({ type }: Asked): Promise<void> {
+    await this.ready;
+    if (!this.#granted.has(type)) throw new Error(`SecurityException: no permission for ${type}`);
+  }
+
+  /** A night belongs to the day on which it ends. */
+  #days({ start, end }: Asked): string[] {
+    const last = localDateStr(new Date(Date.parse(end) - 1));
+    const days: string[] = [];
+    for (let day = localDateStr(new Date(start)); day <= last; day = addDays(day, 1))
+      days.push(day);
+    return days;
+  }
+
+  #say(type: string, { startTime, endTime, fields, text }: MadeUpRecord): object | string {
+    if (text && this.speaksInTexts) return `${type}Record(time=${startTime}, ${text})`;
+    return text ? fields : { startTime, endTime, ...fields };
+  }
+}

@@ -1,0 +1,38 @@
+import type { Context } from './context';
+import { all, date } from './input';
+import type { Clock } from './times';
+
+/** A scale that the server asks itself counts anyway; of what a phone has read the person decides. */
+const isMirrored = ({ settings }: Context, owner: number, source: unknown) =>
+  source === 'withings' ||
+  (source === 'health_connect' && settings.get(owner, 'mirrorWellnessWeight') === true);
+
+/**
+ * Keeps a reading. The weight on a scale is also that day's weight in the diary, unless somebody has
+ * typed one.
+ */
+export function putReading(
+  context: Context,
+  owner: number,
+  row: Record<string, unknown>,
+  clock: Clock,
+) {
+  const { wellness, days } = context;
+  const { source, metric_type } = row;
+  const put = () => wellness.put(owner, row, clock.now);
+  if (metric_type !== 'weight_kg' || !isMirrored(context, owner, source)) return put();
+
+  const { date: day } = all(row, { date });
+  const onScale = () =>
+    wellness
+      .between(owner, day, day)
+      .find((one) => one.source === source && one.metric_type === metric_type)?.value;
+  const before = onScale();
+  const kept = put();
+  const weight = onScale();
+  const { weight: known, weight_unit } = days.get(owner, day)?.body_stats ?? {};
+  const isOurs = known === undefined || (known === before && weight_unit === 'kg');
+  if (weight && weight !== before && isOurs)
+    days.save(owner, day, { body_stats: { weight, weight_unit: 'kg' } }, clock);
+  return kept;
+}

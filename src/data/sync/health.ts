@@ -1,0 +1,62 @@
+import { settings } from '@/app/settings';
+import { syncHealthConnect as takeOver } from '@/data/sources/health-connect';
+import { dbGetWellnessGrouped, getMeta, setMeta } from '@/db';
+import { addDays, localDateStr } from '@/domain/dates';
+import type { DateKey } from '@/domain/records';
+import { datesBetween } from '@/domain/series';
+import { now } from '@/platform/clock';
+import { onResume } from '@/platform/lifecycle';
+import { inTask, type Task } from './task';
+
+/** Android lets an app look this many days back from when it was allowed to. */
+const DAYS = 30;
+const lastDays = () => {
+  const today = localDateStr(now());
+  return { today, days: datesBetween(addDays(today, -DAYS), today) };
+};
+
+const READ_ON = 'health_read_on';
+
+/**
+ * The phone's own health data since they were last read: that day was not over yet. Never rejects.
+ */
+export async function readHealth(task: Task): Promise<void> {
+  const { today, days } = lastDays();
+  try {
+    const last = (await getMeta(READ_ON)) ?? addDays(today, -1);
+    for (const date of days) if (date >= last || date === today) await takeOver(date, task);
+    if (last !== today && task.current()) await setMeta(READ_ON, today);
+  } catch (error) {
+    console.warn('[sync] Health Connect read failed:', (error as Error).message);
+  }
+}
+
+const tellScreens = () => window.dispatchEvent(new Event('zv:sync-complete'));
+
+/** What a person asks for. Answers the values of the day, and fails when none can be read. */
+export async function syncHealthConnect(date: DateKey): Promise<Record<string, number>> {
+  const values = await inTask((task) => takeOver(date, task));
+  tellScreens();
+  return values;
+}
+
+/** What was measured before the person wanted it here. Days that are known already stay as they are. */
+export async function fetchPastHealth(): Promise<void> {
+  const { today, days } = lastDays();
+  const known = await dbGetWellnessGrouped(days[0]!, today, 'health_connect');
+  await inTask(async (task) => {
+    for (const date of days)
+      if (settings.healthConnectEnabled.get() && (date === today || !known[date]))
+        await takeOver(date, task);
+  }).finally(tellScreens);
+}
+
+/** Without a server there is no sync that would do it. */
+export function followHealth(): void {
+  const read = () => {
+    if (settings.healthConnectEnabled.get() && settings.healthConnectSyncMode.get() !== 'manual')
+      void inTask(readHealth).then(tellScreens);
+  };
+  read();
+  void onResume(read);
+}

@@ -1,0 +1,15 @@
+export { lastSync, type LastSync } from './last-sync';
+export {
+  configure,
+  connect,
+  disconnect,
+  followLinks,
+  isConnected,
+  links,
+  readStatus,
+  type Link,
+  type Links,
+} from './links';
+export { takeReturn } from './return';
+export { PROVIDERS, type Provider } from './providers';
+export { fetchWorkouts, syncDays, syncOnOpening, syncPhone, syncToday } from './sync';

@@ -1,0 +1,124 @@
+import { get, writable, type Readable } from 'svelte/store';
+import { isNative } from '@/app/runtime';
+import { onAccountChange, sameSession } from '@/app/session';
+import {
+  beginAccess,
+  endAccess,
+  getStatus,
+  saveCredentials,
+  type Credentials,
+  type ProviderStatus,
+} from '@/data/api/wellness';
+import type { ReadingSource } from '@/domain/readings';
+import { openBrowser } from '@/platform/browser';
+import { onResume } from '@/platform/lifecycle';
+import { PROVIDERS } from './providers';
+
+export type Deed = 'connecting' | 'syncing' | 'disconnecting';
+
+export interface Link {
+  /** null until the server has said something, or could not be asked. */
+  status: ProviderStatus | null;
+  /** Only the older way is open still. */
+  isOlder: boolean;
+  doing: readonly Deed[];
+}
+export type Links = Readonly<Record<ReadingSource, Link>>;
+
+const sources = Object.keys(PROVIDERS) as ReadingSource[];
+const NONE: Link = { status: null, isOlder: false, doing: [] };
+const nothing: Links = { fitbit: NONE, garmin: NONE, withings: NONE };
+
+const state = writable(nothing);
+onAccountChange(() => state.set(nothing));
+
+/** What the server says of each provider, and what is under way. */
+export const links: Readable<Links> = state;
+
+const change = (source: ReadingSource, changes: Partial<Link>) =>
+  state.update((all) => ({ ...all, [source]: { ...all[source], ...changes } }));
+
+export const isConnected = ({ status, isOlder }: Link) => !!status?.connected || isOlder;
+
+/** Asks the server anew. Should it not answer, what it said last stands. */
+export async function readStatus(source: ReadingSource): Promise<Link> {
+  const { path, olderPath } = PROVIDERS[source];
+  const isOurs = sameSession();
+  const [status, older] = await Promise.all([
+    getStatus(path).catch(() => null),
+    olderPath && getStatus(olderPath).catch(() => null),
+  ]);
+  if (isOurs())
+    change(source, {
+      status: status ?? get(state)[source].status ?? { connected: false },
+      isOlder: !!older?.connected && !status?.connected,
+    });
+  return get(state)[source];
+}
+export const readStatuses = () => Promise.all(sources.map(readStatus));
+
+/** What the server then says of the provider shows; that it could not say anything is no failure. */
+export async function configure(source: ReadingSource, credentials: Credentials): Promise<void> {
+  await saveCredentials(PROVIDERS[source].path, credentials);
+  change(source, { status: null });
+  await readStatus(source);
+}
+
+/** Saying it once is enough: a second tap meanwhile does nothing. */
+export async function during<Result>(
+  source: ReadingSource,
+  deed: Deed,
+  work: () => Promise<Result>,
+): Promise<Result | undefined> {
+  const { doing } = get(state)[source];
+  if (doing.includes(deed)) return undefined;
+  change(source, { doing: [...doing, deed] });
+  try {
+    return await work();
+  } finally {
+    end(source, deed);
+  }
+}
+const end = (source: ReadingSource, deed: Deed) =>
+  change(source, { doing: get(state)[source].doing.filter((one) => one !== deed) });
+
+/** Longer than a browser takes to leave the page. */
+const LEAVING = 10_000;
+
+/** Leads to the provider's page. What becomes of it there `followLinks` hears. */
+export async function connect(source: ReadingSource): Promise<void> {
+  await during(source, 'connecting', async () => {
+    const { url } = await beginAccess(PROVIDERS[source].path, isNative);
+    if (isNative) return openBrowser(url);
+    location.assign(url);
+    return new Promise((resolve) => setTimeout(resolve, LEAVING));
+  });
+}
+
+/** Rejects unless the server says that it is done. */
+export async function disconnect(source: ReadingSource): Promise<void> {
+  await during(source, 'disconnecting', async () => {
+    const { path, olderPath, name } = PROVIDERS[source];
+    const ends = await Promise.allSettled([path, olderPath ?? []].flat().map(endAccess));
+    const failure = ends.find((one) => one.status === 'rejected');
+    if (!failure) change(source, { status: null, isOlder: false });
+    if (!isConnected(await readStatus(source))) return;
+    throw failure?.reason ?? new Error(`${name} is still connected.`);
+  });
+}
+
+/** Keeps the links true while a screen shows them. Answers how to stop. */
+export function followLinks(): () => void {
+  void readStatuses();
+  function lookAgain() {
+    for (const source of sources) end(source, 'connecting');
+    void readStatuses();
+  }
+  const comeBack = ({ persisted }: PageTransitionEvent) => persisted && lookAgain();
+  addEventListener('pageshow', comeBack);
+  const resuming = isNative && onResume(lookAgain);
+  return () => {
+    removeEventListener('pageshow', comeBack);
+    if (resuming) void resuming.then((listener) => listener.remove());
+  };
+}

@@ -1,0 +1,122 @@
+import { get } from 'svelte/store';
+import { showError, showSuccess } from '@/app/notices';
+import { isNative } from '@/app/runtime';
+import { explain } from '@/app/server/explain';
+import type { ServerError } from '@/app/server/request';
+import { settings } from '@/app/settings';
+import { syncReadings, syncWorkouts, type Span, type SyncAnswer } from '@/data/api/wellness';
+import { fullSync, syncHealthConnect, syncState } from '@/data/sync';
+import { addDays } from '@/domain/dates';
+import type { ReadingSource } from '@/domain/readings';
+import type { DateKey } from '@/domain/records';
+import { when } from '@/platform/when';
+import { isDayFresh, noteDay, noteSync } from './last-sync';
+import { during, isConnected, links, readStatus } from './links';
+import { PROVIDERS } from './providers';
+
+const MINUTE = 60_000;
+
+/** What the server has fetched is on a phone only after a sync of its own, begun after that. */
+async function bringHere(): Promise<void> {
+  if (!isNative) return;
+  await when(syncState, ({ syncing }) => !syncing, MINUTE);
+  await fullSync(true);
+}
+
+/** Afterwards the server says anew how it stands: a provider may have closed its door. */
+async function sync(source: ReadingSource, work: () => Promise<SyncAnswer>) {
+  return during(source, 'syncing', async () => {
+    try {
+      const answer = await work();
+      await bringHere();
+      noteSync(PROVIDERS[source].name);
+      return answer;
+    } finally {
+      await readStatus(source);
+    }
+  });
+}
+
+/** Answers how many values there were; undefined when a sync was under way already. */
+export async function syncToday(source: ReadingSource, today: DateKey) {
+  const { path } = PROVIDERS[source];
+  const isGoogle = path === 'google-health';
+  const span = isGoogle ? { date: today } : { from: today, to: today };
+  const answer = await sync(source, async () => {
+    const answer = await syncReadings(path, span);
+    const day = answer.results?.[today];
+    if (isGoogle && !day?.ok) throw new Error(day?.error || 'Unknown error');
+    return answer;
+  });
+  return answer && (answer.count ?? answer.results?.[today]?.count ?? 0);
+}
+
+/** Never chosen, it is so. */
+const isAuto = (mode: unknown) => (mode ?? 'auto') === 'auto';
+
+const days = (count: number) => `${count} ${count === 1 ? 'day' : 'days'}`;
+
+function synced(source: ReadingSource, { synced, dates, rateLimited }: SyncAnswer): string {
+  const count = synced ?? dates ?? 0;
+  if (source !== 'fitbit') return `Synced ${days(count)} from ${PROVIDERS[source].name}`;
+  return rateLimited
+    ? `Synced ${count} days (rate limited — try again later for the rest)`
+    : `Synced ${days(count)}`;
+}
+
+const isLocked = (error: ServerError) =>
+  error.status === 401 || /revoked|Not connected/.test(error.message);
+
+/**
+ * Fetches what a provider knows of the days up to this one, as many as the person has chosen, and
+ * tells how it went. Quietly it is this day alone, and nobody hears of it.
+ */
+export async function syncDays(source: ReadingSource, date: DateKey, quiet = false): Promise<void> {
+  const { name, path, olderPath, range } = PROVIDERS[source];
+  const count = quiet ? 1 : Number(range.get()) || 1;
+  const isOneDay = source === 'fitbit' && count === 1;
+  // Only the older way of Fitbit takes more than a day.
+  const span: Span = isOneDay ? { date } : { from: addDays(date, 1 - count), to: date };
+  try {
+    const answer = await sync(source, () => syncReadings(olderPath ?? path, span));
+    if (!answer) return;
+    if (source === 'fitbit') noteDay(date);
+    if (!quiet) showSuccess(isOneDay ? 'Synced' : synced(source, answer));
+  } catch (error) {
+    if (quiet) return;
+    showError(
+      isLocked(error as ServerError)
+        ? `${name} disconnected — reconnect in Settings → Wellness`
+        : `${name} sync failed: ${explain(error)}`,
+    );
+  }
+}
+
+/** The same for the phone's own health data, which need no server. */
+export async function syncPhone(today: DateKey, quiet = false): Promise<void> {
+  try {
+    await syncHealthConnect(today);
+    noteSync('Health Connect');
+    if (!quiet) showSuccess('Health Connect synced');
+  } catch (error) {
+    if (!quiet) showError(`Health Connect sync failed: ${explain(error)}`);
+  }
+}
+
+/** What the wellness screen fetches by itself when it opens on today. */
+export async function syncOnOpening(today: DateKey): Promise<void> {
+  if (isDayFresh(today)) return;
+  for (const source of ['fitbit', 'garmin'] as const)
+    if (isAuto(PROVIDERS[source].mode.get()) && isConnected(get(links)[source]))
+      await syncDays(source, today, true);
+  const { healthConnectEnabled, healthConnectSyncMode } = settings;
+  if (isNative && healthConnectEnabled.get() && isAuto(healthConnectSyncMode.get()))
+    await syncPhone(today, true);
+}
+
+/** Has the server fetch the workouts of the days up to this one. */
+export async function fetchWorkouts(date: DateKey): Promise<void> {
+  const count = Number(settings.wellnessSyncRange.get()) || 7;
+  await syncWorkouts({ from: addDays(date, 1 - count), to: date });
+  await bringHere();
+}

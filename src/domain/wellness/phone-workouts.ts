@@ -1,0 +1,60 @@
+import { localDateStr } from '../dates';
+import type { WorkoutDraft } from '../wire';
+import { parseEnergyKcal, type PhoneRecord } from './phone-values';
+
+/** As a phone's health data hold it, written by any app. */
+export interface RawExercise {
+  startTime?: string;
+  endTime?: string;
+  exerciseType?: string | null;
+  exerciseTypeId?: number | null;
+  title?: string | null;
+  metadata?: { id?: string } | null;
+}
+
+/** In milliseconds; below 0 or no number for what can't be one. */
+const lengthOf = ({ startTime, endTime }: RawExercise) =>
+  Date.parse(endTime ?? '') - Date.parse(startTime ?? '');
+
+/** Those that tell when they began and ended. */
+export const timedExercises = (sessions: readonly RawExercise[]) =>
+  sessions.filter((session) => lengthOf(session) >= 0);
+
+export const activeMinutes = (sessions: readonly RawExercise[]) =>
+  timedExercises(sessions).reduce(
+    (sum, session) => sum + Math.round(lengthOf(session) / 60_000),
+    0,
+  );
+
+/** A time written with its distance from UTC names the day where the person was. */
+const HAS_OFFSET = /T\d\d:\d\d:\d\d(\.\d+)?[+-]\d\d:?\d\d$/;
+const dateOf = (start: string) =>
+  HAS_OFFSET.test(start) ? start.slice(0, 10) : localDateStr(new Date(start));
+
+const HOUR = 3_600_000;
+
+/** What was burned during a workout. Some apps write one record for the whole day: that is none of it. */
+function burned(session: RawExercise, records: readonly PhoneRecord[]): number | null {
+  const longest = Math.min(4 * lengthOf(session), 6 * HOUR);
+  const own = records.filter((record) => {
+    const length = lengthOf(record as RawExercise);
+    return length > 0 && length <= longest;
+  });
+  return Math.round(own.reduce((sum, one) => sum + (parseEnergyKcal(one) ?? 0), 0)) || null;
+}
+
+/** `calories` are the phone's records of energy between its start and its end. */
+export function workoutOf(session: RawExercise, calories: readonly PhoneRecord[]): WorkoutDraft {
+  const { startTime = '', endTime, exerciseType, exerciseTypeId, title, metadata } = session;
+  const type = exerciseType || exerciseTypeId?.toString();
+  return {
+    source: 'health_connect',
+    source_id: metadata?.id || [startTime, endTime, exerciseTypeId ?? type ?? 'unknown'].join('|'),
+    date: dateOf(startTime),
+    activity_type: type,
+    activity_name: title || exerciseType || 'Exercise',
+    start_time: startTime,
+    duration_ms: lengthOf(session),
+    calories: burned(session, calories),
+  };
+}

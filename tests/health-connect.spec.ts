@@ -1,0 +1,65 @@
+import { FIRST_ACCOUNT, livedDay } from '../dev/made-up/person';
+import { expect, test } from './journey';
+
+const settings = { wellnessEnabled: true };
+
+test('a phone alone shows its health data in the statistics, once it may read them', async ({
+  open,
+}) => {
+  const phone = await open('phone alone', { settings });
+  const { page } = phone;
+  const { healthConnect } = phone.phone;
+  const toggle = page.getByRole('switch', { name: 'Enable Health Connect' });
+  const card = page.locator('section', { has: toggle });
+  await page.goto(`${phone.url}/#/settings/wellness`);
+
+  healthConnect.allows = () => false;
+  await toggle.click();
+  await expect(page.getByText('Permissions not granted.')).toBeVisible();
+  await expect(toggle).not.toBeChecked();
+
+  healthConnect.allows = (type) => type !== 'Hydration';
+  await toggle.click();
+  await expect(page.getByText('Health Connect enabled (19 data types)')).toBeVisible();
+  await expect(toggle).toBeChecked();
+  await expect(card).toContainText('19 data types readable');
+  await card.getByRole('button', { name: 'Sync', exact: true }).click();
+  await expect(page.getByText(/Synced \d+ Health Connect metrics/)).toBeVisible();
+
+  const steps = () =>
+    phone.query<{ date: string; value: number }>(
+      `SELECT date, value FROM wellness_data WHERE metric_type = 'steps' ORDER BY date`,
+    );
+  await expect.poll(() => steps().length).toBeGreaterThan(20);
+  const { date, value } = steps()[9]!;
+  const { hours } = livedDay(FIRST_ACCOUNT, date);
+  expect(value).toBe(hours.reduce((sum, hour) => sum + hour.steps, 0));
+
+  await page.goto(`${phone.url}/#/statistics?metric=hv_steps&range=1M`);
+  await expect(page.getByRole('main')).toContainText(value.toLocaleString('en'));
+
+  // What a later day begins with.
+  await phone.kill();
+  phone.query('DELETE FROM wellness_data');
+  await phone.start();
+  await expect.poll(() => phone.query('SELECT * FROM wellness_data').length).toBeGreaterThan(0);
+});
+
+test('a second phone of the same person says that it has to be allowed there, too', async ({
+  open,
+}) => {
+  const phone = await open('phone with server', {
+    account: 'ann',
+    settings: { ...settings, healthConnectEnabled: true },
+  });
+  const { page } = phone;
+  await page.goto(`${phone.url}/#/settings/wellness`);
+  const card = page.locator('section', {
+    has: page.getByRole('heading', { name: 'Health Connect' }),
+  });
+  await expect(card).toContainText('Not connected');
+  await card.getByRole('button', { name: 'Connect' }).click();
+  await expect(card).toContainText('20 data types readable');
+  const known = () => phone.query('SELECT * FROM wellness_data').length;
+  await expect.poll(known).toBeGreaterThan(0);
+});
