@@ -82,8 +82,8 @@ export function readHistory(
     for (const { id, at, factor } of nutrients) {
       const value = number(row[at] ?? '');
       if (value === undefined || value < 0) continue;
-      const { dv = 0 } = NUTRIMENTS.find((one) => one.id === id)!;
-      const share = source.percentages?.includes(id) ? dv / 100 : factor;
+      const daily = NUTRIMENTS.find((one) => one.id === id)?.dv ?? 0;
+      const share = source.percentages?.includes(id) ? daily / 100 : factor;
       nutrition[id] = Number((value * share).toFixed(4));
     }
     return nutrition;
