@@ -1,11 +1,35 @@
+import type { MediaResult } from '@capacitor/camera';
 import { isNative } from './native';
 
-/** A new picture from the phone's camera. Fails when the person cancels. */
-export async function capturePhoto(): Promise<File> {
-  const { Camera } = await import('@capacitor/camera');
-  const { webPath } = await Camera.takePhoto({ quality: 92, correctOrientation: true });
+/** Not the camera itself: whoever awaits a plugin asks it for its "then", and waits for good. */
+const plugin = () => import('@capacitor/camera');
+
+async function fileAt({ webPath, metadata }: MediaResult): Promise<File> {
   const data = await (await fetch(webPath!)).blob();
-  return new File([data], 'photo.jpg', { type: data.type || 'image/jpeg' });
+  const format = metadata?.format.replace(/^jpg$/, 'jpeg') || 'jpeg';
+  const type = data.type.startsWith('image/') ? data.type : `image/${format}`;
+  return new File([data], `photo.${type.slice(6).replace('jpeg', 'jpg')}`, { type });
+}
+
+/** A new picture from the phone's camera. Fails when the person cancels. */
+export const capturePhoto = async (): Promise<File> =>
+  fileAt(await (await plugin()).Camera.takePhoto({ quality: 92, correctOrientation: true }));
+
+/** As large as somebody needs who only looks at it. The camera app wants both sides, and keeps their ratio. */
+const SMALL = {
+  ...{ quality: 80, targetWidth: 1024, targetHeight: 1024 },
+  ...{ correctOrientation: true, includeMetadata: true },
+};
+
+/** The same in small. */
+export const takeSmallPhoto = async (): Promise<File> =>
+  fileAt(await (await plugin()).Camera.takePhoto(SMALL));
+
+/** Pictures that are on the phone already, in small. Fails when the person cancels. */
+export async function pickPhotos(multiple: boolean): Promise<File[]> {
+  const options = { ...SMALL, allowMultipleSelection: multiple };
+  const { results } = await (await plugin()).Camera.chooseFromGallery(options);
+  return Promise.all(results.map(fileAt));
 }
 
 /** A browser has no camera app: its page shows what the camera sees. */

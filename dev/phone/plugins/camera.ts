@@ -2,22 +2,25 @@ import { writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { Plugin } from '../plugin';
 
-/** The phone's camera app. Whatever a test puts before it is on the photo. */
+/** The phone's camera app and its gallery. Whatever a test puts before it is on the photo. */
 export class Camera extends Plugin {
   readonly name = 'Camera';
   /** Without one the person closes the camera again. */
   picture: Buffer | null = null;
   #taken = 0;
 
+  #photo() {
+    if (!this.picture)
+      throw Object.assign(new Error("Couldn't take photo. Process was cancelled."), {
+        code: 'OS-PLUG-CAMR-0006',
+      });
+    const path = join('/cache', `IMG_${++this.#taken}.jpg`);
+    writeFileSync(this.device.file(path), this.picture);
+    return { type: 0, uri: `file://${path}`, webPath: `/_capacitor_file_${path}`, saved: false };
+  }
+
   readonly methods = {
-    takePhoto: () => {
-      if (!this.picture)
-        throw Object.assign(new Error("Couldn't take photo. Process was cancelled."), {
-          code: 'OS-PLUG-CAMR-0006',
-        });
-      const path = join('/cache', `IMG_${++this.#taken}.jpg`);
-      writeFileSync(this.device.file(path), this.picture);
-      return { type: 0, uri: `file://${path}`, webPath: `/_capacitor_file_${path}`, saved: false };
-    },
+    takePhoto: () => this.#photo(),
+    chooseFromGallery: () => ({ results: [this.#photo()] }),
   };
 }

@@ -233,6 +233,8 @@ export const settingTable = {
   aiEnabled: synced(false),
   aiProvider: synced('claude'),
   aiApiKey: secret,
+  /** By provider: keys that worked there. */
+  aiKnownKeys: { ...local<Readonly<Record<string, string>>>({}), secret: true },
   aiModel: synced(''),
   aiBaseUrl: synced(''),
   aiAssistantName: synced('Kivo'),

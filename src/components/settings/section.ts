@@ -36,6 +36,14 @@ interface Switch extends Labelled {
   options?: undefined;
   /** Done when the person switches it on: what only a tap may ask for. */
   onturnon?: () => unknown;
+  /** What the server has decided, if it has. */
+  fixed?: (facts: Facts) => boolean | undefined;
+}
+interface Words extends Labelled {
+  key: KeyOf<string>;
+  options?: undefined;
+  /** It is typed. */
+  placeholder: Text;
 }
 interface Time extends Labelled {
   key: KeyOf<string>;
@@ -56,7 +64,7 @@ interface NumberSelect extends Labelled {
   segments?: true;
 }
 
-export type SettingRow = Switch | Select | NumberSelect | Time;
+export type SettingRow = Switch | Select | NumberSelect | Time | Words;
 
 export type Load = () => Promise<{ default: Component }>;
 

@@ -1,4 +1,6 @@
+import { getServerUrl, isNative } from '@/app/runtime';
 import { request, type ServerError } from '@/app/server/request';
+import { ZvApi } from './index';
 
 /** A model thinks for as long as it takes; only a server that is gone is given up. */
 const PATIENCE = 10 * 60_000;
@@ -26,3 +28,24 @@ export async function chatViaServer(body: Asked, signal?: AbortSignal): Promise<
     throw status && !reason ? new Error(`AI proxy error ${status}`, { cause: error }) : error;
   }
 }
+
+/** A message as the server keeps it. */
+export interface ChatRow {
+  role: 'user' | 'assistant';
+  content: string;
+  /** In UTC, without saying so. */
+  created_at: string;
+}
+const HISTORY = '/api/ai/history';
+
+/** A phone alone keeps no history. */
+export const hasChatHistory = () => !isNative || !!getServerUrl();
+/** The oldest first. */
+export async function getChatHistory(): Promise<ChatRow[]> {
+  const rows = await ZvApi.get<ChatRow[]>(HISTORY);
+  if (!Array.isArray(rows)) throw new Error('The server answered no conversation.');
+  return rows;
+}
+export const addToChatHistory = (message: Pick<ChatRow, 'role' | 'content'>) =>
+  ZvApi.post(HISTORY, message);
+export const clearChatHistory = () => ZvApi.del(HISTORY);

@@ -1,6 +1,7 @@
 import { NUTRIMENTS } from '@/domain/nutrients';
 import type { Load, Section, Text } from '../section';
 import { appearance } from './appearance';
+import { assistant } from './assistant';
 import { diary } from './diary';
 import { foods } from './foods';
 import { notifications } from './notifications';
@@ -207,6 +208,17 @@ export const SECTIONS: readonly Section[] = [
       'settings_wellness.common.visible_metrics',
       'settings_wellness.common.workout_history',
     ],
+  },
+  {
+    id: 'ai',
+    title: 'settings.ai.section',
+    icon: 'smart_toy',
+    group: 'settings_integrations.group',
+    words: `ai, kivo, assistant, provider, model, custom model, model id, api key,
+      artificial intelligence, chat, smart log, voice, quick log, goal insights, claude, openai, gemini,
+      sonnet, opus, haiku, fable, gpt, gpt-6, luna, sol, terra, gemini 3, flash, flash lite, pro preview,
+      ollama, lm studio, deepseek, groq, openai compatible, oai-compat, base url`,
+    groups: assistant,
   },
 ];
 

@@ -1,0 +1,119 @@
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
+import { startBrowser } from '../../../dev/browser/signed-in';
+import { MODEL_KEY } from '../../../dev/services/models';
+
+vi.setConfig({ testTimeout: 30_000 });
+beforeEach(() => {
+  vi.stubEnv('AI_API_KEY', MODEL_KEY);
+  vi.stubEnv('AI_PROVIDER', 'claude');
+});
+afterEach(() => vi.unstubAllEnvs());
+
+/** Ann's panel, before a server whose model does what it is told. */
+async function open(before: () => void = () => {}) {
+  const browser = await startBrowser();
+  const { envLocks } = await import('@/app/settings');
+  const { localDateStr } = await import('@/domain/dates');
+  const { Conversation } = await import('./conversation.svelte');
+  envLocks.update((locks) => ({ ...locks, ai: true }));
+  before();
+  const chat = new Conversation();
+  chat.isOpen = true;
+  onTestFinished(chat.follow());
+  const { ann } = browser;
+  const shown = () => chat.messages.map(({ content }) => content);
+  const kept = async (): Promise<string[]> =>
+    (await ann.get('/ai/history')).map(({ content }: { content: string }) => content);
+  const inStep = () => vi.waitFor(async () => expect(await kept()).toEqual(shown()));
+  const today = localDateStr(new Date());
+  const logged = async (): Promise<object[]> => (await ann.get(`/diary/${today}`)).items ?? [];
+  async function ask(words: string) {
+    expect(chat.ask(words)).toBe(true);
+    await vi.waitFor(() => expect(chat.isSending).toBe(false), 10_000);
+  }
+  return { ...browser, chat, shown, kept, inStep, logged, ask };
+}
+
+test('each message stands once, in its order, whatever gets lost on the way', async () => {
+  const { chat, ask, faults, ann, kept, shown, inStep } = await open();
+  faults.loseAnswer('POST /api/ai/history', 1);
+  await ask('Hi');
+  await ask('Hi');
+  await inStep();
+  expect(await kept()).toHaveLength(4);
+
+  await ann.post('/ai/history', { role: 'user', content: 'From the phone' });
+  chat.refresh();
+  await vi.waitFor(() => expect(shown().at(-1)).toBe('From the phone'));
+  await ann.call('DELETE', '/ai/history');
+  chat.refresh();
+  await vi.waitFor(() => expect(shown()).toEqual([]));
+});
+
+test('what an earlier version kept goes up, and goes here once it is there', async () => {
+  const old = ['One', 'Two', 'Three'].map((content) => ({ role: 'user', content }));
+  const key = 'hv:aiChatHistory';
+  const { faults, chat, ann, inStep, shown } = await open(() =>
+    localStorage.setItem(key, JSON.stringify(old)),
+  );
+  faults.loseAnswer('POST /api/ai/history', 1);
+  await vi.waitFor(async () => expect(await ann.get('/ai/history')).toHaveLength(1));
+  expect([shown(), localStorage.getItem(key)]).toEqual([
+    ['One', 'Two', 'Three'],
+    expect.anything(),
+  ]);
+  chat.refresh();
+  await inStep();
+  expect(shown()).toHaveLength(3);
+  await vi.waitFor(() => expect(localStorage.getItem(key)).toBeNull());
+});
+
+test('cleared while the model thinks: nothing is shown, kept or logged any more', async () => {
+  const { chat, faults, logged, kept, ask, inStep } = await open();
+  const letGo = faults.hold('POST /anthropic/v1/messages');
+  chat.ask('log_quick_calories {"kcal":300}');
+  await vi.waitFor(() => expect(faults.requests.at(-1)?.path).toContain('/anthropic/'));
+  chat.clear();
+  expect([chat.isSending, chat.messages]).toEqual([false, []]);
+  letGo();
+  await ask('Hello?');
+  await inStep();
+  expect([(await kept())[0], await logged()]).toEqual(['Hello?', []]);
+});
+
+test('what was stored stands in the chat, also when the turn fails afterwards', async () => {
+  const { chat, faults, logged, ask, shown, inStep } = await open();
+  faults.answer('POST /api/ai/chat', 502, { error: 'Overloaded' }, 1);
+  await ask('log_quick_calories {"kcal":300}');
+  expect([shown(), chat.canRetry]).toEqual([['log_quick_calories {"kcal":300}'], true]);
+
+  const save = faults.hold('PUT /api/diary/:date');
+  chat.retry();
+  await vi.waitFor(() => expect(faults.requests.at(-1)?.method).toBe('PUT'));
+  faults.answer('POST /api/ai/chat', 502, { error: 'Overloaded' });
+  save();
+  await vi.waitFor(() => expect(chat.isSending).toBe(false));
+  expect(shown().at(-1)).toBe('✓ Logged 300 kcal to Snacks');
+  // Asked once more it would be logged once more.
+  expect([await logged(), chat.canRetry]).toEqual([[expect.anything()], false]);
+  await inStep();
+});
+
+test('a card writes once, however often it is tapped, and a second try makes no second food', async () => {
+  const { chat, faults, ann, logged, ask } = await open();
+  await ask('propose_food {"name":"Stew","portion":350,"nutrition":{"calories":410}}');
+  const { keepAndLogFood } = await import('./cards/save');
+  const card = chat.card!;
+  const { proposal } = card;
+  if (proposal.kind !== 'food') throw new Error('No food was proposed.');
+  const tap = () => card.save(() => keepAndLogFood(proposal, 1));
+  faults.answer('PUT /api/diary/:date', 400, { error: 'Not now' }, 1);
+  await tap();
+  expect([card.outcome, await logged()]).toEqual(['', []]);
+  await Promise.all([tap(), tap()]);
+  expect(card.outcome).toBe('Saved Stew to your foods + logged to Lunch');
+  expect(await ann.get('/foods')).toHaveLength(1);
+  expect(await logged()).toMatchObject([{ name: 'Stew', meal: 1, portion: 350 }]);
+  await ask('Thanks');
+  expect(chat.card).toBeUndefined();
+});

@@ -1,0 +1,166 @@
+import { untrack } from 'svelte';
+import { get } from 'svelte/store';
+import { showError } from '@/app/notices';
+import { explain } from '@/app/server/explain';
+import { onAccountChange } from '@/app/session';
+import { envLocks, settings } from '@/app/settings';
+import { acquireWakeLock } from '@/data/assistant';
+import { answerTurn } from '@/data/assistant/turn';
+import { translate } from '@/i18n';
+import { now } from '@/platform/clock';
+import { Card } from './cards/card.svelte';
+import { modelsWords, PICTURE, storedLine, type ChatMessage } from './history';
+import { ServerHistory } from './server-history';
+
+const SEEN = 'zv:chatSeenCount';
+
+/** What a picture without words asks. */
+const WHAT = 'What is this?';
+
+/** So much of the conversation the model hears again. */
+const REMEMBERED = 20;
+
+const pictureOf = (dataUrl: string) => {
+  const [, mimeType = 'image/jpeg', base64 = ''] = /^data:([^;,]*)[^,]*,(.*)$/s.exec(dataUrl) ?? [];
+  return { mimeType, base64 };
+};
+
+const lacksKey = () =>
+  !get(envLocks).ai && !settings.aiApiKey.get() && settings.aiProvider.get() !== 'oai-compat';
+
+/** The person's conversation with the assistant: what was said, what is being typed, the card that waits. */
+export class Conversation {
+  isOpen = $state(false);
+  messages = $state.raw<ChatMessage[]>([]);
+  text = $state('');
+  /** Goes with the next message: a data URL. */
+  picture = $state('');
+  card = $state.raw<Card>();
+  /** What the model is looking up. */
+  status = $state('');
+
+  #turn = $state.raw<AbortController>();
+  readonly isSending = $derived(!!this.#turn);
+  #seen = $state(Number(localStorage.getItem(SEEN)) || 0);
+  readonly hasNews = $derived(!this.isOpen && this.messages.length > this.#seen);
+  /** The last question found no answer, and nothing was stored on the way. */
+  #hasFailed = $state(false);
+  readonly canRetry = $derived(
+    this.#hasFailed && !this.isSending && this.messages.at(-1)?.role === 'user',
+  );
+
+  readonly #history = new ServerHistory(this);
+
+  /** For as long as this person is here. */
+  follow = () => {
+    const leave = onAccountChange(this.#leave);
+    this.#history.read();
+    return () => {
+      leave();
+      this.#leave();
+    };
+  };
+  readonly refresh = this.#history.read;
+
+  #leave = () => {
+    this.#history.end();
+    this.#endTurn();
+  };
+
+  /** Whoever has the panel open sees all there is. What was cleared elsewhere counts no longer. */
+  see(): void {
+    const { length } = this.messages;
+    const isShorter = this.#history.hasRead && length < untrack(() => this.#seen);
+    if (!this.isOpen && !isShorter) return;
+    this.#seen = length;
+    localStorage.setItem(SEEN, String(length));
+  }
+
+  send = () => {
+    const text = this.text;
+    if (this.ask(text)) this.text = '';
+  };
+
+  /** Answers whether it was said. */
+  ask(words: string): boolean {
+    const text = words.trim();
+    if ((!text && !this.picture) || this.isSending) return false;
+    if (lacksKey()) {
+      showError('Add your API key in Settings → AI Assistant');
+      return false;
+    }
+    this.#say({ role: 'user', content: text || PICTURE, at: now(), image: this.picture });
+    this.picture = '';
+    if (this.card?.outcome) this.card = undefined;
+    void this.#answer();
+    return true;
+  }
+
+  retry = () => void this.#answer();
+
+  clear(): void {
+    this.#endTurn();
+    this.messages = [];
+    this.card = undefined;
+    this.#history.clear();
+  }
+
+  #say(message: ChatMessage): void {
+    this.messages = [...this.messages, message];
+    this.#history.send();
+  }
+
+  #endTurn(): void {
+    this.#turn?.abort();
+    this.#turn = undefined;
+    this.#hasFailed = false;
+    this.status = '';
+  }
+
+  async #answer(): Promise<void> {
+    this.#endTurn();
+    const turn = (this.#turn = new AbortController());
+    const letSleep = await acquireWakeLock();
+    try {
+      const content = modelsWords(await this.#reply(turn.signal));
+      if (!content) throw new Error(translate('settings_kivo.toast.empty_response'));
+      this.#say({ role: 'assistant', content, at: now() });
+    } catch (error) {
+      if (turn.signal.aborted) return;
+      this.#hasFailed = true;
+      showError(explain(error) || 'AI request failed');
+    } finally {
+      void letSleep();
+      if (this.#turn === turn) this.#turn = undefined;
+    }
+  }
+
+  /** Rejects as soon as the turn is ended, also while a provider never answers. */
+  #reply(signal: AbortSignal): Promise<string> {
+    const during =
+      <Value>(tell: (value: Value) => void) =>
+      (value: Value) =>
+        signal.aborted || tell(value);
+    return new Promise((resolve, reject) => {
+      signal.throwIfAborted();
+      signal.addEventListener('abort', () => reject(signal.reason));
+      answerTurn({
+        messages: this.#question(),
+        hasProposal: !!this.card && !this.card.outcome,
+        signal,
+        onStatus: during((text: string) => (this.status = text)),
+        onWritten: during((line: string) => this.#say(storedLine(line))),
+        onProposal: during((proposal) => (this.card = new Card(proposal))),
+      }).then(resolve, reject);
+    });
+  }
+
+  /** Only the last message shows its picture again. */
+  #question() {
+    const messages = this.messages.slice(-REMEMBERED);
+    return messages.map(({ role, content, image }, place) => {
+      if (!image || place < messages.length - 1) return { role, text: content };
+      return { role, text: content === PICTURE ? WHAT : content, picture: pictureOf(image) };
+    });
+  }
+}

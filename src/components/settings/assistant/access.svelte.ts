@@ -1,0 +1,92 @@
+import { get } from 'svelte/store';
+import { showError, showSuccess } from '@/app/notices';
+import { explain } from '@/app/server/explain';
+import { envLocks, settings } from '@/app/settings';
+import { askModel } from '@/data/assistant';
+import { normalizeModelId } from '@/data/assistant/models';
+import { translate } from '@/i18n';
+import { keyAfter, modelAfter } from './models';
+
+const { aiApiKey, aiKeyVerified, aiKnownKeys, aiModel, aiProvider } = settings;
+
+/** How the assistant reaches its model, and whether that was tried. */
+class Access {
+  isTesting = $state(false);
+  error = $state('');
+  #tests = 0;
+
+  /** The section opens. */
+  begin = () => {
+    if (aiKeyVerified.get()) this.#remember(aiProvider.get(), aiApiKey.get());
+    if (aiProvider.get() !== 'oai-compat') aiModel.set(normalizeModelId(aiModel.get()));
+    this.#forgetTest();
+  };
+
+  chooseProvider = (next: string) => {
+    const before = aiProvider.get();
+    aiApiKey.set(keyAfter(aiKnownKeys.get(), before, next, aiApiKey.get()));
+    aiModel.set(modelAfter(next, aiModel.get()));
+    aiProvider.set(next);
+    this.#forgetTest();
+  };
+
+  chooseModel = (model: string) => {
+    aiModel.set(model.trim());
+    this.#forgetTest();
+  };
+
+  /** Leaving a field keeps what is in it. */
+  keep = (store: typeof aiApiKey, text: string) => {
+    if (text === store.get()) return;
+    store.set(text);
+    void this.test();
+  };
+
+  #forgetTest(): void {
+    this.#tests += 1;
+    this.isTesting = false;
+    this.error = '';
+    aiKeyVerified.set(false);
+  }
+
+  #remember(provider: string, key: string): void {
+    if (key) aiKnownKeys.update((known) => ({ ...known, [provider]: key }));
+  }
+
+  /** The key has turned out to be that of the provider before. */
+  #takeBack(from: string): void {
+    const to = aiProvider.get();
+    if (to !== from) aiApiKey.set(keyAfter(aiKnownKeys.get(), from, to, aiApiKey.get()));
+  }
+
+  test = async () => {
+    const [provider, key] = [aiProvider.get(), aiApiKey.get()];
+    const isOurs = !get(envLocks).ai;
+    this.#forgetTest();
+    const turn = this.#tests;
+    if (isOurs && !key.trim()) {
+      this.error = 'Fill in provider, API key, and model first';
+      return;
+    }
+    this.isTesting = true;
+    try {
+      const reply = await askModel({
+        system: 'You are a test bot. Reply with exactly one short word.',
+        messages: [{ role: 'user', text: 'Say "hi" in one word.' }],
+      });
+      if (!reply.trim()) throw new Error(translate('settings_kivo.toast.empty_response'));
+      if (isOurs) this.#remember(provider, key);
+      if (turn !== this.#tests) return this.#takeBack(provider);
+      aiKeyVerified.set(true);
+      showSuccess(translate('settings_kivo.toast.connected'));
+    } catch (error) {
+      // Something else is in the fields by now.
+      if (turn !== this.#tests) return;
+      this.error = explain(error) || translate('settings_kivo.toast.test_failed');
+      showError(this.error);
+    }
+    this.isTesting = false;
+  };
+}
+
+export const access = new Access();

@@ -1,0 +1,168 @@
+import AxeBuilder from '@axe-core/playwright';
+import type { Page } from '@playwright/test';
+import { MODEL_KEY } from '../dev/services/models';
+import { expect, test } from './journey';
+import { photoOfCode } from './photos';
+
+const face = (page: Page) => page.getByRole('button', { name: 'Open AI coach' });
+const panel = (page: Page) => page.getByRole('dialog', { name: 'AI Coach Chat' });
+const field = (page: Page) => panel(page).getByPlaceholder('Ask me anything…');
+const tap = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click();
+const meal = (page: Page, name: string) => page.getByRole('region', { name });
+
+async function say(page: Page, words: string) {
+  await field(page).fill(words);
+  await field(page).press('Enter');
+}
+
+const lunch = 'Lunch was log_quick_calories {"kcal":380,"meal":1,"name":"Pizza"}';
+const logged = (page: Page) =>
+  panel(page).getByText('Logged 380 kcal to Lunch: Pizza', { exact: true });
+
+for (const [way, aiProvider] of [
+  ['web', 'claude'],
+  ['phone with server', 'openai'],
+  ['phone alone', 'gemini'],
+] as const)
+  test(`a key is typed once, and a sentence is in the diary (${way}, ${aiProvider})`, async ({
+    open,
+    server,
+  }) => {
+    const account = way === 'phone alone' ? undefined : 'anna';
+    const app = await open(way, { account });
+    const { page } = app;
+    const heard: string[] = [];
+    page.on('console', (message) => heard.push(message.text()));
+    await page.evaluate(() => (location.hash = '#/settings/ai'));
+    await page.getByText('Enable AI Assistant').click();
+    await page.getByLabel('Provider').selectOption(aiProvider);
+    await page.getByLabel('API Key').fill(MODEL_KEY);
+    await page.getByLabel('API Key').blur();
+    await expect(page.getByText('Kivo AI connected, assistant is ready')).toBeVisible();
+    await page.evaluate(() => (location.hash = '#/'));
+    await app.reload();
+
+    await face(page).click();
+    await say(page, lunch);
+    await expect(logged(page)).toBeVisible();
+    await panel(page).getByRole('button', { name: 'Close' }).click();
+    await expect(meal(page, 'Lunch')).toContainText(/Pizza.*380/s);
+
+    const plain = await page.evaluate(() => JSON.stringify({ ...localStorage }));
+    const addresses = server.faults.requests.map(({ path }) => path).join();
+    expect([plain, addresses, ...heard].join()).not.toContain(MODEL_KEY);
+    if (way === 'phone alone') return;
+    await app.reload();
+    await face(page).click();
+    await expect(logged(page)).toBeVisible();
+  });
+
+test('a plate is photographed, and becomes a food and an entry (by the model of the server)', async ({
+  open,
+}) => {
+  Object.assign(process.env, { AI_PROVIDER: 'gemini', AI_API_KEY: MODEL_KEY });
+  try {
+    const app = await open('phone with server', { account: 'anna' });
+    const { page } = app;
+    const stew = { name: 'Stew', brand: 'Canteen', portion: 350, nutrition: { calories: 410 } };
+    app.phone.camera.picture = await photoOfCode(`propose_food ${JSON.stringify(stew)}`);
+    await face(page).click();
+    await tap(page, 'Attach Image');
+    await page.getByRole('menuitem', { name: 'Camera' }).click();
+    await expect(panel(page).getByAltText('Attached')).toBeVisible();
+    await tap(page, 'Send');
+    const card = panel(page).getByRole('region', { name: 'Stew' });
+    await expect(card).toContainText(/Stew — Canteen.*Per 350 g.*410/s);
+    const save = card.getByRole('button', { name: 'Save & Add to Diary' });
+    await expect(save).toBeDisabled();
+    await card.getByLabel('Log to').selectOption('Dinner');
+    await save.dblclick();
+    await expect(card).toContainText('Saved Stew to your foods + logged to Dinner');
+    await app.pressBack();
+    await expect(panel(page)).toBeHidden();
+    await expect(meal(page, 'Dinner').getByText('Stew')).toHaveCount(1);
+
+    await page.evaluate(() => (location.hash = '#/settings/ai'));
+    await expect(page.getByText('Configured via environment variables')).toBeVisible();
+    await expect(page.getByRole('switch', { name: 'Enable AI Assistant' })).toBeDisabled();
+    await expect(page.getByLabel('API Key')).toBeHidden();
+  } finally {
+    delete process.env.AI_PROVIDER;
+    delete process.env.AI_API_KEY;
+  }
+});
+
+test('the face stands where it was put, its panel beside it, and what is cleared is gone', async ({
+  open,
+}) => {
+  const settings = { aiEnabled: true, aiApiKey: MODEL_KEY };
+  const app = await open('web', { settings });
+  const { page } = app;
+  await page.setViewportSize({ width: 1440, height: 900 });
+  await face(page).click();
+  await expect(panel(page)).toBeInViewport({ ratio: 1 });
+  await expect.poll(() => panel(page).boundingBox()).toMatchObject({ x: 1000, y: 88 });
+
+  const chooser = page.waitForEvent('filechooser');
+  await tap(page, 'Attach Image');
+  await page.getByRole('menuitem', { name: 'Gallery' }).click();
+  const soup = { name: 'Soup', meal: 1, serving_grams: 250, nutrition: { calories: 180 } };
+  const buffer = await photoOfCode(`propose_quick_calories ${JSON.stringify(soup)}`);
+  await (await chooser).setFiles({ name: 'a.jpg', mimeType: 'image/jpeg', buffer });
+  await panel(page).getByAltText('Attached').waitFor();
+  await field(page).press('Enter');
+  await tap(page, 'Add to Diary');
+  await expect(panel(page).getByText('Logged 180 kcal to Lunch')).toBeVisible();
+  await expect(meal(page, 'Lunch')).toContainText('Soup');
+  await tap(page, 'Clear Conversation');
+  await tap(page, 'Clear');
+  await expect(panel(page).getByText("Hi, I'm Kivo!")).toBeVisible();
+  await page.keyboard.press('Escape');
+  await expect(panel(page)).toBeHidden();
+
+  await face(page).hover();
+  await page.mouse.down();
+  await page.mouse.move(100, 300, { steps: 4 });
+  await page.mouse.up();
+  await expect(panel(page)).toBeHidden();
+  await app.reload();
+  await expect.poll(() => face(page).boundingBox()).toMatchObject({ x: 70, y: 270 });
+  await face(page).click();
+  await expect(panel(page).getByText("Hi, I'm Kivo!")).toBeVisible();
+  await expect.poll(() => panel(page).boundingBox()).toMatchObject({ x: 70, y: 346 - 102 });
+});
+
+test('the key of one company never goes to the next, and comes back with it', async ({ open }) => {
+  const { page } = await open('web', { settings: { aiEnabled: true } });
+  await page.evaluate(() => (location.hash = '#/settings/ai'));
+  const key = page.getByLabel('API Key');
+  const provider = page.getByLabel('Provider');
+  await key.fill('meant for another');
+  await key.blur();
+  await expect(page.getByText('Not connected: invalid x-api-key')).toBeVisible();
+  await provider.selectOption('openai');
+  await expect(key).toHaveValue('meant for another');
+  await expect(page.getByLabel('Model')).toHaveValue('gpt-5.6-luna');
+
+  await key.fill(MODEL_KEY);
+  await key.blur();
+  await expect(page.getByText('Kivo AI connected, assistant is ready')).toBeVisible();
+  await provider.selectOption('gemini');
+  await expect(key).toHaveValue('');
+  await page.reload();
+  await provider.selectOption('openai');
+  await expect(key).toHaveValue(MODEL_KEY);
+});
+
+for (const appearance of ['dark', 'light'])
+  test(`nothing in the ${appearance} theme keeps anybody out`, async ({ open }) => {
+    const settings = { appearance, aiEnabled: true, aiApiKey: MODEL_KEY, disableAnimations: true };
+    const { page } = await open('web', { settings });
+    await face(page).click();
+    await say(page, lunch);
+    await logged(page).waitFor();
+    await say(page, 'propose_food {"name":"Stew","nutrition":{"calories":410}}');
+    await panel(page).getByText('Save to Foods').waitFor();
+    const { violations } = await new AxeBuilder({ page }).analyze();
+    expect(violations.map(({ id, nodes }) => [id, ...nodes.map(({ html }) => html)])).toEqual([]);
+  });
