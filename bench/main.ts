@@ -1,4 +1,5 @@
 import { away } from './away';
+import { backup } from './backup';
 import type { Figure } from './figure';
 import { opening } from './opening';
 import { phoneData } from './phone-data';
@@ -8,7 +9,16 @@ import { syncing } from './sync';
 import { typing } from './typing';
 
 /** `npm run bench`, or `npm run bench -- opening` for those whose name says so. */
-const figures: Figure[] = [opening, away, script, typing, ...phoneData, statistics, ...syncing];
+const figures: Figure[] = [
+  opening,
+  away,
+  script,
+  typing,
+  ...phoneData,
+  backup,
+  statistics,
+  ...syncing,
+];
 
 const words = process.argv.slice(2).map((word) => word.toLowerCase());
 const wanted = figures.filter(({ what }) =>

@@ -33,7 +33,7 @@ async function open() {
   const { ZvApi } = await import('@/data/api');
   await ZvApi.getDiaryDate(dayAgo(0));
   console.log = log;
-  return { ZvApi, file, plain };
+  return { ZvApi, device: phone, file, plain };
 }
 export type Opened = Awaited<ReturnType<typeof open>>;
 let opened: Promise<Opened> | undefined;

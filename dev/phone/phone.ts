@@ -13,6 +13,7 @@ import { FileOpener, FileTransfer } from './plugins/packages';
 import { LocalNotifications } from './plugins/local-notifications';
 import { Network } from './plugins/network';
 import { SecureStorage } from './plugins/secure-storage';
+import { Share } from './plugins/share';
 import { Sqlite } from './plugins/sqlite';
 
 /** What a phone refuses to carry from a plugin to the page. */
@@ -33,6 +34,7 @@ export class Phone extends Device {
   readonly network = new Network(this);
   readonly notifications = new LocalNotifications(this);
   readonly secureStorage = new SecureStorage(this);
+  readonly share = new Share(this);
   readonly sqlite = new Sqlite(this);
 
   get plugins(): Plugin[] {

@@ -1,8 +1,11 @@
-import { createHash } from 'node:crypto';
+import type { Item } from '@/domain/food-ref';
 import type { DateKey } from '@/domain/records';
+import { additionOf, comesBack, knownAgain, Links, type ExportedDay } from '@/domain/restore';
+import { fromJson } from '@/domain/wire';
 import { addToCatalogue } from './catalogue';
 import type { Context } from './context';
-import { all, date, list, maybe, parseJson, record } from './input';
+import { all, date, list, maybe, record } from './input';
+import type { Stored } from './records';
 import type { Table } from './shapes';
 import { direct, type Clock } from './times';
 
@@ -20,35 +23,16 @@ const shape = {
   workouts: rows,
 };
 
-const parsed = (value: unknown): unknown => {
-  try {
-    return typeof value === 'string' ? parseJson(value) : value;
-  } catch {
-    return null;
-  }
-};
-const listOf = (value: unknown) => {
-  const known = parsed(value);
-  return Array.isArray(known) ? (known as Row[]) : [];
-};
-/** Nothing stands for an entry that isn't there. */
-const entriesOf = (value: unknown) =>
-  listOf(value).filter((entry) => typeof entry === 'object' && entry !== null);
+const EVER = ['0000-00-00', '9999-99-99'] as const;
 
 /** Not a record that was erased for good. */
-const isWhole = (row?: Row) => !!row && ('name' in row || 'start_at' in row);
+const isWhole = (row?: Stored): row is Stored => !!row && ('name' in row || 'start_at' in row);
 
 /** Exports hold what screens hold: a picture's full address, and a food's category as a list. */
 function wired(row: Row): Row {
   const picture = String(row.imgUrl || row.img_url || '');
-  const [category = row.category] = listOf(row.categories);
+  const [category = row.category] = fromJson<unknown[]>(row.categories, []);
   return { ...row, category, img_url: picture.replace(/^https?:\/\/.*?(?=\/uploads\/)/, '') };
-}
-
-/** The same every time, so that restoring twice adds nothing. */
-function uuidFrom(text: string): string {
-  const hex = createHash('sha256').update(text).digest('hex');
-  return hex.replace(/^(.{8})(.{4})(.{4})(.{4})(.{12}).*$/, '$1-$2-$3-$4-$5');
 }
 
 /**
@@ -61,75 +45,59 @@ export function restore(context: Context, owner: number, body: Row, clock: Clock
 
   function restoreRecord(table: Table, row: Row): number {
     const items = records[table];
-    const client_key = `export:${row.id}:${row.created_at}`;
-    const namesake = items.find(owner, row.id);
-    const same = namesake?.created_at === row.created_at ? namesake : undefined;
-    const there = [same, items.known(owner, client_key)].find(isWhole);
+    // Rows without an id are each their own.
+    const key = row.id ? `export:${row.id}:${row.created_at}` : undefined;
+    const numbered = [row.server_id, row.id].map((id) => items.find(owner, id)).filter(isWhole);
+    const same = knownAgain(numbered.map((one) => ({ ...one, server_id: one.id })))(row);
+    const there = [same, items.known(owner, key)].find(isWhole);
     if (there) {
       const change = { ...(there.deleted_at ? direct(row) : row), deleted_at: null };
       return items.change(owner, there.id, change, clock)!.row.id;
     }
-    const fresh = { ...direct(row), client_key };
-    if (table === 'foods' || table === 'meals')
-      return addToCatalogue(context, table, owner, fresh, clock).id;
-    return items.create(owner, fresh, clock).id;
+    const { id } =
+      table === 'foods' || table === 'meals'
+        ? addToCatalogue(context, table, owner, direct(row), clock)
+        : items.create(owner, direct(row), clock);
+    items.remember(owner, key, id);
+    return id;
   }
 
-  /** From the ids in the export, a phone's own or a server's, to those that its records have now. */
-  const ids = new Map<string, number>();
+  const links = new Links<number>();
   function restoreCatalogue(table: 'foods' | 'meals', exported: Row[]): void {
-    for (const row of exported) {
-      const id = restoreRecord(table, wired(row));
-      ids.set(`${table} ${row.id}`, id).set(`${table} on server ${row.server_id ?? row.id}`, id);
-    }
+    for (const row of exported) links.add(table, row, restoreRecord(table, wired(row)));
   }
-  function linked(item: Row): Row {
-    const table = item.is_recipe ? 'meals' : 'foods';
-    const id =
-      ids.get(`${table} on server ${item.food_server_id}`) ??
-      ids.get(`${table} ${item.id}`) ??
-      null;
-    return {
+  const link = (item: Item, id: number | null = null) =>
+    ({
       ...item,
       ...('id' in item && { id }),
       ...('food_server_id' in item && { food_server_id: id }),
-      ...('_splitItems' in item && { _splitItems: entriesOf(item._splitItems).map(linked) }),
-    };
-  }
-  const dish = (row: Row) => ({ ...row, items: entriesOf(row.items).map(linked) });
+    }) as Item;
+  const dish = (row: Row) => ({
+    ...row,
+    items: fromJson<Item[]>(row.items, [])
+      .filter((item) => typeof item === 'object' && item !== null)
+      .map((item) => links.relink(item, link)),
+  });
 
-  function restoreDay(day: Row): void {
-    const { date: key } = all(day, { date });
-    const entries = (kept: unknown) =>
-      entriesOf(kept).map((entry, place) => {
-        let uuid = String(entry.uuid || uuidFrom(JSON.stringify([key, place, entry])));
-        while (days.isDeleted(owner, key, uuid)) uuid = uuidFrom(uuid);
-        return { ...entry, uuid };
-      });
+  function restoreDay(row: Row): void {
+    const { date: key } = all(row, { date });
     const there = days.get(owner, key);
-    const stats = Object.entries((parsed(day.body_stats ?? day.bodyStats) ?? {}) as Row);
-    days.save(
-      owner,
-      key,
-      {
-        items: entries(day.items).map(linked),
-        water: entries(day.water),
-        body_stats: Object.fromEntries(
-          stats.filter(([stat]) => !(stat in (there?.body_stats ?? {}))),
-        ),
-        ...(!there?.notes && { notes: day.notes }),
-      },
-      clock,
-    );
-    restoreMarks(key, day);
+    const isDeleted = (uuid: string) => days.isDeleted(owner, key, uuid);
+    const addition = additionOf(row as unknown as ExportedDay, there, isDeleted);
+    if (!addition) return;
+    const { items, water, body_stats, notes, completed_at, completed_meals } = addition;
+    const change = {
+      items: items.map((item) => links.relink(item, link)),
+      water,
+      body_stats,
+      ...(notes && { notes }),
+    };
+    days.save(owner, key, change, clock);
+    mark(key, undefined, completed_at);
+    for (const slot of completed_meals) mark(key, slot, String(row.updated_at ?? ''));
   }
-
-  function restoreMarks(key: DateKey, day: Row): void {
-    const mark = (slot: number | undefined, at: unknown) =>
-      days.mark(owner, key, { slot, completed: true, at: at as string }, clock);
-    if (day.completed_at) mark(undefined, day.completed_at);
-    for (const slot of listOf(day.completed_meals).map(Number))
-      if (slot >= 0 && slot < 32) mark(slot, day.updated_at);
+  function mark(key: DateKey, slot: number | undefined, at: string | null): void {
+    if (at !== null) days.mark(owner, key, { slot, completed: true, at }, clock);
   }
 
   restoreCatalogue('foods', exported.foodList ?? []);
@@ -138,11 +106,23 @@ export function restore(context: Context, owner: number, body: Row, clock: Clock
   restoreCatalogue('meals', recipes);
   for (const day of exported.diary ?? []) restoreDay(day);
   for (const entry of exported.activity ?? []) restoreRecord('activity', entry);
-  for (const fast of exported.fasts ?? [])
-    if (fast.end_at || records.fasts.list(owner).every(({ end_at }) => end_at))
-      restoreRecord('fasts', fast);
-  for (const reading of exported.wellness ?? []) wellness.put(owner, reading, clock.now);
-  for (const workout of exported.workouts ?? []) wellness.putWorkout(owner, workout, clock.now);
+  for (const fast of exported.fasts ?? []) {
+    const isFasting = records.fasts.list(owner).some(({ end_at }) => !end_at);
+    if (comesBack(fast, isFasting)) restoreRecord('fasts', fast);
+  }
+  // An export doesn't say when something was measured: what is there may well be newer.
+  const named = (row: object) => {
+    const { date, source, metric_type, source_id } = row as Row;
+    return [source, source_id ?? [date, metric_type]].join(' ');
+  };
+  const missing = (exported: Row[] | null, there: object[]) => {
+    const known = new Set(there.map(named));
+    return (exported ?? []).filter((row) => !known.has(named(row)));
+  };
+  for (const reading of missing(exported.wellness, wellness.between(owner, ...EVER)))
+    wellness.put(owner, reading, clock.now);
+  for (const workout of missing(exported.workouts, wellness.workouts(owner, ...EVER)))
+    wellness.putWorkout(owner, workout, clock.now);
   return Object.fromEntries(
     Object.entries(exported).map(([name, list]) => [name, list?.length ?? 0]),
   );

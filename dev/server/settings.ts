@@ -44,6 +44,16 @@ export class Settings {
     return { key };
   }
 
+  /** Every device hears that they are gone. */
+  erase(owner: number, now: number): void {
+    this.sql.run(
+      `UPDATE settings SET value = 'null', updated_at = ?1, deleted_at = ?1, changed_at = ?1
+       WHERE owner = ?2 AND deleted_at IS NULL`,
+      now,
+      owner,
+    );
+  }
+
   changedSince(owner: number, since: number) {
     return this.sql
       .all<Row>('SELECT * FROM settings WHERE owner = ? AND changed_at > ?', owner, since)

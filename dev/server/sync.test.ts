@@ -158,6 +158,8 @@ test('cleared data is gone on every device, and an export brings it back once', 
   expect(await phone.get('/settings')).toEqual({ energyUnit: 'kJ' });
 
   await phone.post('/data/import', exported);
+  await phone.del('/data');
+  await phone.post('/data/import', exported);
   await phone.post('/data/import', exported);
   const [restored, ...others] = await phone.get('/foods');
   expect([restored.name, others]).toEqual(['Oats', []]);

@@ -22,7 +22,7 @@ import { enrichItems } from './enrich';
 import { readMany, writer } from './rows';
 import { tombstones } from './tombstones';
 
-const COLUMNS = `id, server_id, date, items, body_stats, heard_body_stats, body_stats_at,
+export const DAY = `id, server_id, date, items, body_stats, heard_body_stats, body_stats_at,
   water, notes, notes_updated_at, notes_dirty, completed_at, completed_meals, updated_at`;
 
 /** A day as this phone has it. */
@@ -39,9 +39,7 @@ function dayFromRow(row: DayRow): LocalDay {
 }
 
 const rowOf = async (sql: Reader, date: DateKey) =>
-  (
-    await sql.query<DayRow>(`SELECT ${COLUMNS} FROM diary WHERE user_id = 1 AND date = ?`, [date])
-  )[0];
+  (await sql.query<DayRow>(`SELECT ${DAY} FROM diary WHERE user_id = 1 AND date = ?`, [date]))[0];
 
 /** The day with what the catalogue knows of its entries; null when nothing was ever written. */
 async function dayIn(sql: Reader, date: DateKey): Promise<LocalDay | null> {
@@ -58,7 +56,7 @@ export const dbGetAllDiary = (since: DateKey = ''): Promise<LocalDay[]> =>
   read(async (sql) => {
     const rows = await readMany<DayRow>(sql, {
       table: 'diary',
-      columns: COLUMNS,
+      columns: DAY,
       long: ['items', 'notes'],
       where: 'deleted_at IS NULL AND date >= ?',
       values: [since],
@@ -67,13 +65,13 @@ export const dbGetAllDiary = (since: DateKey = ''): Promise<LocalDay[]> =>
   });
 
 /** A day of a restored backup brings its marks along. */
-type SavedDay = Partial<Omit<DiaryWritePayload, 'deleted_uuids'>> & {
+export type SavedDay = Partial<Omit<DiaryWritePayload, 'deleted_uuids'>> & {
   deleted_uuids?: Partial<DeletedUuids>;
   completed_at?: string | null;
   completed_meals?: number[] | string | null;
 };
 
-const write = writer('diary', 'date, user_id', [
+export const writeDays = writer('diary', 'date, user_id', [
   'date',
   'user_id',
   'items',
@@ -90,11 +88,9 @@ const write = writer('diary', 'date, user_id', [
   'sync_status',
 ]);
 
-/** A save never takes back that the day, or a meal of it, was marked as complete. */
-async function saveDay(sql: Sql, date: DateKey, day: SavedDay): Promise<void> {
-  const stored = await rowOf(sql, date);
-  const { items = [], body_stats = {}, water = [], deleted_uuids, made_from } = day;
-  if (made_from !== undefined && made_from !== (stored?.updated_at ?? null)) throw new DayChanged();
+/** The row of a day that is saved. It never takes back that the day, or a meal of it, was complete. */
+export function savedRow(date: DateKey, day: SavedDay, stored: DayRow | undefined) {
+  const { items = [], body_stats = {}, water = [] } = day;
   const notes = noteOrNull(day.notes);
   const noted = notes !== (stored?.notes ?? null);
   const now = serverNowIso();
@@ -104,7 +100,7 @@ async function saveDay(sql: Sql, date: DateKey, day: SavedDay): Promise<void> {
     ...Object.fromEntries(measured.map((name) => [name, now])),
   };
   const marks = [stored?.completed_meals, day.completed_meals].flatMap(parseCompletedMeals);
-  const row = {
+  return {
     date,
     user_id: 1,
     items: JSON.stringify(items),
@@ -120,8 +116,15 @@ async function saveDay(sql: Sql, date: DateKey, day: SavedDay): Promise<void> {
     deleted_at: null,
     sync_status: 'pending',
   };
+}
+
+async function saveDay(sql: Sql, date: DateKey, day: SavedDay): Promise<void> {
+  const stored = await rowOf(sql, date);
+  const { items = [], water = [], deleted_uuids, made_from } = day;
+  if (made_from !== undefined && made_from !== (stored?.updated_at ?? null)) throw new DayChanged();
   const held = [...items, ...water].map(({ uuid }) => uuid);
-  await sql.runAll([write([row]), ...tombstones(date, deleted_uuids, held)]);
+  const row = savedRow(date, day, stored);
+  await sql.runAll([writeDays([row]), ...tombstones(date, deleted_uuids, held)]);
 }
 
 export const dbSaveDiaryDate = (date: DateKey, day: SavedDay): Promise<LocalDay> =>

@@ -5,7 +5,7 @@
 export { asServerTime, dbClockOffset, deviceNowIso, hearServerTime, serverNowIso } from './clock';
 export type { Current } from './connection';
 export { dbSetClockOffset, getMeta, setMeta } from './meta';
-export { dbInstallId } from './install';
+export { dbInstallId, dbOwnInstallIds } from './install';
 export { dbFindLocalId } from './local-id';
 
 export {
@@ -70,6 +70,7 @@ export {
 } from './wellness';
 export { dbGetWorkout, dbGetWorkouts, dbUpsertWorkoutLocal } from './workouts';
 export {
+  dbForgetSettings,
   dbGetPendingSettings,
   dbGetSettingUpdatedAt,
   dbMarkSettingsSynced,
@@ -103,6 +104,17 @@ export {
   dbUpsertWorkoutFromServer,
   type ServerDeletions,
 } from './pulled-readings';
+
+// What a backup brings back.
+export {
+  dbRestoreReadings,
+  dbRestoreRows,
+  dbRestoreWorkouts,
+  dbWantedRows,
+  type Exported,
+  type Here,
+} from './restored';
+export { dbAddToDays, dbMissingOfDays, type DayAddition } from './restored-days';
 
 // Whose data this is.
 export { dbClearUserData, dbCountUnsynced, dbKeepForNewServer, dbWipeLocalData } from './ownership';

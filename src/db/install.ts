@@ -1,7 +1,7 @@
 import { readText, writeText } from '@/platform/files';
 import { newUuid } from '@/platform/random';
 import { fromJson } from '@/domain/wire';
-import { transaction, type Reader } from './connection';
+import { read, transaction, type Reader } from './connection';
 import { getMetaIn, setMetaIn } from './meta';
 
 const FILE = 'install-id';
@@ -47,3 +47,4 @@ export async function ownInstallIds(sql: Reader): Promise<Set<string>> {
   const current = await getMetaIn(sql, 'install_id');
   return new Set([...(current ? [current] : []), ...(await earlierIds(sql))]);
 }
+export const dbOwnInstallIds = () => read(ownInstallIds);

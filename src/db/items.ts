@@ -1,11 +1,10 @@
+import type { Item } from '@/domain/food-ref';
 import type { LocalId } from '@/domain/ids';
-import type { Ingredient, SplitItem } from '@/domain/records';
 import { fromJson } from '@/domain/wire';
 import type { Sql } from './connection';
 import { readParts } from './rows';
 
-/** An entry of a day or an ingredient of a meal: both refer to foods in the same way. */
-export type Item = SplitItem | Ingredient;
+export { tableOf, type Item } from '@/domain/food-ref';
 
 interface Rewriting {
   table: 'diary' | 'meals';
@@ -64,7 +63,3 @@ export const isNumber = (id: unknown): id is LocalId => typeof id === 'number';
 /** The entries and the ingredients of split ones. */
 export const eachItem = (items: Item[]): Item[] =>
   items.flatMap((item) => [item, ...eachItem(('_splitItems' in item && item._splitItems) || [])]);
-
-/** An ingredient can be a meal or recipe itself. */
-export const tableOf = (item: Item): 'foods' | 'meals' =>
-  ('is_recipe' in item && item.is_recipe) || 'items' in item ? 'meals' : 'foods';

@@ -34,7 +34,7 @@ interface Sent {
   updated_at?: string;
   deleted_at?: string | null;
 }
-interface Known {
+export interface Known {
   id: LocalId;
   server_id: ServerId;
   sync_status: string;
@@ -60,7 +60,8 @@ const usage = (sent: WireFood | WireMeal, known?: Known): Cells => ({
   last_used_at: [sent.last_used_at, known?.last_used_at].map((day) => day || '').sort()[1] || null,
 });
 
-const kinds = {
+/** How a row of each table is made of what a server sends, or a backup holds. */
+export const kinds = {
   foods: {
     needs: 'name',
     known: USAGE,

@@ -89,3 +89,6 @@ export const dbUpsertSettingFromServer = (pulled: WireSetting[], current: Curren
       ),
     ]);
   });
+
+/** Also those that the server has yet to hear of. */
+export const dbForgetSettings = () => transaction((sql) => sql.run('DELETE FROM user_settings'));

@@ -1,5 +1,12 @@
-import type { DiaryItem } from './records';
+import type { DiaryItem, Ingredient, SplitItem } from './records';
 import { localId, serverId, type LocalId, type ServerId } from './ids';
+
+/** An entry of a day or an ingredient of a meal: both refer to foods in the same way. */
+export type Item = SplitItem | Ingredient;
+
+/** An ingredient can be a meal or recipe itself. */
+export const tableOf = (item: Item): 'foods' | 'meals' =>
+  ('is_recipe' in item && item.is_recipe) || 'items' in item ? 'meals' : 'foods';
 
 export type FoodRef =
   | { serverId: ServerId }

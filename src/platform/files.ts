@@ -38,6 +38,16 @@ export async function readBase64(path: string, place?: Place): Promise<string> {
 }
 export const writeBase64 = (path: string, data: string, place?: Place) =>
   Filesystem.writeFile({ ...at(path, place), data, recursive: true });
+/** Also begins a file; its folder must be there. */
+export const appendBase64 = (path: string, data: string, place?: Place) =>
+  Filesystem.appendFile({ ...at(path, place), data });
+/** Some bytes of a file, as base64. */
+export const readPart = async (path: string, offset: number, length: number, place?: Place) =>
+  (await Filesystem.readFile({ ...at(path, place), offset, length })).data as string;
+export const fileSize = async (path: string, place?: Place) =>
+  (await Filesystem.stat(at(path, place))).size;
+export const renameFile = (from: string, to: string, place: Place = 'data') =>
+  Filesystem.rename({ from, to, directory: places[place], toDirectory: places[place] });
 export const deleteFile = (path: string, place?: Place) => Filesystem.deleteFile(at(path, place));
 export const makeFolder = (path: string, place?: Place) =>
   Filesystem.mkdir({ ...at(path, place), recursive: true });
@@ -51,6 +61,9 @@ export interface FileInfo {
 export async function listFolder(path: string, place?: Place): Promise<FileInfo[]> {
   return (await Filesystem.readdir(at(path, place))).files;
 }
+/** The address that a file has, or will have. */
+export const futureUri = async (path: string, place?: Place) =>
+  (await Filesystem.getUri(at(path, place))).uri;
 /** The address under which the phone's other apps find the file; fails when it is not there. */
 export async function fileUri(path: string, place?: Place): Promise<string> {
   await Filesystem.stat(at(path, place));
@@ -59,4 +72,9 @@ export async function fileUri(path: string, place?: Place): Promise<string> {
 /** The address under which the app's own page can show the file. */
 export async function pageUrl(path: string, place?: Place): Promise<string> {
   return Capacitor.convertFileSrc((await Filesystem.getUri(at(path, place))).uri);
+}
+/** The path in the app's own data folder that an address of the page shows; null for any other. */
+export async function ownPathOf(url: string): Promise<string | null> {
+  const folder = (await pageUrl('x')).slice(0, -1);
+  return url.startsWith(folder) ? decodeURIComponent(url.slice(folder.length)) : null;
 }

@@ -29,6 +29,7 @@ import { askFirstQuestions, openFirstDay } from './first-day';
 import { chooseFirstPlace, fetchNextScreens, fetchScreen, welcomeNewcomers } from './first-place';
 import { followAccount } from './account';
 import { guardDoubleTaps } from './double-taps';
+import { followBackups } from './backups';
 import { followCatalogue } from './catalogue';
 import { followFasts } from './fasts';
 import { followBackButton, followLinks } from './phone';
@@ -92,6 +93,7 @@ export const steps: Step[] = [
   { name: 'new day at midnight', run: followToday },
   { name: 'fasts', run: followFasts },
   { name: 'code of the next screens', run: fetchNextScreens },
+  { name: 'backups of this phone', in: ['phone alone'], run: followBackups },
   { name: 'newer versions and notifications', run: followNews },
   // No first screen needs it. If it can't be opened, its page takes the screen's place.
   { name: 'browser database', vital: true, run: openBrowserDatabase },

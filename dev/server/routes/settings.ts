@@ -22,6 +22,10 @@ export const settings = ({ settings, sql }: Context) =>
       });
       return c.json({ ok: true });
     })
+    .delete('/', (c) => {
+      sql.write(() => settings.erase(c.get('owner'), sql.tick()));
+      return c.json({ ok: true });
+    })
     .post('/push-test', async (c) => {
       const { service, ...message } = all(await bodyOf(c), {
         service: oneOf('apprise', 'gotify', 'ntfy'),

@@ -1,13 +1,11 @@
-import { dataUrlOf } from '@/platform/data-url';
-import { writeBase64 } from '@/platform/files';
 import { isNative } from '@/platform/native';
 import { showSuccess } from './toasts';
 
 /** Hands a finished file to the person: as a browser does it, or into the phone's downloads. */
 export async function downloadBlob(blob: Blob, name: string): Promise<void> {
   if (isNative) {
-    const [, base64 = ''] = (await dataUrlOf(blob)).split(',');
-    await writeBase64(`Download/${name}`, base64, 'shared');
+    const { writeFile } = await import('@/platform/large-files');
+    await blob.stream().pipeTo(writeFile(`Download/${name}`, 'shared'));
     return showSuccess(`Saved to Downloads/${name}`);
   }
   const url = URL.createObjectURL(blob);

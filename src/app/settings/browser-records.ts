@@ -131,5 +131,5 @@ export async function importAll(data: Record<string, unknown>): Promise<void> {
 /** Everybody's settings, too; what belongs to the device stays. */
 export async function clearAll(): Promise<void> {
   for (const name of TABLE_NAMES) await clear(name);
-  clearSettings(isSetting);
+  await clearSettings(isSetting);
 }

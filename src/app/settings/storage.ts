@@ -58,13 +58,13 @@ export const removeSetting = (key: string) => write(key, null);
 
 /** Known at once; the store is written behind the caller's back. */
 const keep = (scoped: string, text: string | null) =>
-  void keepSecretValue(scoped, text).catch((error: Error) =>
+  keepSecretValue(scoped, text).catch((error: Error) =>
     console.warn(`[settings] ${scoped} could not be kept:`, error.message),
   );
 
 function write(key: string, text: string | null): void {
   const scoped = settingPrefix() + key;
-  if (SECRETS.has(key)) keep(scoped, text);
+  if (SECRETS.has(key)) void keep(scoped, text);
   else if (text === null) localStorage.removeItem(scoped);
   else localStorage.setItem(scoped, text);
 }
@@ -93,8 +93,15 @@ export function getAllSettings(): Record<string, unknown> {
   return Object.fromEntries(keys.map((key) => [key, getSetting(key)]));
 }
 
-/** Takes the settings that match away for good, secrets included: by default this user's here. */
-export function clearSettings(match = isUnder(settingPrefix())): void {
+/**
+ * Takes the settings that match away for good: by default this user's here. Resolves when the secrets
+ * have left their store, too.
+ */
+export async function clearSettings(match = isUnder(settingPrefix())): Promise<void> {
   for (const key of plainKeys().filter(match)) localStorage.removeItem(key);
-  for (const key of secretKeys().filter(match)) keep(key, null);
+  await Promise.all(
+    secretKeys()
+      .filter(match)
+      .map((key) => keep(key, null)),
+  );
 }

@@ -1,7 +1,7 @@
 import { now } from '@/platform/clock';
 import { openOfflineDb } from './database';
 import { flushSoon } from './flush';
-import { keepEntry, readOutbox } from './outbox';
+import { keepEntry, readOutbox, settle } from './outbox';
 
 /** Keeps a setting until the server can be reached; false when it could not be kept. */
 export async function queueSetting(key: string, data: unknown): Promise<boolean> {
@@ -17,4 +17,11 @@ export async function queueSetting(key: string, data: unknown): Promise<boolean>
 export async function queuedSettings(): Promise<string[]> {
   const waiting = await readOutbox(await openOfflineDb());
   return waiting.flatMap((entry) => (entry.type === 'setting' ? entry.key : []));
+}
+
+/** No server hears of them any more. */
+export async function forgetQueuedSettings(): Promise<void> {
+  const db = await openOfflineDb();
+  const waiting = (await readOutbox(db)).filter(({ type }) => type === 'setting');
+  await settle(db, waiting, []);
 }

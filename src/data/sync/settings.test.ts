@@ -25,3 +25,14 @@ test('a pull leaves what belongs to this phone, also where an early version sent
   await fullSync();
   expect([getSetting('appearance'), getSetting('energyUnit')]).toEqual(['light', 'kJ']);
 });
+
+test('settings that were cleared elsewhere go back to their defaults', async () => {
+  const { laptop, fullSync } = await startSignedIn();
+  const { getSetting } = await import('@/app/settings');
+  await laptop.put('/settings', { key: 'energyUnit', value: 'kJ' });
+  await fullSync();
+  expect(getSetting('energyUnit')).toBe('kJ');
+  await laptop.del('/settings');
+  await fullSync();
+  expect([getSetting('energyUnit'), await laptop.get('/settings')]).toEqual(['kcal', {}]);
+});

@@ -4,6 +4,8 @@ import {
   getSetting,
   isRecentlyChanged,
   SECRETS,
+  settingTable,
+  type SettingKey,
 } from '@/app/settings';
 import { dbGetPendingSettings, dbUpsertSettingFromServer, type Applied } from '@/db';
 import { jsonValue, settingToPush, type SettingRow, type WireSetting } from '@/domain/wire';
@@ -18,6 +20,9 @@ export const settingsToPush = (rows: SettingRow[]) =>
 
 const isSame = (one: unknown, other: unknown) => JSON.stringify(one) === JSON.stringify(other);
 
+const defaultOf = (key: string): unknown =>
+  Object.hasOwn(settingTable, key) ? settingTable[key as SettingKey].fallback : null;
+
 /** Takes over what the server says of settings, but for those that were changed here a moment ago. */
 export async function takeSettings(
   settings: WireSetting[],
@@ -31,7 +36,7 @@ export async function takeSettings(
   const kept = shared.filter(isOurs);
   const taken = shared.filter((setting) => !kept.includes(setting));
   for (const { key, value, deleted_at } of taken)
-    if (!deleted_at) _applySetting(key, jsonValue(value));
+    _applySetting(key, deleted_at ? defaultOf(key) : jsonValue(value));
   await dbUpsertSettingFromServer(
     taken.map((row) => (SECRETS.has(row.key) ? { ...row, value: null } : row)),
     current,

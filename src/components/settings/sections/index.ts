@@ -171,6 +171,16 @@ export const SECTIONS: readonly Section[] = [
     groups: notifications,
   },
   {
+    id: 'backup',
+    title: 'settings.backup.section',
+    icon: 'backup',
+    group: 'App',
+    words: `backup, full backup, restore, zip, images, clear data, reset, defaults, clear settings,
+      danger zone`,
+    load: () => import('../backup/BackupSection.svelte'),
+    names: ['settings_backup.danger.clear_data', 'settings_backup.danger.clear_settings'],
+  },
+  {
     id: 'updates',
     title: 'settings.updates.section',
     icon: 'system_update',

@@ -1,5 +1,5 @@
-import { strFromU8 } from 'fflate';
 import { keepImageCopy } from '@/app/runtime';
+import { toBase64 } from '@/platform/base64';
 import { now } from '@/platform/clock';
 import { pageUrl, writeBase64 } from '@/platform/files';
 
@@ -15,7 +15,7 @@ export async function keepPicture(file: File): Promise<string> {
     last = Math.max(now().getTime(), last + 1);
     const path = `uploads/img_${last}_${file.name.replace(/[^A-Za-z0-9.]/g, '_')}`;
     const bytes = new Uint8Array(await file.arrayBuffer());
-    await writeBase64(path, btoa(strFromU8(bytes, true)));
+    await writeBase64(path, toBase64(bytes));
     const url = await pageUrl(path);
     await keepImageCopy(`/${path}`, url);
     return url;

@@ -1,0 +1,35 @@
+import { apiUrl } from '../runtime';
+import { sessionHeaders, ServerError } from './request';
+
+const parsed = (text: string): { error?: unknown } => {
+  try {
+    return JSON.parse(text) ?? {};
+  } catch {
+    return {};
+  }
+};
+
+/**
+ * Sends a form of any size, for as long as that takes, and tells which part of it has gone up: `fetch`
+ * can't. Also an answer that is no JSON counts, if it says that all went well.
+ */
+export const upload = (path: string, form: FormData, onprogress: (part: number) => void) =>
+  new Promise<void>((resolve, reject) => {
+    const sending = new XMLHttpRequest();
+    sending.open('POST', apiUrl(path));
+    sending.withCredentials = true;
+    for (const [name, value] of Object.entries(sessionHeaders('POST')))
+      sending.setRequestHeader(name, value);
+    sending.upload.onprogress = ({ lengthComputable, loaded, total }) => {
+      if (lengthComputable) onprogress(loaded / total);
+    };
+    sending.onerror = () => reject(new ServerError('The upload broke off.'));
+    sending.onload = () => {
+      const { status, responseText } = sending;
+      const { error } = parsed(responseText);
+      const reason = typeof error === 'string' && error ? error : undefined;
+      if (status >= 200 && status < 300 && !reason) resolve();
+      else reject(new ServerError(reason ?? `API error ${status}`, { status, reason }));
+    };
+    sending.send(form);
+  });

@@ -1,0 +1,132 @@
+import { confirmDialog, showError, showSuccess } from '@/app/notices';
+import { settings } from '@/app/settings';
+import {
+  deleteLocalBackup,
+  importLocalBackup,
+  listLocalBackups,
+  localBackupUri,
+  makeLocalBackup,
+  restoreLocalBackup,
+  type LocalBackupEntry,
+  type OnProgress,
+} from '@/data/device/backup';
+import { isRhythm, usableRetention, usableTime } from '@/domain/backup-schedule';
+import { translate } from '@/i18n';
+
+const message = (error: unknown) => (error as Error).message || String(error);
+
+/** The backups of a phone alone, and what can be done with them. */
+export class DeviceBackups {
+  entries = $state.raw<LocalBackupEntry[]>([]);
+  isBusy = $state(false);
+  /** How far the work is; empty while nothing runs. */
+  progress = $state('');
+
+  readonly #follow: OnProgress = (percent, label) => {
+    const values = { percent: Math.round(percent), label };
+    this.progress = translate('settings_backup.progress.percent_label', values);
+  };
+
+  async load(): Promise<void> {
+    this.entries = await listLocalBackups().catch((error) => {
+      console.error('[backup] list failed:', message(error));
+      return [];
+    });
+  }
+
+  async create(): Promise<void> {
+    if (this.isBusy) return;
+    this.isBusy = true;
+    this.progress = 'Starting…';
+    try {
+      await makeLocalBackup({ onProgress: this.#follow });
+      showSuccess(translate('settings_backup.toast.backup_created'));
+      await this.load();
+    } catch (error) {
+      console.error('[backup] export failed:', error);
+      const values = { error: message(error) };
+      showError(translate('settings_backup.toast.backup_failed_prefix', values));
+    }
+    this.progress = '';
+    this.isBusy = false;
+  }
+
+  async restore(name: string): Promise<void> {
+    if (this.isBusy) return;
+    const isMeant = await confirmDialog({
+      title: translate('settings_backup.dialogs.restore_title'),
+      message: translate('settings_backup.confirm.restore_local', { name }),
+      confirmText: translate('settings_backup.dialogs.restore_confirm'),
+      cancelText: translate('settings_backup.dialogs.cancel'),
+    });
+    if (isMeant) await this.#bringBack(() => restoreLocalBackup(name, this.#follow));
+  }
+
+  restoreFile = (file: File) =>
+    this.#bringBack(() => importLocalBackup(file, { onProgress: this.#follow }));
+
+  async #bringBack(work: () => ReturnType<typeof restoreLocalBackup>): Promise<void> {
+    if (this.isBusy) return;
+    this.isBusy = true;
+    this.progress = translate('settings_backup.progress.reading');
+    try {
+      const { counts } = await work();
+      showSuccess(translate('settings_backup.toast.restored_summary', { ...counts }));
+      // Every screen reads anew.
+      setTimeout(() => location.reload(), 1500);
+    } catch (error) {
+      console.error('[backup] import failed:', error);
+      const values = { error: message(error) };
+      showError(translate('settings_backup.toast.restore_failed_prefix', values));
+    }
+    this.progress = '';
+    this.isBusy = false;
+  }
+
+  async remove(name: string): Promise<void> {
+    const isMeant = await confirmDialog({
+      title: translate('settings_backup.dialogs.delete_backup_title'),
+      message: translate('settings_backup.confirm.delete_local', { name }),
+      confirmText: translate('settings_backup.dialogs.delete_backup_confirm'),
+      cancelText: translate('settings_backup.dialogs.cancel'),
+      dangerous: true,
+    });
+    if (!isMeant) return;
+    try {
+      await deleteLocalBackup(name);
+      showSuccess(translate('settings_backup.toast.backup_deleted'));
+      await this.load();
+    } catch (error) {
+      console.error('[backup] delete failed:', error);
+      showError(`${translate('common.errors.delete_failed')}: ${message(error)}`);
+    }
+  }
+
+  async share(name: string): Promise<void> {
+    try {
+      const uri = await localBackupUri(name);
+      const said = {
+        title: translate('settings_backup.share.title'),
+        text: name,
+        dialogTitle: translate('settings_backup.share.dialog_title'),
+      };
+      await import('@/platform/share')
+        .then(({ shareFile }) => shareFile(uri, said))
+        .catch(() => showSuccess(translate('settings_backup.toast.share_saved_at', { uri })));
+    } catch (error) {
+      console.error('[backup] share failed:', error);
+      const values = { error: message(error) };
+      showError(translate('settings_backup.toast.share_failed_prefix', values));
+    }
+  }
+
+  /** What is no schedule, no time or no number from 1 to 99 changes nothing. */
+  plan(change: { schedule?: string; time?: string; retention?: string }): void {
+    const { localBackupSchedule, localBackupTime, localBackupRetention } = settings;
+    const time = usableTime(change.time ?? '');
+    const retention = usableRetention(change.retention);
+    if (isRhythm(change.schedule)) localBackupSchedule.set(change.schedule);
+    if (time) localBackupTime.set(time);
+    if (retention) localBackupRetention.set(retention);
+  }
+}

@@ -1,0 +1,147 @@
+import { showError, showSuccess } from '@/app/notices';
+import { explain } from '@/app/server/explain';
+import type { ServerError } from '@/app/server/request';
+import {
+  changeBackupPlan,
+  createBackup,
+  deleteBackup,
+  listBackups,
+  readBackupPlan,
+  restoreBackup,
+  restoreFile,
+  saveBackup,
+  type KeptBackup,
+} from '@/data/api/full-backup';
+import type { BackupSchedule } from '@/domain/backup-schedule';
+import { translate } from '@/i18n';
+
+/** So much of the bar is the upload; the rest is the server's work. */
+const UPLOAD = 85;
+
+const wait = (milliseconds: number) => new Promise((resolve) => setTimeout(resolve, milliseconds));
+
+/** What an administrator sees of the server's backups, and does with them. */
+export class ServerBackups {
+  list = $state.raw<KeptBackup[]>([]);
+  /** Nothing until the server has told of it. */
+  plan = $state.raw<BackupSchedule | null>(null);
+  isSaving = $state(false);
+  isBusy = $state(false);
+  progress = $state.raw<{ percent: number; label: string } | null>(null);
+
+  async loadFullBackups(): Promise<void> {
+    try {
+      this.list = await listBackups();
+    } catch (error) {
+      const { reason, status } = error as ServerError;
+      const failed = () =>
+        translate('settings_backup.toast.cant_load_backups', { status: status! });
+      showError(reason ?? (status ? failed() : explain(error)));
+    }
+  }
+
+  async loadSchedule(): Promise<void> {
+    this.plan = await readBackupPlan().catch(() => this.plan);
+  }
+
+  async changePlan(change: object): Promise<void> {
+    if (!this.plan || this.plan.envLocked) return;
+    this.plan = { ...this.plan, ...change };
+    this.isSaving = true;
+    try {
+      this.plan = await changeBackupPlan(change);
+    } catch (error) {
+      const { reason, status } = error as ServerError;
+      showError(reason ?? (status ? translate('common.errors.save_failed') : explain(error)));
+      await this.loadSchedule();
+    }
+    this.isSaving = false;
+  }
+
+  async create(): Promise<void> {
+    this.isBusy = true;
+    try {
+      await createBackup();
+      showSuccess(translate('settings_backup.toast.full_backup_created'));
+      await this.loadFullBackups();
+    } catch (error) {
+      showError((error as ServerError).reason ?? translate('settings_backup.toast.backup_failed'));
+    }
+    this.isBusy = false;
+  }
+
+  async remove(name: string): Promise<void> {
+    try {
+      await deleteBackup(name);
+      showSuccess(translate('settings_backup.toast.backup_deleted'));
+      await this.loadFullBackups();
+    } catch {
+      showError(translate('common.errors.delete_failed'));
+    }
+  }
+
+  async save(name: string): Promise<void> {
+    const show = (part: number) => {
+      const percent = Math.round(part * 100);
+      this.progress = { percent, label: translate('updates.downloading', { percent }) };
+    };
+    show(0);
+    try {
+      await saveBackup(name, show);
+      showSuccess(`Saved to Downloads/${name}`);
+    } catch (error) {
+      showError(explain(error));
+    }
+    this.progress = null;
+  }
+
+  async restore(name: string): Promise<void> {
+    this.isBusy = true;
+    this.progress = { percent: 40, label: translate('settings_backup.progress.restoring_backup') };
+    try {
+      await restoreBackup(name);
+      await this.#startAnew(1500);
+    } catch (error) {
+      const { reason, status } = error as ServerError;
+      const failed = translate('settings_backup.toast.restore_failed');
+      showError(reason ?? (status ? failed : restoreFailed(explain(error))));
+      this.progress = null;
+    }
+    this.isBusy = false;
+  }
+
+  async restoreFrom(file: File): Promise<void> {
+    this.isBusy = true;
+    this.progress = { percent: 0, label: translate('settings_backup.progress.uploading') };
+    try {
+      await restoreFile(file, (part) => {
+        const percent = Math.round(part * UPLOAD);
+        const label = translate('settings_backup.progress.uploading_pct', { percent });
+        this.progress = { percent, label };
+      });
+      const label = translate('settings_backup.progress.restoring_on_server');
+      this.progress = { percent: 95, label };
+      await wait(600);
+      await this.#startAnew(1000);
+    } catch (error) {
+      const { reason, status } = error as ServerError;
+      const unknown = () =>
+        translate('settings_backup.toast.server_error_prefix', { status: status! });
+      if (!status) showError(translate('common.errors.network_error_upload'));
+      else if (status === 413) showError(translate('settings_backup.toast.upload_too_large'));
+      else showError(restoreFailed(reason ?? unknown()));
+      this.progress = null;
+    }
+    this.isBusy = false;
+  }
+
+  /** Everything that a screen holds may be another by now. */
+  async #startAnew(pause: number): Promise<void> {
+    this.progress = { percent: 100, label: translate('settings_backup.progress.restore_complete') };
+    await wait(pause);
+    location.reload();
+  }
+}
+
+const restoreFailed = (error: string) =>
+  translate('settings_backup.toast.restore_failed_prefix', { error });

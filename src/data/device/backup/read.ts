@@ -1,0 +1,21 @@
+import { readArchive, type Source } from '@/domain/archive';
+import { momentOf } from '@/domain/restore';
+import { BroughtPictures } from './brought-pictures';
+import { readContent, readManifest } from './content';
+import type { Counts, Manifest, OnProgress } from './format';
+import { restoreHere } from './restore';
+
+/** Adds a backup to what is on this phone, and takes nothing away. To do it twice is to do it once. */
+export async function importLocalBackup(
+  file: Blob | Source,
+  { onProgress = () => {} }: { onProgress?: OnProgress } = {},
+): Promise<{ counts: Counts; manifest: Manifest }> {
+  onProgress(0, 'Reading backup…');
+  const archive = await readArchive(file);
+  const manifest = await readManifest(archive);
+  const content = await readContent(archive);
+  const pictures = new BroughtPictures(archive, momentOf(manifest.exportedAt));
+  const counts = await restoreHere(content, manifest, pictures, onProgress);
+  onProgress(100, 'Done');
+  return { counts, manifest };
+}

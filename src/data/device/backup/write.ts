@@ -1,0 +1,113 @@
+import { APP_VERSION } from '@/app/diagnostics/version';
+import { readOwner } from '@/app/session';
+import { getAllSettings, USER_PREFS } from '@/app/settings';
+import { dbOwnInstallIds } from '@/db';
+import { writeArchive, type ArchiveWriter } from '@/domain/archive';
+import type { Item } from '@/domain/food-ref';
+import type { Food, Meal } from '@/domain/records';
+import { nowIso } from '@/platform/clock';
+import { LISTS, type Counts, type Manifest, type OnProgress } from './format';
+import { jsonOf } from './json';
+import { readLists, type Lists } from './lists';
+import { PackedPictures } from './packed-pictures';
+
+/** Entries and ingredients show pictures of their own. */
+async function packItems<Kind extends Item>(items: Kind[], pictures: PackedPictures) {
+  const packed: Kind[] = [];
+  for (const item of items) {
+    const imgUrl = item.imgUrl && (await pictures.packOwn(item.imgUrl));
+    const parts = '_splitItems' in item && item._splitItems;
+    packed.push({
+      ...item,
+      ...(imgUrl && { imgUrl }),
+      ...(parts && { _splitItems: await packItems(parts, pictures) }),
+    });
+  }
+  return packed;
+}
+
+async function packPictures(lists: Lists, pictures: PackedPictures, onProgress: OnProgress) {
+  const total = lists.foods.length + lists.meals.length + lists.recipes.length;
+  let count = 0;
+  async function pack<Row extends Food | Meal>(kind: string, rows: Row[]): Promise<Row[]> {
+    const packed: Row[] = [];
+    for (const row of rows) {
+      const imgUrl = row.imgUrl && (await pictures.pack(row.imgUrl, `${kind}-${row.id}`));
+      packed.push({
+        ...row,
+        ...(imgUrl && { imgUrl, img_url: imgUrl }),
+        ...('items' in row && { items: await packItems(row.items, pictures) }),
+      });
+      if (++count % 10 === 0)
+        onProgress(15 + (count / total) * 60, `Packing images (${count}/${total})…`);
+    }
+    return packed;
+  }
+  const foods = await pack('food', lists.foods);
+  const meals = await pack('meal', lists.meals);
+  const recipes = await pack('recipe', lists.recipes);
+  const diary: Lists['diary'] = [];
+  for (const day of lists.diary)
+    diary.push({ ...day, items: await packItems(day.items, pictures) });
+  return { ...lists, foods, meals, recipes, diary };
+}
+
+const ownSettings = () =>
+  Object.fromEntries(Object.entries(getAllSettings()).filter(([key]) => USER_PREFS.has(key)));
+
+async function write(archive: ArchiveWriter, onProgress: OnProgress): Promise<Manifest> {
+  onProgress(0, 'Reading data…');
+  const lists = await readLists();
+  const settings = ownSettings();
+  onProgress(15, 'Packing data…');
+  const { local: _here, ...account } = (await readOwner()) ?? {};
+  const manifest: Manifest = {
+    version: 1,
+    exportedAt: nowIso(),
+    appVersion: APP_VERSION,
+    counts: {
+      ...Object.fromEntries(LISTS.map((name) => [name, lists[name].length])),
+      settings: Object.keys(settings).length,
+    } as Counts,
+    includesImages: true,
+    account: account.u ? account : null,
+    devices: [...(await dbOwnInstallIds())],
+  };
+  await archive.add('manifest.json', JSON.stringify(manifest, null, 2));
+  const pictures = new PackedPictures(archive);
+  const packed = await packPictures(lists, pictures, onProgress);
+  const { localUserAvatar: avatar } = settings;
+  if (typeof avatar === 'string' && avatar)
+    settings.localUserAvatar = await pictures.pack(avatar, 'profile');
+
+  onProgress(80, 'Writing JSON…');
+  for (const name of LISTS) await archive.add(`${name}.json`, jsonOf(packed[name]));
+  await archive.add('settings.json', JSON.stringify(settings, null, 2));
+  onProgress(90, 'Compressing…');
+  await archive.finish();
+  onProgress(100, 'Done');
+  return manifest;
+}
+
+/**
+ * Writes all that this phone holds into a file, pictures included. When anything but a picture can't be
+ * read the file is given up: nobody would miss the years in it before they need them.
+ */
+export async function exportLocalBackup(
+  file: WritableStream<Uint8Array>,
+  { onProgress = () => {} }: { onProgress?: OnProgress } = {},
+): Promise<Manifest> {
+  // An archive that fails leaves its stream as it is; this one can be given up.
+  const { readable, writable } = new TransformStream<Uint8Array, Uint8Array>();
+  const given = new AbortController();
+  const kept = readable.pipeTo(file, { signal: given.signal });
+  const written = write(writeArchive(writable), onProgress).catch((error) => {
+    given.abort(error);
+    throw error;
+  });
+  try {
+    return (await Promise.all([written, kept]))[0];
+  } finally {
+    await kept.catch(() => {});
+  }
+}

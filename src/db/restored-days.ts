@@ -1,0 +1,79 @@
+import { mergeDay } from '@/domain/merge-day';
+import type { DateKey } from '@/domain/records';
+import { additionOf, type Addition, type ExportedDay } from '@/domain/restore';
+import { dayFromWire, type DayRow } from '@/domain/wire';
+import { serverNowIso } from './clock';
+import { read, transaction, type Reader } from './connection';
+import { DAY, savedRow, writeDays } from './diary';
+import { listed, readMany } from './rows';
+
+/** What a backup adds to a day. */
+export type DayAddition = Addition & { date: DateKey };
+
+async function additions(sql: Reader, days: ExportedDay[]) {
+  const values = [listed(new Set(days.map(({ date }) => date)))];
+  const where = 'user_id = 1 AND date IN (SELECT value FROM json_each(?))';
+  const rows = await readMany<DayRow>(sql, {
+    table: 'diary',
+    columns: DAY,
+    long: ['items', 'notes'],
+    where: `${where} AND deleted_at IS NULL`,
+    values,
+  });
+  const stored = new Map(rows.map((row) => [row.date, row]));
+  const buried = await sql.query<{ date: DateKey; uuid: string }>(
+    `SELECT date, uuid FROM diary_tombstones WHERE ${where}`,
+    values,
+  );
+  const gone = new Set(buried.map(({ date, uuid }) => `${date} ${uuid}`));
+  return days.flatMap((day) => {
+    const { date } = day;
+    const row = stored.get(date);
+    const there = row && dayFromWire(row);
+    const addition = additionOf(day, there, (uuid) => gone.has(`${date} ${uuid}`));
+    return addition ? [{ addition: { ...addition, date }, row, there }] : [];
+  });
+}
+
+/** What some days of a backup would add to those that are here. */
+export const dbMissingOfDays = (days: ExportedDay[]): Promise<DayAddition[]> =>
+  read(async (sql) => (await additions(sql, days)).map(({ addition }) => addition));
+
+const nothing = { body_stats: {}, deleted_uuids: { items: [], water: [] } };
+
+/** Adds to days, of each date once, what they lack at this moment. */
+export const dbAddToDays = (days: DayAddition[]) =>
+  transaction(async (sql) => {
+    const added = await additions(sql, days);
+    const rows = added.map(({ addition, row, there }) => {
+      const { date, items, water, ...rest } = addition;
+      const merged = mergeDay(
+        { items: there?.items ?? [], water: there?.water ?? [], ...nothing },
+        { items, water, ...nothing },
+      );
+      const day = {
+        ...rest,
+        items: merged.items,
+        water: merged.water,
+        body_stats: { ...there?.body_stats, ...rest.body_stats },
+        notes: (rest.notes ?? there?.notes) || '',
+      };
+      return savedRow(date, day, row);
+    });
+    const at = serverNowIso();
+    const marks = added.flatMap(({ addition: { date, completed_at, completed_meals } }) => [
+      ...(completed_at ? [[date, null, completed_at]] : []),
+      ...completed_meals.map((slot) => [date, slot, at]),
+    ]);
+    await sql.runAll([
+      writeDays(rows),
+      {
+        // A phone alone has nobody to tell, unless its days were an account's: that may be back.
+        statement: `INSERT INTO diary_completion_ops (date, slot, completed, at)
+          SELECT value ->> 0, value ->> 1, 1, value ->> 2 FROM json_each(?) WHERE EXISTS
+            (SELECT 1 FROM sync_meta
+             WHERE key = 'account' AND iif(json_valid(value), value ->> '$.u', 0))`,
+        values: [JSON.stringify(marks)],
+      },
+    ]);
+  });

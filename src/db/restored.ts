@@ -1,0 +1,140 @@
+import { localId, type LocalId, type ServerId } from '@/domain/ids';
+import { isWanted, knownAgain, type Marks } from '@/domain/restore';
+import {
+  foodToWire,
+  mealToWire,
+  toJson,
+  WELLNESS_COLUMNS,
+  wellnessColumns,
+  WORKOUT_COLUMNS,
+  workoutColumns,
+  type WireWellness,
+  type WireWorkout,
+} from '@/domain/wire';
+import { deviceNowIso, serverNowIso, sqliteNow } from './clock';
+import { read, transaction, type Reader } from './connection';
+import { forgetFoods } from './foods';
+import { kinds, type Known, type PulledTable } from './pulled';
+import { readMany, writer } from './rows';
+
+/** What a record of a backup is on this phone. */
+export interface Here {
+  id: LocalId;
+  server_id: ServerId | null;
+}
+/** A record as screens hold it, or an earlier version kept it. */
+export type Exported = Marks & Record<string, unknown>;
+type There = Known & Marks & { deleted_at: string | null };
+
+const same = (row: Exported) => row;
+const toWire = { foods: foodToWire, meals: mealToWire, activity_log: same, fasts: same };
+
+const CALLED = { foods: 'name, brand', meals: 'name', activity_log: 'name', fasts: 'start_at' };
+
+async function findAgain(sql: Reader, table: PulledTable) {
+  const there = await readMany<There>(sql, {
+    table,
+    columns: [
+      'id, server_id, created_at, updated_at, deleted_at, sync_status',
+      CALLED[table],
+      ...kinds[table].known,
+    ].join(', '),
+    long: [],
+    where: 'user_id = 1',
+  });
+  return { find: knownAgain(there), there };
+}
+
+/** The records of a backup that this phone lacks, or has only in an earlier version. */
+export const dbWantedRows = (table: PulledTable, rows: Exported[]) =>
+  read(async (sql) => {
+    const { find } = await findAgain(sql, table);
+    return rows.filter((row) => isWanted(row, find(row)));
+  });
+
+const AT_ONCE = 500;
+
+/**
+ * Takes the records of a backup over, all or none, and answers what each of them is here. A new one keeps
+ * its number where no other has ever had it: by that it is known again under another name.
+ */
+export const dbRestoreRows = (table: PulledTable, rows: Exported[]): Promise<Here[]> =>
+  transaction(async (sql) => {
+    if (table === 'foods') forgetFoods();
+    const { write, cells } = kinds[table];
+    const { find, there } = await findAgain(sql, table);
+    const [last] = await sql.query<{ seq: number }>(
+      'SELECT seq FROM sqlite_sequence WHERE name = ?',
+      [table],
+    );
+    const used = last?.seq ?? 0;
+    let highest = rows.reduce((most, { id }) => Math.max(most, Number(id) || 0), used);
+    const taken = new Set<number>();
+    const servers = new Set(there.map(({ server_id }) => server_id));
+    function newId(id: number): LocalId {
+      const isFree = Number.isInteger(id) && id > used && !taken.has(id);
+      taken.add(isFree ? id : ++highest);
+      return localId(isFree ? id : highest);
+    }
+
+    const changes: Parameters<typeof write>[0] = [];
+    const here = rows.map((row): Here => {
+      const known = find(row);
+      if (known && !isWanted(row, known)) return known;
+      const server = row.server_id as ServerId | null | undefined;
+      const is = known ?? {
+        id: newId(Number(row.id)),
+        server_id: server && !servers.has(server) ? server : null,
+      };
+      const updated_at = known?.deleted_at ? null : row.updated_at;
+      changes.push({
+        ...cells(toWire[table](row as never) as never, known),
+        id: is.id,
+        server_id: is.server_id,
+        created_at: String(row.created_at || sqliteNow()),
+        updated_at: String(updated_at || serverNowIso()),
+        deleted_at: null,
+        sync_status: 'pending',
+      });
+      return is;
+    });
+    for (let at = 0; at < changes.length; at += AT_ONCE)
+      await sql.runAll([write(changes.slice(at, at + AT_ONCE))]);
+    return here;
+  });
+
+/** A backup doesn't say when something was measured: what is there may well be newer. */
+const unless = 'true';
+const addReadings = writer(
+  'wellness_data',
+  'user_id, date, source, metric_type',
+  ['user_id', ...WELLNESS_COLUMNS, 'synced_at', 'sync_status'],
+  { unless },
+);
+const addWorkouts = writer(
+  'workouts',
+  'user_id, source, source_id',
+  ['user_id', ...WORKOUT_COLUMNS, 'gps_data', 'updated_at', 'sync_status'],
+  { unless },
+);
+
+export const dbRestoreReadings = (readings: WireWellness[]) =>
+  transaction((sql) => {
+    const synced_at = deviceNowIso();
+    const state = { user_id: 1, synced_at, sync_status: 'pending' };
+    return sql.runAll([
+      addReadings(readings.map((one) => ({ ...wellnessColumns(one), ...state }))),
+    ]);
+  });
+
+export const dbRestoreWorkouts = (workouts: WireWorkout[]) =>
+  transaction((sql) => {
+    const updated_at = deviceNowIso();
+    const state = { user_id: 1, updated_at, sync_status: 'pending' };
+    const rows = workouts.map((one) => ({
+      ...workoutColumns(one),
+      gps_data: one.gps_data ? toJson(one.gps_data, {}) : null,
+      ...state,
+    }));
+    return sql.runAll([addWorkouts(rows)]);
+  });

@@ -1,0 +1,58 @@
+import { randomBytes } from 'node:crypto';
+import { expect, test } from 'vitest';
+import { readArchive, writeArchive, type Source } from './index';
+
+/** A file in memory: what was written, and how much of it was ever asked for in one piece. */
+function file() {
+  const pieces: Uint8Array[] = [];
+  const writable = new WritableStream<Uint8Array>({ write: (piece) => void pieces.push(piece) });
+  return { writable, whole: () => Buffer.concat(pieces) };
+}
+const sourceOf = (bytes: Uint8Array): Source => ({
+  size: bytes.length,
+  read: async (from, length) => bytes.subarray(from, from + length),
+});
+
+/** A photo that holds what an archive puts before a member and at its end. */
+const photo = Buffer.concat([
+  randomBytes(900_000),
+  Buffer.from('PK\x03\x04PK\x01\x02PK\x07\x08PK\x05\x06', 'latin1'),
+  randomBytes(900_000),
+]);
+
+async function archived() {
+  const { writable, whole } = file();
+  const archive = writeArchive(writable);
+  await archive.add('foods.json', '[{"name":"Käse 🧀"}]');
+  await archive.add('images/food-1.jpg', photo);
+  await archive.add('empty.json', new Blob([]));
+  await archive.finish();
+  return whole();
+}
+
+test('what went in comes out, from a file and from a Blob', async () => {
+  const bytes = await archived();
+  for (const file of [sourceOf(bytes), new Blob([bytes])]) {
+    const archive = await readArchive(file);
+    expect([...archive.members]).toEqual([
+      ['foods.json', 23],
+      ['images/food-1.jpg', photo.length],
+      ['empty.json', 0],
+    ]);
+    expect(await archive.text('foods.json')).toBe('[{"name":"Käse 🧀"}]');
+    expect(Buffer.from(await archive.bytes('images/food-1.jpg')).equals(photo)).toBe(true);
+    await archive.check();
+    await expect(archive.text('meals.json')).rejects.toThrow('meals.json is not in the archive');
+  }
+});
+
+test('a damaged archive is refused, and so is half of one', async () => {
+  const bytes = await archived();
+  await expect(readArchive(sourceOf(bytes.subarray(0, bytes.length / 2)))).rejects.toThrow();
+  await expect(readArchive(new Blob(['a photo']))).rejects.toThrow();
+  bytes[1_000_000]! ^= 1;
+  const archive = await readArchive(sourceOf(bytes));
+  await expect(archive.check()).rejects.toThrow();
+  await expect(archive.bytes('images/food-1.jpg')).rejects.toThrow();
+  expect(await archive.text('foods.json')).toContain('Käse');
+});

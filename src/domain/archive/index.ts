@@ -1,0 +1,96 @@
+import {
+  BlobReader,
+  Reader,
+  Uint8ArrayWriter,
+  ZipReader,
+  ZipWriter,
+  configure,
+  type FileEntry,
+} from '@zip.js/zip.js/lib/zip-core-native.js';
+
+/** What crosses the bridge of a phone in one piece. */
+const PIECE = 1024 * 1024;
+configure({ useWebWorkers: false, chunkSize: PIECE });
+
+/** A file that can be read at any place in it, wherever it lies. */
+export interface Source {
+  size: number;
+  read(from: number, length: number): Promise<Uint8Array>;
+}
+export type Content = string | Uint8Array | Blob | ReadableStream<Uint8Array>;
+
+export interface ArchiveWriter {
+  /** One member after the other: each waits for those before it. */
+  add(name: string, content: Content): Promise<void>;
+  /** Only now is it an archive. */
+  finish(): Promise<void>;
+}
+
+export interface Archive {
+  /** The bytes of each member, by its name. */
+  members: ReadonlyMap<string, number>;
+  /** Fails at its end when the member was damaged; a member that isn't there is refused at once. */
+  pour(name: string, into: WritableStream<Uint8Array>): Promise<void>;
+  bytes(name: string): Promise<Uint8Array<ArrayBuffer>>;
+  text(name: string): Promise<string>;
+  /** Reads all there is, and fails when anything of it is damaged. */
+  check(): Promise<void>;
+}
+
+/** Photos are small already: to pack them once more takes long and saves nothing. */
+const isPacked = (name: string) => /\.(jpe?g|png|webp|gif|avif|heic|zip)$/i.test(name);
+
+const streamOf = (content: Content): ReadableStream<Uint8Array> =>
+  content instanceof ReadableStream ? content : new Blob([content as BlobPart]).stream();
+
+/** Writes an archive into any file, piece by piece. */
+export function writeArchive(file: WritableStream<Uint8Array>): ArchiveWriter {
+  const zip = new ZipWriter(file);
+  return {
+    async add(name, content) {
+      await zip.add(name, streamOf(content), { level: isPacked(name) ? 0 : 6 });
+    },
+    async finish() {
+      await zip.close();
+    },
+  };
+}
+
+class SourceReader extends Reader<Source> {
+  readonly #source: Source;
+  constructor(source: Source) {
+    super(source);
+    this.#source = source;
+    this.size = source.size;
+  }
+  override readUint8Array(from: number, length: number): Promise<Uint8Array> {
+    return this.#source.read(from, Math.min(length, this.size - from));
+  }
+}
+
+/** Finds the members by the directory at the end; fails when there is none, as in half an archive. */
+export async function readArchive(file: Blob | Source): Promise<Archive> {
+  const reader = file instanceof Blob ? new BlobReader(file) : new SourceReader(file);
+  const zip = new ZipReader(reader, { checkSignature: true });
+  const entries = new Map<string, FileEntry>();
+  for (const entry of await zip.getEntries())
+    if (!entry.directory) entries.set(entry.filename, entry);
+
+  function member(name: string): FileEntry {
+    const entry = entries.get(name);
+    if (!entry) throw new Error(`${name} is not in the archive`);
+    return entry;
+  }
+  const archive: Archive = {
+    members: new Map([...entries].map(([name, entry]) => [name, entry.uncompressedSize])),
+    async pour(name, into) {
+      await member(name).getData(into);
+    },
+    bytes: (name) => member(name).getData(new Uint8ArrayWriter()),
+    text: async (name) => new TextDecoder().decode(await archive.bytes(name)),
+    async check() {
+      for (const name of entries.keys()) await archive.pour(name, new WritableStream());
+    },
+  };
+  return archive;
+}

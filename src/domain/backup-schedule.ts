@@ -1,0 +1,91 @@
+import { joinTime } from './time-text';
+
+export type BackupRhythm = 'off' | 'daily' | 'weekly' | 'monthly';
+
+/** When backups make themselves, as a phone and a server keep it. */
+export interface BackupSchedule {
+  schedule: BackupRhythm;
+  /** The time of day from which on one is made. */
+  time: string;
+  /** How many of them are kept. */
+  retention: number;
+  lastAutoRun: string | null;
+  lastAutoError: string | null;
+  /** The server's surroundings fix the first three. */
+  envLocked: boolean;
+}
+
+const HOUR = 3_600_000;
+/** Less than a day, a week, a month: who opens the app a little earlier than the last time gets theirs. */
+const YOUNGEST: Record<string, number> = { daily: 22, weekly: 6.5 * 24, monthly: 28 * 24 };
+const DAYS: Record<string, number> = { weekly: 7, monthly: 28 };
+
+export const isRhythm = (value: unknown): value is BackupRhythm =>
+  value === 'off' || Object.hasOwn(YOUNGEST, String(value));
+
+/** "7:05" as "07:05"; null for what is no time of day. */
+export function usableTime(text: string): string | null {
+  const [, hour, minute] = /^(\d{1,2}):(\d{2})$/.exec(text.trim()) ?? [];
+  return Number(hour) < 24 && Number(minute) < 60 ? joinTime(Number(hour), Number(minute)) : null;
+}
+
+/** The number that somebody typed, from 1 to 99; null for any other. */
+export function usableRetention(typed: unknown): number | null {
+  const count = parseInt(String(typed), 10);
+  return count >= 1 && count <= 99 ? count : null;
+}
+
+/** How many scheduled backups stay: never none, whatever is kept. */
+export const retentionOf = (kept: unknown): number =>
+  Math.min(99, Math.max(1, parseInt(String(kept), 10) || 7));
+
+/** The time on a day counted from today; the clock of the place decides how long a day is. */
+function timeOn(now: Date, time: string, days: number): Date {
+  const [hour, minute] = time.split(':').map(Number);
+  return new Date(now.getFullYear(), now.getMonth(), now.getDate() + days, hour, minute);
+}
+
+/**
+ * Whether a backup is to be made now: there was none yet, or the last one is old enough and the time of
+ * day has passed since, be it while nobody was there.
+ */
+export function isBackupDue(
+  { schedule, time, lastAutoRun }: Pick<BackupSchedule, 'schedule' | 'time' | 'lastAutoRun'>,
+  now: Date,
+): boolean {
+  const youngest = YOUNGEST[schedule];
+  const at = usableTime(time || '03:00');
+  if (!youngest || !at) return false;
+  const last = Date.parse(lastAutoRun ?? '');
+  // A clock that was set back must not hold the next one up.
+  if (Number.isNaN(last) || last > now.getTime()) return true;
+  const today = timeOn(now, at, 0);
+  const passed = today <= now ? today : timeOn(now, at, -1);
+  return passed.getTime() > last && now.getTime() - last >= youngest * HOUR;
+}
+
+/** When the next backup is to be expected; null without a schedule. */
+export function nextBackupAt(
+  plan: Pick<BackupSchedule, 'schedule' | 'time' | 'lastAutoRun'> | null,
+  now: Date,
+): Date | null {
+  if (!plan || plan.schedule === 'off') return null;
+  const last = Date.parse(plan.lastAutoRun ?? '');
+  const pause = ((DAYS[plan.schedule] ?? 1) - 0.5) * 24 * HOUR;
+  const earliest = last <= now.getTime() ? last + pause : 0;
+  let days = 0;
+  const candidate = () => timeOn(now, plan.time, days);
+  while (candidate() <= now || candidate().getTime() < earliest) days++;
+  return candidate();
+}
+
+export type BackupAge = [unit: 'min' | 'hr' | 'days', count: number];
+
+/** How long ago a backup was made; null for none, or one that is yet to come. */
+export function backupAge(time: string | null | undefined, now: Date): BackupAge | null {
+  const age = now.getTime() - Date.parse(time ?? '');
+  if (!(age >= 0)) return null;
+  if (age < HOUR) return ['min', Math.max(1, Math.round(age / 60_000))];
+  if (age < 36 * HOUR) return ['hr', Math.round(age / HOUR)];
+  return ['days', Math.round(age / HOUR / 24)];
+}

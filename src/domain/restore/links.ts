@@ -1,0 +1,33 @@
+import { tableOf, type Item } from '../food-ref';
+
+/** From what an export calls its foods and meals to what they are here. */
+export class Links<Here> {
+  readonly #here = new Map<string, Here>();
+
+  add(
+    table: 'foods' | 'meals',
+    { id, server_id }: { id?: unknown; server_id?: unknown },
+    here: Here,
+  ) {
+    if (id) this.#here.set(`${table} ${id}`, here);
+    // An export of a server has no other ids than the server's.
+    const there = server_id === undefined ? id : server_id;
+    if (there) this.#here.set(`${table} on server ${there}`, here);
+  }
+
+  of(item: Item): Here | undefined {
+    const table = tableOf(item);
+    return item.food_server_id
+      ? this.#here.get(`${table} on server ${item.food_server_id}`)
+      : this.#here.get(`${table} ${item.id}`);
+  }
+
+  /** The entry, and the ingredients of a split one, as `link` makes them of what they refer to here. */
+  relink<Kind extends Item>(item: Kind, link: (item: Item, here?: Here) => Item): Kind {
+    const parts = '_splitItems' in item && item._splitItems;
+    const linked = link(item, this.of(item)) as Kind;
+    return Array.isArray(parts)
+      ? { ...linked, _splitItems: parts.filter(Boolean).map((part) => this.relink(part, link)) }
+      : linked;
+  }
+}

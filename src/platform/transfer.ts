@@ -1,0 +1,28 @@
+import { FileTransfer } from '@capacitor/file-transfer';
+import { futureUri, type Place } from './files';
+
+interface Manner {
+  place?: Place;
+  headers?: Record<string, string>;
+  /** Hears which part of it is there. */
+  onprogress?: (part: number) => void;
+}
+
+/** Fetches a file of any size to the phone's disk, past the page. Its folder must be there. */
+export async function downloadFile(
+  url: string,
+  path: string,
+  { place, headers, onprogress }: Manner = {},
+): Promise<void> {
+  const listening =
+    onprogress &&
+    (await FileTransfer.addListener('progress', ({ url: of, bytes, contentLength }) => {
+      if (of === url && contentLength > 0) onprogress(bytes / contentLength);
+    }));
+  try {
+    const uri = await futureUri(path, place);
+    await FileTransfer.downloadFile({ url, path: uri, progress: !!onprogress, headers });
+  } finally {
+    await listening?.remove();
+  }
+}
