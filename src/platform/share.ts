@@ -1,7 +1,12 @@
 import { Share } from '@capacitor/share';
 
+interface Said {
+  title: string;
+  text: string;
+  dialogTitle: string;
+}
+
 /** Offers a file of the phone to its other apps. */
-export const shareFile = (
-  url: string,
-  said: { title: string; text: string; dialogTitle: string },
-) => Share.share({ ...said, url });
+export const shareFile = (url: string, said: Said) => Share.share({ ...said, url });
+
+export const shareText = (said: Said) => Share.share(said);

@@ -11,3 +11,4 @@ export { getLogFileInfo, setVerboseLogging, type FileOfLog } from './log-file';
 export { clearCrashMarker, getCrashFileInfo, hasCrashFile } from './crash-file';
 export { installRequestIdFetch } from './request-ids';
 export { installViewportLogger } from './viewport';
+export { shareDiagnosticsFile } from './share';
