@@ -3,6 +3,7 @@ import { Device } from './device';
 import { Plugin } from './plugin';
 import { App } from './plugins/app';
 import { BarcodeScanner } from './plugins/barcode-scanner';
+import { BiometricAuth } from './plugins/biometric-auth';
 import { Browser } from './plugins/browser';
 import { Camera } from './plugins/camera';
 import { Cookies } from './plugins/cookies';
@@ -23,6 +24,7 @@ const LARGEST_ANSWER = 8 * 1024 * 1024;
 export class Phone extends Device {
   readonly app = new App(this);
   readonly barcodeScanner = new BarcodeScanner(this);
+  readonly biometrics = new BiometricAuth(this);
   readonly browser = new Browser(this);
   readonly camera = new Camera(this);
   readonly cookies = new Cookies(this);

@@ -7,16 +7,17 @@ export abstract class Plugin {
   /** What the page may call; they begin in the order of the calls. */
   abstract readonly methods: Record<string, (options: never) => unknown>;
 
+  /** The events that wait until somebody listens. All others are lost on who doesn't. */
+  readonly patient: readonly string[] = [];
   readonly #listeners = new Map<string, { event: string; send: (json: string) => void }>();
   #unheard: { event: string; json: string }[] = [];
 
   constructor(protected readonly device: Device) {}
 
-  /** An event waits until somebody listens. */
   emit(event: string, data: object = {}): void {
     const json = JSON.stringify(data);
     const listeners = [...this.#listeners.values()].filter((each) => each.event === event);
-    if (!listeners.length) this.#unheard.push({ event, json });
+    if (!listeners.length && this.patient.includes(event)) this.#unheard.push({ event, json });
     for (const { send } of listeners) send(json);
   }
 

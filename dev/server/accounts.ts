@@ -1,4 +1,5 @@
 import { randomBytes } from 'node:crypto';
+import { validatePassword } from '@/domain/passwords';
 import type { CurrentUser } from '@/domain/records';
 import type { Config } from './config';
 import type { Sql } from './database';
@@ -47,6 +48,11 @@ export function userOf({ password, vouched_email: _, ...account }: Account): Cur
   return { ...account, has_password: !!password };
 }
 
+function hashNewPassword(password: string): Promise<string> {
+  const problem = validatePassword(password);
+  return problem ? refuse(problem) : hashPassword(password);
+}
+
 export class Accounts {
   constructor(
     readonly sql: Sql,
@@ -77,7 +83,7 @@ export class Accounts {
   async create(account: NewAccount, { onlyFirst = false } = {}): Promise<Account> {
     const username = account.username.trim();
     if (!username) refuse('A user name is needed.');
-    const password = account.password ? await hashPassword(account.password) : null;
+    const password = account.password == null ? null : await hashNewPassword(account.password);
     return this.sql.write(() => {
       if (this.named(username)) refuse(`There is already an account named ${username}.`, 409);
       const first = !this.exist();
@@ -103,6 +109,28 @@ export class Accounts {
     for (const [column, value] of Object.entries(changes))
       this.sql.run(`UPDATE accounts SET ${column} = ? WHERE id = ?`, value, id);
     return this.get(id)!;
+  }
+
+  /** Whoever else is signed in with this account has to sign in again. */
+  async setPassword(id: number, password: string, { except }: { except?: Session } = {}) {
+    const hash = await hashNewPassword(password);
+    this.sql.write(() => {
+      this.update(id, { password: hash });
+      const kept = except?.token ?? '';
+      this.sql.run('DELETE FROM sessions WHERE account = ? AND token <> ?', id, kept);
+    });
+  }
+
+  /** With all that its person saved. */
+  remove(account: Account): void {
+    this.sql.write(() => {
+      const others = this.all().filter(({ id }) => id !== account.id);
+      if (others.length && !others.some(({ role }) => role === 'admin'))
+        refuse('You are the only administrator. Make somebody else one first.', 409);
+      for (const table of personal)
+        this.sql.run(`DELETE FROM ${table} WHERE owner = ?`, account.id);
+      this.sql.run('DELETE FROM accounts WHERE id = ?', account.id);
+    });
   }
 
   /** Back to one user without a sign-in, who goes on with the first administrator's data. */

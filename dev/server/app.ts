@@ -22,6 +22,7 @@ import { diary } from './routes/diary';
 import { fasts } from './routes/fasts';
 import { goals } from './routes/goals';
 import { health } from './routes/health';
+import { links } from './routes/links';
 import { oidc } from './routes/oidc';
 import { contributions, proxy, recipeProxy } from './routes/proxy';
 import { settings } from './routes/settings';
@@ -85,6 +86,7 @@ function api(context: Context) {
     .use(signedIn(context))
     .use(exportOfManyYears)
     .route('/auth', users(context))
+    .route('/auth/oidc', links(context))
     .route('/app-config', appConfig(context, watches?.defaults))
     .route('/settings', settings(context))
     .route('/foods', catalogue(context, 'foods'))

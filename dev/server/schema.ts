@@ -175,6 +175,21 @@ CREATE TABLE watches (
   PRIMARY KEY (owner, maker)
 ) WITHOUT ROWID;
 `,
+  // A link has a number, by which its person can take it back.
+  `
+ALTER TABLE sign_in_links RENAME TO links_before;
+CREATE TABLE sign_in_links (
+  id INTEGER PRIMARY KEY AUTOINCREMENT,
+  provider INTEGER NOT NULL REFERENCES sign_in_providers ON DELETE CASCADE,
+  subject TEXT NOT NULL,
+  account INTEGER NOT NULL REFERENCES accounts ON DELETE CASCADE,
+  last_login_at TEXT,
+  UNIQUE (provider, subject)
+);
+INSERT INTO sign_in_links (provider, subject, account)
+  SELECT provider, subject, account FROM links_before;
+DROP TABLE links_before;
+`,
 ];
 
 /** Every table that holds what a person saved. */

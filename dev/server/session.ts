@@ -22,6 +22,13 @@ export function isOwnPage(c: Request): boolean {
   return hostOf(origin) === host;
 }
 
+/** The same for a page that is opened: where a browser does not say it, the address before tells. */
+export const comesFromOwnPage = (c: Request): boolean =>
+  c.req.header('sec-fetch-site')
+    ? c.req.header('sec-fetch-site') === 'same-origin'
+    : hostOf(c.req.header('referer')) ===
+      (c.req.header('x-forwarded-host') ?? c.req.header('host'));
+
 /** Phones ask from a page of their own. Which pages may ask is decided by `identify`. */
 export async function crossOrigin(c: Request, next: Next) {
   const origin = c.req.header('origin');

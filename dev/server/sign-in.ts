@@ -2,6 +2,7 @@ import * as oidc from 'openid-client';
 import type { Account } from './accounts';
 import type { Context } from './context';
 import { refuse } from './input';
+import { stamp } from './times';
 
 export interface Provider {
   id: number;
@@ -62,14 +63,37 @@ export class SignIn {
 
   /** `returned` is the callback's address as the provider has called it. */
   async finish(provider: Provider, returned: URL, pending: Pending) {
-    const tokens = await oidc.authorizationCodeGrant(await discover(provider), returned, {
-      pkceCodeVerifier: pending.verifier,
-      expectedState: pending.state,
-      expectedNonce: pending.nonce,
-      idTokenExpected: true,
-    });
+    const tokens = await redeem(provider, returned, pending);
     const account = await this.#accountOf(provider, tokens.claims()!);
     return { account, idToken: tokens.id_token! };
+  }
+
+  /** From now on this account can also be opened with the one that somebody has at the provider. */
+  async link(provider: Provider, returned: URL, pending: Pending, account: number): Promise<void> {
+    const { sub } = (await redeem(provider, returned, pending)).claims()!;
+    const owner = this.#linkedTo(provider, sub);
+    if (owner !== undefined && owner !== account)
+      refuse(`This ${provider.display_name} sign-in belongs to somebody else here.`, 409);
+    this.#keepLink(provider, sub, account, null);
+  }
+
+  #linkedTo = (provider: Provider, subject: string) =>
+    this.context.sql.get<{ account: number }>(
+      'SELECT account FROM sign_in_links WHERE provider = ? AND subject = ?',
+      provider.id,
+      subject,
+    )?.account;
+
+  #keepLink(provider: Provider, subject: string, account: number, usedAt: string | null): void {
+    this.context.sql.run(
+      `INSERT INTO sign_in_links (provider, subject, account, last_login_at) VALUES (?, ?, ?, ?)
+       ON CONFLICT (provider, subject)
+       DO UPDATE SET last_login_at = coalesce(excluded.last_login_at, last_login_at)`,
+      provider.id,
+      subject,
+      account,
+      usedAt,
+    );
   }
 
   /** Where to sign out at the provider too, if it offers that. */
@@ -84,21 +108,12 @@ export class SignIn {
 
   async #accountOf(provider: Provider, claims: oidc.IDToken): Promise<Account> {
     const { accounts, sql } = this.context;
-    const linked = sql.get<{ account: number }>(
-      'SELECT account FROM sign_in_links WHERE provider = ? AND subject = ?',
-      provider.id,
-      claims.sub,
-    );
+    const linked = this.#linkedTo(provider, claims.sub);
     const account =
-      (linked && accounts.get(linked.account)) ??
+      (linked !== undefined ? accounts.get(linked) : undefined) ??
       this.#sameEmail(provider, claims) ??
       (await this.#register(provider, claims));
-    sql.run(
-      'INSERT OR IGNORE INTO sign_in_links (provider, subject, account) VALUES (?, ?, ?)',
-      provider.id,
-      claims.sub,
-      account.id,
-    );
+    this.#keepLink(provider, claims.sub, account.id, stamp(sql.tick()));
     return isAdmin(provider, claims) ? accounts.update(account.id, { role: 'admin' }) : account;
   }
 
@@ -124,6 +139,14 @@ export class SignIn {
     return accounts.create({ username, full_name, email });
   }
 }
+
+const redeem = async (provider: Provider, returned: URL, pending: Pending) =>
+  oidc.authorizationCodeGrant(await discover(provider), returned, {
+    pkceCodeVerifier: pending.verifier,
+    expectedState: pending.state,
+    expectedNonce: pending.nonce,
+    idTokenExpected: true,
+  });
 
 async function discover(provider: Provider): Promise<oidc.Configuration> {
   const issuer = new URL(provider.issuer_url);

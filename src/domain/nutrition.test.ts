@@ -57,6 +57,7 @@ test('energy as it is shown', () => {
 
 test.each([
   [{ gender: 'male', age: 30, height_cm: 180, weight_kg: '80', activity: 'moderate' }, 2761],
+  [{ gender: 'Male', age: 30, height_cm: 180, weight_kg: 80, activity: 'moderate' }, 2761],
   [{ gender: 'female', age: 40, height_cm: 165, weight_kg: 60, activity: 'lazy' }, 1527],
 ])('%j uses %d kcal a day', (person, kcal) => expect(Nutrition.calculateTDEE(person)).toBe(kcal));
 

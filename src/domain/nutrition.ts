@@ -111,7 +111,7 @@ function calculateTDEE(person: {
   const weight = toNumber(person.weight_kg) || 70;
   const age = Math.trunc(toNumber(person.age)) || 30;
   const resting =
-    6.25 * height + 9.99 * weight - 4.92 * age + (person.gender === 'male' ? 5 : -161);
+    6.25 * height + 9.99 * weight - 4.92 * age + (/^male$/i.test(String(person.gender)) ? 5 : -161);
   return Math.round(resting * (ACTIVITY[String(person.activity)] ?? 1.2));
 }
 

@@ -3,6 +3,7 @@ import { Plugin } from '../plugin';
 /** The app on its phone: put away, taken up again, its back button, the links that open it. */
 export class App extends Plugin {
   readonly name = 'App';
+  override readonly patient = ['appUrlOpen'];
 
   readonly methods = {
     exitApp: () => this.device.tell({ left: 'The app is closed.' }),

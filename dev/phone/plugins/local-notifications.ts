@@ -14,6 +14,7 @@ interface Several {
 /** The phone's notifications: those that show, and those that wait for their time. */
 export class LocalNotifications extends Plugin {
   readonly name = 'LocalNotifications';
+  override readonly patient = ['localNotificationActionPerformed'];
   /** What the person says when they are asked. */
   permission: 'granted' | 'denied' = 'granted';
   readonly #answers = new JsonFile<string>(this.device.file('notification-permission.json'));

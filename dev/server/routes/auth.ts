@@ -69,7 +69,6 @@ export function auth(context: Context) {
     })
     .post('/register', async (c) => {
       const account = all(await bodyOf(c), newAccount);
-      if (account.password.length < 8) refuse('Password must be at least 8 characters');
       if (accounts.exist()) {
         checkWrite(c);
         if (c.get('session')?.account.role !== 'admin')

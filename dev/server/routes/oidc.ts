@@ -4,7 +4,7 @@ import { getCookie, setCookie } from 'hono/cookie';
 import { HTTPException } from 'hono/http-exception';
 import type { Context, Env } from '../context';
 import { all, bodyOf, idParam, maybe, refuse, sent, text } from '../input';
-import { checkWrite, originOf, setSessionCookie } from '../session';
+import { checkWrite, comesFromOwnPage, originOf, setSessionCookie } from '../session';
 import { SignIn, type Pending } from '../sign-in';
 import { Waiting } from '../waiting';
 
@@ -18,6 +18,8 @@ interface Begun extends Pending {
   route: string;
   mobile: boolean;
   challenge?: string;
+  /** The account that shall be opened this way from now on, instead of a sign-in. */
+  linkTo?: number;
 }
 interface HandOff {
   challenge: string;
@@ -44,6 +46,10 @@ export function oidc(context: Context) {
   return new Hono<Env>()
     .get('/login/:id', async (c) => {
       const provider = signIn.provider(idParam(c));
+      // Another site could otherwise give this account a second owner.
+      const isLink = c.req.query('link') === '1';
+      const linkTo = isLink && comesFromOwnPage(c) ? c.get('session')?.account.id : undefined;
+      if (isLink && linkTo === undefined) refuse('Sign in first.', 401);
       const callback = `${here(c)}/api/auth/oidc/callback/${provider.id}`;
       const { url, pending } = await signIn.begin(provider, callback);
       const route = c.req.query('return') ?? '';
@@ -53,6 +59,7 @@ export function oidc(context: Context) {
         route: route.startsWith('#/') ? route : '#/',
         mobile: c.req.query('mobile') === '1',
         challenge: c.req.query('app_challenge'),
+        linkTo,
       };
       begun.put(pending.state, asked, 10 * MINUTE);
       // Only the browser that began may finish.
@@ -73,6 +80,10 @@ export function oidc(context: Context) {
         const provider = signIn.provider(pending.provider);
         const returned = new URL(here(c) + c.req.path.slice(basePath.length));
         returned.search = new URL(c.req.url).search;
+        if (pending.linkTo !== undefined) {
+          await signIn.link(provider, returned, pending, pending.linkTo);
+          return back(c, pending, { oidc: 'linked' });
+        }
         const { account, idToken } = await signIn.finish(provider, returned, pending);
         const from = { provider: provider.id, idToken };
         const { token, hours } = accounts.open(account, from);

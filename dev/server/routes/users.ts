@@ -1,7 +1,10 @@
-import { Hono } from 'hono';
+import { deleteCookie } from 'hono/cookie';
+import { Hono, type Context as Request } from 'hono';
 import { userOf } from '../accounts';
 import type { Context, Env } from '../context';
-import { bodyOf, date, maybe, refuse, sent, text } from '../input';
+import { all, bodyOf, date, maybe, refuse, sent, text } from '../input';
+import { isPassword, Patience } from '../passwords';
+import { COOKIE } from '../session';
 
 const profile = {
   username: text,
@@ -13,9 +16,14 @@ const profile = {
   gender: maybe(text),
 };
 
+const ownSession = (c: Request<Env>) =>
+  c.get('session') ?? refuse('This server has no accounts.', 409);
+
 /** The people of this server, and one's own place among them. */
-export const users = ({ accounts }: Context) =>
-  new Hono<Env>()
+export function users({ accounts, basePath }: Context) {
+  const patience = new Patience();
+
+  return new Hono<Env>()
     .get('/users/list', (c) =>
       c.json(
         accounts
@@ -27,11 +35,33 @@ export const users = ({ accounts }: Context) =>
       ),
     )
     .put('/profile', async (c) => {
-      const session = c.get('session') ?? refuse('This server has no accounts.', 409);
+      const session = ownSession(c);
       const changes = sent(await bodyOf(c), profile);
       const taken = changes.username && accounts.named(changes.username);
       if (changes.username?.trim() === '') refuse('A user name is needed.');
       if (taken && taken.id !== session.account.id)
         refuse(`There is already an account named ${taken.username}.`, 409);
       return c.json({ user: userOf(accounts.update(session.account.id, changes)) });
+    })
+    .put('/password', async (c) => {
+      const session = ownSession(c);
+      const { id, password } = session.account;
+      const known = { current_password: maybe(text), new_password: text };
+      const { current_password, new_password } = all(await bodyOf(c), known);
+      if (password) {
+        const seconds = patience.left(String(id), Date.now());
+        if (seconds) refuse(`Too many failed attempts. Try again in ${seconds} s.`, 429);
+        patience.failed(String(id), Date.now());
+        if (!(await isPassword(current_password ?? '', password)))
+          refuse('The current password is wrong.');
+        patience.succeeded(String(id));
+      }
+      await accounts.setPassword(id, new_password, { except: session });
+      return c.json({ ok: true });
+    })
+    .delete('/me', (c) => {
+      accounts.remove(ownSession(c).account);
+      deleteCookie(c, COOKIE, { path: `${basePath}/` });
+      return c.json({ ok: true });
     });
+}

@@ -1,6 +1,7 @@
 import { isNative } from '@/platform/native';
 import { adoptPlainCopy, keepSecretValue, loadSecrets, readSecretValue } from '@/platform/secrets';
 import { basePath } from './base-path';
+import { clearSavedToken } from './saved-token';
 
 const TOKEN = 'zv:authToken';
 
@@ -12,6 +13,8 @@ export const getLastServerUrl = () => getServerUrl() || localStorage.getItem('zv
 
 export function setServerUrl(url: string | null): void {
   const kept = url?.replace(/\/$/, '');
+  // No other server may ever see it.
+  if ((kept || null) !== (getServerUrl() || null)) void clearSavedToken();
   if (kept) {
     localStorage.setItem('zv:serverUrl', kept);
     localStorage.setItem('zv:lastServerUrl', kept);

@@ -9,6 +9,7 @@ export {
   setAuthToken,
   setServerUrl,
 } from './connection';
+export { clearSavedToken, readSavedToken, saveTokenForBiometric } from './saved-token';
 export { iconUrl, resolveAssetUrl } from './assets';
 export { portableAssetUrl } from './portable-asset';
 export {

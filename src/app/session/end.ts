@@ -1,6 +1,12 @@
 import { deleteCookie } from '@/platform/cookies';
-import { keepSecretValue } from '@/platform/secrets';
-import { getServerUrl, isNative, setAuthToken } from '../runtime';
+import {
+  clearSavedToken,
+  getAuthToken,
+  getServerUrl,
+  isNative,
+  readSavedToken,
+  setAuthToken,
+} from '../runtime';
 import { accountGate } from './gate';
 import { readOwner } from './owner';
 import { forgetPerson } from './person';
@@ -27,18 +33,24 @@ function rootOf(url: string | null | undefined): string[] {
   }
 }
 
-/** Forgets the token that is kept for signing in by fingerprint. */
-export const clearSavedToken = () => keepSecretValue('zv:biometric:token', null).catch(() => {});
+interface Manner {
+  /** The server may still change its mind. */
+  keepToken?: boolean;
+  /** The session goes on at the server, for whoever comes back with a finger. */
+  keepSession?: boolean;
+}
 
 /**
  * Nobody is signed in on this device any more. What a phone holds of them stays, closed, and is theirs
- * when they come back. With `keepToken` the server may still change its mind.
+ * when they come back.
  */
-export async function endSession({ keepToken = false } = {}): Promise<void> {
+export async function endSession({ keepToken, keepSession }: Manner = {}): Promise<void> {
+  const saved = readSavedToken();
+  const isSavedOver = !keepSession && saved !== null && saved === getAuthToken();
   const token = isNative && !keepToken && setAuthToken(null);
   forgetPerson();
   accountGate.set({ state: 'idle', key: null, error: null });
   accountChanged();
   currentUser.set(null);
-  await Promise.allSettled([token, isNative && clearSavedToken(), forgetServerCookies()]);
+  await Promise.allSettled([token, isSavedOver && clearSavedToken(), forgetServerCookies()]);
 }

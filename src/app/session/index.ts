@@ -34,4 +34,4 @@ export {
   type AccountGateState,
 } from './gate';
 export { readOwner, type AccountOwnerTag } from './owner';
-export { clearSavedToken, endSession, forgetServerCookies } from './end';
+export { endSession, forgetServerCookies } from './end';

@@ -2,13 +2,6 @@ import { foldSearchText } from '@/domain/search';
 import type { Section } from './section';
 import { SECTIONS } from './sections';
 
-/** The profile has a screen of its own, to which the head of the list leads. */
-const PROFILE = {
-  id: 'profile',
-  words: `profile, my profile, account, name, nickname, birthday, dob, gender, sex, avatar, log out,
-    logout, sign out, password, change password, biometric, fingerprint, face unlock, face id`,
-};
-
 export const queryOf = (text: string) => foldSearchText(text).trim();
 
 const namesIn = (section: Section) =>
@@ -19,8 +12,8 @@ const namesIn = (section: Section) =>
       );
 
 /**
- * The ids of the sections that a query leaves, the profile's among them. What no search word holds
- * may still be the name of a setting, as it reads in the language shown.
+ * The ids of the sections that a query leaves. What no search word holds may still be the name of a
+ * setting, as it reads in the language shown.
  */
 export function findSections(query: string, say: (text: string) => string): Set<string> {
   const idsOf = <Place extends { id: string }>(
@@ -28,7 +21,7 @@ export function findSections(query: string, say: (text: string) => string): Set<
     test: (place: Place) => boolean,
   ) => new Set(places.filter(test).map(({ id }) => id));
   const holds = (text: string) => text.includes(query);
-  const byWord = idsOf([PROFILE, ...SECTIONS], ({ words }) => words.split(/,\s+/).some(holds));
+  const byWord = idsOf(SECTIONS, ({ words }) => words.split(/,\s+/).some(holds));
   if (byWord.size) return byWord;
   return idsOf(SECTIONS, (section) =>
     namesIn(section).some((name) => holds(foldSearchText(say(name)))),

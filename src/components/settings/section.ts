@@ -91,8 +91,8 @@ interface Place {
   id: string;
   title: TextKey;
   icon: string;
-  /** The heading in the list under which it stands. */
-  group: Text;
+  /** The heading in the list under which it stands. The first one has none. */
+  group?: Text;
   /** Small letters, with commas between them. */
   words: string;
   /** Hidden, it still opens by its address. */

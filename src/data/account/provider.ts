@@ -26,6 +26,10 @@ export async function signInThrough({ id }: SsoProvider): Promise<void> {
   await openBrowser(apiUrl(providerPath(id, query)));
 }
 
+/** From then on the account elsewhere opens this one too. The person comes back to their profile. */
+export const linkThrough = ({ id }: SsoProvider) =>
+  location.assign(apiUrl(providerPath(id, `link=1&return=${encodeURIComponent('#/profile')}`)));
+
 /** Takes what a provider left in the page's address; answers whether there was anything. */
 export async function handleOidcReturn(): Promise<boolean> {
   const { path, query: shown } = get(route);

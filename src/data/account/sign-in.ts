@@ -4,6 +4,7 @@ import { currentUser, keepAccount, setUserMgmt } from '@/app/session';
 import { endAccounts, openSession, type OpenedSession } from '@/data/api/account';
 import { payOwedSignOut } from './owed-sign-out';
 import { loadAuthState } from './session';
+import { keepForFinger } from './finger';
 
 /**
  * The one road in, however somebody has shown who they are. Answers false when the browser did not keep
@@ -14,6 +15,7 @@ export async function enter({ user, token }: OpenedSession): Promise<boolean> {
   if (isNative && token) await setAuthToken(token);
   keepAccount(user);
   setUserMgmt(true);
+  if (isNative) await keepForFinger().catch(() => {});
   await loadAuthState();
   return !!get(currentUser);
 }

@@ -7,6 +7,7 @@ import { clearOffline, flushOutbox, pendingCount } from '@/data/offline';
 import { checkOnline, pushBeforeSignOut } from '@/data/sync';
 import { translate } from '@/i18n';
 import { openBrowser } from '@/platform/browser';
+import { keepForFinger } from './finger';
 import { oweSignOut, payOwedSignOut } from './owed-sign-out';
 import { forgetSignOutHint, signOutHint } from './provider';
 import { sendWaitingSettings } from './send-settings';
@@ -36,9 +37,10 @@ async function leave(): Promise<void> {
   if (!isNative) await attempt(oweSignOut);
   const isThere = !isNative || (await attempt(checkOnline));
   const logoutUrl = isThere && (await attempt(endAtProvider));
-  if (isThere) await attempt(endAtServer);
+  const keepSession = isNative && (await attempt(keepForFinger));
+  if (isThere && !keepSession) await attempt(endAtServer);
   if (!isNative) await attempt(clearOffline);
-  await attempt(endSession);
+  await attempt(() => endSession({ keepSession }));
   if (logoutUrl) await attempt(() => (isNative ? openBrowser : goTo)(logoutUrl));
 }
 const goTo = async (url: string) => location.assign(url);

@@ -86,6 +86,27 @@ export const closeAtProvider = (isPhone: boolean, body?: object) =>
     { body, timeout: 5000 },
   );
 
+/** An account elsewhere that opens one's own here. */
+export interface LinkedAccount {
+  id: number;
+  oidc_provider_id: SsoProvider['id'];
+  display_name?: string | null;
+  logo_url?: string | null;
+  last_login_at?: string | null;
+}
+interface Links {
+  links?: LinkedAccount[];
+}
+export const readLinks = () => request<Links>('GET', '/api/auth/oidc/links');
+/** Answers those that are left. */
+export const unlink = (id: LinkedAccount['id']) =>
+  request<Links>('POST', `/api/auth/oidc/unlink/${id}`);
+/** Who has one already has to know it. */
+export const changePassword = (new_password: string, current_password?: string) =>
+  request('PUT', '/api/auth/password', { body: { current_password, new_password } });
+/** For good, with all that the server holds of its person. */
+export const removeAccount = () => request('DELETE', '/api/auth/me', { timeout: 30_000 });
+
 export const readSettings = <Values>() => request<Values>('GET', '/api/settings');
 export const writeSetting = (key: string, value: unknown, keepalive?: boolean) =>
   request('PUT', '/api/settings', { body: { key, value }, keepalive });

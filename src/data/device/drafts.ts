@@ -182,6 +182,14 @@ export function migrateUnscopedDrafts(): void {
   });
 }
 
+/** Of whoever is here now. */
+export function clearDrafts(): void {
+  const scope = `zv:${draftScope()}`;
+  quietly(() => {
+    for (const key of keysLike(DRAFT)) if (key.startsWith(scope)) clearDraft(key);
+  });
+}
+
 /** Removes what is too old or can't be read, whoever it belongs to. */
 export function sweepDrafts(): void {
   quietly(() => {

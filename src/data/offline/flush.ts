@@ -33,8 +33,11 @@ export function retryLater(): void {
 export const resetPause = () => void (pause = PAUSE.first);
 
 /** Tabs share the outbox, so only one of them sends. Where there are no locks, what arrives twice does no harm. */
-const alone = (work: () => Promise<boolean>): Promise<boolean> =>
+const alone = <Result>(work: () => Promise<Result>): Promise<Result> =>
   globalThis.navigator?.locks ? navigator.locks.request('zelvora-offline-flush', work) : work();
+
+/** What waits stays where it is until this is done, also in other tabs. */
+export const whileNothingIsSent = (work: () => Promise<void>): Promise<void> => alone(work);
 
 /** Sends what waits; answers whether nothing is left. Never rejects. */
 export function flushOutbox(): Promise<boolean> {

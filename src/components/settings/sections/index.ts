@@ -16,6 +16,15 @@ import { water } from './water';
  */
 export const SECTIONS: readonly Section[] = [
   {
+    id: 'profile',
+    title: 'profile.title',
+    icon: 'person',
+    words: `profile, my profile, account, name, nickname, birthday, dob, gender, sex, avatar, log out,
+      logout, sign out, password, change password, biometric, fingerprint, face unlock, face id`,
+    load: () => import('@/components/account/ProfilePage.svelte'),
+    names: [],
+  },
+  {
     id: 'appearance',
     title: 'settings.appearance.section',
     icon: 'contrast',

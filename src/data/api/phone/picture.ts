@@ -1,7 +1,7 @@
-import { keepImageCopy } from '@/app/runtime';
+import { keepImageCopy, setImageMap } from '@/app/runtime';
 import { toBase64 } from '@/platform/base64';
 import { now } from '@/platform/clock';
-import { pageUrl, writeBase64 } from '@/platform/files';
+import { deleteFile, listFolder, pageUrl, writeBase64 } from '@/platform/files';
 
 let last = 0;
 
@@ -23,4 +23,13 @@ export async function keepPicture(file: File): Promise<string> {
     console.error('[ZvApiNative] uploadImage failed:', cause);
     throw new Error('Image upload failed', { cause });
   }
+}
+
+/** Removes every picture that this phone keeps. */
+export async function forgetPictures(): Promise<void> {
+  setImageMap(null);
+  const { setMeta } = await import('@/db/meta');
+  await setMeta('image_map', '');
+  const files = await listFolder('uploads').catch(() => []);
+  await Promise.all(files.map(({ name }) => deleteFile(`uploads/${name}`)));
 }

@@ -1,0 +1,84 @@
+import { get } from 'svelte/store';
+import { showError, showSuccess } from '@/app/notices';
+import { getWay } from '@/app/runtime';
+import { currentUser, sameSession, userMgmtActive } from '@/app/session';
+import { getSetting, setSetting } from '@/app/settings';
+import { setLocalUser, showAccount } from '@/data/account';
+import { ZvApi } from '@/data/api';
+import type { CurrentUser } from '@/domain/records';
+import { translate } from '@/i18n';
+import { dataUrlOf, fileOf } from '@/platform/data-url';
+import { downscaleImage } from '@/platform/picture';
+
+type Field = 'full_name' | 'nickname' | 'birthday' | 'gender' | 'avatar_url' | 'email';
+type Fields = Record<Field, string>;
+
+/** Where people without an account describe themselves. */
+const SETTINGS: Record<Exclude<Field, 'email'>, string> = {
+  full_name: 'localUserName',
+  nickname: 'localUserNickname',
+  birthday: 'dob',
+  gender: 'gender',
+  avatar_url: 'localUserAvatar',
+};
+
+const LONGEST = 1024;
+
+function filledIn(read: (field: Field) => unknown): Fields {
+  const fields = ['full_name', 'nickname', 'birthday', 'gender', 'avatar_url', 'email'] as const;
+  return Object.fromEntries(fields.map((field) => [field, read(field) ?? ''])) as Fields;
+}
+const ofSettings = () =>
+  filledIn((field) => (field === 'email' ? '' : getSetting(SETTINGS[field])));
+const ofAccount = (user: CurrentUser | null) => filledIn((field) => user?.[field]);
+
+/** What somebody says of themselves: to their server, or in the settings where there are no accounts. */
+export class Profile {
+  readonly isLocal = getWay() === 'phone alone' || !get(userMgmtActive);
+  fields = $state(this.isLocal ? ofSettings() : ofAccount(get(currentUser)));
+  isSaving = $state(false);
+  isUploading = $state(false);
+
+  async save(): Promise<void> {
+    if (this.isSaving) return;
+    this.isSaving = true;
+    try {
+      if (this.isLocal) this.#keep();
+      else await this.#send();
+      showSuccess(translate('profile.saved'));
+    } catch (error) {
+      console.warn('[profile] not saved:', (error as Error).message);
+      showError(translate('profile.errors.save_failed'));
+    } finally {
+      this.isSaving = false;
+    }
+  }
+
+  #keep(): void {
+    const { email: _, avatar_url, ...texts } = this.fields;
+    for (const [field, text] of Object.entries(texts))
+      setSetting(SETTINGS[field as keyof typeof texts], text.trim());
+    if (avatar_url) setSetting(SETTINGS.avatar_url, avatar_url);
+    setLocalUser({ setUserId: getWay() === 'phone alone' });
+  }
+
+  async #send(): Promise<void> {
+    const isOurs = sameSession();
+    const { user } = await ZvApi.updateProfile({ ...this.fields });
+    if (user && isOurs()) showAccount(user);
+  }
+
+  /** Shown at once, and kept with the rest. */
+  async takePhoto(picture: Promise<File>): Promise<void> {
+    this.isUploading = true;
+    try {
+      const small = await downscaleImage(await dataUrlOf(await picture), LONGEST);
+      this.fields.avatar_url = await ZvApi.uploadImage(fileOf(small, 'photo.jpg'));
+    } catch (error) {
+      console.warn('[profile] no photo:', (error as Error).message);
+      showError(translate('profile.errors.upload_failed'));
+    } finally {
+      this.isUploading = false;
+    }
+  }
+}

@@ -1,0 +1,35 @@
+import { readFileSync } from 'node:fs';
+import { expect, test } from 'vitest';
+import { startSignedIn } from '../../../dev/phone/signed-in';
+
+test('an account goes from its phone too, and nothing that waited is sent', async () => {
+  const { db, phone, laptop, faults, asked } = await startSignedIn();
+  const { loadAuthState } = await import('@/data/account');
+  const { getSetting, settings } = await import('@/app/settings');
+  const { accountGate } = await import('@/app/session');
+  const { saveTokenForBiometric } = await import('@/app/runtime');
+  const { deleteAccount } = await import('./delete-account');
+  await loadAuthState();
+  await db.dbCreateFood({ name: 'Oats', nutrition: {} });
+  settings.usdaApiKey.set('secret');
+  await saveTokenForBiometric('token');
+  const secrets = () =>
+    Object.keys(JSON.parse(readFileSync(phone.file('secure-storage.json'), 'utf8')));
+
+  let gate;
+  accountGate.subscribe((next) => (gate = next.state));
+  const heal = faults.answer('DELETE /api/auth/me', 503, {});
+  await expect(deleteAccount()).rejects.toThrow('503');
+  expect(gate).toBe('ready');
+  expect(await db.dbGetFoods()).toHaveLength(1);
+  expect(getSetting('usdaApiKey')).toBe('secret');
+  heal();
+
+  const sent = asked('/api/sync/push').length;
+  await deleteAccount();
+  expect(await db.dbGetFoods()).toEqual([]);
+  await expect.poll(secrets).toEqual([]);
+  expect([...phone.localStorage.keys()].filter((key) => key.startsWith('hv_u1'))).toEqual([]);
+  expect(asked('/api/sync/push')).toHaveLength(sent);
+  expect((await laptop.get('/auth/status')).active).toBe(false);
+});
