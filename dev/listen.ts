@@ -21,6 +21,10 @@ function answerError(error: unknown): Response {
 /** Port 0 takes any free one. */
 export async function listen(app: Hono, port: number, host: string): Promise<Listening> {
   const server = createServer(getRequestListener(app.fetch, { errorHandler: answerError }));
+  // A backup goes up over a slow line for as long as it takes.
+  server.requestTimeout = 0;
+  // Proxies use a connection again for a minute: one that had just been closed would cost the request.
+  server.keepAliveTimeout = 65_000;
   await new Promise<void>((resolve, reject) => {
     server.once('error', reject);
     server.listen(port, host, resolve);

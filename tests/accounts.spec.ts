@@ -287,9 +287,8 @@ test('who gives up at a provider is asked again how the phone is to be used', as
   await expect(page.getByText('Welcome to Zelvora')).toBeVisible();
 });
 
-test('a new phone is connected by an account elsewhere', async ({ open, server }) => {
-  await offerKitchenKey(server);
-  const app = await open('new phone');
+/** The provider's page opens over the app, and a link leads back. */
+async function connectElsewhere(app: PhoneApp, server: TestServer) {
   const { page } = app;
   await page.getByText('Connect to Server').click();
   await page.getByLabel('Server URL').fill(server.url);
@@ -300,6 +299,13 @@ test('a new phone is connected by an account elsewhere', async ({ open, server }
   const returned = browser.waitForResponse((answer) => answer.url().includes('/oidc/callback/'));
   await sayWhoYouAre(browser, 'Cleo');
   app.openLink((await (await returned).headerValue('location'))!);
+}
+
+test('a new phone is connected by an account elsewhere', async ({ open, server }) => {
+  await offerKitchenKey(server);
+  const app = await open('new phone');
+  const { page } = app;
+  await connectElsewhere(app, server);
   await expect(diary(page)).toBeVisible();
 
   await app.kill();
@@ -308,4 +314,17 @@ test('a new phone is connected by an account elsewhere', async ({ open, server }
   await expect(page.getByRole('dialog')).toContainText('Cleo');
   const synced = server.faults.requests.map(({ path }) => path);
   expect(synced).toContain('/api/settings');
+});
+
+test('a phone alone takes its food along to an account elsewhere', async ({ open, server }) => {
+  await offerKitchenKey(server);
+  const app = await open('phone alone', { foods: [{ name: 'Oats', nutrition: {} }] });
+  const { page } = app;
+  await page.evaluate(() => void (location.hash = '#/settings/serverConnection'));
+  await connectElsewhere(app, server);
+  await page.getByRole('button', { name: /^Merge Both/ }).click();
+  await button(page, 'Continue').click();
+  await expect(page.getByText('Connected', { exact: true })).toBeVisible();
+  const cleo = await server.signUp('Cleo');
+  expect(await cleo.get('/foods')).toMatchObject([{ name: 'Oats' }]);
 });

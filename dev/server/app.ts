@@ -20,6 +20,7 @@ import { catalogue } from './routes/catalogue';
 import { data } from './routes/data';
 import { diary } from './routes/diary';
 import { fasts } from './routes/fasts';
+import { fullBackup } from './routes/full-backup';
 import { goals } from './routes/goals';
 import { health } from './routes/health';
 import { links } from './routes/links';
@@ -84,6 +85,7 @@ function api(context: Context) {
     .route('/auth', auth(context))
     .route('/auth/oidc', oidc(context))
     .use(signedIn(context))
+    .route('/full-backup', fullBackup(context))
     .use(exportOfManyYears)
     .route('/auth', users(context))
     .route('/auth/oidc', links(context))

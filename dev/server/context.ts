@@ -23,6 +23,8 @@ export interface Options {
   services?: Services;
   /** Made-up providers of watches and scales, for those who work on the app. */
   watches?: typeof madeUpWatches;
+  /** It also does by itself what has its time. */
+  keepsTime?: boolean;
   /** What tests may do to this server; absent everywhere else. */
   faults?: Faults;
 }

@@ -18,6 +18,7 @@ const app = createApp({
   basePath: env.BASE_PATH,
   services: env.SERVICES_URL ? addressesAt(env.SERVICES_URL) : undefined,
   watches,
+  keepsTime: true,
   faults: testing && new testing.Faults(),
 });
 const { url } = await listenOrExit(app, Number(env.PORT ?? 4280), env.HOST ?? '127.0.0.1');

@@ -81,6 +81,13 @@ export const signedIn = ({ accounts }: Context) =>
     await next();
   });
 
+/** Without accounts whoever is there runs the server. */
+export const onlyAdmins = ({ accounts }: Context, refusal: string) =>
+  createMiddleware<Env>(async (c, next) => {
+    if (accounts.exist() && c.get('session')?.account.role !== 'admin') refuse(refusal, 403);
+    await next();
+  });
+
 /** This server's address as the browser sees it, also behind a proxy. */
 export function originOf(c: Request): string {
   const { protocol, host } = new URL(c.req.url);

@@ -3,23 +3,14 @@ import { mkdir, open, readFile, rename } from 'node:fs/promises';
 import { join } from 'node:path';
 import { Hono } from 'hono';
 import { bodyLimit } from 'hono/body-limit';
+import { HEAD, pictureKind } from '@/domain/picture-kind';
 import type { Context, Env } from './context';
 import { refuse } from './input';
 
 const LARGEST = 15 * 1024 * 1024;
 const NAME = /^\d{13}-[0-9a-f]{16}\.(jpg|png|gif|webp|avif)$/;
+export const isUpload = (name: string) => NAME.test(name);
 const TYPES: Record<string, string> = { jpg: 'image/jpeg' };
-
-/** What a picture is, by its first bytes: names and types can say anything. */
-function kindOf(bytes: Buffer): string | undefined {
-  const head = bytes.toString('latin1', 0, 16);
-  if (head.startsWith('\xff\xd8\xff')) return 'jpg';
-  if (head.startsWith('\x89PNG\r\n\x1a\n')) return 'png';
-  if (/^GIF8[79]a/.test(head)) return 'gif';
-  if (/^RIFF.{4}WEBP/s.test(head)) return 'webp';
-  if (/^.{4}ftypavi[fs]/s.test(head)) return 'avif';
-  return undefined;
-}
 
 export const upload = ({ folder }: Context) =>
   new Hono<Env>().post(
@@ -30,7 +21,9 @@ export const upload = ({ folder }: Context) =>
       const file = form.get('file');
       if (!(file instanceof File)) return refuse('Send a form with a "file".');
       const bytes = Buffer.from(await file.arrayBuffer());
-      const kind = kindOf(bytes) ?? refuse('This file is not a picture that browsers can show.');
+      const kind =
+        pictureKind(bytes.toString('latin1', 0, HEAD)) ??
+        refuse('This file is not a picture that browsers can show.');
       const name = `${Date.now()}-${randomBytes(8).toString('hex')}.${kind}`;
       await keep(join(folder, 'uploads'), name, bytes);
       return c.json({ url: `/uploads/${name}` });
@@ -56,7 +49,7 @@ export const uploads = ({ folder }: Context) =>
   new Hono().get('/:name', async (c) => {
     const name = c.req.param('name');
     const bytes =
-      NAME.test(name) && (await readFile(join(folder, 'uploads', name)).catch(() => null));
+      isUpload(name) && (await readFile(join(folder, 'uploads', name)).catch(() => null));
     if (!bytes) return c.notFound();
     const kind = name.slice(name.lastIndexOf('.') + 1);
     return c.body(new Uint8Array(bytes), 200, {

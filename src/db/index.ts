@@ -93,7 +93,7 @@ export {
   type SentRow,
 } from './pending';
 export { dbLinkDiaryItems, type PushedRow } from './links';
-export { dbMovePicture, dbUnsentPictures } from './pictures';
+export { dbMovePicture, dbShownPictures, dbUnsentPictures } from './pictures';
 
 // What the server has changed. Give some hundred rows at a time, and the screens a pause between.
 export { dbUpsertFromServer, type Applied, type PulledTable } from './pulled';
@@ -117,4 +117,5 @@ export {
 export { dbAddToDays, dbMissingOfDays, type DayAddition } from './restored-days';
 
 // Whose data this is.
+export { dbCountByKind, type Counts, type Kind } from './counts';
 export { dbClearUserData, dbCountUnsynced, dbKeepForNewServer, dbWipeLocalData } from './ownership';

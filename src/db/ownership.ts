@@ -1,11 +1,8 @@
-import type { LocalId } from '@/domain/ids';
 import { compact, read, transaction, type Sql } from './connection';
 import { forgetFoods } from './foods';
 import { dbInstallId, forgetInstallId } from './install';
 import { unlinkItems } from './links';
 import { setMetaIn } from './meta';
-import type { PushedTable } from './pending';
-import { listed } from './rows';
 
 /** How many changes made here no server has heard of; readings and workouts don't count. */
 export const dbCountUnsynced = (): Promise<number> =>
@@ -72,22 +69,14 @@ export const dbClearUserData = (owner?: string): Promise<void> =>
   });
 
 /**
- * Makes the copy ready for another server. Rows that an upload has carried there go, since the next
- * pull brings them back; all others wait for a push. What the old server said of them is forgotten.
+ * Makes the copy ready for another server: every row waits for a push, and what the old server said of
+ * it is forgotten.
  */
-export async function dbKeepForNewServer(
-  uploaded: Partial<Record<PushedTable, LocalId[]>> = {},
-  owner?: string,
-): Promise<void> {
+export async function dbKeepForNewServer(owner?: string): Promise<void> {
   const installId = await dbInstallId();
   await transaction(async (sql) => {
     forgetFoods();
     await unlinkItems(sql, installId);
-    for (const [table, ids] of Object.entries(uploaded))
-      if (USER_TABLES.includes(table))
-        await sql.run(`DELETE FROM ${table} WHERE id IN (SELECT value FROM json_each(?))`, [
-          listed(ids),
-        ]);
     for (const table of ['foods', 'meals', 'diary', 'activity_log', 'fasts']) {
       await sql.run(`DELETE FROM ${table} WHERE deleted_at IS NOT NULL`);
       await sql.run(`UPDATE ${table} SET server_id = NULL, sync_status = 'pending'`);

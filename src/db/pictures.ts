@@ -26,6 +26,22 @@ export const dbUnsentPictures = (): Promise<string[]> =>
     return [...found];
   });
 
+/** The address of every picture that foods, meals and days show, once each, but for those that hold it. */
+export const dbShownPictures = (): Promise<string[]> =>
+  read(async (sql) => {
+    const rows = await sql.query<{ address: string }>(
+      `SELECT img_url AS address FROM foods WHERE deleted_at IS NULL AND img_url GLOB '[/h]*'
+       UNION SELECT img_url FROM meals WHERE deleted_at IS NULL AND img_url GLOB '[/h]*'
+       UNION SELECT address FROM
+         (SELECT iif(item.type = 'object',
+            coalesce(nullif(item.value ->> 'imgUrl', ''), item.value ->> 'img_url'), NULL) AS address
+          FROM diary, json_each(iif(json_valid(items), items, '[]')) AS item
+          WHERE deleted_at IS NULL AND instr(items, '"img') > 0)
+         WHERE address GLOB '[/h]*'`,
+    );
+    return rows.map(({ address }) => address);
+  });
+
 /** The picture has another address now, wherever it shows. */
 export const dbMovePicture = (from: string, to: string, current: Current = always) =>
   transaction(async (sql) => {

@@ -178,7 +178,7 @@ test('a copy changes hands as a whole', async () => {
   const install = await db.dbInstallId();
   await db.setMeta('last_sync_at', 'yesterday');
   await pull(db, 'foods', { id: 7, name: 'Oats' });
-  const gone = await db.dbCreateFood({ name: 'Rye', nutrition: {} });
+  const rye = await db.dbCreateFood({ name: 'Rye', nutrition: {} });
   await db.dbSaveDiaryDate(DATE, {
     notes: 'slept well',
     completed_at: '2026-03-05T20:00:00.000Z',
@@ -186,21 +186,21 @@ test('a copy changes hands as a whole', async () => {
   });
   await db.dbMarkSynced('diary', (await pendingRows(db)).diary);
 
-  await db.dbKeepForNewServer({ foods: [localId(gone.id)] }, '"new"');
+  await db.dbKeepForNewServer('"new"');
   expect(await db.getMeta('last_sync_at')).toBeNull();
   const { foods, diary } = await pendingRows(db);
-  expect(foods).toMatchObject([{ name: 'Oats', server_id: null }]);
+  expect(foods).toMatchObject([{ name: 'Oats', server_id: null }, { name: 'Rye' }]);
   const [day] = dayToPush(diary[0]!, { items: [], water: [] }, true);
   expect(day).toMatchObject({ server_id: null, notes: 'slept well' });
   expect(await db.dbGetCompletionOps()).toMatchObject([{ slot: null }, { slot: 2 }]);
-  expect(await db.dbCountUnsynced()).toBe(4);
+  expect(await db.dbCountUnsynced()).toBe(5);
 
   await db.dbClearUserData('"other"');
   expect(await db.dbCountUnsynced()).toBe(0);
   expect(await db.dbGetAllDiary()).toEqual([]);
   expect(await db.getMeta('account')).toBe('"other"');
   expect(await db.getMeta('install_id')).toBe(install);
-  expect((await db.dbCreateFood({ name: 'New', nutrition: {} })).id).toBeGreaterThan(gone.id);
+  expect((await db.dbCreateFood({ name: 'New', nutrition: {} })).id).toBeGreaterThan(rye.id);
 });
 
 test('whoever has the phone next finds no word of the one before in its files', async () => {

@@ -1,10 +1,10 @@
 import { Hono } from 'hono';
-import { createMiddleware } from 'hono/factory';
 import { CHANNELS, releaseOf, releasesOf, type Channel, type ReleaseInfo } from '@/domain/releases';
 import { compareSemver } from '@/domain/versions';
 import about from '../../../package.json' with { type: 'json' };
 import type { Context, Env } from '../context';
 import { all, anything, bodyOf, refuse } from '../input';
+import { onlyAdmins } from '../session';
 
 const HOUR = 3_600_000;
 const PATIENCE = 15_000;
@@ -25,19 +25,14 @@ async function newest(releases: string, channel: Channel): Promise<ReleaseInfo |
 }
 
 /** Whether this server has a newer version, for those who can update it. */
-export function updates({ accounts, config, services }: Context) {
+export function updates(context: Context) {
+  const { config, services } = context;
   const releases = services ? services.releases : releasesOf(about.repository);
   const kept = new Map<Channel, { at: number; release: ReleaseInfo | null }>();
   const isOff = () => !releases || config.get('update_checks') === 'false';
 
   return new Hono<Env>()
-    .use(
-      createMiddleware<Env>(async (c, next) => {
-        if (accounts.exist() && c.get('session')?.account.role !== 'admin')
-          refuse('Only administrators see to updates.', 403);
-        await next();
-      }),
-    )
+    .use(onlyAdmins(context, 'Only administrators see to updates.'))
     .get('/server-status', async (c) => {
       if (isOff()) return c.json({ disabled: true, available: false, current: CURRENT });
       const channel: Channel = c.req.query('channel') === 'dev' ? 'dev' : 'stable';

@@ -8,7 +8,7 @@ const VERSION = 3;
 
 let map: ImageMap = {};
 
-export const getImageMap = () => map;
+export const getImageMap = (): Readonly<ImageMap> => map;
 export function setImageMap(next: ImageMap | null): void {
   map = next ?? {};
 }
@@ -33,6 +33,16 @@ export async function loadImageMap(): Promise<void> {
 export async function keepImageCopy(address: string, fileUrl: string): Promise<void> {
   const { [address]: _before, ...others } = map;
   map = { [address]: fileUrl, ...others };
+  await store();
+}
+
+/** Many at once. A picture that has got a copy meanwhile keeps it. */
+export async function keepImageCopies(copies: ImageMap): Promise<void> {
+  map = { ...copies, ...map };
+  await store();
+}
+
+async function store(): Promise<void> {
   const { setMeta } = await import('@/db/meta');
   await setMeta('image_map', JSON.stringify(map));
   await setMeta('image_cache_version', String(VERSION));

@@ -13,6 +13,8 @@ export { clearSavedToken, readSavedToken, saveTokenForBiometric } from './saved-
 export { iconUrl, resolveAssetUrl } from './assets';
 export { portableAssetUrl } from './portable-asset';
 export {
+  getImageMap as keptImageCopies,
+  keepImageCopies,
   keepImageCopy,
   loadImageMap,
   restoreCachedAssetUrl,

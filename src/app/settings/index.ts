@@ -23,7 +23,12 @@ export {
   settingPrefix,
   settingScope,
 } from './storage';
-export { migrateSettingsPrefix, moveSettingScope } from './scopes';
+export {
+  copySettingsOfPhone,
+  forgetSettingsOfPhone,
+  migrateSettingsPrefix,
+  moveSettingScope,
+} from './scopes';
 export {
   aiEffectivelyEnabled,
   anyWellnessSourceEnabled,

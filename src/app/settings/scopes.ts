@@ -1,6 +1,20 @@
-import { adoptPlainCopy, moveSecretValue, readSecretValue, secretKeys } from '@/platform/secrets';
+import { LOCAL_USER_ID } from '@/domain/records';
+import {
+  adoptPlainCopy,
+  keepSecretValue,
+  moveSecretValue,
+  readSecretValue,
+  secretKeys,
+} from '@/platform/secrets';
 import { SECRETS } from './table';
-import { isSetting, isUnder, plainKeys, settingPrefix, settingScope } from './storage';
+import {
+  clearSettings,
+  isSetting,
+  isUnder,
+  plainKeys,
+  settingPrefix,
+  settingScope,
+} from './storage';
 
 /** Settings that change hands, or whose server changes its address. What is already there stays. */
 
@@ -54,6 +68,23 @@ export const migrateSettingsPrefix = (
   fromUserId: string | number | null,
   toUserId: string | number | null,
 ) => move(settingPrefix(fromUserId), settingPrefix(toUserId));
+
+/** Where a phone alone keeps them. */
+const ALONE = settingPrefix(LOCAL_USER_ID, null);
+
+/**
+ * What the person of a phone alone has chosen, for an account that they have from now on: it takes the
+ * place of what an earlier time has left there. With `only`, just these keys.
+ */
+export async function copySettingsOfPhone(to: string, only?: ReadonlySet<string>): Promise<void> {
+  const nameOf = (key: string) => key.slice(ALONE.length);
+  const goesAlong = (key: string) => isUnder(ALONE)(key) && (!only || only.has(nameOf(key)));
+  for (const key of plainKeys().filter(goesAlong))
+    localStorage.setItem(to + nameOf(key), localStorage.getItem(key)!);
+  for (const key of secretKeys().filter(goesAlong))
+    await keepSecretValue(to + nameOf(key), readSecretValue(key));
+}
+export const forgetSettingsOfPhone = () => clearSettings(isUnder(ALONE));
 
 /** Earlier versions kept the secrets among the other settings, whoever they belong to. */
 export function adoptPlainSecrets(): void {

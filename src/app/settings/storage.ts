@@ -22,8 +22,11 @@ export function settingScope(serverUrl = stored('zv:serverUrl')): string {
 }
 
 /** Read anew each time: it follows the person and the server. */
-export function settingPrefix(userId: string | number | null = signedInId()): string {
-  return userId ? `hv_u${userId}${settingScope()}_` : 'hv_';
+export function settingPrefix(
+  userId: string | number | null = signedInId(),
+  serverUrl?: string | null,
+): string {
+  return userId ? `hv_u${userId}${settingScope(serverUrl)}_` : 'hv_';
 }
 
 function parse(text: string): unknown {

@@ -4,7 +4,8 @@ import { compareSemver } from '@/domain/versions';
 import { now } from '@/platform/clock';
 import { deleteFile, listFolder, makeFolder } from '@/platform/files';
 import { isNative } from '@/platform/native';
-import { digestOf, downloadTo, openInstaller } from '@/platform/packages';
+import { digestOf, openInstaller } from '@/platform/packages';
+import { downloadFile } from '@/platform/transfer';
 import { AGENT } from './check';
 
 /* The Android packages that a phone keeps: at most one, of the release that it was offered. */
@@ -74,8 +75,10 @@ export async function downloadAndInstallApk(
   const path = pathOf(wanted.name);
   if (!(await isApkStaged(release))) {
     await remove((await files()).filter(isApk));
-    const show = (part: number) => onprogress(Math.min(99, Math.floor(part * 100)));
-    await downloadTo(path, wanted.url, AGENT, show).catch((error: Error) => {
+    await downloadFile(wanted.url, path, {
+      headers: { 'User-Agent': AGENT },
+      onprogress: (part) => onprogress(Math.min(99, Math.floor(part * 100))),
+    }).catch((error: Error) => {
       throw new Error(error.message || 'Download failed');
     });
   }

@@ -1,12 +1,17 @@
-import { explainConnectError, setAuthToken, setServerUrl, setWay } from '@/app/runtime';
+import { explainConnectError, getWay, setAuthToken, setServerUrl, setWay } from '@/app/runtime';
 import { keepAccount, setUserMgmt } from '@/app/session';
 import { PATHS } from '@/data/api/account';
-import type { CurrentUser } from '@/domain/records';
 import { translate } from '@/i18n';
 import { phoneRequest, type PhoneAnswer } from '@/platform/http';
 import { setLocalOwner } from './local-copy';
 import { signInThrough } from './provider';
-import { signInMethods, type AuthStatus, type SignInMethods, type SsoProvider } from './status';
+import {
+  signInMethods,
+  type AuthStatus,
+  type NewSession,
+  type SignInMethods,
+  type SsoProvider,
+} from './status';
 
 /** A server that a phone is about to be connected to. */
 export interface FoundServer extends SignInMethods {
@@ -14,10 +19,7 @@ export interface FoundServer extends SignInMethods {
   /** Without accounts there is none to sign in with. */
   hasAccounts: boolean;
 }
-export interface NewSession {
-  token: string;
-  user?: CurrentUser;
-}
+export type { NewSession };
 
 const isFine = ({ status }: PhoneAnswer) => status >= 200 && status < 300;
 const isPage = ({ data }: PhoneAnswer) => typeof data === 'string' && data.trim().startsWith('<');
@@ -94,9 +96,11 @@ export async function useServer(url: string, { token, user }: NewSession): Promi
 
 /**
  * The same for who has their account elsewhere. The link that brings them back needs the address, and
- * settles how the phone is used: who never comes back is asked again.
+ * settles how the phone is used: who never comes back is asked again. A phone alone first has its data to
+ * hand over.
  */
 export async function useServerThrough(url: string, provider: SsoProvider): Promise<void> {
+  if (getWay() === 'phone alone') return signInThrough(provider, url);
   setServerUrl(url);
   await signInThrough(provider);
 }

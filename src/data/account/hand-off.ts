@@ -25,10 +25,10 @@ export async function appChallengeParam(): Promise<string> {
 export type { HandedOff };
 
 /** Takes the session that a code stands for. A code is good once. */
-export async function redeemHandoff(code: string): Promise<HandedOff> {
+export async function redeemHandoff(code: string, server?: string): Promise<HandedOff> {
   const verifier = localStorage.getItem(VERIFIER);
   localStorage.removeItem(VERIFIER);
-  const answer = await takeHandoff(code, verifier).catch((error: ServerError) => {
+  const answer = await takeHandoff(code, verifier, server).catch((error: ServerError) => {
     throw new Error(error.reason ?? 'Sign-in failed');
   });
   if (!answer?.token) throw new Error('Sign-in failed');

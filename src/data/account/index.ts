@@ -8,7 +8,7 @@ export { followOtherTabs, followServerSettings, followSessionEnd, openSession } 
 export { checkSession, loadAuthState, setLocalUser, showAccount } from './session';
 export { askAuthStatus, enter, recover, signIn } from './sign-in';
 export { logout } from './sign-out';
-export { followSignInLink, handleOidcReturn, signInThrough } from './provider';
+export { arrival, followSignInLink, handleOidcReturn, signInThrough } from './provider';
 export {
   secureCookiesBlocked,
   signInMethods,

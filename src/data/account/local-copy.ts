@@ -10,11 +10,27 @@ import {
   serverKey,
   type AccountOwnerTag,
 } from '@/app/session';
-import { moveSettingScope, reloadSettingStores } from '@/app/settings';
+import {
+  copySettingsOfPhone,
+  DEVICE_PREFS,
+  forgetSettingsOfPhone,
+  getSetting,
+  moveSettingScope,
+  reloadSettingStores,
+  settingPrefix,
+  USER_PREFS,
+} from '@/app/settings';
 import { stopSync } from '@/data/sync';
-import { dbClearUserData, dbCountUnsynced, dbKeepForNewServer, setMeta } from '@/db';
+import {
+  dbClearUserData,
+  dbCountUnsynced,
+  dbKeepForNewServer,
+  dbUpsertSettings,
+  setMeta,
+} from '@/db';
 import { translate } from '@/i18n';
 import { matchOwner, tagOf, type Account } from './owner';
+import { withoutSecretValues } from './send-settings';
 
 const confirmSameServer = () =>
   confirmDialog({
@@ -56,6 +72,7 @@ export async function prepareLocalAccount(
   const isTheirs = same || (!!ambiguous && (await sameServer()));
   if (!isWanted()) return false;
   const isNew = !!owner?.local && !owner.u;
+  if (owner?.local) await bringSettings();
   if (isTheirs && !isNew) {
     if (tag) await mark(tag, owner);
     return true;
@@ -65,7 +82,8 @@ export async function prepareLocalAccount(
   const mine = JSON.stringify(await tagOf(account));
   if (owner?.local) {
     // The person of a phone alone takes along what they have.
-    await dbKeepForNewServer({}, mine);
+    await tellAllSettings();
+    await dbKeepForNewServer(mine);
     return true;
   }
   const unsent = await dbCountUnsynced();
@@ -85,20 +103,35 @@ async function mark(tag: AccountOwnerTag, before: AccountOwnerTag | null): Promi
   await setMeta('account', JSON.stringify(tag));
 }
 
+/** What a phone alone was set to, for the account that it has by now. */
+async function bringSettings(): Promise<void> {
+  await copySettingsOfPhone(settingPrefix());
+  forgetSettingsOfPhone();
+  reloadSettingStores({ force: true });
+}
+
+/** A server that is new to this phone hears of every setting, as if each had just been made. */
+async function tellAllSettings(): Promise<void> {
+  const made = [...USER_PREFS].filter((key) => getSetting(key) !== null);
+  const values = Object.fromEntries(made.map((key) => [key, getSetting(key)]));
+  await dbUpsertSettings(withoutSecretValues(values));
+}
+
 interface Claim {
   /** The copy is emptied, and filled by the server. */
   clear?: boolean;
-  /** What an upload has carried to the server already. */
-  uploaded?: Parameters<typeof dbKeepForNewServer>[0] | null;
   /** When the account was made. */
   created?: string | null;
 }
 
-/** Connects what a phone holds to an account: all of it goes up with the next push. */
+/**
+ * Connects what a phone holds to an account: all of it goes up with the next push. The phone's own
+ * settings stay where they are until it uses the server; the account has its copy of them.
+ */
 export async function claimForServer(
   url: string,
   id: number,
-  { clear = false, uploaded, created = null }: Claim = {},
+  { clear = false, created = null }: Claim = {},
 ): Promise<void> {
   closeGate();
   await forgetServer(url);
@@ -106,12 +139,13 @@ export async function claimForServer(
   const i = await serverInstanceId(url);
   const tag = JSON.stringify({ i, s: serverKey(url), u: id, c: created });
   const account = { id, created_at: created ?? undefined };
-  const hasUploaded = Object.values(uploaded ?? {}).some((ids) => ids?.length);
-  if (clear) await dbClearUserData(tag);
-  else if (owner?.u && !hasUploaded && (await matchOwner(owner, account, url)).same)
+  await copySettingsOfPhone(settingPrefix(id, url), clear ? DEVICE_PREFS : undefined);
+  if (clear) return dbClearUserData(tag);
+  if (owner?.u && (await matchOwner(owner, account, url)).same)
     // Back where it came from: the server knows its rows.
-    await setMeta('account', tag);
-  else await dbKeepForNewServer(uploaded ?? {}, tag);
+    return void (await setMeta('account', tag));
+  await tellAllSettings();
+  await dbKeepForNewServer(tag);
 }
 
 /** Leaves the copy to a phone alone. It remembers whose it was, in case they come back. */

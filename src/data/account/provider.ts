@@ -1,15 +1,22 @@
-import { get } from 'svelte/store';
+import { get, writable } from 'svelte/store';
 import { route } from '@/app/navigation';
 import { showError, showSuccess } from '@/app/notices';
-import { apiUrl, isNative, setAuthToken, setWay } from '@/app/runtime';
+import { apiUrl, getWay, isNative, setAuthToken, setWay } from '@/app/runtime';
 import { endSession, nativeSetupPending } from '@/app/session';
-import { providerPath } from '@/data/api/account';
+import { askMe, providerPath } from '@/data/api/account';
 import { translate } from '@/i18n';
 import { openBrowser } from '@/platform/browser';
 import { now } from '@/platform/clock';
 import { appChallengeParam, redeemHandoff, type HandedOff } from './hand-off';
 import { checkSession, loadAuthState } from './session';
-import type { SsoProvider } from './status';
+import type { NewSession, SsoProvider } from './status';
+
+/** The server at which a phone alone signs in. It stays alone until its data has gone there. */
+const JOINING = 'zv:joining';
+const joining = () => (getWay() === 'phone alone' && localStorage.getItem(JOINING)) || undefined;
+
+/** Somebody of a phone alone is back from a provider, with a session at the server that they chose. */
+export const arrival = writable<{ url: string; session: NewSession } | null>(null);
 
 /** When this phone last sent somebody to a provider. */
 const BEGUN = 'zv:signInBegun';
@@ -18,12 +25,14 @@ const PATIENCE = 10 * 60_000;
 const HINT = 'zv:oidc_logout_hint';
 
 /** Signs in with an account elsewhere. The person comes back by the page's address or, on a phone, by a link. */
-export async function signInThrough({ id }: SsoProvider): Promise<void> {
+export async function signInThrough({ id }: SsoProvider, server?: string): Promise<void> {
   const target = encodeURIComponent(location.hash || '#/');
   if (!isNative) return location.assign(apiUrl(providerPath(id, `return=${target}`)));
   localStorage.setItem(BEGUN, String(now().getTime()));
   const query = `mobile=1&return=${target}${await appChallengeParam()}`;
-  await openBrowser(apiUrl(providerPath(id, query)));
+  if (server) localStorage.setItem(JOINING, server);
+  const path = providerPath(id, query);
+  await openBrowser(server ? server + path : apiUrl(path));
 }
 
 /** From then on the account elsewhere opens this one too. The person comes back to their profile. */
@@ -65,7 +74,7 @@ export async function followSignInLink(query: URLSearchParams): Promise<void> {
     provider_id: query.get('provider_id'),
   };
   try {
-    if (code) session = await redeemHandoff(code);
+    if (code) session = await redeemHandoff(code, joining());
   } catch (error) {
     return showError((error as Error).message);
   }
@@ -75,7 +84,16 @@ export async function followSignInLink(query: URLSearchParams): Promise<void> {
   } else if (session.token) await enter(session as HandedOff);
 }
 
+async function join(url: string, token: string): Promise<void> {
+  const headers = { Authorization: `Bearer ${token}` };
+  const { user } = await askMe({ server: url, session: false, headers });
+  arrival.set({ url, session: { token, user: user ?? undefined } });
+  location.hash = '#/settings/serverConnection';
+}
+
 async function enter({ token, id_token_hint, provider_id }: HandedOff): Promise<void> {
+  const server = joining();
+  if (server) return join(server, token).catch((error: Error) => showError(error.message));
   // Whoever was here before must not be seen with the new one's token, not for a moment.
   await endSession();
   await setAuthToken(token);

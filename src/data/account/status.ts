@@ -1,6 +1,12 @@
 import type { AuthStatus, SsoProvider } from '@/data/api/account';
+import type { CurrentUser } from '@/domain/records';
 
 export type { AuthStatus, SsoProvider };
+
+export interface NewSession {
+  token: string;
+  user?: CurrentUser;
+}
 
 /** The ways in that a server offers. */
 export interface SignInMethods {

@@ -73,8 +73,9 @@ export const closeSession = (options: RequestOptions = {}) =>
 /** Where a browser begins to sign in with an account elsewhere. */
 export const providerPath = (id: SsoProvider['id'], query: string) =>
   `/api/auth/oidc/login/${encodeURIComponent(id)}?${query}`;
-export const takeHandoff = (code: string, verifier: string | null) =>
+export const takeHandoff = (code: string, verifier: string | null, server?: string) =>
   request<HandedOff | null>('POST', '/api/auth/oidc/handoff', {
+    server,
     session: false,
     body: { code, verifier },
   });

@@ -1,6 +1,6 @@
 import { onAccountChange } from '@/app/session';
 import { onResume } from '@/platform/lifecycle';
-import { pushChanges } from './push';
+import { pushChanges, type Refusals, type Tell } from './push';
 import { checkOnline } from './reachable';
 import { fullSync } from './run';
 import { changeState } from './state';
@@ -15,6 +15,10 @@ const push = (force = false) =>
       return !(await pushChanges(task)).size && task.current();
     }),
   );
+
+/** Sends all that waits, for somebody who watches how far it is. */
+export const pushAll = (tell?: Tell, refusals?: Refusals): Promise<unknown> =>
+  inTask((task) => inTurn(() => pushChanges(task, tell, refusals)));
 
 /** Sends all that waits here, once nobody has asked for it for a while. */
 export function schedulePush(milliseconds = 3000): void {

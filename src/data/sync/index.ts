@@ -6,6 +6,7 @@ import type * as Reachable from './reachable';
 import type * as Run from './run';
 
 export { serverKeepsNotes } from '@/app/server/identity';
+export type { Refusals, Tell } from './push';
 export type { SyncRun } from './run';
 export { syncState, type ConnectionIssue, type SyncState } from './state';
 
@@ -33,6 +34,7 @@ export const schedulePush: typeof Follow.schedulePush = (pause) =>
   void follow().then((own) => own.schedulePush(pause));
 export const pushBeforeSignOut: typeof Follow.pushBeforeSignOut = async (timeout) =>
   (await follow()).pushBeforeSignOut(timeout);
+export const pushAll: typeof Follow.pushAll = async (...told) => (await follow()).pushAll(...told);
 export const stopSync: typeof Follow.stopSync = async () => (await follow()).stopSync();
 export const startNetworkMonitor = async () => (await follow()).startNetworkMonitor();
 export const keepInStep = async () => (await follow()).keepInStep();

@@ -1,3 +1,4 @@
+import { readFile } from 'node:fs/promises';
 import { expect, test, vi } from 'vitest';
 import type { WireFood } from '@/domain/wire';
 import { startSignedIn } from '../../../dev/phone/signed-in';
@@ -46,4 +47,37 @@ test('only what shows a picture waits for it, and not for one that the server re
   faults.answer('POST /api/upload', 413, { error: 'This picture is too large.' });
   expect(await fullSync(false, true)).toEqual({ ok: true });
   expect(await names()).toEqual(['Bread', 'Soup']);
+});
+
+test('pictures show in a cellar, and what is no picture never does', async () => {
+  const { laptop, fullSync, faults, asked, phone } = await start();
+  const { resolveAssetUrl } = await import('@/app/runtime');
+  const [oats, soup] = ['/api/proxy/oats.gif', '/api/proxy/soup.gif'];
+  const healthy = (name: string) => faults.answer(`GET ${name}`, 200, `GIF89a ${name}`);
+  healthy(oats);
+  const heal = faults.answer(`GET ${soup}`, 200, '<h1>Welcome to our hotel</h1>');
+  await laptop.post('/foods', { name: 'Oats', img_url: oats });
+  const item = { meal: 0, name: 'Soup', nutrition: {}, imgUrl: soup };
+  const items = ['a', 'b'].map((uuid) => ({ ...item, uuid }));
+  await laptop.put('/diary/2026-03-05', { items });
+
+  const isHere = (name: string) =>
+    vi.waitFor(() => expect(resolveAssetUrl(name)).toContain('/image_cache/'), 10_000);
+  expect(await fullSync()).toEqual({ ok: true });
+  await isHere(oats);
+  expect(resolveAssetUrl(soup)).toBe(laptop.url + soup);
+  heal();
+  healthy(soup);
+  await fullSync();
+  await isHere(soup);
+  const file = phone.file(`files/image_cache/${resolveAssetUrl(soup).split('/').at(-1)}`);
+  expect(await readFile(file, 'utf8')).toBe(`GIF89a ${soup}`);
+  expect(asked(oats)).toHaveLength(1);
+});
+
+test('a picture’s file has the name that earlier versions gave it', async () => {
+  await startSignedIn();
+  const { cacheName } = await import('@/data/sources/image-cache');
+  expect(cacheName('abc')).toBe('22ci.jpg');
+  expect(cacheName('https://home/uploads/1.PNG?v=2')).toMatch(/^\w+\.png$/);
 });

@@ -5,6 +5,7 @@ import { phonePicturesIn } from '@/domain/item-image';
 import { fileExists, readBase64 } from '@/platform/files';
 import { fileOf } from '@/platform/data-url';
 import { ask } from './ask';
+import type { Tell } from './push';
 import type { Task } from './task';
 
 /** Pictures that the server doesn't want, or that are gone: what shows them goes up as it is. */
@@ -36,9 +37,11 @@ const isRefused = (error: ServerError) =>
  * Pictures of this phone go up as files, and every row that shows one learns its new address. Answers
  * what went wrong: all that shows no picture can go up all the same.
  */
-export async function sendPictures(task: Task): Promise<Error | undefined> {
+export async function sendPictures(task: Task, tell: Tell): Promise<Error | undefined> {
   let failure: Error | undefined;
-  for (const picture of await dbUnsentPictures()) {
+  const pictures = await dbUnsentPictures();
+  for (const [place, picture] of pictures.entries()) {
+    tell('pictures', place + 1, pictures.length);
     if (!task.current() || failure) break;
     if (unwanted.has(picture)) continue;
     try {

@@ -24,28 +24,33 @@ const moment = () => new Promise((resolve) => setTimeout(resolve));
 
 /**
  * Takes over all that has changed on the server since the last time. One that ends early asks for the
- * same again: to hear it twice does no harm.
+ * same again: to hear it twice does no harm. Answers whether there was anything.
  */
-export async function pullChanges(task: Task): Promise<void> {
+export async function pullChanges(task: Task): Promise<boolean> {
   const since = (await getMeta(CURSOR)) ?? BEGINNING;
   const start = now().getTime();
   const path = `/api/sync/pull?since=${encodeURIComponent(since)}`;
   const { deletions, chat_history, ...answer } = await ask<Answer>(task, 'GET', path);
   await takeClockSample(answer.clock_time, start, 'pull');
-  await takeAll(
-    { ...answer, deletedWorkouts: deletions?.workouts, deletedReadings: deletions?.wellness },
-    task,
-  );
-  if (!task.current()) return;
+  const changes: Changes = {
+    ...answer,
+    deletedWorkouts: deletions?.workouts,
+    deletedReadings: deletions?.wellness,
+  };
+  await takeAll(changes, task);
+  if (!task.current()) return false;
   if (chat_history?.length)
     window.dispatchEvent(
       new CustomEvent('zv:chat-updated', { detail: { messages: chat_history } }),
     );
   if (answer.server_time) await setMeta(CURSOR, answer.server_time);
+  return lists.some((list) => changes[list]?.length);
 }
 
+const lists = Object.keys(take) as (keyof Changes)[];
+
 async function takeAll(changes: Changes, task: Task): Promise<void> {
-  for (const list of Object.keys(take) as (keyof Changes)[])
+  for (const list of lists)
     for (const part of inParts<never>((changes[list] ?? []) as never[], ROWS)) {
       if (!task.current()) return;
       const { kept = [], unfit = [] } = (await take[list](part, task)) ?? {};

@@ -34,15 +34,25 @@ const ALL = GROUPS.flat();
 /** Tables that the server would not take, with its reason. Their rows wait here. */
 export type Refusals = Map<string, string>;
 
-/** Sends all that the server has not heard of. What changes meanwhile goes with the next push. */
-export async function pushChanges(task: Task): Promise<Refusals> {
+/** Tells of each kind how many of its rows have had their turn, and how many there are. */
+export type Tell = (kind: PushedTable | 'pictures', done: number, count: number) => void;
+
+/**
+ * Sends all that the server has not heard of. What changes meanwhile goes with the next push. Whoever
+ * gives `refusals` knows them also when the push ends early.
+ */
+export async function pushChanges(
+  task: Task,
+  tell: Tell = () => {},
+  refusals: Refusals = new Map(),
+): Promise<Refusals> {
   await learnTime(task);
   await flushCompletionOps().catch((error: ServerError) => {
     if (error.status === 401) throw error;
     console.warn('[sync] completion marks wait for the next sync:', error.message);
   });
-  const failure = await sendPictures(task);
-  const refusals: Refusals = new Map();
+  const failure = await sendPictures(task, tell);
+  const done = progress(tell);
   const created: PushedRow[] = [];
   const waiting = Object.values(await dbGetPendingIds()).flat().length;
   const groups = waiting > ROWS ? [...GROUPS] : [ALL];
@@ -50,12 +60,27 @@ export async function pushChanges(task: Task): Promise<Refusals> {
     // What refers to a row that is new there changes by it, and has to go up with the rest.
     await dbLinkDiaryItems(created.splice(0), task.current);
     const tables = group.filter((table) => !refusals.has(THERE[table]));
-    for (const ids of requests(await dbGetPendingIds(), tables))
+    const pending = await dbGetPendingIds();
+    for (const ids of requests(pending, tables)) {
       created.push(...(await send(task, ids, refusals)));
+      done(ids, pending);
+    }
     if (!groups.length && created.length) groups.push(ALL);
   }
   if (failure) throw failure;
   return refusals;
+}
+
+function progress(tell: Tell) {
+  const sent: Partial<Record<PushedTable, number>> = {};
+  return (ids: Partial<PendingIds>, pending: PendingIds) => {
+    for (const table of ALL) {
+      if (!ids[table]?.length) continue;
+      const done = (sent[table] ?? 0) + ids[table].length;
+      sent[table] = done;
+      tell(table, done, Math.max(done, pending[table].length));
+    }
+  };
 }
 
 /** One at least: settings and the deletions of entries have no ids. */

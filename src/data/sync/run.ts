@@ -8,6 +8,7 @@ import { translate } from '@/i18n';
 import { nowIso } from '@/platform/clock';
 import { readHealth } from './health';
 import { fetchKept } from './kept';
+import { cachePictures } from './picture-cache';
 import { pullChanges } from './pull';
 import { pushChanges } from './push';
 import { checkOnline, noteUnreachable } from './reachable';
@@ -55,9 +56,10 @@ export async function fullSync(quiet = false, force = false, showBanner = false)
     const refusals = await pushChanges(task);
     await fetchKept(task, refusals);
     show('pulling');
-    await pullChanges(task);
+    const hasNews = await pullChanges(task);
     if (!task.current()) return { ok: false, reason: 'other_account' };
     window.dispatchEvent(new Event('zv:sync-complete'));
+    if (hasNews || !quiet) cachePictures();
     if (refusals.size)
       throw new Error(translate('sync.refused', { reason: [...refusals.values()].join(' ') }));
     isFailing = false;

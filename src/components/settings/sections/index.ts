@@ -209,6 +209,16 @@ export const SECTIONS: readonly Section[] = [
     ],
   },
   {
+    id: 'serverConnection',
+    title: 'settings.server.section',
+    icon: 'cloud_sync',
+    group: 'App',
+    words: 'server, connection, sync, cloud, local, remote, connect, disconnect, url',
+    listed: ({ way }) => way !== 'web',
+    load: () => import('../connection/ConnectionSection.svelte'),
+    names: ['native_setup.server_url'],
+  },
+  {
     id: 'notifications',
     title: 'settings.notifications.section',
     icon: 'notifications',

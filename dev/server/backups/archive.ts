@@ -1,0 +1,114 @@
+import { createReadStream, createWriteStream, existsSync } from 'node:fs';
+import { mkdir, open, readdir, rename } from 'node:fs/promises';
+import { join } from 'node:path';
+import { Readable, Writable } from 'node:stream';
+import { readArchive, writeArchive, type Archive } from '@/domain/archive';
+import { openDatabase, type Database } from '../database';
+import { refuse } from '../input';
+import { isUpload } from '../uploads';
+
+const DATABASE = 'server.db';
+const UPLOADS = 'uploads/';
+
+const read = (path: string) => Readable.toWeb(createReadStream(path)) as ReadableStream<Uint8Array>;
+const write = (path: string) =>
+  Writable.toWeb(createWriteStream(path, { mode: 0o600 })) as WritableStream<Uint8Array>;
+
+/** On the disk also when the power goes. */
+async function settle(path: string): Promise<void> {
+  const file = await open(path, 'r+');
+  await file.sync().finally(() => file.close());
+}
+
+/** Writes all that a server holds into one file. `work` is a folder to work in. */
+export async function pack(database: Database, folder: string, work: string): Promise<string> {
+  const copy = join(work, DATABASE);
+  database.prepare('VACUUM INTO ?').run(copy);
+  const path = join(work, 'backup.zip');
+  const archive = writeArchive(write(path));
+  await archive.add(DATABASE, read(copy));
+  const uploads = join(folder, UPLOADS);
+  const pictures = existsSync(uploads) ? await readdir(uploads) : [];
+  for (const picture of pictures.filter(isUpload))
+    await archive.add(UPLOADS + picture, read(join(uploads, picture)));
+  await archive.finish();
+  await settle(path);
+  return path;
+}
+
+async function openArchive(
+  path: string,
+): Promise<{ archive: Archive; close: () => Promise<void> }> {
+  const file = await open(path);
+  const { size } = await file.stat();
+  const source = {
+    size,
+    async read(position: number, length: number) {
+      const { buffer, bytesRead } = await file.read({ buffer: Buffer.alloc(length), position });
+      return buffer.subarray(0, bytesRead);
+    },
+  };
+  const close = () => file.close();
+  try {
+    return { archive: await readArchive(source), close };
+  } catch {
+    await close();
+    return refuse('This file is no backup, or only a part of one.');
+  }
+}
+
+const schemaOf = (database: Database) =>
+  JSON.stringify(
+    database
+      .prepare("SELECT name, sql FROM sqlite_master WHERE name NOT LIKE 'sqlite%' ORDER BY name")
+      .all(),
+  );
+
+/** Opened, an older backup's database takes the shape of this version's. */
+function checkDatabase(work: string, own: Database): void {
+  let database: Database;
+  try {
+    database = openDatabase(work);
+  } catch (error) {
+    const isNewer = (error as Error).message.includes('newer');
+    return refuse(isNewer ? 'This backup is of a newer Zelvora.' : 'This backup is damaged.');
+  }
+  try {
+    const [answer] = database.prepare('PRAGMA integrity_check').all() as object[];
+    if (Object.values(answer ?? {})[0] !== 'ok') refuse('This backup is damaged.');
+    if (schemaOf(database) !== schemaOf(own)) refuse('This is no backup of a Zelvora server.');
+  } finally {
+    database.close();
+  }
+}
+
+/**
+ * Looks a backup through before anything of it counts, and lays out what it holds: its pictures where
+ * they belong, since none ever changes, and its database in the folder to work in. Answers its path.
+ */
+export async function unpack(
+  path: string,
+  own: Database,
+  folder: string,
+  work: string,
+): Promise<string> {
+  const { archive, close } = await openArchive(path);
+  try {
+    if (!archive.members.has(DATABASE)) refuse('This is no backup of a Zelvora server.');
+    await archive.check().catch(() => refuse('This backup is damaged.'));
+    await archive.pour(DATABASE, write(join(work, DATABASE)));
+    checkDatabase(work, own);
+    await mkdir(join(folder, UPLOADS), { recursive: true });
+    for (const member of archive.members.keys()) {
+      const picture = member.slice(UPLOADS.length);
+      const target = join(folder, UPLOADS, picture);
+      if (!member.startsWith(UPLOADS) || !isUpload(picture) || existsSync(target)) continue;
+      const part = join(work, picture);
+      await archive.pour(member, write(part));
+      await rename(part, target);
+    }
+  } finally {
+    await close();
+  }
+  return join(work, DATABASE);
+}

@@ -1,0 +1,124 @@
+import { randomUUID } from 'node:crypto';
+import type { Sql } from '../database';
+import { stamp } from '../times';
+
+interface Day {
+  id: number;
+  owner: number;
+  date: string;
+  items: string;
+  water: string;
+  body_stats: string;
+  notes: string | null;
+  completed_at: string | null;
+  completed_meals: string;
+  marked_at: string;
+  deleted_at: number | null;
+}
+interface Entry {
+  uuid: string;
+}
+
+/** As a day is before anybody wrote into it. */
+const blank = {
+  items: '[]',
+  water: '[]',
+  body_stats: '{}',
+  notes: null,
+  completed_at: null,
+  completed_meals: '[]',
+  marked_at: '{}',
+};
+
+const keysOf = (...records: string[]) =>
+  new Set(records.flatMap((record) => Object.keys(JSON.parse(record))));
+const each = <Value>(keys: Set<string>, value: (key: string) => Value) =>
+  JSON.stringify(Object.fromEntries([...keys].map((key) => [key, value(key)])));
+
+/**
+ * The entries of a backup. One that was changed or deleted since comes back under a new name: devices
+ * merge entries by their names, and would take what they have for the later version.
+ */
+function entriesOf(before: Entry[], now: Entry[], isGone: (uuid: string) => boolean): Entry[] {
+  const known = new Map(now.map((entry) => [entry.uuid, JSON.stringify(entry)]));
+  return before.map((entry) => {
+    const here = known.get(entry.uuid);
+    const isSame = here === undefined ? !isGone(entry.uuid) : here === JSON.stringify(entry);
+    return isSame ? entry : { ...entry, uuid: randomUUID() };
+  });
+}
+
+/** Puts every day of everybody back to what the attached backup says of it. */
+export function goBackToDays(sql: Sql, now: number): void {
+  const at = stamp(now);
+  const dayIn = (place: string, owner: number, date: string) =>
+    sql.get<Day>(`SELECT * FROM ${place}.diary WHERE owner = ? AND date = ?`, owner, date);
+
+  function goBackToEntries(kind: 'item' | 'water', { owner, date }: Day, lists: [string, string]) {
+    const [before, present] = lists.map((list) => JSON.parse(list) as Entry[]) as [
+      Entry[],
+      Entry[],
+    ];
+    const isGone = (uuid: string) =>
+      !!sql.get(
+        `SELECT 1 FROM main.diary_tombstones
+         WHERE owner = ? AND date = ? AND kind = ? AND uuid = ?`,
+        owner,
+        date,
+        kind,
+        uuid,
+      );
+    const entries = entriesOf(before, present, isGone);
+    const left = new Set(entries.map(({ uuid }) => uuid));
+    for (const { uuid } of present)
+      if (!left.has(uuid))
+        sql.run(
+          'INSERT OR REPLACE INTO main.diary_tombstones VALUES (?, ?, ?, ?, ?)',
+          owner,
+          date,
+          kind,
+          uuid,
+          now,
+        );
+    return JSON.stringify(entries);
+  }
+
+  const days = sql.all<Pick<Day, 'owner' | 'date'>>(
+    'SELECT owner, date FROM main.diary UNION SELECT owner, date FROM old.diary',
+  );
+  for (const { owner, date } of days) {
+    const here = dayIn('main', owner, date);
+    const there = dayIn('old', owner, date);
+    const day = (here ?? there)!;
+    const present = here ?? blank;
+    const before = there ?? blank;
+    const stats = JSON.parse(before.body_stats);
+    const statKeys = keysOf(present.body_stats, before.body_stats);
+    const isFree = here ?? !sql.get('SELECT 1 FROM main.diary WHERE id = ?', day.id);
+    sql.run(
+      `INSERT OR REPLACE INTO main.diary
+         (id, owner, date, items, water, body_stats, body_stats_at, notes, notes_updated_at,
+          completed_at, completed_meals, marked_at, deleted_at, changed_at)
+       VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?)`,
+      isFree ? day.id : null,
+      owner,
+      date,
+      goBackToEntries('item', day, [before.items, present.items]),
+      goBackToEntries('water', day, [before.water, present.water]),
+      each(statKeys, (key) => stats[key] ?? null),
+      each(statKeys, () => at),
+      before.notes,
+      (before.notes ?? present.notes) ? at : null,
+      before.completed_at,
+      before.completed_meals,
+      each(keysOf(present.marked_at, before.marked_at), () => now),
+      there ? there.deleted_at : now,
+      now,
+    );
+  }
+  sql.run(
+    `INSERT OR IGNORE INTO main.diary_tombstones
+     SELECT owner, date, kind, uuid, ?1 FROM old.diary_tombstones`,
+    now,
+  );
+}

@@ -1,0 +1,113 @@
+import type { Sql } from '../database';
+import { personal } from '../schema';
+import { goBackToDays } from './days';
+
+/**
+ * Between a backup and a new machine people went on, and their phones know rows by ids that the backup
+ * has never heard of.
+ */
+const LOST_IDS = 100_000;
+
+/** The name that a server gives itself. */
+const nameIn = (sql: Sql, place: string) =>
+  sql.get<{ value: string }>(`SELECT value FROM ${place}.config WHERE key = 'instance_id'`)?.value;
+
+/**
+ * Gives the server what `old`, an attached backup, holds. Every device hears of it as of any other
+ * change: what the backup lacks is deleted, and all that it has was changed just now.
+ */
+export function goBack(sql: Sql): void {
+  sql.write(() => {
+    sql.run('UPDATE clock SET at = max(at, (SELECT at FROM old.clock))');
+    const now = sql.tick();
+    const isNewMachine = nameIn(sql, 'main') !== nameIn(sql, 'old');
+    goBackToAccounts(sql);
+    for (const table of ['foods', 'meals', 'activity', 'fasts']) goBackToRecords(sql, table, now);
+    goBackToDays(sql, now);
+    goBackToReadings(sql, now);
+    goBackToSettings(sql, now);
+    if (isNewMachine) sql.run('UPDATE main.sqlite_sequence SET seq = seq + ?', LOST_IDS);
+  });
+}
+
+/** Who is signed in stays so. An account of the same number but another day is somebody else. */
+function goBackToAccounts(sql: Sql): void {
+  sql.run(
+    `CREATE TEMP TABLE going_on AS SELECT sessions.* FROM main.sessions
+       JOIN main.accounts AS here ON here.id = account
+       JOIN old.accounts AS there ON there.id = here.id AND there.created_at = here.created_at`,
+  );
+  for (const table of ['accounts', 'sign_in_providers']) {
+    sql.run(`DELETE FROM main.${table}`);
+    sql.run(`INSERT INTO main.${table} SELECT * FROM old.${table}`);
+  }
+  sql.run('INSERT INTO main.sign_in_links SELECT * FROM old.sign_in_links');
+  sql.run('INSERT INTO main.sessions SELECT * FROM going_on');
+  sql.run('DROP TABLE going_on');
+  for (const table of personal)
+    sql.run(
+      `DELETE FROM main.${table} WHERE owner <> 0 AND owner NOT IN (SELECT id FROM main.accounts)`,
+    );
+  // What a phone sent once it may send again.
+  sql.run('INSERT OR IGNORE INTO main.client_keys SELECT * FROM old.client_keys');
+}
+
+function goBackToRecords(sql: Sql, table: string, now: number): void {
+  sql.run(
+    `UPDATE main.${table} SET deleted_at = ?1, updated_at = ?1, changed_at = ?1
+     WHERE deleted_at IS NULL AND id NOT IN (SELECT id FROM old.${table})`,
+    now,
+  );
+  sql.run(
+    `INSERT OR REPLACE INTO main.${table}
+       (id, owner, record, visibility, shared_with, created_at, updated_at, deleted_at, changed_at)
+     SELECT id, owner, record, visibility, shared_with, created_at, ?1, deleted_at, ?1
+     FROM old.${table}`,
+    now,
+  );
+}
+
+function goBackToReadings(sql: Sql, now: number): void {
+  sql.run(
+    `UPDATE main.wellness AS here SET value = NULL, metadata = '{}', deleted_at = ?1, changed_at = ?1
+     WHERE deleted_at IS NULL AND NOT EXISTS (SELECT 1 FROM old.wellness AS there
+       WHERE there.owner = here.owner AND there.metric_type = here.metric_type
+         AND there.date = here.date AND there.source = here.source)`,
+    now,
+  );
+  sql.run(
+    `INSERT OR REPLACE INTO main.wellness
+       (owner, date, source, metric_type, value, metadata, deleted_at, changed_at)
+     SELECT owner, date, source, metric_type, value, metadata, deleted_at, ?1 FROM old.wellness`,
+    now,
+  );
+  sql.run(
+    `UPDATE main.workouts SET record = '{}', deleted_at = ?1, changed_at = ?1
+     WHERE deleted_at IS NULL AND id NOT IN (SELECT id FROM old.workouts)`,
+    now,
+  );
+  sql.run(
+    `INSERT OR REPLACE INTO main.workouts
+       (id, owner, source, source_id, date, record, deleted_at, changed_at)
+     SELECT id, owner, source, source_id, date, record, deleted_at, ?1 FROM old.workouts`,
+    now,
+  );
+}
+
+function goBackToSettings(sql: Sql, now: number): void {
+  sql.run(
+    `UPDATE main.settings SET value = 'null', deleted_at = ?1, updated_at = ?1, changed_at = ?1
+     WHERE deleted_at IS NULL AND (owner, key) NOT IN (SELECT owner, key FROM old.settings)`,
+    now,
+  );
+  sql.run(
+    `INSERT OR REPLACE INTO main.settings (owner, key, value, updated_at, deleted_at, changed_at)
+     SELECT owner, key, value, ?1, deleted_at, ?1 FROM old.settings`,
+    now,
+  );
+  sql.run('DELETE FROM main.celebrations');
+  sql.run('INSERT INTO main.celebrations SELECT * FROM old.celebrations');
+  // When backups are made is no part of what they hold, but for a new machine.
+  sql.run("DELETE FROM main.config WHERE key NOT LIKE 'backup%'");
+  sql.run('INSERT OR IGNORE INTO main.config SELECT * FROM old.config');
+}

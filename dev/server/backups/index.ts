@@ -1,0 +1,123 @@
+import { rmSync } from 'node:fs';
+import { mkdir, mkdtemp, readdir, rename, rm, stat } from 'node:fs/promises';
+import { join } from 'node:path';
+import { isBackupDue, type BackupSchedule } from '@/domain/backup-schedule';
+import type { Context } from '../context';
+import { Sql } from '../database';
+import { refuse } from '../input';
+import { pack, unpack } from './archive';
+import { goBack } from './go-back';
+import { Schedule } from './schedule';
+
+export interface KeptBackup {
+  filename: string;
+  createdAt: string;
+  /** Bytes. */
+  size: number;
+}
+
+const HOUR = 3_600_000;
+const NAME = /^[\w.-]+\.zip$/;
+
+/** The copies that a server keeps of all it holds. */
+export class Backups {
+  readonly schedule: Schedule;
+  readonly #folder: string;
+  readonly #unfinished: string;
+  #last: Promise<unknown> = Promise.resolve();
+  #triedAt = -Infinity;
+
+  constructor(private readonly context: Pick<Context, 'sql' | 'config' | 'folder'>) {
+    this.schedule = new Schedule(context.config);
+    this.#folder = join(context.folder, 'backups');
+    this.#unfinished = join(this.#folder, 'unfinished');
+    // What a server that was killed has left.
+    rmSync(this.#unfinished, { recursive: true, force: true });
+  }
+
+  /** The newest first. */
+  async list(): Promise<KeptBackup[]> {
+    const names = await readdir(this.#folder).catch((error: NodeJS.ErrnoException) => {
+      if (error.code === 'ENOENT') return [];
+      throw error;
+    });
+    const kept = await Promise.all(
+      names
+        .filter((name) => NAME.test(name))
+        .map(async (filename) => {
+          const { mtime, size } = await stat(join(this.#folder, filename));
+          return { filename, createdAt: mtime.toISOString(), size };
+        }),
+    );
+    return kept.sort((one, other) => other.createdAt.localeCompare(one.createdAt));
+  }
+
+  /** Where one of them lies, by its name. */
+  async find(name: string): Promise<string> {
+    const kept = (await this.list()).find(({ filename }) => filename === name);
+    return kept ? join(this.#folder, kept.filename) : refuse('There is no such backup.', 404);
+  }
+
+  create = ({ isAutomatic = false } = {}): Promise<string> =>
+    this.#inTurn(() =>
+      this.work(async (work) => {
+        const { sql, folder } = this.context;
+        const path = await pack(sql.database, folder, work);
+        const stamp = new Date().toISOString().replace(/[:.]/g, '-').slice(0, 19);
+        const name = `zelvora-backup-${isAutomatic ? 'auto-' : ''}${stamp}.zip`;
+        await rename(path, join(this.#folder, name));
+        return name;
+      }),
+    );
+
+  async remove(name: string): Promise<void> {
+    await rm(await this.find(name));
+  }
+
+  /** Puts the server back to what a backup holds, or leaves all as it is. */
+  restore = (path: string): Promise<void> =>
+    this.#inTurn(() =>
+      this.work(async (work) => {
+        const { folder } = this.context;
+        const { database } = this.context.sql;
+        const copy = await unpack(path, database, folder, work);
+        const sql = new Sql(database);
+        sql.run('ATTACH ? AS old', copy);
+        try {
+          goBack(sql);
+        } finally {
+          database.exec('DETACH old');
+        }
+      }),
+    );
+
+  /** Gives a folder for what isn't finished yet, and takes it away. */
+  async work<Result>(work: (folder: string) => Promise<Result>): Promise<Result> {
+    await mkdir(this.#unfinished, { recursive: true, mode: 0o700 });
+    const folder = await mkdtemp(join(this.#unfinished, 'work-'));
+    return work(folder).finally(() => rm(folder, { recursive: true, force: true }));
+  }
+
+  /** To be called every minute or so. One that failed is tried again after an hour. */
+  async createIfDue(now = new Date()): Promise<void> {
+    const plan: BackupSchedule = this.schedule.read();
+    if (!isBackupDue(plan, now) || now.getTime() - this.#triedAt < HOUR) return;
+    this.#triedAt = now.getTime();
+    try {
+      await this.create({ isAutomatic: true });
+      this.schedule.note({ lastAutoRun: now.toISOString(), lastAutoError: '' });
+      for (const { filename } of (await this.list()).slice(plan.retention))
+        await this.remove(filename);
+    } catch (error) {
+      console.error('[backup] the scheduled backup failed:', error);
+      this.schedule.note({ lastAutoError: (error as Error).message });
+    }
+  }
+
+  /** Each reads or writes everything: one at a time. */
+  #inTurn<Result>(work: () => Promise<Result>): Promise<Result> {
+    const turn = this.#last.then(work);
+    this.#last = turn.catch(() => {});
+    return turn;
+  }
+}

@@ -1,0 +1,58 @@
+import {
+  isRhythm,
+  usableRetention,
+  usableTime,
+  type BackupSchedule,
+} from '@/domain/backup-schedule';
+import type { Config } from '../config';
+import { refuse } from '../input';
+
+const NAMES = { schedule: 'BACKUP_SCHEDULE', time: 'BACKUP_TIME', retention: 'BACKUP_RETENTION' };
+type Field = keyof typeof NAMES;
+const FIELDS = Object.keys(NAMES) as Field[];
+
+const readers: { [Key in Field]: (value: unknown, name: string) => BackupSchedule[Key] } = {
+  schedule: (value, name) =>
+    isRhythm(value) ? value : refuse(`${name} must be off, daily, weekly or monthly.`),
+  time: (value, name) =>
+    usableTime(String(value)) ?? refuse(`${name} must be a time of day such as 03:00.`),
+  retention: (value, name) =>
+    usableRetention(value) ?? refuse(`${name} must be a number from 1 to 99.`),
+};
+
+/** When a server makes backups by itself: as somebody has chosen it, or as its environment says. */
+export class Schedule {
+  readonly #fixed: Partial<BackupSchedule> = {};
+
+  constructor(private readonly config: Config) {
+    for (const field of FIELDS) {
+      const value = process.env[NAMES[field]];
+      if (value) Object.assign(this.#fixed, { [field]: readers[field](value, NAMES[field]) });
+    }
+  }
+
+  read(): BackupSchedule {
+    const kept = (name: string) => this.config.get(`backup_${name}`) || null;
+    return {
+      schedule: readers.schedule(kept('schedule') ?? 'off', 'schedule'),
+      time: kept('time') ?? '03:00',
+      retention: Number(kept('retention') ?? 7),
+      lastAutoRun: kept('lastAutoRun'),
+      lastAutoError: kept('lastAutoError'),
+      envLocked: Object.keys(this.#fixed).length > 0,
+      ...this.#fixed,
+    };
+  }
+
+  change(changes: Record<string, unknown>): BackupSchedule {
+    if (this.read().envLocked) refuse('The environment of this server fixes its backups.', 409);
+    for (const field of FIELDS)
+      if (field in changes) this.note({ [field]: readers[field](changes[field], `"${field}"`) });
+    return this.read();
+  }
+
+  note(values: Partial<BackupSchedule>): void {
+    for (const [name, value] of Object.entries(values))
+      this.config.set(`backup_${name}`, String(value));
+  }
+}

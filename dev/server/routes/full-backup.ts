@@ -1,0 +1,51 @@
+import { createReadStream } from 'node:fs';
+import { stat } from 'node:fs/promises';
+import { join } from 'node:path';
+import { Readable } from 'node:stream';
+import { Hono } from 'hono';
+import { Backups } from '../backups';
+import { receive } from '../backups/upload';
+import type { Context, Env } from '../context';
+import { bodyOf } from '../input';
+import { onlyAdmins } from '../session';
+
+const MINUTE = 60_000;
+
+/** Copies of all that the server holds, for those who run it. */
+export function fullBackup(context: Context) {
+  const backups = new Backups(context);
+  if (context.keepsTime) setInterval(() => void backups.createIfDue(), MINUTE).unref();
+
+  return new Hono<Env>()
+    .use(onlyAdmins(context, 'Only administrators see to backups.'))
+    .get('/', async (c) => c.json(await backups.list()))
+    .post('/', async (c) => c.json({ filename: await backups.create() }))
+    .get('/schedule', (c) => c.json(backups.schedule.read()))
+    .put('/schedule', async (c) => c.json(backups.schedule.change(await bodyOf(c))))
+    .post('/upload-restore', (c) =>
+      backups.work(async (folder) => {
+        const path = join(folder, 'uploaded.zip');
+        await receive(c, path);
+        await backups.restore(path);
+        return c.json({ ok: true });
+      }),
+    )
+    .get('/:name/download', async (c) => {
+      const name = c.req.param('name');
+      const path = await backups.find(name);
+      const { size } = await stat(path);
+      return c.body(Readable.toWeb(createReadStream(path)) as ReadableStream, 200, {
+        'Content-Type': 'application/zip',
+        'Content-Length': String(size),
+        'Content-Disposition': `attachment; filename="${name}"`,
+      });
+    })
+    .post('/:name/restore', async (c) => {
+      await backups.restore(await backups.find(c.req.param('name')));
+      return c.json({ ok: true });
+    })
+    .delete('/:name', async (c) => {
+      await backups.remove(c.req.param('name'));
+      return c.json({ ok: true });
+    });
+}

@@ -1,0 +1,116 @@
+import { getAuthToken, setAuthToken } from '@/app/runtime';
+import { explain } from '@/app/server/explain';
+import { forgetSettingsOfPhone, getSetting, setSetting, settingTable } from '@/app/settings';
+import { claimForServer, ensureLocalAccount } from '@/data/account';
+import { useServer, type NewSession } from '@/data/account/connect';
+import { pushAll, type Refusals, type Tell } from '@/data/sync';
+import { dbCountByKind, type Counts, type Kind } from '@/db';
+
+/* What a phone alone holds, on its way to the server that the phone has from now on. */
+
+export interface LocalDataCounts {
+  foods: number;
+  /** Without the recipes. */
+  meals: number;
+  recipes: number;
+  /** Days. */
+  diary: number;
+  settings: number;
+  /** Exercise, fasts, readings and workouts. */
+  other: number;
+  total: number;
+}
+
+const sum = (numbers: number[]) => numbers.reduce((one, other) => one + other, 0);
+
+/** The phone fills them in without a word from anybody. */
+const BY_ITSELF = ['timezone', 'showUnitMetadata', 'fastingScheduleLastFired'];
+
+/** Settings that somebody chose: what is as it was on the first day is nothing to lose. */
+const chosenSettings = () =>
+  Object.entries(settingTable).filter(([key, { fallback, kept }]) => {
+    const value = getSetting(key);
+    const isChosen = value !== null && JSON.stringify(value) !== JSON.stringify(fallback);
+    return isChosen && kept === 'synced' && !BY_ITSELF.includes(key);
+  }).length;
+
+/** What this phone holds. Fails rather than to call a copy empty that could not be read. */
+export async function countLocalData(): Promise<LocalDataCounts> {
+  const { foods, meals, recipes, diary, ...more } = await dbCountByKind();
+  const { activity, fasts, wellness, workouts } = more;
+  const counts = {
+    foods,
+    meals,
+    recipes,
+    diary,
+    settings: chosenSettings(),
+    other: activity + fasts + wellness + workouts,
+  };
+  return { ...counts, total: sum(Object.values(counts)) };
+}
+
+/** A server, and the session that somebody has just opened there. */
+export interface Destination {
+  url: string;
+  session: NewSession;
+}
+
+/**
+ * Makes the phone's copy that of the account, and the phone one that has a server; screens show it after
+ * a reload. With `clear` the copy is emptied, for the server to fill it. When it fails the phone stays
+ * as it was.
+ */
+export async function moveToServer(
+  { url, session }: Destination,
+  { clear = false } = {},
+): Promise<void> {
+  const { token, user } = session;
+  const before = getAuthToken();
+  // A phone that has lost its token could not go on, so that is safe before anything changes.
+  await setAuthToken(token);
+  try {
+    if (user) await claimForServer(url, user.id, { clear, created: user.created_at });
+  } catch (error) {
+    await setAuthToken(before).catch(() => {});
+    throw error;
+  }
+  await useServer(url, session);
+  if (user) forgetSettingsOfPhone();
+  setSetting('setupComplete', true);
+}
+
+export interface UploadReport {
+  /** How many of each kind the server has taken. */
+  success: Counts;
+  /** What it has not: that stays here and goes up with a later sync. */
+  errors: { stage: Kind; name: string; message: string }[];
+  total: number;
+  totalSuccess: number;
+}
+
+/** By which name the server refuses a kind. */
+const refusalOf = (refusals: Refusals, kind: Kind) =>
+  refusals.get(kind === 'recipes' ? 'meals' : kind);
+
+const rows = (count: number) => `${count} ${count === 1 ? 'row' : 'rows'}`;
+
+/** Moves to the server and sends all that the phone holds. Fails only when nothing has changed. */
+export async function uploadLocalToServer(to: Destination, tell?: Tell): Promise<UploadReport> {
+  await moveToServer(to);
+  const { user } = to.session;
+  if (user) await ensureLocalAccount(user);
+  const before = await dbCountByKind({ waiting: true });
+  const refusals: Refusals = new Map();
+  const failure = await pushAll(tell, refusals).then(() => undefined, explain);
+  const left = await dbCountByKind({ waiting: true });
+
+  const kinds = Object.keys(before) as Kind[];
+  const success = { ...before };
+  for (const kind of kinds) success[kind] = Math.max(0, before[kind] - left[kind]);
+  const errors = kinds.flatMap((stage) => {
+    const message = refusalOf(refusals, stage) ?? failure ?? 'It goes up with the next sync.';
+    return left[stage] ? [{ stage, name: rows(left[stage]), message }] : [];
+  });
+  const totalSuccess = sum(Object.values(success));
+  return { success, errors, total: totalSuccess + sum(Object.values(left)), totalSuccess };
+}

@@ -1,0 +1,107 @@
+import { getServerUrl, keepImageCopies, keptImageCopies, type ImageMap } from '@/app/runtime';
+import { keptUser } from '@/app/session';
+import { dbShownPictures } from '@/db';
+import { HEAD, pictureKind } from '@/domain/picture-kind';
+import {
+  deleteFile,
+  fileExists,
+  makeFolder,
+  pageUrl,
+  readPart,
+  renameFile,
+} from '@/platform/files';
+import { downloadFile } from '@/platform/transfer';
+
+/* Pictures of the server, on this phone for a time without it. */
+
+const FOLDER = 'image_cache';
+const AT_ONCE = 4;
+
+/** Names the file of a picture. Two pictures rarely have one name. */
+export function cacheName(url: string): string {
+  let hash = 0;
+  for (let at = 0; at < url.length; at++) hash = (Math.imul(hash, 31) + url.charCodeAt(at)) | 0;
+  const kind = /\.(jpe?g|png|webp|gif|bmp|avif)(?=\?|$)/i.exec(url)?.[1]?.toLowerCase();
+  return `${(hash >>> 0).toString(36)}.${kind ?? 'jpg'}`;
+}
+
+/** Neither one of the app's own nor a file on this phone. */
+const isElsewhere = (address: string) =>
+  /^(https?:|\/uploads\/|\/api\/)/.test(address) && !address.startsWith(`${location.origin}/`);
+
+/** What a record names is a path on the person's own server, or a whole address. */
+const fullAddress = (address: string, server: string) =>
+  address.startsWith('http') ? address : server + address;
+
+/** Every picture without a copy: its whole address. */
+async function missingPictures(server: string): Promise<string[]> {
+  const copies = keptImageCopies();
+  const shown = [keptUser()?.avatar_url ?? '', ...(await dbShownPictures())];
+  const wanted = shown.filter((address) => isElsewhere(address) && !copies[address]);
+  const missing = new Set(wanted.map((address) => fullAddress(address, server)));
+  return [...missing].filter((url) => !copies[url] && URL.canParse(url));
+}
+
+/** Some networks answer with a page of their own, and a phone would show that as a picture for ever. */
+async function fetchPicture(url: string, path: string): Promise<void> {
+  if (await fileExists(path)) return;
+  const half = `${path}.part`;
+  try {
+    await downloadFile(url, half);
+    if (!pictureKind(atob(await readPart(half, 0, HEAD)))) throw new Error('It is no picture.');
+    await renameFile(half, path);
+  } catch (error) {
+    await deleteFile(half).catch(() => {});
+    throw error;
+  }
+}
+
+/**
+ * Fetches every picture that the phone's records show and that it has no copy of. What can't be had is
+ * tried again the next time.
+ */
+export async function cacheAllImages(
+  tell: (done: number, total: number) => void = () => {},
+  isWanted = () => true,
+): Promise<{ total: number; downloaded: number; failed: number }> {
+  const server = getServerUrl();
+  const count = { total: 0, downloaded: 0, failed: 0 };
+  if (!server) return count;
+  const missing = await missingPictures(server);
+  count.total = missing.length;
+  tell(0, count.total);
+  if (!missing.length) return count;
+
+  await makeFolder(FOLDER).catch((error: Error) => {
+    if (!/exist/i.test(error.message)) throw error;
+  });
+  const folder = await pageUrl(FOLDER);
+  const taken = new Set(Object.values(keptImageCopies()));
+  const copies: ImageMap = {};
+  async function keep(url: string): Promise<void> {
+    let name = cacheName(url);
+    while (taken.has(`${folder}/${name}`)) name = `1${name}`;
+    taken.add(`${folder}/${name}`);
+    await fetchPicture(url, `${FOLDER}/${name}`);
+    copies[url] = `${folder}/${name}`;
+    if (url.startsWith(`${server}/`)) copies[url.slice(server!.length)] = copies[url];
+  }
+
+  const left = missing.values();
+  async function work(): Promise<void> {
+    for (const url of left) {
+      if (!isWanted()) return;
+      try {
+        await keep(url);
+        count.downloaded++;
+      } catch (error) {
+        console.warn('[image-cache] Failed to download:', url, (error as Error).message);
+        count.failed++;
+      }
+      tell(count.downloaded + count.failed, count.total);
+    }
+  }
+  await Promise.all(Array.from({ length: AT_ONCE }, work));
+  await keepImageCopies(copies);
+  return count;
+}
