@@ -8,6 +8,7 @@ import { Browser } from './plugins/browser';
 import { Camera } from './plugins/camera';
 import { Cookies } from './plugins/cookies';
 import { Filesystem } from './plugins/filesystem';
+import { Haptics } from './plugins/haptics';
 import { HealthConnect } from './plugins/health-connect';
 import { Http } from './plugins/http';
 import { FileOpener, FileTransfer } from './plugins/packages';
@@ -15,6 +16,7 @@ import { LocalNotifications } from './plugins/local-notifications';
 import { Network } from './plugins/network';
 import { SecureStorage } from './plugins/secure-storage';
 import { Share } from './plugins/share';
+import { SpeechRecognition } from './plugins/speech-recognition';
 import { Sqlite } from './plugins/sqlite';
 
 /** What a phone refuses to carry from a plugin to the page. */
@@ -32,11 +34,13 @@ export class Phone extends Device {
   readonly fileOpener = new FileOpener(this);
   readonly fileTransfer = new FileTransfer(this);
   readonly healthConnect = new HealthConnect(this);
+  readonly haptics = new Haptics(this);
   readonly http = new Http(this, this.cookies);
   readonly network = new Network(this);
   readonly notifications = new LocalNotifications(this);
   readonly secureStorage = new SecureStorage(this);
   readonly share = new Share(this);
+  readonly speech = new SpeechRecognition(this);
   readonly sqlite = new Sqlite(this);
 
   get plugins(): Plugin[] {

@@ -1,6 +1,7 @@
 import { readFileSync } from 'node:fs';
 import { fileURLToPath } from 'node:url';
 import { prepareZXingModule, readBarcodes } from 'zxing-wasm/reader';
+import { parseSentence } from './sentence';
 
 const wasm = fileURLToPath(import.meta.resolve('zxing-wasm/reader/zxing_reader.wasm'));
 let isReady = false;
@@ -59,6 +60,8 @@ const summaryIn = (system: string) => /^TODAY'S SUMMARY.*?(?=\n\n|$(?![^]))/ms.e
  */
 export async function think({ system, words, picture, tools, results }: Heard): Promise<Said> {
   if (results.length) return { text: results.join('\n'), calls: [] };
+  if (/^You are a food and water parser/.test(system))
+    return { text: parseSentence(system, words), calls: [] };
   const seen = picture && (await readPicture(picture));
   const calls = callsIn(`${words}\n${seen ?? ''}`, tools);
   return { text: calls.length ? '' : (seen ?? summaryIn(system) ?? 'I see no picture.'), calls };

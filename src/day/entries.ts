@@ -45,6 +45,22 @@ async function countUse(entry: DiaryItem, date: DateKey) {
   await (entry.is_recipe ? ZvApi.markMealUsed(id, date) : ZvApi.markFoodUsed(id, date));
 }
 
+/** A food, a recipe or an entry, and the meal that it is logged to. */
+export interface Eaten {
+  food: Loggable;
+  meal: number;
+}
+
+export async function newEntries(eaten: readonly Eaten[]): Promise<DiaryItem[]> {
+  const at = nowIso();
+  const device = eaten.some(({ food }) => needsDevice(food)) ? await installId() : undefined;
+  return eaten.map(({ food, meal }) => newEntry(food, { uuid: newUuid(), meal, at, device }));
+}
+
+export function countUses(entries: readonly DiaryItem[], date: DateKey) {
+  for (const entry of entries) countUse(entry, date).catch(() => {});
+}
+
 /**
  * Logs foods, recipes or entries once more as one edit of the day, with the amounts that they say:
  * `nutrition` is that of one `portion`, `quantity` counts them. They take the place of `replaced`.
@@ -59,17 +75,13 @@ export async function addDiaryItems(
 ): Promise<DiaryItem[]> {
   const account = accountGeneration();
   const date = dayOf(when);
-  const at = nowIso();
-  const device = foods.some(needsDevice) ? await installId() : undefined;
-  const entries = foods.map((food) =>
-    newEntry(food, { uuid: newUuid(), meal: Number(meal) || 0, at, device }),
-  );
+  const entries = await newEntries(foods.map((food) => ({ food, meal: Number(meal) || 0 })));
   function edit(day: DiaryDay): DiaryDay {
     signal?.throwIfAborted();
     return replaced ? replaceItem(day, replaced, entries) : addItems(day, entries);
   }
   const { items } = await changeDay(date, edit, account);
-  for (const entry of entries) countUse(entry, date).catch(() => {});
+  countUses(entries, date);
   return items.filter(({ uuid }) => entries.some((entry) => entry.uuid === uuid));
 }
 

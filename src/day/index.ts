@@ -17,7 +17,9 @@ export {
   splitRecipeItem,
   updateDiaryItem,
   updateSplitChild,
+  type Eaten,
 } from './entries';
+export { addMealsAndWater } from './together';
 export { foodOfEntry } from './food-of-entry';
 export {
   addWaterLog,

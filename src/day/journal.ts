@@ -13,12 +13,14 @@ import { currentDate } from './state';
 
 /* What a day holds besides food. Dates as for entries. */
 
+export const newWaterLog = (millilitres: number): WaterLog => ({
+  uuid: newUuid(),
+  amount: Math.round(millilitres),
+  time: timeToText(timeOfDayText(nowIso()), settings.timeFormat.get()),
+});
+
 export async function addWaterLog(millilitres: number, when?: DateKey | null) {
-  const log = {
-    uuid: newUuid(),
-    amount: Math.round(millilitres),
-    time: timeToText(timeOfDayText(nowIso()), settings.timeFormat.get()),
-  };
+  const log = newWaterLog(millilitres);
   await changeDay(when || get(currentDate), (day) => addWater(day, log));
 }
 

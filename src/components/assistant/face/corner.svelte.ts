@@ -4,12 +4,21 @@ import { insideWindow, type Point } from './place';
 const KEY = 'hv:aiFabPos';
 /** A finger that means to tap moves as well. */
 const SLACK = 6;
+/** A press that lasts longer than this is no tap. */
+const HOLD = 700;
 
 const windowSize = () => ({ width: innerWidth, height: innerHeight });
 
 /** What a press has become: it hears how far the finger has come, and how it ended. */
 interface Deed {
   move(right: number, down: number): void;
+  end(isCancelled: boolean): void;
+}
+
+/** What a long press does: it hears how far the finger is from the middle of the face. */
+interface Held {
+  start(): void;
+  move(distance: number): void;
   end(isCancelled: boolean): void;
 }
 
@@ -46,17 +55,27 @@ export class Corner {
   /** The keys have no press before their click. */
   isTap = ({ detail }: MouseEvent) => !detail || this.#wasTap;
 
-  press = (event: PointerEvent & { currentTarget: HTMLElement }) => {
+  press = (event: PointerEvent & { currentTarget: HTMLElement }, held?: Held) => {
     if (event.button) return;
     const { clientX, clientY, pointerId } = event;
-    const { x, y } = event.currentTarget.getBoundingClientRect();
+    const { x, y, width, height } = event.currentTarget.getBoundingClientRect();
+    const fromMiddle = { x: clientX - x - width / 2, y: clientY - y - height / 2 };
     let deed: Deed | undefined;
     this.#wasTap = true;
 
     const begin = (next: Deed) => {
-      deed ??= next;
+      clearTimeout(timer);
+      deed = next;
       this.#wasTap = false;
     };
+    const hold = ({ start, move, end }: Held) => {
+      begin({
+        move: (right, down) => move(Math.hypot(fromMiddle.x + right, fromMiddle.y + down)),
+        end,
+      });
+      start();
+    };
+    const timer = held && setTimeout(hold, HOLD, held);
     const onmove = (moved: PointerEvent) => {
       if (moved.pointerId !== pointerId) return;
       const [right, down] = [moved.clientX - clientX, moved.clientY - clientY];
@@ -65,6 +84,7 @@ export class Corner {
     };
     const onend = (ended: PointerEvent) => {
       if (ended.pointerId !== pointerId) return;
+      clearTimeout(timer);
       for (const stop of stops) stop();
       deed?.end(ended.type === 'pointercancel');
     };

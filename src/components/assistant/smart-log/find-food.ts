@@ -1,0 +1,27 @@
+import { settings } from '@/app/settings';
+import type { Found } from '@/components/ui/catalogue/tabs';
+import { completeOff, offNutritionInfo, offStatus } from '@/data/sources/open-food-facts';
+import { isPartialOffInfo } from '@/domain/outside/off-refresh';
+import type { Food } from '@/domain/records';
+import type { ParsedItem } from '@/domain/smart-log/answer';
+import { foodsSaid } from '@/domain/smart-log/matches';
+import type { Shelves } from './shelves';
+
+export const hasValues = (food: Found) => offStatus(food) === 'ok';
+
+/** A search leaves much out: whoever seems to lack values is asked for all there are. */
+export const withValues = async (food: Found): Promise<Found> =>
+  !hasValues(food) && isPartialOffInfo(offNutritionInfo(food.barcode)) ? completeOff(food) : food;
+
+/** Among the person's own, else in Open Food Facts, those first that can be eaten as they stand. */
+export async function findFood({ name }: ParsedItem, shelves: Shelves): Promise<readonly Found[]> {
+  const foods = await shelves.foods().catch((error: Error): Food[] => {
+    console.warn('[quick-log] local food search failed:', error.message);
+    return [];
+  });
+  const own = foodsSaid(foods, name);
+  if (own.length || !settings.offEnabled.get()) return own;
+  const hits = (await shelves.outside(name.toLowerCase())).items.slice(0, 5);
+  const best = hits.find(hasValues) ?? hits[0];
+  return best ? [await withValues(best), ...hits.filter((hit) => hit !== best)] : [];
+}

@@ -1,0 +1,84 @@
+import { showError, showSuccess } from '@/app/notices';
+import { explain } from '@/app/server/explain';
+import { mealNames } from '@/data/assistant/today';
+import type { DateKey } from '@/domain/records';
+import { resolveMealSlot } from '@/domain/smart-log/meal-word';
+import { translate } from '@/i18n';
+import { ReviewRow } from './row.svelte';
+import { saveRows } from './save';
+import { understand, type Understood } from './understand';
+
+const itemsText = (count: number) => `${count} ${count === 1 ? 'item' : 'items'}`;
+
+/** What somebody said they ate, until it is in the diary: typed, taken apart, looked over, saved. */
+export class Review {
+  step = $state<'input' | 'parsing' | 'review' | 'saving'>('input');
+  text = $state('');
+  /** As the person called it; null where none was named. */
+  mealWord = $state<string | null>(null);
+  rows = $state.raw<readonly ReviewRow[]>([]);
+  error = $state('');
+  #isClosed = false;
+
+  constructor(
+    private readonly date: DateKey,
+    private readonly usualMeal: number,
+    private readonly close: () => void,
+  ) {}
+
+  readonly toSave = $derived(this.rows.filter(({ hasValues }) => hasValues));
+  readonly count = $derived(itemsText(this.rows.length));
+
+  /** Nobody sees any longer what it says. */
+  leave = () => void (this.#isClosed = true);
+
+  show({ text, meal, matches }: Understood): void {
+    this.text = text;
+    this.mealWord = meal;
+    const slot = resolveMealSlot(meal, mealNames()) ?? this.usualMeal;
+    this.rows = matches.map((match) => new ReviewRow(match, slot));
+    this.step = this.rows.length ? 'review' : 'input';
+  }
+
+  edit = () => {
+    this.step = 'input';
+    this.rows = [];
+    this.mealWord = null;
+    this.error = '';
+  };
+
+  remove(row: ReviewRow): void {
+    this.rows = this.rows.filter((one) => one !== row);
+    if (!this.rows.length) this.edit();
+  }
+
+  parse = async () => {
+    this.error = '';
+    if (!this.text.trim()) return;
+    this.step = 'parsing';
+    try {
+      this.show(await understand(this.text));
+      if (!this.rows.length) this.error = 'No food items found. Try rephrasing.';
+    } catch (error) {
+      console.error('[smart-log] parse failed:', error);
+      this.error = explain(error) || 'Parse failed.';
+      this.step = 'input';
+    }
+  };
+
+  save = async () => {
+    if (this.step !== 'review' || !this.toSave.length) return;
+    this.error = '';
+    this.step = 'saving';
+    try {
+      const count = await saveRows(this.toSave, this.date);
+      showSuccess(`Logged ${itemsText(count)}`);
+      if (!this.#isClosed) this.close();
+    } catch (error) {
+      console.error('[smart-log] save failed:', error);
+      this.error = `${translate('common.errors.save_failed')}: ${explain(error)}`;
+      this.step = 'review';
+      if (this.#isClosed) showError(this.error);
+    }
+  };
+}

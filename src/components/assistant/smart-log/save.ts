@@ -1,0 +1,24 @@
+import { accountGeneration } from '@/app/session';
+import { ZvApi } from '@/data/api';
+import { addMealsAndWater, type Eaten } from '@/day';
+import type { DateKey } from '@/domain/records';
+import type { ReviewRow } from './row.svelte';
+
+/**
+ * Logs all of it as one edit of the day, or nothing, and answers how many entries that made. Foods from
+ * elsewhere become the person's own first, so a second try finds them.
+ */
+export async function saveRows(rows: readonly ReviewRow[], date: DateKey): Promise<number> {
+  const account = accountGeneration();
+  const eaten: Eaten[] = [];
+  const drunk: number[] = [];
+  for (const { kind, chosen, meal } of rows) {
+    const { foods = [], water = 0 } = await kind.log(chosen);
+    eaten.push(...foods.map((food) => ({ food, meal })));
+    if (water > 0) drunk.push(water);
+  }
+  await addMealsAndWater(eaten, drunk, date, account);
+  for (const { kind, food } of rows)
+    if (kind.parts && food?.id !== undefined) ZvApi.markMealUsed(food.id, date).catch(() => {});
+  return eaten.length + drunk.length;
+}

@@ -1,0 +1,90 @@
+import { expect, test, vi } from 'vitest';
+import { get } from 'svelte/store';
+import { startPhone } from '../../../../dev/phone/in-process';
+import { openWindow } from '../../../../dev/phone/window';
+
+const understand = vi.fn();
+vi.mock('./understand', () => ({ understand }));
+
+/** Somebody holds the face of a phone. */
+async function open() {
+  const { phone } = startPhone();
+  openWindow({ online: true, visible: true });
+  understand.mockReset().mockImplementation(async (text: string) => ({ text, matches: [] }));
+  const { VoiceLog } = await import('./voice-log.svelte');
+  const { toasts } = await import('@/app/notices');
+  const voice = new VoiceLog();
+  const heard = () => vi.waitFor(() => expect(phone.speech.isListening).toBe(true));
+  const told = (text: string) =>
+    vi.waitFor(() => expect(get(toasts).map(({ message }) => message)).toContain(text));
+  const later = () => new Promise((resolve) => setTimeout(resolve, 50));
+  return { ...phone, phone, voice, heard, told, later };
+}
+
+test('a pause ends the listening, and what was said waits for the release', async () => {
+  const { speech, voice, heard, told, haptics } = await open();
+  speech.sentence = 'two eggs';
+  voice.start();
+  await heard();
+  speech.pause();
+  await vi.waitFor(() => expect(voice.hint).toBe('"two eggs" — release to log'));
+  expect(understand).not.toHaveBeenCalled();
+  voice.end(false);
+  await told('Couldn\'t find any food in "two eggs"');
+  expect(haptics.pulses).toEqual(['MEDIUM', 'LIGHT']);
+
+  voice.start();
+  await heard();
+  speech.sentence = '';
+  voice.end(false);
+  await told("Didn't catch that — try again");
+});
+
+test.each(['before', 'after'])('who slides away %s the pause logs nothing', async (when) => {
+  const { speech, voice, heard, later, haptics } = await open();
+  speech.sentence = 'two eggs';
+  voice.start();
+  await heard();
+  if (when === 'after') speech.pause();
+  voice.move(90);
+  voice.move(120);
+  voice.move(130);
+  expect(voice.hint).toBe('✕ Release to cancel');
+  voice.end(false);
+  await later();
+  expect(speech.isListening).toBe(false);
+  expect(understand).not.toHaveBeenCalled();
+  expect(haptics.pulses).toEqual(['MEDIUM', 'LIGHT', 'LIGHT']);
+});
+
+test('the microphone stays off once the finger has gone', async () => {
+  const { speech, voice } = await open();
+  let allow: (answer: 'granted') => void = () => {};
+  speech.permission = new Promise((resolve) => (allow = resolve));
+  voice.start();
+  voice.end(false);
+  allow('granted');
+  await vi.waitFor(() => expect(voice.isReading).toBe(false));
+  expect(speech.isListening).toBe(false);
+});
+
+test('what could not be looked up need not be said again', async () => {
+  const { speech, voice, heard, told } = await open();
+  const show = vi.spyOn(voice.sheets, 'open').mockReturnValue(undefined);
+  understand.mockRejectedValue(new Error('No connection'));
+  speech.sentence = 'two eggs';
+  voice.start();
+  await heard();
+  voice.end(false);
+  await told('Smart Log parse failed: No connection');
+  const opening = { text: 'two eggs', meal: null, matches: [] };
+  expect(show).toHaveBeenCalledWith('review', expect.objectContaining({ opening }));
+});
+
+test('who refuses the microphone is told what it is for', async () => {
+  const { speech, voice, told } = await open();
+  speech.permission = 'denied';
+  voice.start();
+  await told('Microphone permission denied — Smart Log voice needs mic access');
+  expect(voice.isRecording).toBe(false);
+});

@@ -1,0 +1,45 @@
+import { positiveOr } from '../arithmetic';
+
+export const KINDS = ['food', 'meal', 'recipe', 'yesterday', 'water'] as const;
+export type Kind = (typeof KINDS)[number];
+
+/** One thing that somebody ate or drank, as they said it. */
+export interface ParsedItem {
+  name: string;
+  quantity: number;
+  unit: string | null;
+  kind: Kind;
+}
+/** A sentence, taken apart. */
+export interface ParseResult {
+  /** The word for the meal; null where none was named. */
+  meal: string | null;
+  items: ParsedItem[];
+}
+
+const textOf = (value: unknown) => (typeof value === 'string' && value.trim()) || null;
+
+function itemOf(entry: unknown): ParsedItem[] {
+  const { name, quantity, unit, kind } = (entry ?? {}) as Record<string, unknown>;
+  const said = String(name || '').trim();
+  if (!said) return [];
+  return [
+    {
+      name: said,
+      quantity: positiveOr(1, quantity),
+      unit: textOf(unit),
+      kind: KINDS.find((one) => one === kind) ?? 'food',
+    },
+  ];
+}
+
+/** What a model made of a sentence; null when its answer is not what it was asked for. */
+export function readAnswer(answer: string): ParseResult | null {
+  const fenced = /```(?:json)?([^]*?)```/.exec(answer)?.[1];
+  try {
+    const { meal, items } = JSON.parse((fenced ?? answer).trim());
+    return { meal: textOf(meal), items: Array.isArray(items) ? items.flatMap(itemOf) : [] };
+  } catch {
+    return null;
+  }
+}

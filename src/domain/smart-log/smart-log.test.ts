@@ -1,0 +1,89 @@
+import { expect, test } from 'vitest';
+import type { FoodDraft } from '../records';
+import { initialQuantity } from './amount';
+import { readAnswer } from './answer';
+import { foodsSaid, mealsSaid } from './matches';
+import { resolveMealSlot } from './meal-word';
+import { waterSaid } from './water';
+
+const egg = { name: 'egg', quantity: 1, unit: null, kind: 'food' };
+
+test.each([
+  ['{"meal":" Lunch ","items":[{"name":" egg "}]}', { meal: 'Lunch', items: [egg] }],
+  ['```json\n{"items":[{"name":"egg"}]}\n```', { meal: null, items: [egg] }],
+  [
+    '{"meal":"","items":[{"name":"egg","quantity":-2,"unit":"","kind":"bird"},null,{"name":""}]}',
+    { meal: null, items: [egg] },
+  ],
+  ['{"meal":"Lunch"}', { meal: 'Lunch', items: [] }],
+  ['Here it is: {"items":[]}', null],
+  ['null', null],
+])('a model answers %s', (answer, expected) => {
+  expect(readAnswer(answer)).toEqual(expected);
+});
+
+const usual = ['Breakfast', 'Lunch', 'Dinner', 'Snacks'];
+test.each([
+  ['dinner', usual, 2],
+  ['brunch', usual, 1],
+  ['tea', usual, null],
+  [null, usual, null],
+  ['Snack', ['Breakfast', 'Lunch', 'Dinner', 'Snack 1', 'Snack 2', 'Snack 3'], 3],
+  ['breakfast', ['Morning', 'Noon', 'Evening'], 0],
+  ['dinner', ['Early', 'Late evening'], 1],
+])('"%s" among %j', (word, names, place) => {
+  expect(resolveMealSlot(word, names)).toBe(place);
+});
+
+const food = (name: string, more: Partial<FoodDraft> = {}) => ({ name, nutrition: {}, ...more });
+const named = (found: readonly FoodDraft[]) => found.map(({ name }) => name);
+
+test('what is eaten often comes first, and every word must be there as it was said', () => {
+  const often = food('Fjord Yogurt Natural', { usage_count: 5 });
+  const brand = food('Natural', { brand: 'Yogurt Works' });
+  const foods = [food('Frozen Yogurt'), food('Peas'), food('Yogurt'), often, brand];
+  expect(named(foodsSaid(foods, 'yogurt'))).toEqual([
+    'Fjord Yogurt Natural',
+    'Yogurt',
+    'Natural',
+    'Frozen Yogurt',
+  ]);
+  expect(named(foodsSaid(foods, 'yogurt natural'))).toEqual(['Fjord Yogurt Natural', 'Natural']);
+  expect(foodsSaid(foods, 'pear')).toEqual([]);
+});
+
+test('a saved meal is found without its accents, the very name first', () => {
+  const meals = [food('Crème brûlée with tea'), food('Tea'), food('Crème')];
+  expect(named(mealsSaid(meals, 'creme'))).toEqual(['Crème', 'Crème brûlée with tea']);
+  expect(mealsSaid(meals, ' ')).toEqual([]);
+});
+
+const bottle = (name: string, volumeMl: number) => ({ id: name, name, volumeMl });
+const own = [bottle('Small Bottle', 250), bottle('Water Bottle', 750), bottle('', 1)];
+test.each([
+  [500, 'ml', 'water', own, 500],
+  [2, 'Litres', 'water', [], 2000],
+  [8, 'oz', 'water', own, 237],
+  [1, 'glass', 'glass', own, 240],
+  [2, null, 'bottle', own, 500],
+  [1, 'bottle', 'water', [], 500],
+  [3, null, 'sips', own, 750],
+  [2, 'small bottle', 'drink', own, 500],
+])('%d %s of "%s" is so much water', (quantity, unit, name, containers, ml) => {
+  expect(waterSaid({ name, quantity, unit, kind: 'water' }, containers).ml).toBe(ml);
+});
+
+const slices = [{ abbr: 'slice', grams: 40 }];
+test.each<[number, string | null, Partial<FoodDraft>, number | null]>([
+  [1, 'tbsp', { portion: 100, unit: 'g' }, 14.8],
+  [8, 'oz', { portion: 100, unit: 'g' }, 226.8],
+  [200, 'g', { portion: 4, unit: 'oz' }, 7.05],
+  [5, 'g', { portion: 1, unit: 'kg' }, 0.005],
+  [2, 'slices', { portion: 100, unit: 'g', alt_units: slices }, 80],
+  [2, 'slice', { portion: 30, unit: 'g' }, 60],
+  [2, null, { portion: 50, unit: 'g' }, 100],
+  [2, null, {}, 200],
+  [200, 'g', { portion: 1, unit: 'piece' }, null],
+])('%d %s of a food that is kept as %j', (quantity, unit, kept, amount) => {
+  expect(initialQuantity(food('It', kept), { quantity, unit })).toBe(amount);
+});

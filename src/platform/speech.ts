@@ -1,0 +1,135 @@
+import { SpeechRecognition } from '@capgo/capacitor-speech-recognition';
+import { isNative } from './native';
+
+/** Why nobody listens: the device can't, the person said no, it didn't begin, or it broke off. */
+export class SpeechError extends Error {
+  constructor(
+    readonly reason: 'missing' | 'refused' | 'start' | 'failed',
+    message = 'unknown error',
+  ) {
+    super(message);
+  }
+}
+
+/** One thing that somebody says. */
+export interface Listening {
+  /** The empty text for nothing. Fails with a `SpeechError`. */
+  words: Promise<string>;
+  /** The person has finished: what was heard so far still comes. */
+  finish(): void;
+  /** Nobody wants to know any more. */
+  drop(): void;
+}
+
+/** What a phone says of silence. */
+const SILENCE = /^(No match|No speech input|Recognition stopped before final results)/;
+
+/** A phone listens to one thing at a time, and ends the one before in its own time. */
+let before: Promise<unknown> = Promise.resolve();
+
+function listenOnPhone(language: string): Listening {
+  let isOver = false;
+  let stop = () => {};
+
+  async function isAllowed() {
+    try {
+      const known = await SpeechRecognition.checkPermissions();
+      const { speechRecognition } =
+        known.speechRecognition === 'granted'
+          ? known
+          : await SpeechRecognition.requestPermissions();
+      return speechRecognition === 'granted';
+    } catch (error) {
+      throw new SpeechError('missing', (error as Error).message);
+    }
+  }
+  async function listen(): Promise<string> {
+    if (!(await isAllowed())) throw new SpeechError('refused');
+    await before;
+    // The question took the finger away.
+    if (isOver) return '';
+    const heard = SpeechRecognition.start({
+      ...{ language, maxResults: 1, partialResults: false, popup: false },
+      prompt: 'Tell me what you ate',
+    });
+    before = heard.catch(() => {});
+    stop = () => void SpeechRecognition.stop().catch(() => {});
+    try {
+      return (await heard).matches?.[0] ?? '';
+    } catch (error) {
+      const { message } = error as Error;
+      if (SILENCE.test(message)) return '';
+      throw new SpeechError('failed', message || undefined);
+    }
+  }
+  const end = () => {
+    isOver = true;
+    stop();
+  };
+  return { words: listen(), finish: end, drop: end };
+}
+
+/** As browsers have it, whose types don't know it yet. */
+interface Recognizer {
+  continuous: boolean;
+  interimResults: boolean;
+  lang: string;
+  onstart: () => void;
+  onresult: (event: { results: SpeechRecognitionResultList }) => void;
+  onerror: (event: { error?: string }) => void;
+  onend: () => void;
+  start(): void;
+  stop(): void;
+  abort(): void;
+}
+type Browser = Partial<
+  Record<'SpeechRecognition' | 'webkitSpeechRecognition', new () => Recognizer>
+>;
+
+const recognizerClass = () => {
+  const { SpeechRecognition, webkitSpeechRecognition } = globalThis as Browser;
+  return SpeechRecognition ?? webkitSpeechRecognition;
+};
+
+function listenInBrowser(language: string): Listening {
+  const Recognizer = recognizerClass();
+  if (!Recognizer)
+    return { words: Promise.reject(new SpeechError('missing')), finish() {}, drop() {} };
+  const recognizer = new Recognizer();
+  recognizer.continuous = false;
+  recognizer.interimResults = false;
+  recognizer.lang = language;
+  let isOver = false;
+  const words = new Promise<string>((resolve, reject) => {
+    // A browser asks for the microphone first, and by now the finger may be gone.
+    recognizer.onstart = () => isOver && recognizer.abort();
+    recognizer.onresult = ({ results }) => resolve(results[0]?.[0]?.transcript ?? '');
+    recognizer.onend = () => resolve('');
+    recognizer.onerror = ({ error }) => {
+      if (error === 'aborted' || error === 'no-speech') resolve('');
+      else reject(new SpeechError('failed', error || undefined));
+    };
+    try {
+      recognizer.start();
+    } catch (error) {
+      reject(new SpeechError('start', (error as Error).message));
+    }
+  });
+  const end = (how: 'stop' | 'abort') => () => {
+    isOver = true;
+    recognizer[how]();
+  };
+  return { words, finish: end('stop'), drop: end('abort') };
+}
+
+/** Listens until the person makes a pause, or until it is ended. */
+export const listen: (language: string) => Listening = isNative ? listenOnPhone : listenInBrowser;
+
+export async function canListen(): Promise<boolean> {
+  if (!isNative) return !!recognizerClass();
+  try {
+    return (await SpeechRecognition.available()).available;
+  } catch {
+    return false;
+  }
+}

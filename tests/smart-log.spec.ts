@@ -1,0 +1,107 @@
+import AxeBuilder from '@axe-core/playwright';
+import type { Page } from '@playwright/test';
+import { MODEL_KEY } from '../dev/services/models';
+import type { App, PhoneApp } from './apps';
+import { expect, test, ways } from './journey';
+
+const settings = { aiEnabled: true, aiApiKey: MODEL_KEY, quickLogEnabled: true };
+const egg = { name: 'Eggs', portion: 50, unit: 'g', nutrition: { calories: 72 } };
+const toast = { name: 'Toast', portion: 30, unit: 'g', nutrition: { calories: 80 } };
+
+const face = (page: Page) => page.locator('.ai-fab');
+const sheet = (page: Page) => page.getByRole('dialog', { name: 'Smart Log' });
+const chat = (page: Page) => page.getByRole('dialog', { name: 'AI Coach Chat' });
+
+/** From now on the device hears this whenever it listens. */
+async function speak(app: App, sentence: string) {
+  if ('phone' in app) return void ((app as PhoneApp).phone.speech.sentence = sentence);
+  await app.page.evaluate((transcript) => {
+    class Recognizer {
+      onresult = (_: object) => {};
+      onend = () => {};
+      start() {}
+      abort() {}
+      stop() {
+        this.onresult({ results: [[{ transcript }]] });
+        this.onend();
+      }
+    }
+    Object.assign(window, { SpeechRecognition: Recognizer });
+  }, sentence);
+}
+
+/** Presses the face for as long as it takes, and lets go so many pixels to the left of it. */
+async function hold(page: Page, away = 0) {
+  const { x, y, width, height } = (await face(page).boundingBox())!;
+  await page.mouse.move(x + width / 2, y + height / 2);
+  await page.mouse.down();
+  await page.getByText('Listening… release to log').waitFor();
+  await page.mouse.move(x + width / 2 - away, y + height / 2, { steps: 3 });
+  if (away) await expect(page.getByText('✕ Release to cancel')).toBeVisible();
+  await page.mouse.up();
+}
+
+for (const way of ways)
+  test(`breakfast is said, looked over and logged with one tap (${way})`, async ({ open }) => {
+    const account = way === 'phone alone' ? undefined : 'anna';
+    const app = await open(way, { account, settings, foods: [egg, toast] });
+    const { page } = app;
+    await speak(app, 'for breakfast two eggs, toast and a glass of water');
+    await hold(page);
+    await expect(sheet(page).getByRole('article')).toHaveCount(3);
+    await expect(sheet(page).getByRole('article', { name: 'Eggs' })).toContainText(
+      /Local.*144 kcal · 100g/s,
+    );
+    await expect(chat(page)).toBeHidden();
+    const breakfast = page.getByRole('region', { name: 'Breakfast' });
+    await expect(breakfast).not.toContainText('Eggs');
+
+    await sheet(page).getByRole('button', { name: 'Add 3 to Diary' }).dblclick();
+    await expect(page.getByText('Logged 3 items')).toBeVisible();
+    await expect(sheet(page)).toBeHidden();
+    await app.reload();
+    await expect(breakfast).toContainText(/Eggs.*144.*Toast.*80/s);
+    await expect(breakfast.getByText('Eggs')).toHaveCount(1);
+  });
+
+test('who slides away logs nothing, and "hello" is no food', async ({ open, server }) => {
+  const app = await open('web', { settings });
+  const { page } = app;
+  const asked = () => server.faults.requests.filter(({ path }) => path.includes('/messages'));
+  await speak(app, 'hello');
+  await hold(page, 120);
+  await expect(page.getByText('Release to')).toBeHidden();
+  expect(asked()).toHaveLength(0);
+
+  await hold(page);
+  await expect(page.getByText('Couldn\'t find any food in "hello"')).toBeVisible();
+  expect(asked()).toHaveLength(1);
+  await expect(sheet(page)).toBeHidden();
+  await expect(chat(page)).toBeHidden();
+  await face(page).click();
+  await expect(chat(page)).toBeVisible();
+});
+
+test('a wrong match is swapped, an amount typed, a row removed, in a sheet for everybody', async ({
+  open,
+}) => {
+  const foods = [egg, { ...egg, name: 'Eggs, fried', nutrition: { calories: 95 } }];
+  const app = await open('web', { settings: { ...settings, disableAnimations: true }, foods });
+  const { page } = app;
+  await speak(app, '2 eggs and xyzzy');
+  await hold(page);
+  const row = sheet(page).getByRole('article').first();
+  await row.getByText('Swap match (2)').click();
+  for (const theme of ['dark', 'light']) {
+    await page.evaluate((name) => (document.documentElement.dataset.theme = name), theme);
+    const { violations } = await new AxeBuilder({ page }).include('[role=dialog]').analyze();
+    expect(violations.map(({ id, nodes }) => [id, ...nodes.map(({ html }) => html)])).toEqual([]);
+  }
+  await row.getByRole('button', { name: 'Eggs, fried' }).click();
+  await expect(row).toContainText('190 kcal · 100g');
+  await row.getByLabel('Amount').fill('75');
+  await row.getByLabel('Meal').selectOption('Dinner');
+  await sheet(page).getByRole('article', { name: 'xyzzy' }).getByLabel('Remove').click();
+  await sheet(page).getByRole('button', { name: 'Add 1 to Diary' }).click();
+  await expect(page.getByRole('region', { name: 'Dinner' })).toContainText(/Eggs, fried.*143/s);
+});
