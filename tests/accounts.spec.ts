@@ -288,11 +288,8 @@ test('who gives up at a provider is asked again how the phone is to be used', as
 });
 
 /** The provider's page opens over the app, and a link leads back. */
-async function connectElsewhere(app: PhoneApp, server: TestServer) {
+async function chooseElsewhere(app: PhoneApp) {
   const { page } = app;
-  await page.getByText('Connect to Server').click();
-  await page.getByLabel('Server URL').fill(server.url);
-  await button(page, 'Next').click();
   const opened = page.context().waitForEvent('page');
   await button(page, 'Sign in with Kitchen Key').click();
   const browser = await opened;
@@ -305,7 +302,10 @@ test('a new phone is connected by an account elsewhere', async ({ open, server }
   await offerKitchenKey(server);
   const app = await open('new phone');
   const { page } = app;
-  await connectElsewhere(app, server);
+  await page.getByText('Connect to Server').click();
+  await page.getByLabel('Server URL').fill(server.url);
+  await button(page, 'Next').click();
+  await chooseElsewhere(app);
   await expect(diary(page)).toBeVisible();
 
   await app.kill();
@@ -321,7 +321,9 @@ test('a phone alone takes its food along to an account elsewhere', async ({ open
   const app = await open('phone alone', { foods: [{ name: 'Oats', nutrition: {} }] });
   const { page } = app;
   await page.evaluate(() => void (location.hash = '#/settings/serverConnection'));
-  await connectElsewhere(app, server);
+  await page.getByLabel('Server URL').fill(server.url);
+  await page.getByLabel('Username').focus();
+  await chooseElsewhere(app);
   await page.getByRole('button', { name: /^Merge Both/ }).click();
   await button(page, 'Continue').click();
   await expect(page.getByText('Connected', { exact: true })).toBeVisible();

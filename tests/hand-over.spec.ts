@@ -16,12 +16,10 @@ test('who began without a server moves to one with all they have', async ({ serv
   await page.evaluate(() => void (location.hash = '#/settings/serverConnection'));
 
   async function signIn() {
-    await button(/^Connect to Server/).click();
-    await page.getByLabel('Server URL').fill(server.url);
-    await button('Next').click();
+    await page.getByLabel('Server URL').fill(` ${server.url}/ `);
     await page.getByLabel('Username').fill('Ada');
     await page.getByLabel('Password', { exact: true }).fill(PASSWORD);
-    await button('Sign In').click();
+    await button('Connect to Server').click();
   }
   await signIn();
   const dialog = page.getByRole('dialog');
@@ -51,4 +49,36 @@ test('who began without a server moves to one with all they have', async ({ serv
   await expect(page.getByText('Bread')).toBeVisible();
   await expect.poll(async () => (await laptop.get('/foods')).length).toBe(2);
   expect(await laptop.get('/diary/2026-03-05')).toMatchObject({ notes: 'slept well' });
+});
+
+test('who leaves their server keeps their food and how they have set the phone up', async ({
+  open,
+  server,
+}) => {
+  const app = await open('phone with server', {
+    account: 'ada',
+    settings: { energyUnit: 'kJ', mealNames: ['Frühstück', 'Mittag'], setupComplete: true },
+  });
+  const { page } = app;
+  const button = (name: string) =>
+    page.getByRole('main').getByRole('button', { name, exact: true });
+  await expect(page.getByText('Frühstück')).toBeVisible();
+  await page.evaluate(() => void (location.hash = '#/settings/serverConnection'));
+  // The first sync of a new phone takes its time.
+  await button('Sync now').click({ timeout: 30_000 });
+  await app.goOffline();
+  await expect(page.getByText('Server unavailable', { exact: true })).toBeVisible();
+  await button('Retry').click();
+  await app.goOnline();
+  await expect(page.getByText('Connected', { exact: true })).toBeVisible();
+
+  await expect(button('Sync now')).toBeEnabled();
+  const heard = server.faults.requests.length;
+  await button('Disconnect & Use Locally').click();
+  await expect(page.getByText('All data stored on this device only')).toBeVisible();
+  await page.evaluate(() => void (location.hash = '#/'));
+  await expect(page.getByText('Frühstück')).toBeVisible();
+  await expect(page.getByText('kJ').first()).toBeVisible();
+  const told = server.faults.requests.slice(heard).filter(({ method }) => method !== 'GET');
+  expect(told).toEqual([]);
 });

@@ -3,7 +3,7 @@ import { mealTimeOf, withMealTime } from './meal-times';
 import { headerText, pushRequest } from './push-services';
 import { renderReleaseNotes } from './release-notes';
 import { CHANNELS, isPackage, releaseOf, versionOfFile, type ListedRelease } from './releases';
-import { formatAgo, formatBytes } from './size-and-age';
+import { formatAgo, formatBytes, syncAge } from './size-and-age';
 import { compareSemver } from './versions';
 
 test.each([
@@ -114,4 +114,17 @@ test('sizes and ages are short', () => {
 test('a meal without a time of its own gets a usual one, and keeps it when a later one is set', () => {
   expect(mealTimeOf(['07:00'], 3)).toBe('15:00');
   expect(withMealTime(['07:00'], 2, '19:00')).toEqual(['07:00', '12:00', '19:00']);
+});
+
+test.each([
+  [null, 'never', 0],
+  [-5, 'just_now', 0],
+  [9, 'just_now', 0],
+  [59, 'seconds_ago', 59],
+  [60, 'minutes_ago', 1],
+  [24 * 3600, 'days_ago', 1],
+])('synced %j seconds ago: %s', (seconds, text, count) => {
+  const now = new Date('2026-03-05T12:00:00Z');
+  const time = seconds === null ? null : new Date(now.getTime() - seconds * 1000).toISOString();
+  expect(syncAge(time, now)).toEqual({ key: `sync.time.${text}`, count });
 });

@@ -24,6 +24,7 @@ export {
   settingScope,
 } from './storage';
 export {
+  bringSettingsToPhone,
   copySettingsOfPhone,
   forgetSettingsOfPhone,
   migrateSettingsPrefix,

@@ -72,17 +72,24 @@ export const migrateSettingsPrefix = (
 /** Where a phone alone keeps them. */
 const ALONE = settingPrefix(LOCAL_USER_ID, null);
 
-/**
- * What the person of a phone alone has chosen, for an account that they have from now on: it takes the
- * place of what an earlier time has left there. With `only`, just these keys.
- */
-export async function copySettingsOfPhone(to: string, only?: ReadonlySet<string>): Promise<void> {
-  const nameOf = (key: string) => key.slice(ALONE.length);
-  const goesAlong = (key: string) => isUnder(ALONE)(key) && (!only || only.has(nameOf(key)));
+/** What is there already gives way. With `only`, just these keys. */
+async function copy(from: string, to: string, only?: ReadonlySet<string>): Promise<void> {
+  const nameOf = (key: string) => key.slice(from.length);
+  const goesAlong = (key: string) => isUnder(from)(key) && (!only || only.has(nameOf(key)));
   for (const key of plainKeys().filter(goesAlong))
     localStorage.setItem(to + nameOf(key), localStorage.getItem(key)!);
   for (const key of secretKeys().filter(goesAlong))
     await keepSecretValue(to + nameOf(key), readSecretValue(key));
+}
+
+/** What the person of a phone alone has chosen, for an account that they have from now on. */
+export const copySettingsOfPhone = (to: string, only?: ReadonlySet<string>) =>
+  copy(ALONE, to, only);
+/** Who leaves their server goes on as they have set it up there. */
+export async function bringSettingsToPhone(): Promise<void> {
+  const theirs = settingPrefix();
+  await copy(theirs, ALONE);
+  await clearSettings(isUnder(theirs));
 }
 export const forgetSettingsOfPhone = () => clearSettings(isUnder(ALONE));
 

@@ -1,10 +1,18 @@
 // @vitest-environment jsdom
 import 'fake-indexeddb/auto';
-import { beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { keepSecretValue, readSecretValue, secretKeys } from '@/platform/secrets';
-import { adoptPlainSecrets, migrateSettingScope, migrateSettingsPrefix } from './scopes';
-import { moveSettingScope } from './scopes';
+import {
+  adoptPlainSecrets,
+  bringSettingsToPhone,
+  migrateSettingScope,
+  migrateSettingsPrefix,
+  moveSettingScope,
+} from './scopes';
 import { clearSettings, getAllSettings, getSetting, setSetting, settingPrefix } from './storage';
+
+// Only a phone's settings name their server.
+vi.mock('@/platform/native', () => ({ isNative: true }));
 
 const changes: string[] = [];
 window.addEventListener('hv:setting', (event) =>
@@ -20,7 +28,11 @@ beforeEach(async () => {
 const fill = (items: Record<string, string>) => {
   for (const [key, value] of Object.entries(items)) localStorage.setItem(key, value);
 };
-const kept = () => ({ ...localStorage });
+/** Without what stands in for the phone's secure store. */
+const kept = () =>
+  Object.fromEntries(
+    Object.entries(localStorage).filter(([key]) => !key.startsWith('capacitor-storage_')),
+  );
 
 test.each([
   [null, null, 'hv_'],
@@ -110,4 +122,15 @@ test('a server that moved keeps its users settings', () => {
   moveSettingScope(7, 'HTTP://old:81/');
   expect(kept()).toMatchObject({ 'hv_u7@new_goals': '1', 'hv_u8@old-81_goals': '2' });
   expect(kept()).not.toHaveProperty('hv_u7@old-81_goals');
+});
+
+test('who leaves their server takes their settings along, secrets too', async () => {
+  fill({ 'hv:userId': '7', 'zv:serverUrl': 'http://home', hv_u1_goals: '1800' });
+  setSetting('goals', 2200);
+  setSetting('gotifyToken', 'A1b2');
+  await bringSettingsToPhone();
+  fill({ 'hv:userId': '1' });
+  localStorage.removeItem('zv:serverUrl');
+  expect([getSetting('goals'), getSetting('gotifyToken')]).toEqual([2200, 'A1b2']);
+  expect(secretKeys()).toEqual([`${settingPrefix()}gotifyToken`]);
 });

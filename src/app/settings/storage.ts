@@ -1,3 +1,4 @@
+import { isNative } from '@/platform/native';
 import { keepSecretValue, readSecretValue, secretKeys } from '@/platform/secrets';
 import { SECRETS } from './table';
 
@@ -16,7 +17,8 @@ function stored(key: string): string | null {
 
 export const signedInId = () => stored('hv:userId') || null;
 
-export function settingScope(serverUrl = stored('zv:serverUrl')): string {
+/** Only a phone may change its server: a browser's settings are those of where its page comes from. */
+export function settingScope(serverUrl = isNative ? stored('zv:serverUrl') : null): string {
   const server = (serverUrl ?? '').trim().replace(/\/+$/, '').toLowerCase();
   return server && `@${server.replace(/^https?:\/\//, '').replace(/[^a-z0-9.-]/g, '-')}`;
 }

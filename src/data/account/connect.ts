@@ -1,5 +1,6 @@
 import { explainConnectError, getWay, setAuthToken, setServerUrl, setWay } from '@/app/runtime';
-import { keepAccount, setUserMgmt } from '@/app/session';
+import { endSession, keepAccount, setUserMgmt } from '@/app/session';
+import { bringSettingsToPhone } from '@/app/settings';
 import { PATHS } from '@/data/api/account';
 import { translate } from '@/i18n';
 import { phoneRequest, type PhoneAnswer } from '@/platform/http';
@@ -112,4 +113,14 @@ export async function useAlone(): Promise<void> {
   await setLocalOwner().catch((error: Error) =>
     console.warn('[account] the copy could not be marked as local:', error.message),
   );
+}
+
+/**
+ * Goes on without the server, with all that the phone holds and as its person has set it up. The server
+ * hears nothing of it: what waits for it goes up if they come back.
+ */
+export async function leaveServer(): Promise<void> {
+  await bringSettingsToPhone();
+  await endSession();
+  await useAlone();
 }
