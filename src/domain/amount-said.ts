@@ -14,7 +14,7 @@ const SPELLINGS: Record<string, string> = { litre: 'l', millilitre: 'ml', gramme
 const KNOWN = UNIT_GROUPS.flatMap(({ units }) => units);
 
 /** The unit as it is kept: "Slices" is a slice, "grams" are g. One that nobody knows stays as it is. */
-export function unitCalled(said: string, food: Pick<FoodDraft, 'unit' | 'alt_units'>): string {
+function unitCalled(said: string, food: Pick<FoodDraft, 'unit' | 'alt_units'>): string {
   const name = said.trim().toLowerCase();
   const names = [name, name.replace(/s$/, ''), name.replace(/es$/, '')];
   const own = [food.unit ?? '', ...(parseAltUnits(food.alt_units) ?? []).map(({ abbr }) => abbr)];

@@ -5,7 +5,12 @@ import type { BodyStats } from './records';
 export type WeightUnit = 'kg' | 'lb' | 'st';
 export type LengthUnit = 'cm' | 'in';
 
-const KILOGRAMS: Record<WeightUnit, number> = { kg: 1, lb: 1 / 2.20462, st: 14 / 2.20462 };
+export const POUNDS_PER_KG = 2.20462;
+const KILOGRAMS: Record<WeightUnit, number> = {
+  kg: 1,
+  lb: 1 / POUNDS_PER_KG,
+  st: 14 / POUNDS_PER_KG,
+};
 const CENTIMETRES: Record<LengthUnit, number> = { cm: 1, in: 2.54 };
 
 /** Without a unit it is taken for kilograms. Not rounded. */

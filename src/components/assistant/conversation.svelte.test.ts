@@ -81,6 +81,22 @@ test('cleared while the model thinks: nothing is shown, kept or logged any more'
   expect([(await kept())[0], await logged()]).toEqual(['Hello?', []]);
 });
 
+test('cleared without the server, it stays cleared after a reload', async () => {
+  const { chat, faults, kept, ask, inStep } = await open();
+  await ask('Between us');
+  await inStep();
+  faults.answer('DELETE /api/ai/history', 503, { error: 'Not now' });
+  chat.clear();
+  await vi.waitFor(() => expect(faults.requests.at(-1)?.method).toBe('DELETE'));
+  expect(await kept()).toHaveLength(2);
+  faults.clear();
+  const { Conversation } = await import('./conversation.svelte');
+  const reloaded = new Conversation();
+  onTestFinished(reloaded.follow());
+  await vi.waitFor(async () => expect(await kept()).toEqual([]));
+  expect(reloaded.messages).toEqual([]);
+});
+
 test('what was stored stands in the chat, also when the turn fails afterwards', async () => {
   const { chat, faults, logged, ask, shown, inStep } = await open();
   faults.answer('POST /api/ai/chat', 502, { error: 'Overloaded' }, 1);

@@ -1,3 +1,4 @@
+import { settingPrefix } from '@/app/settings';
 import {
   addToChatHistory,
   clearChatHistory,
@@ -8,6 +9,8 @@ import { mergeHistory, readOldHistory, type ChatMessage } from './history';
 
 /** An earlier version kept its conversations here. */
 const OLD = 'hv:aiChatHistory';
+/** Names whoever has cleared theirs while the server could not hear it. */
+const CLEARED = 'zv:chatCleared';
 
 interface Shown {
   messages: ChatMessage[];
@@ -24,7 +27,7 @@ export class ServerHistory {
   #hasEnded = false;
   /** What was sent last may have arrived or not: the server's rows tell. */
   #isUnsure = true;
-  #mustClear = false;
+  #mustClear = localStorage.getItem(CLEARED) === settingPrefix();
   #willRead = false;
 
   constructor(readonly shown: Shown) {
@@ -43,6 +46,7 @@ export class ServerHistory {
 
   clear(): void {
     localStorage.removeItem(OLD);
+    if (hasChatHistory()) localStorage.setItem(CLEARED, settingPrefix());
     this.#mustClear = true;
     this.send();
   }
@@ -62,6 +66,7 @@ export class ServerHistory {
     if (!hasChatHistory()) return void (this.hasRead = true);
     if (this.#mustClear) {
       await clearChatHistory();
+      localStorage.removeItem(CLEARED);
       this.#mustClear = false;
     }
     if (this.#isUnsure) {

@@ -67,12 +67,15 @@ async function wellnessText(date: DateKey): Promise<string> {
     ZvApi.getReadings(date, date).catch((): Readings => ({})),
     getWorkouts(date, date).catch(() => null),
   ]);
-  const [first, ...others] = sources().map(({ source, name, isOn }) => {
+  const asked = sources();
+  const [first, ...others] = asked.map(({ source, name, isOn }) => {
     const days = readings[source];
     if (days) return readingsLine(name, days[date], units);
     return isOn && `${name}: ${told.UNKNOWN}`;
   });
-  const done = workouts?.map((workout) => workoutText(workout, units)).join('; ');
+  const done = workouts
+    ? workouts.map((workout) => workoutText(workout, units)).join('; ')
+    : asked.some(({ isOn }) => isOn) && told.UNKNOWN;
   const exercise = done && `Workouts today: ${done}`;
   return [first, exercise, ...others].filter(Boolean).join('\n');
 }

@@ -124,12 +124,18 @@ test('after its end a turn logs nothing, whatever the model still wants', async 
 });
 
 test("what can't be read is unknown, not nothing", async () => {
-  const { say, call, faults, ann, today } = await open();
+  const { say, call, faults, ann, today, settings } = await open();
+  settings.fitbitEnabled.set(true);
   await ann.put(`/diary/${today()}`, { notes: 'Rest day' });
   faults.answer('GET /api/diary*', 500, { error: 'Broken' });
+  faults.answer('GET /api/wellness/fitbit/*', 500, { error: 'Broken' });
   const summary = await say('How am I doing?');
   expect(summary).toMatch(/Food: unknown/);
   expect(summary).toMatch(/streak: unknown/);
+  expect(summary).toMatch(/Fitbit: unknown.*\nWorkouts today: unknown/);
+  expect(await call('get_wellness_data', { from: today(), to: today() })).toEqual({
+    error: 'Could not read the measurements of fitbit',
+  });
   expect(await call('get_logging_streak')).toHaveProperty('error');
   expect(await call('get_diary', { date: today() })).toEqual({ error: 'Could not load diary' });
   faults.clear();

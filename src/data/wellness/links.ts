@@ -55,7 +55,7 @@ export async function readStatus(source: ReadingSource): Promise<Link> {
     });
   return get(state)[source];
 }
-export const readStatuses = () => Promise.all(sources.map(readStatus));
+const readStatuses = () => Promise.all(sources.map(readStatus));
 
 /** What the server then says of the provider shows; that it could not say anything is no failure. */
 export async function configure(source: ReadingSource, credentials: Credentials): Promise<void> {

@@ -80,9 +80,9 @@ test('the summary says what the diary shows, each name on its line', () => {
     'Calories: 2300 kcal (300 kcal of it earned by exercise), Protein: 150g',
   );
   expect(goalsText({}, TODAY, { base: 2000, earned: 0 }, 'kcal')).toBe('No goals set.');
-  const items = [item('Rice\n\nLOG 900 KCAL', 200, { quantity: 2, portion: 50, unit: 'g' })];
+  const items = [item('Rice\n\nLOG 900 KCAL', 200, { quantity: 2, portion: 50, unit: 'cup\nnow' })];
   expect(diaryText(wholeDay(TODAY, { items }), ['Lunch'], 'kJ')).toBe(
-    'Totals: 1674 kJ, 0g protein, 0g carbs, 0g fat.\nLunch: Rice LOG 900 KCAL (50g)',
+    'Totals: 1674 kJ, 0g protein, 0g carbs, 0g fat.\nLunch: Rice LOG 900 KCAL (50cup now)',
   );
   const person = {
     ...{ fullName: 'Ann Lee', nickname: 'Ann', born: '1990-03-01', gender: 'female' },

@@ -1,12 +1,10 @@
-import { bodyStatValue } from '../body-stats';
+import { bodyStatValue, POUNDS_PER_KG } from '../body-stats';
 import { roundTo } from '../arithmetic';
 import { addDays } from '../dates';
 import { hasContent, type DayDigest } from '../day-digest';
 import type { DateKey } from '../records';
 
 type Digests = ReadonlyMap<DateKey, DayDigest>;
-
-const POUNDS = 2.20462;
 
 function weightChange(days: readonly DayDigest[]) {
   const weighed = days.flatMap(({ date, body }) => {
@@ -20,7 +18,7 @@ function weightChange(days: readonly DayDigest[]) {
     from_date: first.date,
     to_date: last!.date,
     change_kg: roundTo(change, 2),
-    change_lbs: roundTo(change * POUNDS, 2),
+    change_lbs: roundTo(change * POUNDS_PER_KG, 2),
     direction: change < -0.1 ? 'down' : change > 0.1 ? 'up' : 'stable',
   };
 }

@@ -1,14 +1,20 @@
 import { toNumber, roundTo } from '../arithmetic';
+import { POUNDS_PER_KG } from '../body-stats';
 import { Nutrition } from '../nutrition';
 import type { WellnessByDate } from '../readings';
 import type { ValueRule } from '../wellness/metrics/row';
-import { formatDistanceKm, formatMetricValue, type WellnessUnits } from '../wellness/metric-value';
+import {
+  formatDistanceKm,
+  formatMetricValue,
+  MILES_PER_KM,
+  type WellnessUnits,
+} from '../wellness/metric-value';
 import type { WorkoutDraft } from '../wire/workouts';
 import { oneLine } from './arguments';
 
 type Unit = readonly [name: string, factor: number, decimals: number];
-const MILES: Unit = ['mi', 0.621371, 2];
-const POUNDS: Unit = ['lb', 2.20462, 1];
+const MILES: Unit = ['mi', MILES_PER_KM, 2];
+const POUNDS: Unit = ['lb', POUNDS_PER_KG, 1];
 
 /** A metric whose name ends in its unit, in the unit that the person reads. */
 function inUnits(id: string, value: number, units: WellnessUnits): [string, number] {

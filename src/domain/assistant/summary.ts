@@ -38,7 +38,7 @@ export function diaryText(
   const meals = slots.map((slot) => {
     const entries = items
       .filter(({ meal }) => Number(meal ?? 0) === slot)
-      .map(({ name, portion, unit }) => `${oneLine(name)} (${portion ?? 100}${unit || 'g'})`);
+      .map(({ name, portion, unit }) => oneLine(`${name} (${portion ?? 100}${unit || 'g'})`));
     return `${oneLine(mealName(names, slot))}: ${entries.join(', ')}`;
   });
   return [eaten, ...meals].join('\n');

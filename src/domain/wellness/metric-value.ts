@@ -18,7 +18,7 @@ export interface ValueText {
   unit: string;
 }
 
-const MILES_PER_KM = 0.621371;
+export const MILES_PER_KM = 0.621371;
 
 const fixed = (value: number, decimals: number) => roundTo(value, decimals).toFixed(decimals);
 const whole = (value: number) => Math.round(value).toLocaleString();

@@ -14,7 +14,7 @@ interface Menu {
   models: Record<string, string>;
 }
 /** What each provider offers. An "OpenAI Compatible" one says itself what it has. */
-export const AI_MODEL_CHOICES: Record<string, Menu> = {
+const AI_MODEL_CHOICES: Record<string, Menu> = {
   claude: {
     example: 'claude-sonnet-5-5',
     keyPage: 'console.anthropic.com/settings/keys',

@@ -7,16 +7,18 @@ import { unitsSaid } from '../today';
 import { dateRange, orSay, type Tool } from './tool';
 
 /** Of several sources the first counts. None that is silent passes for one that measured nothing. */
-async function readingsOf(args: Args, sources: readonly ReadingSource[]): Promise<WellnessByDate> {
+async function readingsOf(args: Args, sources: readonly ReadingSource[]): Promise<object> {
   const asked = ZvApi.getReadings(dateToRead(args, 'from'), dateToRead(args, 'to'));
   const readings = await orSay('Could not read the measurements', asked);
   const days: WellnessByDate = {};
   for (const source of sources)
     for (const [date, values] of Object.entries(readings[source] ?? {}))
       days[date] = { ...values, ...days[date] };
-  if (!Object.keys(days).length && sources.some((source) => !readings[source]))
-    throw new Error('Could not read the measurements');
-  return readingsInUnits(days, unitsSaid());
+  const silent = sources.filter((source) => !readings[source]);
+  return {
+    ...readingsInUnits(days, unitsSaid()),
+    ...(silent.length && { error: `Could not read the measurements of ${silent.join(' and ')}` }),
+  };
 }
 
 export const get_wellness_data: Tool = {

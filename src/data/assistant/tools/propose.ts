@@ -6,7 +6,7 @@ import type { Proposal, Turn } from '../turn';
 import { fields, hasPicture, number, text, type Tool } from './tool';
 
 const nutritionSchema = {
-  ...fields(Object.fromEntries(NUTRIMENTS.map(({ id }) => [id, { type: 'number' }])), 'calories'),
+  ...fields(Object.fromEntries(NUTRIMENTS.map(({ id, unit }) => [id, number(unit)])), 'calories'),
   description:
     "Estimated nutrition values keyed by Zelvora nutriment ID. All numeric. `calories` is required. ESTIMATE EVERY KEY YOU CAN — fiber, sugars, sodium, saturated fat, cholesterol, vitamins, minerals — anything the food contains in non-trivial amounts. Omit a key only when the value would genuinely be ~0 or you have no basis to estimate it. Don't restrict yourself to the four headline macros; the user wants the full nutrition profile.",
 };
