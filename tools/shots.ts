@@ -44,9 +44,14 @@ function setting(text: string): [key: string, value: unknown] {
   }
 }
 
-const studio = await openStudio(options.url, Object.fromEntries(options.set.map(setting)));
+const routes = positionals.length ? positionals : ['/'];
+const studio = await openStudio(
+  options.url,
+  Object.fromEntries(options.set.map(setting)),
+  routes.some((route) => route.startsWith('/wellness')),
+);
 mkdirSync(options.out, { recursive: true });
-for (const route of positionals.length ? positionals : ['/']) {
+for (const route of routes) {
   const row = Math.max(...SIZES.map(({ height }) => height)) + GAP;
   const pictures = await Promise.all(
     THEMES.flatMap((theme, line) =>

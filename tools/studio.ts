@@ -1,6 +1,7 @@
 import { chromium, type Page } from '@playwright/test';
 import { localDateStr } from '@/domain/dates';
 import { TestServer } from '../tests/server';
+import { wear } from '../dev/server/testing/wear';
 import { buildApart } from './build.mjs';
 import { findChromium } from './chromium.mjs';
 import { sample, sampleGoals } from './sample';
@@ -53,16 +54,33 @@ async function tap(page: Page, name: string) {
     .click({ timeout: 10_000 });
 }
 
-/** An app to take pictures of: the one at `url`, or one of its own with a month of somebody's diary. */
-export async function openStudio(url?: string, settings: Record<string, unknown> = {}) {
+const WEARS = {
+  ...{ wellnessEnabled: true, workoutsEnabled: true },
+  ...{ fitbitEnabled: true, garminEnabled: true, withingsEnabled: true },
+};
+
+/**
+ * An app to take pictures of: the one at `url`, or one of its own with a month of somebody's diary.
+ * Who `wears` a watch has stood on a scale as well.
+ */
+export async function openStudio(
+  url?: string,
+  settings: Record<string, unknown> = {},
+  wears = false,
+) {
   let server: TestServer | undefined;
   if (!url) {
     process.env.DIST_DIR ??= buildApart();
     server = await TestServer.start();
     await server.fill(sample(localDateStr(new Date())));
+    if (wears) await wear(server.anybody);
   }
   const address = (url ?? server!.url).replace(/\/$/, '');
-  const kept = Object.entries({ goals: sampleGoals, ...settings });
+  const kept = Object.entries({
+    goals: sampleGoals,
+    ...(wears && WEARS),
+    ...settings,
+  });
   const browser = await chromium.launch({ executablePath: findChromium() || undefined });
 
   return {

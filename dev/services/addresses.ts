@@ -6,6 +6,7 @@ export const addressesAt = (url: string): Services => ({
   openFoodFactsSearch: `${url}/off`,
   openFoodFactsImages: `${url}/off/images`,
   foodDataCentral: `${url}/usda`,
+  openStreetMap: `${url}/tiles`,
   anthropic: `${url}/anthropic`,
   openAi: `${url}/openai`,
   gemini: `${url}/gemini`,

@@ -9,6 +9,7 @@ import { openFoodFacts } from './open-food-facts';
 import { pushServices } from './push';
 import { mealie, panvelo } from './recipes';
 import { github } from './releases';
+import { streetMap } from './street-map';
 
 /** The outside services that Zelvora asks, on this computer: their public interfaces, invented contents. */
 export function services(faults?: Faults): Hono {
@@ -17,6 +18,7 @@ export function services(faults?: Faults): Hono {
     .use(faults?.middleware ?? ((_, next) => next()))
     .route('/off', openFoodFacts())
     .route('/usda', foodDataCentral())
+    .route('/tiles', streetMap())
     .route('/anthropic', anthropic())
     .route('/openai', openAi())
     .route('/gemini', gemini())

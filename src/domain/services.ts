@@ -4,6 +4,8 @@ export const SERVICES = {
   openFoodFactsSearch: 'https://search.openfoodfacts.org',
   openFoodFactsImages: 'https://images.openfoodfacts.org',
   foodDataCentral: 'https://api.nal.usda.gov/fdc/v1',
+  /** Tiles of the map; wants its credit beside them, and to know who asks. */
+  openStreetMap: 'https://tile.openstreetmap.org',
   anthropic: 'https://api.anthropic.com',
   openAi: 'https://api.openai.com',
   gemini: 'https://generativelanguage.googleapis.com',

@@ -1,0 +1,51 @@
+import { get } from 'svelte/store';
+import { explain } from '@/app/server/explain';
+import { fitbitFamilyEnabled, settings } from '@/app/settings';
+import { ZvApi } from '@/data/api';
+import { offlineState } from '@/data/offline';
+import { READING_SOURCES, type Readings } from '@/domain/readings';
+import type { DateKey } from '@/domain/records';
+import { datesBetween } from '@/domain/series';
+
+/** Whose silence somebody would miss. */
+function wanted() {
+  const { garminEnabled: garmin, withingsEnabled: withings } = settings;
+  const isOn = { fitbit: get(fitbitFamilyEnabled), garmin: garmin.get(), withings: withings.get() };
+  return READING_SOURCES.filter((source) => isOn[source]);
+}
+
+/** What was measured on the days that were asked for. */
+export class KnownReadings {
+  current = $state.raw<Readings>({});
+  #days = $state.raw<readonly DateKey[]>([]);
+  /** Why the last reading failed, if it did. What was there stays. */
+  problem = $state<string | null>(null);
+  readonly #loads: Record<DateKey, number> = {};
+
+  /** An empty day was read, too. */
+  readonly has = (date: DateKey): boolean => this.#days.includes(date);
+
+  /** Of several readings of the same days the last one counts. */
+  async read(from: DateKey, to: DateKey): Promise<void> {
+    const load = (this.#loads[from] = (this.#loads[from] ?? 0) + 1);
+    try {
+      const news = await ZvApi.getReadings(from, to);
+      if (load !== this.#loads[from]) return;
+      const dates = datesBetween(from, to);
+      const isOther = (date: DateKey) => !dates.includes(date);
+      const merged = { ...this.current };
+      for (const source of READING_SOURCES) {
+        const days = news[source];
+        if (!days) continue;
+        const others = Object.entries(merged[source] ?? {}).filter(([date]) => isOther(date));
+        merged[source] = { ...Object.fromEntries(others), ...days };
+      }
+      this.current = merged;
+      const isWhole = !get(offlineState).online || wanted().every((source) => news[source]);
+      this.problem = isWhole ? null : 'Some of your readings could not be loaded.';
+      if (isWhole) this.#days = [...this.#days.filter(isOther), ...dates];
+    } catch (error) {
+      if (load === this.#loads[from]) this.problem = explain(error);
+    }
+  }
+}

@@ -1,0 +1,90 @@
+import { fromStore } from 'svelte/store';
+import { getWay, isNative } from '@/app/runtime';
+import { settings } from '@/app/settings';
+import { isConnected, links, PROVIDERS, syncDays, syncPhone } from '@/data/wellness';
+import type { ReadingSource } from '@/domain/readings';
+import type { DateKey } from '@/domain/records';
+import { t } from '@/i18n';
+
+/** Where readings come from, as buttons and rows show it. */
+export interface Source {
+  id: ReadingSource | 'phone';
+  name: string;
+  /** What its button does. */
+  label: string;
+  /** The same with the account's name. */
+  title: string;
+  isSyncing: boolean;
+  /** A phone reads its own health data for today alone. */
+  isOff: boolean;
+  sync: () => Promise<void>;
+}
+
+const makers = Object.keys(PROVIDERS) as ReadingSource[];
+
+/** Those that a person has connected. */
+export class Sources {
+  readonly #links = fromStore(links);
+  readonly #t = fromStore(t);
+  readonly #readsPhone = fromStore(settings.healthConnectEnabled);
+  #isReadingPhone = $state(false);
+
+  readonly isAnyLinked = $derived(
+    makers.some((source) => isConnected(this.#links.current[source])),
+  );
+  /** Whether the server has said how each of them stands. */
+  readonly isKnown = $derived(
+    getWay() === 'phone alone' || makers.every((source) => this.#links.current[source].status),
+  );
+
+  readonly #day: () => { date: DateKey; today: DateKey };
+  constructor(day: () => { date: DateKey; today: DateKey }) {
+    this.#day = day;
+  }
+
+  readonly #phone = $derived.by((): Source[] => {
+    if (!isNative || !this.#readsPhone.current) return [];
+    const label = this.#t.current('wellness_page.sync.health_connect');
+    const { date, today } = this.#day();
+    return [
+      {
+        ...{ id: 'phone', name: 'Health Connect', label, title: label },
+        isSyncing: this.#isReadingPhone,
+        isOff: date !== today,
+        sync: () => this.#syncPhone(today),
+      },
+    ];
+  });
+  readonly all = $derived<Source[]>([
+    ...this.#phone,
+    ...makers.flatMap((source): Source[] => {
+      const link = this.#links.current[source];
+      if (!isConnected(link)) return [];
+      const { name, account } = PROVIDERS[source];
+      const user = link.status && account(link.status);
+      const label = this.#t.current(`wellness_page.sync.${source}`);
+      return [
+        {
+          ...{ id: source, name, label },
+          title: user ? this.#t.current(`wellness_page.sync.${source}_with_user`, { user }) : label,
+          isSyncing: link.doing.includes('syncing'),
+          isOff: false,
+          sync: () => syncDays(source, this.#day().date),
+        },
+      ];
+    }),
+  ]);
+  readonly isSyncing = $derived(this.all.some((source) => source.isSyncing));
+
+  async #syncPhone(today: DateKey): Promise<void> {
+    if (this.#isReadingPhone) return;
+    this.#isReadingPhone = true;
+    await syncPhone(today);
+    this.#isReadingPhone = false;
+  }
+
+  /** One after the other, each with its own word on how it went. */
+  async syncAll(): Promise<void> {
+    for (const { isSyncing, isOff, sync } of this.all) if (!isSyncing && !isOff) await sync();
+  }
+}

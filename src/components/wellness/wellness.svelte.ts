@@ -1,0 +1,231 @@
+import { createContext, untrack } from 'svelte';
+import { fromStore, get } from 'svelte/store';
+import {
+  anyWellnessSourceEnabled,
+  burnIsMeasured,
+  fitbitFamilyEnabled,
+  settings,
+} from '@/app/settings';
+import { offlineState } from '@/data/offline';
+import { isConnected, lastSync, links, syncOnOpening } from '@/data/wellness';
+import { addDays, isDateKey, localDateStr } from '@/domain/dates';
+import type { DateKey } from '@/domain/records';
+import { chronotype } from '@/domain/wellness/chronotype';
+import type { WellnessUnits } from '@/domain/wellness/metric-value';
+import type { Wearer } from '@/domain/wellness/metrics';
+import { newlyReached } from '@/domain/wellness/new-goals';
+import { baselineOf } from '@/domain/wellness/readiness';
+import { computeReadiness } from '@/domain/wellness/readiness-card';
+import { sleepDebt, type DEBT_WINDOWS } from '@/domain/wellness/sleep-debt';
+import { bodyOf, dayOf, pastDays } from '@/domain/wellness/whose';
+import type { RecordedWorkout } from '@/domain/wire';
+import { now } from '@/platform/clock';
+import { KnownReadings } from './readings.svelte';
+import { Sources } from './sources.svelte';
+import { TABS, type Tab } from './tabs';
+import { Workouts } from './workouts.svelte';
+
+/** As far as any card looks back. */
+const HISTORY = 45;
+const WEEK = 7;
+const FLASH = 1200;
+
+/** The day that another screen has asked for, once. */
+function takeTarget(today: DateKey): DateKey | null {
+  const TARGET = 'zv:wellnessTargetDate';
+  try {
+    const date = sessionStorage.getItem(TARGET);
+    sessionStorage.removeItem(TARGET);
+    return isDateKey(date) && date <= today ? date : null;
+  } catch {
+    return null;
+  }
+}
+
+/** What the screen knows: all but what is read is worked out. */
+export class Wellness {
+  today = $state(localDateStr(now()));
+  date = $state(takeTarget(this.today) ?? this.today);
+  overlay = $state.raw<{ kind: 'calendar' } | { kind: 'workout'; workout: RecordedWorkout } | null>(
+    null,
+  );
+  debtWindow = $state<(typeof DEBT_WINDOWS)[number]>(14);
+  /** Metrics whose goal has just been reached. */
+  flashing = $state.raw<readonly string[]>([]);
+
+  readonly #settings = {
+    goals: fromStore(settings.goals),
+    wellnessMetrics: fromStore(settings.wellnessMetrics),
+    fitbitFamily: fromStore(fitbitFamilyEnabled),
+    garmin: fromStore(settings.garminEnabled),
+    withings: fromStore(settings.withingsEnabled),
+    phone: fromStore(settings.healthConnectEnabled),
+    workouts: fromStore(settings.workoutsEnabled),
+    distUnit: fromStore(settings.distUnit),
+    energyUnit: fromStore(settings.energyUnit),
+    tempUnit: fromStore(settings.tempUnit),
+    weightUnit: fromStore(settings.weightUnit),
+  };
+  readonly #wearsWatch = fromStore(burnIsMeasured);
+  readonly #isAnyOn = fromStore(anyWellnessSourceEnabled);
+  readonly isOn = $derived(this.#isAnyOn.current);
+  readonly wearer = $derived<Wearer>({
+    wellnessMetrics: this.#settings.wellnessMetrics.current,
+    fitbitFamily: this.#settings.fitbitFamily.current,
+    garmin: this.#settings.garmin.current,
+    withings: this.#settings.withings.current,
+  });
+  readonly units = $derived<WellnessUnits>({
+    distUnit: this.#settings.distUnit.current,
+    energyUnit: this.#settings.energyUnit.current,
+    tempUnit: this.#settings.tempUnit.current,
+    weightUnit: this.#settings.weightUnit.current,
+  });
+
+  readonly tabs = $derived(
+    TABS.filter(({ id }) =>
+      id === 'body'
+        ? this.#settings.withings.current || this.#settings.phone.current
+        : this.#wearsWatch.current,
+    ),
+  );
+  chosen = $state<Tab>('activity');
+  readonly tab = $derived(
+    (this.tabs.find(({ id }) => id === this.chosen) ?? this.tabs[0])?.id ?? 'activity',
+  );
+
+  readonly readings = new KnownReadings();
+  readonly sources = new Sources(() => this);
+  readonly workouts = new Workouts();
+
+  /** Only a day that was never read is unknown. */
+  readonly isRead = $derived(this.readings.has(this.date));
+  readonly day = $derived(dayOf(this.readings.current, this.date));
+  readonly body = $derived(bodyOf(this.readings.current, this.date));
+  readonly hasReadings = $derived(
+    Object.values(this.readings.current).some((days) => Object.keys(days).length),
+  );
+  /** Nothing is connected, and nothing was ever measured. */
+  readonly lacksDevice = $derived(
+    this.sources.isKnown &&
+      this.readings.has(this.today) &&
+      !this.sources.all.length &&
+      !this.hasReadings,
+  );
+  readonly dayWorkouts = $derived(
+    (this.#settings.workouts.current && this.workouts.on(this.date)) || [],
+  );
+
+  /* These look back from today, whatever day is shown. */
+  readonly week = $derived(pastDays(this.readings.current, this.today, WEEK));
+  readonly debt = $derived(
+    sleepDebt(this.readings.current, this.today, this.debtWindow, this.#settings.goals.current),
+  );
+  readonly chronotype = $derived(chronotype(this.readings.current, this.today));
+  readonly readiness = $derived(
+    computeReadiness(
+      dayOf(this.readings.current, this.today),
+      baselineOf(this.readings.current, this.today),
+    ),
+  );
+
+  readonly #connection = fromStore(offlineState);
+  readonly isOnline = $derived(this.#connection.current.online);
+  readonly #synced = fromStore(lastSync);
+  readonly #links = fromStore(links);
+  /** Read again, when there may be news. */
+  #round = $state(0);
+
+  constructor() {
+    $effect(() => {
+      const { today } = this;
+      if (this.isOn) this.#follow(() => void this.readings.read(this.#oldest, today));
+    });
+    $effect(() => {
+      const { date } = this;
+      if (date < this.#oldest) this.#follow(() => void this.readings.read(date, date));
+    });
+    $effect(() => {
+      const { date } = this;
+      if (this.#settings.workouts.current) this.#follow(() => void this.workouts.read(date));
+    });
+    $effect(() => {
+      const { date } = this;
+      const isMissing = this.#settings.workouts.current && !this.workouts.on(date)?.length;
+      if (isMissing && this.workouts.on(date) && isConnected(this.#links.current.fitbit))
+        untrack(() => void this.workouts.seekFirst(date));
+    });
+    this.#fetchNews();
+    this.#celebrate();
+  }
+
+  get #oldest(): DateKey {
+    return addDays(this.today, 1 - HISTORY);
+  }
+
+  /** Does something now, and whenever there may be news. */
+  #follow(work: () => void): void {
+    void this.#round;
+    void this.isOnline;
+    void this.#synced.current;
+    untrack(work);
+  }
+
+  #fetchNews(): void {
+    let fetched = '';
+    $effect(() => {
+      const { today } = this;
+      if (!this.isOn || !this.sources.isKnown || fetched === today) return;
+      fetched = today;
+      if (untrack(() => this.date) === today) untrack(() => void syncOnOpening(today));
+    });
+    let last = get(lastSync).at;
+    $effect(() => {
+      const { at, name } = this.#synced.current;
+      if (at === last) return;
+      last = at;
+      if (name === 'Fitbit' && this.#settings.workouts.current)
+        untrack(() => void this.workouts.seek(this.date));
+    });
+  }
+
+  #celebrate(): void {
+    const { goalCelebrations, disableAnimations } = settings;
+    let before: Record<string, number> = {};
+    $effect(() => {
+      if (!this.isRead || !goalCelebrations.get() || disableAnimations.get()) return;
+      const values = { ...this.day, ...this.readings.current.withings?.[this.date] };
+      const reached = newlyReached(this.#settings.goals.current, values, before);
+      before = values;
+      if (!reached.length) return;
+      untrack(() => (this.flashing = [...this.flashing, ...reached]));
+      setTimeout(() => {
+        this.flashing = this.flashing.filter((metric) => !reached.includes(metric));
+      }, FLASH);
+    });
+  }
+
+  /** Looks anew: somebody who comes back in the morning wants the night that has just ended. */
+  readonly refresh = (): void => {
+    const today = localDateStr(now());
+    if (this.date === this.today) this.date = today;
+    this.today = today;
+    this.#round++;
+  };
+
+  readonly show = (date: DateKey): void => {
+    this.overlay = null;
+    if (date <= this.today) this.date = date;
+  };
+  readonly step = (days: 1 | -1): void => this.show(addDays(this.date, days));
+  readonly close = (): void => {
+    this.overlay = null;
+  };
+  readonly openWorkout = (workout: RecordedWorkout): void => {
+    this.overlay = { kind: 'workout', workout };
+    if (workout.has_gps && this.workouts.routeOf(workout).length < 2)
+      void this.workouts.askRoute(workout);
+  };
+}
+
+export const [getWellness, setWellness] = createContext<Wellness>();

@@ -1,0 +1,22 @@
+import { measured, type Values } from './figures';
+
+const MANY_STEPS = 10_000;
+
+const sum = (values: readonly number[]) =>
+  Math.round(values.reduce((total, value) => total + value, 0));
+
+/** What some days add up to; null while nobody knows of a step or a minute. */
+export function weekOf(days: readonly Values[]) {
+  const steps = days.flatMap((day) => day.steps ?? []);
+  const minutes = days.flatMap((day) => day.active_minutes ?? []);
+  if (!steps.length && !minutes.length) return null;
+  const total = sum(steps);
+  return {
+    steps: total,
+    average: steps.length ? Math.round(total / steps.length) : 0,
+    bigDays: steps.filter((one) => one >= MANY_STEPS).length,
+    activeMin: sum(minutes),
+    /** In kcal. */
+    burned: sum(measured(days, 'calories_out')),
+  };
+}
