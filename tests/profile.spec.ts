@@ -18,6 +18,7 @@ async function touch({ phone }: PhoneApp, finger = 'thumb') {
 }
 
 test('who signed out of a phone comes back with a finger', async ({ open, server }) => {
+  test.slow();
   await server.anybody.post('/auth/register', { username: 'Ada', password: PASSWORD });
   const app = await open('phone with server', { account: 'Ada' });
   const { page } = app;

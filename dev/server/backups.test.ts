@@ -82,6 +82,8 @@ test('a backup of any size makes a new machine the old one, for the people that 
   const old = await start();
   const { instance_id } = await old.anybody.get('/auth/status');
   await old.admin.post('/foods', { name: 'Oats' });
+  await old.admin.post('/ai/history', { role: 'user', content: 'Hello Kivo' });
+  await old.admin.put('/wellness/withings/config', { client_id: 'scale' });
   const photo = `${'1'.repeat(13)}-${'a'.repeat(16)}.jpg`;
   await mkdir(join(old.folder, 'uploads'));
   const part = randomBytes(1024 * 1024);
@@ -104,6 +106,8 @@ test('a backup of any size makes a new machine the old one, for the people that 
   const kept = await ada.get('/foods');
   expect(kept).toMatchObject([{ name: 'Oats' }, { name: 'New' }]);
   expect(id - kept[0].id).toBeGreaterThan(1000);
+  expect(await ada.get('/ai/history')).toMatchObject([{ content: 'Hello Kivo' }]);
+  expect(await ada.get('/wellness/withings/config')).toMatchObject({ client_id: 'scale' });
 }, 60_000);
 
 test('what is no whole backup changes nothing, and only administrators may try', async () => {

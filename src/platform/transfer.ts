@@ -1,5 +1,5 @@
 import { FileTransfer } from '@capacitor/file-transfer';
-import { futureUri, type Place } from './files';
+import { deleteFile, futureUri, renameFile, type Place } from './files';
 
 interface Manner {
   place?: Place;
@@ -24,5 +24,26 @@ export async function downloadFile(
     await FileTransfer.downloadFile({ url, path: uri, progress: !!onprogress, headers });
   } finally {
     await listening?.remove();
+  }
+}
+
+/**
+ * The same for a file that somebody may come upon: it isn't there until it is whole, nor when `check`
+ * finds fault with it.
+ */
+export async function downloadWhole(
+  url: string,
+  path: string,
+  { check, ...manner }: Manner & { check?: (half: string) => Promise<void> } = {},
+): Promise<void> {
+  const { place } = manner;
+  const half = `${path}.part`;
+  try {
+    await downloadFile(url, half, manner);
+    await check?.(half);
+    await renameFile(half, path, place);
+  } catch (error) {
+    await deleteFile(half, place).catch(() => {});
+    throw error;
   }
 }

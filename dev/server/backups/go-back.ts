@@ -30,6 +30,14 @@ export function goBack(sql: Sql): void {
   });
 }
 
+/** Of what no device keeps a copy that it would compare. */
+function replace(sql: Sql, ...tables: string[]): void {
+  for (const table of tables) {
+    sql.run(`DELETE FROM main.${table}`);
+    sql.run(`INSERT INTO main.${table} SELECT * FROM old.${table}`);
+  }
+}
+
 /** Who is signed in stays so. An account of the same number but another day is somebody else. */
 function goBackToAccounts(sql: Sql): void {
   sql.run(
@@ -37,10 +45,7 @@ function goBackToAccounts(sql: Sql): void {
        JOIN main.accounts AS here ON here.id = account
        JOIN old.accounts AS there ON there.id = here.id AND there.created_at = here.created_at`,
   );
-  for (const table of ['accounts', 'sign_in_providers']) {
-    sql.run(`DELETE FROM main.${table}`);
-    sql.run(`INSERT INTO main.${table} SELECT * FROM old.${table}`);
-  }
+  replace(sql, 'accounts', 'sign_in_providers');
   sql.run('INSERT INTO main.sign_in_links SELECT * FROM old.sign_in_links');
   sql.run('INSERT INTO main.sessions SELECT * FROM going_on');
   sql.run('DROP TABLE going_on');
@@ -105,8 +110,7 @@ function goBackToSettings(sql: Sql, now: number): void {
      SELECT owner, key, value, ?1, deleted_at, ?1 FROM old.settings`,
     now,
   );
-  sql.run('DELETE FROM main.celebrations');
-  sql.run('INSERT INTO main.celebrations SELECT * FROM old.celebrations');
+  replace(sql, 'celebrations', 'watches', 'chat');
   // When backups are made is no part of what they hold, but for a new machine.
   sql.run("DELETE FROM main.config WHERE key NOT LIKE 'backup%'");
   sql.run('INSERT OR IGNORE INTO main.config SELECT * FROM old.config');

@@ -7,12 +7,7 @@ import {
 } from '@/app/runtime';
 import { ServerError } from '@/app/server/request';
 import { getSetting } from '@/app/settings';
-import { askMe, closeSession, type OpenedSession } from '@/data/api/account';
-
-const sentWith = (token: string) => ({
-  session: false,
-  headers: { Authorization: `Bearer ${token}` },
-});
+import { askMe, asOwnerOf, closeSession, type OpenedSession } from '@/data/api/account';
 
 /**
  * Keeps the session of whoever is signed in for their finger, if they want that, and answers whether it
@@ -22,7 +17,7 @@ export async function keepForFinger(): Promise<boolean> {
   const token = getAuthToken();
   const before = readSavedToken();
   const isWanted = isNative && !!token && getSetting('biometricLoginEnabled') === true;
-  if (before && before !== token) void closeSession(sentWith(before)).catch(() => {});
+  if (before && before !== token) void closeSession(asOwnerOf(before)).catch(() => {});
   await (isWanted ? saveTokenForBiometric(token) : clearSavedToken());
   return isWanted;
 }
@@ -30,7 +25,7 @@ export async function keepForFinger(): Promise<boolean> {
 /** The session that waits for a finger; null when its server has ended it. Rejects without an answer. */
 export async function reopenSession(token: string): Promise<OpenedSession | null> {
   try {
-    const { user } = await askMe(sentWith(token));
+    const { user } = await askMe(asOwnerOf(token));
     if (user) return { user, token };
   } catch (error) {
     if (!(error instanceof ServerError) || error.status !== 401) throw error;

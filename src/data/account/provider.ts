@@ -3,7 +3,7 @@ import { route } from '@/app/navigation';
 import { showError, showSuccess } from '@/app/notices';
 import { apiUrl, getWay, isNative, setAuthToken, setWay } from '@/app/runtime';
 import { endSession, nativeSetupPending } from '@/app/session';
-import { askMe, providerPath } from '@/data/api/account';
+import { askMe, asOwnerOf, providerPath } from '@/data/api/account';
 import { translate } from '@/i18n';
 import { openBrowser } from '@/platform/browser';
 import { now } from '@/platform/clock';
@@ -85,8 +85,7 @@ export async function followSignInLink(query: URLSearchParams): Promise<void> {
 }
 
 async function join(url: string, token: string): Promise<void> {
-  const headers = { Authorization: `Bearer ${token}` };
-  const { user } = await askMe({ server: url, session: false, headers });
+  const { user } = await askMe(asOwnerOf(token, url));
   arrival.set({ url, session: { token, user: user ?? undefined } });
   location.hash = '#/settings/serverConnection';
 }

@@ -53,6 +53,13 @@ export const PATHS = {
   signIn: '/api/auth/login',
 };
 
+/** For a session that this device doesn't go by. */
+export const asOwnerOf = (token: string, server?: string): RequestOptions => ({
+  server,
+  session: false,
+  headers: { Authorization: `Bearer ${token}` },
+});
+
 export const askStatus = (options?: RequestOptions) =>
   request<AuthStatus>('GET', PATHS.status, options);
 export const askMe = (options?: RequestOptions) => request<Me>('GET', PATHS.me, options);

@@ -39,11 +39,10 @@ export const backupUrl = (name: string) => apiUrl(pathOf(name, '/download'));
 
 /** On a phone it goes to the downloads, past the page: only the page has the session. */
 export async function saveBackup(name: string, onprogress: (part: number) => void): Promise<void> {
-  const { makeFolder, renameFile } = await import('@/platform/files');
-  const { downloadFile } = await import('@/platform/transfer');
-  const path = `Download/${name}`;
+  const { makeFolder } = await import('@/platform/files');
+  const { downloadWhole } = await import('@/platform/transfer');
   await makeFolder('Download', 'shared').catch(() => {});
   const headers = sessionHeaders('GET');
-  await downloadFile(backupUrl(name), `${path}.part`, { place: 'shared', headers, onprogress });
-  await renameFile(`${path}.part`, path, 'shared');
+  const manner = { place: 'shared', headers, onprogress } as const;
+  await downloadWhole(backupUrl(name), `Download/${name}`, manner);
 }

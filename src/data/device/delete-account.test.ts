@@ -1,4 +1,4 @@
-import { readFileSync } from 'node:fs';
+import { mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { expect, test } from 'vitest';
 import { startSignedIn } from '../../../dev/phone/signed-in';
 
@@ -13,6 +13,9 @@ test('an account goes from its phone too, and nothing that waited is sent', asyn
   await db.dbCreateFood({ name: 'Oats', nutrition: {} });
   settings.usdaApiKey.set('secret');
   await saveTokenForBiometric('token');
+  const copies = phone.file('files/image_cache');
+  mkdirSync(copies, { recursive: true });
+  writeFileSync(`${copies}/me.jpg`, 'photo');
   const secrets = () =>
     Object.keys(JSON.parse(readFileSync(phone.file('secure-storage.json'), 'utf8')));
 
@@ -29,6 +32,7 @@ test('an account goes from its phone too, and nothing that waited is sent', asyn
   await deleteAccount();
   expect(await db.dbGetFoods()).toEqual([]);
   await expect.poll(secrets).toEqual([]);
+  expect(readdirSync(copies)).toEqual([]);
   expect([...phone.localStorage.keys()].filter((key) => key.startsWith('hv_u1'))).toEqual([]);
   expect(asked('/api/sync/push')).toHaveLength(sent);
   expect((await laptop.get('/auth/status')).active).toBe(false);

@@ -62,7 +62,7 @@ test('what a phone alone holds goes up with it, and what is refused stays and go
   const told: unknown[] = [];
   const report = await phone.uploadLocalToServer(await connect(), (...how) => told.push(how));
   expect(report).toMatchObject({
-    success: { foods: 1, diary: 1, activity: 0 },
+    success: { foods: 1, diary: 1, settings: 2, activity: 0 },
     errors: [{ stage: 'activity', name: '450 rows', message: 'The gym is closed.' }],
   });
   expect(report.total - report.totalSuccess).toBe(450);
@@ -81,6 +81,24 @@ test('what a phone alone holds goes up with it, and what is refused stays and go
   expect(await db.dbGetActivity(DATE)).toHaveLength(450);
   const { getSetting } = await import('@/app/settings');
   expect([getSetting('appearance'), getSetting('gotifyToken')]).toEqual(['dark', 'secret']);
+});
+
+test('an app that was killed on the way there begins anew', async () => {
+  const { db, laptop, settings, connect, ...phone } = await start();
+  const { claimForServer, followSettings } = await import('@/data/account');
+  await (await import('@/app/settings')).startSettings();
+  followSettings();
+  settings.energyUnit.set('kJ');
+  await db.dbCreateFood({ name: 'Oats', nutrition: {} });
+  const { url, session } = await connect();
+  await claimForServer(url, session.user!.id, { created: session.user!.created_at });
+
+  settings.waterUnit.set('oz');
+  await db.dbCreateFood({ name: 'Soup', nutrition: {} });
+  const report = await phone.uploadLocalToServer(await connect());
+  expect(report).toMatchObject({ success: { foods: 2 }, errors: [] });
+  expect(await laptop.get('/foods')).toHaveLength(2);
+  expect(await laptop.get('/settings')).toMatchObject({ energyUnit: 'kJ', waterUnit: 'oz' });
 });
 
 test('who takes the server’s data keeps nothing of the phone but how it looks', async () => {
@@ -116,4 +134,11 @@ test('when the copy can’t be claimed the phone stays as it was', async () => {
     { local: true },
   ]);
   expect(await db.dbGetFoods()).toHaveLength(1);
+
+  const { url, session } = destination;
+  const headers = { Authorization: `Bearer ${session.token}` };
+  const whoAmI = async () => (await fetch(`${url}/api/auth/me`, { headers })).status;
+  expect(await whoAmI()).toBe(200);
+  phone.giveUpMove(destination);
+  await vi.waitFor(async () => expect(await whoAmI()).toBe(401), 5000);
 });

@@ -3,6 +3,7 @@ import { explain } from '@/app/server/explain';
 import { forgetSettingsOfPhone, getSetting, setSetting, settingTable } from '@/app/settings';
 import { claimForServer, ensureLocalAccount } from '@/data/account';
 import { useServer, type NewSession } from '@/data/account/connect';
+import { asOwnerOf, closeSession } from '@/data/api/account';
 import { pushAll, type Refusals, type Tell } from '@/data/sync';
 import { dbCountByKind, type Counts, type Kind } from '@/db';
 
@@ -79,6 +80,11 @@ export async function moveToServer(
   setSetting('setupComplete', true);
 }
 
+/** The phone stays as it was: nobody needs the session there any more. */
+export function giveUpMove({ url, session: { token } }: Destination): void {
+  if (token !== getAuthToken()) void closeSession(asOwnerOf(token, url)).catch(() => {});
+}
+
 export interface UploadReport {
   /** How many of each kind the server has taken. */
   success: Counts;
@@ -96,13 +102,19 @@ const rows = (count: number) => `${count} ${count === 1 ? 'row' : 'rows'}`;
 
 /** Moves to the server and sends all that the phone holds. Fails only when nothing has changed. */
 export async function uploadLocalToServer(to: Destination, tell?: Tell): Promise<UploadReport> {
+  const chosen = chosenSettings();
   await moveToServer(to);
   const { user } = to.session;
   if (user) await ensureLocalAccount(user);
-  const before = await dbCountByKind({ waiting: true });
+  async function countWaiting(): Promise<Counts> {
+    const counts = await dbCountByKind({ waiting: true });
+    // Those that nobody chose go along, and nobody would know them.
+    return { ...counts, settings: Math.min(counts.settings, chosen) };
+  }
+  const before = await countWaiting();
   const refusals: Refusals = new Map();
   const failure = await pushAll(tell, refusals).then(() => undefined, explain);
-  const left = await dbCountByKind({ waiting: true });
+  const left = await countWaiting();
 
   const kinds = Object.keys(before) as Kind[];
   const success = { ...before };

@@ -2,15 +2,8 @@ import { getServerUrl, keepImageCopies, keptImageCopies, type ImageMap } from '@
 import { keptUser } from '@/app/session';
 import { dbShownPictures } from '@/db';
 import { HEAD, pictureKind } from '@/domain/picture-kind';
-import {
-  deleteFile,
-  fileExists,
-  makeFolder,
-  pageUrl,
-  readPart,
-  renameFile,
-} from '@/platform/files';
-import { downloadFile } from '@/platform/transfer';
+import { fileExists, makeFolder, pageUrl, readPart } from '@/platform/files';
+import { downloadWhole } from '@/platform/transfer';
 
 /* Pictures of the server, on this phone for a time without it. */
 
@@ -43,17 +36,8 @@ async function missingPictures(server: string): Promise<string[]> {
 }
 
 /** Some networks answer with a page of their own, and a phone would show that as a picture for ever. */
-async function fetchPicture(url: string, path: string): Promise<void> {
-  if (await fileExists(path)) return;
-  const half = `${path}.part`;
-  try {
-    await downloadFile(url, half);
-    if (!pictureKind(atob(await readPart(half, 0, HEAD)))) throw new Error('It is no picture.');
-    await renameFile(half, path);
-  } catch (error) {
-    await deleteFile(half).catch(() => {});
-    throw error;
-  }
+async function checkPicture(path: string): Promise<void> {
+  if (!pictureKind(atob(await readPart(path, 0, HEAD)))) throw new Error('It is no picture.');
 }
 
 /**
@@ -82,7 +66,8 @@ export async function cacheAllImages(
     let name = cacheName(url);
     while (taken.has(`${folder}/${name}`)) name = `1${name}`;
     taken.add(`${folder}/${name}`);
-    await fetchPicture(url, `${FOLDER}/${name}`);
+    const path = `${FOLDER}/${name}`;
+    if (!(await fileExists(path))) await downloadWhole(url, path, { check: checkPicture });
     copies[url] = `${folder}/${name}`;
     if (url.startsWith(`${server}/`)) copies[url.slice(server!.length)] = copies[url];
   }

@@ -69,10 +69,10 @@ export class Profile {
   }
 
   /** Shown at once, and kept with the rest. */
-  async takePhoto(picture: Promise<File>): Promise<void> {
+  async takePhoto(picture: File): Promise<void> {
     this.isUploading = true;
     try {
-      const small = await downscaleImage(await dataUrlOf(await picture), LONGEST);
+      const small = await downscaleImage(await dataUrlOf(picture), LONGEST);
       this.fields.avatar_url = await ZvApi.uploadImage(fileOf(small, 'photo.jpg'));
     } catch (error) {
       console.warn('[profile] no photo:', (error as Error).message);

@@ -17,7 +17,7 @@ const message = (error: unknown) => (error as Error).message || String(error);
 
 /** The backups of a phone alone, and what can be done with them. */
 export class DeviceBackups {
-  entries = $state.raw<LocalBackupEntry[]>([]);
+  entries = $state.raw<LocalBackupEntry[]>();
   isBusy = $state(false);
   /** How far the work is; empty while nothing runs. */
   progress = $state('');
@@ -28,10 +28,13 @@ export class DeviceBackups {
   };
 
   async load(): Promise<void> {
-    this.entries = await listLocalBackups().catch((error) => {
+    try {
+      this.entries = await listLocalBackups();
+    } catch (error) {
       console.error('[backup] list failed:', message(error));
-      return [];
-    });
+      const status = message(error);
+      showError(translate('settings_backup.toast.cant_load_backups', { status }));
+    }
   }
 
   async create(): Promise<void> {
@@ -74,6 +77,7 @@ export class DeviceBackups {
       showSuccess(translate('settings_backup.toast.restored_summary', { ...counts }));
       // Every screen reads anew.
       setTimeout(() => location.reload(), 1500);
+      return;
     } catch (error) {
       console.error('[backup] import failed:', error);
       const values = { error: message(error) };

@@ -22,7 +22,7 @@ const wait = (milliseconds: number) => new Promise((resolve) => setTimeout(resol
 
 /** What an administrator sees of the server's backups, and does with them. */
 export class ServerBackups {
-  list = $state.raw<KeptBackup[]>([]);
+  list = $state.raw<KeptBackup[]>();
   /** Nothing until the server has told of it. */
   plan = $state.raw<BackupSchedule | null>(null);
   isSaving = $state(false);

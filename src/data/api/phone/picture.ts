@@ -25,11 +25,12 @@ export async function keepPicture(file: File): Promise<string> {
   }
 }
 
-/** Removes every picture that this phone keeps. */
+/** Removes every picture that this phone keeps, its copies of the server's too. */
 export async function forgetPictures(): Promise<void> {
   setImageMap(null);
   const { setMeta } = await import('@/db/meta');
   await setMeta('image_map', '');
-  const files = await listFolder('uploads').catch(() => []);
-  await Promise.all(files.map(({ name }) => deleteFile(`uploads/${name}`)));
+  for (const folder of ['uploads', 'image_cache'])
+    for (const { name } of await listFolder(folder).catch(() => []))
+      await deleteFile(`${folder}/${name}`);
 }
