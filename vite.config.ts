@@ -2,6 +2,7 @@ import { fileURLToPath } from 'node:url';
 import { svelte } from '@sveltejs/vite-plugin-svelte';
 import { defineConfig } from 'vitest/config';
 import { fonts } from './tools/fonts.ts';
+import { texts } from './tools/texts.ts';
 import { vendor } from './tools/vendor.ts';
 import { worker } from './tools/worker.ts';
 
@@ -9,7 +10,7 @@ const src = fileURLToPath(new URL('./src', import.meta.url));
 
 export default defineConfig({
   base: './',
-  plugins: [svelte(), fonts(), vendor(), worker()],
+  plugins: [texts(), svelte(), fonts(), vendor(), worker()],
   resolve: {
     alias: { '@': src },
     // Components under test mount in a browser-like page, not on a server.

@@ -1,6 +1,7 @@
 import { derived, get, writable, type Readable } from 'svelte/store';
-import english from './en.json';
+import early from 'virtual:early-texts';
 import { format, type Values } from './format';
+import type english from './en.json';
 
 type Tree = { [name: string]: Tree | string };
 type Leaves<Node> = {
@@ -24,14 +25,33 @@ interface Locale {
 
 /** The interface languages in menu order, each catalog loaded when first chosen. */
 export const LOCALES: readonly Locale[] = [
-  { code: 'en', label: 'English', load: async () => ({ default: english }) },
+  { code: 'en', label: 'English', load: () => import('./en.json') },
   { code: 'fr', label: 'Français', load: () => import('./fr.json') },
   { code: 'de', label: 'Deutsch', load: () => import('./de.json') },
   { code: 'es', label: 'Español', load: () => import('./es.json') },
   { code: 'ru', label: 'Русский', load: () => import('./ru.json') },
 ];
 
-const state = writable<{ locale: string; texts: Tree }>({ locale: 'en', texts: english });
+/** What any language falls back to. */
+let fallbacks: Tree = early;
+const state = writable({ locale: 'en', texts: fallbacks });
+
+let arriving: Promise<void> | undefined;
+/** A screen that isn't among the first waits for the rest of the English texts. */
+export function allTexts(): Promise<void> {
+  arriving ??= import('./en.json').then(
+    ({ default: all }) => {
+      const before = fallbacks;
+      fallbacks = all;
+      state.update(({ locale, texts }) => ({ locale, texts: texts === before ? all : texts }));
+    },
+    (error) => {
+      arriving = undefined;
+      throw error;
+    },
+  );
+  return arriving;
+}
 
 function find(tree: Tree, key: string): string | undefined {
   let node: Tree | string | undefined = tree;
@@ -47,7 +67,7 @@ export const locale: Readable<string> = derived(state, ($state) => $state.locale
 /** `$t('nav.diary')`: the text of a key in the language in effect, else in English. */
 export const t: Readable<Lookup> = derived(state, ({ locale, texts }) => {
   return (key: string, values?: Values, fallback: string = key) => {
-    const text = find(texts, key) ?? find(english, key) ?? fallback;
+    const text = find(texts, key) ?? find(fallbacks, key) ?? fallback;
     return values ? format(text, values, locale) : text;
   };
 });
@@ -89,8 +109,9 @@ let wanted = '';
 export async function setLocale(code: string): Promise<void> {
   wanted = code;
   try {
-    const catalog = await LOCALES.find((one) => one.code === code)?.load();
-    if (wanted === code) state.set({ locale: code, texts: catalog?.default ?? english });
+    const own = code !== 'en' && LOCALES.find((one) => one.code === code);
+    const catalog = own ? (await own.load()).default : fallbacks;
+    if (wanted === code) state.set({ locale: code, texts: catalog });
   } catch (error) {
     console.warn('[i18n] catalog not loaded:', code, (error as Error).message);
   }
