@@ -54,16 +54,19 @@ export const screens: Screen[] = [
   {
     path: '/forgot-password',
     open: true,
+    full: true,
     load: () => import('./components/account/ForgotPasswordPage.svelte'),
   },
   {
     path: '/reset-password',
     open: true,
+    full: true,
     load: () => import('./components/account/ResetPasswordPage.svelte'),
   },
   {
     path: '/accept-invite',
     open: true,
+    full: true,
     load: () => import('./components/account/AcceptInvitePage.svelte'),
   },
 ];

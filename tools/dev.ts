@@ -62,3 +62,4 @@ process.on('SIGINT', () => process.exit(130));
 while (!(await fetch(`${target}/api/health`).catch(() => null)))
   await new Promise((resolve) => setTimeout(resolve, 100));
 console.log(`Zelvora is on http://localhost:${port}`);
+console.log(`Letters sent to 127.0.0.1:${outside.mail.port} are on ${outside.url}/mail`);

@@ -1,6 +1,7 @@
 import { Accounts } from './accounts';
-import { Config } from './config';
+import { AppConfig } from './app-config';
 import { openDatabase, Sql } from './database';
+import { Secrets } from './secrets';
 
 // `npm run account NAME PASSWORD`, also while the server runs.
 const [username, password] = process.argv.slice(2);
@@ -8,9 +9,13 @@ if (!username || !password) {
   console.error('npm run account NAME PASSWORD');
   process.exit(1);
 }
-const sql = new Sql(openDatabase(process.env.DATA_DIR ?? 'data'));
+const folder = process.env.DATA_DIR ?? 'data';
+const sql = new Sql(openDatabase(folder));
 try {
-  const { role } = await new Accounts(sql, new Config(sql)).create({ username, password });
+  const { role } = await new Accounts(sql, new AppConfig(sql, new Secrets(folder))).create({
+    username,
+    password,
+  });
   console.log(role === 'admin' ? `${username} is the administrator.` : `${username} can sign in.`);
 } catch (error) {
   console.error((error as Error).message);

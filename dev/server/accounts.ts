@@ -1,12 +1,13 @@
 import { randomBytes } from 'node:crypto';
-import { validatePassword } from '@/domain/passwords';
 import type { CurrentUser } from '@/domain/records';
-import type { Config } from './config';
+import type { AppConfig } from './app-config';
 import type { Sql } from './database';
 import { refuse } from './input';
-import { digest, hashPassword } from './passwords';
+import { hashNewPassword } from './new-password';
+import { digest } from './passwords';
 import { personal } from './schema';
 import { stamp } from './times';
+import { keepWayIn } from './way-in';
 
 /** Owns what is saved while there are no accounts. */
 export const NOBODY = 0;
@@ -42,21 +43,26 @@ export interface NewAccount {
   email?: string | null;
 }
 
+interface Options {
+  onlyFirst?: boolean;
+  /** Done in the same step, before all else. */
+  first?: () => void;
+  /** The session that goes on. */
+  except?: Session;
+}
+
+const ONE_USER = 'one_user_since';
+
 const secret = () => randomBytes(24).toString('base64url');
 
 export function userOf({ password, vouched_email: _, ...account }: Account): CurrentUser {
   return { ...account, has_password: !!password };
 }
 
-function hashNewPassword(password: string): Promise<string> {
-  const problem = validatePassword(password);
-  return problem ? refuse(problem) : hashPassword(password);
-}
-
 export class Accounts {
   constructor(
     readonly sql: Sql,
-    readonly config: Config,
+    readonly config: AppConfig,
   ) {}
 
   exist(): boolean {
@@ -79,12 +85,19 @@ export class Accounts {
     return this.sql.get('SELECT * FROM accounts WHERE username = ?', username.trim());
   }
 
-  /** The first account is the administrator and takes over all that was saved before it. */
-  async create(account: NewAccount, { onlyFirst = false } = {}): Promise<Account> {
+  /**
+   * The first account is the administrator and takes over all that was saved before it. What refuses in
+   * `first` leaves everything as it was.
+   */
+  async create(
+    account: NewAccount,
+    { onlyFirst = false, first: use }: Options = {},
+  ): Promise<Account> {
     const username = account.username.trim();
     if (!username) refuse('A user name is needed.');
-    const password = account.password == null ? null : await hashNewPassword(account.password);
+    const password = account.password == null ? null : await this.#hash(account.password);
     return this.sql.write(() => {
+      use?.();
       if (this.named(username)) refuse(`There is already an account named ${username}.`, 409);
       const first = !this.exist();
       if (onlyFirst && !first) refuse('Only an administrator can add accounts.', 403);
@@ -98,9 +111,12 @@ export class Accounts {
         account.full_name ?? null,
         account.nickname ?? null,
         account.email ?? null,
-        stamp(this.sql.tick()),
+        (first && this.beganAt()) || stamp(this.sql.tick()),
       );
-      if (first) this.#handOver(NOBODY, id);
+      if (first) {
+        this.#handOver(NOBODY, id);
+        this.config.forget(ONE_USER);
+      }
       return this.get(id)!;
     });
   }
@@ -112,35 +128,55 @@ export class Accounts {
   }
 
   /** Whoever else is signed in with this account has to sign in again. */
-  async setPassword(id: number, password: string, { except }: { except?: Session } = {}) {
-    const hash = await hashNewPassword(password);
+  async setPassword(id: number, password: string, { except, first: use }: Options = {}) {
+    const hash = await this.#hash(password);
     this.sql.write(() => {
+      use?.();
       this.update(id, { password: hash });
       const kept = except?.token ?? '';
       this.sql.run('DELETE FROM sessions WHERE account = ? AND token <> ?', id, kept);
+      this.sql.run('DELETE FROM one_time_links WHERE account = ?', id);
     });
+  }
+
+  setRole(id: number, role: Account['role']): Account {
+    return this.#keepAdministrator(() => this.update(id, { role }));
   }
 
   /** With all that its person saved. */
   remove(account: Account): void {
-    this.sql.write(() => {
-      const others = this.all().filter(({ id }) => id !== account.id);
-      if (others.length && !others.some(({ role }) => role === 'admin'))
-        refuse('You are the only administrator. Make somebody else one first.', 409);
-      for (const table of personal)
-        this.sql.run(`DELETE FROM ${table} WHERE owner = ?`, account.id);
+    const remove = () => {
+      this.#erase(account.id);
       this.sql.run('DELETE FROM accounts WHERE id = ?', account.id);
+      // Whoever came by one now would be the first, and so the administrator.
+      if (!this.exist()) this.sql.run('DELETE FROM one_time_links');
+    };
+    this.sql.write(() => (this.all().length > 1 ? this.#keepAdministrator(remove) : remove()));
+  }
+
+  /**
+   * Back to one user without a sign-in, who goes on with what `keeper` has saved; everybody else's is
+   * deleted. Without a keeper it is the first administrator's, and nothing is deleted.
+   */
+  removeAll(keeper?: Account): void {
+    this.sql.write(() => {
+      const all = this.all();
+      if (keeper) for (const { id } of all) if (id !== keeper.id) this.#erase(id);
+      const heir = keeper ?? all.find(({ role }) => role === 'admin');
+      if (heir) {
+        this.#handOver(heir.id, NOBODY);
+        this.config.set(ONE_USER, heir.created_at);
+      }
+      this.sql.run('DELETE FROM accounts');
+      this.sql.run('DELETE FROM one_time_links');
     });
   }
 
-  /** Back to one user without a sign-in, who goes on with the first administrator's data. */
-  removeAll(): void {
-    this.sql.write(() => {
-      const admin = this.all().find(({ role }) => role === 'admin');
-      if (admin) this.#handOver(admin.id, NOBODY);
-      this.sql.run('DELETE FROM accounts');
-    });
-  }
+  /**
+   * When the account was made that whoever uses this server without one has had. By it their phone knows
+   * them again, whatever number the next one gets.
+   */
+  beganAt = (): string | undefined => this.config.get(ONE_USER);
 
   /**
    * Opens a session. Its token says whose it is, since a phone asks it whose data it may keep; the
@@ -149,7 +185,7 @@ export class Accounts {
   open(account: Account, from: { provider?: number; idToken?: string } = {}) {
     const payload = Buffer.from(JSON.stringify({ id: account.id })).toString('base64url');
     const token = `zv.${payload}.${secret()}`;
-    const hours = Number(this.config.get('session_hours') ?? 8760);
+    const hours = Number(this.config.value('session_hours'));
     this.sql.run('DELETE FROM sessions WHERE expires_at < ?', Date.now());
     this.sql.run(
       `INSERT INTO sessions (token, account, csrf, expires_at, provider, id_token)
@@ -189,6 +225,27 @@ export class Accounts {
     return csrf;
   }
 
+  #hash = (password: string) =>
+    hashNewPassword(password, { isStrict: this.config.value('password_policy') === 'strong' });
+
+  /** Somebody must be left who gets in and may do everything. */
+  #keepAdministrator<Result>(work: () => Result): Result {
+    const instead = 'Make somebody else an administrator first.';
+    return keepWayIn(
+      this,
+      () => {
+        const result = work();
+        if (!this.all().some(({ role }) => role === 'admin'))
+          refuse(`This is the only administrator. ${instead}`, 409);
+        return result;
+      },
+      instead,
+    );
+  }
+
+  #erase(owner: number): void {
+    for (const table of personal) this.sql.run(`DELETE FROM ${table} WHERE owner = ?`, owner);
+  }
   #handOver(from: number, to: number): void {
     for (const table of personal)
       this.sql.run(`UPDATE OR REPLACE ${table} SET owner = ? WHERE owner = ?`, to, from);

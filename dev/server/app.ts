@@ -4,12 +4,15 @@ import { compress } from 'hono/compress';
 import { HTTPException } from 'hono/http-exception';
 import { page } from '../page';
 import { Accounts } from './accounts';
+import { AppConfig } from './app-config';
 import { Chat } from './chat';
-import { Config } from './config';
 import type { Context, Env, Options } from './context';
 import { Sql } from './database';
 import { Days } from './days';
 import { refuse } from './input';
+import { Letters, rememberAddress } from './letters';
+import { Mail } from './mail';
+import { OneTimeLinks } from './one-time-links';
 import { ownName } from './own-name';
 import { Records } from './records';
 import { activity } from './routes/activity';
@@ -23,14 +26,17 @@ import { fasts } from './routes/fasts';
 import { fullBackup } from './routes/full-backup';
 import { goals } from './routes/goals';
 import { health } from './routes/health';
+import { household } from './routes/household';
 import { links } from './routes/links';
 import { oidc } from './routes/oidc';
+import { oneTimeLinks } from './routes/one-time-links';
 import { contributions, proxy, recipeProxy } from './routes/proxy';
 import { settings } from './routes/settings';
 import { sync } from './routes/sync';
 import { updates } from './routes/updates';
 import { users } from './routes/users';
 import { wellness } from './routes/wellness';
+import { Secrets } from './secrets';
 import { crossOrigin, identify, signedIn } from './session';
 import { Settings } from './settings';
 import { upload, uploads } from './uploads';
@@ -50,14 +56,19 @@ const whoeverItIs: MiddlewareHandler<Env> = (c, next) =>
 
 function contextOf(options: Options): Context {
   const sql = new Sql(options.database);
-  const config = new Config(sql);
+  const config = new AppConfig(sql, new Secrets(options.folder));
   const accounts = new Accounts(sql, config);
+  const links = new OneTimeLinks(sql);
+  const mail = new Mail(config);
   return {
     ...options,
     basePath: (options.basePath ?? '').replace(/\/+$/, ''),
     sql,
     config,
     accounts,
+    links,
+    mail,
+    letters: new Letters({ accounts, config, links, mail }),
     records: {
       foods: new Records(sql, 'foods'),
       meals: new Records(sql, 'meals'),
@@ -68,7 +79,7 @@ function contextOf(options: Options): Context {
     chat: new Chat(sql),
     settings: new Settings(sql),
     wellness: new Wellness(sql),
-    sharing: () => accounts.exist() && config.get('sharing_enabled') !== 'false',
+    sharing: () => accounts.exist() && config.isOn('sharing_enabled'),
   };
 }
 
@@ -81,13 +92,16 @@ function api(context: Context) {
     .route('/health', health(context))
     .route('/wellness', watches?.open ?? none)
     .use(identify(context))
+    .use(rememberAddress(context))
     .use('/auth/*', whoeverItIs)
     .route('/auth', auth(context))
+    .route('/auth', oneTimeLinks(context))
     .route('/auth/oidc', oidc(context))
     .use(signedIn(context))
     .route('/full-backup', fullBackup(context))
     .use(exportOfManyYears)
     .route('/auth', users(context))
+    .route('/auth', household(context))
     .route('/auth/oidc', links(context))
     .route('/app-config', appConfig(context, watches?.defaults))
     .route('/settings', settings(context))

@@ -4,8 +4,9 @@ import { join } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { startSignedIn } from '../phone/signed-in';
 import { Backups } from './backups';
-import { Config } from './config';
+import { AppConfig } from './app-config';
 import { openDatabase, Sql } from './database';
+import { Secrets } from './secrets';
 import { serve, type Client } from './testing/serve';
 
 const DATE = '2026-03-05';
@@ -146,7 +147,7 @@ test('a server makes its backups by itself, and its environment may say when', a
 
   const sql = new Sql(openDatabase(folder));
   onTestFinished(() => sql.database.close());
-  const context = { sql, config: new Config(sql), folder };
+  const context = { sql, config: new AppConfig(sql, new Secrets(folder)), folder };
   const backups = new Backups(context);
   for (const day of [4, 5, 5, 6]) {
     // Names and ages tell one second from the next.

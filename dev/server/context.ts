@@ -1,9 +1,12 @@
 import type { Services } from '@/domain/services';
 import type { Accounts, Session } from './accounts';
+import type { AppConfig } from './app-config';
 import type { Chat } from './chat';
-import type { Config } from './config';
 import type { Database, Sql } from './database';
 import type { Days } from './days';
+import type { Letters } from './letters';
+import type { Mail } from './mail';
+import type { OneTimeLinks } from './one-time-links';
 import type { Records } from './records';
 import type { Settings } from './settings';
 import type { madeUpWatches } from './routes/watches';
@@ -32,8 +35,11 @@ export interface Options {
 /** What the routes work with. */
 export interface Context extends Options {
   sql: Sql;
-  config: Config;
+  config: AppConfig;
   accounts: Accounts;
+  links: OneTimeLinks;
+  mail: Mail;
+  letters: Letters;
   records: Record<Table, Records>;
   days: Days;
   chat: Chat;

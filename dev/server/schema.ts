@@ -190,6 +190,17 @@ INSERT INTO sign_in_links (provider, subject, account)
   SELECT provider, subject, account FROM links_before;
 DROP TABLE links_before;
 `,
+  // Of a link only a digest is known here. `account` is whose password it resets.
+  `
+CREATE TABLE one_time_links (
+  digest TEXT PRIMARY KEY,
+  kind TEXT NOT NULL,
+  account INTEGER REFERENCES accounts ON DELETE CASCADE,
+  role TEXT,
+  email TEXT,
+  expires_at INTEGER NOT NULL
+) WITHOUT ROWID;
+`,
 ];
 
 /** Every table that holds what a person saved. */

@@ -10,7 +10,8 @@ export const COOKIE = 'zv_token';
 const reads = (method: string) => /^(GET|HEAD|OPTIONS)$/.test(method);
 const hostOf = (origin = '') => (URL.canParse(origin) ? new URL(origin).host : '');
 const bearerOf = (c: Request) => c.req.header('authorization')?.match(/^Bearer (.+)$/)?.[1];
-const onThisDevice = (host: string) => /^(localhost|127\.0\.0\.1|\[::1\])(:\d+)?$/.test(host);
+export const isOnThisDevice = (host: string) =>
+  /^(localhost|127\.0\.0\.1|\[::1\])(:\d+)?$/.test(host);
 
 /** A page of this server, by what the browser says of it, else by its address. */
 export function isOwnPage(c: Request): boolean {
@@ -54,7 +55,7 @@ export async function crossOrigin(c: Request, next: Next) {
 export const identify = ({ accounts }: Context) =>
   createMiddleware<Env>(async (c, next) => {
     const own = isOwnPage(c);
-    if (!own && !accounts.exist() && !onThisDevice(hostOf(c.req.header('origin'))))
+    if (!own && !accounts.exist() && !isOnThisDevice(hostOf(c.req.header('origin'))))
       refuse("Another site's page may not use this server.", 403);
     const token = bearerOf(c) ?? (own ? getCookie(c, COOKIE) : undefined);
     const session = token ? accounts.session(token) : undefined;
@@ -81,13 +82,6 @@ export const signedIn = ({ accounts }: Context) =>
     await next();
   });
 
-/** Without accounts whoever is there runs the server. */
-export const onlyAdmins = ({ accounts }: Context, refusal: string) =>
-  createMiddleware<Env>(async (c, next) => {
-    if (accounts.exist() && c.get('session')?.account.role !== 'admin') refuse(refusal, 403);
-    await next();
-  });
-
 /** This server's address as the browser sees it, also behind a proxy. */
 export function originOf(c: Request): string {
   const { protocol, host } = new URL(c.req.url);
@@ -98,7 +92,9 @@ export function originOf(c: Request): string {
 /** Whether a browser gets its cookie over https only. This device's own addresses count as safe. */
 export function secureCookies(c: Request): boolean {
   if (process.env.INSECURE_COOKIES === '1') return false;
-  return c.req.header('x-forwarded-proto') === 'https' || !onThisDevice(c.req.header('host') ?? '');
+  return (
+    c.req.header('x-forwarded-proto') === 'https' || !isOnThisDevice(c.req.header('host') ?? '')
+  );
 }
 
 export function setSessionCookie(c: Request, { basePath }: Context, token: string, hours: number) {

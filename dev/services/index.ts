@@ -4,6 +4,7 @@ import { listen } from '../listen';
 import type { Faults } from '../server/testing/faults';
 import { addressesAt } from './addresses';
 import { foodDataCentral } from './food-data-central';
+import { inbox, mailServer, type Received } from './mail';
 import { anthropic, gemini, openAi } from './models';
 import { openFoodFacts } from './open-food-facts';
 import { pushServices } from './push';
@@ -12,7 +13,7 @@ import { github } from './releases';
 import { streetMap } from './street-map';
 
 /** The outside services that Zelvora asks, on this computer: their public interfaces, invented contents. */
-export function services(faults?: Faults): Hono {
+export function services(faults?: Faults, letters: Received[] = []): Hono {
   return new Hono()
     .use(cors())
     .use(faults?.middleware ?? ((_, next) => next()))
@@ -24,11 +25,18 @@ export function services(faults?: Faults): Hono {
     .route('/gemini', gemini())
     .route('/mealie', mealie())
     .route('/panvelo', panvelo())
+    .route('/mail', inbox(letters))
     .route('/push', pushServices())
     .route('/github', github());
 }
 
 export async function serveServices(port = 0, faults?: Faults) {
-  const { url, close } = await listen(services(faults), port, '127.0.0.1');
-  return { url, addresses: addressesAt(url), close };
+  const mail = await mailServer();
+  const { url, close } = await listen(services(faults, mail.letters), port, '127.0.0.1');
+  return {
+    url,
+    addresses: addressesAt(url),
+    mail,
+    close: async () => void (await Promise.all([close(), mail.close()])),
+  };
 }

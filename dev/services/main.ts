@@ -1,5 +1,6 @@
 import { orExit } from '../listen';
 import { serveServices } from '.';
 
-const { url } = await orExit(serveServices(Number(process.env.PORT ?? 4290)));
+const { url, mail } = await orExit(serveServices(Number(process.env.PORT ?? 4290)));
 console.log(`The outside services are on ${url}`);
+console.log(`Letters sent to 127.0.0.1:${mail.port} are on ${url}/mail`);

@@ -1,4 +1,4 @@
-import { currentUser } from '@/app/session';
+import { currentUser, storedUserId } from '@/app/session';
 import { ensureLocalAccount } from '@/data/account';
 import { fullSync } from '@/data/sync';
 
@@ -6,8 +6,8 @@ import { fullSync } from '@/data/sync';
 export function followAccount(): void {
   let shownTo: string | null = null;
   currentUser.subscribe(async (user) => {
-    // The one user of a server without accounts has the id of its first account.
-    const who = user && `${user.id} ${user.created_at}`;
+    // The one user of a server without accounts has no id stored, and may be whoever had one before.
+    const who = user && `${storedUserId()} ${user.created_at}`;
     if (who === shownTo) return;
     shownTo = who;
     if (user && (await ensureLocalAccount(user))) await fullSync();

@@ -1,27 +1,63 @@
 import { Hono } from 'hono';
+import { administrators, isAdministrator } from '../administrators';
 import type { Context, Env } from '../context';
+import { all, anything, bodyOf, maybe, text } from '../input';
+import { mailAddress } from '../letters';
+import { mailSettings, sendLetter } from '../mail';
 import { modelOfServer } from './ai';
 
+/** As it is typed, saved or not. Without a password the one that is saved counts. */
+const mailForm = {
+  smtp_host: text,
+  smtp_port: text,
+  smtp_secure: text,
+  smtp_user: text,
+  smtp_from: text,
+  smtp_pass: maybe(text),
+};
+
 /** What the server allows and what its environment has fixed. */
-export function appConfig({ accounts, config, records, sharing }: Context, defaults = {}) {
+export function appConfig(context: Context, defaults = {}) {
+  const { accounts, config, records, sharing } = context;
   return new Hono<Env>()
     .get('/', (c) =>
       c.json({
         // Among them are secrets.
-        ...((!accounts.exist() || c.get('session')?.account.role === 'admin') && defaults),
+        ...(isAdministrator(context, c) && defaults),
+        ...config.shownTo(isAdministrator(context, c) ? 'administrators' : 'everybody'),
+        session_hours: Number(config.value('session_hours')),
         food_sharing_enabled: sharing(),
-        session_hours: Number(config.get('session_hours') ?? 8760),
         registration_open: !accounts.exist(),
       }),
     )
+    .put('/', administrators(context), async (c) => {
+      const { key, value } = all(await bodyOf(c), { key: text, value: anything });
+      config.chooseAsked(key, value);
+      return c.json({ ok: true });
+    })
+    .post('/test-email', administrators(context), async (c) => {
+      const { to, ...typed } = all(await bodyOf(c), { to: mailAddress, ...mailForm });
+      const known = mailSettings(config);
+      // What the environment has set goes to the server that it has named, and to no other.
+      const settings = config.isFixed('smtp_host')
+        ? known
+        : { ...known, ...typed, smtp_pass: typed.smtp_pass ?? known.smtp_pass };
+      await sendLetter(settings, {
+        to,
+        subject: 'Zelvora can send mail',
+        text: 'This is the test that you asked for. Invitations and new passwords come the same way.\n',
+      });
+      return c.json({ to });
+    })
     .get('/env-locks', (c) =>
       c.json({
-        smtp: false,
+        smtp: config.isFixed('smtp_host'),
         ai: !!modelOfServer(),
         ai_enabled: !!modelOfServer(),
         off_local: false,
         off_local_only: false,
         oidc_provider_ids: [],
+        oidc_password_login_locked: config.isFixed('password_login'),
         dravick_connected: process.env.DRAVICK_CONNECTED === '1',
       }),
     )

@@ -1,10 +1,11 @@
 import { deleteCookie } from 'hono/cookie';
-import { Hono, type Context as Request } from 'hono';
-import { userOf, type Account } from '../accounts';
+import { Hono } from 'hono';
+import { userOf } from '../accounts';
 import type { Context, Env } from '../context';
 import { all, bodyOf, maybe, oneOf, refuse, sent, text } from '../input';
+import { openSession } from '../open-session';
 import { digest, isPassword, Patience, refuseCrowd, same } from '../passwords';
-import { checkWrite, COOKIE, isOwnPage, secureCookies, setSessionCookie } from '../session';
+import { checkWrite, COOKIE, secureCookies } from '../session';
 
 const newAccount = {
   username: text,
@@ -19,13 +20,6 @@ const newAccount = {
 export function auth(context: Context) {
   const { accounts, config, sql } = context;
   const patience = new Patience();
-
-  function open(c: Request<Env>, account: Account) {
-    const { token, hours } = accounts.open(account);
-    // Pages from elsewhere, such as a phone's, have the token.
-    if (isOwnPage(c)) setSessionCookie(c, context, token, hours);
-    return c.json({ user: userOf(account), token });
-  }
 
   function wait(who: string) {
     const seconds = patience.left(who, Date.now());
@@ -44,7 +38,7 @@ export function auth(context: Context) {
           providers: sql.all(
             'SELECT id, display_name, logo_url FROM sign_in_providers WHERE is_active ORDER BY id',
           ),
-          enable_email_password_login: config.get('password_login') !== 'false',
+          enable_email_password_login: config.isOn('password_login'),
         },
       }),
     )
@@ -52,7 +46,11 @@ export function auth(context: Context) {
       const session = c.get('session');
       if (session) return c.json({ user: userOf(session.account), csrf: session.csrf });
       if (accounts.exist()) refuse('Sign in first.', 401);
-      return c.json({ user: null, csrf: accounts.csrfBeforeAccounts() });
+      return c.json({
+        user: null,
+        csrf: accounts.csrfBeforeAccounts(),
+        created_at: accounts.beganAt(),
+      });
     })
     .post('/login', async (c) => {
       const { username, password } = all(await bodyOf(c), { username: text, password: text });
@@ -65,7 +63,7 @@ export function auth(context: Context) {
       if (!(await isPassword(password, account?.password ?? undefined)) || !account)
         return refuse('Wrong user name or password.', 401);
       patience.succeeded(who);
-      return open(c, account);
+      return openSession(context, c, account);
     })
     .post('/register', async (c) => {
       const account = all(await bodyOf(c), newAccount);
@@ -75,7 +73,7 @@ export function auth(context: Context) {
           refuse('Only an administrator can add accounts.', 403);
         return c.json({ user: userOf(await accounts.create(account)) });
       }
-      return open(c, await accounts.create(account, { onlyFirst: true }));
+      return openSession(context, c, await accounts.create(account, { onlyFirst: true }));
     })
     .post('/recover', async (c) => {
       const { token } = sent(await bodyOf(c), { token: text });

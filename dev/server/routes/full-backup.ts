@@ -3,11 +3,11 @@ import { stat } from 'node:fs/promises';
 import { join } from 'node:path';
 import { Readable } from 'node:stream';
 import { Hono } from 'hono';
+import { administrators } from '../administrators';
 import { Backups } from '../backups';
 import { receive } from '../backups/upload';
 import type { Context, Env } from '../context';
 import { bodyOf } from '../input';
-import { onlyAdmins } from '../session';
 
 const MINUTE = 60_000;
 
@@ -17,7 +17,7 @@ export function fullBackup(context: Context) {
   if (context.keepsTime) setInterval(() => void backups.createIfDue(), MINUTE).unref();
 
   return new Hono<Env>()
-    .use(onlyAdmins(context, 'Only administrators see to backups.'))
+    .use(administrators(context, 'Only administrators see to backups.'))
     .get('/', async (c) => c.json(await backups.list()))
     .post('/', async (c) => c.json({ filename: await backups.create() }))
     .get('/schedule', (c) => c.json(backups.schedule.read()))

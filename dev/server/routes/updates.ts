@@ -2,9 +2,9 @@ import { Hono } from 'hono';
 import { CHANNELS, releaseOf, releasesOf, type Channel, type ReleaseInfo } from '@/domain/releases';
 import { compareSemver } from '@/domain/versions';
 import about from '../../../package.json' with { type: 'json' };
+import { administrators } from '../administrators';
 import type { Context, Env } from '../context';
 import { all, anything, bodyOf, refuse } from '../input';
-import { onlyAdmins } from '../session';
 
 const HOUR = 3_600_000;
 const PATIENCE = 15_000;
@@ -32,7 +32,7 @@ export function updates(context: Context) {
   const isOff = () => !releases || config.get('update_checks') === 'false';
 
   return new Hono<Env>()
-    .use(onlyAdmins(context, 'Only administrators see to updates.'))
+    .use(administrators(context, 'Only administrators see to updates.'))
     .get('/server-status', async (c) => {
       if (isOff()) return c.json({ disabled: true, available: false, current: CURRENT });
       const channel: Channel = c.req.query('channel') === 'dev' ? 'dev' : 'stable';

@@ -5,9 +5,10 @@ import { listen } from '../../listen';
 import { serveServices } from '../../services';
 import { Accounts } from '../accounts';
 import { createApp } from '../app';
-import { Config } from '../config';
+import { AppConfig } from '../app-config';
 import { openDatabase, Sql } from '../database';
 import { madeUpWatches } from '../routes/watches';
+import { Secrets } from '../secrets';
 import { Faults } from './faults';
 
 type Headers = Record<string, string>;
@@ -65,7 +66,7 @@ export async function serve(basePath = '', dist?: string, { isNew = false } = {}
   const anybody = new Client(url + basePath);
 
   const sql = new Sql(database);
-  const accounts = new Accounts(sql, new Config(sql));
+  const accounts = new Accounts(sql, new AppConfig(sql, new Secrets(folder)));
 
   /** A phone of this account, which is made without a password if it is new: its token says who asks. */
   async function signUp(username: string): Promise<Client> {
@@ -77,6 +78,7 @@ export async function serve(basePath = '', dist?: string, { isNew = false } = {}
     folder,
     faults,
     services,
+    mail: outside.mail,
     anybody,
     signUp,
     async stop() {

@@ -11,6 +11,7 @@ export {
   userMgmtActive,
 } from './state';
 export {
+  forgetPerson,
   hasChangedHands,
   keepAccount,
   keepCsrf,

@@ -34,6 +34,7 @@ async function start(ownerOf: (now: Required<Omit<AccountOwnerTag, 'local'>>) =>
   return { ...session, ...account, db, foods, user, server };
 }
 
+const STRANGER = { u: 99, c: '2020-01-01' };
 const MOVED = { s: 'https://old.example' };
 const ours = { Oats: 5, Soup: null };
 const anew = { Oats: null, Soup: null };
@@ -62,12 +63,13 @@ test.each<
     { sameServer: false, discard: true },
     {},
   ],
+  ['them, under another id', (now) => ({ ...now, u: 99 }), {}, ours],
   ['somebody with their old id', (now) => ({ ...now, c: '2020-01-01' }), { discard: true }, {}],
-  ['somebody who is missed', (now) => ({ ...now, u: 99 }), { discard: false }, ours],
-  ['somebody who has moved out', (now) => ({ ...now, u: 99 }), { discard: true }, {}],
+  ['somebody who is missed', (now) => ({ ...now, ...STRANGER }), { discard: false }, ours],
+  ['somebody who has moved out', (now) => ({ ...now, ...STRANGER }), { discard: true }, {}],
   ['a phone alone', () => ({ local: true }), {}, anew],
   ['a phone that was theirs', (now) => ({ ...now, local: true }), {}, ours],
-  ['a phone that was somebody else’s', (n) => ({ ...n, u: 99, local: true }), {}, anew],
+  ['a phone that was somebody else’s', (n) => ({ ...n, ...STRANGER, local: true }), {}, anew],
 ])('the copy of %s', async (_, ownerOf, answers, left) => {
   const { ensureLocalAccount, localCopyIsCurrent, foods, readOwner, user, serverKey } =
     await start(ownerOf);

@@ -33,8 +33,9 @@ export async function matchOwner(
 ): Promise<Match> {
   if (!owner?.u) return { same: true, tag: await tagOf(account, url) };
   const { id, created_at: created } = account;
-  const isAnother = owner.c && created && owner.c !== created;
-  if (String(owner.u) !== String(id) || isAnother) return { same: false };
+  // The moment outlives the number: who is without an account for a while gets a new one.
+  const isTheirs = owner.c && created ? owner.c === created : String(owner.u) === String(id);
+  if (!isTheirs) return { same: false };
 
   const s = serverKey(url);
   const before = owner.i ?? null;
@@ -42,7 +43,7 @@ export async function matchOwner(
   if (owner.s === s) {
     // Heard since: by it the server is known again at another address.
     tag.i ??= await knownInstanceId(url);
-    const isMarked = !owner.local && owner.c === tag.c && before === tag.i;
+    const isMarked = !owner.local && owner.u === tag.u && owner.c === tag.c && before === tag.i;
     return { same: true, tag: isMarked ? undefined : tag };
   }
   const i = await serverInstanceId(url, { tries });

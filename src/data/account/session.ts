@@ -29,10 +29,14 @@ const filled = (key: string) => {
 };
 
 /** Where there are no accounts, people describe themselves in the settings. */
-export function setLocalUser(options?: { setUserId?: boolean }): void {
+export function setLocalUser({
+  created_at,
+  ...options
+}: { setUserId?: boolean; created_at?: string } = {}): void {
   keepLocalUser(options);
   showPerson({
     ...LOCAL_USER,
+    created_at,
     full_name: filled('localUserName') ?? LOCAL_USER.full_name,
     nickname: filled('localUserNickname'),
     birthday: filled('dob'),
@@ -96,7 +100,10 @@ function signedOut(error: unknown): Me {
   throw error;
 }
 
-async function believe({ active, setup_required }: AuthStatus, { user, csrf }: Me): Promise<void> {
+async function believe(
+  { active, setup_required }: AuthStatus,
+  { user, csrf, created_at }: Me,
+): Promise<void> {
   if (active == null) throw new Error('The server did not say whether it has accounts.');
   setUserMgmt(active);
   setupRequired.set(!isNative && !!setup_required);
@@ -104,7 +111,7 @@ async function believe({ active, setup_required }: AuthStatus, { user, csrf }: M
   keepCsrf(csrf);
   if (user) return welcome(user);
   // Whoever had an account on this phone has none any more. The gate sees to their data.
-  setLocalUser({ setUserId: false });
+  setLocalUser({ setUserId: false, created_at });
   updateOldSettings();
 }
 

@@ -26,6 +26,8 @@ export interface AuthStatus {
 export interface Me {
   user?: CurrentUser | null;
   csrf?: string | null;
+  /** When the one user of a server without accounts began: the copies of their devices are known by it. */
+  created_at?: string;
 }
 /** What a server answers to whoever has shown who they are. A browser keeps its cookie instead of the token. */
 export interface OpenedSession {

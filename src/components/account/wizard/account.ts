@@ -7,7 +7,9 @@ import { refusal } from '../refusal';
 import type { Answers } from './answers.svelte';
 
 /** Answers false when the browser did not keep the session: the sign-in page then says why. */
-export async function openAccount(answers: Answers): Promise<boolean> {
+export async function openAccount(
+  answers: Pick<Answers, 'username' | 'password' | 'fullName' | 'nickname' | 'email'>,
+): Promise<boolean> {
   const { username, password, fullName, nickname, email } = answers;
   const weakness = validatePassword(password);
   if (weakness) throw new Error(weakness);

@@ -1,5 +1,6 @@
 import { NUTRIMENTS } from '@/domain/nutrients';
 import type { Load, Section, Text } from '../section';
+import { administration } from './administration';
 import { appearance } from './appearance';
 import { assistant } from './assistant';
 import { diary } from './diary';
@@ -262,6 +263,7 @@ export const SECTIONS: readonly Section[] = [
       'settings_diagnostics.calibration_export',
     ],
   },
+  ...administration,
   {
     id: 'support',
     title: 'settings.support.section',

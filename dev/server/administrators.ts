@@ -1,0 +1,15 @@
+import type { Context as Request } from 'hono';
+import { createMiddleware } from 'hono/factory';
+import type { Context, Env } from './context';
+import { refuse } from './input';
+
+/** By the role that their account has now. Without accounts the one user is one. */
+export const isAdministrator = ({ accounts }: Context, c: Request<Env>): boolean =>
+  !accounts.exist() || c.get('session')?.account.role === 'admin';
+
+/** Lets administrators through and nobody else. Stands behind `signedIn`. */
+export const administrators = (context: Context, refusal = 'Only administrators may do this.') =>
+  createMiddleware<Env>(async (c, next) => {
+    if (!isAdministrator(context, c)) refuse(refusal, 403);
+    await next();
+  });

@@ -1,0 +1,136 @@
+import { Config } from './config';
+import type { Sql } from './database';
+import { oneOf, refuse, text, type Reader } from './input';
+import type { Secrets } from './secrets';
+
+/** Something that holds for the whole server. Every value is a text. */
+interface Row {
+  /** Until somebody has chosen. */
+  usual: string;
+  takes: Reader<string>;
+  /** What nobody sees is a secret: it is kept encrypted, and administrators see that there is one. */
+  sees: 'everybody' | 'administrators' | 'nobody';
+  /** Where more counts than the value, a request of its own looks at it and then calls `choose`. */
+  writes: 'administrators' | 'its own request';
+  /** Taken from the environment, nobody can change it. */
+  variable?: string;
+  /** The variable that decides whether the environment is asked: half a mail server helps nobody. */
+  fixedBy?: string;
+}
+
+const flag: Reader<string> = (value, name) => {
+  const said = { 1: 'true', 0: 'false' }[String(value)] ?? String(value).toLowerCase();
+  return oneOf('true', 'false')(said, name);
+};
+const line: Reader<string> = (value, name) =>
+  /[\r\n]/.test(text(value, name))
+    ? refuse(`"${name}" must be one line.`)
+    : text(value, name).trim();
+const port: Reader<string> = (value, name) => {
+  const typed = line(value, name) || '587';
+  const isPort = /^\d+$/.test(typed) && Number(typed) > 0 && Number(typed) < 65_536;
+  return isPort ? typed : refuse('A port is a number from 1 to 65535.');
+};
+
+const mail = {
+  usual: '',
+  takes: line,
+  sees: 'administrators',
+  writes: 'administrators',
+  fixedBy: 'SMTP_HOST',
+} as const;
+
+const rows = {
+  password_policy: {
+    usual: 'standard',
+    takes: oneOf('standard', 'strong'),
+    sees: 'administrators',
+    writes: 'administrators',
+  },
+  /** How long a new session lasts; 0 is for ever. */
+  session_hours: {
+    usual: '8760',
+    takes: oneOf('0', '8', '24', '168', '720', '2160', '8760'),
+    sees: 'everybody',
+    writes: 'administrators',
+  },
+  sharing_enabled: {
+    usual: 'true',
+    takes: flag,
+    sees: 'everybody',
+    writes: 'administrators',
+  },
+  /** Whether passwords let anybody in. */
+  password_login: {
+    usual: 'true',
+    takes: flag,
+    sees: 'everybody',
+    writes: 'its own request',
+    variable: 'OIDC_ENABLE_EMAIL_PASSWORD_LOGIN',
+  },
+  smtp_host: { ...mail, variable: 'SMTP_HOST' },
+  smtp_port: { ...mail, variable: 'SMTP_PORT', usual: '587', takes: port },
+  smtp_secure: { ...mail, variable: 'SMTP_SECURE', usual: 'false', takes: flag },
+  smtp_user: { ...mail, variable: 'SMTP_USER' },
+  smtp_pass: { ...mail, variable: 'SMTP_PASS', takes: text, sees: 'nobody' },
+  smtp_from: { ...mail, variable: 'SMTP_FROM' },
+} satisfies Record<string, Row>;
+
+export type ConfigKey = keyof typeof rows;
+const table: Record<ConfigKey, Row> = rows;
+const keys = Object.keys(rows) as ConfigKey[];
+
+/** Stands for a secret that is there. */
+export const MASK = '••••••••';
+
+/** What administrators and the environment decide, each key by its row of the table above. */
+export class AppConfig extends Config {
+  readonly #fixed = new Map<ConfigKey, string>();
+
+  constructor(
+    sql: Sql,
+    readonly secrets: Secrets,
+  ) {
+    super(sql);
+    for (const key of keys) {
+      const { variable, fixedBy = variable, takes, usual } = table[key];
+      if (!variable || !process.env[fixedBy!]) continue;
+      const value = process.env[variable];
+      this.#fixed.set(key, value ? takes(value, variable) : usual);
+    }
+  }
+
+  /** What holds now. */
+  value(key: ConfigKey): string {
+    const { sees, usual } = table[key];
+    const chosen = this.get(key);
+    return (
+      this.#fixed.get(key) ?? (sees === 'nobody' ? this.secrets.open(chosen) : chosen) ?? usual
+    );
+  }
+  isOn = (key: ConfigKey): boolean => this.value(key) === 'true';
+  isFixed = (key: ConfigKey): boolean => this.#fixed.has(key);
+
+  choose(key: ConfigKey, value: unknown): void {
+    const { takes, sees, variable } = table[key];
+    if (this.isFixed(key)) refuse(`This is set by ${variable} where the server is started.`, 409);
+    const chosen = takes(value, key);
+    this.set(key, sees === 'nobody' && chosen ? this.secrets.seal(chosen) : chosen);
+  }
+
+  /** The same for a request that names its key. */
+  chooseAsked(asked: string, value: unknown): void {
+    const key = keys.find((each) => each === asked && table[each].writes === 'administrators');
+    this.choose(key ?? refuse(`"${asked}" can't be set here.`, 404), value);
+  }
+
+  shownTo(who: 'everybody' | 'administrators'): Partial<Record<ConfigKey, string>> {
+    const shown = keys.filter((key) => who === 'administrators' || table[key].sees === who);
+    return Object.fromEntries(
+      shown.map((key) => {
+        const value = this.value(key);
+        return [key, table[key].sees === 'nobody' && value ? MASK : value];
+      }),
+    );
+  }
+}

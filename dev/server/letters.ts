@@ -1,0 +1,93 @@
+import { createMiddleware } from 'hono/factory';
+import { isMailAddress } from '@/domain/addresses';
+import type { Account } from './accounts';
+import type { Context, Env } from './context';
+import { refuse, text, type Reader } from './input';
+import type { Kind } from './one-time-links';
+import { isOnThisDevice, originOf } from './session';
+
+const ADDRESS = 'address';
+
+export const mailAddress: Reader<string> = (value, name) => {
+  const typed = text(value, name).trim();
+  return isMailAddress(typed) ? typed : refuse('This is not a mail address.');
+};
+
+/**
+ * Keeps the address under which an administrator last came: letters lead there. Anybody may ask for
+ * somebody's link, and under a made-up address it would be sent to whoever made it up.
+ */
+export function rememberAddress({ basePath, config }: Context) {
+  const isLocal = (address: string) => isOnThisDevice(new URL(address).host);
+  return createMiddleware<Env>(async (c, next) => {
+    if (c.get('session')?.account.role === 'admin') {
+      const known = config.get(ADDRESS);
+      const address = originOf(c) + basePath;
+      // Who sits at the server itself uses a name that means another device to everybody else.
+      if (address !== known && (!known || isLocal(known) || !isLocal(address)))
+        config.set(ADDRESS, address);
+    }
+    await next();
+  });
+}
+
+const PAGES: Record<Kind, string> = { invite: 'accept-invite', reset: 'reset-password' };
+
+const resetLetter = (username: string, link: string) => `Hello ${username},
+
+somebody has asked for a new password for your Zelvora account "${username}".
+Choose it here within an hour:
+
+${link}
+
+Was it not you? Then there is nothing to do: your password stays as it is.
+`;
+
+const invitation = (by: string, link: string) => `Hello,
+
+${by} invites you to Zelvora, where you see what you eat.
+Choose a user name and a password here within a week:
+
+${link}
+`;
+
+/** The links that this server hands out, and the letters that carry them. */
+export class Letters {
+  constructor(readonly context: Pick<Context, 'accounts' | 'config' | 'links' | 'mail'>) {}
+
+  #link(...[kind, purpose]: Parameters<Context['links']['make']>): string {
+    const address =
+      this.context.config.get(ADDRESS) ??
+      refuse('An administrator has to open Zelvora once before links can be sent.', 409);
+    return `${address}/#/${PAGES[kind]}?token=${this.context.links.make(kind, purpose)}`;
+  }
+
+  /** One for each account that has this address. */
+  async sendResets(address: string): Promise<void> {
+    for (const { id, username, email } of this.context.accounts.all()) {
+      if (!email || email.toLowerCase() !== address.toLowerCase()) continue;
+      await this.context.mail.send({
+        to: email,
+        subject: 'A new password for Zelvora',
+        text: resetLetter(username, this.#link('reset', { account: id })),
+      });
+    }
+  }
+
+  /** What couldn't be sent is answered with its link, which can be handed on some other way. */
+  async invite(by: string, role: Account['role'], email: string | null) {
+    const inviteUrl = this.#link('invite', { role, email });
+    if (!email || !this.context.mail.isReady()) return { sent: false, inviteUrl };
+    const letter = {
+      to: email,
+      subject: `${by} invites you to Zelvora`,
+      text: invitation(by, inviteUrl),
+    };
+    try {
+      await this.context.mail.send(letter);
+      return { sent: true };
+    } catch (error) {
+      return { sent: false, inviteUrl, error: (error as Error).message };
+    }
+  }
+}

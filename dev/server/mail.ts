@@ -1,0 +1,72 @@
+import { createTransport } from 'nodemailer';
+import type { AppConfig, ConfigKey } from './app-config';
+import { refuse } from './input';
+
+export interface Letter {
+  to: string;
+  subject: string;
+  text: string;
+}
+type MailKey = Extract<ConfigKey, `smtp_${string}`>;
+export type MailSettings = Record<MailKey, string>;
+
+/** How long a mail server may say nothing: whoever waits for it has not yet given up on this one. */
+const PATIENCE = 5000;
+/** From its first byte a connection is encrypted on this port only. Elsewhere it has to be asked for. */
+const ENCRYPTED_PORT = 465;
+
+export const mailSettings = (config: AppConfig): MailSettings => ({
+  smtp_host: config.value('smtp_host'),
+  smtp_port: config.value('smtp_port'),
+  smtp_secure: config.value('smtp_secure'),
+  smtp_user: config.value('smtp_user'),
+  smtp_pass: config.value('smtp_pass'),
+  smtp_from: config.value('smtp_from'),
+});
+
+/** "Zelvora <food@example.org>", or the address alone. */
+function senderOf(text: string) {
+  const [, name = '', address] =
+    /^(?:"?([^"<>]*?)"?\s*<)?([^\s<>@]+@[^\s<>@]+?)>?$/.exec(text) ?? [];
+  return address ? { name: name || 'Zelvora', address } : refuse('The from address is not one.');
+}
+
+/** Sends it, or says in the mail server's words why not. */
+export async function sendLetter(
+  settings: MailSettings,
+  { to, subject, text }: Letter,
+): Promise<void> {
+  const port = Number(settings.smtp_port);
+  const isEncrypted = settings.smtp_secure === 'true';
+  const from = senderOf(settings.smtp_from);
+  const transport = createTransport({
+    host: settings.smtp_host,
+    port,
+    secure: isEncrypted && port === ENCRYPTED_PORT,
+    requireTLS: isEncrypted,
+    // Encrypted for whoever it may be is still better than readable by everybody.
+    tls: isEncrypted ? undefined : { rejectUnauthorized: false },
+    auth: settings.smtp_user ? { user: settings.smtp_user, pass: settings.smtp_pass } : undefined,
+    dnsTimeout: PATIENCE,
+    connectionTimeout: PATIENCE,
+    greetingTimeout: PATIENCE,
+    socketTimeout: PATIENCE,
+  });
+  try {
+    // Taken apart, for a text with a comma in it would be two recipients.
+    await transport.sendMail({ from, to: { name: '', address: to }, subject, text });
+  } catch (error) {
+    refuse(`${settings.smtp_host}: ${(error as Error).message}`, 502);
+  }
+}
+
+/** The letters that this server writes. */
+export class Mail {
+  constructor(readonly config: AppConfig) {}
+
+  isReady(): boolean {
+    const { smtp_host, smtp_from } = mailSettings(this.config);
+    return !!smtp_host && !!smtp_from;
+  }
+  send = (letter: Letter): Promise<void> => sendLetter(mailSettings(this.config), letter);
+}

@@ -1,0 +1,34 @@
+import { validatePassword } from '@/domain/passwords';
+import { refuse } from './input';
+import { hashPassword } from './passwords';
+
+/** Out of 4. */
+const STRONG = 3;
+
+/** What people choose and programs try first: megabytes of words, loaded when the first one is tried. */
+async function loadEstimate() {
+  const [{ ZxcvbnFactory }, common, english] = await Promise.all([
+    import('@zxcvbn-ts/core'),
+    import('@zxcvbn-ts/language-common'),
+    import('@zxcvbn-ts/language-en'),
+  ]);
+  return new ZxcvbnFactory({
+    graphs: common.adjacencyGraphs,
+    dictionary: { ...common.dictionary, ...english.dictionary },
+  });
+}
+let estimate: ReturnType<typeof loadEstimate> | undefined;
+
+/** Refuses a password that breaks the rules; `isStrict` also one that is soon guessed. */
+export async function hashNewPassword(
+  password: string,
+  { isStrict = false } = {},
+): Promise<string> {
+  const problem = validatePassword(password);
+  if (problem) refuse(problem);
+  if (isStrict && (await (estimate ??= loadEstimate())).check(password).score < STRONG)
+    refuse(
+      'This password is easy to guess. Several words that don’t belong together are a good one.',
+    );
+  return hashPassword(password);
+}

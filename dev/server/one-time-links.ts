@@ -1,0 +1,78 @@
+import { randomBytes } from 'node:crypto';
+import type { Account } from './accounts';
+import type { Sql } from './database';
+import { refuse } from './input';
+import { digest } from './passwords';
+import { stamp } from './times';
+
+const HOUR = 3_600_000;
+/** How long each kind opens something. */
+const LASTS = { invite: 7 * 24 * HOUR, reset: HOUR };
+export type Kind = keyof typeof LASTS;
+
+interface Link {
+  digest: string;
+  kind: Kind;
+  account: number | null;
+  role: Account['role'] | null;
+  email: string | null;
+  expires_at: number;
+}
+type Purpose = Partial<Pick<Link, 'account' | 'role' | 'email'>>;
+
+/** What a link's holder may do once: make an account, or set a new password. */
+export class OneTimeLinks {
+  constructor(readonly sql: Sql) {}
+
+  /** Answers the token that opens it. Nobody learns it from the database. */
+  make(kind: Kind, { account = null, role = null, email = null }: Purpose): string {
+    const token = randomBytes(24).toString('base64url');
+    this.sql.run('DELETE FROM one_time_links WHERE expires_at < ?', Date.now());
+    this.sql.run(
+      `INSERT INTO one_time_links (digest, kind, account, role, email, expires_at)
+       VALUES (?, ?, ?, ?, ?, ?)`,
+      digest(token),
+      kind,
+      account,
+      role,
+      email,
+      Date.now() + LASTS[kind],
+    );
+    return token;
+  }
+
+  find(kind: Kind, token: string): Link {
+    return (
+      this.sql.get<Link>(
+        'SELECT * FROM one_time_links WHERE digest = ? AND kind = ? AND expires_at > ?',
+        digest(token),
+        kind,
+        Date.now(),
+      ) ?? refuse('This link is no longer valid.', 404)
+    );
+  }
+
+  /** Within the step that it allows: of two who come at once the second is refused. */
+  useUp({ kind, digest }: Link): void {
+    if (!this.#remove(kind, digest)) refuse('This link has just been used.', 409);
+  }
+
+  /** Those that are still open. Their `token` takes them back, and opens nothing. */
+  invitations() {
+    return this.sql
+      .all<Link>(
+        `SELECT * FROM one_time_links WHERE kind = 'invite' AND expires_at > ? ORDER BY expires_at`,
+        Date.now(),
+      )
+      .map(({ digest, email, role, expires_at }) => {
+        return { token: digest, email: email ?? '', role, expires_at: stamp(expires_at) };
+      });
+  }
+  takeBack(token: string): void {
+    if (!this.#remove('invite', token)) refuse('This invitation is no longer open.', 404);
+  }
+
+  #remove = (kind: Kind, digest: string): boolean =>
+    this.sql.run('DELETE FROM one_time_links WHERE digest = ? AND kind = ?', digest, kind).changes >
+    0;
+}

@@ -1,0 +1,65 @@
+import { Hono } from 'hono';
+import type { Context, Env } from '../context';
+import { all, bodyOf, maybe, oneOf, refuse, text } from '../input';
+import { mailAddress } from '../letters';
+import { openSession } from '../open-session';
+import { digest, Patience } from '../passwords';
+
+/** Answered before anything is looked up, an address that nobody has takes as long as any other. */
+const SOON = 20;
+
+/** For people who can't sign in: they ask for a link, or have one. */
+export function oneTimeLinks(context: Context) {
+  const { accounts, config, letters, links, mail } = context;
+  const patience = new Patience();
+
+  function passwordsAreOn() {
+    if (!config.isOn('password_login'))
+      refuse('Passwords are switched off here. Sign in with a provider.', 403);
+  }
+
+  return new Hono<Env>()
+    .post('/forgot-password', async (c) => {
+      const { email } = all(await bodyOf(c), { email: mailAddress });
+      passwordsAreOn();
+      if (!mail.isReady())
+        refuse('This server can’t send mail. Ask your administrator for a new password.', 409);
+      const who = digest(email.toLowerCase());
+      const seconds = patience.left(who, Date.now());
+      if (seconds) refuse(`A link is on its way. Ask again in ${seconds} s.`, 429);
+      patience.failed(who, Date.now());
+      const send = () =>
+        letters
+          .sendResets(email)
+          .catch((error: Error) => console.error('[mail] no reset was sent:', error.message));
+      setTimeout(send, SOON);
+      return c.json({ ok: true });
+    })
+    .get('/validate-token', (c) => {
+      const asked = all(c.req.query(), { token: text, type: oneOf('invite', 'reset') });
+      const { account, email } = links.find(asked.type, asked.token);
+      const username = account === null ? undefined : accounts.get(account)?.username;
+      return c.json({ username, email: email ?? undefined });
+    })
+    .post('/reset-password', async (c) => {
+      const { token, password } = all(await bodyOf(c), { token: text, password: text });
+      passwordsAreOn();
+      const link = links.find('reset', token);
+      await accounts.setPassword(link.account!, password, { first: () => links.useUp(link) });
+      return openSession(context, c, accounts.get(link.account!)!);
+    })
+    .post('/accept-invite', async (c) => {
+      const { token, ...person } = all(await bodyOf(c), {
+        token: text,
+        username: text,
+        password: text,
+        full_name: maybe(text),
+      });
+      const link = links.find('invite', token);
+      const account = await accounts.create(
+        { ...person, role: link.role, email: link.email },
+        { first: () => links.useUp(link) },
+      );
+      return openSession(context, c, account);
+    });
+}

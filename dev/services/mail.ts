@@ -1,0 +1,57 @@
+import { readFileSync } from 'node:fs';
+import type { AddressInfo } from 'node:net';
+import { Hono } from 'hono';
+import { simpleParser } from 'mailparser';
+import { SMTPServer } from 'smtp-server';
+
+export interface Received {
+  /** As the sender has told the mail server, whatever the letter says. */
+  to: string[];
+  from: string;
+  subject: string;
+  text: string;
+  encrypted: boolean;
+  /** Who signed in to send it. */
+  user?: string;
+}
+export const MAIL_PASSWORD = 'letters';
+
+/** A mail server that keeps what it is given. It offers encryption, and vouches for itself. */
+export async function mailServer() {
+  const certificate = readFileSync(new URL('./mail.pem', import.meta.url));
+  const letters: Received[] = [];
+  const server = new SMTPServer({
+    key: certificate,
+    cert: certificate,
+    authOptional: true,
+    allowInsecureAuth: true,
+    onAuth({ username, password }, _, answer) {
+      if (password === MAIL_PASSWORD) answer(null, { user: username });
+      else answer(new Error('Authentication failed'));
+    },
+    onData(stream, { envelope, secure, user }, answer) {
+      simpleParser(stream).then(({ from, subject = '', text = '' }) => {
+        letters.push({
+          to: envelope.rcptTo.map(({ address }) => address),
+          from: from?.text ?? '',
+          subject,
+          text,
+          encrypted: secure,
+          user: user ? String(user) : undefined,
+        });
+        answer();
+      }, answer);
+    },
+  });
+  // Who hangs up in the middle is no reason to end.
+  server.on('error', () => {});
+  await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve));
+  return {
+    letters,
+    port: (server.server.address() as AddressInfo).port,
+    close: () => new Promise<void>((resolve) => server.close(() => resolve())),
+  };
+}
+
+/** Shows what arrived. */
+export const inbox = (letters: Received[]) => new Hono().get('/', (c) => c.json(letters));

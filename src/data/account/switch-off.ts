@@ -1,0 +1,52 @@
+import { get } from 'svelte/store';
+import { isNative, setAuthToken } from '@/app/runtime';
+import { currentUser, forgetPerson } from '@/app/session';
+import {
+  clearSettings,
+  migrateSettingsPrefix,
+  reloadSettingStores,
+  setSetting,
+  settingPrefix,
+} from '@/app/settings';
+import { isUnder } from '@/app/settings/storage';
+import { removeAllAccounts } from '@/data/api/household';
+import { clearOffline, flushOutbox } from '@/data/offline';
+import { pushBeforeSignOut } from '@/data/sync';
+import type { CurrentUser } from '@/domain/records';
+import { translate } from '@/i18n';
+import { sendWaitingSettings } from './send-settings';
+import { loadAuthState } from './session';
+
+/** Where somebody describes themselves once there are no accounts. */
+const LOCAL = {
+  full_name: 'localUserName',
+  nickname: 'localUserNickname',
+  birthday: 'dob',
+  gender: 'gender',
+  avatar_url: 'localUserAvatar',
+} satisfies Partial<Record<keyof CurrentUser, string>>;
+
+/** Ends all accounts of the server. Whoever does it goes on without one, with all that they have. */
+export async function switchAccountsOff(): Promise<void> {
+  const user = get(currentUser);
+  for (const [field, key] of Object.entries(LOCAL)) {
+    const value = user?.[field as keyof typeof LOCAL];
+    if (value) setSetting(key, value);
+  }
+  await sendWaitingSettings();
+  // What has not reached the server could not do so under this account any more.
+  if (!(await (isNative ? pushBeforeSignOut() : flushOutbox())))
+    throw new Error(translate('settings.users.err_changes_waiting'));
+  await removeAllAccounts();
+
+  if (!isNative) await clearOffline();
+  if (user) {
+    // Those of an earlier time without accounts.
+    clearSettings(isUnder(settingPrefix(null)));
+    migrateSettingsPrefix(user.id, null);
+  }
+  if (isNative) await setAuthToken(null);
+  forgetPerson();
+  reloadSettingStores({ force: true });
+  await loadAuthState();
+}

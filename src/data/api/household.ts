@@ -1,0 +1,92 @@
+import { request } from '@/app/server/request';
+import type { CurrentUser } from '@/domain/records';
+import type { NewAccount, OpenedSession } from './account';
+
+export type Role = 'user' | 'admin';
+export type Person = Pick<
+  CurrentUser,
+  'id' | 'username' | 'full_name' | 'nickname' | 'role' | 'avatar_url'
+>;
+export interface PendingInvite {
+  /** Takes it back. It opens nothing. */
+  token: string;
+  /** Empty for one that is handed on as a link. */
+  email: string;
+  role: Role;
+  expires_at: string;
+}
+export interface InviteResult {
+  sent?: boolean;
+  /** To be handed on, where it was not sent. */
+  inviteUrl?: string;
+  /** Why it was not. */
+  error?: string;
+}
+export type UserDataCounts = Partial<
+  Record<
+    'foods' | 'meals' | 'recipes' | 'diary_days' | 'activities' | 'workouts' | 'wellness_data',
+    number
+  >
+>;
+
+const PEOPLE = '/api/auth/users';
+const INVITES = '/api/auth/invites';
+/** The server waits for a mail server before it answers. */
+const WITH_MAIL = 20_000;
+
+export const readPeople = () => request<Person[]>('GET', PEOPLE);
+export const addPerson = (person: NewAccount & { role: Role }) =>
+  request('POST', '/api/auth/register', { body: person });
+export const changeRole = (id: number, role: Role) =>
+  request('PUT', `${PEOPLE}/${id}/role`, { body: { role } });
+export const setPasswordOf = (id: number, new_password: string) =>
+  request('PUT', `${PEOPLE}/${id}/password`, { body: { new_password } });
+export const countDataOf = (id: number) =>
+  request<UserDataCounts>('GET', `${PEOPLE}/${id}/data-counts`);
+/** With all that they saved. */
+export const removePerson = (id: number) =>
+  request('DELETE', `${PEOPLE}/${id}`, { timeout: 30_000 });
+
+export const readInvites = () => request<PendingInvite[]>('GET', INVITES);
+export const invite = (role: Role, email?: string) =>
+  request<InviteResult>('POST', '/api/auth/invite', { body: { email, role }, timeout: WITH_MAIL });
+export const revokeInvite = (token: string) =>
+  request('DELETE', `${INVITES}/${encodeURIComponent(token)}`);
+
+/** Back to one user, who goes on with what the person signed in has. */
+export const removeAllAccounts = () =>
+  request('DELETE', '/api/auth/management', { timeout: 30_000 });
+
+/** What holds for the whole server, each value as a text. */
+export type ServerConfig = Partial<Record<string, string | number | boolean>>;
+export const readServerConfig = () => request<ServerConfig>('GET', '/api/app-config');
+export const writeServerConfig = (key: string, value: string) =>
+  request('PUT', '/api/app-config', { body: { key, value } });
+export const sendTestMail = (form: Record<string, string>) =>
+  request<{ to?: string }>('POST', '/api/app-config/test-email', {
+    body: form,
+    timeout: WITH_MAIL,
+  });
+
+/** What people can do who are not signed in. */
+export type LinkKind = 'reset' | 'invite';
+export interface LinkHolder {
+  username?: string;
+  email?: string;
+}
+export const askForReset = (email: string) =>
+  request('POST', '/api/auth/forgot-password', { session: false, body: { email } });
+export const checkLink = (type: LinkKind, token: string) =>
+  request<LinkHolder>('GET', `/api/auth/validate-token?${new URLSearchParams({ token, type })}`, {
+    session: false,
+  });
+export const resetPassword = (token: string, password: string) =>
+  request<OpenedSession>('POST', '/api/auth/reset-password', {
+    session: false,
+    body: { token, password },
+  });
+export const acceptInvite = (token: string, person: NewAccount) =>
+  request<OpenedSession>('POST', '/api/auth/accept-invite', {
+    session: false,
+    body: { token, ...person },
+  });
