@@ -2,6 +2,7 @@ import { createHash } from 'node:crypto';
 import { writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { cookieOf, refusalOf, signInElsewhere } from './testing/elsewhere';
 import { Client, serve } from './testing/serve';
 
 // Passwords are slow on purpose.
@@ -10,12 +11,6 @@ vi.setConfig({ testTimeout: 30_000 });
 let server: Awaited<ReturnType<typeof serve>>;
 beforeEach(async () => void (server = await serve()));
 afterEach(() => server.stop());
-
-const cookieOf = (response: Response, name = 'zv_token') =>
-  response.headers
-    .getSetCookie()
-    .find((cookie) => cookie.startsWith(`${name}=`))
-    ?.split(';')[0] ?? '';
 
 const anna = { username: 'Anna', password: 'Porridge 1' };
 
@@ -140,15 +135,6 @@ test('the recovery token leads back to one user with the data of the administrat
   expect(await server.anybody.get('/foods')).toHaveLength(1);
 });
 
-/** Goes to the provider and back, as a browser does. Answers where it ends. */
-async function signInElsewhere(id: number, query: string, name = 'Zoe') {
-  const begun = await server.anybody.send('GET', `/auth/oidc/login/${id}?${query}`);
-  const atProvider = begun.headers.get('location')!;
-  const body = new URLSearchParams({ name });
-  const known = await fetch(atProvider, { method: 'POST', body, redirect: 'manual' });
-  const headers = { Cookie: cookieOf(begun, 'zv_sign_in'), 'Sec-Fetch-Site': 'cross-site' };
-  return fetch(known.headers.get('location')!, { headers, redirect: 'manual' });
-}
 async function offerProvider(options = {}): Promise<number> {
   await server.signUp('Anna');
   const offered = await fetch(`${server.anybody.url}/test/provider`, {
@@ -163,20 +149,26 @@ test('a browser signs in with a provider and lands where it wanted to go', async
   expect((await server.anybody.get('/auth/status')).oidc.providers).toEqual([
     { id, display_name: 'Kitchen Key', logo_url: null },
   ]);
-  const returned = await signInElsewhere(id, `return=${encodeURIComponent('#/goals?tab=2')}`);
+  const returned = await signInElsewhere(
+    server,
+    id,
+    `return=${encodeURIComponent('#/goals?tab=2')}`,
+  );
   expect(returned.headers.get('location')).toBe('/#/goals?tab=2&oidc=ok');
   const page = new Client(server.anybody.url, { Cookie: cookieOf(returned) });
   const { user, csrf } = await page.get('/auth/me');
   expect(user).toMatchObject({ username: 'zoe', role: 'user', has_password: false });
   const end = await page.send('POST', '/auth/oidc/logout', undefined, { 'X-CSRF-Token': csrf });
-  expect((await end.json()).logoutUrl).toContain('/test/provider/end?id_token_hint=');
+  expect((await end.json()).logoutUrl).toMatch(
+    /realms.home.protocol.openid-connect.logout.id_token_hint=/,
+  );
 });
 
 test('only an address that an administrator or a provider gave opens an account', async () => {
   const id = await offerProvider({ auto_register_new_users: 0 });
   const admin = await server.signUp('Anna');
   const signedIn = async (name: string) => {
-    const Cookie = cookieOf(await signInElsewhere(id, '', name));
+    const Cookie = cookieOf(await signInElsewhere(server, id, '', name));
     const me = await server.anybody.send('GET', '/auth/me', undefined, { Cookie });
     return me.ok ? (await me.json()).user.username : null;
   };
@@ -196,10 +188,9 @@ test('only an address that an administrator or a provider gave opens an account'
 
 test('whom nobody knows hears why, and gets no session', async () => {
   const id = await offerProvider({ auto_register_new_users: 0 });
-  const returned = await signInElsewhere(id, '');
+  const returned = await signInElsewhere(server, id, '');
   expect(cookieOf(returned)).toBe('');
-  const result = new URLSearchParams(returned.headers.get('location')!.split('?')[1]);
-  expect(decodeURIComponent(result.get('oidc_error')!)).toMatch(/^Nobody here has this/);
+  expect(refusalOf(returned)).toMatch(/^Nobody here has this/);
 });
 
 test('a phone trades its code for a token, once and with its verifier only', async () => {
@@ -209,7 +200,11 @@ test('a phone trades its code for a token, once and with its verifier only', asy
   const redeem = async (code: string | null, verifier: string) =>
     server.anybody.send('POST', '/auth/oidc/handoff', { code, verifier });
   const codeOf = async () => {
-    const returned = await signInElsewhere(id, `mobile=1&return=%23%2F&app_challenge=${challenge}`);
+    const returned = await signInElsewhere(
+      server,
+      id,
+      `mobile=1&return=%23%2F&app_challenge=${challenge}`,
+    );
     return new URL(returned.headers.get('location')!).searchParams.get('code');
   };
   expect((await redeem(await codeOf(), 'another')).status).toBe(400);

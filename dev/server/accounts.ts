@@ -169,6 +169,8 @@ export class Accounts {
       }
       this.sql.run('DELETE FROM accounts');
       this.sql.run('DELETE FROM one_time_links');
+      // Whoever makes the next one has nothing but a password.
+      this.config.forget('password_login');
     });
   }
 

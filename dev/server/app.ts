@@ -14,6 +14,7 @@ import { Letters, rememberAddress } from './letters';
 import { Mail } from './mail';
 import { OneTimeLinks } from './one-time-links';
 import { ownName } from './own-name';
+import { Providers } from './providers';
 import { Records } from './records';
 import { activity } from './routes/activity';
 import { ai } from './routes/ai';
@@ -30,6 +31,7 @@ import { household } from './routes/household';
 import { links } from './routes/links';
 import { oidc } from './routes/oidc';
 import { oneTimeLinks } from './routes/one-time-links';
+import { providers } from './routes/providers';
 import { contributions, proxy, recipeProxy } from './routes/proxy';
 import { settings } from './routes/settings';
 import { sync } from './routes/sync';
@@ -69,6 +71,7 @@ function contextOf(options: Options): Context {
     links,
     mail,
     letters: new Letters({ accounts, config, links, mail }),
+    providers: new Providers(sql, config),
     records: {
       foods: new Records(sql, 'foods'),
       meals: new Records(sql, 'meals'),
@@ -103,6 +106,7 @@ function api(context: Context) {
     .route('/auth', users(context))
     .route('/auth', household(context))
     .route('/auth/oidc', links(context))
+    .route('/admin/oidc', providers(context))
     .route('/app-config', appConfig(context, watches?.defaults))
     .route('/settings', settings(context))
     .route('/foods', catalogue(context, 'foods'))

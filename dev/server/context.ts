@@ -7,6 +7,7 @@ import type { Days } from './days';
 import type { Letters } from './letters';
 import type { Mail } from './mail';
 import type { OneTimeLinks } from './one-time-links';
+import type { Providers } from './providers';
 import type { Records } from './records';
 import type { Settings } from './settings';
 import type { madeUpWatches } from './routes/watches';
@@ -40,6 +41,7 @@ export interface Context extends Options {
   links: OneTimeLinks;
   mail: Mail;
   letters: Letters;
+  providers: Providers;
   records: Record<Table, Records>;
   days: Days;
   chat: Chat;

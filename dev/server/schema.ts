@@ -201,6 +201,12 @@ CREATE TABLE one_time_links (
   expires_at INTEGER NOT NULL
 ) WITHOUT ROWID;
 `,
+  // `environment` says by which variables it is given. Secrets of before lay open.
+  `
+ALTER TABLE sign_in_providers ADD COLUMN redirect_uris TEXT NOT NULL DEFAULT '[]';
+ALTER TABLE sign_in_providers ADD COLUMN environment TEXT;
+UPDATE sign_in_providers SET client_secret = NULL;
+`,
 ];
 
 /** Every table that holds what a person saved. */

@@ -4,6 +4,7 @@ import { listen } from '../listen';
 import type { Faults } from '../server/testing/faults';
 import { addressesAt } from './addresses';
 import { foodDataCentral } from './food-data-central';
+import { keycloak } from './keycloak';
 import { inbox, mailServer, type Received } from './mail';
 import { anthropic, gemini, openAi } from './models';
 import { openFoodFacts } from './open-food-facts';
@@ -27,6 +28,7 @@ export function services(faults?: Faults, letters: Received[] = []): Hono {
     .route('/panvelo', panvelo())
     .route('/mail', inbox(letters))
     .route('/push', pushServices())
+    .route('/keycloak', keycloak())
     .route('/github', github());
 }
 

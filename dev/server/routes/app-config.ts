@@ -18,7 +18,7 @@ const mailForm = {
 
 /** What the server allows and what its environment has fixed. */
 export function appConfig(context: Context, defaults = {}) {
-  const { accounts, config, records, sharing } = context;
+  const { accounts, config, providers, records, sharing } = context;
   return new Hono<Env>()
     .get('/', (c) =>
       c.json({
@@ -56,7 +56,7 @@ export function appConfig(context: Context, defaults = {}) {
         ai_enabled: !!modelOfServer(),
         off_local: false,
         off_local_only: false,
-        oidc_provider_ids: [],
+        oidc_provider_ids: providers.fixed().map(String),
         oidc_password_login_locked: config.isFixed('password_login'),
         dravick_connected: process.env.DRAVICK_CONNECTED === '1',
       }),

@@ -18,7 +18,7 @@ const newAccount = {
 
 /** Who is signed in, and the calls that open or end a session. They work without one. */
 export function auth(context: Context) {
-  const { accounts, config, sql } = context;
+  const { accounts, config, providers } = context;
   const patience = new Patience();
 
   function wait(who: string) {
@@ -35,9 +35,9 @@ export function auth(context: Context) {
         sync_version: 2,
         secure_cookies: secureCookies(c),
         oidc: {
-          providers: sql.all(
-            'SELECT id, display_name, logo_url FROM sign_in_providers WHERE is_active ORDER BY id',
-          ),
+          providers: providers
+            .active()
+            .map(({ id, display_name, logo_url }) => ({ id, display_name, logo_url })),
           enable_email_password_login: config.isOn('password_login'),
         },
       }),
@@ -54,6 +54,8 @@ export function auth(context: Context) {
     })
     .post('/login', async (c) => {
       const { username, password } = all(await bodyOf(c), { username: text, password: text });
+      if (!config.isOn('password_login'))
+        refuse('Passwords are switched off here. Sign in with a provider.', 403);
       const who = digest(username.trim().toLowerCase());
       wait(who);
       refuseCrowd();

@@ -33,7 +33,7 @@ export function links({ config, sql }: Context) {
       const id = idParam(c);
       const all = of(session);
       if (!all.some((link) => link.id === id)) refuse('There is no such sign-in.', 404);
-      const hasPassword = session.account.password && config.get('password_login') !== 'false';
+      const hasPassword = session.account.password && config.isOn('password_login');
       const isLast = !all.some((link) => link.id !== id && link.is_active);
       if (isLast && !hasPassword)
         refuse('This is your only way to sign in. Set a password first.', 409);

@@ -5,18 +5,25 @@ import { HTTPException } from 'hono/http-exception';
 import type { Context, Env } from '../context';
 import { all, bodyOf, idParam, maybe, refuse, sent, text } from '../input';
 import { checkWrite, comesFromOwnPage, originOf, setSessionCookie } from '../session';
-import { SignIn, type Pending } from '../sign-in';
+import type { Pending } from '../issuer';
+import { callbackPath, type Provider } from '../providers';
+import { SignIn } from '../sign-in';
 import { Waiting } from '../waiting';
 
 const MINUTE = 60_000;
 /** Where the phone's app takes links. */
 const APP = 'zelvora://oidc-callback';
 
-interface Begun extends Pending {
-  provider: number;
+/** Where somebody came from, and is led back to. */
+interface Origin {
   /** The route that the person wanted, as a hash. */
   route: string;
   mobile: boolean;
+}
+interface Begun extends Pending, Origin {
+  provider: number;
+  /** The address that the provider calls. */
+  callback: string;
   challenge?: string;
   /** The account that shall be opened this way from now on, instead of a sign-in. */
   linkTo?: number;
@@ -36,49 +43,78 @@ export function oidc(context: Context) {
   const handOffs = new Waiting<HandOff>();
   const here = (c: Request) => `${originOf(c)}${basePath}`;
 
-  /** The client decodes the value of an error once more than the address does. */
-  function back(c: Request, { mobile, route }: Begun, result: Record<string, string>) {
+  function back(c: Request, { mobile, route }: Origin, result: Record<string, string>) {
     const query = new URLSearchParams(result);
     if (mobile) return c.redirect(`${APP}?${query}`);
     return c.redirect(`${basePath}/${route}${route.includes('?') ? '&' : '?'}${query}`);
   }
 
+  /** A page was opened, not asked for data: so whatever goes wrong is told by the app. */
+  async function orTell(c: Request, origin: Origin, work: () => Promise<Response>) {
+    try {
+      return await work();
+    } catch (error) {
+      if (!(error instanceof HTTPException)) console.error('[oidc]', error);
+      // The client decodes it once more than the address does.
+      const reason = encodeURIComponent(
+        error instanceof HTTPException ? error.message : 'The sign-in failed.',
+      );
+      return back(c, origin, origin.mobile ? { error: reason } : { oidc_error: reason });
+    }
+  }
+
+  /** Of the addresses that the provider knows, the one of the host in use. */
+  function callbackOf(c: Request, { id, redirect_uris }: Provider): string {
+    const { host } = new URL(here(c));
+    const known = redirect_uris.find((uri) => new URL(uri).host === host) ?? redirect_uris[0];
+    return known ?? here(c) + callbackPath(id);
+  }
+
   return new Hono<Env>()
     .get('/login/:id', async (c) => {
-      const provider = signIn.provider(idParam(c));
+      const route = c.req.query('return') ?? '';
+      const origin = {
+        route: route.startsWith('#/') ? route : '#/',
+        mobile: c.req.query('mobile') === '1',
+      };
       // Another site could otherwise give this account a second owner.
       const isLink = c.req.query('link') === '1';
       const linkTo = isLink && comesFromOwnPage(c) ? c.get('session')?.account.id : undefined;
       if (isLink && linkTo === undefined) refuse('Sign in first.', 401);
-      const callback = `${here(c)}/api/auth/oidc/callback/${provider.id}`;
-      const { url, pending } = await signIn.begin(provider, callback);
-      const route = c.req.query('return') ?? '';
-      const asked: Begun = {
-        ...pending,
-        provider: provider.id,
-        route: route.startsWith('#/') ? route : '#/',
-        mobile: c.req.query('mobile') === '1',
-        challenge: c.req.query('app_challenge'),
-        linkTo,
-      };
-      begun.put(pending.state, asked, 10 * MINUTE);
-      // Only the browser that began may finish.
-      setCookie(c, 'zv_sign_in', pending.state, {
-        path: `${basePath}/api/auth/oidc`,
-        httpOnly: true,
-        sameSite: 'Lax',
-        maxAge: 600,
+      return orTell(c, origin, async () => {
+        const provider = signIn.provider(idParam(c));
+        const callback = callbackOf(c, provider);
+        const home = new URL(callback);
+        if (home.host !== new URL(here(c)).host && !c.req.query('moved')) {
+          if (isLink)
+            refuse(`This works on ${home.host} only: that is where people are sent back to.`);
+          // The cookie below must lie where the provider leads back to.
+          home.pathname = home.pathname.replace('/callback/', '/login/');
+          home.search = String(new URLSearchParams({ ...c.req.query(), moved: '1' }));
+          return c.redirect(home.href);
+        }
+        const { url, pending } = await signIn.issuer(provider).begin(callback);
+        const challenge = c.req.query('app_challenge');
+        const asked = { ...pending, ...origin, provider: provider.id, callback, challenge, linkTo };
+        begun.put(pending.state, asked, 10 * MINUTE);
+        // Only the browser that began may finish.
+        setCookie(c, 'zv_sign_in', pending.state, {
+          path: `${basePath}/api/auth/oidc`,
+          httpOnly: true,
+          sameSite: 'Lax',
+          maxAge: 600,
+        });
+        return c.redirect(url.href);
       });
-      return c.redirect(url.href);
     })
     .get('/callback/:id', async (c) => {
       const state = c.req.query('state');
       const pending = getCookie(c, 'zv_sign_in') === state ? begun.take(state) : undefined;
-      if (!pending || pending.provider !== idParam(c))
-        return refuse('This sign-in took too long. Please begin again.');
-      try {
+      return orTell(c, pending ?? { route: '#/', mobile: false }, async () => {
+        if (!pending || pending.provider !== idParam(c))
+          return refuse('This sign-in took too long. Please begin again.');
         const provider = signIn.provider(pending.provider);
-        const returned = new URL(here(c) + c.req.path.slice(basePath.length));
+        const returned = new URL(pending.callback);
         returned.search = new URL(c.req.url).search;
         if (pending.linkTo !== undefined) {
           await signIn.link(provider, returned, pending, pending.linkTo);
@@ -96,12 +132,7 @@ export function oidc(context: Context) {
         const code = randomBytes(24).toString('base64url');
         handOffs.put(code, { ...session, challenge: pending.challenge }, 2 * MINUTE);
         return back(c, pending, { code });
-      } catch (error) {
-        if (!(error instanceof HTTPException)) console.error('[oidc]', error);
-        const reason = error instanceof HTTPException ? error.message : 'The sign-in failed.';
-        const result = encodeURIComponent(reason);
-        return back(c, pending, pending.mobile ? { error: result } : { oidc_error: result });
-      }
+      });
     })
     .post('/handoff', async (c) => {
       const { code, verifier } = all(await bodyOf(c), { code: text, verifier: maybe(text) });
@@ -122,9 +153,8 @@ export function oidc(context: Context) {
       const idToken = session?.id_token ?? hint.idTokenHint;
       if (!provider || !idToken) return c.json({ logoutUrl: null });
       const home = c.req.query('mobile') ? undefined : `${here(c)}/`;
-      const logoutUrl = await signIn
-        .end(signIn.provider(provider), idToken, home)
-        .catch(() => null);
-      return c.json({ logoutUrl });
+      // The provider may be gone since, or away.
+      const end = async () => signIn.issuer(signIn.provider(provider)).end(idToken, home);
+      return c.json({ logoutUrl: await end().catch(() => null) });
     });
 }

@@ -283,6 +283,18 @@ export const SECTIONS: readonly Section[] = [
     load: () => import('../help/AboutSection.svelte'),
     names: [],
   },
+  {
+    id: 'authentication',
+    title: 'settings.authentication.section',
+    icon: 'vpn_key',
+    group: 'settings_admin_group',
+    words: `authentication, auth, sso, single sign-on, single sign on, oidc, openid, authentik, keycloak,
+      authelia, pocket id, auth0, google, password login, admin group`,
+    listed: ({ way, hasAccounts, role }) =>
+      way !== 'phone alone' && hasAccounts && role === 'admin',
+    load: () => import('../authentication/AuthenticationSection.svelte'),
+    names: ['settings_auth.providers.section_title', 'settings_auth.password_login.label'],
+  },
 ];
 
 /** The components that a section has of its own. */

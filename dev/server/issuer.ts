@@ -1,0 +1,148 @@
+import * as oidc from 'openid-client';
+import { refuse } from './input';
+import type { Provider } from './providers';
+
+/** What a sign-in that is under way must bring back. */
+export interface Pending {
+  state: string;
+  nonce: string;
+  verifier: string;
+}
+
+/** Seconds for each answer: pages wait for this server only a little longer. */
+const PATIENCE = 5;
+
+const authentication: Record<string, (secret: string) => oidc.ClientAuth> = {
+  client_secret_post: oidc.ClientSecretPost,
+  client_secret_basic: oidc.ClientSecretBasic,
+};
+
+export const nameOf = ({ display_name, issuer_url }: Provider) =>
+  display_name || new URL(issuer_url).host;
+
+/** The server of a provider, asked as OpenID Connect says: code flow with PKCE, and everything checked. */
+export class Issuer {
+  constructor(
+    readonly provider: Provider,
+    readonly secret: string | undefined,
+  ) {}
+
+  /** What it says of itself. */
+  metadata = async (): Promise<oidc.ServerMetadata> => (await this.#discover()).serverMetadata();
+
+  async begin(redirect_uri: string): Promise<{ url: URL; pending: Pending }> {
+    const config = await this.#discover();
+    const pending = {
+      state: oidc.randomState(),
+      nonce: oidc.randomNonce(),
+      verifier: oidc.randomPKCECodeVerifier(),
+    };
+    const url = oidc.buildAuthorizationUrl(config, {
+      redirect_uri,
+      scope: this.provider.scope,
+      state: pending.state,
+      nonce: pending.nonce,
+      code_challenge: await oidc.calculatePKCECodeChallenge(pending.verifier),
+      code_challenge_method: 'S256',
+    });
+    return { url, pending };
+  }
+
+  /** Who has signed in there. `returned` is the callback's address as the provider has called it. */
+  async finish(
+    returned: URL,
+    pending: Pending,
+  ): Promise<{ claims: oidc.IDToken; idToken: string }> {
+    const config = await this.#discover();
+    return this.#explained(async () => {
+      const tokens = await oidc.authorizationCodeGrant(config, returned, {
+        pkceCodeVerifier: pending.verifier,
+        expectedState: pending.state,
+        expectedNonce: pending.nonce,
+        idTokenExpected: true,
+      });
+      const claims = tokens.claims()!;
+      const wanted = ['email', this.provider.admin_group_claim || 'email'];
+      const isWhole = wanted.every((claim) => claim in claims);
+      // Some tell no more than a number here, and all else when they are asked.
+      if (isWhole || !config.serverMetadata().userinfo_endpoint)
+        return { claims, idToken: tokens.id_token! };
+      const more = await oidc.fetchUserInfo(config, tokens.access_token, claims.sub);
+      return { claims: { ...more, ...claims }, idToken: tokens.id_token! };
+    });
+  }
+
+  /** Where to sign out there too, if it offers that. */
+  async end(idToken: string, back?: string): Promise<string | null> {
+    const config = await this.#discover();
+    if (!config.serverMetadata().end_session_endpoint) return null;
+    return oidc.buildEndSessionUrl(config, {
+      id_token_hint: idToken,
+      ...(back && { post_logout_redirect_uri: back }),
+    }).href;
+  }
+
+  #discover(): Promise<oidc.Configuration> {
+    const { client_id, issuer_url, token_endpoint_auth_method } = this.provider;
+    const url = new URL(issuer_url);
+    const authenticate = this.secret && authentication[token_endpoint_auth_method];
+    return this.#explained(() =>
+      oidc.discovery(
+        url,
+        client_id,
+        undefined,
+        authenticate ? authenticate(this.secret!) : oidc.None(),
+        {
+          timeout: PATIENCE,
+          execute: [
+            // Also of what came over a line of its own the signature is checked.
+            oidc.enableNonRepudiationChecks,
+            // A provider at home may have no certificate; whoever entered its address knows.
+            ...(url.protocol === 'http:' ? [oidc.allowInsecureRequests] : []),
+          ],
+        },
+      ),
+    );
+  }
+
+  async #explained<Result>(work: () => Promise<Result>): Promise<Result> {
+    try {
+      return await work();
+    } catch (error) {
+      const reason = reasonOf(error as Error, nameOf(this.provider));
+      console.warn('[oidc]', reason, deepest(error as Error).message);
+      return refuse(reason, 502);
+    }
+  }
+}
+
+/** The one that began it: a connection that broke says why only there. */
+const deepest = (error: Error): Error & { code?: string } =>
+  error.cause instanceof Error ? deepest(error.cause) : error;
+
+interface Mismatch {
+  attribute?: string;
+  body?: { issuer?: string };
+}
+
+/** What went wrong, for whoever can mend it. */
+function reasonOf(error: Error & { code?: string }, name: string): string {
+  if (error instanceof oidc.AuthorizationResponseError)
+    return error.error === 'access_denied'
+      ? `The sign-in was cancelled at ${name}.`
+      : `${name} refused: ${error.error_description ?? error.error}`;
+  if (
+    error instanceof oidc.ResponseBodyError ||
+    error instanceof oidc.WWWAuthenticateChallengeError
+  )
+    return `${name} does not accept this server. Check client ID and secret there and here.`;
+  if (error.code === 'OAUTH_TIMEOUT' || error.name === 'TimeoutError')
+    return `${name} did not answer within ${PATIENCE} seconds.`;
+  const { attribute, body } = (error.cause ?? {}) as Mismatch;
+  if (attribute === 'issuer' && body?.issuer)
+    return `${name} calls itself ${body.issuer}: enter that as the issuer URL.`;
+  if (/CERT|SIGNATURE/.test(deepest(error).code ?? ''))
+    return `${name} has a certificate that this server does not trust. NODE_EXTRA_CA_CERTS names more.`;
+  if (!error.code) return `${name} can't be reached.`;
+  return `${name} gave an answer that can't be trusted: ${error.message}.`;
+}

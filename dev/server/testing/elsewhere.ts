@@ -1,0 +1,30 @@
+import type { Client } from './serve';
+
+export const cookieOf = (response: Response, name = 'zv_token') =>
+  response.headers
+    .getSetCookie()
+    .find((cookie) => cookie.startsWith(`${name}=`))
+    ?.split(';')[0] ?? '';
+
+/** Goes to the provider and back, as a browser does. Answers where it ends. */
+export async function signInElsewhere(
+  { anybody }: { anybody: Client },
+  id: number,
+  query = '',
+  name = 'Zoe',
+) {
+  const begun = await anybody.send('GET', `/auth/oidc/login/${id}?${query}`);
+  const atProvider = begun.headers.get('location')!;
+  // The app tells why it goes no further.
+  if (!atProvider.includes('/protocol/')) return begun;
+  const body = new URLSearchParams({ name });
+  const known = await fetch(atProvider, { method: 'POST', body, redirect: 'manual' });
+  const headers = { Cookie: cookieOf(begun, 'zv_sign_in'), 'Sec-Fetch-Site': 'cross-site' };
+  return fetch(known.headers.get('location')!, { headers, redirect: 'manual' });
+}
+
+/** What somebody is told who was not let in. */
+export function refusalOf(response: Response): string {
+  const query = new URLSearchParams(response.headers.get('location')!.split('?')[1]);
+  return decodeURIComponent(query.get('oidc_error') ?? query.get('error') ?? '');
+}

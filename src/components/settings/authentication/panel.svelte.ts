@@ -1,0 +1,153 @@
+import { confirmDialog, showError, showSuccess } from '@/app/notices';
+import { explain } from '@/app/server/explain';
+import { refusal } from '@/components/account/refusal';
+import {
+  allowPasswordLogin,
+  createProvider,
+  newRedirectUri,
+  readProviders,
+  removeProvider,
+  testProvider,
+  updateProvider,
+  type OidcDiscoveryResult,
+  type OidcProvider,
+  type ProviderFields,
+} from '@/data/api/sign-in-providers';
+import { translate, type TextKey } from '@/i18n';
+import { CUSTOM, detectPreset, presetOf } from './presets';
+
+/** A provider that is being entered; one that is new has no number yet. */
+export type Draft = ProviderFields & Partial<Pick<OidcProvider, 'id' | 'env_locked'>>;
+
+export const nameOf = ({ display_name, issuer_url }: ProviderFields) => display_name || issuer_url;
+
+/** With whom people sign in, as an administrator sees and changes it. */
+export class AuthenticationPanel {
+  /** None until the server has said which there are. */
+  providers = $state.raw<OidcProvider[]>();
+  /** Why they can't be shown. */
+  problem = $state('');
+  isPasswordLogin = $state(true);
+  draft = $state<Draft>();
+  presetId = $state(CUSTOM.id);
+  result = $state.raw<OidcDiscoveryResult>();
+  busy = $state(false);
+
+  async loadData(): Promise<void> {
+    try {
+      const { providers = [], enable_email_password_login } = await readProviders();
+      this.providers = providers;
+      this.isPasswordLogin = enable_email_password_login !== false;
+      this.problem = '';
+    } catch (error) {
+      this.problem = explain(error);
+    }
+  }
+
+  async testDiscovery(id: number): Promise<void> {
+    this.result = undefined;
+    await this.#work(async () => {
+      this.result = await testProvider(id).catch((error) => ({ ok: false, error: explain(error) }));
+    });
+  }
+
+  async deleteProvider(provider: OidcProvider): Promise<void> {
+    const isSure = await confirmDialog({
+      title: translate('settings_auth.providers.delete_title'),
+      message: translate('settings_auth.confirm.delete_provider', { name: nameOf(provider) }),
+      confirmText: translate('settings_auth.providers.delete_title'),
+      dangerous: true,
+    });
+    if (!isSure) return;
+    await this.#attempt('common.errors.delete_failed', async () => {
+      await removeProvider(provider.id);
+      showSuccess(translate('settings_auth.toast.provider_deleted'));
+      await this.loadData();
+    });
+  }
+
+  async setPasswordLogin(): Promise<void> {
+    const wanted = !this.isPasswordLogin;
+    if (!wanted && !this.providers?.some(({ is_active }) => is_active))
+      return showError(translate('settings_auth.toast.need_active_provider'));
+    const isSure =
+      wanted ||
+      (await confirmDialog({
+        title: translate('settings_auth.password_login.label'),
+        message: translate('settings_auth.confirm.disable_password'),
+        dangerous: true,
+      }));
+    if (!isSure) return;
+    try {
+      this.isPasswordLogin = !!(await allowPasswordLogin(wanted)).enable_email_password_login;
+      const now = this.isPasswordLogin ? 'enabled' : 'disabled';
+      showSuccess(translate(`settings_auth.toast.password_login_${now}`));
+    } catch (error) {
+      showError(refusal(error, 'common.errors.save_failed'));
+    }
+  }
+
+  startNewProvider(): void {
+    this.#open(CUSTOM.id, {
+      ...CUSTOM.defaults,
+      issuer_url: '',
+      client_id: '',
+      client_secret: '',
+      redirect_uris: [newRedirectUri()],
+      admin_group_value: '',
+      auto_link_verified_email: 1,
+      auto_register_new_users: 0,
+      is_active: 1,
+    });
+  }
+  editProvider(provider: OidcProvider): void {
+    const redirect_uris = [...(provider.redirect_uris ?? [])];
+    this.#open(detectPreset(provider), { ...provider, client_secret: '', redirect_uris });
+  }
+  closeEditor(): void {
+    this.draft = undefined;
+    this.result = undefined;
+  }
+
+  /** Fills in what is usual for a product, over whatever stood there. */
+  applyPreset(id: string): void {
+    if (!this.draft || this.draft.id !== undefined || id === this.presetId) return;
+    this.presetId = id;
+    Object.assign(this.draft, presetOf(id).defaults);
+  }
+
+  async saveProvider(): Promise<void> {
+    if (this.busy || !this.draft) return;
+    const { id, client_secret, ...fields } = $state.snapshot(this.draft) as Draft;
+    if (!fields.issuer_url.trim() || !fields.client_id.trim())
+      return showError(translate('settings_auth.toast.issuer_client_required'));
+    if (!fields.redirect_uris.some(Boolean))
+      return showError(translate('settings_auth.toast.redirect_required'));
+    await this.#attempt('common.errors.save_failed', async () => {
+      // Without one the server keeps the secret that it has.
+      if (id === undefined) await createProvider({ ...fields, client_secret });
+      else await updateProvider(id, client_secret ? { ...fields, client_secret } : fields);
+      const done = id === undefined ? 'created' : 'updated';
+      showSuccess(translate(`settings_auth.toast.provider_${done}`));
+      this.draft = undefined;
+      await this.loadData();
+    });
+  }
+
+  #open(presetId: string, draft: Draft): void {
+    this.presetId = presetId;
+    this.draft = draft;
+    this.result = undefined;
+  }
+
+  async #work(work: () => Promise<void>): Promise<void> {
+    this.busy = true;
+    try {
+      await work();
+    } finally {
+      this.busy = false;
+    }
+  }
+  #attempt = (otherwise: TextKey, work: () => Promise<void>) =>
+    this.#work(() => work().catch((error) => showError(refusal(error, otherwise))));
+}

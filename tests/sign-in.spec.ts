@@ -1,0 +1,70 @@
+import type { Page } from '@playwright/test';
+import { KEYCLOAK_CLIENT } from '../dev/services/keycloak';
+import { expect, test } from './journey';
+
+const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true });
+const PASSWORD = 'Correct horse 1';
+
+async function sayWhoYouAre(page: Page, name: string) {
+  await page.getByLabel('Name').fill(name);
+  await button(page, 'Continue').click();
+}
+
+test('a household connects its Keycloak, and can then do without passwords', async ({
+  open,
+  server,
+}) => {
+  await server.anybody.post('/auth/register', { username: 'Root', password: PASSWORD });
+  const { page } = await open('web', { account: 'Root' });
+  await page.goto(`${server.url}/#/settings/authentication`);
+  await button(page, '+ Add Provider').click();
+  await button(page, 'Keycloak').click();
+  const issuer = `${new URL(server.services.openFoodFacts).origin}/keycloak/realms/home`;
+  await page.getByLabel('Issuer URL').fill(issuer);
+  await page.getByLabel('Client ID').fill(KEYCLOAK_CLIENT.client_id);
+  await page.getByLabel('Client Secret').fill(KEYCLOAK_CLIENT.client_secret);
+  await button(page, 'Create Provider').click();
+  await button(page, 'Test Discovery: Keycloak').click();
+  await expect(page.getByText(`issuer: ${issuer}`)).toBeVisible();
+
+  const passwords = page.getByRole('switch', { name: 'Allow Password Login' });
+  async function switchOff() {
+    await passwords.click();
+    await page.getByRole('alertdialog').getByRole('button', { name: 'OK' }).click();
+  }
+  await switchOff();
+  await expect(page.getByText(/^No administrator could sign in any more/)).toBeVisible();
+  await expect(passwords).toBeChecked();
+  await page.goto(`${server.url}/#/profile`);
+  await button(page, 'Link with Keycloak').click();
+  await sayWhoYouAre(page, 'Robin');
+  await expect(button(page, 'Unlink')).toBeVisible();
+  await page.goto(`${server.url}/#/settings/authentication`);
+  await switchOff();
+  await expect(passwords).not.toBeChecked();
+});
+
+test('who was invited finds their diary through a provider, and nobody else gets in', async ({
+  open,
+  server,
+}) => {
+  const root = await server.signUp('Root');
+  const cleo = { username: 'Cleo S', email: 'cleo@example.org', password: PASSWORD };
+  await root.post('/auth/register', cleo);
+  const items = [{ uuid: 'p', meal: 0, name: 'Porridge', nutrition: { calories: 300 } }];
+  const days = [{ date: new Date().toLocaleDateString('sv'), items }];
+  await server.fill({ days }, await server.signUp('Cleo S'));
+  await fetch(`${server.url}/test/provider`, {
+    method: 'POST',
+    body: JSON.stringify({ auto_register_new_users: 0 }),
+  });
+
+  const { page } = await open('web');
+  const signIn = button(page, 'Sign In With Kitchen Key');
+  await signIn.click();
+  await sayWhoYouAre(page, 'Dora');
+  await expect(page.getByText(/^Nobody here has this sign-in/)).toBeVisible();
+  await signIn.click();
+  await sayWhoYouAre(page, 'Cleo');
+  await expect(page.getByText('Porridge')).toBeVisible();
+});
