@@ -4,6 +4,8 @@ import { compress } from 'hono/compress';
 import { HTTPException } from 'hono/http-exception';
 import { page } from '../page';
 import { Accounts } from './accounts';
+import { administrators } from './administrators';
+import { ApiTokens } from './api-tokens';
 import { AppConfig } from './app-config';
 import { Chat } from './chat';
 import type { Context, Env, Options } from './context';
@@ -34,14 +36,19 @@ import { oneTimeLinks } from './routes/one-time-links';
 import { providers } from './routes/providers';
 import { contributions, proxy, recipeProxy } from './routes/proxy';
 import { settings } from './routes/settings';
+import { bulkShare, sharingStatus } from './routes/sharing';
 import { sync } from './routes/sync';
+import { tokens } from './routes/tokens';
 import { updates } from './routes/updates';
 import { users } from './routes/users';
+import { v1 } from './routes/v1';
+import { webhooks } from './routes/webhooks';
 import { wellness } from './routes/wellness';
 import { Secrets } from './secrets';
 import { crossOrigin, identify, signedIn } from './session';
 import { Settings } from './settings';
 import { upload, uploads } from './uploads';
+import { Webhooks } from './webhooks';
 import { Wellness } from './wellness';
 
 const upTo = (megabytes: number) =>
@@ -90,10 +97,13 @@ function contextOf(options: Options): Context {
 function api(context: Context) {
   const watches = context.watches?.(context);
   const none = new Hono<Env>();
+  const keys = new ApiTokens(context.sql);
   return new Hono<Env>()
     .use(context.faults?.middleware ?? ((_, next) => next()))
     .route('/health', health(context))
     .route('/wellness', watches?.open ?? none)
+    .use('/v1/*', fewWords)
+    .route('/v1', v1(context, keys))
     .use(identify(context))
     .use(rememberAddress(context))
     .use('/auth/*', whoeverItIs)
@@ -106,9 +116,14 @@ function api(context: Context) {
     .route('/auth', users(context))
     .route('/auth', household(context))
     .route('/auth/oidc', links(context))
+    .use('/admin/*', administrators(context))
     .route('/admin/oidc', providers(context))
+    .route('/admin/api-tokens', tokens(keys))
+    .route('/admin/webhooks', webhooks(new Webhooks(context)))
+    .route('/app-config', sharingStatus(context))
     .route('/app-config', appConfig(context, watches?.defaults))
     .route('/settings', settings(context))
+    .route('/foods', bulkShare(context))
     .route('/foods', catalogue(context, 'foods'))
     .route('/meals', catalogue(context, 'meals'))
     .route('/diary', diary(context))

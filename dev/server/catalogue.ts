@@ -1,6 +1,6 @@
 import type { Context } from './context';
 import type { Records, Stored } from './records';
-import { direct, type Clock } from './times';
+import { direct, serverTime, type Clock } from './times';
 
 /** One that came from the same place is brought up to date; the same product stays as it is. */
 function present(records: Records, owner: number, body: Record<string, unknown>, clock: Clock) {
@@ -17,19 +17,30 @@ function present(records: Records, owner: number, body: Record<string, unknown>,
   return find("ltrim($.barcode, ' 0') = ltrim(trim(?), '0')", barcode);
 }
 
+/** Who shares what they make shares only that: not what was there before they said so. */
+export function visibilityOfNew(
+  { settings }: Context,
+  owner: number,
+  body: Record<string, unknown>,
+  clock: Clock,
+) {
+  const sharesSince = settings.since(owner, 'defaultShareVisibility', 'group');
+  return sharesSince <= serverTime(body.created_at, clock) ? 'group' : 'private';
+}
+
 /** A food or a meal that somebody adds, unless it is there already. */
 export function addToCatalogue(
-  { records, settings }: Context,
+  context: Context,
   table: 'foods' | 'meals',
   owner: number,
   body: Record<string, unknown>,
   clock: Clock,
 ): Stored {
-  const items = records[table];
+  const items = context.records[table];
   const known = items.known(owner, body.client_key);
   if (known) return known;
   const there = present(items, owner, body, clock);
   if (there) items.remember(owner, body.client_key, there.id);
-  const everyone = settings.get(owner, 'defaultShareVisibility') === 'group';
-  return there ?? items.create(owner, direct(body), clock, everyone ? 'group' : 'private');
+  const visibility = visibilityOfNew(context, owner, body, clock);
+  return there ?? items.create(owner, direct(body), clock, visibility);
 }

@@ -27,6 +27,7 @@ export function openDatabase(folder: string): Database {
 export class Sql {
   #prepared = new Map<string, ReturnType<Database['prepare']>>();
   #depth = 0;
+  #after: (() => void)[] = [];
 
   constructor(readonly database: Database) {}
 
@@ -46,6 +47,7 @@ export class Sql {
     const name = `step_${this.#depth}`;
     this.database.exec(this.#depth ? `SAVEPOINT ${name}` : 'BEGIN IMMEDIATE');
     this.#depth += 1;
+    const waiting = this.#after.length;
     let done = false;
     try {
       const result = work();
@@ -53,9 +55,22 @@ export class Sql {
       return result;
     } finally {
       this.#depth -= 1;
+      if (!done) this.#after.length = waiting;
       if (this.#depth) this.database.exec(`${done ? '' : `ROLLBACK TO ${name};`} RELEASE ${name}`);
-      else this.database.exec(done ? 'COMMIT' : 'ROLLBACK');
+      else this.#end(done);
     }
+  }
+
+  #end(done: boolean): void {
+    const after = this.#after.splice(0);
+    this.database.exec(done ? 'COMMIT' : 'ROLLBACK');
+    for (const work of after) work();
+  }
+
+  /** Done once all that is being written stands, and never if it is taken back. It must not fail. */
+  afterwards(work: () => void): void {
+    if (this.#depth) this.#after.push(work);
+    else work();
   }
 
   /**

@@ -57,8 +57,19 @@ function wire(row: Row) {
   };
 }
 
+/** Whose day was saved, and what it was before. */
+export interface SavedDay {
+  owner: number;
+  date: DateKey;
+  before: DayVersion;
+  after: DayVersion;
+}
+
 /** The diary of everybody, a row a day. */
 export class Days {
+  /** Called once a saved day stands. */
+  onsaved?: (day: SavedDay) => void;
+
   constructor(readonly sql: Sql) {}
 
   get(owner: number, date: DateKey) {
@@ -125,6 +136,7 @@ export class Days {
       },
       clock.now,
     );
+    this.sql.afterwards(() => this.onsaved?.({ owner, date, before: stored, after: merged }));
     return this.get(owner, date)!;
   }
 

@@ -30,6 +30,9 @@ export function wire(row: Row): Stored {
 
 const later = (a: unknown, b: unknown) => (String(a ?? '') > String(b ?? '') ? a : b) ?? null;
 
+/** `$.field` stands for a field of the record. */
+const condition = (where: string) => where.replace(/\$\.(\w+)/g, "json_extract(record, '$$.$1')");
+
 /** Foods, meals, activity and fasts of everybody: the later change of a record wins. */
 export class Records {
   constructor(
@@ -42,7 +45,7 @@ export class Records {
     return this.sql
       .all<Row>(
         `SELECT * FROM ${this.table} WHERE owner = ? AND deleted_at IS NULL
-         AND ${where.replace(/\$\.(\w+)/g, "json_extract(record, '$$.$1')")} ORDER BY id`,
+         AND ${condition(where)} ORDER BY id`,
         owner,
         ...values,
       )
@@ -153,6 +156,19 @@ export class Records {
       id,
     );
     return changes > 0;
+  }
+
+  /** The same for all that `where` holds for. Nobody has to fetch again what was shared so already. */
+  shareAll(owner: number, where: string, visibility: string, people: number[], now: number): void {
+    this.sql.run(
+      `UPDATE ${this.table} SET visibility = ?1, shared_with = ?2, changed_at = ?3
+       WHERE owner = ?4 AND deleted_at IS NULL AND ${condition(where)}
+       AND (visibility <> ?1 OR shared_with <> ?2)`,
+      visibility,
+      JSON.stringify(people),
+      now,
+      owner,
+    );
   }
 
   /** What other people let this one see, with the name of whose it is. */

@@ -207,6 +207,49 @@ ALTER TABLE sign_in_providers ADD COLUMN redirect_uris TEXT NOT NULL DEFAULT '[]
 ALTER TABLE sign_in_providers ADD COLUMN environment TEXT;
 UPDATE sign_in_providers SET client_secret = NULL;
 `,
+  // Other programs get in, or are told, only for as long as their person could put an end to it.
+  `
+CREATE TABLE api_tokens (
+  id INTEGER PRIMARY KEY AUTOINCREMENT,
+  owner INTEGER NOT NULL,
+  digest TEXT NOT NULL UNIQUE,
+  name TEXT NOT NULL,
+  scopes TEXT NOT NULL,
+  expires_at INTEGER,
+  last_used_at INTEGER
+);
+CREATE TABLE webhooks (
+  id INTEGER PRIMARY KEY AUTOINCREMENT,
+  owner INTEGER NOT NULL,
+  url TEXT NOT NULL,
+  events TEXT NOT NULL,
+  secret TEXT NOT NULL,
+  enabled INTEGER NOT NULL DEFAULT 1,
+  last_delivery_at INTEGER,
+  last_delivery_status TEXT,
+  last_delivery_error TEXT
+);
+CREATE VIEW administrators AS
+  SELECT id FROM accounts WHERE role = 'admin'
+  UNION ALL SELECT 0 WHERE NOT EXISTS (SELECT 1 FROM accounts);
+CREATE TRIGGER administrator_no_more AFTER UPDATE OF role ON accounts WHEN new.role <> 'admin'
+BEGIN
+  DELETE FROM api_tokens WHERE owner = new.id;
+  DELETE FROM webhooks WHERE owner = new.id;
+END;
+CREATE TABLE reached_goals (
+  owner INTEGER NOT NULL,
+  date TEXT NOT NULL,
+  metric TEXT NOT NULL,
+  PRIMARY KEY (owner, date, metric)
+) WITHOUT ROWID;
+CREATE TABLE shared_before (
+  owner INTEGER NOT NULL,
+  key TEXT NOT NULL,
+  value TEXT NOT NULL,
+  PRIMARY KEY (owner, key)
+) WITHOUT ROWID;
+`,
 ];
 
 /** Every table that holds what a person saved. */
@@ -224,4 +267,8 @@ export const personal = [
   'workouts',
   'chat',
   'watches',
+  'api_tokens',
+  'webhooks',
+  'reached_goals',
+  'shared_before',
 ];

@@ -9,7 +9,7 @@ import { same } from './passwords';
 export const COOKIE = 'zv_token';
 const reads = (method: string) => /^(GET|HEAD|OPTIONS)$/.test(method);
 const hostOf = (origin = '') => (URL.canParse(origin) ? new URL(origin).host : '');
-const bearerOf = (c: Request) => c.req.header('authorization')?.match(/^Bearer (.+)$/)?.[1];
+export const bearerOf = (c: Request) => c.req.header('authorization')?.match(/^Bearer (.+)$/)?.[1];
 export const isOnThisDevice = (host: string) =>
   /^(localhost|127\.0\.0\.1|\[::1\])(:\d+)?$/.test(host);
 

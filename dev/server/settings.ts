@@ -25,6 +25,12 @@ export class Settings {
     return row && !row.deleted_at ? JSON.parse(row.value) : undefined;
   }
 
+  /** Since when a setting has had this value; never counts as for ever ahead. */
+  since(owner: number, key: string, value: unknown): number {
+    const isChosen = this.get(owner, key) === value;
+    return isChosen ? this.#row(owner, key)!.updated_at : Infinity;
+  }
+
   /** The later change wins; the loser hears what counts. */
   put(owner: number, change: Record<string, unknown>, clock: Clock) {
     const key = String(change.key);

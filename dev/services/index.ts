@@ -9,6 +9,7 @@ import { inbox, mailServer, type Received } from './mail';
 import { anthropic, gemini, openAi } from './models';
 import { openFoodFacts } from './open-food-facts';
 import { pushServices } from './push';
+import { receiver } from './receiver';
 import { mealie, panvelo } from './recipes';
 import { github } from './releases';
 import { streetMap } from './street-map';
@@ -29,6 +30,7 @@ export function services(faults?: Faults, letters: Received[] = []): Hono {
     .route('/mail', inbox(letters))
     .route('/push', pushServices())
     .route('/keycloak', keycloak())
+    .route('/receiver', receiver())
     .route('/github', github());
 }
 

@@ -4,11 +4,16 @@ import { ZvApi } from '@/data/api';
 import { claimCelebration } from '@/data/api/settings';
 import { localDateStr } from '@/domain/dates';
 import { goalValueForDate } from '@/domain/goals';
-import { Nutrition } from '@/domain/nutrition';
-import { calorieMessage, goalMessage, reachedGoals, stepsMessage } from '@/domain/reached-goals';
+import {
+  calorieMessage,
+  eatenAndDrunk,
+  goalMessage,
+  reachedGoals,
+  stepsMessage,
+  withWaterGoal,
+} from '@/domain/reached-goals';
 import { readingOf } from '@/domain/readings';
 import type { DiaryDay, Goals } from '@/domain/records';
-import { waterTotal } from '@/domain/water';
 import { now } from '@/platform/clock';
 import { calorieGoalOf } from './calorie-goal';
 
@@ -83,16 +88,10 @@ export async function celebrateReadings(): Promise<void> {
   await checkGoals(goals, Object.fromEntries(known.filter(([, value]) => value)));
 }
 
-/** After a save of today. A water goal that nobody ever set is no reason. */
-export async function celebrateDay({ date, items, water }: DiaryDay): Promise<void> {
-  if (date !== localDateStr(now())) return;
+/** After a save of today. */
+export async function celebrateDay(day: DiaryDay): Promise<void> {
+  if (day.date !== localDateStr(now())) return;
   if (!getSetting('notifGoalCelebrations') && !getSetting('notifCalorieGoal')) return;
-  const waterGoal = Number(getSetting('waterGoalMl'));
-  const goals: Goals = {
-    ...settings.goals.get(),
-    ...(waterGoal > 0 && { water_ml: { min: waterGoal } }),
-  };
-  const totals = Nutrition.sum(items.map(Nutrition.calculate));
-  const water_ml = waterTotal(water);
-  await checkGoals(goals, { ...(totals as Record<string, number>), water_ml });
+  const goals = withWaterGoal(settings.goals.get(), getSetting('waterGoalMl'));
+  await checkGoals(goals, eatenAndDrunk(day));
 }

@@ -1,5 +1,7 @@
 import { goalValueForDate, nutrientGoal } from './goals';
-import type { DateKey, Goals } from './records';
+import { Nutrition } from './nutrition';
+import type { DateKey, DiaryDay, Goals } from './records';
+import { waterTotal } from './water';
 
 const LABELS: Record<string, [label: string, unit: string]> = {
   calories: ['Calorie', 'kcal'],
@@ -30,6 +32,18 @@ export interface ReachedGoal {
   value: number;
   target: number;
 }
+
+/** What the goals of a day are held against. */
+export const eatenAndDrunk = ({ items, water }: Pick<DiaryDay, 'items' | 'water'>) => ({
+  ...(Nutrition.sum(items.map(Nutrition.calculate)) as Record<string, number>),
+  water_ml: waterTotal(water),
+});
+
+/** A water goal that nobody ever set is none. */
+export const withWaterGoal = (goals: Goals, waterGoalMl: unknown): Goals => {
+  const min = Number(waterGoalMl);
+  return min > 0 ? { ...goals, water_ml: { min } } : goals;
+};
 
 /** Which goals of a date the values have come to, a percentage turned into grams of that day's energy. */
 export function reachedGoals(

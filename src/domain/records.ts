@@ -224,7 +224,7 @@ export interface SharingStatus {
   foods?: number;
   meals?: number;
   recipes?: number;
-  bulk?: Record<string, string>;
+  bulk?: Partial<Record<string, { visibility?: string; user_ids?: number[] }>>;
 }
 
 export interface CurrentUser {

@@ -45,6 +45,13 @@ function goBackToAccounts(sql: Sql): void {
        JOIN main.accounts AS here ON here.id = account
        JOIN old.accounts AS there ON there.id = here.id AND there.created_at = here.created_at`,
   );
+  // What opens or tells an administrator's data must not pass to whoever has their number now.
+  for (const table of ['api_tokens', 'webhooks'])
+    sql.run(
+      `DELETE FROM main.${table} WHERE owner <> 0 AND owner NOT IN (
+         SELECT here.id FROM main.accounts AS here JOIN old.accounts AS there
+           ON there.id = here.id AND there.created_at = here.created_at AND there.role = 'admin')`,
+    );
   replace(sql, 'accounts', 'sign_in_providers');
   sql.run('INSERT INTO main.sign_in_links SELECT * FROM old.sign_in_links');
   sql.run('INSERT INTO main.sessions SELECT * FROM going_on');

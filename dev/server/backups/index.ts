@@ -2,6 +2,7 @@ import { rmSync } from 'node:fs';
 import { mkdir, mkdtemp, readdir, rename, rm, stat } from 'node:fs/promises';
 import { join } from 'node:path';
 import { isBackupDue, type BackupSchedule } from '@/domain/backup-schedule';
+import type { Config } from '../config';
 import type { Context } from '../context';
 import { Sql } from '../database';
 import { refuse } from '../input';
@@ -27,7 +28,7 @@ export class Backups {
   #last: Promise<unknown> = Promise.resolve();
   #triedAt = -Infinity;
 
-  constructor(private readonly context: Pick<Context, 'sql' | 'config' | 'folder'>) {
+  constructor(private readonly context: Pick<Context, 'sql' | 'folder'> & { config: Config }) {
     this.schedule = new Schedule(context.config);
     this.#folder = join(context.folder, 'backups');
     this.#unfinished = join(this.#folder, 'unfinished');

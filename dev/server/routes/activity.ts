@@ -1,11 +1,12 @@
 import { Hono } from 'hono';
-import { activitySum } from '@/domain/activity-sum';
 import type { ActivityPolicy } from '@/domain/records';
 import type { Context, Env } from '../context';
+import { activityOn } from '../energy';
 import { all, bodyOf, date, dateParam, daysAsked, idParam, refuse, text } from '../input';
 import { clockOf, direct } from '../times';
 
-export function activity({ records, wellness, sql }: Context) {
+export function activity(context: Context) {
+  const { records, sql } = context;
   const entries = records.activity;
   const missing = () => refuse('This activity is not there.', 404);
   return new Hono<Env>()
@@ -15,15 +16,8 @@ export function activity({ records, wellness, sql }: Context) {
     })
     .get('/:date', (c) => c.json(entries.list(c.get('owner'), '$.date = ?', dateParam(c))))
     .get('/sum/:date', (c) => {
-      const [owner, day] = [c.get('owner'), dateParam(c)];
-      const manual = entries.list(owner, '$.date = ?', day).map(({ kcal }) => Number(kcal));
-      const wearable = wellness
-        .between(owner, day, day)
-        .filter(({ metric_type }) => metric_type === 'active_calories')
-        .map(({ value }) => value ?? 0);
-      const policy = (c.req.query('policy') ?? 'wearable_wins') as ActivityPolicy;
-      const sum = manual.reduce((total, kcal) => total + kcal, 0);
-      return c.json(activitySum(sum, Math.max(0, ...wearable), policy));
+      const policy = c.req.query('policy') as ActivityPolicy | undefined;
+      return c.json(activityOn(context, c.get('owner'), dateParam(c), policy));
     })
     .post('/', async (c) => {
       const [owner, body] = [c.get('owner'), await bodyOf(c)];

@@ -18,7 +18,7 @@ const mailForm = {
 
 /** What the server allows and what its environment has fixed. */
 export function appConfig(context: Context, defaults = {}) {
-  const { accounts, config, providers, records, sharing } = context;
+  const { accounts, config, providers, sharing } = context;
   return new Hono<Env>()
     .get('/', (c) =>
       c.json({
@@ -60,22 +60,5 @@ export function appConfig(context: Context, defaults = {}) {
         oidc_password_login_locked: config.isFixed('password_login'),
         dravick_connected: process.env.DRAVICK_CONNECTED === '1',
       }),
-    )
-    .get('/sharing', (c) => {
-      const enabled = sharing();
-      const foods = enabled ? records.foods.shared(c.get('owner')) : [];
-      const meals = enabled ? records.meals.shared(c.get('owner')) : [];
-      const recipes = meals.filter(({ is_recipe }) => is_recipe);
-      const bulk = (kind: string) => ({
-        visibility: config.get(`bulk_vis_${kind}`) ?? 'private',
-        user_ids: JSON.parse(config.get(`bulk_users_${kind}`) ?? '[]'),
-      });
-      return c.json({
-        sharing_enabled: enabled,
-        foods: foods.length,
-        meals: meals.length - recipes.length,
-        recipes: recipes.length,
-        bulk: { foods: bulk('foods'), meals: bulk('meals'), recipes: bulk('recipes') },
-      });
-    });
+    );
 }

@@ -9,7 +9,7 @@ const marked = {
   at: maybe(text),
   client_now: maybe(text),
 };
-const slot: Reader<number> = (value, name) => {
+export const slot: Reader<number> = (value, name) => {
   const place = number(value, name);
   return Number.isInteger(place) && place >= 0 && place < 32
     ? place

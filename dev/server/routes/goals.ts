@@ -1,12 +1,6 @@
 import { Hono } from 'hono';
-import { adaptiveTdee } from '@/domain/adaptive-tdee';
-import { addDays, localDateStr } from '@/domain/dates';
 import type { Context, Env } from '../context';
+import { expenditureOf } from '../energy';
 
-export const goals = ({ days, wellness }: Context) =>
-  new Hono<Env>().get('/adaptive-tdee', (c) => {
-    const owner = c.get('owner');
-    const now = new Date();
-    const recent = days.list(owner, addDays(localDateStr(now), -40));
-    return c.json(adaptiveTdee(recent, wellness.of(owner, 'weight_kg'), now));
-  });
+export const goals = (context: Context) =>
+  new Hono<Env>().get('/adaptive-tdee', (c) => c.json(expenditureOf(context, c.get('owner'))));

@@ -1,5 +1,6 @@
 import { Hono } from 'hono';
 import { HTTPException } from 'hono/http-exception';
+import { visibilityOfNew } from '../catalogue';
 import type { Context, Env } from '../context';
 import { all, bodyOf, date, list, maybe, record, refuse, text, timeOf } from '../input';
 import { putReading } from '../mirror-weight';
@@ -10,7 +11,7 @@ type Row = Record<string, unknown>;
 const rows = maybe(list(record));
 
 /** A row that the device knows by its server id, else by its key; else a new one. */
-function pushRecord(records: Records, owner: number, row: Row, clock: Clock) {
+function pushRecord(records: Records, owner: number, row: Row, clock: Clock, visibility?: string) {
   const { client_id = null, server_id } = row;
   // An id that this server never gave comes from a copy of it that is gone: remembered like a key.
   const key = row.client_key ?? (server_id ? `server:${server_id}` : undefined);
@@ -20,17 +21,25 @@ function pushRecord(records: Records, owner: number, row: Row, clock: Clock) {
     return { client_id, server_id: id, ...(!won && { row: kept }) };
   }
   if (row.deleted_at) return { client_id, server_id: null };
-  const created = records.create(owner, { ...row, client_key: key }, clock);
+  const created = records.create(owner, { ...row, client_key: key }, clock, visibility);
   return { client_id, server_id: created.id };
 }
 
 /** Up and down for devices that keep a copy of their own. */
 export function sync(context: Context) {
   const { records, days, settings, wellness, chat, sql, faults } = context;
-  /** In this order, for days refer to foods and meals. */
+  const pushItem =
+    (table: 'foods' | 'meals') =>
+    (...push: [owner: number, row: Row, clock: Clock]) =>
+      pushRecord(records[table], ...push, visibilityOfNew(context, ...push));
+  /** In this order: a setting says who sees new foods, and days refer to foods and meals. */
   const tables: [string, (owner: number, row: Row, clock: Clock) => unknown][] = [
-    ['foods', (...push) => pushRecord(records.foods, ...push)],
-    ['meals', (...push) => pushRecord(records.meals, ...push)],
+    [
+      'settings',
+      (owner, row, clock) => settings.put(owner, { ...row, ...all(row, { key: text }) }, clock),
+    ],
+    ['foods', pushItem('foods')],
+    ['meals', pushItem('meals')],
     [
       'diary',
       (owner, row, clock) => {
@@ -41,10 +50,6 @@ export function sync(context: Context) {
     ['activity', (...push) => pushRecord(records.activity, ...push)],
     ['fasts', (...push) => pushRecord(records.fasts, ...push)],
     ['wellness', (...push) => putReading(context, ...push)],
-    [
-      'settings',
-      (owner, row, clock) => settings.put(owner, { ...row, ...all(row, { key: text }) }, clock),
-    ],
     [
       'workouts',
       (owner, row, { now }) => {

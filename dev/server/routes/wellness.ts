@@ -1,6 +1,7 @@
 import { Hono } from 'hono';
-import { addDays, localDateStr } from '@/domain/dates';
+import { localDateStr } from '@/domain/dates';
 import type { Context, Env } from '../context';
+import { burnedBefore } from '../energy';
 import { all, date, daysAsked, maybe, refuse, text } from '../input';
 
 /** Which sources each provider's page shows; of two values for one day the later source's counts. */
@@ -10,7 +11,8 @@ const sources = new Map([
   ['withings', ['withings']],
 ]);
 
-export function wellness({ wellness }: Context) {
+export function wellness(context: Context) {
+  const { wellness } = context;
   const sourcesOf = (provider: string) =>
     sources.get(provider) ?? refuse('There is no such provider.', 404);
   return new Hono<Env>()
@@ -20,15 +22,7 @@ export function wellness({ wellness }: Context) {
     })
     .get('/calories-out', (c) => {
       const asked = all(c.req.query(), { date: maybe(date) }).date;
-      const yesterday = addDays(asked ?? localDateStr(new Date()), -1);
-      const burned = wellness
-        .between(c.get('owner'), yesterday, yesterday)
-        .filter(({ metric_type }) => metric_type === 'calories_out');
-      const reading = ['garmin', 'health_connect', 'fitbit']
-        .map((name) => burned.find(({ source }) => source === name))
-        .find(Boolean);
-      const { value = null, source = null } = reading ?? {};
-      return c.json({ calories_out: value, source, date: yesterday });
+      return c.json(burnedBefore(context, c.get('owner'), asked ?? localDateStr(new Date())));
     })
     .get('/:provider/data', (c) => {
       const provider = c.req.param('provider');

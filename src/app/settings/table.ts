@@ -1,3 +1,4 @@
+import { USUAL_MEALS } from '@/domain/usual-meals';
 import type {
   ActivityPolicy,
   Category,
@@ -132,7 +133,7 @@ export const settingTable = {
   cropPhotos: synced(false),
 
   // Diary, water, activity and fasting
-  mealNames: synced(['Breakfast', 'Lunch', 'Dinner', 'Snacks']),
+  mealNames: synced(USUAL_MEALS),
   diaryShowNutritionBar: synced(true),
   diaryShowBrands: synced(true),
   diaryShowTimestamps: synced(false),

@@ -239,6 +239,22 @@ export const SECTIONS: readonly Section[] = [
     names: ['settings_backup.danger.clear_data', 'settings_backup.danger.clear_settings'],
   },
   {
+    id: 'sharing',
+    title: 'settings.sharing.section',
+    icon: 'group',
+    group: 'App',
+    words: `sharing, share, group, catalogue, catalog, visibility, private, everyone, members, food sharing,
+      auto share, autoshare, automatic sharing, default visibility, default sharing, new items, new foods,
+      new meals, new recipes, bulk share`,
+    listed: ({ way, hasAccounts }) => hasAccounts && way !== 'phone alone',
+    load: () => import('../sharing/SharingSection.svelte'),
+    names: [
+      'settings_integrations.enable_sharing',
+      'Auto Share',
+      'settings_integrations.bulk_share',
+    ],
+  },
+  {
     id: 'updates',
     title: 'settings.updates.section',
     icon: 'system_update',
@@ -282,18 +298,6 @@ export const SECTIONS: readonly Section[] = [
     words: 'about, version, zelvora, license',
     load: () => import('../help/AboutSection.svelte'),
     names: [],
-  },
-  {
-    id: 'authentication',
-    title: 'settings.authentication.section',
-    icon: 'vpn_key',
-    group: 'settings_admin_group',
-    words: `authentication, auth, sso, single sign-on, single sign on, oidc, openid, authentik, keycloak,
-      authelia, pocket id, auth0, google, password login, admin group`,
-    listed: ({ way, hasAccounts, role }) =>
-      way !== 'phone alone' && hasAccounts && role === 'admin',
-    load: () => import('../authentication/AuthenticationSection.svelte'),
-    names: ['settings_auth.providers.section_title', 'settings_auth.password_login.label'],
   },
 ];
 

@@ -1,0 +1,58 @@
+import { activitySum } from '@/domain/activity-sum';
+import { adaptiveTdee } from '@/domain/adaptive-tdee';
+import { addDays, localDateStr } from '@/domain/dates';
+import { effectiveCalorieGoal, fixedCalorieGoal } from '@/domain/goals';
+import type { ActivityPolicy, DateKey, Goals } from '@/domain/records';
+import type { Context } from './context';
+
+/** What a day's exercise used, by a person's entries and by what they wear. */
+export function activityOn(
+  { records, wellness }: Context,
+  owner: number,
+  day: DateKey,
+  policy: ActivityPolicy = 'wearable_wins',
+) {
+  const manual = records.activity
+    .list(owner, '$.date = ?', day)
+    .reduce((total, { kcal }) => total + Number(kcal), 0);
+  const wearable = wellness
+    .between(owner, day, day)
+    .filter(({ metric_type }) => metric_type === 'active_calories')
+    .map(({ value }) => value ?? 0);
+  return activitySum(manual, Math.max(0, ...wearable), policy);
+}
+
+/** What a body used on the day before, all in all. */
+export function burnedBefore({ wellness }: Context, owner: number, day: DateKey) {
+  const date = addDays(day, -1);
+  const burned = wellness
+    .between(owner, date, date)
+    .filter(({ metric_type }) => metric_type === 'calories_out');
+  const reading = ['garmin', 'health_connect', 'fitbit']
+    .map((name) => burned.find(({ source }) => source === name))
+    .find(Boolean);
+  const { value = null, source = null } = reading ?? {};
+  return { calories_out: value, source, date };
+}
+
+/** What a person uses a day, learned from their diary and their weight. */
+export function expenditureOf({ days, wellness }: Context, owner: number) {
+  const now = new Date();
+  const recent = days.list(owner, addDays(localDateStr(now), -40));
+  return adaptiveTdee(recent, wellness.of(owner, 'weight_kg'), now);
+}
+
+/** The kcal that somebody may eat on a day, as their diary shows it. */
+export function calorieGoalOf(context: Context, owner: number, day: DateKey): number {
+  const chosen = context.settings.all(owner);
+  const followed = {
+    dynamic: () => burnedBefore(context, owner, day).calories_out,
+    adaptive: () => expenditureOf(context, owner).tdee,
+  }[String(chosen.calorieGoalMode)];
+  const fixed = fixedCalorieGoal((chosen.goals ?? {}) as Goals, day);
+  const factor = Number(chosen.calorieGoalFactor ?? 1);
+  const earnsBack = chosen.diaryShowActivity && chosen.calorieAdjustFromActivity;
+  const policy = chosen.manualActivityPolicy as ActivityPolicy | undefined;
+  const earned = earnsBack ? activityOn(context, owner, day, policy).effective : 0;
+  return effectiveCalorieGoal(fixed, followed?.() ?? null, factor) + earned;
+}

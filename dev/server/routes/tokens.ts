@@ -1,0 +1,43 @@
+import { Hono } from 'hono';
+import type { ApiTokens } from '../api-tokens';
+import type { Env } from '../context';
+import { all, bodyOf, idParam, list, maybe, oneOf, refuse, text, type Reader } from '../input';
+import { ACCESS } from './v1';
+
+const scopes = [...new Set(ACCESS.map(({ scope }) => scope))];
+
+const line: Reader<string> = (value, name) =>
+  text(value, name).trim() || refuse('A name is needed.');
+
+/** "2027-01-02 22:00:00" is in UTC. */
+const later: Reader<number> = (value, name) => {
+  const at = Date.parse(`${text(value, name).replace(' ', 'T').replace(/Z$/, '')}Z`);
+  return at > Date.now() ? at : refuse(`"${name}" must be a time that is still to come.`);
+};
+
+/** The keys that administrators give to other programs, each their own. */
+export const tokens = (tokens: ApiTokens) =>
+  new Hono<Env>()
+    .get('/', (c) =>
+      c.json({
+        tokens: tokens.of(c.get('owner')),
+        known_scopes: scopes,
+        scope_descriptions: Object.fromEntries(
+          ACCESS.map(({ scope, description }) => [scope, description]),
+        ),
+        mcp_state: { enabled: false, write: false, destroy: false },
+      }),
+    )
+    .post('/', async (c) => {
+      const asked = all(await bodyOf(c), {
+        name: line,
+        scopes: list(oneOf(...scopes)),
+        expires_at: maybe(later),
+      });
+      if (!asked.scopes.length) refuse('At least one scope is needed.');
+      return c.json(tokens.create(c.get('owner'), asked.name, asked.scopes, asked.expires_at));
+    })
+    .delete('/:id', (c) => {
+      tokens.revoke(c.get('owner'), idParam(c));
+      return c.json({ ok: true });
+    });

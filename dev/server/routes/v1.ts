@@ -1,0 +1,164 @@
+import { randomUUID } from 'node:crypto';
+import { Hono, type Context as Request } from 'hono';
+import { searchOf } from '@/domain/catalogue-search';
+import { newEntry, type Loggable } from '@/domain/entry';
+import { USUAL_MEALS } from '@/domain/usual-meals';
+import type { ApiTokens } from '../api-tokens';
+import type { Context, Env } from '../context';
+import { blankDay } from '../days';
+import {
+  all,
+  bodyOf,
+  dateParam,
+  list,
+  maybe,
+  number,
+  oneOf,
+  record,
+  refuse,
+  sent,
+  text,
+  whole,
+} from '../input';
+import type { Stored } from '../records';
+import { bearerOf } from '../session';
+import { shapes } from '../shapes';
+import { clockOf, stamp } from '../times';
+import { slot } from './diary';
+
+type Answer = (context: Context, c: Request<Env>) => Response | Promise<Response>;
+type Kind = 'food' | 'meal' | 'recipe';
+
+const MOST = 200;
+
+const kindOf = ({ is_recipe }: Stored): Kind => (is_recipe ? 'recipe' : 'meal');
+
+/** What strangers may build on. */
+const shownFood = (kind: Kind, row: Stored) => ({
+  kind,
+  id: row.id,
+  name: String(row.name),
+  brand: row.brand ? String(row.brand) : null,
+  barcode: row.barcode ?? null,
+  portion: row.portion ?? null,
+  unit: row.unit ?? null,
+  nutrition: row.nutrition,
+  updated_at: row.updated_at,
+});
+
+const listFoods: Answer = ({ records }, c) => {
+  const asked = { q: maybe(text), limit: maybe(whole), offset: maybe(whole) };
+  const { q, limit, offset } = all(c.req.query(), asked);
+  const owner = c.get('owner');
+  const own = [
+    ...records.foods.list(owner).map((row) => shownFood('food', row)),
+    ...records.meals.list(owner).map((row) => shownFood(kindOf(row), row)),
+  ].sort((one, other) => one.name.localeCompare(other.name));
+  const { items, count } = searchOf(own)(q ?? '');
+  const begin = offset ?? 0;
+  const most = Math.min(MOST, limit ?? 25);
+  return c.json({ items: items.slice(begin, begin + most), total: count });
+};
+
+function dayOf({ days, settings }: Context, c: Request<Env>) {
+  const [owner, date] = [c.get('owner'), dateParam(c)];
+  const { items, water, body_stats, notes } = days.get(owner, date) ?? blankDay(date);
+  const meals = settings.get(owner, 'mealNames') ?? USUAL_MEALS;
+  return { date, meals, items, water, body_stats, notes };
+}
+
+const entry = {
+  uuid: text,
+  meal: slot,
+  name: text,
+  brand: maybe(text),
+  portion: maybe(number),
+  unit: maybe(text),
+  quantity: maybe(number),
+  nutrition: shapes.foods.nutrition,
+};
+
+/** One's own food by its id, with whatever else was sent; or something that is described whole. */
+function described({ records }: Context, owner: number, item: Record<string, unknown>): Loggable {
+  const { kind, id } = all(item, {
+    kind: maybe(oneOf('food', 'meal', 'recipe')),
+    id: maybe(number),
+  });
+  const table = kind === 'meal' || kind === 'recipe' ? 'meals' : 'foods';
+  const stored = id === null ? undefined : records[table].get(owner, id);
+  if (id !== null && !stored) refuse(`There is no ${kind ?? 'food'} with the id ${id}.`);
+  const food = {
+    quantity: 1,
+    ...stored,
+    imgUrl: stored?.img_url,
+    ...sent(item, entry),
+  } as Loggable;
+  if (!food.name?.trim()) refuse('Every entry needs a "name", or the "id" of a food.');
+  // Entries lead back to foods and recipes, not to meals.
+  return kind === 'meal' ? { ...food, id: undefined } : food;
+}
+
+/** Answers what is new by it, and nothing else of the day: who writes may not be meant to read. */
+const addEntries: Answer = async (context, c) => {
+  const { days, sql } = context;
+  const [owner, date] = [c.get('owner'), dateParam(c)];
+  const { items } = all(await bodyOf(c), { items: list(record) });
+  const added = sql.write(() => {
+    const now = sql.tick();
+    const entries = items.map((item) => {
+      const food = described(context, owner, item);
+      const { uuid = randomUUID(), meal = 0 } = food;
+      return newEntry(food, { uuid, meal, at: stamp(now) });
+    });
+    const known = new Set(days.get(owner, date)?.items.map(({ uuid }) => uuid));
+    const isNew = (uuid: string) => !known.has(uuid) && !days.isDeleted(owner, date, uuid);
+    const fresh = entries.filter(({ uuid }) => isNew(uuid));
+    if (fresh.length) days.save(owner, date, { items: fresh }, clockOf(now));
+    return fresh;
+  });
+  return c.json({ date, items: added });
+};
+
+/** All that a token can open: `docs/federation.md` tells of it. */
+export const ACCESS: {
+  scope: string;
+  description: string;
+  method: 'GET' | 'POST';
+  path: string;
+  answer: Answer;
+}[] = [
+  {
+    scope: 'read:foods',
+    description: 'Read your foods, meals and recipes',
+    method: 'GET',
+    path: '/foods',
+    answer: listFoods,
+  },
+  {
+    scope: 'read:diary',
+    description: 'Read the days of your diary',
+    method: 'GET',
+    path: '/diary/:date',
+    answer: (context, c) => c.json(dayOf(context, c)),
+  },
+  {
+    scope: 'write:diary',
+    description: 'Add entries to your diary',
+    method: 'POST',
+    path: '/diary/:date',
+    answer: addEntries,
+  },
+];
+
+/** For other programs, which show a token. No session opens it, and a token opens nothing else. */
+export function v1(context: Context, tokens: ApiTokens) {
+  const app = new Hono<Env>();
+  for (const { scope, method, path, answer } of ACCESS)
+    app.on(method, path, (c) => {
+      const token = tokens.use(bearerOf(c) ?? '') ?? refuse('This token opens nothing.', 401);
+      if (!token.scopes.includes(scope)) refuse(`This token lacks the scope "${scope}".`, 403);
+      c.set('owner', token.owner);
+      return answer(context, c);
+    });
+  return app.all('*', () => refuse('There is nothing here.', 404));
+}

@@ -1,0 +1,60 @@
+import { Hono } from 'hono';
+import { DAY_EVENTS, type DayEventType } from '@/domain/day-events';
+import type { Env } from '../context';
+import {
+  all,
+  bodyOf,
+  flag,
+  idParam,
+  list,
+  maybe,
+  oneOf,
+  refuse,
+  text,
+  type Reader,
+} from '../input';
+import { Webhooks } from '../webhooks';
+
+const events = Object.keys(DAY_EVENTS) as DayEventType[];
+
+/** Often in the home network, or on this very machine. */
+const target: Reader<string> = (value, name) => {
+  const typed = text(value, name).trim();
+  const url = URL.canParse(typed) ? new URL(typed) : undefined;
+  if (!url || !/^https?:$/.test(url.protocol))
+    return refuse('The target must be an address that begins with http:// or https://.');
+  // No request can be sent there.
+  if (url.username || url.password)
+    return refuse('The target must be an address without a name and a password.');
+  return typed;
+};
+
+/** Whom this server tells what an administrator logs. */
+export const webhooks = (webhooks: Webhooks) =>
+  new Hono<Env>()
+    .get('/', (c) =>
+      c.json({
+        webhooks: webhooks.of(c.get('owner')),
+        known_events: events,
+        event_descriptions: DAY_EVENTS,
+        webhooks_enabled: Webhooks.areOn(),
+      }),
+    )
+    .post('/', async (c) => {
+      const asked = all(await bodyOf(c), {
+        url: target,
+        events: list(oneOf(...events)),
+        secret: maybe(text),
+      });
+      if (!asked.events.length) refuse('At least one event is needed.');
+      return c.json(webhooks.create(c.get('owner'), asked.url, asked.events, asked.secret?.trim()));
+    })
+    .put('/:id', async (c) => {
+      const { enabled } = all(await bodyOf(c), { enabled: flag });
+      return c.json({ webhook: webhooks.enable(c.get('owner'), idParam(c), !!enabled) });
+    })
+    .post('/:id/test', async (c) => c.json(await webhooks.test(c.get('owner'), idParam(c))))
+    .delete('/:id', (c) => {
+      webhooks.remove(c.get('owner'), idParam(c));
+      return c.json({ ok: true });
+    });

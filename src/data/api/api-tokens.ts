@@ -1,0 +1,31 @@
+import { request } from '@/app/server/request';
+
+/** What lets another program at a person's data. */
+export interface ApiToken {
+  id: number;
+  name: string;
+  scopes?: string[];
+  expires_at: string | null;
+  last_used_at: string | null;
+}
+export interface ApiTokens {
+  tokens?: ApiToken[];
+  known_scopes?: string[];
+  scope_descriptions?: Record<string, string>;
+  /** What language models may do through this server by themselves. */
+  mcp_state?: { enabled: boolean; write: boolean; destroy: boolean };
+}
+interface NewToken {
+  name: string;
+  scopes: string[];
+  /** In UTC; null for one that is good for ever. */
+  expires_at: string | null;
+}
+
+const PATH = '/api/admin/api-tokens';
+
+export const readTokens = () => request<ApiTokens>('GET', PATH);
+/** Only this answer has its value. */
+export const makeToken = (token: NewToken) =>
+  request<{ raw: string; token: ApiToken }>('POST', PATH, { body: token });
+export const dropToken = (id: number) => request('DELETE', `${PATH}/${id}`);

@@ -1,0 +1,40 @@
+import { request } from '@/app/server/request';
+
+/** Another program that is told what a person logs. */
+export interface Webhook {
+  id: number;
+  url: string;
+  events?: string[];
+  enabled: boolean;
+  last_delivery_at: string | null;
+  last_delivery_status: 'success' | 'failed' | null;
+  last_delivery_error: string | null;
+}
+export interface Webhooks {
+  webhooks?: Webhook[];
+  known_events?: string[];
+  event_descriptions?: Record<string, string>;
+  /** Whether the server sends anything at all. */
+  webhooks_enabled?: boolean;
+}
+interface NewWebhook {
+  url: string;
+  events: string[];
+  /** Without one the server makes one. */
+  secret?: string;
+}
+
+const PATH = '/api/admin/webhooks';
+
+export const readWebhooks = () => request<Webhooks>('GET', PATH);
+/** Only this answer has the secret. */
+export const makeWebhook = (webhook: NewWebhook) =>
+  request<{ secret: string; webhook: Webhook }>('POST', PATH, { body: webhook });
+export const switchWebhook = (id: number, enabled: boolean) =>
+  request('PUT', `${PATH}/${id}`, { body: { enabled } });
+export const sendTest = (id: number) =>
+  request<{ ok: boolean; last_delivery_error?: string | null }>('POST', `${PATH}/${id}/test`, {
+    // The server itself waits for the target.
+    timeout: 15_000,
+  });
+export const dropWebhook = (id: number) => request('DELETE', `${PATH}/${id}`);

@@ -1,0 +1,98 @@
+import { Nutrition } from './nutrition';
+import { eatenAndDrunk, reachedGoals, type ReachedGoal } from './reached-goals';
+import type { BodyStats, DateKey, DiaryDay, DiaryItem, Goals } from './records';
+import { waterTotal } from './water';
+
+/** What other programs can be told of, as it is offered to people. */
+export const DAY_EVENTS = {
+  'meal.logged': 'Something was added to a meal',
+  'water.logged': 'Water was added',
+  'body_stat.logged': 'A weight or another measurement was entered',
+  'goal.reached': 'A nutrition or water goal was reached, once a day',
+};
+export type DayEventType = keyof typeof DAY_EVENTS;
+
+interface EatenItem {
+  uuid: string;
+  name: string;
+  brand: string | null;
+  /** Of all that was eaten of it. */
+  nutrition: Record<string, number>;
+}
+/** Every one also says of which day. */
+interface Details {
+  'meal.logged': { meal: number; meal_name: string; items: EatenItem[] };
+  'water.logged': { amount_ml: number; total_ml: number };
+  'body_stat.logged': { body_stats: BodyStats };
+  'goal.reached': ReachedGoal;
+}
+export type DayEvent = {
+  [Type in DayEventType]: { type: Type; data: { date: DateKey } & Details[Type] };
+}[DayEventType];
+
+type Day = Pick<DiaryDay, 'items' | 'water' | 'body_stats'>;
+interface Person {
+  mealNames: readonly string[];
+  goals: Goals;
+  /** Of that day, with what was earned by moving. */
+  calorieGoal: number;
+}
+
+const added = <Entry extends { uuid: string }>(before: Entry[], after: Entry[]): Entry[] => {
+  const known = new Set(before.map(({ uuid }) => uuid));
+  return after.filter(({ uuid }) => !known.has(uuid));
+};
+
+const eaten = (item: DiaryItem): EatenItem => ({
+  uuid: item.uuid,
+  name: item.name,
+  brand: item.brand ?? null,
+  nutrition: Nutrition.calculate(item),
+});
+
+function mealsLogged(items: DiaryItem[], mealNames: readonly string[]) {
+  const meals = [...new Set(items.map(({ meal }) => Number(meal ?? 0)))];
+  return meals.map((meal) => ({
+    meal,
+    meal_name: mealNames[meal] ?? '',
+    items: items.filter((item) => Number(item.meal ?? 0) === meal).map(eaten),
+  }));
+}
+
+const isUnit = (key: string) => key.endsWith('_unit');
+
+/** Measurements with a new value, beside the units of all. */
+function statsLogged(before: BodyStats, after: BodyStats): BodyStats | null {
+  const given = Object.entries(after).filter(([, value]) => value !== null && value !== '');
+  const logged = given.filter(([key, value]) => !isUnit(key) && value !== before[key]);
+  const units = given.filter(([key]) => isUnit(key));
+  return logged.length ? Object.fromEntries([...logged, ...units]) : null;
+}
+
+/**
+ * What happened between two versions of a day. The same version twice is nothing: who sends a day again
+ * since no answer came causes no second event.
+ */
+export function dayEvents(
+  date: DateKey,
+  before: Day,
+  after: Day,
+  { mealNames, goals, calorieGoal }: Person,
+): DayEvent[] {
+  const events: DayEvent[] = mealsLogged(added(before.items, after.items), mealNames).map(
+    (meal) => ({ type: 'meal.logged', data: { date, ...meal } }),
+  );
+  const amount_ml = waterTotal(added(before.water, after.water));
+  if (amount_ml > 0) {
+    const total_ml = waterTotal(after.water);
+    events.push({ type: 'water.logged', data: { date, amount_ml, total_ml } });
+  }
+  const body_stats = statsLogged(before.body_stats, after.body_stats);
+  if (body_stats) events.push({ type: 'body_stat.logged', data: { date, body_stats } });
+
+  const reached = (day: Day) => reachedGoals(goals, eatenAndDrunk(day), date, calorieGoal);
+  const earlier = new Set(reached(before).map(({ metric }) => metric));
+  for (const goal of reached(after))
+    if (!earlier.has(goal.metric)) events.push({ type: 'goal.reached', data: { date, ...goal } });
+  return events;
+}

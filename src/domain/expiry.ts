@@ -1,0 +1,11 @@
+const DAY = 86_400_000;
+/** Later years are no times that anybody reads. */
+const LAST = Date.parse('9999-12-31');
+
+/** So many days ahead as "2027-01-02 22:00:00" in UTC; null for what is no such number: it never expires. */
+export function expiryAfter(days: string | number, now: Date): string | null {
+  const count = Number(days);
+  const at = now.getTime() + count * DAY;
+  if (!(count > 0) || at > LAST) return null;
+  return new Date(at).toISOString().slice(0, 19).replace('T', ' ');
+}
