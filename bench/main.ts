@@ -1,6 +1,7 @@
 import { away } from './away';
 import { backup } from './backup';
 import type { Figure } from './figure';
+import { restoring } from './restoring';
 import { opening } from './opening';
 import { phoneData } from './phone-data';
 import { script } from './script';
@@ -16,6 +17,7 @@ const figures: Figure[] = [
   typing,
   ...phoneData,
   backup,
+  restoring,
   statistics,
   ...syncing,
 ];

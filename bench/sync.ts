@@ -27,8 +27,8 @@ async function pull() {
 }
 
 /** The same rows, as plainly as can be. */
-function insert({ plain }: Opened): void {
-  for (const [table, rows] of Object.entries(TABLES)) {
+export function insert({ plain }: Opened, tables: Record<string, object[]> = TABLES): void {
+  for (const [table, rows] of Object.entries(tables)) {
     const columns = Object.keys(rows[0]!);
     const one = plain.prepare(
       `INSERT INTO ${table} (${columns}) VALUES (${columns.map(() => '?')})`,

@@ -26,6 +26,7 @@ const house = [
   'data/assistant',
   'day',
   'data/device',
+  'data/exports',
   'data/imports',
   'data/account',
   'data/wellness',

@@ -47,3 +47,15 @@ export function startPhone(folder?: string): TestPhone {
     },
   };
 }
+
+/** Kills the app at its next call after so many: no answer comes from then on. Resolves when it is dead. */
+export const killAfter = ({ phone }: TestPhone, calls: number): Promise<void> =>
+  new Promise((resolve) => {
+    const call = phone.call.bind(phone);
+    let left = calls;
+    phone.call = async (...asked) => {
+      if (left-- > 0) return call(...asked);
+      resolve();
+      return new Promise(() => {});
+    };
+  });

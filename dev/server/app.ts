@@ -31,6 +31,7 @@ import { goals } from './routes/goals';
 import { health } from './routes/health';
 import { household } from './routes/household';
 import { links } from './routes/links';
+import { nutritionImport } from './routes/nutrition-import';
 import { oidc } from './routes/oidc';
 import { oneTimeLinks } from './routes/one-time-links';
 import { providers } from './routes/providers';
@@ -139,6 +140,7 @@ function api(context: Context) {
     .route('/panvelo/proxy', recipeProxy())
     .route('/upload', upload(context))
     .route('/data', data(context))
+    .route('/nutrition-import', nutritionImport(context))
     .route('/sync', sync(context))
     .route('/updates', updates(context))
     .all('*', (c) => c.json({ error: 'There is nothing here.' }, 404));

@@ -28,18 +28,19 @@ export function visibilityOfNew(
   return sharesSince <= serverTime(body.created_at, clock) ? 'group' : 'private';
 }
 
-/** A food or a meal that somebody adds, unless it is there already. */
+/** A food or a meal that somebody adds, unless it is there already, or known to be new. */
 export function addToCatalogue(
   context: Context,
   table: 'foods' | 'meals',
   owner: number,
   body: Record<string, unknown>,
   clock: Clock,
+  { isNew = false } = {},
 ): Stored {
   const items = context.records[table];
   const known = items.known(owner, body.client_key);
   if (known) return known;
-  const there = present(items, owner, body, clock);
+  const there = isNew ? undefined : present(items, owner, body, clock);
   if (there) items.remember(owner, body.client_key, there.id);
   const visibility = visibilityOfNew(context, owner, body, clock);
   return there ?? items.create(owner, direct(body), clock, visibility);

@@ -46,7 +46,8 @@ export function restore(context: Context, owner: number, body: Row, clock: Clock
   function restoreRecord(table: Table, row: Row): number {
     const items = records[table];
     // Rows without an id are each their own.
-    const key = row.id ? `export:${row.id}:${row.created_at}` : undefined;
+    const made = row.created_at ?? row.name ?? row.start_at;
+    const key = row.id ? `export:${row.id}:${made}` : undefined;
     const numbered = [row.server_id, row.id].map((id) => items.find(owner, id)).filter(isWhole);
     const same = knownAgain(numbered.map((one) => ({ ...one, server_id: one.id })))(row);
     const there = [same, items.known(owner, key)].find(isWhole);
@@ -56,7 +57,7 @@ export function restore(context: Context, owner: number, body: Row, clock: Clock
     }
     const { id } =
       table === 'foods' || table === 'meals'
-        ? addToCatalogue(context, table, owner, direct(row), clock)
+        ? addToCatalogue(context, table, owner, direct(row), clock, { isNew: !row.id })
         : items.create(owner, direct(row), clock);
     items.remember(owner, key, id);
     return id;

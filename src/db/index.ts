@@ -107,6 +107,7 @@ export {
 
 // What a backup brings back.
 export {
+  dbAsServerKnows,
   dbRestoreReadings,
   dbRestoreRows,
   dbRestoreWorkouts,

@@ -66,11 +66,8 @@ export const kinds = {
     needs: 'name',
     known: USAGE,
     write: takes('foods', [...FOOD_COLUMNS, ...USAGE]),
-    cells: (food: WireFood, known?: Known): Cells => ({
-      ...foodColumns(food),
-      ...usage(food, known),
-      created_at: sqliteNow(),
-    }),
+    cells: (food: WireFood, known?: Known): Cells =>
+      Object.assign(foodColumns(food), usage(food, known), { created_at: sqliteNow() }),
   },
   meals: {
     needs: 'name',

@@ -1,4 +1,5 @@
 import { localId, type LocalId, type ServerId } from '@/domain/ids';
+import { inParts } from '@/domain/parts';
 import { isWanted, knownAgain, type Marks } from '@/domain/restore';
 import {
   foodToWire,
@@ -11,6 +12,7 @@ import {
   type WireWellness,
   type WireWorkout,
 } from '@/domain/wire';
+import type { SqlValue } from '@/platform/sqlite';
 import { deviceNowIso, serverNowIso, sqliteNow } from './clock';
 import { read, transaction, type Reader } from './connection';
 import { forgetFoods } from './foods';
@@ -52,6 +54,18 @@ export const dbWantedRows = (table: PulledTable, rows: Exported[]) =>
     return rows.filter((row) => isWanted(row, find(row)));
   });
 
+/** The records of an export, and those that are here under the names that their server has for them. */
+export const dbAsServerKnows = (table: PulledTable, rows: Exported[]) =>
+  read(async (sql) => {
+    const { find } = await findAgain(sql, table);
+    return rows.map((row) => {
+      const there = find(row);
+      if (!there?.server_id || isWanted(row, there)) return row;
+      const { server_id, name = row.name, brand = row.brand, start_at = row.start_at } = there;
+      return { ...row, server_id, name, brand, start_at };
+    });
+  });
+
 const AT_ONCE = 500;
 
 /**
@@ -77,8 +91,9 @@ export const dbRestoreRows = (table: PulledTable, rows: Exported[]): Promise<Her
       return localId(isFree ? id : highest);
     }
 
-    const changes: Parameters<typeof write>[0] = [];
-    const here = rows.map((row): Here => {
+    const here: Here[] = [];
+    let changes: Parameters<typeof write>[0] = [];
+    function restore(row: Exported): Here {
       const known = find(row);
       if (known && !isWanted(row, known)) return known;
       const server = row.server_id as ServerId | null | undefined;
@@ -87,19 +102,23 @@ export const dbRestoreRows = (table: PulledTable, rows: Exported[]): Promise<Her
         server_id: server && !servers.has(server) ? server : null,
       };
       const updated_at = known?.deleted_at ? null : row.updated_at;
-      changes.push({
-        ...cells(toWire[table](row as never) as never, known),
+      const content: Record<string, SqlValue> = cells(toWire[table](row as never) as never, known);
+      const state = {
         id: is.id,
         server_id: is.server_id,
         created_at: String(row.created_at || sqliteNow()),
         updated_at: String(updated_at || serverNowIso()),
         deleted_at: null,
         sync_status: 'pending',
-      });
+      };
+      changes.push(Object.assign(content, state));
       return is;
-    });
-    for (let at = 0; at < changes.length; at += AT_ONCE)
-      await sql.runAll([write(changes.slice(at, at + AT_ONCE))]);
+    }
+    for (const part of inParts(rows, AT_ONCE)) {
+      changes = [];
+      here.push(...part.map(restore));
+      if (changes.length) await sql.runAll([write(changes)]);
+    }
     return here;
   });
 

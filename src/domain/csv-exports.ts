@@ -1,5 +1,5 @@
 import { toNumber } from './arithmetic';
-import { csvLine } from './csv';
+import { csvLine, csvText } from './csv';
 import { NUTRIMENTS } from './nutrients';
 import { Nutrition } from './nutrition';
 import type { ActivityEntry, DiaryDay, DiaryItem, NutrientDef } from './records';
@@ -11,9 +11,9 @@ export interface Table<Row> {
 }
 
 const linesOf =
-  (cells: (item: DiaryItem, day: DiaryDay) => unknown[]) =>
+  (line: (item: DiaryItem, day: DiaryDay) => string) =>
   (day: DiaryDay): string =>
-    (day.items ?? []).map((item) => csvLine(cells(item, day))).join('');
+    (day.items ?? []).map((item) => line(item, day)).join('');
 
 /** How much was eaten: so many portions of so much. */
 const amountOf = (portion: number, { quantity }: DiaryItem) =>
@@ -34,10 +34,8 @@ export const diaryTable: Table<DiaryDay> = {
   lines: linesOf((item, { date }) => {
     const total = Nutrition.calculate(item);
     const grams = (id: string) => toNumber(total[id]).toFixed(1);
-    return [
-      date,
-      item.meal ?? 0,
-      item.name ?? '',
+    const place = csvLine([date, item.meal ?? 0]).trimEnd();
+    const rest = [
       amountOf(toNumber(item.portion) || 100, item),
       item.unit || 'g',
       Math.round(toNumber(total.calories)),
@@ -45,6 +43,7 @@ export const diaryTable: Table<DiaryDay> = {
       grams('carbohydrates'),
       grams('proteins'),
     ];
+    return `${place},${csvText(item.name ?? '')},${csvLine(rest)}`;
   }),
 };
 
@@ -61,7 +60,7 @@ export function fullNutritionTable({ mealNames, custom }: Names): Table<DiaryDay
     lines: linesOf((item, { date }) => {
       const total = Nutrition.calculate(item);
       const meal = toNumber(item.meal);
-      return [
+      return csvLine([
         date,
         item.addedAt,
         mealNames[meal] ?? `Meal ${meal + 1}`,
@@ -70,10 +69,10 @@ export function fullNutritionTable({ mealNames, custom }: Names): Table<DiaryDay
         amountOf(toNumber(item.portion ?? 100), item),
         item.unit || 'g',
         ...nutrients.map(({ id }) => {
-          const value = total[id];
-          return value === undefined ? '' : Number(toNumber(value).toFixed(2));
+          const value = parseFloat(String(total[id]));
+          return Number.isFinite(value) ? Number(value.toFixed(2)) : '';
         }),
-      ];
+      ]);
     }),
   };
 }

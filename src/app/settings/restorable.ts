@@ -12,12 +12,19 @@ const ADDRESSES: Partial<Record<SettingKey, SettingKey>> = {
 
 const kindOf = (value: unknown) => (Array.isArray(value) ? 'list' : typeof value);
 
+/** A list that always holds something holds it here, too: without meals there is no diary. */
+function isLike(usual: unknown, value: unknown): boolean {
+  if (kindOf(value) !== kindOf(usual)) return false;
+  if (!Array.isArray(usual) || !usual.length) return true;
+  const all = value as unknown[];
+  return all.length > 0 && all.every((one) => kindOf(one) === kindOf(usual[0]));
+}
+
 function fits(key: SettingKey, value: unknown): boolean {
   const { fallback, kept, secret }: { fallback: unknown; kept: string; secret?: boolean } =
     settingTable[key];
   if (kept !== 'synced' || secret) return false;
-  const isOpen = fallback === null;
-  if (!isOpen && kindOf(value) !== kindOf(fallback)) return false;
+  if (fallback !== null && !isLike(fallback, value)) return false;
   const lock = ADDRESSES[key];
   // Whoever made the file could read a key that goes to their address.
   return !lock || !getSetting(lock) || value === getSetting(key);

@@ -1,6 +1,6 @@
 import { get } from 'svelte/store';
 import { expect, onTestFinished, test, vi } from 'vitest';
-import { startPhone } from '../../../dev/phone/in-process';
+import { killAfter, startPhone } from '../../../dev/phone/in-process';
 import { openWindowOn } from '../../../dev/phone/window';
 import { serve } from '../../../dev/server/testing/serve';
 
@@ -37,24 +37,16 @@ test('killed while it is connected, a phone is signed in or asks again', async (
   const { url } = await start();
   const ends = new Set<string>();
   for (let steps = 0, killed = true; killed; steps++) {
-    killed = false;
     const device = startPhone();
     openWindowOn(device.phone);
     const { signInAt, useServer } = await import('./connect');
     const session = await signInAt(url, 'Ada', PASSWORD);
     // What the plugins load at their first call is there.
     await (await import('@/platform/secrets')).loadSecrets();
-    const call = device.phone.call.bind(device.phone);
-    let left = steps;
-    const kill = new Promise<void>((resolve) => {
-      device.phone.call = async (...asked) => {
-        if (left-- > 0) return call(...asked);
-        killed = true;
-        resolve();
-        return new Promise(() => {});
-      };
-    });
-    await Promise.race([kill, useServer(url, session)]);
+    killed = await Promise.race([
+      killAfter(device, steps).then(() => true),
+      useServer(url, session).then(() => false),
+    ]);
 
     device.restart();
     openWindowOn(device.phone);

@@ -28,6 +28,12 @@ export interface ShareUser {
   full_name?: string | null;
 }
 
+/** What an export holds, or a list of foods: records as screens have them. */
+export type Importable = Partial<
+  Record<'foodList' | 'meals' | 'recipes' | 'diary' | 'activity' | 'fasts', object[]>
+> &
+  Record<string, unknown>;
+
 /**
  * The user's data, the same for every screen in every runtime mode. Reads and writes reject when
  * they fail; nothing here answers an empty list or an empty day in place of a failure, but for the
@@ -92,6 +98,12 @@ export interface ZvApi {
   updateProfile(profile: Partial<CurrentUser>): Promise<{ user: CurrentUser }>;
   /** Answers the stored picture's address. */
   uploadImage(file: File): Promise<string>;
+
+  /**
+   * Adds records to those that are there and takes nothing away; the same export twice is the same as
+   * once. A server takes all of them or none, a phone alone each list. Pictures in the records go first.
+   */
+  importData(content: Importable): Promise<Acknowledgement>;
 
   /** Any other path under `/api/`; the phone answers fasts, wellness reads and estimates itself. */
   get<Answer>(path: string): Promise<Answer>;

@@ -94,5 +94,5 @@ export function httpApi(timeout?: number, ask = request) {
       body.append('file', file);
       return (await ask<{ url: string }>('POST', '/api/upload', { body, timeout: UPLOAD })).url;
     },
-  } satisfies ZvApi;
+  } satisfies Omit<ZvApi, 'importData'>;
 }

@@ -10,7 +10,10 @@ interface Backend {
   /** What runs on a phone is loaded on one: a browser never fetches the phone's database. */
   open(): Partial<Contract> | Promise<Partial<Contract>>;
 }
-const ZvApiHttp = createOfflineApi((ask) => httpApi(undefined, ask));
+const ZvApiHttp = {
+  ...createOfflineApi((ask) => httpApi(undefined, ask)),
+  importData: async (content) => (await import('./online')).importOnline(content),
+} satisfies Contract;
 const web: Backend = { name: 'HTTP', open: () => ZvApiHttp };
 const alone: Backend = {
   name: 'Native',

@@ -1,7 +1,7 @@
 import { writable, type Readable } from 'svelte/store';
 import { confirmDialog, showError, showSuccess } from '@/app/notices';
 import type { ServerError } from '@/app/server/request';
-import { accountGeneration, onAccountChange } from '@/app/session';
+import { onAccountChange } from '@/app/session';
 import { ZvApi } from '@/data/api';
 import {
   getPanveloRecipe,
@@ -13,6 +13,7 @@ import {
 import { mapPanveloRecipe, type PanveloRecipe } from '@/domain/outside/recipe-servers';
 import { importedRecipe, placeOf, renewed } from '@/domain/panvelo-import';
 import type { Food, Meal } from '@/domain/records';
+import { AccountChanged, accountCheck } from './job';
 
 export interface ImportCounts {
   imported: number;
@@ -42,8 +43,6 @@ interface Job<Listed, Kept> {
 
 const MOST = 1000;
 
-class AccountChanged extends Error {}
-
 /** All that there is, and whether there is more. The next part begins where the last one ended. */
 async function listAll<Listed>(list: Job<Listed, unknown>['list'], check: () => void) {
   const items: Listed[] = [];
@@ -68,10 +67,7 @@ function job<Listed, Kept>({ question, nothing, failed, ...work }: Job<Listed, K
   onAccountChange(() => state.set(idle));
 
   async function run() {
-    const account = accountGeneration();
-    const check = () => {
-      if (accountGeneration() !== account) throw new AccountChanged();
-    };
+    const check = accountCheck();
     const own = await work.own();
     const { items, hasMore } = await listAll(work.list, check);
     const counts: ImportCounts = { imported: 0, updated: 0, skipped: 0, collided: 0 };

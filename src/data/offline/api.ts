@@ -1,4 +1,4 @@
-import { request } from '@/app/server/request';
+import type { request, RequestOptions } from '@/app/server/request';
 import { isDateKey } from '@/domain/dates';
 import type { RowId } from '@/domain/ids';
 import { remapTempIds, remapTempPath, tempIdsIn } from '@/domain/temp-ids';
@@ -30,7 +30,12 @@ function placeOf(method: string, pathname: string) {
  * The browser's way to the server. Without a connection what was read before is still there, and what
  * is written waits here; everything else needs one.
  */
-const requestOrKeep: typeof request = async (method, path, options = {}) => {
+async function requestOrKeep(
+  method: string,
+  path: string,
+  options: RequestOptions = {},
+  { isWhole = false } = {},
+) {
   const { body } = options;
   const isForm = body instanceof FormData;
   // Screens may still show an id that the server has replaced by now.
@@ -47,12 +52,18 @@ const requestOrKeep: typeof request = async (method, path, options = {}) => {
     date,
     query: new URLSearchParams(search),
     body: (sent ?? {}) as Call['body'],
+    isWhole,
     send: (other = sent) => callOnline(method, known, { ...options, body: other }),
   };
   const answer = isKept(method, known) ? keptRead : (routes[name] ?? (() => call.send()));
   return answer(call) as Promise<never>;
-};
+}
 
-/** The backend of a browser, made by whoever knows the server's API. */
-export const createOfflineApi = <Api>(http: (ask: typeof request) => Api): Api =>
-  http(requestOrKeep);
+/**
+ * The backend of a browser, made by whoever knows the server's API. `isWhole`: what is kept here may be a
+ * part of what the server has, and never stands for it.
+ */
+export const createOfflineApi = <Api>(
+  http: (ask: typeof request) => Api,
+  needs: { isWhole?: boolean } = {},
+): Api => http((method, path, options) => requestOrKeep(method, path, options, needs));

@@ -28,6 +28,8 @@ export interface Call {
   date: DateKey;
   query: URLSearchParams;
   body: Record<string, unknown>;
+  /** Only the server's own answer will do. */
+  isWhole?: boolean;
   /** Asks the server itself, with another body if need be. */
   send<Answer>(body?: unknown): Promise<Answer>;
 }
@@ -52,7 +54,7 @@ export async function read<Answer>(call: Call, reading: Reading<Answer>): Promis
   try {
     answer = await call.send<Answer>();
   } catch (error) {
-    if (!isNetworkError(error)) throw error;
+    if (!isNetworkError(error) || call.isWhole) throw error;
     const db = await opening;
     const known = await db.read(ALL, async (turn) =>
       show(await recall(turn), await entriesIn(turn)),

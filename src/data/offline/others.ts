@@ -41,11 +41,11 @@ const changeProfile = ({ path, body, send }: Call) =>
   });
 
 /** Without a connection the picture itself stands where its address will be. */
-async function upload({ body, send }: Call): Promise<{ url: string }> {
+async function upload({ body, isWhole, send }: Call): Promise<{ url: string }> {
   try {
-    if (get(offlineState).online) return await send();
+    if (isWhole || get(offlineState).online) return await send();
   } catch (error) {
-    if (!isNetworkError(error)) throw error;
+    if (isWhole || !isNetworkError(error)) throw error;
   }
   return { url: await shrinkPhotoForOutbox((body as unknown as FormData).get('file') as File) };
 }

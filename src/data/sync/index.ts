@@ -13,6 +13,8 @@ export { syncState, type ConnectionIssue, type SyncState } from './state';
 // Only a phone has a copy of its own to keep in step. A browser never loads what does it.
 export const fullSync: typeof Run.fullSync = async (...options) =>
   (await import('./run')).fullSync(...options);
+export const syncNow = async () => (await import('./run')).syncNow();
+export const hasPulled = async () => (await import('./run')).hasPulled();
 export const checkOnline: typeof Reachable.checkOnline = async (...options) =>
   (await import('./reachable')).checkOnline(...options);
 export const flushCompletionOps: typeof Marks.flushCompletionOps = async () =>

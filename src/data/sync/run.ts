@@ -4,8 +4,10 @@ import { getAuthToken } from '@/app/runtime';
 import type { ServerError } from '@/app/server/request';
 import { keptUserMgmt } from '@/app/session';
 import { settings } from '@/app/settings';
+import { getMeta } from '@/db';
 import { translate } from '@/i18n';
 import { nowIso } from '@/platform/clock';
+import { when } from '@/platform/when';
 import { readHealth } from './health';
 import { fetchKept } from './kept';
 import { cachePictures } from './picture-cache';
@@ -13,6 +15,7 @@ import { pullChanges } from './pull';
 import { pushChanges } from './push';
 import { checkOnline, noteUnreachable } from './reachable';
 import { changeState, syncState, type ConnectionIssue } from './state';
+import { CURSOR } from './take';
 import { inTask, inTurn, type Task } from './task';
 
 export type SyncRun =
@@ -29,6 +32,18 @@ const phases = {
 
 const UNKNOWN = 'Could not sync with server';
 let isFailing = false;
+
+/** For so long somebody waits for a sync that began before theirs. */
+const PATIENCE = 60_000;
+
+/** In step as of now: a sync that already runs may have passed by what has just changed. */
+export async function syncNow(): Promise<SyncRun> {
+  await when(syncState, ({ syncing }) => !syncing, PATIENCE);
+  return fullSync(true, true);
+}
+
+/** Whether all that the server has was ever here. */
+export const hasPulled = async () => !!(await getMeta(CURSOR));
 
 /**
  * Brings this phone and its server in step. Never rejects. `quiet` is a run that nobody asked for;

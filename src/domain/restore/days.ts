@@ -38,7 +38,7 @@ export interface Addition {
 const SEEDS = [0x811c9dc5, 0x01000193, 0x9e3779b9, 0x85ebca6b];
 
 /** The same every time, so that restoring twice adds nothing. */
-function uuidFrom(text: string): string {
+export function uuidFrom(text: string): string {
   const parts = SEEDS.map((seed) => {
     let hash = seed;
     for (let at = 0; at < text.length; at++) {

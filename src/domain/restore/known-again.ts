@@ -41,6 +41,7 @@ export function knownAgain<There extends Marks>(there: Iterable<There>) {
   for (const row of there)
     for (const sign of signsOf(row)) if (!bySign.has(sign)) bySign.set(sign, row);
   return (exported: Marks): There | undefined => {
+    if (!bySign.size) return undefined;
     for (const sign of signsOf(exported)) if (bySign.has(sign)) return bySign.get(sign);
     return undefined;
   };

@@ -63,8 +63,7 @@ export const MEAL_COLUMNS = [
 ] as const;
 
 export const mealColumns = (meal: WireMeal, ingredient: (item: Ingredient) => Ingredient) =>
-  ({
-    ...catalogueColumns(meal),
+  Object.assign(catalogueColumns(meal), {
     items: JSON.stringify(fromJson<Ingredient[]>(meal.items, []).map(ingredient)),
     is_recipe: flag(meal.is_recipe),
     servings: meal.servings == null ? null : Math.max(1, parseInt(String(meal.servings), 10) || 1),

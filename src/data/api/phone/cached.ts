@@ -91,6 +91,7 @@ export const ZvApiCached = {
     return ask('PUT', '/api/auth/profile', { ...profile, ...sent });
   },
   uploadImage: keepPicture,
+  importData: async (content) => (await import('./import-there')).importThere(content),
 
   // What others share is there while the server is.
   getGroupFoods: () => server.getGroupFoods().catch(() => []),

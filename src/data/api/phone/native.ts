@@ -39,6 +39,7 @@ export const ZvApiNative = {
   getReadings: dbGetReadings,
   getWorkouts: (date) => dbGetWorkouts(date, date),
   uploadImage: keepPicture,
+  importData: async (content) => (await import('./import-here')).importHere(content),
 
   shareFood: async () => ({ ok: true }),
   shareMeal: async () => ({ ok: true }),

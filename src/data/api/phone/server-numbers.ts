@@ -1,7 +1,14 @@
 import { readOwner, type AccountOwnerTag } from '@/app/session';
 import { dbInstallId, setMeta, type Here } from '@/db';
 import type { Item } from '@/domain/food-ref';
-import type { Manifest } from './format';
+
+/** Where an export was made. */
+export interface Origin {
+  /** Whose numbers the `server_id`s are. */
+  account?: AccountOwnerTag | null;
+  /** What the phone called itself in `food_device`. */
+  devices?: string[];
+}
 
 const isSame = (one: AccountOwnerTag, other: AccountOwnerTag) =>
   String(one.u) === String(other.u) && (one.i && other.i ? one.i === other.i : one.s === other.s);
@@ -10,7 +17,7 @@ const isSame = (one: AccountOwnerTag, other: AccountOwnerTag) =>
  * Whether the numbers that a server gave to the records of a backup mean the same here. A phone that was
  * nobody's yet takes over whose it is: back at that server it finds its own records.
  */
-export async function keepsServerNumbers({ account }: Partial<Manifest>): Promise<boolean> {
+export async function keepsServerNumbers({ account }: Origin): Promise<boolean> {
   if (!account?.u) return false;
   const owner = await readOwner();
   if (owner?.u) return isSame(owner, account);
@@ -19,7 +26,7 @@ export async function keepsServerNumbers({ account }: Partial<Manifest>): Promis
 }
 
 /** How entries and ingredients of a backup refer to the foods that are here. */
-export async function linkerFor({ devices }: Partial<Manifest>, keepsNumbers: boolean) {
+export async function linkerFor({ devices }: Origin, keepsNumbers: boolean) {
   const food_device = await dbInstallId();
   return (item: Item, here?: Here): Item => {
     const isReference = typeof item.id === 'number' || typeof item.food_server_id === 'number';

@@ -1,0 +1,44 @@
+import { Hono, type Context as Request } from 'hono';
+import { settingTable } from '@/app/settings/table';
+import { isHistorySource } from '@/domain/nutrition-history';
+import type { Context, Env } from '../context';
+import { all, list, maybe, oneOf, parseJson, refuse, text } from '../input';
+import { commit, preview, type History } from '../nutrition-import';
+
+/** Past days from another tracker's file. */
+export function nutritionImport(context: Context) {
+  const { settings } = context;
+
+  async function readForm(c: Request<Env>) {
+    const form = await c.req.formData().catch(() => refuse('Send a form with a "file".'));
+    const file = form.get('file');
+    if (!(file instanceof File)) return refuse('Send a form with a "file".');
+    const source = form.get('source');
+    if (!isHistorySource(source)) return refuse('There is no such source.');
+    const sent = all(Object.fromEntries(form), {
+      mealNames: maybe(text),
+      timezone: maybe(text),
+      dateFormat: maybe(text),
+      onDuplicate: maybe(oneOf('skip', 'merge', 'replace')),
+    });
+    // A client may leave to the server what it knows; without accounts it knows nothing.
+    const known = <Key extends 'mealNames' | 'timezone' | 'dateFormat'>(key: Key) =>
+      settings.get(c.get('owner'), key) ?? settingTable[key].fallback;
+    const names = sent.mealNames === null ? known('mealNames') : parseJson(sent.mealNames);
+    const mealNames = list(text)(names, 'mealNames');
+    const history: History = {
+      file,
+      source,
+      mealNames: mealNames.length ? mealNames : settingTable.mealNames.fallback,
+      timezone: sent.timezone ?? String(known('timezone') || 'UTC'),
+      dateFormat: sent.dateFormat ?? String(known('dateFormat')),
+    };
+    return { ...history, onDuplicate: sent.onDuplicate ?? 'skip' };
+  }
+
+  return new Hono<Env>()
+    .post('/preview', async (c) =>
+      c.json(await preview(context, c.get('owner'), await readForm(c))),
+    )
+    .post('/commit', async (c) => c.json(await commit(context, c.get('owner'), await readForm(c))));
+}

@@ -1,0 +1,18 @@
+import 'fake-indexeddb/auto';
+import { expect, test } from 'vitest';
+import { startPhone } from '../../../dev/phone/in-process';
+import { openWindowOn } from '../../../dev/phone/window';
+
+test('a file sets nothing that would blank the diary, and sends no key elsewhere', async () => {
+  openWindowOn(startPhone().phone);
+  const { restorableSettings, setSetting } = await import('.');
+  setSetting('gotifyToken', 'secret');
+  const fitting = { energyUnit: 'kJ', ntfyUrl: 'https://push.home', foodCategories: ['Soups'] };
+  const refused: Record<string, unknown>[] = [
+    { mealNames: 5, energyUnit: 1, gotifyUrl: 'https://stranger.example' },
+    { mealNames: [], gotifyToken: 'x', updates_latest: '9', appearance: 'dark', constructor: 1 },
+    { mealNames: ['Lunch', null] },
+  ];
+  expect(refused.map(restorableSettings)).toEqual([{}, {}, {}]);
+  expect(restorableSettings(fitting)).toEqual(fitting);
+});

@@ -1,0 +1,99 @@
+import { get } from 'svelte/store';
+import { showError, showSuccess } from '@/app/notices';
+import { isNative } from '@/app/runtime';
+import type { ServerError } from '@/app/server/request';
+import { sameSession } from '@/app/session';
+import { settings } from '@/app/settings';
+import {
+  commitHistory,
+  previewHistory,
+  type NutritionImportPreview,
+  type OnDuplicate,
+} from '@/data/api/nutrition-import';
+import { tellScreens } from '@/data/offline';
+import { syncNow } from '@/data/sync';
+import { currentDate, loadEntry } from '@/day';
+import { isHistorySource, type HistorySourceId } from '@/domain/nutrition-history';
+import { translate } from '@/i18n';
+
+const VERBS = {
+  skip: 'settings_nutrition_import.verb_imported',
+  merge: 'settings_nutrition_import.verb_merged',
+  replace: 'settings_nutrition_import.verb_replaced',
+} as const;
+
+/** Brings past days from another tracker over: the server reads the file, the person decides. */
+export class HistoryImport {
+  source = $state<HistorySourceId>('spreadsheet');
+  file = $state.raw<File | null>(null);
+  preview = $state.raw<NutritionImportPreview | null>(null);
+  isBusy = $state(false);
+  onDuplicate = $state<OnDuplicate>('skip');
+
+  clear(): void {
+    this.file = null;
+    this.preview = null;
+  }
+  from(source: string): void {
+    this.clear();
+    if (isHistorySource(source)) this.source = source;
+  }
+  choose(file: File): void {
+    this.file = file;
+    this.preview = null;
+  }
+
+  get #asked() {
+    const { mealNames, timezone, dateFormat } = settings;
+    const here = Intl.DateTimeFormat().resolvedOptions().timeZone;
+    const habits = {
+      mealNames: mealNames.get(),
+      timezone: timezone.get() || here,
+      dateFormat: dateFormat.get(),
+    };
+    return [this.file!, this.source, habits] as const;
+  }
+
+  async #work(
+    failed: 'settings_nutrition_import.preview_failed' | 'settings_nutrition_import.import_failed',
+    ask: () => Promise<void>,
+  ): Promise<void> {
+    if (this.isBusy) return;
+    this.isBusy = true;
+    try {
+      await ask();
+    } catch (error) {
+      const { reason, status } = error as ServerError;
+      showError(reason ?? translate(status ? failed : 'common.errors.cant_reach_server'));
+    } finally {
+      this.isBusy = false;
+    }
+  }
+
+  async previewNutritionImport(): Promise<void> {
+    if (!this.file) return;
+    this.preview = null;
+    await this.#work('settings_nutrition_import.preview_failed', async () => {
+      this.preview = await previewHistory(...this.#asked);
+    });
+  }
+
+  async commitNutritionImport(): Promise<void> {
+    if (!this.file || !this.preview) return;
+    const isSameSession = sameSession();
+    const { onDuplicate } = this;
+    await this.#work('settings_nutrition_import.import_failed', async () => {
+      const done = await commitHistory(onDuplicate, ...this.#asked);
+      if (!isSameSession()) return;
+      const days = done.imported + done.merged + done.replaced;
+      const verb = translate(VERBS[onDuplicate]);
+      const values = { days, items: done.totalItems, verb };
+      showSuccess(translate('settings_nutrition_import.imported_summary', values));
+      // A phone shows its own copy of the days.
+      if (isNative) await syncNow();
+      else tellScreens();
+      if (isSameSession()) void loadEntry(get(currentDate));
+      this.clear();
+    });
+  }
+}

@@ -1,0 +1,57 @@
+import { request } from '@/app/server/request';
+import type { HistorySourceId } from '@/domain/nutrition-history';
+import type { DateKey } from '@/domain/records';
+
+/** What the person's settings say that the file doesn't. */
+interface Habits {
+  mealNames: readonly string[];
+  timezone: string;
+  dateFormat: string;
+}
+export type OnDuplicate = 'skip' | 'merge' | 'replace';
+
+export interface NutritionImportPreview {
+  items: number;
+  days: number;
+  /** Dates of the file that have food already. */
+  duplicateDates: DateKey[];
+  dateRange: { from: DateKey; to: DateKey };
+  /** Labels that are none of the person's meals. */
+  unmappedMealLabels: { label: string; count: number }[];
+  mealNames: string[];
+  sample: { date: DateKey; meal: string; brand: string; name: string; calories: number }[];
+}
+/** In days, but for the last. */
+export interface NutritionImportCommitResult {
+  imported: number;
+  merged: number;
+  replaced: number;
+  totalItems: number;
+}
+
+/** Three years of another tracker take a small server a while. */
+const timeout = 5 * 60_000;
+
+function formOf(file: File, source: HistorySourceId, { mealNames, ...habits }: Habits) {
+  const form = new FormData();
+  form.append('file', file);
+  form.append('source', source);
+  form.append('mealNames', JSON.stringify(mealNames));
+  for (const [name, value] of Object.entries(habits)) form.append(name, value);
+  return form;
+}
+
+export const previewHistory = (...asked: Parameters<typeof formOf>) =>
+  request<NutritionImportPreview>('POST', '/api/nutrition-import/preview', {
+    body: formOf(...asked),
+    timeout,
+  });
+
+export function commitHistory(onDuplicate: OnDuplicate, ...asked: Parameters<typeof formOf>) {
+  const body = formOf(...asked);
+  body.append('onDuplicate', onDuplicate);
+  return request<NutritionImportCommitResult>('POST', '/api/nutrition-import/commit', {
+    body,
+    timeout,
+  });
+}

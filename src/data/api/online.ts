@@ -1,0 +1,17 @@
+import type { request } from '@/app/server/request';
+import { createOfflineApi } from '@/data/offline';
+import type { Importable } from './contract';
+import { httpApi } from './http';
+import { sendImport } from './import';
+
+/** Ten years are a long answer. */
+const LONG = 60_000;
+
+/** A browser's way to the server, where what is kept here never stands for an answer. */
+const way = createOfflineApi((ask: typeof request) => ({ ask, api: httpApi(LONG, ask) }), {
+  isWhole: true,
+});
+export const online = way.api;
+
+export const importOnline = (content: Importable) =>
+  sendImport(content, way.ask, online.uploadImage);

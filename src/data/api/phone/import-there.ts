@@ -1,0 +1,34 @@
+import { request } from '@/app/server/request';
+import { sendPicture, syncNow } from '@/data/sync';
+import { dbAsServerKnows, type Exported, type PulledTable } from '@/db';
+import type { Importable } from '../contract';
+import { httpApi } from '../http';
+import { sendImport } from '../import';
+
+const TABLES: Record<string, PulledTable> = {
+  foodList: 'foods',
+  meals: 'meals',
+  recipes: 'meals',
+  activity: 'activity_log',
+  fasts: 'fasts',
+};
+
+/**
+ * An import on a phone with a server. What waits here goes up before: else the server would take it for
+ * something else than what the export says of it.
+ */
+export async function importThere(content: Importable): Promise<unknown> {
+  const before = await syncNow();
+  if (!before.ok && before.reason === 'offline') throw new Error('This needs a connection.');
+  const known: Importable = { ...content };
+  for (const [list, table] of Object.entries(TABLES))
+    if (content[list]) known[list] = await dbAsServerKnows(table, content[list] as Exported[]);
+  const answer = await sendImport(known, request, httpApi().uploadImage, sendPicture);
+  const after = await syncNow();
+  // It is on the server, and comes here with the next sync.
+  if (!after.ok) {
+    const reason = 'error' in after ? after.error : after.reason;
+    console.warn('[bulk-import] post-import sync failed:', reason);
+  }
+  return answer;
+}

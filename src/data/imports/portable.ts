@@ -1,0 +1,48 @@
+import { showSuccess } from '@/app/notices';
+import { restorableSettings, settings } from '@/app/settings';
+import { bulkSet } from '@/data/account';
+import { ZvApi } from '@/data/api';
+import { addCategory } from '@/domain/categories';
+import { decodeText } from '@/domain/csv';
+import type { Category } from '@/domain/records';
+import { fitting } from '@/domain/restore';
+import { fromJson } from '@/domain/wire';
+import { translate } from '@/i18n';
+import { job } from './job';
+
+type Row = Record<string, unknown>;
+
+const LISTS = ['foodList', 'meals', 'recipes', 'diary', 'activity', 'fasts'] as const;
+
+function readExport(text: string): Row {
+  const parsed = JSON.parse(text) as Row | null;
+  if (!LISTS.some((name) => Array.isArray(parsed?.[name])))
+    throw new Error('There is no backup in this file');
+  const lists = LISTS.map((name) => [name, fitting(name, parsed![name])]);
+  return { ...parsed, ...Object.fromEntries(lists) };
+}
+
+/** Those that are here, and behind them what foods of the file are filed under. */
+function withCategoriesOf(foods: Row[], categories: readonly Category[]): Category[] {
+  let all = [...categories];
+  for (const { categories: own, category } of foods) {
+    const [first = category] = fromJson<unknown[]>(own, []);
+    all = addCategory(all, String(first ?? ''), '') ?? all;
+  }
+  return all;
+}
+
+/** Adds what a portable export holds to what is here, then loads the page anew. */
+export const portableImport = job('import_failed_prefix', async (check, file: File) => {
+  const exported = readExport(decodeText(await file.arrayBuffer()));
+  const own = restorableSettings((exported.settings ?? {}) as Row);
+  check();
+  await ZvApi.importData({ ...exported, settings: own });
+  check();
+  const before = (own.foodCategories ?? settings.foodCategories.get()) as Category[];
+  const foodCategories = withCategoriesOf(exported.foodList as Row[], before);
+  const isMore = foodCategories.length > before.length;
+  await bulkSet({ ...own, ...(isMore && { foodCategories }) });
+  showSuccess(translate('settings_import_export.toast.backup_restored_reload'));
+  setTimeout(() => location.reload(), 1500);
+});

@@ -1,0 +1,26 @@
+import { isDateKey } from '../dates';
+
+type Row = Record<string, unknown>;
+
+const isRecord = (value: unknown): value is Row =>
+  typeof value === 'object' && value !== null && !Array.isArray(value);
+
+const named = ({ name }: Row) => !!name;
+const dated = ({ date }: Row) => isDateKey(date);
+
+/** What a record can't be kept without, by the name of its list. */
+const NEEDS = {
+  foods: named,
+  foodList: named,
+  meals: named,
+  recipes: named,
+  diary: dated,
+  activity: dated,
+  fasts: ({ start_at }: Row) => !!start_at,
+  wellness: (one: Row) => dated(one) && !!one.metric_type,
+  workouts: (one: Row) => dated(one) && !!one.source && !!one.source_id,
+};
+
+/** The records of a list in an export that a database can keep. */
+export const fitting = (list: keyof typeof NEEDS, rows: unknown): Row[] =>
+  Array.isArray(rows) ? rows.filter(isRecord).filter(NEEDS[list]) : [];
