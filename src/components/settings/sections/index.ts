@@ -1,11 +1,11 @@
 import { NUTRIMENTS } from '@/domain/nutrients';
 import type { Load, Section, Text } from '../section';
 import { administration } from './administration';
+import { app } from './app';
 import { appearance } from './appearance';
 import { assistant } from './assistant';
 import { diary } from './diary';
 import { foods } from './foods';
-import { notifications } from './notifications';
 import { regional } from './regional';
 import { services } from './services';
 import { statistics } from './statistics';
@@ -209,94 +209,7 @@ export const SECTIONS: readonly Section[] = [
       'settings_wellness.common.workout_history',
     ],
   },
-  {
-    id: 'serverConnection',
-    title: 'settings.server.section',
-    icon: 'cloud_sync',
-    group: 'App',
-    words: 'server, connection, sync, cloud, local, remote, connect, disconnect, url',
-    listed: ({ way }) => way !== 'web',
-    load: () => import('../connection/ConnectionSection.svelte'),
-    names: ['native_setup.server_url'],
-  },
-  {
-    id: 'notifications',
-    title: 'settings.notifications.section',
-    icon: 'notifications',
-    group: 'App',
-    words: `notifications, reminders, water reminder, meal reminder, weigh-in, weigh in, gotify, apprise,
-      ntfy, push, alerts, wellness alerts, goal celebration, weekly summary, email summary`,
-    groups: notifications,
-  },
-  {
-    id: 'backup',
-    title: 'settings.backup.section',
-    icon: 'backup',
-    group: 'App',
-    words: `backup, full backup, restore, zip, images, clear data, reset, defaults, clear settings,
-      danger zone`,
-    load: () => import('../backup/BackupSection.svelte'),
-    names: ['settings_backup.danger.clear_data', 'settings_backup.danger.clear_settings'],
-  },
-  {
-    id: 'importExport',
-    title: 'settings.importExport.section',
-    icon: 'import_export',
-    group: 'App',
-    words: `import, export, json, csv, backup, restore, portable, spreadsheet, bulk import, bulk, foods,
-      template, llm, nutrition history, history, tracker, cronometer, lose it, loseit, myfitnesspal, mfp,
-      activity log, download, upload`,
-    load: () => import('../import-export/ImportExportSection.svelte'),
-    names: [
-      'settings_import_export.actions.bulk_import',
-      'settings_import_export.actions.import_json',
-      'settings_import_export.actions.export_json',
-      'settings_import_export.actions.export_diary_csv',
-      'settings_import_export.actions.export_full_nutrition_csv',
-      'settings_import_export.actions.export_activity_csv',
-    ],
-  },
-  {
-    id: 'sharing',
-    title: 'settings.sharing.section',
-    icon: 'group',
-    group: 'App',
-    words: `sharing, share, group, catalogue, catalog, visibility, private, everyone, members, food sharing,
-      auto share, autoshare, automatic sharing, default visibility, default sharing, new items, new foods,
-      new meals, new recipes, bulk share`,
-    listed: ({ way, hasAccounts }) => hasAccounts && way !== 'phone alone',
-    load: () => import('../sharing/SharingSection.svelte'),
-    names: [
-      'settings_integrations.enable_sharing',
-      'Auto Share',
-      'settings_integrations.bulk_share',
-    ],
-  },
-  {
-    id: 'updates',
-    title: 'settings.updates.section',
-    icon: 'system_update',
-    group: 'App',
-    words: `updates, update, upgrade, version, new version, changelog, release, releases, apk, install,
-      download, check for updates, auto-check, check frequency, check interval, how often, hourly, daily,
-      manual, manual only, cadence, banner, notification, channel, stable, dev, dev-latest, beta, github,
-      server update, docker, compose, docker-compose`,
-    load: () => import('../updates/UpdatesSection.svelte'),
-    names: ['updates.channel.label', 'updates.auto_check', 'updates.interval.label'],
-  },
-  {
-    id: 'helpImprove',
-    title: 'settings.diagnostics.section',
-    icon: 'troubleshoot',
-    group: 'App',
-    words: 'diagnostics, logs, verbose, calibration, export, bug, report, troubleshoot',
-    load: () => import('../help/DiagnosticsSection.svelte'),
-    names: [
-      'settings_diagnostics.diag_mode',
-      'settings_diagnostics.view_logs',
-      'settings_diagnostics.calibration_export',
-    ],
-  },
+  ...app,
   ...administration,
   {
     id: 'support',
