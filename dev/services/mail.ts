@@ -16,9 +16,12 @@ export interface Received {
 }
 export const MAIL_PASSWORD = 'letters';
 
+// Said apart from `new URL`, which a build of the page would take for a file of its own.
+const here = import.meta.url;
+
 /** A mail server that keeps what it is given. It offers encryption, and vouches for itself. */
 export async function mailServer() {
-  const certificate = readFileSync(new URL('./mail.pem', import.meta.url));
+  const certificate = readFileSync(new URL('./mail.pem', here));
   const letters: Received[] = [];
   const server = new SMTPServer({
     key: certificate,

@@ -2,6 +2,7 @@ import { mkdirSync, mkdtempSync } from 'node:fs';
 import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { build } from 'vite';
+import { texts } from '../../tools/texts';
 
 const here = (path: string) => fileURLToPath(new URL(path, import.meta.url));
 
@@ -14,6 +15,7 @@ export async function buildDevice(): Promise<string> {
     configFile: false,
     logLevel: 'warn',
     publicDir: false,
+    plugins: [texts()],
     resolve: { alias: { '@': here('../../src') } },
     ssr: { noExternal: true, external: ['@photostructure/sqlite', 'fake-indexeddb'] },
     build: { ssr: here('device.ts'), outDir, emptyOutDir: false, target: 'node20' },
