@@ -5,7 +5,7 @@ import type { Sql } from './database';
 import { refuse } from './input';
 import { hashNewPassword } from './new-password';
 import { digest } from './passwords';
-import { personal } from './schema';
+import { outside, personal } from './schema';
 import { stamp } from './times';
 import { keepWayIn } from './way-in';
 
@@ -148,19 +148,20 @@ export class Accounts {
     const remove = () => {
       this.#erase(account.id);
       this.sql.run('DELETE FROM accounts WHERE id = ?', account.id);
-      // Whoever came by one now would be the first, and so the administrator.
-      if (!this.exist()) this.sql.run('DELETE FROM one_time_links');
+      if (!this.exist()) this.#forgetWaysIn();
     };
     this.sql.write(() => (this.all().length > 1 ? this.#keepAdministrator(remove) : remove()));
   }
 
   /**
    * Back to one user without a sign-in, who goes on with what `keeper` has saved; everybody else's is
-   * deleted. Without a keeper it is the first administrator's, and nothing is deleted.
+   * deleted. Without a keeper it is the first administrator's, and nobody's diary is deleted.
    */
   removeAll(keeper?: Account): void {
     this.sql.write(() => {
       const all = this.all();
+      // Only administrators see them, and so could take them back.
+      for (const table of outside) this.sql.run(`DELETE FROM ${table}`);
       if (keeper) for (const { id } of all) if (id !== keeper.id) this.#erase(id);
       const heir = keeper ?? all.find(({ role }) => role === 'admin');
       if (heir) {
@@ -168,9 +169,7 @@ export class Accounts {
         this.config.set(ONE_USER, heir.created_at);
       }
       this.sql.run('DELETE FROM accounts');
-      this.sql.run('DELETE FROM one_time_links');
-      // Whoever makes the next one has nothing but a password.
-      this.config.forget('password_login');
+      this.#forgetWaysIn();
     });
   }
 
@@ -243,6 +242,14 @@ export class Accounts {
       },
       instead,
     );
+  }
+
+  /** Once nobody has an account. */
+  #forgetWaysIn(): void {
+    // Whoever came by one now would be the first, and so the administrator.
+    this.sql.run('DELETE FROM one_time_links');
+    // Whoever makes the next account has nothing but a password.
+    this.config.forget('password_login');
   }
 
   #erase(owner: number): void {

@@ -111,6 +111,35 @@ test('a backup of any size makes a new machine the old one, for the people that 
   expect(await ada.get('/wellness/withings/config')).toMatchObject({ client_id: 'scale' });
 }, 60_000);
 
+test('people get into a new machine, though it can’t read the secrets of the old one', async () => {
+  const old = await start();
+  const password = 'Correct horse 1';
+  await old.admin.put('/auth/password', { new_password: password });
+  const { id } = await old.admin.post('/admin/oidc/providers', {
+    issuer_url: 'https://id.example.org',
+    client_id: 'food',
+    redirect_uris: [],
+    client_secret: 'hidden',
+  });
+  const database = openDatabase(old.folder);
+  database.exec(`INSERT INTO sign_in_links (provider, subject, account) VALUES (${id}, 'ada', 1)`);
+  database.close();
+  await old.admin.put('/admin/oidc/password-login', { enabled: false });
+  const { filename } = await old.admin.post('/full-backup');
+  const enter = (who: Client) =>
+    who.send('POST', '/auth/login', { username: 'Ada', password }).then(({ status }) => status);
+  await old.admin.post(`/full-backup/${filename}/restore`);
+  expect(await enter(old.anybody)).toBe(403);
+
+  const { admin, anybody } = await start();
+  const { inviteUrl } = await admin.post('/auth/invite', { role: 'admin' });
+  await send(admin, await download(old.admin, filename));
+  expect(await enter(anybody)).toBe(200);
+  // The administrator of before invited people to another household.
+  const link = `/auth/validate-token?type=invite&token=${inviteUrl.split('=')[1]}`;
+  expect((await anybody.send('GET', link)).status).toBe(404);
+});
+
 test('what is no whole backup changes nothing, and only administrators may try', async () => {
   const { admin, signUp } = await start();
   await admin.post('/foods', { name: 'Oats' });

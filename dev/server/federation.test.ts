@@ -63,6 +63,9 @@ test('a token opens what its scopes say and nothing else, for as long as its own
   const expired = await tokenFor('read:foods');
   change('UPDATE api_tokens SET expires_at = 1');
   expect(await expired.status('/v1/foods')).toBe(401);
+  const last = await tokenFor('read:foods');
+  await ada.del('/auth/management');
+  expect(await last.status('/v1/foods')).toBe(401);
 });
 
 test('what was set up before there were accounts is the first administrator’s', async () => {
@@ -79,6 +82,18 @@ test('what was set up before there were accounts is the first administrator’s'
   expect((await first.get('/admin/api-tokens')).tokens).toHaveLength(1);
   expect((await first.get('/admin/webhooks')).webhooks).toHaveLength(1);
   await other.stop();
+});
+
+test('what was set up without accounts ends when a backup brings some', async () => {
+  const { filename } = await ada.post('/full-backup');
+  await ada.del('/auth/management');
+  ada = server.anybody;
+  const { status } = await tokenFor('read:foods');
+  expect(await status('/v1/foods')).toBe(200);
+  await ada.post(`/full-backup/${filename}/restore`);
+  expect(await status('/v1/foods')).toBe(401);
+  await (await server.signUp('Ada')).del('/auth/management');
+  expect(await status('/v1/foods')).toBe(401);
 });
 
 test('a server that goes back to a backup gives nobody’s token to somebody else', async () => {

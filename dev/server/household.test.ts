@@ -84,12 +84,18 @@ test('a reset leads to this server, and signs everybody else out', async () => {
     const answer = await server.anybody.send('POST', '/auth/forgot-password', { email }, headers);
     return [answer.status, await answer.json()];
   };
+  // Behind two proxies, each of which adds what it was called.
+  const proxies = {
+    'X-Forwarded-Host': 'food.example.org, inside',
+    'X-Forwarded-Proto': 'https, http',
+  };
+  await ada.send('GET', '/foods', undefined, proxies);
   const same = [200, { ok: true }];
   expect(await ask('nobody@example.org')).toEqual(same);
   expect(await ask('home@example.org')).toEqual(same);
   const [first, second] = await letters(2);
   expect([first!.text, second!.text].join()).toMatch(/"Ada"[^]*"Ben"/);
-  expect(first!.text).toContain(`${server.anybody.url}/#/reset-password`);
+  expect(first!.text).toContain('https://food.example.org/#/reset-password');
 
   const token = tokenIn(second!.text);
   const reset = (password: string) =>

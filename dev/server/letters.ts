@@ -55,11 +55,19 @@ ${link}
 export class Letters {
   constructor(readonly context: Pick<Context, 'accounts' | 'config' | 'links' | 'mail'>) {}
 
+  #address = (): string =>
+    this.context.config.get(ADDRESS) ??
+    refuse('An administrator has to open Zelvora once before links can be sent.', 409);
+
   #link(...[kind, purpose]: Parameters<Context['links']['make']>): string {
-    const address =
-      this.context.config.get(ADDRESS) ??
-      refuse('An administrator has to open Zelvora once before links can be sent.', 409);
-    return `${address}/#/${PAGES[kind]}?token=${this.context.links.make(kind, purpose)}`;
+    return `${this.#address()}/#/${PAGES[kind]}?token=${this.context.links.make(kind, purpose)}`;
+  }
+
+  /** Refuses where no reset could leave, whoever asks. */
+  checkReady(): void {
+    if (!this.context.mail.isReady())
+      refuse('This server can’t send mail. Ask your administrator for a new password.', 409);
+    this.#address();
   }
 
   /** One for each account that has this address. */

@@ -142,13 +142,16 @@ test('without passwords an administrator always gets in another way', async () =
   expect((await anna.send('DELETE', path)).status).toBe(200);
 });
 
-test('the first account after all others is not shut out by what held for them', async () => {
+test.each([
+  ['the recovery token', () => server.anybody.post('/auth/recover', { token: 'in the cellar' })],
+  ['the last person leaving', () => anna.del('/auth/me')],
+])('after %s, passwords let the next first account in', async (_, endAccounts) => {
   const status = () => server.anybody.get('/auth/status');
   await add();
   await anna.put('/admin/oidc/password-login', { enabled: false });
   expect((await status()).oidc.enable_email_password_login).toBe(false);
-  vi.stubEnv('RECOVERY_TOKEN', 'found in the cellar');
-  await server.anybody.post('/auth/recover', { token: 'found in the cellar' });
+  vi.stubEnv('RECOVERY_TOKEN', 'in the cellar');
+  await endAccounts();
   vi.unstubAllEnvs();
   expect((await status()).oidc.enable_email_password_login).toBe(true);
 });

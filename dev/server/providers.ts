@@ -76,7 +76,7 @@ export class Providers {
     readonly sql: Sql,
     readonly config: AppConfig,
   ) {
-    sql.write(() => this.#readEnvironment());
+    this.readEnvironment();
   }
 
   all(): Provider[] {
@@ -149,8 +149,10 @@ export class Providers {
 
   /**
    * A provider whose variables are gone stays, switched off: with them, people's links would be lost.
-   * Where that leaves nobody a way in, passwords are allowed again.
+   * Where no administrator has a way in, passwords are allowed again.
    */
+  readEnvironment = (): void => this.sql.write(() => this.#readEnvironment());
+
   #readEnvironment(): void {
     const given = Object.keys(process.env).flatMap(
       (name) => /^(OIDC_(?:\d+_)?)ISSUER_URL$/.exec(process.env[name] ? name : '')?.[1] ?? [],

@@ -252,8 +252,12 @@ CREATE TABLE shared_before (
 `,
 ];
 
+/** By which other programs get at a person's data, or hear of it. */
+export const outside = ['api_tokens', 'webhooks'];
+
 /** Every table that holds what a person saved. */
 export const personal = [
+  ...outside,
   'foods',
   'meals',
   'activity',
@@ -267,8 +271,6 @@ export const personal = [
   'workouts',
   'chat',
   'watches',
-  'api_tokens',
-  'webhooks',
   'reached_goals',
   'shared_before',
 ];

@@ -13,22 +13,24 @@ export const bearerOf = (c: Request) => c.req.header('authorization')?.match(/^B
 export const isOnThisDevice = (host: string) =>
   /^(localhost|127\.0\.0\.1|\[::1\])(:\d+)?$/.test(host);
 
+/** What the browser has called, as a proxy says it. Of several in a row the first one knows. */
+const forwarded = (c: Request, what: 'host' | 'proto') =>
+  c.req.header(`x-forwarded-${what}`)?.split(',')[0]!.trim();
+const calledHost = (c: Request) => forwarded(c, 'host') ?? c.req.header('host');
+
 /** A page of this server, by what the browser says of it, else by its address. */
 export function isOwnPage(c: Request): boolean {
   const origin = c.req.header('origin');
   const site = c.req.header('sec-fetch-site');
   if (site) return site === 'same-origin' || site === 'none';
-  if (!origin) return true;
-  const host = c.req.header('x-forwarded-host') ?? c.req.header('host');
-  return hostOf(origin) === host;
+  return !origin || hostOf(origin) === calledHost(c);
 }
 
 /** The same for a page that is opened: where a browser does not say it, the address before tells. */
 export const comesFromOwnPage = (c: Request): boolean =>
   c.req.header('sec-fetch-site')
     ? c.req.header('sec-fetch-site') === 'same-origin'
-    : hostOf(c.req.header('referer')) ===
-      (c.req.header('x-forwarded-host') ?? c.req.header('host'));
+    : hostOf(c.req.header('referer')) === calledHost(c);
 
 /** Phones ask from a page of their own. Which pages may ask is decided by `identify`. */
 export async function crossOrigin(c: Request, next: Next) {
@@ -85,16 +87,13 @@ export const signedIn = ({ accounts }: Context) =>
 /** This server's address as the browser sees it, also behind a proxy. */
 export function originOf(c: Request): string {
   const { protocol, host } = new URL(c.req.url);
-  const scheme = c.req.header('x-forwarded-proto') ?? protocol.slice(0, -1);
-  return `${scheme}://${c.req.header('x-forwarded-host') ?? c.req.header('host') ?? host}`;
+  return `${forwarded(c, 'proto') ?? protocol.slice(0, -1)}://${calledHost(c) ?? host}`;
 }
 
 /** Whether a browser gets its cookie over https only. This device's own addresses count as safe. */
 export function secureCookies(c: Request): boolean {
   if (process.env.INSECURE_COOKIES === '1') return false;
-  return (
-    c.req.header('x-forwarded-proto') === 'https' || !isOnThisDevice(c.req.header('host') ?? '')
-  );
+  return forwarded(c, 'proto') === 'https' || !isOnThisDevice(c.req.header('host') ?? '');
 }
 
 export function setSessionCookie(c: Request, { basePath }: Context, token: string, hours: number) {

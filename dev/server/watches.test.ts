@@ -105,7 +105,8 @@ test('a weight on the scale is that of the diary, unless somebody typed one', as
 });
 
 test("the administrator's credentials are for administrators only", async () => {
-  expect(await robin.get('/app-config')).toHaveProperty('withings_client_secret');
+  const told = await robin.get('/app-config');
+  expect(told).toMatchObject({ withings_client_secret: '••••••••' });
   const cleo = await server.signUp('Cleo');
   expect(JSON.stringify(await cleo.get('/app-config'))).not.toMatch('secret');
 });

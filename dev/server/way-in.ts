@@ -3,14 +3,23 @@ import { refuse } from './input';
 
 type Known = Pick<Context, 'config' | 'sql'>;
 
-/** Whether an administrator can sign in: with a password, or as somebody that an active provider knows. */
-export const administratorsGetIn = ({ config, sql }: Known): boolean =>
-  !!sql.get(
+/** Those that let people in: a provider whose secret was sealed on another machine does not. */
+const providersAtWork = ({ config, sql }: Known): number[] =>
+  sql
+    .all<{ id: number; client_secret: string | null }>(
+      'SELECT id, client_secret FROM sign_in_providers WHERE is_active',
+    )
+    .filter(({ client_secret: sealed }) => !sealed || config.secrets.open(sealed) !== undefined)
+    .map(({ id }) => id);
+
+/** Whether an administrator can sign in: with a password, or as somebody that a provider knows. */
+export const administratorsGetIn = (known: Known): boolean =>
+  !!known.sql.get(
     `SELECT 1 FROM accounts WHERE role = 'admin' AND (
        (? AND password IS NOT NULL) OR id IN (
-         SELECT account FROM sign_in_links AS links
-         JOIN sign_in_providers AS providers ON providers.id = provider WHERE is_active))`,
-    Number(config.isOn('password_login')),
+         SELECT account FROM sign_in_links WHERE provider IN (SELECT value FROM json_each(?))))`,
+    Number(known.config.isOn('password_login')),
+    JSON.stringify(providersAtWork(known)),
   );
 
 /** Does it, unless it would shut out the last administrator. `instead` says what to do before. */

@@ -1,5 +1,5 @@
 import type { Sql } from '../database';
-import { personal } from '../schema';
+import { outside, personal } from '../schema';
 import { goBackToDays } from './days';
 
 /**
@@ -46,12 +46,15 @@ function goBackToAccounts(sql: Sql): void {
        JOIN old.accounts AS there ON there.id = here.id AND there.created_at = here.created_at`,
   );
   // What opens or tells an administrator's data must not pass to whoever has their number now.
-  for (const table of ['api_tokens', 'webhooks'])
+  for (const table of outside)
     sql.run(
-      `DELETE FROM main.${table} WHERE owner <> 0 AND owner NOT IN (
+      `DELETE FROM main.${table} WHERE owner NOT IN (
          SELECT here.id FROM main.accounts AS here JOIN old.accounts AS there
-           ON there.id = here.id AND there.created_at = here.created_at AND there.role = 'admin')`,
+           ON there.id = here.id AND there.created_at = here.created_at AND there.role = 'admin'
+         UNION ALL SELECT 0 WHERE NOT EXISTS (SELECT 1 FROM old.accounts))`,
     );
+  // Whoever has handed them out may be nobody here any more.
+  sql.run('DELETE FROM main.one_time_links');
   replace(sql, 'accounts', 'sign_in_providers');
   sql.run('INSERT INTO main.sign_in_links SELECT * FROM old.sign_in_links');
   sql.run('INSERT INTO main.sessions SELECT * FROM going_on');
@@ -117,7 +120,7 @@ function goBackToSettings(sql: Sql, now: number): void {
      SELECT owner, key, value, ?1, deleted_at, ?1 FROM old.settings`,
     now,
   );
-  replace(sql, 'celebrations', 'watches', 'chat');
+  replace(sql, 'celebrations', 'watches', 'chat', 'shared_before');
   // When backups are made is no part of what they hold, but for a new machine.
   sql.run("DELETE FROM main.config WHERE key NOT LIKE 'backup%'");
   sql.run('INSERT OR IGNORE INTO main.config SELECT * FROM old.config');

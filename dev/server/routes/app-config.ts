@@ -22,7 +22,6 @@ export function appConfig(context: Context, defaults = {}) {
   return new Hono<Env>()
     .get('/', (c) =>
       c.json({
-        // Among them are secrets.
         ...(isAdministrator(context, c) && defaults),
         ...config.shownTo(isAdministrator(context, c) ? 'administrators' : 'everybody'),
         session_hours: Number(config.value('session_hours')),

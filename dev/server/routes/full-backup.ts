@@ -14,6 +14,8 @@ const MINUTE = 60_000;
 /** Copies of all that the server holds, for those who run it. */
 export function fullBackup(context: Context) {
   const backups = new Backups(context);
+  /** What it knows of ways to sign in may be another machine's. */
+  const restore = (path: string) => backups.restore(path).then(context.providers.readEnvironment);
   if (context.keepsTime) setInterval(() => void backups.createIfDue(), MINUTE).unref();
 
   return new Hono<Env>()
@@ -26,7 +28,7 @@ export function fullBackup(context: Context) {
       backups.work(async (folder) => {
         const path = join(folder, 'uploaded.zip');
         await receive(c, path);
-        await backups.restore(path);
+        await restore(path);
         return c.json({ ok: true });
       }),
     )
@@ -41,7 +43,7 @@ export function fullBackup(context: Context) {
       });
     })
     .post('/:name/restore', async (c) => {
-      await backups.restore(await backups.find(c.req.param('name')));
+      await restore(await backups.find(c.req.param('name')));
       return c.json({ ok: true });
     })
     .delete('/:name', async (c) => {

@@ -10,7 +10,7 @@ const SOON = 20;
 
 /** For people who can't sign in: they ask for a link, or have one. */
 export function oneTimeLinks(context: Context) {
-  const { accounts, config, letters, links, mail } = context;
+  const { accounts, config, letters, links } = context;
   const patience = new Patience();
 
   function passwordsAreOn() {
@@ -22,8 +22,7 @@ export function oneTimeLinks(context: Context) {
     .post('/forgot-password', async (c) => {
       const { email } = all(await bodyOf(c), { email: mailAddress });
       passwordsAreOn();
-      if (!mail.isReady())
-        refuse('This server can’t send mail. Ask your administrator for a new password.', 409);
+      letters.checkReady();
       const who = digest(email.toLowerCase());
       const seconds = patience.left(who, Date.now());
       if (seconds) refuse(`A link is on its way. Ask again in ${seconds} s.`, 429);

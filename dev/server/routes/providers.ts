@@ -1,13 +1,12 @@
 import { Hono, type Context as Request } from 'hono';
 import { HTTPException } from 'hono/http-exception';
-import { administrators } from '../administrators';
 import type { Context, Env } from '../context';
 import { all, bodyOf, flag, idParam } from '../input';
 import { Issuer } from '../issuer';
 import { callbackPath, type Provider } from '../providers';
 import { originOf } from '../session';
 
-/** With which providers people sign in, and whether passwords let them in too. */
+/** For administrators: with which providers people sign in, and whether passwords let them in too. */
 export function providers(context: Context) {
   const { basePath, config, providers } = context;
 
@@ -20,7 +19,6 @@ export function providers(context: Context) {
   const passwords = () => ({ enable_email_password_login: config.isOn('password_login') });
 
   return new Hono<Env>()
-    .use(administrators(context))
     .get('/providers', (c) =>
       c.json({ providers: providers.all().map((one) => shown(c, one)), ...passwords() }),
     )

@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { Hono } from 'hono';
 import { trackOf } from '../../made-up/track';
+import { MASK } from '../app-config';
 import type { Context, Env } from '../context';
 import { all, bodyOf, maybe, refuse, text } from '../input';
 import { originOf } from '../session';
@@ -11,13 +12,13 @@ import { consent } from './consent';
 
 const TEN_MINUTES = 600_000;
 
-/** What an administrator has registered for everybody at the providers. */
+/** What an administrator has registered for everybody at the providers; the secrets stay here. */
 const DEFAULTS = {
   google_health_client_id: 'made-up-client',
-  google_health_client_secret: 'made-up-secret',
+  google_health_client_secret: MASK,
   google_health_redirect_uri: '',
   withings_client_id: 'made-up-client',
-  withings_client_secret: 'made-up-secret',
+  withings_client_secret: MASK,
   withings_redirect_uri: '',
 };
 
