@@ -1,7 +1,7 @@
 import { get } from 'svelte/store';
 import type { Finder } from '@/components/ui/catalogue/finder.svelte';
 import type { FoodAmount } from '@/components/ui/catalogue/food-amount.svelte';
-import { make } from '@/components/ui/catalogue/make';
+import { entryOf, make, partsOf } from '@/components/ui/catalogue/make';
 import { isOwn, TABS, type Found } from '@/components/ui/catalogue/tabs';
 import { ZvApi } from '@/data/api';
 import { addDiaryItems, currentDate } from '@/day';
@@ -39,11 +39,10 @@ export async function logFoods(
 ): Promise<Notice[]> {
   const entries: Loggable[] = [];
   let hasCopy = false;
-  for (const { food, entry } of amounts) {
-    const record = await make(finder, food, entry);
-    const { id, server_id, imgUrl } = record ?? food;
-    entries.push({ ...entry, id, server_id, imgUrl: imgUrl || food.imgUrl });
-    hasCopy ||= !!record && !!food._shared_by;
+  for (const amount of amounts) {
+    const record = await make(finder, amount.food, amount.entry);
+    entries.push(entryOf(amount, record));
+    hasCopy ||= !!record && !!amount.food._shared_by;
   }
   await addDiaryItems(entries, meal, date, replaces);
   return [...copied(hasCopy), done];
@@ -59,15 +58,12 @@ async function logEntries(entries: readonly Loggable[], { meal, date, replaces }
   }
 }
 
-/** A saved meal becomes one entry per ingredient. */
-const entriesOf = (meal: Found): readonly Loggable[] => (meal.items?.length ? meal.items : [meal]);
-
 export async function logMeal(finder: Finder, found: Found, slot: Slot): Promise<Notice[]> {
   const { library } = finder;
   const date = slot.date ?? get(currentDate);
   const copy = await make(finder, found);
   const meal: Found = copy ?? found;
-  await logEntries(entriesOf(meal), { ...slot, date });
+  await logEntries(partsOf(meal), { ...slot, date });
   if (isOwn(meal)) ZvApi.markMealUsed(meal.id!, date).catch(() => {});
   // Somebody else's meal is made of somebody else's foods.
   const isKnown = !library.hasFailed && !library.isLoading && !found._shared_by;
@@ -79,7 +75,7 @@ export async function logMeal(finder: Finder, found: Found, slot: Slot): Promise
 }
 
 export async function logMeals(meals: readonly Found[], slot: Slot): Promise<Notice[]> {
-  await logEntries(meals.flatMap(entriesOf), slot);
+  await logEntries(meals.flatMap(partsOf), slot);
   return [addedSeveral(meals.length, 'meal')];
 }
 

@@ -43,12 +43,12 @@ test('what is missing from an answer stays as it was, and the person hears of it
     fitbit: steps('2026-03-02', 8000),
     garmin: steps('2026-03-02', 9000),
   });
-  expect(readings.problem).toBe('Some of your readings could not be loaded.');
+  expect(readings.problemFrom('2026-03-01')).toBe('Some of your readings could not be loaded.');
 
   getReadings.mockRejectedValueOnce(new Error('Not today'));
   await readings.read('2026-03-01', '2026-03-03');
-  expect([readings.problem, readings.current.fitbit]).toEqual([
-    'Not today',
-    steps('2026-03-02', 8000),
-  ]);
+  getReadings.mockResolvedValueOnce({ ...whole, fitbit: {} });
+  await readings.read('2026-02-01', '2026-02-01');
+  expect(['2026-03-01', '2026-02-01'].map(readings.problemFrom)).toEqual(['Not today', null]);
+  expect(readings.current.fitbit).toEqual(steps('2026-03-02', 8000));
 });

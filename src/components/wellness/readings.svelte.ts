@@ -18,12 +18,17 @@ function wanted() {
 export class KnownReadings {
   current = $state.raw<Readings>({});
   #days = $state.raw<readonly DateKey[]>([]);
-  /** Why the last reading failed, if it did. What was there stays. */
-  problem = $state<string | null>(null);
+  #problems = $state.raw<Readonly<Record<DateKey, string | null>>>({});
   readonly #loads: Record<DateKey, number> = {};
 
   /** An empty day was read, too. */
   readonly has = (date: DateKey): boolean => this.#days.includes(date);
+
+  /** Why the days from this one on could not be read the last time. What was there stays. */
+  readonly problemFrom = (from: DateKey): string | null => this.#problems[from] ?? null;
+  #note(from: DateKey, problem: string | null): void {
+    this.#problems = { ...this.#problems, [from]: problem };
+  }
 
   /** Of several readings of the same days the last one counts. */
   async read(from: DateKey, to: DateKey): Promise<void> {
@@ -42,10 +47,10 @@ export class KnownReadings {
       }
       this.current = merged;
       const isWhole = !get(offlineState).online || wanted().every((source) => news[source]);
-      this.problem = isWhole ? null : 'Some of your readings could not be loaded.';
+      this.#note(from, isWhole ? null : 'Some of your readings could not be loaded.');
       if (isWhole) this.#days = [...this.#days.filter(isOther), ...dates];
     } catch (error) {
-      if (load === this.#loads[from]) this.problem = explain(error);
+      if (load === this.#loads[from]) this.#note(from, explain(error));
     }
   }
 }

@@ -1,5 +1,6 @@
 import { createContext, untrack } from 'svelte';
 import { fromStore, get } from 'svelte/store';
+import { isNative } from '@/app/runtime';
 import {
   anyWellnessSourceEnabled,
   burnIsMeasured,
@@ -9,6 +10,7 @@ import {
 import { offlineState } from '@/data/offline';
 import { isConnected, lastSync, links, syncOnOpening } from '@/data/wellness';
 import { addDays, isDateKey, localDateStr } from '@/domain/dates';
+import { READING_SOURCES, type Readings } from '@/domain/readings';
 import type { DateKey } from '@/domain/records';
 import { chronotype } from '@/domain/wellness/chronotype';
 import type { WellnessUnits } from '@/domain/wellness/metric-value';
@@ -16,7 +18,7 @@ import type { Wearer } from '@/domain/wellness/metrics';
 import { newlyReached } from '@/domain/wellness/new-goals';
 import { baselineOf } from '@/domain/wellness/readiness';
 import { computeReadiness } from '@/domain/wellness/readiness-card';
-import { sleepDebt, type DEBT_WINDOWS } from '@/domain/wellness/sleep-debt';
+import { DEBT_WINDOWS, sleepDebt } from '@/domain/wellness/sleep-debt';
 import { bodyOf, dayOf, pastDays } from '@/domain/wellness/whose';
 import type { RecordedWorkout } from '@/domain/wire';
 import { now } from '@/platform/clock';
@@ -29,6 +31,7 @@ import { Workouts } from './workouts.svelte';
 const HISTORY = 45;
 const WEEK = 7;
 const FLASH = 1200;
+const MINUTE = 60_000;
 
 /** The day that another screen has asked for, once. */
 function takeTarget(today: DateKey): DateKey | null {
@@ -100,7 +103,21 @@ export class Wellness {
 
   /** Only a day that was never read is unknown. */
   readonly isRead = $derived(this.readings.has(this.date));
-  readonly day = $derived(dayOf(this.readings.current, this.date));
+  /** Why figures are missing: those that all cards look back on, or those of this day. */
+  readonly problem = $derived(
+    this.readings.problemFrom(this.#oldest) ?? this.readings.problemFrom(this.date),
+  );
+  /** A watch that is switched off has no say; a phone counts whatever lies on it. */
+  readonly #worn = $derived.by((): Readings => {
+    const { fitbitFamily: fitbit, garmin, withings } = this.wearer;
+    const isOn = { fitbit, garmin, withings };
+    const { current } = this.readings;
+    const counted = READING_SOURCES.filter(
+      (source) => current[source] && (isNative || isOn[source]),
+    );
+    return Object.fromEntries(counted.map((source) => [source, current[source]]));
+  });
+  readonly day = $derived(dayOf(this.#worn, this.date));
   readonly body = $derived(bodyOf(this.readings.current, this.date));
   readonly hasReadings = $derived(
     Object.values(this.readings.current).some((days) => Object.keys(days).length),
@@ -117,16 +134,20 @@ export class Wellness {
   );
 
   /* These look back from today, whatever day is shown. */
-  readonly week = $derived(pastDays(this.readings.current, this.today, WEEK));
-  readonly debt = $derived(
-    sleepDebt(this.readings.current, this.today, this.debtWindow, this.#settings.goals.current),
-  );
-  readonly chronotype = $derived(chronotype(this.readings.current, this.today));
-  readonly readiness = $derived(
-    computeReadiness(
-      dayOf(this.readings.current, this.today),
-      baselineOf(this.readings.current, this.today),
+  readonly week = $derived(pastDays(this.#worn, this.today, WEEK));
+  readonly #debts = $derived(
+    DEBT_WINDOWS.map((nights) =>
+      sleepDebt(this.#worn, this.today, nights, this.#settings.goals.current),
     ),
+  );
+  readonly debt = $derived(this.#debts[DEBT_WINDOWS.indexOf(this.debtWindow)]);
+  /** Without a night in it there would be no card, and no way back to the others. */
+  readonly debtWindows = $derived(
+    DEBT_WINDOWS.map((value, place) => ({ value, disabled: !this.#debts[place] })),
+  );
+  readonly chronotype = $derived(chronotype(this.#worn, this.today));
+  readonly readiness = $derived(
+    computeReadiness(dayOf(this.#worn, this.today), baselineOf(this.#worn, this.today)),
   );
 
   readonly #connection = fromStore(offlineState);
@@ -154,6 +175,13 @@ export class Wellness {
       const isMissing = this.#settings.workouts.current && !this.workouts.on(date)?.length;
       if (isMissing && this.workouts.on(date) && isConnected(this.#links.current.fitbit))
         untrack(() => void this.workouts.seekFirst(date));
+    });
+    $effect(() => {
+      // Left open overnight, it shows the new day in the morning.
+      const watching = setInterval(() => {
+        if (localDateStr(now()) !== this.today) this.refresh();
+      }, MINUTE);
+      return () => clearInterval(watching);
     });
     this.#fetchNews();
     this.#celebrate();

@@ -12,6 +12,11 @@ export class Workouts {
   /** Fetched here: the next reading of the day may not have them yet. */
   #routes = $state.raw<Record<string, RoutePoint[]>>({});
   #asked = $state.raw<readonly string[]>([]);
+  /** As they came with their day, taken apart once: a map is drawn anew for every other list. */
+  readonly #stored = new WeakMap<RecordedWorkout, RoutePoint[]>();
+  #reads = 0;
+  /** The reading that each day shows. */
+  readonly #shown: Record<DateKey, number> = {};
   /** Days that the server is looking for. */
   #sought: readonly DateKey[] = [];
   #hasSought = false;
@@ -20,8 +25,11 @@ export class Workouts {
   readonly on = (date: DateKey): RecordedWorkout[] | undefined => this.#days[date];
 
   async read(date: DateKey): Promise<void> {
+    const read = ++this.#reads;
     try {
       const workouts = await ZvApi.getWorkouts(date);
+      if (read < (this.#shown[date] ?? 0)) return;
+      this.#shown[date] = read;
       this.#days = { ...this.#days, [date]: workouts };
     } catch (error) {
       console.warn('[wellness] load workouts failed:', (error as Error).message);
@@ -47,8 +55,12 @@ export class Workouts {
     if (!this.#hasSought) await this.seek(date);
   }
 
-  readonly routeOf = (workout: RecordedWorkout): readonly RoutePoint[] =>
-    this.#routes[workoutKey(workout)] ?? routeIn(workout);
+  readonly routeOf = (workout: RecordedWorkout): readonly RoutePoint[] => {
+    const route =
+      this.#routes[workoutKey(workout)] ?? this.#stored.get(workout) ?? routeIn(workout);
+    this.#stored.set(workout, route);
+    return route;
+  };
 
   readonly isAsking = (workout: RecordedWorkout): boolean =>
     this.#asked.includes(workoutKey(workout));

@@ -5,10 +5,22 @@ import { USUAL_SLEEP } from './sleep-debt';
 import type { Tone } from './readiness-card';
 
 /** By the number that it is stored under. */
-export const RESILIENCE: Record<number, { label: string; tone: Tone }> = {
-  3: { label: 'Optimal', tone: 'good' },
-  2: { label: 'Balanced', tone: 'warning' },
-  1: { label: 'Low', tone: 'bad' },
+export const RESILIENCE: Record<number, { label: string; tone: Tone; text: string }> = {
+  3: {
+    label: 'Optimal',
+    tone: 'good',
+    text: 'Your body is showing strong signs of recovery and balance. A great day to take on what matters to you.',
+  },
+  2: {
+    label: 'Balanced',
+    tone: 'warning',
+    text: 'Your body is in a steady state today. A good day to maintain your routine and stay consistent.',
+  },
+  1: {
+    label: 'Low',
+    tone: 'bad',
+    text: 'Your body is asking for a bit more rest today. Taking it easier is a kind way to help yourself recharge.',
+  },
 };
 
 const part = (value: number, most: number) => clamp(Math.round(value), 0, most);

@@ -1,6 +1,6 @@
 import { settings } from '@/app/settings';
 import type { FoodAmount } from '@/components/ui/catalogue/food-amount.svelte';
-import { make } from '@/components/ui/catalogue/make';
+import { entryOf, make, partsOf } from '@/components/ui/catalogue/make';
 import { FOODS, type Found } from '@/components/ui/catalogue/tabs';
 import { mealNames } from '@/data/assistant/today';
 import { positiveOr, roundTo } from '@/domain/arithmetic';
@@ -49,15 +49,11 @@ const weighed = {
   amount: initialQuantity,
   line: ({ preview, entry }, energyText) =>
     `${energyText(preview.calories ?? 0)} · ${formatQuantity(entry.portion, entry.unit)}`,
-  async log({ food, entry }) {
-    const made = await make({ tab: FOODS, isMixed: false }, food);
-    if (!made) return { foods: [entry] };
-    const { id, server_id, imgUrl } = made;
-    return { foods: [{ ...entry, id, server_id, imgUrl: imgUrl || food.imgUrl }] };
+  async log(chosen) {
+    const record = await make({ tab: FOODS, isMixed: false }, chosen.food);
+    return { foods: [entryOf(chosen, record)] };
   },
 } satisfies Partial<KindRow>;
-
-const partsOf = (meal: Found): readonly Found[] => (meal.items?.length ? meal.items : [meal]);
 
 const whole = {
   hasMeal: true,

@@ -116,6 +116,23 @@ test('what the server refuses is not logged, and a second try makes nothing twic
   expect(await ann.get('/foods')).toHaveLength(1);
 });
 
+test('two quick taps and two lost answers log everything once', async () => {
+  const { ann, say, close, faults, today, flushOutbox } = await open();
+  const review = await say('skyr natural and 200 ml of water');
+  faults.loseAnswer('POST /api/foods', 1);
+  faults.loseAnswer('PUT /api/diary/*', 1);
+  await Promise.all([review.save(), review.save()]);
+  expect(close).toHaveBeenCalledOnce();
+  await vi.waitFor(async () => {
+    await flushOutbox();
+    expect((await today()).items).toHaveLength(1);
+  }, 10_000);
+  await flushOutbox();
+  const { items, water } = await today();
+  const [food, ...others] = await ann.get('/foods');
+  expect([items, water, others]).toMatchObject([[{ id: food.id }], [{ amount: 200 }], []]);
+});
+
 test('what nobody knows is said, and goes nowhere', async () => {
   const { say, faults, today } = await open();
   expect(await say('hello')).toMatchObject({

@@ -2,6 +2,7 @@ import { ZvApi } from '@/data/api';
 import type { ServerId } from '@/domain/ids';
 import { nowIso } from '@/platform/clock';
 import type { Finder } from './finder.svelte';
+import type { FoodAmount } from './food-amount.svelte';
 import type { Found, Kept } from './tabs';
 
 /** Records that were made on the way: a second try takes the same. */
@@ -23,3 +24,13 @@ export async function make(
   if (record) made.set(found, record);
   return record;
 }
+
+/** What is logged of it leads to the record that was made, if one was. */
+export function entryOf({ food, entry }: FoodAmount, record: Found = food) {
+  const { id, server_id, imgUrl } = record;
+  return { ...entry, id, server_id, imgUrl: imgUrl || food.imgUrl };
+}
+
+/** A saved meal becomes one entry per ingredient. */
+export const partsOf = (meal: Found): readonly Found[] =>
+  meal.items?.length ? meal.items : [meal];
