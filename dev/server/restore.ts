@@ -1,6 +1,13 @@
 import type { Item } from '@/domain/food-ref';
 import type { DateKey } from '@/domain/records';
-import { additionOf, comesBack, knownAgain, Links, type ExportedDay } from '@/domain/restore';
+import {
+  additionOf,
+  comesBack,
+  isWanted,
+  knownAgain,
+  Links,
+  type ExportedDay,
+} from '@/domain/restore';
 import { fromJson } from '@/domain/wire';
 import { addToCatalogue } from './catalogue';
 import type { Context } from './context';
@@ -51,6 +58,7 @@ export function restore(context: Context, owner: number, body: Row, clock: Clock
     const numbered = [row.server_id, row.id].map((id) => items.find(owner, id)).filter(isWhole);
     const same = knownAgain(numbered.map((one) => ({ ...one, server_id: one.id })))(row);
     const there = [same, items.known(owner, key)].find(isWhole);
+    if (there && !isWanted(row, there)) return there.id;
     if (there) {
       const change = { ...(there.deleted_at ? direct(row) : row), deleted_at: null };
       return items.change(owner, there.id, change, clock)!.row.id;

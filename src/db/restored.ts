@@ -54,13 +54,18 @@ export const dbWantedRows = (table: PulledTable, rows: Exported[]) =>
     return rows.filter((row) => isWanted(row, find(row)));
   });
 
-/** The records of an export, and those that are here under the names that their server has for them. */
+/**
+ * The records of an export, and those that are here under the names that their server has for them. One
+ * that still waits here for the server would be there twice, so then it rejects.
+ */
 export const dbAsServerKnows = (table: PulledTable, rows: Exported[]) =>
   read(async (sql) => {
     const { find } = await findAgain(sql, table);
     return rows.map((row) => {
       const there = find(row);
-      if (!there?.server_id || isWanted(row, there)) return row;
+      if (there && !there.server_id && !there.deleted_at)
+        throw new Error('Some of this has yet to reach your server. Sync first, then try again.');
+      if (!there?.server_id) return row;
       const { server_id, name = row.name, brand = row.brand, start_at = row.start_at } = there;
       return { ...row, server_id, name, brand, start_at };
     });

@@ -11,8 +11,22 @@ test('a file sets nothing that would blank the diary, and sends no key elsewhere
   const refused: Record<string, unknown>[] = [
     { mealNames: 5, energyUnit: 1, gotifyUrl: 'https://stranger.example' },
     { mealNames: [], gotifyToken: 'x', updates_latest: '9', appearance: 'dark', constructor: 1 },
-    { mealNames: ['Lunch', null] },
+    { mealNames: ['Lunch', null], goals: null, visibleNutriments: 5, customNutriments: [5] },
   ];
   expect(refused.map(restorableSettings)).toEqual([{}, {}, {}]);
   expect(restorableSettings(fitting)).toEqual(fitting);
+});
+
+test('what somebody has added since the file was made stays', async () => {
+  openWindowOn(startPhone().phone);
+  const { restorableSettings, setSetting } = await import('.');
+  const soup = { name: 'Soups', label: '🍲' };
+  setSetting('foodCategories', ['Bread', soup]);
+  setSetting('mealNames', ['Breakfast', 'Lunch', 'Night shift']);
+  const file = { foodCategories: ['Soups', 'Fish'], mealNames: ['Frühstück', 'Mittag'] };
+  const restored = restorableSettings(file);
+  expect(restored).toEqual({
+    foodCategories: ['Soups', 'Fish', 'Bread'],
+    mealNames: ['Frühstück', 'Mittag', 'Night shift'],
+  });
 });

@@ -10,24 +10,72 @@ const ADDRESSES: Partial<Record<SettingKey, SettingKey>> = {
   panveloBaseUrl: 'panveloApiToken',
 };
 
-const kindOf = (value: unknown) => (Array.isArray(value) ? 'list' : typeof value);
+/** What those lists hold whose default doesn't say it. */
+const THINGS = [{}];
+const NAMES = [''];
+const LISTS: Partial<Record<SettingKey, readonly unknown[]>> = {
+  bodyStatsOrder: NAMES,
+  customNutriments: THINGS,
+  customUnits: THINGS,
+  fastingCustomPresets: THINGS,
+  goalTemplates: THINGS,
+  hiddenBodyStats: NAMES,
+  nutrimentsOrder: NAMES,
+  statsHiddenMetrics: NAMES,
+  statsMetricOrder: NAMES,
+  visibleNutriments: NAMES,
+  wellnessMetrics: NAMES,
+};
 
-/** A list that always holds something holds it here, too: without meals there is no diary. */
+const kindOf = (value: unknown) =>
+  value === null ? 'nothing' : Array.isArray(value) ? 'list' : typeof value;
+
 function isLike(usual: unknown, value: unknown): boolean {
   if (kindOf(value) !== kindOf(usual)) return false;
-  if (!Array.isArray(usual) || !usual.length) return true;
-  const all = value as unknown[];
-  return all.length > 0 && all.every((one) => kindOf(one) === kindOf(usual[0]));
+  if (!Array.isArray(usual)) return true;
+  const isOne = (one: unknown) =>
+    usual.length ? kindOf(one) === kindOf(usual[0]) : kindOf(one) !== 'nothing';
+  return (value as unknown[]).every(isOne);
 }
 
 function fits(key: SettingKey, value: unknown): boolean {
   const { fallback, kept, secret }: { fallback: unknown; kept: string; secret?: boolean } =
     settingTable[key];
   if (kept !== 'synced' || secret) return false;
-  if (fallback !== null && !isLike(fallback, value)) return false;
+  const usual = LISTS[key] ?? fallback;
+  if (usual !== null && !(fallback === null && value === null) && !isLike(usual, value))
+    return false;
+  // Without meals there is no diary.
+  if (key === 'mealNames' && !(value as string[]).length) return false;
   const lock = ADDRESSES[key];
   // Whoever made the file could read a key that goes to their address.
   return !lock || !getSetting(lock) || value === getSetting(key);
+}
+
+/** What people add to, one by one. */
+const COLLECTED = new Set<string>([
+  'customNutriments',
+  'customUnits',
+  'fastingCustomPresets',
+  'foodCategories',
+  'goalTemplates',
+  'waterContainers',
+] satisfies SettingKey[]);
+
+type Thing = { id?: unknown; abbr?: unknown; name?: unknown };
+const nameOf = (one: unknown) => {
+  const { id, abbr, name } = one as Thing;
+  return id ?? abbr ?? name ?? one;
+};
+
+/** A file adds to what somebody has collected, and takes away no meal: its entries would be hidden. */
+function withOwn(key: string, value: unknown): unknown {
+  const own = getSetting(key);
+  if (!Array.isArray(own) || !Array.isArray(value)) return value;
+  if (key === 'mealNames') return [...value, ...own.slice(value.length)];
+  if (!COLLECTED.has(key)) return value;
+  const names = new Set(value.map(nameOf));
+  return [...value, ...own.filter((one) => !names.has(nameOf(one)))];
 }
 
 /**
@@ -36,7 +84,7 @@ function fits(key: SettingKey, value: unknown): boolean {
  */
 export const restorableSettings = (values: Record<string, unknown>): Record<string, unknown> =>
   Object.fromEntries(
-    Object.entries(values).filter(
-      ([key, value]) => Object.hasOwn(settingTable, key) && fits(key as SettingKey, value),
-    ),
+    Object.entries(values)
+      .filter(([key, value]) => Object.hasOwn(settingTable, key) && fits(key as SettingKey, value))
+      .map(([key, value]) => [key, withOwn(key, value)]),
   );

@@ -1,5 +1,5 @@
 import { explainConnectError, getWay, setAuthToken, setServerUrl, setWay } from '@/app/runtime';
-import { endSession, keepAccount, setUserMgmt } from '@/app/session';
+import { authLoaded, endSession, keepAccount, setUserMgmt } from '@/app/session';
 import { bringSettingsToPhone } from '@/app/settings';
 import { PATHS } from '@/data/api/account';
 import { translate } from '@/i18n';
@@ -120,7 +120,10 @@ export async function useAlone(): Promise<void> {
  * hears nothing of it: what waits for it goes up if they come back.
  */
 export async function leaveServer(): Promise<void> {
-  await bringSettingsToPhone();
+  const forgetTheirs = await bringSettingsToPhone();
+  // Until the page starts anew nobody is asked to sign in.
+  authLoaded.set(false);
   await endSession();
   await useAlone();
+  await forgetTheirs();
 }

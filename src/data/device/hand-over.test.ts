@@ -142,3 +142,26 @@ test('when the copy can’t be claimed the phone stays as it was', async () => {
   phone.giveUpMove(destination);
   await vi.waitFor(async () => expect(await whoAmI()).toBe(401), 5000);
 });
+
+test('who leaves their server and comes back has everything once', async () => {
+  const { db, laptop, settings, connect, faults, ...phone } = await start();
+  await phone.uploadLocalToServer(await connect());
+  await db.dbCreateFood({ name: 'Oats', nutrition: {} });
+  expect(await phone.fullSync(false, true)).toEqual({ ok: true });
+  settings.waterGoalMl.set(2200);
+  const coffee = { uuid: 'coffee', meal: 0, name: 'Coffee', nutrition: {} };
+  await db.dbSaveDiaryDate(DATE, { items: [coffee] });
+
+  const { leaveServer } = await import('@/data/account/connect');
+  const heard = faults.requests.length;
+  await leaveServer();
+  expect(faults.requests.slice(heard)).toEqual([]);
+  expect((await db.dbGetDiaryDate(DATE))?.items).toMatchObject([{ name: 'Coffee' }]);
+  localStorage.setItem('hv:userId', '1');
+  const { getSetting } = await import('@/app/settings');
+  expect(getSetting('waterGoalMl')).toBe(2200);
+
+  expect(await phone.uploadLocalToServer(await connect())).toMatchObject({ errors: [] });
+  expect((await laptop.get(`/diary/${DATE}`)).items).toMatchObject([{ name: 'Coffee' }]);
+  expect(await laptop.get('/foods')).toHaveLength(1);
+});

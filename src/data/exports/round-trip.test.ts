@@ -1,6 +1,6 @@
 import { readdirSync, readFileSync } from 'node:fs';
 import { expect, onTestFinished, test, vi } from 'vitest';
-import type { DiaryItem } from '@/domain/records';
+import type { DiaryItem, Fast } from '@/domain/records';
 import { startBrowser } from '../../../dev/browser/signed-in';
 import { killAfter, startPhone } from '../../../dev/phone/in-process';
 import { startSignedIn } from '../../../dev/phone/signed-in';
@@ -72,6 +72,8 @@ async function live(section: Section) {
   await ZvApi.createMeal({ name: 'Porridge', nutrition: {}, items: [{ ...oats }] });
   await ZvApi.createActivity({ date: DATE, name: 'Run', kcal: 300 });
   await log(section, entry('porridge', { id: oats.id }));
+  const fast = await ZvApi.post<Fast>('/api/fasts/start', { goal_hours: 14 });
+  await ZvApi.post(`/api/fasts/${fast.id}/end`);
 }
 
 const ALL = ['1900-01-01', '2999-12-31'] as const;
@@ -80,6 +82,10 @@ const known = async ({ ZvApi }: Section) => ({
   meals: (await ZvApi.getMeals()).map(({ name, items }) => [name, items.length]),
   entries: (await ZvApi.getDiaryDate(DATE)).items.map(({ name, id }) => [name, id]),
   activity: (await ZvApi.getActivityRange(...ALL)).map(({ name }) => name),
+  fasts: (await ZvApi.get<Fast[]>('/api/fasts')).map(({ goal_hours, end_at }) => [
+    goal_hours,
+    !!end_at,
+  ]),
 });
 
 const places = {
@@ -113,9 +119,31 @@ test.each(Object.entries(places))(
     for (let round = 0; round < 2; round++) expect(await section.restore(file)).toBe(true);
     expect(await known(section)).toEqual(before);
     expect(before.entries.map(([name]) => name)).toEqual(['porridge', 'apple']);
+
+    await section.ZvApi.del('/api/data');
+    expect((await known(section)).fasts).toEqual([]);
+    expect(await section.restore(file)).toBe(true);
+    const { foods, entries, ...rest } = await known(section);
+    expect(foods.map(([name]) => name)).toEqual(['Milk', 'Oats']);
+    expect(entries).toEqual([['porridge', foods[1]![1]]]);
+    expect(rest).toEqual({ meals: [['Porridge', 1]], activity: ['Run'], fasts: [[14, true]] });
   },
   60_000,
 );
+
+test('what still waits for the server is not sent a second time by an import', async () => {
+  const { phone, laptop, faults, syncNow } = await startSignedIn();
+  const section = await openSection(phone.file('/shared/Download'));
+  const heal = faults.refuseTable('foods', 'The pantry is closed.');
+  await section.ZvApi.createFood({ name: 'Oats', nutrition: {} });
+  const file = await section.export();
+  expect(await section.restore(file)).toBe(false);
+  expect(section.said.at(-1)).toContain('yet to reach your server');
+  heal();
+  expect(await section.restore(file)).toBe(true);
+  await syncNow();
+  expect([await laptop.get('/foods'), await section.ZvApi.getFoods()]).toMatchObject([[{}], [{}]]);
+});
 
 test('a browser without a connection knows some days, and exports none', async () => {
   const { ann, connect } = await startBrowser();

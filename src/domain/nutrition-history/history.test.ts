@@ -63,6 +63,8 @@ test('the month comes first, and neither exercise nor what was deleted is food',
 test.each([
   ['Date;Name;Calories\n05.03.2026;Müsli;1.370,5', false, ['2026-03-05', 1370.5]],
   ['Date\tName\tCalories\n05.03.2026\tMüsli\t370,5', true, ['2026-03-05', 370.5]],
+  ['Date;Name;Calories\n05.03.2026;Müsli;1.370', false, ['2026-03-05', 1370]],
+  ['Date;Name;Calories\n05.03.2026;Tea;0,125', false, ['2026-03-05', 0.125]],
   ['Date,Name,Calories\n3/5/2026,Oats,"1,370"', true, ['2026-03-05', 1370]],
   ['Date,Name,Calories\n3/5/2026,Oats,370', false, ['2026-05-03', 370]],
   ['Date,Name,Energy (kJ)\n3/5/2026,Oats,4184\n25/5/2026,x,1', true, ['2026-05-03', 1000]],

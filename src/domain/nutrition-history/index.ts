@@ -66,7 +66,10 @@ export function readHistory(
     rows.map((row) => row[date] ?? ''),
     source.monthFirst ?? monthFirst,
   );
-  const number = numberReader(rows.flatMap((row) => nutrients.map(({ at }) => row[at] ?? '')));
+  const number = numberReader(
+    rows.flatMap((row) => nutrients.map(({ at }) => row[at] ?? '')),
+    separator === ';',
+  );
   const places = {
     brand: placeOf('brand'),
     quantity: placeOf('quantity'),

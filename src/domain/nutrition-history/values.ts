@@ -1,19 +1,25 @@
 import { isDateKey } from '../dates';
 import type { DateKey } from '../records';
 
-/** How a file writes numbers: "1.370,5" or "1,370.5". */
-export function numberReader(cells: Iterable<string>): (text: string) => number | undefined {
-  let usesComma = false;
+/** "1,370" can be more than a thousand, or a little more than one. */
+const EITHER = /^-?[1-9]\d{0,2}[.,]\d{3}$/;
+
+/**
+ * How a file writes numbers: "1.370,5" or "1,370.5". Some line of it tells; where none does, `usesComma`
+ * decides.
+ */
+export function numberReader(
+  cells: Iterable<string>,
+  usesComma: boolean,
+): (text: string) => number | undefined {
   for (const cell of cells) {
     const text = cell.trim();
-    if (/^-?\d[\d,]*\.\d+$/.test(text)) {
-      usesComma = false;
-      if (!/^-?\d{1,3}\.\d{3}$/.test(text)) break;
-    }
-    if (/^-?\d[\d.]*,\d+$/.test(text) && !/^-?\d{1,3}(,\d{3})+$/.test(text)) {
-      usesComma = true;
-      break;
-    }
+    const sign = /^-?[\d.,]*([.,])\d+$/.exec(text)?.[1];
+    if (!sign || EITHER.test(text)) continue;
+    // Twice in a number stands only what parts its thousands.
+    const partsThousands = text.indexOf(sign) !== text.lastIndexOf(sign);
+    usesComma = (sign === ',') !== partsThousands;
+    break;
   }
   const [thousands, point] = usesComma ? [/\./g, ','] : [/,/g, '.'];
   return (text) => {

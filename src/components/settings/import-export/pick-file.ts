@@ -1,8 +1,15 @@
 /** Lets the person choose a file; undefined when they choose none. */
 export const pickFile = (accept: string) =>
   new Promise<File | undefined>((resolve) => {
-    const input = Object.assign(document.createElement('input'), { type: 'file', accept });
-    input.onchange = () => resolve(input.files?.[0]);
-    input.oncancel = () => resolve(undefined);
+    const input = document.createElement('input');
+    Object.assign(input, { type: 'file', accept, hidden: true });
+    const end = () => {
+      input.remove();
+      resolve(input.files?.[0]);
+    };
+    input.onchange = end;
+    input.oncancel = end;
+    // One that no page holds may be gone before a file is chosen.
+    document.body.append(input);
     input.click();
   });
