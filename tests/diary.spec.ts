@@ -187,7 +187,11 @@ test('a menu opens again after "Delete", and what it opened gives the keyboard b
   const actions = button(page, 'Actions for Oats');
   await actions.click();
   await button(page, 'Delete').click();
-  await page.getByRole('alertdialog').getByRole('button', { name: 'Cancel' }).click();
+  const question = page.getByRole('alertdialog');
+  await expect(question).toBeVisible();
+  // Until then a tap on "Cancel" counts as the second half of the one before.
+  await page.waitForTimeout(500);
+  await question.getByRole('button', { name: 'Cancel' }).click();
   await expect(actions).toBeFocused();
   await page.keyboard.press('Enter');
   await button(page, 'Edit').click();

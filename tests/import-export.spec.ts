@@ -36,11 +36,11 @@ for (const way of ways)
       { name: 'Rolled oats', barcode: 12, calories: 370 },
       { name: 'Pizza 12"', calories: '250 kcal' },
     ];
-    await sheet.getByLabel('JSON').fill(JSON.stringify(rows));
+    await sheet.getByRole('textbox', { name: 'JSON' }).fill(JSON.stringify(rows));
     await expect(sheet.getByText('Row 3: Missing or invalid calories')).toBeVisible();
     await expect(sheet.getByText('1 duplicate barcode', { exact: true })).toBeVisible();
     await expect(sheet.getByRole('button', { name: 'Import 1' })).toBeDisabled();
-    await sheet.getByLabel('JSON').fill(JSON.stringify(rows.slice(0, 2)));
+    await sheet.getByRole('textbox', { name: 'JSON' }).fill(JSON.stringify(rows.slice(0, 2)));
     await sheet.getByRole('button', { name: 'Import 1' }).click();
     await expect(page.getByText('Imported 1 food (1 duplicate barcode skipped)')).toBeVisible();
     await expect(sheet).toBeHidden();

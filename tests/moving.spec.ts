@@ -129,6 +129,8 @@ test('an evening closes the day: skipped meals are asked about once', async ({ o
   const close = button(page, 'Mark Day Complete');
   await close.click();
   await expect(page.getByRole('alertdialog')).toContainText('skipped: Lunch, Snacks.');
+  // Until then a tap on it counts as the second half of the one before.
+  await page.waitForTimeout(500);
   await confirm(page, 'Keep Open');
   await close.click();
   await confirm(page, 'Close Anyway');
