@@ -39,6 +39,7 @@ test('a food made without a connection is the same food afterwards, also on a li
   await app.goOffline();
   await button(page, 'Add food to Lunch').first().click();
   await button(page, 'Add New').click();
+  await expect(page.getByLabel('Name *')).toBeFocused();
   for (const value of ['Soup', '300', '240']) await page.keyboard.type(`${value}\n`);
   await button(page, 'Save').click();
   await expect(meal(page, 'Lunch')).toContainText(/Soup.*240/s);
@@ -166,7 +167,12 @@ test('a browser that only ever showed the diary has the foods too when the netwo
   const app = await open('web', { ...morning, foods });
   const recipes = () => server.faults.requests.some(({ path }) => path.includes('recipes=1'));
   await expect.poll(recipes).toBe(true);
-  await app.page.waitForLoadState('networkidle');
+  // The screen comes some seconds after the diary.
+  await app.page.waitForFunction(() => {
+    const fetched = performance.getEntriesByType('resource') as PerformanceResourceTiming[];
+    const last = Math.max(...fetched.map(({ responseEnd }) => responseEnd));
+    return fetched.some(({ name }) => /FoodsPage.*js/.test(name)) && performance.now() > last + 500;
+  });
   await app.goOffline();
   await button(app.page, 'Add food to Lunch').first().click();
   await expect(button(app.page, /^Apple/)).toBeVisible();
