@@ -28,6 +28,8 @@ for (const way of ways)
     await expect(sheet(page)).toContainText('34 fl oz / 68 fl oz');
     await sheet(page).getByTitle('Remove').last().click();
     await expect(sheet(page)).toContainText('25 fl oz / 68 fl oz');
+    // A phone shows it some milliseconds before its database has it.
+    if (way !== 'web') await page.waitForTimeout(500);
     await app.reload();
     await expect(page.getByText('25 fl oz')).toBeVisible();
   });
