@@ -19,6 +19,13 @@ export function addDays(date: DateKey, days: number): DateKey {
   return localDateStr(noon);
 }
 
+/** Somebody's age in whole years on a day; null for a birthday that is no date. */
+export function ageOn(today: DateKey, birthDate: string): number | null {
+  if (!isDateKey(birthDate)) return null;
+  const years = Number(today.slice(0, 4)) - Number(birthDate.slice(0, 4));
+  return today.slice(5) < birthDate.slice(5) ? years - 1 : years;
+}
+
 /** "Mar 5", as it is written where the person is. */
 export const shortDate = (moment: Date) =>
   moment.toLocaleDateString(undefined, { month: 'short', day: 'numeric' });

@@ -1,4 +1,4 @@
-import { isDateKey } from './dates';
+import { ageOn } from './dates';
 import { Nutrition } from './nutrition';
 import type { DateKey, Goal } from './records';
 
@@ -24,14 +24,6 @@ export interface FirstGoals {
 
 const YOUNGEST = 15;
 
-/** In whole years. */
-function ageOn(today: DateKey, birthDate: DateKey): number | null {
-  if (!isDateKey(birthDate)) return null;
-  const years = Number(today.slice(0, 4)) - Number(birthDate.slice(0, 4));
-  const isBeforeBirthday = today.slice(5) < birthDate.slice(5);
-  return Math.max(YOUNGEST, isBeforeBirthday ? years - 1 : years);
-}
-
 /** A hundredth more or less is no wish to change. */
 function shareFor(weight: number | null, target: number | null): FirstGoals['share'] {
   if (weight === null || target === null) return 100;
@@ -53,9 +45,10 @@ const waterFor = (weight: number, activity: string) =>
 /** What a day should hold for them, as far as a formula can know. */
 export function firstGoals(person: Person, today: DateKey): FirstGoals {
   const { gender, birthDate, heightCm, weightKg, targetKg, activity } = person;
+  const age = ageOn(today, birthDate);
   const expenditure = Nutrition.calculateTDEE({
     gender,
-    age: ageOn(today, birthDate),
+    age: age === null ? null : Math.max(YOUNGEST, age),
     height_cm: heightCm,
     weight_kg: weightKg,
     activity,

@@ -91,6 +91,9 @@ test('the summary says what the diary shows, each name on its line', () => {
   expect(profileText(person, TODAY, { weightUnit: 'lb', heightUnit: 'ft' })).toBe(
     'name: Ann Lee, nickname: Ann, age: 36, dob: 1990-03-01, gender: female, height: 5\'7", weight: 154.3 lb, activity level: light',
   );
+  const metric = { weightUnit: 'kg', heightUnit: 'cm' };
+  const onBirthday = profileText({ ...person, born: '1988-03-05' }, '2027-03-05', metric);
+  expect(onBirthday).toContain('age: 39,');
 });
 
 test('a day is told as it was logged', () => {

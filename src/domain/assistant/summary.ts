@@ -1,6 +1,6 @@
 import { positiveOr, toNumber } from '../arithmetic';
 import { bodyStatValue } from '../body-stats';
-import { noonOf } from '../dates';
+import { ageOn } from '../dates';
 import { goalValueForDate, nutrientGoal } from '../goals';
 import { Nutrition } from '../nutrition';
 import type { DateKey, DiaryDay, Goals } from '../records';
@@ -97,8 +97,6 @@ export interface Profile {
   activity: string;
 }
 
-const YEAR = 365.25 * 86_400_000;
-
 function heightText(cm: number, unit: string): string {
   if (unit === 'cm') return `${cm} cm`;
   const inches = Math.round(cm / 2.54);
@@ -111,7 +109,7 @@ export function profileText(
   { weightUnit, heightUnit }: { weightUnit: string; heightUnit: string },
 ): string {
   const { fullName, nickname, born, height } = person;
-  const age = Math.floor((noonOf(today).getTime() - Date.parse(born)) / YEAR);
+  const age = ageOn(today, born) ?? 0;
   const weight = (kg: number) => {
     const { value, unit } = formatWeightKg(kg, weightUnit);
     return kg > 0 && `${value} ${unit === 'lbs' ? 'lb' : unit}`;
