@@ -172,7 +172,8 @@ test('a server makes its backups by itself, and its environment may say when', a
   const plan = { schedule: 'daily', time: '03:00', retention: 2 };
   for (const [field, value] of Object.entries(plan))
     await admin.put('/full-backup/schedule', { [field]: value });
-  expect((await admin.send('PUT', '/full-backup/schedule', { retention: null })).status).toBe(400);
+  const wrong = { schedule: 'off', retention: null };
+  expect((await admin.send('PUT', '/full-backup/schedule', wrong)).status).toBe(400);
 
   const sql = new Sql(openDatabase(folder));
   onTestFinished(() => sql.database.close());

@@ -54,6 +54,10 @@ export class Patience {
   left(who: string, now: number): number {
     return Math.max(0, Math.ceil(((this.#failures.get(who)?.until ?? 0) - now) / 1000));
   }
+  check(who: string): void {
+    const seconds = this.left(who, Date.now());
+    if (seconds) refuse(`Too many failed attempts. Try again in ${seconds} s.`, 429);
+  }
   failed(who: string, now: number): void {
     for (const [name, { until }] of this.#failures)
       if (until + LONGEST < now) this.#failures.delete(name);

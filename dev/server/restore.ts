@@ -116,7 +116,7 @@ export function restore(context: Context, owner: number, body: Row, clock: Clock
   for (const day of exported.diary ?? []) restoreDay(day);
   for (const entry of exported.activity ?? []) restoreRecord('activity', entry);
   for (const fast of exported.fasts ?? []) {
-    const isFasting = records.fasts.list(owner).some(({ end_at }) => !end_at);
+    const isFasting = !fast.end_at && records.fasts.list(owner).some(({ end_at }) => !end_at);
     if (comesBack(fast, isFasting)) restoreRecord('fasts', fast);
   }
   // An export doesn't say when something was measured: what is there may well be newer.

@@ -46,8 +46,10 @@ export class Schedule {
 
   change(changes: Record<string, unknown>): BackupSchedule {
     if (this.read().envLocked) refuse('The environment of this server fixes its backups.', 409);
-    for (const field of FIELDS)
-      if (field in changes) this.note({ [field]: readers[field](changes[field], `"${field}"`) });
+    const asked = FIELDS.filter((field) => field in changes);
+    // All are read before any is kept: what is refused changes nothing.
+    const read = asked.map((field) => [field, readers[field](changes[field], `"${field}"`)]);
+    this.note(Object.fromEntries(read));
     return this.read();
   }
 

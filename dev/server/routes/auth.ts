@@ -21,11 +21,6 @@ export function auth(context: Context) {
   const { accounts, config, providers } = context;
   const patience = new Patience();
 
-  function wait(who: string) {
-    const seconds = patience.left(who, Date.now());
-    if (seconds) refuse(`Too many failed attempts. Try again in ${seconds} s.`, 429);
-  }
-
   return new Hono<Env>()
     .get('/status', (c) =>
       c.json({
@@ -57,7 +52,7 @@ export function auth(context: Context) {
       if (!config.isOn('password_login'))
         refuse('Passwords are switched off here. Sign in with a provider.', 403);
       const who = digest(username.trim().toLowerCase());
-      wait(who);
+      patience.check(who);
       refuseCrowd();
       // Until it is known to be right: many attempts at once must not get around the wait.
       patience.failed(who, Date.now());
@@ -80,7 +75,7 @@ export function auth(context: Context) {
     .post('/recover', async (c) => {
       const { token } = sent(await bodyOf(c), { token: text });
       const expected = process.env.RECOVERY_TOKEN;
-      wait('recovery');
+      patience.check('recovery');
       if (!expected || !same(token ?? '', expected)) {
         patience.failed('recovery', Date.now());
         return refuse('This is not the recovery token of this server.', 403);

@@ -49,8 +49,7 @@ export function users({ accounts, basePath }: Context) {
       const known = { current_password: maybe(text), new_password: text };
       const { current_password, new_password } = all(await bodyOf(c), known);
       if (password) {
-        const seconds = patience.left(String(id), Date.now());
-        if (seconds) refuse(`Too many failed attempts. Try again in ${seconds} s.`, 429);
+        patience.check(String(id));
         patience.failed(String(id), Date.now());
         if (!(await isPassword(current_password ?? '', password)))
           refuse('The current password is wrong.');
