@@ -4,7 +4,7 @@ import { refuse } from './input';
 type Known = Pick<Context, 'config' | 'sql'>;
 
 /** Those that let people in: a provider whose secret was sealed on another machine does not. */
-const providersAtWork = ({ config, sql }: Known): number[] =>
+export const providersAtWork = ({ config, sql }: Known): number[] =>
   sql
     .all<{ id: number; client_secret: string | null }>(
       'SELECT id, client_secret FROM sign_in_providers WHERE is_active',

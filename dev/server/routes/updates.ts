@@ -20,7 +20,8 @@ async function newest(releases: string, channel: Channel): Promise<ReleaseInfo |
     signal: AbortSignal.timeout(PATIENCE),
   }).catch(() => refuse('The list of releases did not answer.', 502));
   if (!response.ok) refuse(`The list of releases answered ${response.status}.`, 502);
-  const listed = newest(await response.json());
+  const answer = await response.json().catch(() => refuse('The list of releases is no list.', 502));
+  const listed = newest(answer);
   return listed ? releaseOf(listed) : null;
 }
 
