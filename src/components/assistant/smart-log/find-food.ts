@@ -15,13 +15,18 @@ export const withValues = async (food: Found): Promise<Found> =>
 
 /** Among the person's own, else in Open Food Facts, those first that can be eaten as they stand. */
 export async function findFood({ name }: ParsedItem, shelves: Shelves): Promise<readonly Found[]> {
+  let failure: Error | undefined;
   const foods = await shelves.foods().catch((error: Error): Food[] => {
+    failure = error;
     console.warn('[quick-log] local food search failed:', error.message);
     return [];
   });
   const own = foodsSaid(foods, name);
-  if (own.length || !settings.offEnabled.get()) return own;
-  const hits = (await shelves.outside(name.toLowerCase())).items.slice(0, 5);
+  if (own.length) return own;
+  const isAsked = settings.offEnabled.get();
+  const hits = isAsked ? (await shelves.outside(name.toLowerCase())).items.slice(0, 5) : [];
   const best = hits.find(hasValues) ?? hits[0];
+  // Foods that could not be read are not foods that aren't there.
+  if (!best && failure) throw failure;
   return best ? [await withValues(best), ...hits.filter((hit) => hit !== best)] : [];
 }

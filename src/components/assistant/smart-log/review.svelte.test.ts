@@ -149,6 +149,13 @@ test('what nobody knows is said, and goes nowhere', async () => {
   expect(rows[0]!.match.error).toBeTruthy();
 });
 
+test('a food is not called unknown when the own foods could not be read', async () => {
+  const { say, faults } = await open();
+  faults.answer('GET /api/foods*', 403, { error: 'Not now' });
+  const { rows } = await say('xyzzy');
+  expect(rows[0]!.match.error).toBe('Not now');
+});
+
 test('what is dictated joins what was typed, and waits for the person', async () => {
   vi.stubGlobal(
     'SpeechRecognition',
