@@ -98,7 +98,13 @@ export class Updates {
     this.auto = on;
     setAutoCheck(on);
     noteOffNoticeSeen();
-    await setServerUpdateCheck(on);
+    const isTold = await setServerUpdateCheck(on);
+    // A phone looks by itself. For a browser its server does, and goes on as before.
+    if (!isTold && !isNative && isAdmin()) {
+      this.auto = !on;
+      setAutoCheck(!on);
+      return showError(translate('common.errors.save_failed'));
+    }
     if (on) await this.check({ force: true });
   }
 

@@ -1,0 +1,17 @@
+// @vitest-environment jsdom
+import { get } from 'svelte/store';
+import { expect, test, vi } from 'vitest';
+import { toasts } from '@/app/notices';
+import { currentUser, LOCAL_USER } from '@/app/session';
+import { getAutoCheck } from '@/app/updates/kept';
+import { Updates } from './updates.svelte';
+
+test('a server that was not told to stop looking is not shown as if it had', async () => {
+  vi.stubGlobal('fetch', () => Promise.reject(new TypeError('no network')));
+  currentUser.set({ ...LOCAL_USER, role: 'admin' });
+  const updates = new Updates();
+  const before = updates.auto;
+  await updates.toggleAuto(!before);
+  expect([updates.auto, getAutoCheck()]).toEqual([before, before]);
+  expect(get(toasts).map(({ message }) => message)).toEqual(['Save failed']);
+});
