@@ -1,10 +1,12 @@
 // @vitest-environment jsdom
+import { mount, unmount } from 'svelte';
 import { get } from 'svelte/store';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { confirmRequest, toasts } from '@/app/notices';
 import type { OidcProvider } from '@/data/api/sign-in-providers';
 import { AuthenticationPanel } from './panel.svelte';
 import { detectPreset } from './presets';
+import ProviderRow from './ProviderRow.svelte';
 
 const keycloak: OidcProvider = {
   id: 3,
@@ -89,6 +91,22 @@ test('a provider is sent only when it can work, and a secret only when one was t
   await panel.saveProvider();
   expect(sent[1]).toMatchObject({ method: 'PUT', body: { client_secret: 'new' } });
   expect([panel.draft, panel.busy, panel.providers]).toEqual([undefined, false, [keycloak]]);
+});
+
+test('whoever deletes the provider that they edit has nothing left to save', async () => {
+  panel.editProvider(keycloak);
+  const done = panel.deleteProvider(keycloak);
+  get(confirmRequest)!.resolve(true);
+  await done;
+  expect([sent[0]!.method, panel.draft]).toEqual(['DELETE', undefined]);
+});
+
+test('an address that was entered twice leaves the list readable', () => {
+  const [uri] = keycloak.redirect_uris;
+  const provider = { ...keycloak, redirect_uris: [uri!, uri!] };
+  const row = mount(ProviderRow, { target: document.body, props: { panel, provider } });
+  expect(document.querySelectorAll('code')).toHaveLength(1);
+  return unmount(row);
 });
 
 test('passwords stay allowed until the server has agreed', async () => {

@@ -61,6 +61,7 @@ export class AuthenticationPanel {
     if (!isSure) return;
     await this.#attempt('common.errors.delete_failed', async () => {
       await removeProvider(provider.id);
+      if (this.draft?.id === provider.id) this.closeEditor();
       showSuccess(translate('settings_auth.toast.provider_deleted'));
       await this.loadData();
     });
