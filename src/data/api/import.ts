@@ -1,6 +1,7 @@
 import { ServerError, type request } from '@/app/server/request';
 import { phonePicturesIn } from '@/domain/item-image';
 import { fileOf } from '@/platform/data-url';
+import { accountCheck } from './account-check';
 import type { Importable } from './contract';
 import { portable } from './pictures';
 
@@ -41,6 +42,7 @@ export async function sendImport(
   upload: Upload,
   sendOwn: (address: string) => Promise<string> = async (address) => address,
 ): Promise<unknown> {
+  const check = accountCheck();
   const addresses = new Map<string, string>();
   const records = CATALOGUE.flatMap((name) => (content[name] ?? []) as Pictured[]);
   const urls = records.map(({ imgUrl }) => String(imgUrl || ''));
@@ -61,5 +63,6 @@ export async function sendImport(
     (content[name] as Pictured[]).map(withAddress),
   ]);
   const body = { ...content, ...Object.fromEntries(lists) };
+  check();
   return ask('POST', '/api/data/import', { body, timeout: LONG });
 }

@@ -3,19 +3,10 @@ import { showError } from '@/app/notices';
 import { isNative } from '@/app/runtime';
 import { explain } from '@/app/server/explain';
 import { ServerError } from '@/app/server/request';
-import { accountGeneration } from '@/app/session';
+import { AccountChanged, accountCheck } from '@/data/api/account-check';
 import { translate } from '@/i18n';
 
-/** Whoever began this has gone; nobody else hears of it. */
-export class AccountChanged extends Error {}
-
-/** Throws from the moment on at which somebody else is here. */
-export function accountCheck(): () => void {
-  const account = accountGeneration();
-  return () => {
-    if (accountGeneration() !== account) throw new AccountChanged();
-  };
-}
+export { AccountChanged, accountCheck };
 
 /** What a phone itself says of a failed connection is for engineers. */
 const reasonOf = (error: unknown) =>

@@ -1,6 +1,7 @@
 import { request } from '@/app/server/request';
 import { sendPicture, syncNow } from '@/data/sync';
 import { dbAsServerKnows, type Exported, type PulledTable } from '@/db';
+import { accountCheck } from '../account-check';
 import type { Importable } from '../contract';
 import { httpApi } from '../http';
 import { sendImport } from '../import';
@@ -18,11 +19,13 @@ const TABLES: Record<string, PulledTable> = {
  * something else than what the export says of it.
  */
 export async function importThere(content: Importable): Promise<unknown> {
+  const check = accountCheck();
   const before = await syncNow();
   if (!before.ok && before.reason === 'offline') throw new Error('This needs a connection.');
   const known: Importable = { ...content };
   for (const [list, table] of Object.entries(TABLES))
     if (content[list]) known[list] = await dbAsServerKnows(table, content[list] as Exported[]);
+  check();
   const answer = await sendImport(known, request, httpApi().uploadImage, sendPicture);
   const after = await syncNow();
   // It is on the server, and comes here with the next sync.
