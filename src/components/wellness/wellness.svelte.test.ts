@@ -2,11 +2,13 @@
 import { flushSync } from 'svelte';
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import type { Readings } from '@/domain/readings';
+import type { RecordedWorkout } from '@/domain/wire';
 
-const { getReadings } = vi.hoisted(() => ({
+const { getReadings, getWorkouts } = vi.hoisted(() => ({
   getReadings: vi.fn<(from: string, to: string) => Promise<Readings>>(),
+  getWorkouts: vi.fn(async () => [] as RecordedWorkout[]),
 }));
-vi.mock('@/data/api', () => ({ ZvApi: { getReadings, getWorkouts: async () => [] } }));
+vi.mock('@/data/api', () => ({ ZvApi: { getReadings, getWorkouts } }));
 
 import { settings } from '@/app/settings';
 import { Wellness } from './wellness.svelte';
@@ -54,4 +56,15 @@ test('left open overnight, it shows the new day', async () => {
   flushSync();
   expect([wellness.today, wellness.date, wellness.day]).toEqual(['2026-03-11', '2026-03-11', {}]);
   expect(getReadings).toHaveBeenLastCalledWith(expect.any(String), '2026-03-11');
+});
+
+test('a day whose workouts could not be read is not one without any', async () => {
+  settings.workoutsEnabled.set(true);
+  getWorkouts.mockRejectedValueOnce(new Error('The disk is full.'));
+  const wellness = await open({ fitbit: { [TODAY]: { steps: 8000 } } });
+  expect(wellness.problem).toBeTruthy();
+  wellness.refresh();
+  flushSync();
+  await vi.advanceTimersByTimeAsync(0);
+  expect(wellness.problem).toBeNull();
 });

@@ -105,7 +105,11 @@ export class Wellness {
   readonly isRead = $derived(this.readings.has(this.date));
   /** Why figures are missing: those that all cards look back on, or those of this day. */
   readonly problem = $derived(
-    this.readings.problemFrom(this.#oldest) ?? this.readings.problemFrom(this.date),
+    this.readings.problemFrom(this.#oldest) ??
+      this.readings.problemFrom(this.date) ??
+      (this.tab === 'activity' && this.#settings.workouts.current
+        ? this.workouts.problemOn(this.date)
+        : null),
   );
   /** A watch that is switched off has no say; a phone counts whatever lies on it. */
   readonly #worn = $derived.by((): Readings => {

@@ -1,3 +1,4 @@
+import { explain } from '@/app/server/explain';
 import { ZvApi } from '@/data/api';
 import { getRoute } from '@/data/api/wellness';
 import { fetchWorkouts } from '@/data/wellness';
@@ -9,6 +10,7 @@ import type { RecordedWorkout, RoutePoint } from '@/domain/wire';
 /** The workouts of the days that were looked at, and their routes. */
 export class Workouts {
   #days = $state.raw<Record<DateKey, RecordedWorkout[]>>({});
+  #problems = $state.raw<Readonly<Record<DateKey, string>>>({});
   /** Fetched here: the next reading of the day may not have them yet. */
   #routes = $state.raw<Record<string, RoutePoint[]>>({});
   #asked = $state.raw<readonly string[]>([]);
@@ -24,6 +26,10 @@ export class Workouts {
   /** undefined for a day that was never read. */
   readonly on = (date: DateKey): RecordedWorkout[] | undefined => this.#days[date];
 
+  /** Why nothing is known of a day's workouts. What was read once stays. */
+  readonly problemOn = (date: DateKey): string | null =>
+    this.on(date) ? null : (this.#problems[date] ?? null);
+
   async read(date: DateKey): Promise<void> {
     const read = ++this.#reads;
     try {
@@ -33,6 +39,7 @@ export class Workouts {
       this.#days = { ...this.#days, [date]: workouts };
     } catch (error) {
       console.warn('[wellness] load workouts failed:', (error as Error).message);
+      this.#problems = { ...this.#problems, [date]: explain(error) };
     }
   }
 

@@ -81,7 +81,7 @@ export async function syncDays(source: ReadingSource, date: DateKey, quiet = fal
     const answer = await sync(source, () => syncReadings(olderPath ?? path, span));
     if (!answer) return;
     if (source === 'fitbit') noteDay(date);
-    if (!quiet) showSuccess(isOneDay ? 'Synced' : synced(source, answer));
+    if (!quiet) showSuccess(isOneDay && !answer.rateLimited ? 'Synced' : synced(source, answer));
   } catch (error) {
     if (quiet) return;
     showError(

@@ -89,6 +89,9 @@ test('a sync fetches as many days as were chosen', async () => {
     { date: TODAY },
     { from: '2025-12-11', to: TODAY },
   ]);
+  settings.wellnessSyncRange.set(1);
+  await syncDays('fitbit', '2025-11-01');
+  expect(said()).toMatch(/^Synced 0 days \(rate limited/);
   settings.garminSyncRange.set(1);
   await syncDays('garmin', TODAY);
   expect(said()).toBe('Synced 1 day from Garmin');
