@@ -8,7 +8,7 @@ const { dependencies } = JSON.parse(
   readFileSync(new URL('../../package.json', import.meta.url), 'utf8'),
 ) as { dependencies: Record<string, string> };
 
-/** The plugins whose Android side no package has: see "What an Android shell brings". */
+/** The plugins whose Android side no package has (docs/architecture.md). */
 const OWN = ['HealthConnect'];
 
 /** What Capacitor itself brings, and each package that the app is built with. */

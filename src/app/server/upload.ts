@@ -26,6 +26,10 @@ export const upload = (path: string, form: FormData, onprogress: (part: number) 
     sending.onerror = () => reject(new ServerError('The upload broke off.'));
     sending.onload = () => {
       const { status, responseText } = sending;
+      const isPage = /^text\/html/i.test(sending.getResponseHeader('Content-Type') ?? '');
+      // Whatever asks people to sign in before the server has taken nothing.
+      if (isPage && status < 300)
+        return reject(new ServerError('Something else answered in place of the server.'));
       const { error } = parsed(responseText);
       const reason = typeof error === 'string' && error ? error : undefined;
       if (status >= 200 && status < 300 && !reason) resolve();
