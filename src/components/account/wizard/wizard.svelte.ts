@@ -1,6 +1,7 @@
 import { get } from 'svelte/store';
 import { getWay } from '@/app/runtime';
 import { setupRequired, userMgmtActive } from '@/app/session';
+import { getSetting, settingTable, type SettingKey } from '@/app/settings';
 import { getAutoCheck, setAutoCheck } from '@/app/updates/kept';
 import { bulkSet, loadAuthState } from '@/data/account';
 import { Answers } from './answers.svelte';
@@ -34,6 +35,7 @@ export class Wizard {
   isBusy = $state(false);
   error = $state('');
   isDone = $state(false);
+  readonly #before = new WeakMap<Step, Record<string, unknown>>();
 
   constructor() {
     this.answers.wantsAccount = this.isNew;
@@ -59,7 +61,7 @@ export class Wizard {
   /** Settings are kept here first, so only an account has to wait for the server. */
   async #leave(): Promise<boolean> {
     const { step, answers } = this;
-    if (step.isKeptAtOnce) void bulkSet(step.keeps!(answers));
+    if (step.isKeptAtOnce) this.#keepNow(step);
     const left = step.leave?.(answers);
     if (!left) return true;
     this.error = '';
@@ -73,6 +75,16 @@ export class Wizard {
       this.isBusy = false;
       this.hasAccounts = get(userMgmtActive);
     }
+  }
+
+  /** Whoever comes back to a step and takes a choice back has what was set before it. */
+  #keepNow(step: Step): void {
+    const chosen = step.keeps!(this.answers);
+    const before = this.#before.get(step) ?? {};
+    for (const key of Object.keys(chosen) as SettingKey[])
+      if (!(key in before)) before[key] = getSetting(key, settingTable[key].fallback);
+    this.#before.set(step, before);
+    void bulkSet({ ...before, ...chosen });
   }
 
   #finish(): void {
