@@ -25,7 +25,7 @@ export default defineConfig({
     rolldownOptions: { checks: { pluginTimings: false } },
   },
   test: {
-    include: ['src/**/*.test.ts', 'dev/**/*.test.ts', 'tools/**/*.test.ts'],
+    include: ['{src,server,dev,tests,tools}/**/*.test.ts'],
     environment: 'node',
     restoreMocks: true,
     silent: 'passed-only',

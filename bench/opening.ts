@@ -1,8 +1,8 @@
 import { chromium, type Browser, type Page } from '@playwright/test';
 import { Hono } from 'hono';
 import { localDateStr } from '@/domain/dates';
-import { listen } from '../dev/listen';
-import { builtPage, page } from '../dev/page';
+import { listen } from '../server/listen';
+import { builtPage, page } from '../server/page';
 import { TestServer } from '../tests/server';
 import { sample } from '../tools/sample';
 import { alternate, type Figure } from './figure';

@@ -5,7 +5,7 @@ import { gzipSync } from 'node:zlib';
 import { chromium } from '@playwright/test';
 import { svelte } from '@sveltejs/vite-plugin-svelte';
 import { build, type Rolldown } from 'vite';
-import { builtPage } from '../dev/page';
+import { builtPage } from '../server/page';
 import { TestServer } from '../tests/server';
 import type { Figure } from './figure';
 

@@ -1,7 +1,7 @@
 import { cp, mkdtemp, readdir, readFile, rename, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { builtPage } from '../dev/page';
+import { builtPage } from '../server/page';
 
 const turned = (text: string) =>
   text.replace(

@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test';
 import { localDateStr } from '@/domain/dates';
 import { WEBHOOK_SECRET } from '../dev/services/receiver';
-import { Client } from '../dev/server/testing/serve';
+import { Client } from './support/serve';
 import { expect, test } from './journey';
 
 const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true });

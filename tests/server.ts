@@ -1,6 +1,6 @@
 import type { DiaryDay, FoodDraft } from '@/domain/records';
-import { builtPage } from '../dev/page';
-import { serve } from '../dev/server/testing/serve';
+import { builtPage } from '../server/page';
+import { serve } from './support/serve';
 
 /** What is there before the app opens. */
 export interface Contents {

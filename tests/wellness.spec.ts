@@ -2,7 +2,7 @@ import AxeBuilder from '@axe-core/playwright';
 import type { Page } from '@playwright/test';
 import { addDays, localDateStr } from '@/domain/dates';
 import type { WireWorkout } from '@/domain/wire';
-import { wear } from '../dev/server/testing/wear';
+import { wear } from './support/wear';
 import { expect, test } from './journey';
 import type { TestServer } from './server';
 

@@ -2,9 +2,9 @@ import type { Page } from '@playwright/test';
 import { Hono } from 'hono';
 import { localDateStr } from '@/domain/dates';
 import type { DiaryItem } from '@/domain/records';
-import { listen } from '../dev/listen';
-import { builtPage, page as pageApp } from '../dev/page';
-import { serve } from '../dev/server/testing/serve';
+import { listen } from '../server/listen';
+import { builtPage, page as pageApp } from '../server/page';
+import { serve } from './support/serve';
 import { deployment } from './builds';
 import { expect, test } from './journey';
 

@@ -2,4 +2,4 @@ import { prepare } from './prepare.mjs';
 import { run } from './run.mjs';
 
 prepare();
-run('tsx', ['dev/server/account.ts', ...process.argv.slice(2)]);
+run('tsx', ['server/account.ts', ...process.argv.slice(2)]);

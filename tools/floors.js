@@ -21,9 +21,10 @@ const house = [
     'components/assistant',
     'components/account',
   ],
+  'components/food-search',
   'components/ui',
   // It logs what it is told.
-  'data/assistant',
+  'assistant',
   'day',
   'data/device',
   'data/exports',

@@ -3,7 +3,7 @@ import { prepare } from './prepare.mjs';
 
 // `npm start`, `npm run dev` and `npm run phone`: from a fresh clone to an open app.
 const programs = {
-  start: '../dev/server/main.ts',
+  start: '../server/main.ts',
   phone: '../dev/phone/main.ts',
   dev: './dev.ts',
 };

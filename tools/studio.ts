@@ -1,7 +1,7 @@
 import { chromium, type Page } from '@playwright/test';
 import { localDateStr } from '@/domain/dates';
 import { TestServer } from '../tests/server';
-import { wear } from '../dev/server/testing/wear';
+import { wear } from '../tests/support/wear';
 import { buildApart } from './build.mjs';
 import { findChromium } from './chromium.mjs';
 import { sample, sampleGoals } from './sample';

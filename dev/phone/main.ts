@@ -1,5 +1,5 @@
-import { orExit } from '../listen';
-import { addressesAt } from '../services/addresses';
+import { orExit } from '../../server/listen';
+import { addressesAt } from '../../server/addresses';
 import { servePhone } from './serve';
 
 const { SERVICES_URL } = process.env;

@@ -7,8 +7,8 @@ import { Hono } from 'hono';
 import { getMimeType } from 'hono/utils/mime';
 import { WebSocketServer, type WebSocket } from 'ws';
 import type { Services } from '@/domain/services';
-import { listen } from '../listen';
-import { builtPage, page } from '../page';
+import { listen } from '../../server/listen';
+import { builtPage, page } from '../../server/page';
 import type { Start, ToPage, ToPhone } from './bridge';
 import { Phone } from './phone';
 

@@ -1,5 +1,5 @@
 import { expect, onTestFinished, vi } from 'vitest';
-import { serve } from '../server/testing/serve';
+import { serve } from '../../tests/support/serve';
 import { startPhone } from './in-process';
 import { openWindowOn } from './window';
 

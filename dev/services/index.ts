@@ -1,8 +1,8 @@
 import { Hono } from 'hono';
 import { cors } from 'hono/cors';
-import { listen } from '../listen';
-import type { Faults } from '../server/testing/faults';
-import { addressesAt } from './addresses';
+import { listen } from '../../server/listen';
+import type { Faults } from '../../tests/support/faults';
+import { addressesAt } from '../../server/addresses';
 import { foodDataCentral } from './food-data-central';
 import { keycloak } from './keycloak';
 import { inbox, mailServer, type Received } from './mail';

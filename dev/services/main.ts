@@ -1,4 +1,4 @@
-import { orExit } from '../listen';
+import { orExit } from '../../server/listen';
 import { serveServices } from '.';
 
 const { url, mail } = await orExit(serveServices(Number(process.env.PORT ?? 4290)));

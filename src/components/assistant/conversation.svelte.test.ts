@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
-import { startBrowser } from '../../../dev/browser/signed-in';
+import { startBrowser } from '../../../tests/support/signed-in';
 import { MODEL_KEY } from '../../../dev/services/models';
 
 vi.setConfig({ testTimeout: 30_000 });

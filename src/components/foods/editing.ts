@@ -1,6 +1,6 @@
 import { navigateTo } from '@/app/navigation';
-import type { Finder } from '@/components/ui/catalogue/finder.svelte';
-import { FOODS, isOwn, RECIPES, type Found } from '@/components/ui/catalogue/tabs';
+import type { Finder } from '@/components/food-search/finder.svelte';
+import { FOODS, isOwn, RECIPES, type Found } from '@/components/food-search/tabs';
 import { offStatus } from '@/data/sources/open-food-facts';
 import { handOver } from '@/day';
 import type { MealDraft } from '@/domain/records';

@@ -1,6 +1,6 @@
 import { confirmDialog, showError, showSuccess } from '@/app/notices';
-import type { Finder } from '@/components/ui/catalogue/finder.svelte';
-import type { Found } from '@/components/ui/catalogue/tabs';
+import type { Finder } from '@/components/food-search/finder.svelte';
+import type { Found } from '@/components/food-search/tabs';
 import { ZvApi } from '@/data/api';
 import type { RowId, ServerId } from '@/domain/ids';
 import type { MealDraft } from '@/domain/records';

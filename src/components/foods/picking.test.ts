@@ -1,8 +1,8 @@
 // @vitest-environment jsdom
 import { expect, test, vi } from 'vitest';
-import type { Finder } from '@/components/ui/catalogue/finder.svelte';
-import { FoodAmount } from '@/components/ui/catalogue/food-amount.svelte';
-import { FOODS } from '@/components/ui/catalogue/tabs';
+import type { Finder } from '@/components/food-search/finder.svelte';
+import { FoodAmount } from '@/components/food-search/food-amount.svelte';
+import { FOODS } from '@/components/food-search/tabs';
 import { ZvApi } from '@/data/api';
 import { addDiaryItems } from '@/day';
 import { logFoods } from './picking';

@@ -1,8 +1,8 @@
 import { get } from 'svelte/store';
-import type { Finder } from '@/components/ui/catalogue/finder.svelte';
-import type { FoodAmount } from '@/components/ui/catalogue/food-amount.svelte';
-import { entryOf, make, partsOf } from '@/components/ui/catalogue/make';
-import { isOwn, TABS, type Found } from '@/components/ui/catalogue/tabs';
+import type { Finder } from '@/components/food-search/finder.svelte';
+import type { FoodAmount } from '@/components/food-search/food-amount.svelte';
+import { entryOf, make, partsOf } from '@/components/food-search/make';
+import { isOwn, TABS, type Found } from '@/components/food-search/tabs';
 import { ZvApi } from '@/data/api';
 import { addDiaryItems, currentDate } from '@/day';
 import { positiveOr } from '@/domain/arithmetic';

@@ -1,4 +1,4 @@
-import type { Finder, Whereabouts } from '@/components/ui/catalogue/finder.svelte';
+import type { Finder, Whereabouts } from '@/components/food-search/finder.svelte';
 import { readScroll } from '@/components/ui/scroll';
 
 /*

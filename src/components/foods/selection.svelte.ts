@@ -1,6 +1,6 @@
 import { SvelteSet } from 'svelte/reactivity';
-import type { Finder } from '@/components/ui/catalogue/finder.svelte';
-import { isOwn, type Found } from '@/components/ui/catalogue/tabs';
+import type { Finder } from '@/components/food-search/finder.svelte';
+import { isOwn, type Found } from '@/components/food-search/tabs';
 import type { RowId } from '@/domain/ids';
 import { askToDeleteAll, removeItems } from './own-records';
 

@@ -5,8 +5,8 @@ import { expect, onTestFinished, test, vi } from 'vitest';
 vi.hoisted(() =>
   Object.assign(window, { matchMedia: () => ({ matches: false, addEventListener() {} }) }),
 );
-import { Finder } from '@/components/ui/catalogue/finder.svelte';
-import { FoodAmount } from '@/components/ui/catalogue/food-amount.svelte';
+import { Finder } from '@/components/food-search/finder.svelte';
+import { FoodAmount } from '@/components/food-search/food-amount.svelte';
 import { logFoods } from './picking';
 import { FoodsTaps } from './taps.svelte';
 

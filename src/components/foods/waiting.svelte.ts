@@ -1,6 +1,6 @@
 import { onDestroy } from 'svelte';
 import { showError } from '@/app/notices';
-import type { Finder, Hit } from '@/components/ui/catalogue/finder.svelte';
+import type { Finder, Hit } from '@/components/food-search/finder.svelte';
 
 /** The product with a barcode. */
 interface Lookup {

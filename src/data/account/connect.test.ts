@@ -2,7 +2,7 @@ import { get } from 'svelte/store';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { killAfter, startPhone } from '../../../dev/phone/in-process';
 import { openWindowOn } from '../../../dev/phone/window';
-import { serve } from '../../../dev/server/testing/serve';
+import { serve } from '../../../tests/support/serve';
 
 const PASSWORD = 'Correct horse 1';
 

@@ -2,7 +2,7 @@ import { expect, onTestFinished, test, vi } from 'vitest';
 import type { AccountOwnerTag } from '@/app/session';
 import { startPhone } from '../../../dev/phone/in-process';
 import { openWindowOn } from '../../../dev/phone/window';
-import { serve } from '../../../dev/server/testing/serve';
+import { serve } from '../../../tests/support/serve';
 
 /** A phone that holds one food of its server and one that was made here, and somebody who signs in. */
 async function start(ownerOf: (now: Required<Omit<AccountOwnerTag, 'local'>>) => object | null) {

@@ -2,7 +2,7 @@ import { get } from 'svelte/store';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { startPhone } from '../../../dev/phone/in-process';
 import { openWindowOn } from '../../../dev/phone/window';
-import { serve } from '../../../dev/server/testing/serve';
+import { serve } from '../../../tests/support/serve';
 
 /** A phone that knows Ada, and a session of Ben's that is on its way to it. */
 async function start() {

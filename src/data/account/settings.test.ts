@@ -1,7 +1,7 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { startPhone } from '../../../dev/phone/in-process';
 import { openWindowOn } from '../../../dev/phone/window';
-import { serve } from '../../../dev/server/testing/serve';
+import { serve } from '../../../tests/support/serve';
 
 const queueSetting = vi.hoisted(() => vi.fn(async (_key: string, _value: unknown) => true));
 vi.mock('@/data/offline', () => ({ queueSetting, queuedSettings: async () => ['waterUnit'] }));

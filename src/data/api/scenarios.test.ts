@@ -2,7 +2,7 @@ import { readFile } from 'node:fs/promises';
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { DateKey, Fast } from '@/domain/records';
 import { startPhone } from '../../../dev/phone/in-process';
-import { serve } from '../../../dev/server/testing/serve';
+import { serve } from '../../../tests/support/serve';
 
 vi.setConfig({ testTimeout: 20_000 });
 

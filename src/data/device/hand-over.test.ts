@@ -1,7 +1,7 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { startPhone } from '../../../dev/phone/in-process';
 import { openWindowOn } from '../../../dev/phone/window';
-import { serve } from '../../../dev/server/testing/serve';
+import { serve } from '../../../tests/support/serve';
 
 const DATE = '2026-03-05';
 const PASSWORD = 'Correct horse 1';

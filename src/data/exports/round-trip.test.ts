@@ -1,7 +1,7 @@
 import { readdirSync, readFileSync } from 'node:fs';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import type { DiaryItem, Fast } from '@/domain/records';
-import { startBrowser } from '../../../dev/browser/signed-in';
+import { startBrowser } from '../../../tests/support/signed-in';
 import { killAfter, startPhone } from '../../../dev/phone/in-process';
 import { startSignedIn } from '../../../dev/phone/signed-in';
 import { openWindowOn } from '../../../dev/phone/window';

@@ -2,7 +2,7 @@ import { get } from 'svelte/store';
 import { expect, test, vi } from 'vitest';
 import { addDays } from '@/domain/dates';
 import type { DiaryDay, Food } from '@/domain/records';
-import { startBrowser } from '../../../dev/browser/signed-in';
+import { startBrowser } from '../../../tests/support/signed-in';
 
 const DATE = '2026-03-05';
 const food = (name: string) => ({ name, nutrition: { calories: 100 } });

@@ -1,7 +1,7 @@
 import { get } from 'svelte/store';
 import { expect, test, vi } from 'vitest';
 import type { DiaryItem, Fast, Food } from '@/domain/records';
-import { startBrowser } from '../../../dev/browser/signed-in';
+import { startBrowser } from '../../../tests/support/signed-in';
 
 const DATE = '2026-03-05';
 const PUSH = 'POST /api/sync/push';

@@ -3,7 +3,7 @@ import { startPhone } from '../../../dev/phone/in-process';
 import { openWindowOn } from '../../../dev/phone/window';
 import { serveServices } from '../../../dev/services';
 import { CONTRIBUTOR } from '../../../dev/services/open-food-facts';
-import { Faults } from '../../../dev/server/testing/faults';
+import { Faults } from '../../../tests/support/faults';
 
 test('what is shared is found afterwards, and no address holds the password', async () => {
   const faults = new Faults();

@@ -2,7 +2,7 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { USDA_KEY } from '../../../dev/services/food-data-central';
 import { MEALIE_TOKEN, PANVELO_TOKENS } from '../../../dev/services/recipes';
-import { serve } from '../../../dev/server/testing/serve';
+import { serve } from '../../../tests/support/serve';
 
 /** The clients as a browser has them, with a server and the stand-ins of the services behind it. */
 async function open() {

@@ -1,8 +1,8 @@
 import { get } from 'svelte/store';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import type { ReadingSource } from '@/domain/readings';
-import { startBrowser } from '../../../dev/browser/signed-in';
-import { allow } from '../../../dev/server/testing/wear';
+import { startBrowser } from '../../../tests/support/signed-in';
+import { allow } from '../../../tests/support/wear';
 
 const TODAY = '2026-12-10';
 

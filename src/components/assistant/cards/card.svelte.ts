@@ -1,6 +1,6 @@
 import { showError } from '@/app/notices';
 import { explain } from '@/app/server/explain';
-import type { Proposal } from '@/data/assistant/turn';
+import type { Proposal } from '@/assistant/turn';
 import { translate } from '@/i18n';
 
 /** A proposal until the person has decided. */

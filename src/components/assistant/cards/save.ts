@@ -1,7 +1,7 @@
 import { accountGeneration } from '@/app/session';
 import { settings } from '@/app/settings';
 import { ZvApi } from '@/data/api';
-import type { Proposal } from '@/data/assistant/turn';
+import type { Proposal } from '@/assistant/turn';
 import { addDiaryItem, addQuickCalories } from '@/day';
 import { loggedLine } from '@/domain/assistant/written';
 import { localDateStr } from '@/domain/dates';

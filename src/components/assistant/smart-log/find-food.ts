@@ -1,5 +1,5 @@
 import { settings } from '@/app/settings';
-import type { Found } from '@/components/ui/catalogue/tabs';
+import type { Found } from '@/components/food-search/tabs';
 import { completeOff, offNutritionInfo, offStatus } from '@/data/sources/open-food-facts';
 import { isPartialOffInfo } from '@/domain/outside/off-refresh';
 import type { Food } from '@/domain/records';

@@ -1,8 +1,8 @@
 import { settings } from '@/app/settings';
-import type { FoodAmount } from '@/components/ui/catalogue/food-amount.svelte';
-import { entryOf, make, partsOf } from '@/components/ui/catalogue/make';
-import { FOODS, type Found } from '@/components/ui/catalogue/tabs';
-import { mealNames } from '@/data/assistant/today';
+import type { FoodAmount } from '@/components/food-search/food-amount.svelte';
+import { entryOf, make, partsOf } from '@/components/food-search/make';
+import { FOODS, type Found } from '@/components/food-search/tabs';
+import { mealNames } from '@/assistant/today';
 import { positiveOr, roundTo } from '@/domain/arithmetic';
 import { mealItems } from '@/domain/day';
 import type { Loggable } from '@/domain/entry';

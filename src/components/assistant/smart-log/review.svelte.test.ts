@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { startBrowser } from '../../../../dev/browser/signed-in';
+import { startBrowser } from '../../../../tests/support/signed-in';
 import { MODEL_KEY } from '../../../../dev/services/models';
 
 vi.setConfig({ testTimeout: 30_000 });
@@ -13,7 +13,7 @@ afterEach(() => vi.unstubAllEnvs());
 async function open() {
   const browser = await startBrowser();
   const { envLocks } = await import('@/app/settings');
-  const { today } = await import('@/data/assistant/today');
+  const { today } = await import('@/assistant/today');
   const { addDays } = await import('@/domain/dates');
   const { Review } = await import('./review.svelte');
   envLocks.update((locks) => ({ ...locks, ai: true }));

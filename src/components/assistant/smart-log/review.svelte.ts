@@ -1,6 +1,6 @@
 import { showError, showSuccess } from '@/app/notices';
 import { explain } from '@/app/server/explain';
-import { mealNames } from '@/data/assistant/today';
+import { mealNames } from '@/assistant/today';
 import type { DateKey } from '@/domain/records';
 import { resolveMealSlot } from '@/domain/smart-log/meal-word';
 import { translate } from '@/i18n';

@@ -1,5 +1,5 @@
-import { FoodAmount } from '@/components/ui/catalogue/food-amount.svelte';
-import type { Found } from '@/components/ui/catalogue/tabs';
+import { FoodAmount } from '@/components/food-search/food-amount.svelte';
+import type { Found } from '@/components/food-search/tabs';
 import { hasValues, withValues } from './find-food';
 import { KINDS } from './kinds';
 import type { Match } from './understand';

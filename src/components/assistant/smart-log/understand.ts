@@ -1,9 +1,9 @@
 import { get } from 'svelte/store';
 import { explain } from '@/app/server/explain';
 import { envLocks, settings } from '@/app/settings';
-import type { Found } from '@/components/ui/catalogue/tabs';
-import { acquireWakeLock, askForReply } from '@/data/assistant';
-import { mealNames } from '@/data/assistant/today';
+import type { Found } from '@/components/food-search/tabs';
+import { acquireWakeLock, askForReply } from '@/assistant';
+import { mealNames } from '@/assistant/today';
 import { readAnswer, type ParsedItem, type ParseResult } from '@/domain/smart-log/answer';
 import { buildSmartLogPrompt } from '@/domain/smart-log/prompt';
 import { KINDS } from './kinds';

@@ -1,5 +1,5 @@
 import { showError, showSuccess } from '@/app/notices';
-import { acquireWakeLock, askModel, type Picture } from '@/data/assistant';
+import { acquireWakeLock, askModel, type Picture } from '@/assistant';
 import { applyLabel, LABEL_PROMPT, LABEL_SYSTEM, readLabel } from '@/domain/label-scan';
 import { translate } from '@/i18n';
 import { dataUrlOf } from '@/platform/data-url';

@@ -1,4 +1,4 @@
-import type { Hit } from '@/components/ui/catalogue/finder.svelte';
+import type { Hit } from '@/components/food-search/finder.svelte';
 import { translate } from '@/i18n';
 import { askToDelete, deleteItem } from '../own-records';
 import type { FoodsTaps } from '../taps.svelte';

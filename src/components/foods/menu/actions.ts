@@ -1,6 +1,6 @@
 import type { Action } from '@/components/ui/ActionSheet.svelte';
-import type { Hit } from '@/components/ui/catalogue/finder.svelte';
-import { FOODS, isOwn, type Found } from '@/components/ui/catalogue/tabs';
+import type { Hit } from '@/components/food-search/finder.svelte';
+import { FOODS, isOwn, type Found } from '@/components/food-search/tabs';
 import type { MealDraft } from '@/domain/records';
 import { translate } from '@/i18n';
 import { edit } from '../editing';

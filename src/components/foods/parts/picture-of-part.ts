@@ -1,5 +1,5 @@
-import type { Library } from '@/components/ui/catalogue/library.svelte';
-import { FOODS, MEALS, RECIPES } from '@/components/ui/catalogue/tabs';
+import type { Library } from '@/components/food-search/library.svelte';
+import { FOODS, MEALS, RECIPES } from '@/components/food-search/tabs';
 import { pictureOfEntry } from '@/domain/entry-picture';
 import type { DiaryItem, Ingredient } from '@/domain/records';
 import { isNative } from '@/platform/native';

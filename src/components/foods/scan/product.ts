@@ -1,6 +1,6 @@
 import { get } from 'svelte/store';
 import { settings } from '@/app/settings';
-import type { Found } from '@/components/ui/catalogue/tabs';
+import type { Found } from '@/components/food-search/tabs';
 import { offlineState } from '@/data/offline';
 import { lookupBarcode } from '@/data/sources/open-food-facts';
 import { translate } from '@/i18n';

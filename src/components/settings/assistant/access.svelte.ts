@@ -2,8 +2,8 @@ import { get } from 'svelte/store';
 import { showError, showSuccess } from '@/app/notices';
 import { explain } from '@/app/server/explain';
 import { envLocks, settings } from '@/app/settings';
-import { askModel } from '@/data/assistant';
-import { normalizeModelId } from '@/data/assistant/models';
+import { askModel } from '@/assistant';
+import { normalizeModelId } from '@/assistant/models';
 import { translate } from '@/i18n';
 import { keyAfter, modelAfter } from './models';
 

@@ -1,4 +1,4 @@
-import { DEFAULT_AI_MODELS } from '@/data/assistant/models';
+import { DEFAULT_AI_MODELS } from '@/assistant/models';
 
 export const AI_PROVIDERS: Record<string, string> = {
   claude: 'Anthropic Claude',

@@ -1,7 +1,7 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
 import type { ActivityPolicy, DiaryItem, DiaryWritePayload, Fast } from '@/domain/records';
 import { startPhone } from '../../../../dev/phone/in-process';
-import { serve } from '../../../../dev/server/testing/serve';
+import { serve } from '../../../../tests/support/serve';
 
 /** Pushes have tests of their own. */
 const sync = vi.hoisted(() => ({

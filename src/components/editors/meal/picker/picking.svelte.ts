@@ -1,10 +1,10 @@
 import { showError, showSuccess } from '@/app/notices';
 import { settings } from '@/app/settings';
-import { edible } from '@/components/ui/catalogue/complete';
-import type { Finder, Hit } from '@/components/ui/catalogue/finder.svelte';
-import { make } from '@/components/ui/catalogue/make';
-import { FOODS, type Found } from '@/components/ui/catalogue/tabs';
-import type { Check, HitTaps } from '@/components/ui/catalogue/taps';
+import { edible } from '@/components/food-search/complete';
+import type { Finder, Hit } from '@/components/food-search/finder.svelte';
+import { make } from '@/components/food-search/make';
+import { FOODS, type Found } from '@/components/food-search/tabs';
+import type { Check, HitTaps } from '@/components/food-search/taps';
 import { lookupBarcode } from '@/data/sources/open-food-facts';
 import { findSameBarcode } from '@/domain/food-form';
 import { translate } from '@/i18n';

@@ -1,6 +1,6 @@
-import { LOCAL } from '@/components/ui/catalogue/finder.svelte';
-import { SOURCES, type Source } from '@/components/ui/catalogue/sources';
-import { FOODS } from '@/components/ui/catalogue/tabs';
+import { LOCAL } from '@/components/food-search/finder.svelte';
+import { SOURCES, type Source } from '@/components/food-search/sources';
+import { FOODS } from '@/components/food-search/tabs';
 
 const FOR_FOODS = ['off', 'usda', 'mealie', 'shared'];
 

@@ -1,0 +1,179 @@
+import { Hono, type MiddlewareHandler } from 'hono';
+import { bodyLimit } from 'hono/body-limit';
+import { compress } from 'hono/compress';
+import { HTTPException } from 'hono/http-exception';
+import { page } from './page';
+import { Accounts } from './accounts';
+import { administrators } from './administrators';
+import { ApiTokens } from './api-tokens';
+import { AppConfig } from './app-config';
+import { Chat } from './chat';
+import type { Context, Env, Options } from './context';
+import { Sql } from './database';
+import { Days } from './days';
+import { refuse } from './input';
+import { Letters, rememberAddress } from './letters';
+import { Mail } from './mail';
+import { OneTimeLinks } from './one-time-links';
+import { ownName } from './own-name';
+import { Providers } from './providers';
+import { Records } from './records';
+import { activity } from './routes/activity';
+import { ai } from './routes/ai';
+import { appConfig } from './routes/app-config';
+import { auth } from './routes/auth';
+import { catalogue } from './routes/catalogue';
+import { data } from './routes/data';
+import { diary } from './routes/diary';
+import { fasts } from './routes/fasts';
+import { fullBackup } from './routes/full-backup';
+import { goals } from './routes/goals';
+import { health } from './routes/health';
+import { household } from './routes/household';
+import { links } from './routes/links';
+import { nutritionImport } from './routes/nutrition-import';
+import { oidc } from './routes/oidc';
+import { oneTimeLinks } from './routes/one-time-links';
+import { providers } from './routes/providers';
+import { contributions, proxy, recipeProxy } from './routes/proxy';
+import { settings } from './routes/settings';
+import { bulkShare, sharingStatus } from './routes/sharing';
+import { sync } from './routes/sync';
+import { tokens } from './routes/tokens';
+import { updates } from './routes/updates';
+import { users } from './routes/users';
+import { v1 } from './routes/v1';
+import { webhooks } from './routes/webhooks';
+import { wellness } from './routes/wellness';
+import { Secrets } from './secrets';
+import { crossOrigin, identify, signedIn } from './session';
+import { Settings } from './settings';
+import { upload, uploads } from './uploads';
+import { Webhooks } from './webhooks';
+import { Wellness } from './wellness';
+
+const upTo = (megabytes: number) =>
+  bodyLimit({
+    maxSize: megabytes * 1024 * 1024,
+    onError: () => refuse('This is too much at once.', 413),
+  });
+const exportOfManyYears = upTo(100);
+const fewWords = upTo(2);
+
+/** Strangers come no further than to `/auth`, and of what they send elsewhere nothing is read. */
+const whoeverItIs: MiddlewareHandler<Env> = (c, next) =>
+  (c.get('session') ? exportOfManyYears : fewWords)(c, next);
+
+function contextOf(options: Options): Context {
+  const sql = new Sql(options.database);
+  const config = new AppConfig(sql, new Secrets(options.folder));
+  const accounts = new Accounts(sql, config);
+  const links = new OneTimeLinks(sql);
+  const mail = new Mail(config);
+  return {
+    ...options,
+    basePath: (options.basePath ?? '').replace(/\/+$/, ''),
+    sql,
+    config,
+    accounts,
+    links,
+    mail,
+    letters: new Letters({ accounts, config, links, mail }),
+    providers: new Providers(sql, config),
+    records: {
+      foods: new Records(sql, 'foods'),
+      meals: new Records(sql, 'meals'),
+      activity: new Records(sql, 'activity'),
+      fasts: new Records(sql, 'fasts'),
+    },
+    days: new Days(sql),
+    chat: new Chat(sql),
+    settings: new Settings(sql),
+    wellness: new Wellness(sql),
+    sharing: () => accounts.exist() && config.isOn('sharing_enabled'),
+  };
+}
+
+/** What lies under `/api`, in the order in which a request meets it. */
+function api(context: Context) {
+  const watches = context.watches?.(context);
+  const none = new Hono<Env>();
+  const keys = new ApiTokens(context.sql);
+  return new Hono<Env>()
+    .use(context.faults?.middleware ?? ((_, next) => next()))
+    .route('/health', health(context))
+    .route('/wellness', watches?.open ?? none)
+    .use('/v1/*', fewWords)
+    .route('/v1', v1(context, keys))
+    .use(identify(context))
+    .use(rememberAddress(context))
+    .use('/auth/*', whoeverItIs)
+    .route('/auth', auth(context))
+    .route('/auth', oneTimeLinks(context))
+    .route('/auth/oidc', oidc(context))
+    .use(signedIn(context))
+    .route('/full-backup', fullBackup(context))
+    .use(exportOfManyYears)
+    .route('/auth', users(context))
+    .route('/auth', household(context))
+    .route('/auth/oidc', links(context))
+    .use('/admin/*', administrators(context))
+    .route('/admin/oidc', providers(context))
+    .route('/admin/api-tokens', tokens(keys))
+    .route('/admin/webhooks', webhooks(new Webhooks(context)))
+    .route('/app-config', sharingStatus(context))
+    .route('/app-config', appConfig(context, watches?.defaults))
+    .route('/settings', settings(context))
+    .route('/foods', bulkShare(context))
+    .route('/foods', catalogue(context, 'foods'))
+    .route('/meals', catalogue(context, 'meals'))
+    .route('/diary', diary(context))
+    .route('/activity', activity(context))
+    .route('/fasts', fasts(context))
+    .route('/wellness', watches?.own ?? none)
+    .route('/wellness', wellness(context))
+    .route('/goals', goals(context))
+    .route('/ai', ai(context))
+    .route('/proxy', proxy(context))
+    .route('/off', contributions(context))
+    .route('/mealie/proxy', recipeProxy())
+    .route('/panvelo/proxy', recipeProxy())
+    .route('/upload', upload(context))
+    .route('/data', data(context))
+    .route('/nutrition-import', nutritionImport(context))
+    .route('/sync', sync(context))
+    .route('/updates', updates(context))
+    .all('*', (c) => c.json({ error: 'There is nothing here.' }, 404));
+}
+
+/** The server as the client sees it: JSON under `/api`, errors as `{error}`, the page for all else. */
+export function createApp(options: Options): Hono {
+  const context = contextOf(options);
+  const { basePath, dist } = context;
+  const app = new Hono();
+  app.use(compress());
+  app.use(async (c, next) => {
+    const id = c.req.header('x-request-id');
+    if (id) c.header('X-Request-ID', id);
+    await next();
+  });
+  app.use(`${basePath}/api/*`, crossOrigin);
+  app.use(ownName(context));
+  if (context.faults) app.route(`${basePath}/test`, context.faults.routes(context));
+  app.route(`${basePath}/api`, api(context));
+  app.route(`${basePath}/uploads`, uploads(context));
+  app.route(
+    '/',
+    page(
+      dist,
+      `self.__ZV_CONFIG__=${JSON.stringify({ basePath, services: options.services })}`,
+      basePath,
+    ),
+  );
+  app.onError((error, c) => {
+    if (error instanceof HTTPException) return c.json({ error: error.message }, error.status);
+    console.error(error);
+    return c.json({ error: 'The server failed.' }, 500);
+  });
+  return app;
+}

@@ -1,0 +1,102 @@
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { serve } from '../tests/support/serve';
+
+let server: Awaited<ReturnType<typeof serve>>;
+beforeEach(async () => void (server = await serve()));
+afterEach(() => server.stop());
+
+test.each(['/foods', '/meals', '/activity', '/fasts/start'])(
+  'a repeated POST to %s makes one row',
+  async (path) => {
+    const body = { name: 'Run', date: '2026-03-05', client_key: 'phone:1' };
+    const first = await server.anybody.post(path, body);
+    const second = await server.anybody.post(path, body);
+    expect(second.id).toBe(first.id);
+    const table = path.split('/')[1]!;
+    const { [table]: rows } = await server.anybody.get('/sync/pull');
+    expect(rows).toHaveLength(1);
+  },
+);
+
+test('a product that is there already is not added again', async () => {
+  const { post, get } = server.anybody;
+  const oats = await post('/foods', { name: 'Oats', barcode: '0400123' });
+  expect(await post('/foods', { name: 'Other', barcode: '400123' })).toMatchObject({
+    id: oats.id,
+    name: 'Oats',
+  });
+  const source = { source_app: 'pantry', source_external_id: '7' };
+  const milk = await post('/foods', { name: 'Milk', ...source });
+  expect(await post('/foods', { name: 'Fresh milk', ...source })).toMatchObject({
+    id: milk.id,
+    name: 'Fresh milk',
+  });
+  expect(await get('/foods')).toHaveLength(2);
+  for (const name of ['Apple', 'Pear']) await post('/foods', { name, barcode: '0' });
+  expect(await get('/foods')).toHaveLength(4);
+});
+
+test('a form with typed numbers is kept as numbers; what can not be one is refused', async () => {
+  const food = await server.anybody.post('/foods', {
+    name: 'Oats',
+    portion: '12,5',
+    nutrition: { calories: '370', fat: '' },
+    alt_units: [{ abbr: ' cup ', grams: '80' }, { abbr: '' }],
+  });
+  expect(food).toMatchObject({
+    portion: 12.5,
+    nutrition: { calories: 370 },
+    alt_units: [{ abbr: 'cup', grams: 80 }],
+  });
+  const unfit = [{ nutrition: { fat: 'much' } }, { created_at: 5 }];
+  for (const bad of [{ name: ' ' }, ...unfit.map((field) => ({ name: 'x', ...field })), [], 'text'])
+    expect((await server.anybody.send('POST', '/foods', bad)).status).toBe(400);
+  expect(await server.anybody.get('/foods')).toHaveLength(1);
+});
+
+test('recipes and meals are listed apart', async () => {
+  await server.anybody.post('/meals', { name: 'Porridge', is_recipe: true, items: [] });
+  await server.anybody.post('/meals', { name: 'Usual breakfast', items: [] });
+  const names = async (path: string) =>
+    (await server.anybody.get(path)).map(({ name }: { name: string }) => name);
+  expect(await names('/meals')).toEqual(['Usual breakfast']);
+  expect(await names('/meals?recipes=1')).toEqual(['Porridge']);
+});
+
+test('people see what is shared with them, and copy it', async () => {
+  const anna = await server.signUp('Anna');
+  const ben = await server.signUp('Ben');
+  const cleo = await server.signUp('Cleo');
+  const { user } = await ben.get('/auth/me');
+  const bread = await anna.post('/foods', { name: 'Bread', barcode: '1', favorite: 1 });
+  const share = { visibility: 'specific', user_ids: [user.id] };
+  await anna.call('PATCH', `/foods/${bread.id}/share`, share);
+
+  expect(await ben.get('/foods?group=1')).toMatchObject([{ name: 'Bread', _shared_by: 'Anna' }]);
+  expect(await cleo.get('/foods?group=1')).toEqual([]);
+  expect((await cleo.send('POST', `/foods/${bread.id}/copy`)).status).toBe(404);
+  const copy = await ben.post(`/foods/${bread.id}/copy`);
+  expect(copy).toMatchObject({ name: 'Bread', visibility: 'private', favorite: 0 });
+  expect(await ben.get('/foods')).toHaveLength(1);
+  expect(await anna.get('/foods?group=1')).toEqual([]);
+
+  await anna.put('/settings', { key: 'defaultShareVisibility', value: 'group' });
+  await anna.post('/meals', { name: 'Soup', items: [] });
+  expect(await cleo.get('/app-config/sharing')).toMatchObject({ sharing_enabled: true, meals: 1 });
+});
+
+test('a second fast waits for the end of the first', async () => {
+  const { anybody } = server;
+  const fast = await anybody.post('/fasts/start', { goal_hours: 18 });
+  expect((await anybody.send('POST', '/fasts/start', {})).status).toBe(409);
+  expect((await anybody.get('/fasts/active')).id).toBe(fast.id);
+  await anybody.post(`/fasts/${fast.id}/end`);
+  expect(await anybody.get('/fasts/active')).toBeNull();
+  await anybody.post('/fasts/start');
+  expect(await anybody.get('/fasts?limit=1')).toMatchObject([{ end_at: null }]);
+});
+
+test('a goal is celebrated once a day', async () => {
+  const claim = () => server.anybody.post('/settings/claim-celebration', { key: 'water_ml' });
+  expect([await claim(), await claim()]).toEqual([{ fired: true }, { fired: false }]);
+});

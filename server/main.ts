@@ -1,0 +1,27 @@
+import { listenOrExit } from './listen';
+import { addressesAt } from './addresses';
+import { builtPage } from './page';
+import { createApp } from './app';
+import { openDatabase } from './database';
+
+// The README has a table of every setting that the environment may hold.
+const { env } = process;
+// Nothing of it is there unless a test asks for it.
+const testing = env.ZELVORA_FAULTS === '1' ? await import('../tests/support/faults') : undefined;
+const watches =
+  env.MADE_UP_WATCHES === '1'
+    ? (await import('../dev/made-up/routes/watches')).madeUpWatches
+    : undefined;
+const folder = env.DATA_DIR ?? 'data';
+const app = createApp({
+  database: openDatabase(folder),
+  folder,
+  dist: builtPage(),
+  basePath: env.BASE_PATH,
+  services: env.SERVICES_URL ? addressesAt(env.SERVICES_URL) : undefined,
+  watches,
+  keepsTime: true,
+  faults: testing && new testing.Faults(),
+});
+const { url } = await listenOrExit(app, Number(env.PORT ?? 4280), env.HOST ?? '127.0.0.1');
+console.log(`Zelvora is on ${url}`);

@@ -1,0 +1,49 @@
+import { expect, onTestFinished, test } from 'vitest';
+import { MEALIE_TOKEN } from '../dev/services/recipes';
+import { serve } from '../tests/support/serve';
+
+async function open() {
+  const server = await serve();
+  onTestFinished(server.stop);
+  const product = `${server.services.openFoodFacts}/api/v3/product/2000000010014`;
+  const read = (url: string, more = '') =>
+    server.anybody.send('GET', `/proxy?url=${encodeURIComponent(url)}${more}`);
+  const asked = () => server.faults.requests.filter(({ path }) => path.startsWith('/api/v3/'));
+  return { ...server, product, read, asked };
+}
+
+test('a product is asked for once a day, unless a fresh answer is wanted', async () => {
+  const { product, read, asked } = await open();
+  expect((await (await read(product)).json()).product.product_name).toBe('Skyr Natural');
+  await read(product);
+  expect(asked()).toHaveLength(1);
+  await read(product, '&live=1');
+  expect(asked()).toHaveLength(2);
+});
+
+test('a failure is passed on and not kept', async () => {
+  const { product, read, faults } = await open();
+  faults.answer('GET /api/v3/product/:code', 503, { error: 'Busy' }, 1);
+  expect((await read(product)).status).toBe(503);
+  faults.answer('GET /api/v3/product/:code', 200, '<html>Sign in to the hotel</html>', 1);
+  expect((await read(product)).status).toBe(502);
+  expect((await read(product)).status).toBe(200);
+});
+
+test('no other address is reached, by no detour', async () => {
+  const { services, read, anybody } = await open();
+  for (const url of [
+    'http://127.0.0.1:1/',
+    `${services.openFoodFacts}@127.0.0.1:1/`,
+    `${services.openFoodFacts}/../mealie/api/recipes`,
+    '',
+  ])
+    expect((await read(url)).status, url).toBe(403);
+
+  const baseUrl = services.openFoodFacts.replace('/off', '/mealie');
+  const recipes = (path: string) =>
+    anybody.send('POST', '/mealie/proxy', { baseUrl, token: MEALIE_TOKEN, path });
+  expect((await (await recipes('/api/recipes')).json()).total).toBe(6);
+  expect((await recipes('/api/../../off/search')).status).toBe(400);
+  expect((await recipes('@127.0.0.1:1/api/')).status).toBe(400);
+});

@@ -1,0 +1,105 @@
+import { Hono, type Context as Request } from 'hono';
+import { SERVICES } from '@/domain/services';
+import about from '../../package.json' with { type: 'json' };
+import type { Context, Env } from '../context';
+import { all, bodyOf, maybe, oneOf, refuse, text } from '../input';
+
+const ASKED = ['openFoodFacts', 'openFoodFactsSearch', 'foodDataCentral'] as const;
+const DAY = 24 * 3_600_000;
+const MOST_KEPT = 1000;
+const PATIENCE = 20_000;
+const AGENT = `Zelvora/${about.version} (self-hosted)`;
+
+interface Answer {
+  status: number;
+  body: string;
+}
+interface Kept extends Answer {
+  at: number;
+}
+
+/** What another server says, as long as it is JSON. Where it would send us elsewhere, nobody goes. */
+async function ask(
+  url: string,
+  { headers, ...options }: RequestInit & { headers?: Record<string, string> } = {},
+): Promise<Answer> {
+  const response = await fetch(url, {
+    ...options,
+    headers: { Accept: 'application/json', 'User-Agent': AGENT, ...headers },
+    redirect: 'manual',
+    signal: AbortSignal.timeout(PATIENCE),
+  }).catch((error: Error) => refuse(`${new URL(url).host} did not answer: ${error.message}`, 502));
+  const body = await response.text();
+  try {
+    JSON.parse(body);
+  } catch {
+    refuse(`${new URL(url).host} answered ${response.status} without JSON.`, 502);
+  }
+  return { status: response.status, body };
+}
+
+const pass = (c: Request, { status, body }: Answer) =>
+  c.body(body, status as 200, { 'Content-Type': 'application/json' });
+
+/**
+ * The food services, for pages that may not ask them themselves. They allow few requests a minute for
+ * one address, which a household shares: so answers are kept for a day.
+ */
+export function proxy({ services: { releases: _, ...services } = SERVICES }: Context) {
+  const kept = new Map<string, Kept>();
+  const isKnown = (url: string) =>
+    URL.canParse(url) && ASKED.some((name) => new URL(url).href.startsWith(`${services[name]}/`));
+
+  return new Hono<Env>().get('/', async (c) => {
+    const url = c.req.query('url') ?? '';
+    if (!isKnown(url)) refuse('Only the food services are asked here.', 403);
+    const known = kept.get(url);
+    if (known && c.req.query('live') !== '1' && Date.now() - known.at < DAY) return pass(c, known);
+    const answer = await ask(url);
+    kept.delete(url);
+    if (answer.status === 200) kept.set(url, { ...answer, at: Date.now() });
+    if (kept.size > MOST_KEPT) kept.delete(kept.keys().next().value!);
+    return pass(c, answer);
+  });
+}
+
+const FORMS = ['product_jqm2.pl', 'product_image_upload.pl'];
+
+/** Adds to Open Food Facts for people without an account there, with that of this server. */
+export const contributions = ({ services = SERVICES }: Context) =>
+  new Hono<Env>().post('/:form', async (c) => {
+    const form = c.req.param('form');
+    if (!FORMS.includes(form)) refuse('There is nothing here.', 404);
+    const { OFF_USERNAME, OFF_PASSWORD } = process.env;
+    if (!OFF_USERNAME || !OFF_PASSWORD)
+      refuse('Sharing needs your Open Food Facts name and password: add them in the settings.');
+    const body = await c.req.formData();
+    body.set('user_id', OFF_USERNAME!);
+    body.set('password', OFF_PASSWORD!);
+    return pass(c, await ask(`${services.openFoodFacts}/cgi/${form}`, { method: 'POST', body }));
+  });
+
+/** A recipe server at home, asked with its owner's token. */
+export const recipeProxy = () =>
+  new Hono<Env>().post('/', async (c) => {
+    const body = await bodyOf(c);
+    const { baseUrl, token, path, method } = all(body, {
+      baseUrl: text,
+      token: text,
+      path: text,
+      method: maybe(oneOf('GET', 'POST')),
+    });
+    const base = baseUrl.replace(/\/+$/, '');
+    if (!/^https?:\/\//i.test(base) || !URL.canParse(base + path)) refuse('This is no address.');
+    const url = new URL(base + path);
+    const home = new URL(base);
+    const isInside = url.pathname.startsWith(`${home.pathname.replace(/\/$/, '')}/api/`);
+    if (url.origin !== home.origin || !isInside) refuse('Only paths under /api/ are asked here.');
+    return pass(
+      c,
+      await ask(url.href, {
+        method: method ?? 'GET',
+        headers: { Authorization: `Bearer ${token}` },
+      }),
+    );
+  });

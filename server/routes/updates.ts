@@ -1,0 +1,60 @@
+import { Hono } from 'hono';
+import { CHANNELS, releaseOf, releasesOf, type Channel, type ReleaseInfo } from '@/domain/releases';
+import { compareSemver } from '@/domain/versions';
+import about from '../../package.json' with { type: 'json' };
+import { administrators } from '../administrators';
+import type { Context, Env } from '../context';
+import { all, anything, bodyOf, refuse } from '../input';
+
+const HOUR = 3_600_000;
+const PATIENCE = 15_000;
+const CURRENT = `v${about.version}`;
+
+async function newest(releases: string, channel: Channel): Promise<ReleaseInfo | null> {
+  const { path, newest } = CHANNELS[channel];
+  const response = await fetch(releases + path, {
+    headers: {
+      Accept: 'application/vnd.github+json',
+      'User-Agent': `Morvane-Zelvora/${CURRENT}`,
+    },
+    signal: AbortSignal.timeout(PATIENCE),
+  }).catch(() => refuse('The list of releases did not answer.', 502));
+  if (!response.ok) refuse(`The list of releases answered ${response.status}.`, 502);
+  const answer = await response.json().catch(() => refuse('The list of releases is no list.', 502));
+  const listed = newest(answer);
+  return listed ? releaseOf(listed) : null;
+}
+
+/** Whether this server has a newer version, for those who can update it. */
+export function updates(context: Context) {
+  const { config, services } = context;
+  const releases = services ? services.releases : releasesOf(about.repository);
+  const kept = new Map<Channel, { at: number; release: ReleaseInfo | null }>();
+  const isOff = () => !releases || config.get('update_checks') === 'false';
+
+  return new Hono<Env>()
+    .use(administrators(context, 'Only administrators see to updates.'))
+    .get('/server-status', async (c) => {
+      if (isOff()) return c.json({ disabled: true, available: false, current: CURRENT });
+      const channel: Channel = c.req.query('channel') === 'dev' ? 'dev' : 'stable';
+      let known = kept.get(channel);
+      if (!known || c.req.query('force') === '1' || Date.now() - known.at > HOUR)
+        known = { at: Date.now(), release: await newest(releases, channel) };
+      kept.set(channel, known);
+      const { release } = known;
+      return c.json({
+        disabled: false,
+        available: !!release && compareSemver(release.version, CURRENT) === 1,
+        current: CURRENT,
+        latest: release?.version ?? CURRENT,
+        notes: release?.notes ?? '',
+        notes_url: release?.notesUrl ?? '',
+        published_at: release?.publishedAt ?? '',
+      });
+    })
+    .put('/config', async (c) => {
+      const { enabled } = all(await bodyOf(c), { enabled: anything });
+      config.set('update_checks', String(enabled === true));
+      return c.json({ ok: true });
+    });
+}

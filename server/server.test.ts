@@ -1,0 +1,184 @@
+import { spawn } from 'node:child_process';
+import { once } from 'node:events';
+import { request, type IncomingMessage } from 'node:http';
+import { mkdtemp, rm, writeFile } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { text } from 'node:stream/consumers';
+import { expect, test, vi } from 'vitest';
+import { Client, serve } from '../tests/support/serve';
+
+interface Asked {
+  method?: string;
+  headers?: Record<string, string>;
+  body?: string;
+  /** Whether more of the body is still to come. */
+  goesOn?: boolean;
+}
+/** A request as it stands: `fetch` would set right what is wrong with it. */
+async function raw(url: string, { method, headers, body = '', goesOn }: Asked = {}) {
+  const [, hostname, port, path] = /^http:..(.*?):(\d+)(.*)$/.exec(url)!;
+  const json = { 'Content-Type': 'application/json' };
+  const asking = request({ hostname, port, path, method, headers: { ...json, ...headers } });
+  if (goesOn) asking.write(body);
+  else asking.end(body);
+  const [answer] = (await once(asking, 'response')) as [IncomingMessage];
+  const said = await text(answer);
+  asking.destroy();
+  return { status: answer.statusCode, type: answer.headers['content-type'], text: said };
+}
+
+test('what was answered is there after the process was killed', async () => {
+  const folder = await mkdtemp(join(tmpdir(), 'zelvora-'));
+  const start = async () => {
+    const env = { ...process.env, DATA_DIR: folder, PORT: '0' };
+    const child = spawn(process.execPath, ['--import', 'tsx', 'server/main.ts'], { env });
+    const [line] = await once(child.stdout, 'data');
+    return { child, client: new Client(String(line).match(/http\S+/)![0]) };
+  };
+  const first = await start();
+  const answered: string[] = [];
+  const killed = once(first.child, 'exit');
+  const writing = async (writer: number) => {
+    for (let n = 0; ; n += 1) {
+      const uuid = `${writer}-${n}`;
+      await first.client.put('/diary/2026-03-05', { items: [{ uuid }] });
+      answered.push(uuid);
+      if (answered.length === 30) first.child.kill('SIGKILL');
+    }
+  };
+  await Promise.allSettled([1, 2, 3].map(writing));
+  await killed;
+
+  const second = await start();
+  const { items } = await second.client.get('/diary/2026-03-05');
+  const kept = items.map(({ uuid }: { uuid: string }) => uuid);
+  expect(kept).toEqual(expect.arrayContaining(answered));
+  second.child.kill();
+  await once(second.child, 'exit');
+  await rm(folder, { recursive: true });
+}, 60_000);
+
+test('the page and all else are served under a path', async () => {
+  const server = await serve('/food');
+  await writeFile(join(server.folder, 'index.html'), '<head></head>');
+  const home = new URL(server.anybody.url).origin;
+  const page = await fetch(home);
+  expect(new URL(page.url).pathname).toBe('/food/');
+  expect(await page.text()).toMatch(/^<head><script>.*"basePath":"\/food"/);
+  expect(await server.anybody.get('/auth/status')).toMatchObject({ sync_version: 2 });
+  expect((await fetch(`${home}/food/%2e%2e%2fserver.db`)).status).toBe(404);
+  await server.stop();
+});
+
+test('without accounts it answers only to names that no stranger can own', async () => {
+  const { anybody, signUp, stop } = await serve();
+  const read = async (headers: Record<string, string>) =>
+    (await raw(`${anybody.url}/api/foods`, { headers })).status;
+  const own = ['localhost:80', '192.168.1.5', '[fd00::5]:4280', 'kitchen', 'kitchen.home.arpa'];
+  for (const Host of [...own, 'Kitchen.local', 'kitchen.lan', 'kitchen.internal'])
+    expect([Host, await read({ Host })]).toEqual([Host, 200]);
+  for (const Host of ['evil.example', 'local.evil.example', '1.2.3.4.evil.example', 'evil.local.'])
+    expect([Host, await read({ Host })]).toEqual([Host, 403]);
+  // A proxy has a name of its own for this server.
+  expect(await read({ 'X-Forwarded-Host': 'evil.example' })).toBe(403);
+
+  const headers = { Host: 'food.example:8443' };
+  const page = await raw(`${anybody.url}/`, { headers });
+  expect(page).toMatchObject({ status: 403, type: expect.stringContaining('text/html') });
+  expect(page.text).toContain('ALLOWED_HOSTS=food.example npm start');
+  vi.stubEnv('ALLOWED_HOSTS', 'diary.example, food.example');
+  expect(await read(headers)).toBe(200);
+  vi.unstubAllEnvs();
+
+  await signUp('Anna');
+  expect(await read(headers)).toBe(401);
+  await stop();
+});
+
+test('what makes no sense is refused, as JSON and without a word in the log', async () => {
+  const log = vi.spyOn(console, 'error');
+  const { anybody, stop } = await serve();
+  const deep = (levels: number) => JSON.parse('['.repeat(levels) + ']'.repeat(levels));
+  const far = '+275760-09-13T00:00:00.000Z';
+  const nonsense: [number, string, string, unknown?][] = [
+    [404, 'GET', '/nothing'],
+    [404, 'GET', '/foods/%'],
+    [400, 'GET', '/foods\\1'],
+    [400, 'PUT', '/settings', { key: 'theme', value: deep(2000) }],
+    [400, 'PUT', '/diary/2026-03-05', { notes: 'x', client_now: far }],
+    [400, 'PUT', '/diary/2026-03-05/completion', { completed: true, at: far }],
+  ];
+  for (const [status, method, path, sent] of nonsense) {
+    const asked = { method, body: JSON.stringify(sent) };
+    const { text, ...answer } = await raw(`${anybody.url}/api${path}`, asked);
+    expect([path, answer]).toEqual([path, { status, type: 'application/json' }]);
+    expect(JSON.parse(text).error).toEqual(expect.any(String));
+  }
+  expect((await raw(`${anybody.url}/%`)).status).toBe(400);
+  expect(log).not.toHaveBeenCalled();
+  await stop();
+});
+
+test('of a stranger nothing is read but the few words of a sign-in', async () => {
+  const { anybody, signUp, stop } = await serve();
+  await signUp('Anna');
+  const begin = async (path: string, bytes: number) => {
+    // The test's own log of requests would wait for the end of any JSON.
+    const headers = { 'Content-Type': 'text/plain' };
+    const asked = { method: 'POST', headers, body: ' '.repeat(bytes), goesOn: true };
+    return (await raw(`${anybody.url}/api${path}`, asked)).status;
+  };
+  expect(await begin('/sync/push', 1)).toBe(401);
+  expect(await begin('/auth/login', 3 * 2 ** 20)).toBe(413);
+  await stop();
+});
+
+test('a picture is known by its content and shows without a session', async () => {
+  const server = await serve();
+  const upload = async (content: BlobPart, name: string) => {
+    const body = new FormData();
+    body.set('file', new File([content], name));
+    return fetch(`${server.anybody.url}/api/upload`, { method: 'POST', body });
+  };
+  const png = Buffer.from('89504e470d0a1a0a0000', 'hex');
+  const { url } = await (await upload(png, 'photo.html')).json();
+  expect(url).toMatch(/^\/uploads\/\d{13}-[0-9a-f]{16}\.png$/);
+  const shown = await fetch(server.anybody.url + url);
+  expect(shown.headers.get('content-type')).toBe('image/png');
+  expect(Buffer.from(await shown.arrayBuffer())).toEqual(png);
+  expect((await upload('<script>alert(1)</script>', 'photo.png')).status).toBe(400);
+  expect((await upload(Buffer.alloc(16 * 2 ** 20), 'photo.png')).status).toBe(413);
+  await server.stop();
+});
+
+test('faults: late, forced, lost and refused answers, and a log of them', async () => {
+  const { anybody, faults, stop } = await serve();
+  const day = '/diary/2026-03-05';
+  const heal = faults.answer('GET /api/auth/me', 503, '<html>');
+  const forced = await anybody.send('GET', '/auth/me');
+  expect([forced.status, await forced.text()]).toEqual([503, '<html>']);
+  heal();
+  expect((await anybody.send('GET', '/auth/me')).status).toBe(200);
+
+  faults.loseAnswer('PUT /api/diary/:date', 1);
+  await expect(anybody.put(day, { notes: 'tired' })).rejects.toThrow();
+  expect((await anybody.get(day)).notes).toBe('tired');
+
+  const release = faults.hold('GET /api/diary/:date', 1);
+  const held = anybody.get(day);
+  await expect.poll(() => faults.requests.at(-1)?.status).toBe(200);
+  await anybody.put(day, { notes: 'awake' });
+  release();
+  expect((await held).notes).toBe('tired');
+
+  faults.refuseTable('foods', 'Full.');
+  expect((await anybody.post('/sync/push', { foods: [] })).foods).toEqual({ error: 'Full.' });
+  expect(faults.requests.at(-1)).toEqual({
+    method: 'POST',
+    path: '/api/sync/push',
+    body: { foods: [] },
+    status: 200,
+  });
+  await stop();
+});

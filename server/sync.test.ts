@@ -1,0 +1,189 @@
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { serve, type Client } from '../tests/support/serve';
+
+let server: Awaited<ReturnType<typeof serve>>;
+let phone: Client;
+beforeEach(async () => {
+  server = await serve();
+  phone = server.anybody;
+});
+afterEach(() => server.stop());
+
+const minutes = (n: number) => n * 60_000;
+const ago = (ms: number) => new Date(Date.now() - ms).toISOString();
+const push = (tables: object, client_now = ago(0)) =>
+  phone.post('/sync/push', { ...tables, client_now });
+const item = (uuid: string, more = {}) => ({ uuid, name: uuid, meal: 0, nutrition: {}, ...more });
+const uuids = (entries: { uuid: string }[]) => entries.map(({ uuid }) => uuid);
+
+test('a pull answers what changed since the one before, and nothing twice', async () => {
+  const { id } = await phone.post('/foods', { name: 'Oats' });
+  await phone.put('/settings', { key: 'energyUnit', value: 'kJ' });
+  const first = await phone.get('/sync/pull?since=1970-01-01T00:00:00.000Z');
+  expect(first.foods).toMatchObject([{ id, name: 'Oats', deleted_at: null }]);
+  expect(first.settings).toMatchObject([{ key: 'energyUnit', value: '"kJ"' }]);
+
+  const since = (pull: { server_time: string }) =>
+    phone.get(`/sync/pull?since=${encodeURIComponent(pull.server_time)}`);
+  await phone.del(`/foods/${id}`);
+  const second = await since(first);
+  expect(second.foods).toMatchObject([{ id, deleted_at: expect.any(String) }]);
+  expect(second.settings).toEqual([]);
+  const third = await since(second);
+  expect(third.foods).toEqual([]);
+  expect(Date.parse(third.server_time)).toBeGreaterThan(Date.parse(second.server_time));
+});
+
+test('the later change of a food wins, and its usage only grows', async () => {
+  const row = { client_id: 7, name: 'Oats', usage_count: 2, last_used_at: '2026-03-04' };
+  const { foods } = await push({
+    foods: [{ ...row, client_key: 'k', updated_at: ago(minutes(9)) }],
+  });
+  const { server_id } = foods[0];
+  await phone.put(`/foods/${server_id}`, { name: 'Rolled oats' });
+  const late = { ...row, server_id, usage_count: 5, updated_at: ago(minutes(5)) };
+  expect((await push({ foods: [late] })).foods).toMatchObject([
+    { client_id: 7, server_id, row: { name: 'Rolled oats', usage_count: 5 } },
+  ]);
+  const newer = { ...late, name: 'My oats', usage_count: 1, updated_at: ago(0) };
+  expect((await push({ foods: [newer] })).foods).toEqual([{ client_id: 7, server_id }]);
+  expect(await phone.get(`/foods/${server_id}`)).toMatchObject({ name: 'My oats', usage_count: 5 });
+});
+
+test('a clock that is an hour wrong wins nothing', async () => {
+  const hour = minutes(60);
+  const { id } = await phone.post('/foods', { name: 'Oats' });
+  const old = { server_id: id, name: 'Old', updated_at: ago(minutes(5) - hour) };
+  await push({ foods: [old] }, ago(-hour));
+  expect((await phone.get(`/foods/${id}`)).name).toBe('Oats');
+  // The same time, already corrected by the device.
+  const corrected = ago(minutes(5) - hour).replace('Z', '+00:00');
+  await push({ foods: [{ ...old, updated_at: corrected }] }, ago(-hour));
+  expect((await phone.get(`/foods/${id}`)).name).toBe('Old');
+
+  const date = '2026-03-05';
+  const edited = (by: string, ms: number) => item('a', { name: by, updatedAt: ago(ms) });
+  await push({ diary: [{ date, items: [edited('ahead', minutes(5) - hour)] }] }, ago(-hour));
+  await phone.put(`/diary/${date}`, { items: [edited('later', minutes(2))] });
+  const held = await phone.get(`/diary/${date}`);
+  expect(held.items).toMatchObject([{ name: 'later' }]);
+
+  await phone.put(`/diary/${date}`, { items: [edited('latest', minutes(1))] });
+  await push({ diary: [held] }, ago(hour));
+  expect((await phone.get(`/diary/${date}`)).items).toMatchObject([{ name: 'latest' }]);
+});
+
+test('new rows: repeated they stay one, deleted before they were sent they are only acknowledged', async () => {
+  const fast = { client_id: 1, client_key: 'k', start_at: ago(minutes(9)), updated_at: ago(0) };
+  const first = await push({ fasts: [fast] });
+  expect(await push({ fasts: [fast] })).toMatchObject({ fasts: first.fasts });
+  const gone = { client_id: 2, client_key: 'l', name: 'x', updated_at: ago(0), deleted_at: ago(0) };
+  expect((await push({ foods: [gone] })).foods).toEqual([{ client_id: 2, server_id: null }]);
+  const pull = await phone.get('/sync/pull');
+  expect([pull.fasts.length, pull.foods.length]).toEqual([1, 0]);
+});
+
+test('a refused table changes nothing, and the others go on', async () => {
+  const answer = await push({
+    foods: [
+      { client_id: 1, name: 'Oats' },
+      { client_id: 2, name: 'Rye', nutrition: 'much' },
+    ],
+    meals: [{ client_id: 1, name: 'Soup', items: [] }],
+  });
+  expect(answer.foods).toEqual({ error: '"nutrition" must be an object.' });
+  expect(await phone.get('/foods')).toEqual([]);
+  expect(await phone.get('/meals')).toHaveLength(1);
+});
+
+test('a day is merged from all who write it; what was deleted stays away', async () => {
+  const day = '/diary/2026-03-05';
+  await phone.put(day, { items: [item('porridge'), item('tea')], body_stats: { weight: 80 } });
+  const lunch = { date: '2026-03-05', items: [item('soup')], body_stats: { waist: 90 } };
+  await push({ diary: [{ ...lunch, updated_at: ago(0) }] });
+  await phone.put(day, { items: [item('porridge')], deleted_uuids: { items: ['tea'] } });
+  await push({ diary: [{ date: '2026-03-05', items: [item('tea')] }] });
+  const saved = await phone.get(day);
+  expect(uuids(saved.items)).toEqual(['porridge', 'soup']);
+  expect(saved.body_stats).toEqual({ weight: 80, waist: 90 });
+  const { diary_tombstones } = await phone.get('/sync/pull');
+  expect(diary_tombstones).toMatchObject([{ date: '2026-03-05', kind: 'item', uuid: 'tea' }]);
+});
+
+test('a browser that sends a day back as it was takes nothing from a phone that wrote earlier', async () => {
+  const day = '/diary/2026-03-05';
+  const stored = await phone.put(day, { notes: 'tired', body_stats: { weight: 80 } });
+  const before = ago(0);
+  await new Promise((resolve) => setTimeout(resolve, 20));
+  await phone.put(day, { ...stored, items: [item('tea')] });
+  const offline = { notes: 'slept well', notes_updated_at: before, body_stats: { weight: 79 } };
+  await push({ diary: [{ date: '2026-03-05', ...offline, updated_at: before }] });
+  expect(await phone.get(day)).toMatchObject({ notes: 'slept well', body_stats: { weight: 79 } });
+});
+
+test('completion has calls of its own; of two marks the later counts', async () => {
+  const day = '/diary/2026-03-05';
+  const { completed_at } = await phone.put(`${day}/completion`, { completed: true });
+  expect((await phone.put(`${day}/completion`, { completed: true })).completed_at).toBe(
+    completed_at,
+  );
+  await phone.put(`${day}/meal-completion`, { slot: 3, completed: true });
+  await phone.put(`${day}/meal-completion`, { slot: 1, completed: true });
+  const replayed = { slot: 3, completed: false, at: ago(minutes(5)), client_now: ago(0) };
+  expect((await phone.put(`${day}/meal-completion`, replayed)).completed_meals).toEqual([1, 3]);
+  await phone.put(day, { items: [item('tea')], completed_at: null, completed_meals: [] });
+  expect(await phone.get(day)).toMatchObject({ completed_at, completed_meals: [1, 3] });
+  expect(
+    (await phone.send('PUT', `${day}/meal-completion`, { slot: 32, completed: true })).status,
+  ).toBe(400);
+});
+
+test('cleared data is gone on every device, and an export brings it back once', async () => {
+  const food = await phone.post('/foods', { name: 'Oats' });
+  const logged = item('porridge', { id: food.id, food_server_id: food.id });
+  await phone.put('/diary/2026-03-05', {
+    items: [logged],
+    body_stats: { weight: 80 },
+    notes: 'hm',
+  });
+  await phone.put('/settings', { key: 'energyUnit', value: 'kJ' });
+  const exported = { foodList: await phone.get('/foods'), diary: await phone.get('/diary') };
+
+  await phone.del('/data');
+  await push({ diary: [{ date: '2026-03-05', items: [logged], updated_at: ago(minutes(5)) }] });
+  await push({ foods: [{ server_id: food.id, name: 'Oats', updated_at: ago(0) }] });
+  expect([...(await phone.get('/foods')), ...(await phone.get('/diary/2026-03-05')).items]).toEqual(
+    [],
+  );
+  expect(await phone.get('/settings')).toEqual({ energyUnit: 'kJ' });
+
+  await phone.post('/data/import', exported);
+  await phone.del('/data');
+  await phone.post('/data/import', exported);
+  await phone.post('/data/import', exported);
+  const [restored, ...others] = await phone.get('/foods');
+  expect([restored.name, others]).toEqual(['Oats', []]);
+  const day = await phone.get('/diary/2026-03-05');
+  expect(day).toMatchObject({ body_stats: { weight: 80 }, notes: 'hm' });
+  expect(day.items).toMatchObject([{ name: 'porridge', food_server_id: restored.id }]);
+});
+
+test('readings of wearables count towards the day', async () => {
+  const reading = {
+    date: '2026-03-05',
+    source: 'garmin',
+    metric_type: 'active_calories',
+    value: 450,
+  };
+  await push({ wellness: [reading, { ...reading, metric_type: 'calories_out', value: 2400 }] });
+  await phone.post('/activity', { date: '2026-03-05', name: 'Run', kcal: 300 });
+  const sum = await phone.get('/activity/sum/2026-03-05?policy=additive');
+  expect(sum).toEqual({ manual: 300, wearable: 450, effective: 750, policy: 'additive' });
+  expect(await phone.get('/wellness/calories-out?date=2026-03-06')).toMatchObject({
+    calories_out: 2400,
+    date: '2026-03-05',
+  });
+  expect(await phone.get('/wellness/garmin/data?date=2026-03-05')).toEqual({
+    '2026-03-05': { active_calories: 450, calories_out: 2400 },
+  });
+});

@@ -1,0 +1,35 @@
+import { expect, onTestFinished, test } from 'vitest';
+import { serve } from '../tests/support/serve';
+
+test('administrators hear of newer versions, while the server looks for them', async () => {
+  const server = await serve();
+  onTestFinished(server.stop);
+  const ann = await server.signUp('ann');
+  const bob = await server.signUp('bob');
+  const status = '/updates/server-status?channel=';
+  expect((await bob.send('GET', `${status}stable`)).status).toBe(403);
+  expect((await bob.send('PUT', '/updates/config', { enabled: false })).status).toBe(403);
+  expect(await ann.get(`${status}stable`)).toMatchObject({ available: true, latest: 'v1.5.0' });
+  expect(await ann.get(`${status}dev`)).toMatchObject({ latest: 'v1.4.1-dev.10' });
+  await ann.put('/updates/config', { enabled: false });
+  expect(await ann.get(`${status}stable`)).toMatchObject({ disabled: true, available: false });
+});
+
+test('a push goes out with the settings of whoever asks', async () => {
+  const server = await serve();
+  onTestFinished(server.stop);
+  const push = new URL('/push', server.services.releases).href;
+  const send = (service: string) =>
+    server.anybody.send('POST', '/settings/push-test', {
+      ...{ service, title: '🎯 Goal Reached!', message: 'Protein', priority: 6 },
+    });
+  expect(await (await send('ntfy')).json()).toEqual({ error: 'ntfy topic required' });
+  const settings = { ntfyUrl: `${push}/ntfy`, ntfyTopic: 'food' };
+  const gotify = { gotifyUrl: `${push}/gotify`, gotifyToken: 'wrong' };
+  await server.anybody.put('/settings/bulk', { settings: { ...settings, ...gotify } });
+  expect((await send('ntfy')).status).toBe(200);
+  expect(await (await send('gotify')).json()).toEqual({ error: 'Gotify answered 401.' });
+  expect(await (await fetch(`${push}/messages`)).json()).toEqual([
+    { service: 'ntfy', title: '🎯 Goal Reached!', message: 'Protein', priority: 5 },
+  ]);
+});

@@ -1,0 +1,201 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { startBrowser } from '../../tests/support/signed-in';
+import { startPhone } from '../../dev/phone/in-process';
+import { openWindowOn } from '../../dev/phone/window';
+import { MODEL_KEY } from '../../dev/services/models';
+import type { Turn } from './turn';
+
+vi.setConfig({ testTimeout: 30_000 });
+beforeEach(() => {
+  vi.stubEnv('AI_API_KEY', MODEL_KEY);
+  vi.stubEnv('AI_PROVIDER', 'claude');
+});
+afterEach(() => vi.unstubAllEnvs());
+
+/** Ann talks to the model of her server, which does what it is told. */
+async function open() {
+  const browser = await startBrowser();
+  const { envLocks, settings } = await import('@/app/settings');
+  const { answerTurn } = await import('./turn');
+  const { today } = await import('./today');
+  envLocks.update((locks) => ({ ...locks, ai: true }));
+  const written: string[] = [];
+  const proposals: unknown[] = [];
+  const say = (text: string, more: Partial<Turn> = {}) =>
+    answerTurn({
+      messages: [
+        { role: 'assistant', text: 'Hello' },
+        { role: 'user', text: ' ' },
+        { role: 'user', text },
+      ],
+      hasProposal: false,
+      signal: new AbortController().signal,
+      onStatus() {},
+      onWritten: (line) => written.push(line),
+      onProposal: (proposal) => proposals.push(proposal),
+      ...more,
+    });
+  const call = async (name: string, args = {}) =>
+    JSON.parse(await say(`${name} ${JSON.stringify(args)}`));
+  const logged = async () => (await browser.ann.get(`/diary/${today()}`)).items ?? [];
+  return { ...browser, settings, say, call, written, proposals, today, logged };
+}
+
+test.each(['claude', 'openai', 'gemini'])(
+  '%s logs a food: tool, chat and day agree',
+  async (provider) => {
+    vi.stubEnv('AI_PROVIDER', provider);
+    const { ann, call, written, logged, say } = await open();
+    const rice = { name: 'Rice', portion: 50, unit: 'g', nutrition: { calories: 200 } };
+    await ann.post('/foods', rice);
+    const answer = await call('log_food', { food: 'rice', meal: 1, portion: 150, quantity: 2 });
+    expect(answer).toMatchObject({ ok: true, meal_name: 'Lunch', food_name: 'Rice', kcal: 1200 });
+    expect(written).toEqual(['Logged 1,200 kcal to Lunch: Rice']);
+    expect(await logged()).toMatchObject([
+      { meal: 1, portion: 150, unit: 'g', quantity: 2, nutrition: { calories: 600 } },
+    ]);
+    expect(await say('Am I on track?')).toMatch(/Totals: 1200 kcal,.*\nLunch: Rice \(150g\)/);
+  },
+);
+
+test('a food of the world becomes one of their own; one that nobody knows is not logged', async () => {
+  const { ann, call, logged, faults } = await open();
+  const skyr = { food: 'Skyr Natural', meal: 0 };
+  expect(await call('log_food', skyr)).toMatchObject({ ok: true, source: 'off' });
+  expect(await call('log_food', skyr)).toMatchObject({ ok: true, source: 'local' });
+  expect(await ann.get('/foods')).toHaveLength(1);
+  const none = await call('log_food', { food: 'Mushroom Soup Powder', meal: 0 });
+  expect(none).toMatchObject({ no_nutrition: true, as_prepared_only: true });
+  expect(await call('log_food', { food: 'Xyzzy', meal: 0 })).toMatchObject({ no_match: true });
+
+  faults.answer('GET /off/search*', 503, { error: 'Busy' });
+  expect((await call('log_food', { food: 'Plugh', meal: 0 })).error).toContain('did not answer');
+  expect(await logged()).toHaveLength(2);
+});
+
+test('energy without a meal goes to the last one there is, and nothing follows a wrong date', async () => {
+  const { settings, call, written, logged } = await open();
+  settings.mealNames.set(['Early', 'Noon', 'Late']);
+  await call('log_quick_calories', { kcal: 300, date: '2026-02-30' });
+  expect(await logged()).toMatchObject([{ meal: 2, nutrition: { calories: 300 } }]);
+  expect(written).toEqual(['Logged 300 kcal to Late']);
+  expect(await call('get_diary', { date: '2026-02-30' })).toEqual({
+    error: expect.stringContaining('real date'),
+  });
+  settings.showQuickCalories.set(false);
+  expect((await call('log_quick_calories', { kcal: 300 })).error).toMatch(/disabled/);
+});
+
+test('exercise is logged where the person wants it, and never without a number', async () => {
+  const { ann, settings, call, written, today } = await open();
+  const hike = {
+    name: 'Morning hike',
+    kcal: 350.4,
+    met: 40,
+    source: 'a note',
+    duration_min: 'long',
+  };
+  expect((await call('add_activity_entry', hike)).error).toMatch(/disabled/);
+  settings.diaryShowActivity.set(true);
+  expect(await call('add_activity_entry', hike)).toMatchObject({ ok: true, kcal: 350, met: 25 });
+  expect(await ann.get(`/activity/${today()}`)).toMatchObject([
+    { name: 'Morning hike', kcal: 350, source: 'manual_form', duration_min: null },
+  ]);
+  expect(written).toEqual(['Logged 350 kcal to Activity: Morning hike']);
+  const guess = { name: 'Run', kcal: 0, source: 'ai_estimated' };
+  expect((await call('add_activity_entry', guess)).error).toMatch(/Auto-estimation is off/);
+});
+
+test('after its end a turn logs nothing, whatever the model still wants', async () => {
+  const { say, written, logged, faults } = await open();
+  const question = 'log_quick_calories {"kcal":300}';
+  const cleared = new AbortController();
+  const letGo = faults.hold('POST /anthropic/v1/messages');
+  const waiting = say(question, { signal: cleared.signal });
+  await vi.waitFor(() => expect(faults.requests.at(-1)?.path).toContain('/anthropic/'));
+  cleared.abort();
+  letGo();
+  await expect(waiting).rejects.toThrow();
+
+  const late = new AbortController();
+  const onStatus = () => late.abort();
+  await expect(say(question, { signal: late.signal, onStatus })).rejects.toThrow();
+  expect([await logged(), written]).toEqual([[], []]);
+});
+
+test("what can't be read is unknown, not nothing", async () => {
+  const { say, call, faults, ann, today, settings } = await open();
+  settings.fitbitEnabled.set(true);
+  await ann.put(`/diary/${today()}`, { notes: 'Rest day' });
+  faults.answer('GET /api/diary*', 500, { error: 'Broken' });
+  faults.answer('GET /api/wellness/fitbit/*', 500, { error: 'Broken' });
+  const summary = await say('How am I doing?');
+  expect(summary).toMatch(/Food: unknown/);
+  expect(summary).toMatch(/streak: unknown/);
+  expect(summary).toMatch(/Fitbit: unknown.*\nWorkouts today: unknown/);
+  expect(await call('get_wellness_data', { from: today(), to: today() })).toEqual({
+    error: 'Could not read the measurements of fitbit',
+  });
+  expect(await call('get_logging_streak')).toHaveProperty('error');
+  expect(await call('get_diary', { date: today() })).toEqual({ error: 'Could not load diary' });
+  faults.clear();
+  expect(await call('get_logging_streak')).toMatchObject({ streak_days: 1, today_logged: true });
+});
+
+test('only the first question reads the whole diary', async () => {
+  const { say, requests } = await open();
+  await say('Hi');
+  await say('Hi again');
+  expect(requests('GET /api/diary')).toHaveLength(1);
+});
+
+test('a card is shown for a picture alone, and replaces no other', async () => {
+  const { say, call, proposals, logged } = await open();
+  const food = { name: 'Stew', portion: 350.4, nutrition: { calories: 410, magic: 1 } };
+  await call('propose_food', food);
+  expect(proposals).toEqual([
+    {
+      ...{ kind: 'food', name: 'Stew', brand: '', portion: 350, unit: 'g', notes: '' },
+      nutrition: { calories: 410 },
+    },
+  ]);
+  const again = `propose_food ${JSON.stringify(food)} propose_quick_calories ${JSON.stringify(food)}`;
+  await say(again, { hasProposal: true });
+  expect([proposals.length, await logged()]).toEqual([1, []]);
+});
+
+test('an empty answer is a failed turn', async () => {
+  const { say, faults } = await open();
+  faults.answer('POST /api/ai/chat', 200, { text: ' ' });
+  await expect(say('Hi')).rejects.toThrow('no answer');
+});
+
+test('a phone alone answers every look-up itself', async () => {
+  openWindowOn(startPhone().phone);
+  const { runTool, TOOLS } = await import('./tools');
+  const { today } = await import('./today');
+  const { dbUpsertWorkoutLocal } = await import('@/db');
+  const date = today();
+  await dbUpsertWorkoutLocal({
+    source: 'health_connect',
+    source_id: 'a',
+    date,
+    activity_name: 'Run',
+  });
+  const { addQuickCalories } = await import('@/day');
+  await addQuickCalories({ kcal: 300, date });
+  const turn = { messages: [], signal: new AbortController().signal } as unknown as Turn;
+  const names = Object.keys(TOOLS).filter((name) => name.startsWith('get_'));
+  const args = { date, from: date, to: date, days: 7 };
+  const answers = await Promise.all(
+    names.map(async (name) => [name, await runTool({ id: '', name, args }, turn)] as const),
+  );
+  const failed = answers.filter(([, answer]) => 'error' in answer);
+  // Today doesn't count among the days before.
+  expect(failed).toEqual([['get_diary_averages', { error: expect.stringContaining('No diary') }]]);
+  expect(Object.fromEntries(answers)).toMatchObject({
+    get_workouts: [{ activity_name: 'Run', has_gps: false }],
+    get_diary: { totals: { calories: 300 } },
+    get_logging_streak: { streak_days: 1 },
+  });
+});

@@ -1,0 +1,147 @@
+import type { HttpBindings } from '@hono/node-server';
+import { RESPONSE_ALREADY_SENT } from '@hono/node-server/utils/response';
+import { Hono, type Context as Request } from 'hono';
+import { createMiddleware } from 'hono/factory';
+import type { Context } from '../../server/context';
+import { provider } from './provider';
+
+export interface LoggedRequest {
+  method: string;
+  /** With its query, and without the base path. */
+  path: string;
+  body: unknown;
+  /** 0 until it was answered. */
+  status: number;
+}
+
+interface Fault {
+  route: RegExp;
+  times: number;
+  before?: () => Promise<void>;
+  instead?: (c: Request) => Response;
+  after?: (c: Request) => Promise<Response | void>;
+  end?: () => void;
+}
+
+function readable(text: string): unknown {
+  try {
+    return JSON.parse(text || 'null');
+  } catch {
+    return text;
+  }
+}
+
+/** "PUT /api/diary/:date" as a pattern. */
+const patternOf = (route: string) =>
+  new RegExp(`^${route.replace(/:\w+/g, '[^/]+').replace(/\*/g, '.*')}$`);
+
+/**
+ * What can go wrong between a client and its server, for tests. A route is written as in
+ * "PUT /api/diary/:date". Every fault lasts until the function that it answers is called, or for as
+ * many requests as `times` says.
+ *
+ *     const heal = server.faults.answer('GET /api/auth/me', 503, { error: 'Not now' });
+ */
+export class Faults {
+  readonly requests: LoggedRequest[] = [];
+  #faults = new Set<Fault>();
+  #refusals = new Map<string, string>();
+
+  /** The request waits before anything is done. */
+  delay(route: string, ms: number, times = Infinity) {
+    const before = () => new Promise<void>((resolve) => setTimeout(resolve, ms));
+    return this.#add({ route: patternOf(route), times, before });
+  }
+
+  /** All is done, and the answer waits until the fault ends. */
+  hold(route: string, times = Infinity) {
+    let end = () => {};
+    const ended = new Promise<void>((resolve) => (end = resolve));
+    return this.#add({ route: patternOf(route), times, after: () => ended, end });
+  }
+
+  /** Nothing is done: an object is answered as JSON, a text as a page, as proxies do. */
+  answer(route: string, status: number, body: object | string, times = Infinity) {
+    const page = typeof body === 'string';
+    const headers = { 'Content-Type': page ? 'text/html' : 'application/json' };
+    const instead = (c: Request) =>
+      c.newResponse(page ? body : JSON.stringify(body), status as 200, headers);
+    return this.#add({ route: patternOf(route), times, instead });
+  }
+
+  /** All is done, but the client never hears of it. */
+  loseAnswer(route: string, times = Infinity) {
+    return this.#add({ route: patternOf(route), times, after: hangUp });
+  }
+
+  /** Pushes go through but for one table. */
+  refuseTable(table: string, error = `No ${table} today.`) {
+    this.#refusals.set(table, error);
+    return () => void this.#refusals.delete(table);
+  }
+  refusalOf = (table: string) => this.#refusals.get(table);
+
+  /** Ends every fault. */
+  clear(): void {
+    for (const fault of this.#faults) fault.end?.();
+    this.#faults.clear();
+    this.#refusals.clear();
+  }
+
+  #add(fault: Fault) {
+    this.#faults.add(fault);
+    return () => {
+      fault.end?.();
+      this.#faults.delete(fault);
+    };
+  }
+
+  #hitting(request: string): Fault[] {
+    const hitting = [...this.#faults].filter(
+      ({ route, times }) => times > 0 && route.test(request),
+    );
+    for (const fault of hitting) fault.times -= 1;
+    return hitting;
+  }
+
+  /** Stands before every route. */
+  middleware = createMiddleware(async (c, next) => {
+    const { pathname, search } = new URL(c.req.url);
+    const path = pathname.slice(Math.max(0, pathname.indexOf('/api/')));
+    const isJson = c.req.header('content-type')?.includes('json');
+    const body = isJson ? readable(await c.req.text()) : undefined;
+    const logged = { method: c.req.method, path: path + search, body, status: 0 };
+    this.requests.push(logged);
+    const faults = this.#hitting(`${c.req.method} ${path}`);
+    for (const { before } of faults) await before?.();
+    const instead = faults.find((fault) => fault.instead)?.instead;
+    if (instead) c.res = instead(c);
+    else await next();
+    logged.status = c.res.status;
+    for (const { after } of faults) c.res = (await after?.(c)) ?? c.res;
+  });
+
+  /** The same for tests in another process: `{"do": "delay", "with": ["GET /api/foods", 500]}`. */
+  routes = (context: Context) =>
+    new Hono()
+      .route('/provider', provider(context))
+      .get('/requests', (c) => c.json(this.requests))
+      .post('/', async (c) => {
+        const asked: { do: string; with?: unknown[] } = await c.req.json();
+        const name = COMMANDS.find((command) => command === asked.do);
+        if (!name) return c.json({ error: `One of ${COMMANDS.join(', ')}.` }, 400);
+        Reflect.apply(this[name], this, asked.with ?? []);
+        return c.json({ ok: true });
+      });
+}
+const COMMANDS = ['delay', 'hold', 'answer', 'loseAnswer', 'refuseTable', 'clear'] as const;
+
+/** Browsers repeat a request whose connection breaks in silence, so the answer begins first. */
+async function hangUp(c: Request<{ Bindings: HttpBindings }>): Promise<Response> {
+  const { outgoing } = c.env;
+  if (outgoing.headersSent) return RESPONSE_ALREADY_SENT;
+  outgoing.writeHead(200, { ...Object.fromEntries(c.res.headers), 'content-length': '1000' });
+  await new Promise<void>((resolve) => outgoing.write('{', () => resolve()));
+  outgoing.destroy();
+  return RESPONSE_ALREADY_SENT;
+}

@@ -1,0 +1,53 @@
+import 'fake-indexeddb/auto';
+import { IDBFactory } from 'fake-indexeddb';
+import { onTestFinished, vi } from 'vitest';
+import type { CurrentUser } from '@/domain/records';
+import { startPhone } from '../../dev/phone/in-process';
+import { openWindow } from '../../dev/phone/window';
+import { serve, type Client } from './serve';
+
+/** This test runs in a browser that Ann is signed in on. */
+export async function startBrowser() {
+  const server = await serve();
+  startPhone();
+  Reflect.deleteProperty(globalThis, 'androidBridge');
+  const change = openWindow({ online: true, visible: true });
+  const connect = (online: boolean) => change({ online, visible: true });
+  vi.stubGlobal('indexedDB', new IDBFactory());
+  vi.stubGlobal('__ZV_CONFIG__', { services: server.services });
+  let session: Client;
+  const { fetch } = globalThis;
+  vi.spyOn(globalThis, 'fetch').mockImplementation(async (path, options) => {
+    const isPage = String(path).startsWith('/');
+    if (!isPage) return fetch(path, options);
+    if (!navigator.onLine) throw new TypeError('Failed to fetch');
+    const headers = { ...options?.headers, ...session.headers };
+    return fetch(server.anybody.url + path, { ...options, headers });
+  });
+  onTestFinished(async () => {
+    vi.unstubAllGlobals();
+    server.faults.clear();
+    await server.stop();
+  });
+
+  const { currentUser, keepAccount, showPerson } = await import('@/app/session');
+  // Else what this page still wants to send goes up in the next test.
+  onTestFinished(() => currentUser.set(null));
+  async function signIn(name: string): Promise<Client> {
+    session = await server.signUp(name);
+    const { user }: { user: CurrentUser } = await session.get('/auth/me');
+    keepAccount(user);
+    showPerson(user);
+    return session;
+  }
+  const ann = await signIn('ann');
+  const { faults } = server;
+  const requests = (name: string) =>
+    faults.requests.filter(({ method, path, status }) => status && `${method} ${path}` === name);
+  const { ZvApi } = await import('@/data/api');
+  return {
+    ...{ ann, signIn, connect, faults, requests, ZvApi },
+    ...(await import('@/day')),
+    ...(await import('@/data/offline')),
+  };
+}

@@ -1,0 +1,62 @@
+import { runInBrowser, type Site } from './browser';
+import { runOn } from '../../dev/phone/globals';
+import { Phone } from '../../dev/phone/phone';
+import { openWindowOn } from '../../dev/phone/window';
+import { layLine, type Trouble } from './line';
+
+/** Runs as a process of its own: one device with a person at it, from its start until it is killed. */
+export interface Start {
+  /** What the device has kept. */
+  folder: string;
+  /** Milliseconds by which its clock is ahead. */
+  ahead: number;
+  /** Of a browser. */
+  site?: Site;
+}
+const { folder, site, ...start }: Start = JSON.parse(process.argv[2]!);
+let { ahead } = start;
+let passed = 0;
+
+const RealDate = Date;
+globalThis.Date = class extends RealDate {
+  constructor(...values: []) {
+    super(...((values.length ? values : [RealDate.now() + ahead + passed]) as []));
+  }
+  static override now = () => RealDate.now() + ahead + passed;
+} as DateConstructor;
+
+const phone = new Phone(folder);
+if (site) await runInBrowser(phone, site);
+else runOn(phone);
+openWindowOn(phone);
+const trouble = layLine(phone);
+
+const [{ acts }, { view }, { open }] = await Promise.all([
+  import('./person'),
+  import('./view'),
+  site ? import('./web-app') : import('./phone-app'),
+]);
+const { sync } = await open();
+
+const orders = {
+  ...acts,
+  view,
+  sync,
+  connect: async (online: boolean) => phone.network.turn(online),
+  meet: async (more: Partial<Trouble>) => void Object.assign(trouble, more),
+  setClock: async (next: number) => void (ahead = next),
+  /** Time passes for whatever looks at the clock. */
+  wait: async (milliseconds: number) => void (passed += milliseconds),
+};
+export type Orders = typeof orders;
+export type Order = keyof Orders;
+
+process.on('disconnect', () => process.exit());
+process.on('message', async ([id, name, ...values]: [number, Order, ...never[]]) => {
+  try {
+    process.send!([id, await Reflect.apply(orders[name], undefined, values)]);
+  } catch (error) {
+    process.send!([id, undefined, (error as Error).stack]);
+  }
+});
+process.send!('ready');

@@ -1,0 +1,114 @@
+import { fork, type ChildProcess } from 'node:child_process';
+import { once } from 'node:events';
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import type { CurrentUser } from '@/domain/records';
+import { localStorageOf } from '../keepsakes';
+import { Phone } from '../../dev/phone/phone';
+import type { Client } from '../support/serve';
+import type { Site } from './browser';
+import type { Order, Orders, Start } from './device';
+
+type Answer<Name extends Order> = Awaited<ReturnType<Orders[Name]>>;
+
+/** A device that somebody holds in their hand. */
+export class Device {
+  readonly #folder = mkdtempSync(join(tmpdir(), 'zelvora-device-'));
+  readonly #waiting = new Map<
+    number,
+    { resolve: (answer: never) => void; reject: (error: Error) => void }
+  >();
+  #app?: ChildProcess;
+  #asked = 0;
+
+  private constructor(
+    readonly name: string,
+    readonly program: string,
+    /** Milliseconds by which its clock is ahead. */
+    private ahead: number,
+    readonly site?: Site,
+  ) {}
+
+  /** Somebody has signed in on it, and has yet to open the app. */
+  static async phone(name: string, program: string, person: Client, ahead = 0): Promise<Device> {
+    const device = new Device(name, program, ahead);
+    const { user }: { user: CurrentUser } = await person.get('/auth/me');
+    const server = person.url;
+    const phone = new Phone(device.#folder);
+    for (const kept of localStorageOf({ way: 'phone with server', server, user }))
+      phone.localStorage.set(kept.name, kept.value);
+    const token = person.headers.Authorization!.replace('Bearer ', '');
+    phone.secureStorage.put('zv:authToken', token);
+    phone.close();
+    await device.start();
+    return device;
+  }
+
+  /** Somebody has signed in there, and has yet to open the page. */
+  static async browser(name: string, program: string, person: Client, ahead = 0): Promise<Device> {
+    const cookie = person.headers.Authorization!.replace('Bearer ', 'zv_token=');
+    const device = new Device(name, program, ahead, { server: person.url, cookie });
+    const { user }: { user: CurrentUser } = await person.get('/auth/me');
+    const browser = new Phone(device.#folder);
+    for (const kept of localStorageOf({ way: 'web', server: person.url, user }))
+      browser.localStorage.set(kept.name, kept.value);
+    browser.close();
+    await device.start();
+    return device;
+  }
+
+  async start(): Promise<void> {
+    const start: Start = { folder: this.#folder, ahead: this.ahead, site: this.site };
+    const app = fork(this.program, [JSON.stringify(start)], {
+      execArgv: [],
+      serialization: 'advanced',
+      stdio: ['ignore', 'ignore', 'pipe', 'ipc'],
+    });
+    this.#app = app;
+    let said = '';
+    app.stderr!.on('data', (text) => (said = (said + text).slice(-3000)));
+    const end = new Promise<never>((_, reject) =>
+      app.on('exit', () => reject(new Error(`${this.name} crashed:\n${said}`))),
+    );
+    end.catch((error) => {
+      for (const { reject } of this.#waiting.values()) reject(error);
+    });
+    await Promise.race([once(app, 'message'), end]);
+    app.on('message', ([id, answer, error]: [number, never, string?]) => {
+      const asked = this.#waiting.get(id);
+      this.#waiting.delete(id);
+      if (error) asked?.reject(new Error(`${this.name}: ${error}`));
+      else asked?.resolve(answer);
+    });
+  }
+
+  get kind() {
+    return this.site ? 'browser' : 'phone';
+  }
+
+  /** From now on, also after a start. */
+  async setClock(ahead: number): Promise<void> {
+    this.ahead = ahead;
+    await this.do('setClock', ahead);
+  }
+
+  /** All at once: nobody is told, nothing is finished. What was asked last is never answered. */
+  async kill(): Promise<void> {
+    this.#waiting.clear();
+    if (this.#app?.kill('SIGKILL')) await once(this.#app, 'exit');
+  }
+
+  do<Name extends Order>(name: Name, ...values: Parameters<Orders[Name]>): Promise<Answer<Name>> {
+    const id = ++this.#asked;
+    return new Promise((resolve, reject) => {
+      this.#waiting.set(id, { resolve, reject });
+      this.#app!.send([id, name, ...values]);
+    });
+  }
+
+  async throwAway(): Promise<void> {
+    await this.kill();
+    rmSync(this.#folder, { recursive: true });
+  }
+}

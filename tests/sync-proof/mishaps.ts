@@ -1,0 +1,42 @@
+import type { Faults } from '../support/faults';
+import type { Chance } from './chance';
+import type { Device } from './devices';
+
+const TABLES = ['foods', 'meals', 'diary', 'activity', 'fasts', 'settings'];
+/** With which proxies and the sign-in pages of hotels answer. */
+const PAGES = [200, 401, 403, 404, 502];
+
+type Mishap = (faults: Faults, device: Device, chance: Chance) => unknown;
+
+/** What can happen to a device, or between it and its server. Each lasts until all is well again. */
+const mishaps: Record<string, Mishap> = {
+  'lost answer to a push': (faults) => faults.loseAnswer('POST /api/sync/push', 1),
+  'lost answer to a pull': (faults) => faults.loseAnswer('GET /api/sync/pull', 1),
+  'lost answer to a change': (faults) => faults.loseAnswer('PUT /api/*', 1),
+  'line that breaks': (faults, _, chance) => faults.loseAnswer('* /api/*', 1 + chance.below(4)),
+  'server busy': (faults, _, chance) =>
+    faults.answer('* /api/*', 503, '<h1>Not now</h1>', 1 + chance.below(3)),
+  'slow line': (faults, _, chance) =>
+    faults.delay('* /api/*', 20 + chance.below(300), 1 + chance.below(5)),
+  'table refused': (faults, _, chance) => faults.refuseTable(chance.one(TABLES)),
+  'server well': (faults) => faults.clear(),
+  'page from something in between': (_, device, chance) =>
+    device.do('meet', { pages: Array(1 + chance.below(4)).fill(chance.one(PAGES)) }),
+  'push that takes seconds': (_, device, chance) =>
+    device.do('meet', { pushes: [500 + chance.below(2000)] }),
+  'no network': (_, device) => device.do('connect', false),
+  'in a cellar': (_, device) => device.do('connect', false),
+  'network back': (_, device) => device.do('connect', true),
+  'clock set right': (_, device) => device.setClock(0),
+  killed: (_, device) => device.kill().then(() => device.start()),
+};
+
+/** What a kind of device is spared. Whoever tries one mishap names others here for a while. */
+const SPARED: Record<Device['kind'], string[]> = {
+  phone: [],
+  // What waits there was dated by the clock of before, and nothing tells by how much that was wrong.
+  browser: ['clock set right'],
+};
+
+export const mishapsOf = ({ kind }: Device) =>
+  Object.entries(mishaps).filter(([name]) => !SPARED[kind].includes(name));

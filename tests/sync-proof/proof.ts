@@ -1,0 +1,161 @@
+import { serve } from '../support/serve';
+import { Chance } from './chance';
+import { Device } from './devices';
+import { Ledger } from './ledger';
+import { NONE } from './line';
+import { mishapsOf } from './mishaps';
+import type { ActName } from './person';
+
+const DATES = ['2026-03-05', '2026-03-06'];
+const HOUR = 3_600_000;
+/** Milliseconds by which a device's clock is ahead. */
+const CLOCKS = [0, 20_000, -20_000, 3 * HOUR, -3 * HOUR];
+
+/** How often people do what. */
+const ACTS: Record<ActName, number> = {
+  logFood: 8,
+  changeEntry: 8,
+  removeEntry: 4,
+  drink: 3,
+  undrink: 2,
+  note: 5,
+  weigh: 6,
+  completeDay: 2,
+  completeMeal: 2,
+  createFood: 3,
+  renameFood: 5,
+  deleteFood: 1,
+  createMeal: 2,
+  renameMeal: 3,
+  exercise: 2,
+  changeExercise: 3,
+  removeExercise: 1,
+  fast: 2,
+  set: 2,
+};
+const acts = Object.entries(ACTS).flatMap(([name, times]) =>
+  Array<ActName>(times).fill(name as ActName),
+);
+/** What a person hears when somebody else was quicker. */
+const TOO_LATE = /no longer in your diary|not found|is not there|already in progress/;
+/** What a browser never read it can't show without a connection. */
+const NOT_HERE = /needs a connection|API error 503/;
+
+interface Options {
+  /** The built program of a device. */
+  program: string;
+  seed: number;
+  /** How often all has to be well again. */
+  rounds: number;
+}
+
+/**
+ * Two phones and a browser of one person, and all that can go wrong between them and their server; and,
+ * time and again, one same state with everything in it that anybody meant to keep. Rejects with what
+ * is wrong, else answers how much was done.
+ */
+export async function prove({ program, seed, rounds }: Options): Promise<number> {
+  const chance = new Chance(seed);
+  const server = await serve();
+  const { faults } = server;
+  const person = await server.signUp('ann');
+  const devices = [
+    await Device.phone('phone', program, person, chance.one(CLOCKS)),
+    await Device.phone('tablet', program, person, chance.one(CLOCKS)),
+    await Device.browser('laptop', program, person, chance.one(CLOCKS)),
+  ];
+  const ledger = new Ledger();
+  const story: string[] = [];
+  const tell = (...words: unknown[]) =>
+    story.push(
+      words.map((word) => (typeof word === 'string' ? word : JSON.stringify(word))).join(' '),
+    );
+  let deeds = 0;
+
+  async function act(device: Device): Promise<void> {
+    const name = chance.one(acts);
+    const asked = { date: chance.one(DATES), version: 100 + ++deeds, pick: chance.below(1000) };
+    const deed = await device.do(name, asked).catch((error: Error) => {
+      if (!TOO_LATE.test(error.message) && !NOT_HERE.test(error.message)) throw error;
+    });
+    if (!deed) return;
+    tell(device.name, name, deed);
+    ledger.note(deed);
+  }
+
+  async function sync(device: Device) {
+    const run = await device.do('sync');
+    tell(device.name, 'sync', run);
+    return run;
+  }
+
+  async function muddle(steps: number): Promise<void> {
+    for (let step = 0; step < steps; step++) {
+      const device = chance.one(devices);
+      const kind = chance.below(100);
+      if (kind < 60) await act(device);
+      else if (kind < 75) await Promise.all([device, device, chance.one(devices)].map(act));
+      else if (kind < 90) void sync(device);
+      else {
+        const [name, happen] = chance.one(mishapsOf(device));
+        tell(device.name, name);
+        await happen(faults, device, chance);
+      }
+    }
+  }
+
+  /** Until nothing is left to be sent. */
+  async function getWell(): Promise<boolean> {
+    tell('all is well again');
+    faults.clear();
+    for (const device of devices) {
+      await device.do('connect', true);
+      await device.do('meet', NONE);
+    }
+    const sent = () => faults.requests.filter(({ method }) => method !== 'GET').length;
+    for (let times = 0, before = -1; times < 300; times++) {
+      const runs = [];
+      for (const device of devices) runs.push(await sync(device));
+      if (runs.every(({ ok }) => ok) && before === sent()) return true;
+      before = sent();
+      await new Promise((resolve) => setTimeout(resolve, 20));
+    }
+    return false;
+  }
+
+  async function compare(isLast: boolean): Promise<void> {
+    const views = await Promise.all(devices.map((device) => device.do('view')));
+    const things = new Set(views.flatMap(({ all }) => Object.keys(all)));
+    const differ = [...things].filter(
+      (thing) => new Set(views.map(({ all }) => JSON.stringify(all[thing]))).size > 1,
+    );
+    const wrong = new Set([...ledger.faultsOf(views[0]!), ...differ]);
+    // A device keeps its own for ten seconds after a change.
+    const open = isLast ? '' : 'setting';
+    wrong.delete(open);
+    if (!wrong.size) return ledger.settle(views[0]!, open);
+    const [thing = ''] = wrong;
+    const shown = views.map(({ all }, at) => `${devices[at]!.name}: ${JSON.stringify(all[thing])}`);
+    const about = story.filter((line) => line.includes(thing) || !line.includes('"thing"'));
+    throw new Error([`Seed ${seed}: ${[...wrong].join('; ')}`, ...shown, ...about].join('\n'));
+  }
+
+  try {
+    for (let round = 1; round <= rounds; round++) {
+      await muddle(40);
+      const isLast = round === rounds;
+      if (isLast) {
+        // What waits in a browser was dated by the clock of before.
+        await getWell();
+        for (const device of devices) await device.do('wait', 20_000);
+        devices.push(await Device.phone('new phone', program, person));
+      }
+      if (!(await getWell())) throw new Error(`Seed ${seed}: it never ends\n${story.join('\n')}`);
+      await compare(isLast);
+    }
+  } finally {
+    for (const device of devices) await device.throwAway();
+    await server.stop();
+  }
+  return deeds;
+}
