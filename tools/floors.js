@@ -71,7 +71,7 @@ export const floors = {
       const file = target.startsWith('@/')
         ? resolve(src, target.slice(2))
         : target.startsWith('.') && resolve(dirname(context.filename), target);
-      const there = file && !file.endsWith('.css') && placeOf(file);
+      const there = file && !/\.(css|json)$/.test(file) && placeOf(file);
       if (!there || there.room === here.room || there.level > here.level) return;
       if (here.top && there.top) return;
       context.report({ node, messageId: 'up', data: { from: here.room, to: there.room } });

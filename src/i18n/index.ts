@@ -1,15 +1,11 @@
 import { derived, get, writable, type Readable } from 'svelte/store';
 import early from 'virtual:early-texts';
+import type { TextKey } from '@/domain/text-key';
 import { format, type Values } from './format';
-import type english from './en.json';
+
+export type { TextKey };
 
 type Tree = { [name: string]: Tree | string };
-type Leaves<Node> = {
-  [Name in keyof Node & string]: Node[Name] extends string ? Name : `${Name}.${Leaves<Node[Name]>}`;
-}[keyof Node & string];
-
-/** Every key there is: a mistyped one does not compile. */
-export type TextKey = Leaves<typeof english>;
 
 export interface Lookup {
   (key: TextKey, values?: Values): string;

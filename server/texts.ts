@@ -1,0 +1,26 @@
+import type { TextKey } from '@/domain/text-key';
+import { format, type Values } from '@/i18n/format';
+import de from '@/i18n/de.json';
+import en from '@/i18n/en.json';
+import es from '@/i18n/es.json';
+import fr from '@/i18n/fr.json';
+import ru from '@/i18n/ru.json';
+
+type Tree = { [name: string]: Tree | string };
+const CATALOGS: Record<string, Tree> = { en, de, es, fr, ru };
+
+function find(catalog: Tree | undefined, key: string): string | undefined {
+  const text = key
+    .split('.')
+    .reduce<Tree | string | undefined>(
+      (node, name) => (typeof node === 'object' ? node[name] : undefined),
+      catalog,
+    );
+  return typeof text === 'string' ? text : undefined;
+}
+
+/** A text for somebody who isn't looking at the page: a letter, a push message. English where it lacks one. */
+export function say(language: string, key: TextKey, values: Values = {}): string {
+  const own = Object.hasOwn(CATALOGS, language) ? find(CATALOGS[language], key) : undefined;
+  return format(own ?? find(en, key) ?? key, values, own === undefined ? 'en' : language);
+}

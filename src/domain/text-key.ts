@@ -1,0 +1,14 @@
+import type english from '@/i18n/en.json';
+
+type Leaves<Node> = {
+  [Name in keyof Node & string]: Node[Name] extends string ? Name : `${Name}.${Leaves<Node[Name]>}`;
+}[keyof Node & string];
+
+/** Every key of the catalogs: a mistyped one does not compile. */
+export type TextKey = Leaves<typeof english>;
+
+/** What a rule has to say to people: whoever shows it looks the words up in their language. */
+export interface Sentence {
+  key: TextKey;
+  values?: Record<string, string | number>;
+}
