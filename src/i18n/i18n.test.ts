@@ -11,6 +11,7 @@ import {
   locale,
   LOCALES,
   markup,
+  named,
   setLocale,
   t,
   translate,
@@ -155,6 +156,15 @@ test('what is missing or broken still says something', () => {
   expect(translate('settings.constructor', { count: 1 }, 'Restart {count}')).toBe('Restart 1');
   expect(get(t)('sync.pending_web_changes', {})).toMatch(/^\{count, plural/);
   expect(warn).toHaveBeenCalledOnce();
+});
+
+test('a stored value has its name in each language, and what somebody named keeps theirs', async () => {
+  await setLocale('de');
+  expect(
+    ['slice', 'Slice', 'Schnitte', 'fl oz', ''].map((unit) => get(named)('units', unit)),
+  ).toEqual(['Scheibe', 'Slice', 'Schnitte', 'fl oz', '']);
+  await setLocale('en');
+  expect(get(named)('meals', 'Snacks')).toBe('Snacks');
 });
 
 test('a value inside markup shows exactly as typed', () => {

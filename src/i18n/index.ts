@@ -1,6 +1,7 @@
 import { derived, get, writable, type Readable } from 'svelte/store';
 import early from 'virtual:early-texts';
 import type { TextKey } from '@/domain/text-key';
+import type english from './en.json';
 import { format, type Values } from './format';
 
 export type { TextKey };
@@ -71,6 +72,24 @@ export const t: Readable<Lookup> = derived(state, ({ locale, texts }) => {
 /** The same outside components. */
 export const translate: Lookup = (key: string, values?: Values, fallback: string = key) =>
   get(t)(key, values, fallback);
+
+const nameIn = (value: string) =>
+  value
+    .toLowerCase()
+    .replace(/[^a-z0-9]+/g, ' ')
+    .trim()
+    .replaceAll(' ', '_');
+
+/**
+ * What the language in effect calls a value that is stored and sent in English: `$named('units', 'slice')`.
+ * What people have named themselves stays as they wrote it.
+ */
+export const named = derived(state, ({ texts }) => {
+  return (kind: keyof typeof english.names, value: string): string => {
+    const key = `names.${kind}.${nameIn(value)}`;
+    return find(fallbacks, key) === value ? (find(texts, key) ?? value) : value;
+  };
+});
 
 const SIGNS: Record<string, string> = {
   '&': '&amp;',
