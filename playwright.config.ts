@@ -1,14 +1,19 @@
+import { availableParallelism } from 'node:os';
 import { defineConfig } from '@playwright/test';
+
+const { CHROMIUM, CHROMIUM_SHELL, CI, RESULTS_DIR } = process.env;
+const args = ['--disable-background-networking', '--disable-component-update', '--disable-sync'];
 
 export default defineConfig({
   testDir: 'tests',
   testMatch: '*.spec.ts',
-  outputDir: process.env.RESULTS_DIR ?? 'test-results',
+  outputDir: RESULTS_DIR ?? 'test-results',
   fullyParallel: true,
-  forbidOnly: !!process.env.CI,
+  workers: availableParallelism(),
+  forbidOnly: !!CI,
   reporter: 'list',
   // A journey that passes only at the second try is listed as flaky.
-  retries: process.env.CI ? 1 : 0,
+  retries: CI ? 1 : 0,
   // Generous: a busy machine is slow, and only a failure waits that long.
   timeout: 60_000,
   expect: { timeout: 10_000 },
@@ -17,11 +22,24 @@ export default defineConfig({
     hasTouch: true,
     // It would answer in place of the server; the journeys that are about it allow it.
     serviceWorkers: 'block',
-    // Recording costs a quarter of the time: in CI only what fails is recorded, when it is tried again.
-    trace: process.env.CI ? 'on-first-retry' : 'retain-on-failure',
-    launchOptions: {
-      executablePath: process.env.CHROMIUM || undefined,
-      args: ['--disable-background-networking', '--disable-component-update', '--disable-sync'],
-    },
+    // Recording costs a quarter of the time: `npm run journeys -- NAME --trace on` asks for it.
+    trace: 'off',
+    // Nobody watches; a journey about motion asks for it.
+    contextOptions: { reducedMotion: 'reduce' },
   },
+  projects: [
+    {
+      name: 'journeys',
+      grepInvert: /@whole-browser/,
+      use: { launchOptions: { executablePath: CHROMIUM_SHELL || undefined, args } },
+    },
+    {
+      name: 'whole browser',
+      grep: /@whole-browser/,
+      use: {
+        channel: CHROMIUM ? undefined : 'chromium',
+        launchOptions: { executablePath: CHROMIUM || undefined, args },
+      },
+    },
+  ],
 });

@@ -5,6 +5,7 @@ import { PhoneApp } from './apps';
 import { CONTRIBUTOR } from '../dev/services/open-food-facts';
 import { MODEL_KEY } from '../dev/services/models';
 import { expect, test, ways } from './journey';
+import { draftHolds } from './keepsakes';
 import { photoOfLabel } from './photos';
 
 const cola: FoodDraft = {
@@ -69,7 +70,7 @@ for (const way of ways)
     await field(page, /^Calories/).fill('99');
     await page.getByText('Notes').click();
     await field(page, 'Notes').fill('from the market');
-    await page.waitForTimeout(500);
+    await draftHolds(page, 'from the market');
 
     await comeBack();
     await expect(page.getByText('Restored unsaved changes')).toBeVisible();

@@ -1,3 +1,4 @@
+import { expect, type Page } from '@playwright/test';
 import { KEPT_WAYS, type Way } from '@/app/runtime/way';
 import { settingScope } from '@/app/settings/storage';
 import type { CurrentUser } from '@/domain/records';
@@ -42,3 +43,16 @@ export const sessionCookie = (token: string) => ({
   secure: false,
   sameSite: 'Lax' as const,
 });
+
+/** An editor writes down what is typed once the typing pauses: until its draft holds this text. */
+export const draftHolds = (page: Page, text: string) =>
+  expect
+    .poll(() =>
+      page.evaluate(() =>
+        Object.entries(localStorage)
+          .filter(([key]) => key.includes(':draft:'))
+          .map(([, draft]) => draft)
+          .join(),
+      ),
+    )
+    .toContain(text);

@@ -3,6 +3,7 @@ import type { Page } from '@playwright/test';
 import type { FoodDraft, Meal, MealDraft } from '@/domain/records';
 import { PANVELO_TOKENS } from '../dev/services/recipes';
 import { expect, test, ways } from './journey';
+import { draftHolds } from './keepsakes';
 
 const food = (name: string, calories: number, more: Partial<FoodDraft> = {}): FoodDraft => ({
   name,
@@ -72,7 +73,7 @@ test('a reload in the middle leaves a recipe one, with all that is in it', async
   await button(page, 'Add').first().click();
   await button(page, /^Potatoes/).click();
   await sheet(page).getByRole('button', { name: 'Add Ingredient' }).click();
-  await page.waitForTimeout(500);
+  await draftHolds(page, 'Potatoes');
   await page.reload();
   await expect(title(page, 'New Recipe')).toBeVisible();
   await expect(page.getByText('77 kcal · 1 item')).toBeVisible();
@@ -217,7 +218,7 @@ test.describe('a recipe from Panvelo', () => {
     await openMeal(page, older.id);
     await button(page, 'Refresh').click();
     await expect(page.getByLabel('Name *')).toHaveValue('Pasta al Forno');
-    await page.waitForTimeout(500);
+    await draftHolds(page, 'Pasta al Forno');
     await page.reload();
     await expect(page.getByText('1,800 kcal · 2 items')).toBeVisible();
     await save(page);

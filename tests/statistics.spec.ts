@@ -40,7 +40,7 @@ test('a slow answer for another metric changes nothing', async ({ open, server }
   const { page } = await open('web', { days, settings });
   server.faults.delay('GET /api/wellness/*', 1500);
   await page.evaluate(() => (location.hash = '#/statistics?metric=hv_steps'));
-  await page.getByRole('button', { name: 'Calories' }).click();
+  await page.getByRole('button', { name: 'Calories', exact: true }).click();
   await expect(page.getByRole('img', { name: 'Calories by day' })).toBeVisible();
   await page.waitForTimeout(1800);
   await expect(page.getByRole('img', { name: 'Calories by day' })).toBeVisible();

@@ -1,5 +1,6 @@
 import type { Page } from '@playwright/test';
 import { addDays, localDateStr } from '@/domain/dates';
+import { PhoneApp } from './apps';
 import { expect, test, ways } from './journey';
 
 const today = localDateStr(new Date());
@@ -29,7 +30,14 @@ for (const way of ways)
     await sheet(page).getByTitle('Remove').last().click();
     await expect(sheet(page)).toContainText('25 fl oz / 68 fl oz');
     // A phone shows it some milliseconds before its database has it.
-    if (way !== 'web') await page.waitForTimeout(500);
+    if (app instanceof PhoneApp)
+      await expect
+        .poll(() =>
+          app
+            .query<{ water: string }>('SELECT water FROM diary')
+            .map(({ water }) => JSON.parse(water).length),
+        )
+        .toEqual([2]);
     await app.reload();
     await expect(page.getByText('25 fl oz')).toBeVisible();
   });

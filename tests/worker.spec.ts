@@ -166,7 +166,7 @@ test('pictures of products are kept, and counted as what they are', async ({ ser
   await expect.poll(() => keptIn('off-api-cache')).toEqual(['basic']);
 });
 
-test('a reached goal finds the person in their browser and through their push service', async ({
+test('a reached goal finds the person in their browser and through their push service @whole-browser', async ({
   server,
   context,
   page,

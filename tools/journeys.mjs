@@ -3,8 +3,8 @@ import { prepare } from './prepare.mjs';
 import { run } from './run.mjs';
 
 prepare();
-const { findChromium } = await import('./chromium.mjs');
+const { findBrowsers } = await import('./chromium.mjs');
 run('playwright', ['test', ...process.argv.slice(2)], {
-  CHROMIUM: findChromium(),
+  ...findBrowsers(),
   DIST_DIR: process.env.DIST_DIR ?? buildApart(),
 });

@@ -58,8 +58,9 @@ export class Corner {
   press = (event: PointerEvent & { currentTarget: HTMLElement }, held?: Held) => {
     if (event.button) return;
     const { clientX, clientY, pointerId } = event;
-    const { x, y, width, height } = event.currentTarget.getBoundingClientRect();
-    const fromMiddle = { x: clientX - x - width / 2, y: clientY - y - height / 2 };
+    // Where it stands, not where it shows: a pressed face is drawn smaller.
+    const { offsetLeft: x, offsetTop: y, offsetWidth, offsetHeight } = event.currentTarget;
+    const fromMiddle = { x: clientX - x - offsetWidth / 2, y: clientY - y - offsetHeight / 2 };
     let deed: Deed | undefined;
     this.#wasTap = true;
 
