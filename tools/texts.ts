@@ -1,20 +1,23 @@
 import { readFileSync } from 'node:fs';
 import type { Plugin } from 'vite';
 
-const EARLY = 'virtual:early-texts';
-const ALL = new URL('../src/i18n/en.json', import.meta.url);
+const FIRST = 'virtual:first-texts/';
+
+/** The namespaces that the diary speaks when it opens; `names` has the words for meals and units. */
+const NAMESPACES = ['nav', 'routes', 'common', 'names', 'sync', 'diary', 'diary_deep', 'fasting'];
 
 /**
- * The English texts that the first screens may need. Those of the settings are more than half of all, and
- * come with the first screen that is opened after them. Tests ask for any text at once.
+ * `virtual:first-texts/de`: of a catalog, what the first screen needs. All else follows it, in each language
+ * alike. Tests ask for any text at once.
  */
 export const texts = (): Plugin => ({
   name: 'zelvora:texts',
-  resolveId: (id) => (id === EARLY ? `\0${EARLY}` : undefined),
+  resolveId: (id) => (id.startsWith(FIRST) ? `\0${id}` : undefined),
   load(id) {
-    if (id !== `\0${EARLY}`) return;
-    const all = Object.entries(JSON.parse(readFileSync(ALL, 'utf8')) as object);
-    const early = all.filter(([name]) => process.env.VITEST || !name.startsWith('settings'));
-    return `export default ${JSON.stringify(Object.fromEntries(early))}`;
+    if (!id.startsWith(`\0${FIRST}`)) return;
+    const file = new URL(`../src/i18n/${id.slice(FIRST.length + 1)}.json`, import.meta.url);
+    const all = Object.entries(JSON.parse(readFileSync(file, 'utf8')) as object);
+    const first = all.filter(([name]) => process.env.VITEST || NAMESPACES.includes(name));
+    return `export default ${JSON.stringify(Object.fromEntries(first))}`;
   },
 });

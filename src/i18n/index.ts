@@ -1,5 +1,5 @@
 import { derived, get, writable, type Readable } from 'svelte/store';
-import early from 'virtual:early-texts';
+import first from 'virtual:first-texts/en';
 import type { TextKey } from '@/domain/text-key';
 import type english from './en.json';
 import { format, type Values } from './format';
@@ -14,40 +14,87 @@ export interface Lookup {
   (key: string, values: Values | undefined, fallback: string): string;
 }
 
+type Catalog = () => Promise<{ default: Tree }>;
 interface Locale {
   code: string;
   label: string;
-  load(): Promise<{ default: Tree }>;
+  /** What the first screen says. */
+  first: Catalog;
+  load: Catalog;
 }
 
 /** The interface languages in menu order, each catalog loaded when first chosen. */
 export const LOCALES: readonly Locale[] = [
-  { code: 'en', label: 'English', load: () => import('./en.json') },
-  { code: 'fr', label: 'Français', load: () => import('./fr.json') },
-  { code: 'de', label: 'Deutsch', load: () => import('./de.json') },
-  { code: 'es', label: 'Español', load: () => import('./es.json') },
-  { code: 'ru', label: 'Русский', load: () => import('./ru.json') },
+  {
+    code: 'en',
+    label: 'English',
+    first: () => Promise.resolve({ default: first }),
+    load: () => import('./en.json'),
+  },
+  {
+    code: 'fr',
+    label: 'Français',
+    first: () => import('virtual:first-texts/fr'),
+    load: () => import('./fr.json'),
+  },
+  {
+    code: 'de',
+    label: 'Deutsch',
+    first: () => import('virtual:first-texts/de'),
+    load: () => import('./de.json'),
+  },
+  {
+    code: 'es',
+    label: 'Español',
+    first: () => import('virtual:first-texts/es'),
+    load: () => import('./es.json'),
+  },
+  {
+    code: 'ru',
+    label: 'Русский',
+    first: () => import('virtual:first-texts/ru'),
+    load: () => import('./ru.json'),
+  },
 ];
 
 /** What any language falls back to. */
-let fallbacks: Tree = early;
+let fallbacks: Tree = first;
 const state = writable({ locale: 'en', texts: fallbacks });
 
+let wanted = 'en';
 let arriving: Promise<void> | undefined;
-/** A screen that isn't among the first waits for the rest of the English texts. */
+
+async function show(code: string): Promise<void> {
+  const own = code !== 'en' && LOCALES.find((one) => one.code === code);
+  const catalog = own ? (await (arriving ? own.load() : own.first())).default : fallbacks;
+  if (wanted === code) state.set({ locale: code, texts: catalog });
+}
+
+/** A screen that isn't among the first waits for the rest of the texts, in English and in its language. */
 export function allTexts(): Promise<void> {
-  arriving ??= import('./en.json').then(
-    ({ default: all }) => {
-      const before = fallbacks;
+  arriving ??= import('./en.json')
+    .then(({ default: all }) => {
       fallbacks = all;
-      state.update(({ locale, texts }) => ({ locale, texts: texts === before ? all : texts }));
-    },
-    (error) => {
+      return show(wanted);
+    })
+    .catch((error) => {
       arriving = undefined;
       throw error;
-    },
-  );
+    });
   return arriving;
+}
+
+/**
+ * Switches once the catalog is there; one that fails to load leaves the language as it was. One that
+ * nobody has translated yet shows English.
+ */
+export async function setLocale(code: string): Promise<void> {
+  wanted = code;
+  try {
+    await show(code);
+  } catch (error) {
+    console.warn('[i18n] catalog not loaded:', code, (error as Error).message);
+  }
 }
 
 function find(tree: Tree, key: string): string | undefined {
@@ -114,20 +161,4 @@ export const markup: Readable<Markup> = derived(t, ($t): Markup => {
 export function chooseInitialLocale(languages: readonly string[]): string {
   const code = languages[0]?.split('-')[0];
   return LOCALES.find((one) => one.code === code)?.code ?? 'en';
-}
-
-let wanted = '';
-/**
- * Switches once the catalog is there; one that fails to load leaves the language as it was. One that
- * nobody has translated yet shows English.
- */
-export async function setLocale(code: string): Promise<void> {
-  wanted = code;
-  try {
-    const own = code !== 'en' && LOCALES.find((one) => one.code === code);
-    const catalog = own ? (await own.load()).default : fallbacks;
-    if (wanted === code) state.set({ locale: code, texts: catalog });
-  } catch (error) {
-    console.warn('[i18n] catalog not loaded:', code, (error as Error).message);
-  }
 }

@@ -1,4 +1,4 @@
-declare module 'virtual:early-texts' {
+declare module 'virtual:first-texts/*' {
   const texts: { [name: string]: typeof texts | string };
   export default texts;
 }
