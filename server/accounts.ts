@@ -94,13 +94,13 @@ export class Accounts {
     { onlyFirst = false, first: use }: Options = {},
   ): Promise<Account> {
     const username = account.username.trim();
-    if (!username) refuse('A user name is needed.');
+    if (!username) refuse('server.user_name_needed');
     const password = account.password == null ? null : await this.#hash(account.password);
     return this.sql.write(() => {
       use?.();
-      if (this.named(username)) refuse(`There is already an account named ${username}.`, 409);
+      if (this.named(username)) refuse('server.name_taken', 409, { username });
       const first = !this.exist();
-      if (onlyFirst && !first) refuse('Only an administrator can add accounts.', 403);
+      if (onlyFirst && !first) refuse('server.administrator_adds_accounts', 403);
       const { id } = this.sql.run(
         `INSERT INTO accounts
            (username, password, role, full_name, nickname, email, vouched_email, created_at)
@@ -231,16 +231,15 @@ export class Accounts {
 
   /** Somebody must be left who gets in and may do everything. */
   #keepAdministrator<Result>(work: () => Result): Result {
-    const instead = 'Make somebody else an administrator first.';
     return keepWayIn(
       this,
       () => {
         const result = work();
         if (!this.all().some(({ role }) => role === 'admin'))
-          refuse(`This is the only administrator. ${instead}`, 409);
+          refuse('server.only_administrator', 409);
         return result;
       },
-      instead,
+      'server.administrator_shut_out',
     );
   }
 

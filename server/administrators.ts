@@ -1,4 +1,5 @@
 import type { Context as Request } from 'hono';
+import type { TextKey } from '@/domain/text-key';
 import { createMiddleware } from 'hono/factory';
 import type { Context, Env } from './context';
 import { refuse } from './input';
@@ -8,7 +9,7 @@ export const isAdministrator = ({ accounts }: Context, c: Request<Env>): boolean
   !accounts.exist() || c.get('session')?.account.role === 'admin';
 
 /** Lets administrators through and nobody else. Stands behind `signedIn`. */
-export const administrators = (context: Context, refusal = 'Only administrators may do this.') =>
+export const administrators = (context: Context, refusal: TextKey = 'server.only_administrators') =>
   createMiddleware<Env>(async (c, next) => {
     if (!isAdministrator(context, c)) refuse(refusal, 403);
     await next();

@@ -50,7 +50,7 @@ export class ApiTokens {
       owner,
       id,
     );
-    if (!changes) refuse('This token is not there.', 404);
+    if (!changes) refuse('server.token_gone', 404);
   }
 
   /** Whose it is and what it opens, or nothing when it opens nothing any more. */

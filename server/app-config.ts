@@ -24,12 +24,12 @@ const flag: Reader<string> = (value, name) => {
 };
 const line: Reader<string> = (value, name) =>
   /[\r\n]/.test(text(value, name))
-    ? refuse(`"${name}" must be one line.`)
+    ? refuse('server.must_be_one_line', 400, { name })
     : text(value, name).trim();
 const port: Reader<string> = (value, name) => {
   const typed = line(value, name) || '587';
   const isPort = /^\d+$/.test(typed) && Number(typed) > 0 && Number(typed) < 65_536;
-  return isPort ? typed : refuse('A port is a number from 1 to 65535.');
+  return isPort ? typed : refuse('server.port');
 };
 
 const mail = {
@@ -113,7 +113,7 @@ export class AppConfig extends Config {
 
   choose(key: ConfigKey, value: unknown): void {
     const { takes, sees, variable } = table[key];
-    if (this.isFixed(key)) refuse(`This is set by ${variable} where the server is started.`, 409);
+    if (this.isFixed(key)) refuse('server.set_by_environment', 409, { variable: variable ?? '' });
     const chosen = takes(value, key);
     this.set(key, sees === 'nobody' && chosen ? this.secrets.seal(chosen) : chosen);
   }
@@ -121,7 +121,7 @@ export class AppConfig extends Config {
   /** The same for a request that names its key. */
   chooseAsked(asked: string, value: unknown): void {
     const key = keys.find((each) => each === asked && table[each].writes === 'administrators');
-    this.choose(key ?? refuse(`"${asked}" can't be set here.`, 404), value);
+    this.choose(key ?? refuse('server.no_such_setting', 404, { asked }), value);
   }
 
   shownTo(who: 'everybody' | 'administrators'): Partial<Record<ConfigKey, string>> {

@@ -11,7 +11,7 @@ import { Chat } from './chat';
 import type { Context, Env, Options } from './context';
 import { Sql } from './database';
 import { Days } from './days';
-import { refuse } from './input';
+import { answerOf, refuse } from './input';
 import { Letters, rememberAddress } from './letters';
 import { Mail } from './mail';
 import { OneTimeLinks } from './one-time-links';
@@ -48,6 +48,7 @@ import { wellness } from './routes/wellness';
 import { Secrets } from './secrets';
 import { crossOrigin, identify, signedIn } from './session';
 import { Settings } from './settings';
+import { say } from './texts';
 import { upload, uploads } from './uploads';
 import { Webhooks } from './webhooks';
 import { Wellness } from './wellness';
@@ -55,7 +56,7 @@ import { Wellness } from './wellness';
 const upTo = (megabytes: number) =>
   bodyLimit({
     maxSize: megabytes * 1024 * 1024,
-    onError: () => refuse('This is too much at once.', 413),
+    onError: () => refuse('server.too_much', 413),
   });
 const exportOfManyYears = upTo(100);
 const fewWords = upTo(2);
@@ -143,7 +144,7 @@ function api(context: Context) {
     .route('/nutrition-import', nutritionImport(context))
     .route('/sync', sync(context))
     .route('/updates', updates(context))
-    .all('*', (c) => c.json({ error: 'There is nothing here.' }, 404));
+    .all('*', () => refuse('server.nothing_here', 404));
 }
 
 /** The server as the client sees it: JSON under `/api`, errors as `{error}`, the page for all else. */
@@ -171,9 +172,9 @@ export function createApp(options: Options): Hono {
     ),
   );
   app.onError((error, c) => {
-    if (error instanceof HTTPException) return c.json({ error: error.message }, error.status);
+    if (error instanceof HTTPException) return c.json(answerOf(error), error.status);
     console.error(error);
-    return c.json({ error: 'The server failed.' }, 500);
+    return c.json({ error: say('en', 'server.failed'), code: 'server.failed' }, 500);
   });
   return app;
 }

@@ -7,7 +7,7 @@ const entry =
   <Kind extends { uuid: string }>(): Reader<Kind> =>
   (value, name) => {
     const { uuid } = record(value, name);
-    if (typeof uuid !== 'string' || !uuid) refuse(`Every entry of "${name}" needs its "uuid".`);
+    if (typeof uuid !== 'string' || !uuid) refuse('server.uuid_needed', 400, { name });
     return value as Kind;
   };
 const bodyStat: Reader<string | number | null> = (value, name) =>

@@ -2,33 +2,57 @@ import type { Context } from 'hono';
 import { HTTPException } from 'hono/http-exception';
 import { addDays, isDateKey, localDateStr } from '@/domain/dates';
 import type { DateKey } from '@/domain/records';
+import type { TextKey } from '@/domain/text-key';
+import type { Values as TextValues } from '@/i18n/format';
+import { say } from './texts';
 
 /** Answers what came in as the type it should have, or refuses it with a sentence. */
 export type Reader<Value> = (value: unknown, name: string) => Value;
 type Shape = Record<string, Reader<unknown>>;
 type Values<Of extends Shape> = { [Key in keyof Of]: ReturnType<Of[Key]> };
 
-export function refuse(
-  message: string,
-  status: 400 | 401 | 403 | 404 | 409 | 413 | 429 | 502 = 400,
-): never {
+type ErrorStatus = 400 | 401 | 403 | 404 | 409 | 413 | 429 | 502;
+
+/** The key and the values of its sentence go along, so that the page can say it in the person's language. */
+export class Refusal extends HTTPException {
+  constructor(
+    status: ErrorStatus,
+    readonly code: TextKey,
+    readonly values?: TextValues,
+  ) {
+    super(status, { message: say('en', code, values) });
+  }
+}
+
+export function refuse(code: TextKey, status: ErrorStatus = 400, values?: TextValues): never {
+  throw new Refusal(status, code, values);
+}
+
+/** Refuses in the words of somebody else, such as a mail server or a provider. */
+export function refuseWith(message: string, status: ErrorStatus = 400): never {
   throw new HTTPException(status, { message });
 }
 
+/** What a refusal answers. Other programs read `error`; the page looks `code` up in the person's language. */
+export const answerOf = (error: HTTPException) => ({
+  error: error.message,
+  ...(error instanceof Refusal && { code: error.code, values: error.values }),
+});
+
 export const anything: Reader<unknown> = (value, name) =>
-  value === undefined ? refuse(`"${name}" is missing.`) : value;
+  value === undefined ? refuse('server.field_missing', 400, { name }) : value;
 
 export const text: Reader<string> = (value, name) =>
   typeof value === 'string' || typeof value === 'number'
     ? String(value)
-    : refuse(`"${name}" must be a text.`);
+    : refuse('server.must_be_text', 400, { name });
 
 /** Forms pass on what was typed, so a number may come as a text. */
 export const number: Reader<number> = (value, name) => {
   const typed = typeof value === 'string' && value.trim() ? Number(value.replace(',', '.')) : value;
   return typeof typed === 'number' && Number.isFinite(typed)
     ? typed
-    : refuse(`"${name}" must be a number.`);
+    : refuse('server.must_be_number', 400, { name });
 };
 
 export const whole: Reader<number> = (value, name) => Math.max(0, Math.round(number(value, name)));
@@ -37,38 +61,41 @@ export const flag: Reader<0 | 1> = (value, name) =>
   anything(value, name) && value !== '0' ? 1 : 0;
 
 export const date: Reader<DateKey> = (value, name) =>
-  isDateKey(value) ? value : refuse(`"${name}" must be a date such as 2026-03-05.`);
+  isDateKey(value) ? value : refuse('server.must_be_date', 400, { name });
 
 const LAST_MOMENT = Date.parse('9999-12-31T23:59:59.999Z');
 
 /** Milliseconds, or NaN for what is no time. Later years can't be reckoned with, nor sorted as texts. */
 export function timeOf(value: unknown): number {
   const at = Date.parse(String(value));
-  return Math.abs(at) > LAST_MOMENT ? refuse('A time must be within the years to 9999.') : at;
+  return Math.abs(at) > LAST_MOMENT ? refuse('server.time_too_late') : at;
 }
 
 /** A moment that is content, as ISO text in UTC. */
 export const moment: Reader<string> = (value, name) => {
   const at = typeof value === 'string' ? timeOf(value) : NaN;
-  return Number.isNaN(at) ? refuse(`"${name}" must be a time.`) : new Date(at).toISOString();
+  return Number.isNaN(at)
+    ? refuse('server.must_be_time', 400, { name })
+    : new Date(at).toISOString();
 };
 
 export const record: Reader<Record<string, unknown>> = (value, name) =>
   typeof value === 'object' && value !== null && !Array.isArray(value)
     ? (value as Record<string, unknown>)
-    : refuse(`"${name}" must be an object.`);
+    : refuse('server.must_be_object', 400, { name });
 
 export const list =
   <Value>(of: Reader<Value>): Reader<Value[]> =>
   (value, name) =>
     Array.isArray(value)
       ? value.map((each) => of(each, name))
-      : refuse(`"${name}" must be a list.`);
+      : refuse('server.must_be_list', 400, { name });
 
 export const oneOf =
   <Value extends string>(...values: Value[]): Reader<Value> =>
   (value, name) =>
-    values.find((each) => each === value) ?? refuse(`"${name}" must be ${values.join(' or ')}.`);
+    values.find((each) => each === value) ??
+    refuse('server.must_be_one_of', 400, { name, values: values.join(' / ') });
 
 /** Nothing, or the empty text, is null. */
 export const maybe =
@@ -107,16 +134,16 @@ export function parseJson(text: string): unknown {
   try {
     value = JSON.parse(text);
   } catch {
-    refuse('This is not JSON.');
+    refuse('server.not_json');
   }
-  return isTooDeep(value) ? refuse('This JSON is nested too deep.') : value;
+  return isTooDeep(value) ? refuse('server.json_too_deep') : value;
 }
 
 /** The JSON of a request. A form of another site can't send this type. */
 export async function bodyOf(c: Context): Promise<Record<string, unknown>> {
   const raw = await c.req.text();
   if (!raw) return {};
-  if (!c.req.header('content-type')?.includes('application/json')) refuse('Send JSON.');
+  if (!c.req.header('content-type')?.includes('application/json')) refuse('server.send_json');
   return record(parseJson(raw), 'body');
 }
 
@@ -132,5 +159,5 @@ export function daysAsked(c: Context): [from: DateKey, to: DateKey] {
 
 export function idParam(c: Context): number {
   const id = Number(c.req.param('id'));
-  return Number.isSafeInteger(id) && id > 0 ? id : refuse('There is nothing here.', 404);
+  return Number.isSafeInteger(id) && id > 0 ? id : refuse('server.nothing_here', 404);
 }

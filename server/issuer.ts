@@ -1,5 +1,5 @@
 import * as oidc from 'openid-client';
-import { refuse } from './input';
+import { refuseWith } from './input';
 import type { Provider } from './providers';
 
 /** What a sign-in that is under way must bring back. */
@@ -111,7 +111,7 @@ export class Issuer {
     } catch (error) {
       const reason = reasonOf(error as Error, nameOf(this.provider));
       console.warn('[oidc]', reason, deepest(error as Error).message);
-      return refuse(reason, 502);
+      return refuseWith(reason, 502);
     }
   }
 }

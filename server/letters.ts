@@ -10,7 +10,7 @@ const ADDRESS = 'address';
 
 export const mailAddress: Reader<string> = (value, name) => {
   const typed = text(value, name).trim();
-  return isMailAddress(typed) ? typed : refuse('This is not a mail address.');
+  return isMailAddress(typed) ? typed : refuse('server.no_mail_address');
 };
 
 /**
@@ -56,8 +56,7 @@ export class Letters {
   constructor(readonly context: Pick<Context, 'accounts' | 'config' | 'links' | 'mail'>) {}
 
   #address = (): string =>
-    this.context.config.get(ADDRESS) ??
-    refuse('An administrator has to open Zelvora once before links can be sent.', 409);
+    this.context.config.get(ADDRESS) ?? refuse('server.address_unknown', 409);
 
   #link(...[kind, purpose]: Parameters<Context['links']['make']>): string {
     return `${this.#address()}/#/${PAGES[kind]}?token=${this.context.links.make(kind, purpose)}`;
@@ -65,8 +64,7 @@ export class Letters {
 
   /** Refuses where no reset could leave, whoever asks. */
   checkReady(): void {
-    if (!this.context.mail.isReady())
-      refuse('This server can’t send mail. Ask your administrator for a new password.', 409);
+    if (!this.context.mail.isReady()) refuse('server.no_mail', 409);
     this.#address();
   }
 

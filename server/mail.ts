@@ -28,7 +28,7 @@ export const mailSettings = (config: AppConfig): MailSettings => ({
 function senderOf(text: string) {
   const [, name = '', address] =
     /^(?:"?([^"<>]*?)"?\s*<)?([^\s<>@]+@[^\s<>@]+?)>?$/.exec(text) ?? [];
-  return address ? { name: name || 'Zelvora', address } : refuse('The from address is not one.');
+  return address ? { name: name || 'Zelvora', address } : refuse('server.from_address');
 }
 
 /** Sends it, or says in the mail server's words why not. */
@@ -56,7 +56,10 @@ export async function sendLetter(
     // Taken apart, for a text with a comma in it would be two recipients.
     await transport.sendMail({ from, to: { name: '', address: to }, subject, text });
   } catch (error) {
-    refuse(`${settings.smtp_host}: ${(error as Error).message}`, 502);
+    refuse('server.mail_server_said', 502, {
+      smtp_host: settings.smtp_host,
+      message: (error as Error).message,
+    });
   }
 }
 

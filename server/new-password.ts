@@ -1,5 +1,5 @@
 import { validatePassword } from '@/domain/passwords';
-import { refuse } from './input';
+import { refuse, refuseWith } from './input';
 import { hashPassword } from './passwords';
 
 /** Out of 4. */
@@ -25,10 +25,8 @@ export async function hashNewPassword(
   { isStrict = false } = {},
 ): Promise<string> {
   const problem = validatePassword(password);
-  if (problem) refuse(problem);
+  if (problem) refuseWith(problem);
   if (isStrict && (await (estimate ??= loadEstimate())).check(password).score < STRONG)
-    refuse(
-      'This password is easy to guess. Several words that don’t belong together are a good one.',
-    );
+    refuse('server.password_easy');
   return hashPassword(password);
 }

@@ -89,5 +89,7 @@ test.each([
   [coffees, { source: 'toString' }, 'no such source'],
   [coffees, { mealNames: '5' }, 'must be a list'],
 ])('%j with %j is refused', async (text, more, reason) => {
-  expect(await ask('preview', text, more)).toEqual({ error: expect.stringContaining(reason) });
+  expect(await ask('preview', text, more)).toMatchObject({
+    error: expect.stringContaining(reason),
+  });
 });

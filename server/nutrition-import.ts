@@ -10,7 +10,7 @@ import type { DateKey, DiaryItem } from '@/domain/records';
 import { additionOf, uuidFrom } from '@/domain/restore';
 import { momentIn } from '@/domain/zoned-time';
 import type { Context } from './context';
-import { refuse } from './input';
+import { refuse, refuseWith } from './input';
 import type { Clock } from './times';
 
 export interface History {
@@ -26,10 +26,10 @@ const LARGEST = 100 * 1024 * 1024;
 
 /** Of an archive the file with the nutrition, and no more of that than anybody could have. */
 async function unpack(file: File): Promise<Uint8Array<ArrayBuffer>> {
-  const archive = await readArchive(file).catch(() => refuse('This archive is damaged.'));
+  const archive = await readArchive(file).catch(() => refuse('server.archive_damaged'));
   const names = [...archive.members.keys()].filter((name) => /\.csv$/i.test(name));
   const name = names.find((one) => /nutrition/i.test(one)) ?? names[0];
-  if (!name) return refuse('There is no nutrition in this archive.');
+  if (!name) return refuse('server.archive_without_nutrition');
   const parts: BlobPart[] = [];
   let size = 0;
   const kept = new WritableStream<Uint8Array<ArrayBuffer>>({
@@ -43,9 +43,7 @@ async function unpack(file: File): Promise<Uint8Array<ArrayBuffer>> {
   await archive
     .pour(name, kept)
     .catch(() =>
-      size > LARGEST
-        ? refuse('This is too much at once.', 413)
-        : refuse('This archive is damaged.'),
+      size > LARGEST ? refuse('server.too_much', 413) : refuse('server.archive_damaged'),
     );
   return new Uint8Array(await new Blob(parts).arrayBuffer());
 }
@@ -60,9 +58,9 @@ async function read({ file, source, dateFormat }: History): Promise<HistoryItem[
   try {
     items = readHistory(source, text, { monthFirst: dateFormat === 'US' });
   } catch (error) {
-    return refuse((error as Error).message);
+    return refuseWith((error as Error).message);
   }
-  return items.length ? items : refuse('There is no food in this file.');
+  return items.length ? items : refuse('server.file_without_food');
 }
 
 function byDate(items: HistoryItem[]): Map<DateKey, HistoryItem[]> {

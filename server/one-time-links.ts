@@ -48,13 +48,13 @@ export class OneTimeLinks {
         digest(token),
         kind,
         Date.now(),
-      ) ?? refuse('This link is no longer valid.', 404)
+      ) ?? refuse('server.link_ended', 404)
     );
   }
 
   /** Within the step that it allows: of two who come at once the second is refused. */
   useUp({ kind, digest }: Link): void {
-    if (!this.#remove(kind, digest)) refuse('This link has just been used.', 409);
+    if (!this.#remove(kind, digest)) refuse('server.link_used', 409);
   }
 
   /** Those that are still open. Their `token` takes them back, and opens nothing. */
@@ -69,7 +69,7 @@ export class OneTimeLinks {
       });
   }
   takeBack(token: string): void {
-    if (!this.#remove('invite', token)) refuse('This invitation is no longer open.', 404);
+    if (!this.#remove('invite', token)) refuse('server.invitation_ended', 404);
   }
 
   #remove = (kind: Kind, digest: string): boolean =>

@@ -30,11 +30,7 @@ export const ownName = ({ accounts, basePath }: Context) =>
     const strange = namesOf(c).find((name) => !isOwn(name));
     if (strange === undefined || accounts.exist()) return next();
     if (c.req.path.startsWith(`${basePath}/api/`))
-      refuse(
-        `Without accounts this server does not answer to ${strange}. ` +
-          `Start it with ALLOWED_HOSTS=${strange}, or add an account.`,
-        403,
-      );
+      refuse('server.strange_name', 403, { name: strange });
     return c.html(howToAllow(strange), 403);
   });
 

@@ -11,8 +11,7 @@ let waiting = 0;
 let last: Promise<unknown> = Promise.resolve();
 
 export function refuseCrowd(): void {
-  if (waiting >= MOST_WAITING)
-    refuse('Too many people are signing in at once. Try again in a moment.', 429);
+  if (waiting >= MOST_WAITING) refuse('server.signing_in_busy', 429);
 }
 
 /** One at a time: whatever is read from the disk needs the same few threads. */
@@ -56,7 +55,7 @@ export class Patience {
   }
   check(who: string): void {
     const seconds = this.left(who, Date.now());
-    if (seconds) refuse(`Too many failed attempts. Try again in ${seconds} s.`, 429);
+    if (seconds) refuse('server.too_many_attempts', 429, { seconds });
   }
   failed(who: string, now: number): void {
     for (const [name, { until }] of this.#failures)

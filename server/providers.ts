@@ -29,11 +29,11 @@ const address =
   (value, name) =>
     /^https?:\/\/[^/]/i.test(words(value, name)) && URL.canParse(words(value, name))
       ? words(value, name)
-      : refuse(`${what} begins with https:// or http://.`);
+      : refuse('server.address_begins', 400, { what });
 const needed =
   (what: string): Reader<string> =>
   (value, name) =>
-    words(value ?? '', name) || refuse(`${what} is missing.`);
+    words(value ?? '', name) || refuse('server.value_missing', 400, { what });
 /** Variables are texts. */
 const turned =
   (usual: 0 | 1): Reader<0 | 1> =>
@@ -68,7 +68,6 @@ type Fields = Pick<Provider, keyof typeof fields>;
 
 /** In a redirect address it stands for the number that a new provider gets. */
 const NEW = ':providerId';
-const WHERE_FROM = 'Allow password login first.';
 
 /** Where people have accounts that open one here: entered by administrators, or given by the environment. */
 export class Providers {
@@ -86,7 +85,7 @@ export class Providers {
   }
   get(id: number): Provider {
     return (
-      this.all().find((provider) => provider.id === id) ?? refuse('There is no such provider.', 404)
+      this.all().find((provider) => provider.id === id) ?? refuse('server.no_such_provider', 404)
     );
   }
   active = (): Provider[] => this.all().filter(({ is_active }) => is_active);
@@ -105,14 +104,14 @@ export class Providers {
 
   update(id: number, body: Record<string, unknown>): Provider {
     this.#refuseFixed(id);
-    return keepWayIn(this, () => this.#save(id, sent(body, fields)), WHERE_FROM);
+    return keepWayIn(this, () => this.#save(id, sent(body, fields)), 'server.last_way_in');
   }
 
   /** Whoever came by it keeps their account. */
   remove(id: number): void {
     this.#refuseFixed(id);
     const remove = () => this.sql.run('DELETE FROM sign_in_providers WHERE id = ?', id);
-    keepWayIn(this, remove, WHERE_FROM);
+    keepWayIn(this, remove, 'server.last_way_in');
   }
 
   /** Whether passwords let people in. */
@@ -120,14 +119,13 @@ export class Providers {
     keepWayIn(
       this,
       () => this.config.choose('password_login', allowed),
-      'Link your own account with a provider first: in your profile, under Linked Accounts.',
+      'server.link_yourself_first',
     );
   }
 
   #refuseFixed(id: number): void {
     const { environment } = this.get(id);
-    if (environment)
-      refuse(`This provider is set by ${environment}… where the server is started.`, 409);
+    if (environment) refuse('server.provider_by_environment', 409, { environment });
   }
 
   #insert = ({ issuer_url, client_id }: Pick<Fields, 'issuer_url' | 'client_id'>): number =>
@@ -203,6 +201,6 @@ function redirectsOf(id: number, uris: string[]): string[] {
   const path = callbackPath(id);
   const known = uris.map((uri) => uri.replace(NEW, String(id)));
   const wrong = known.find((uri) => !uri.endsWith(path));
-  if (wrong) refuse(`A redirect URI of this provider ends in ${path}, not as ${wrong} does.`);
+  if (wrong) refuse('server.redirect_uri', 400, { path, wrong });
   return known;
 }

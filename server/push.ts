@@ -5,7 +5,7 @@ import {
   type PushRequest,
   type PushServiceId,
 } from '@/domain/push-services';
-import { refuse } from './input';
+import { refuse, refuseWith } from './input';
 
 const PATIENCE = 10_000;
 
@@ -13,7 +13,7 @@ function requestFor(...asked: Parameters<typeof pushRequest>): PushRequest {
   try {
     return pushRequest(...asked);
   } catch (error) {
-    return refuse((error as Error).message);
+    return refuseWith((error as Error).message);
   }
 }
 
@@ -31,6 +31,6 @@ export async function sendPush(
     body,
     redirect: 'manual',
     signal: AbortSignal.timeout(PATIENCE),
-  }).catch(() => refuse(`${name} did not answer.`, 502));
-  if (!response.ok) refuse(`${name} answered ${response.status}.`, 502);
+  }).catch(() => refuse('server.silent', 502, { name }));
+  if (!response.ok) refuse('server.answered', 502, { name, status: response.status });
 }

@@ -173,7 +173,7 @@ test('faults: late, forced, lost and refused answers, and a log of them', async 
   expect((await held).notes).toBe('tired');
 
   faults.refuseTable('foods', 'Full.');
-  expect((await anybody.post('/sync/push', { foods: [] })).foods).toEqual({ error: 'Full.' });
+  expect((await anybody.post('/sync/push', { foods: [] })).foods).toMatchObject({ error: 'Full.' });
   expect(faults.requests.at(-1)).toEqual({
     method: 'POST',
     path: '/api/sync/push',

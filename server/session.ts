@@ -58,7 +58,7 @@ export const identify = ({ accounts }: Context) =>
   createMiddleware<Env>(async (c, next) => {
     const own = isOwnPage(c);
     if (!own && !accounts.exist() && !isOnThisDevice(hostOf(c.req.header('origin'))))
-      refuse("Another site's page may not use this server.", 403);
+      refuse('server.other_site', 403);
     const token = bearerOf(c) ?? (own ? getCookie(c, COOKIE) : undefined);
     const session = token ? accounts.session(token) : undefined;
     c.set('session', session);
@@ -71,15 +71,15 @@ export function checkWrite(c: Request<Env>): void {
   const session = c.get('session');
   if (!session || reads(c.req.method) || bearerOf(c)) return;
   if (!same(c.req.header('x-csrf-token') ?? '', session.csrf))
-    refuse('This page is out of date. Reload it and try again.', 403);
+    refuse('server.page_out_of_date', 403);
 }
 
 export const signedIn = ({ accounts }: Context) =>
   createMiddleware<Env>(async (c, next) => {
     const signedIn = c.get('session') || !accounts.exist();
     if (!signedIn && getCookie(c, COOKIE) && !isOwnPage(c))
-      refuse("Another site's page may not use this session.", 403);
-    if (!signedIn) refuse('Sign in first.', 401);
+      refuse('server.other_site_session', 403);
+    if (!signedIn) refuse('server.sign_in_first', 401);
     checkWrite(c);
     await next();
   });

@@ -13,10 +13,10 @@ export class SignIn {
   provider(id: number): Provider {
     const { accounts, providers } = this.context;
     // Whoever came first would otherwise take over what is saved here.
-    if (!accounts.exist()) refuse('This server has no accounts yet.', 409);
+    if (!accounts.exist()) refuse('server.no_accounts_yet', 409);
     return (
       providers.active().find((provider) => provider.id === id) ??
-      refuse('There is no such sign-in.', 404)
+      refuse('server.no_such_sign_in', 404)
     );
   }
 
@@ -33,7 +33,7 @@ export class SignIn {
     const { sub } = (await this.issuer(provider).finish(returned, pending)).claims;
     const owner = this.#linkedTo(provider, sub);
     if (owner !== undefined && owner !== account)
-      refuse(`This ${nameOf(provider)} sign-in belongs to somebody else here.`, 409);
+      refuse('server.sign_in_taken', 409, { value: nameOf(provider) });
     this.#keepLink(provider, sub, account, null);
   }
 
@@ -76,18 +76,13 @@ export class SignIn {
       .filter((account) => account.email?.toLowerCase() === address);
     // A couple may share an address, but not a diary.
     if (found.length > 1)
-      refuse(
-        `Several people here have the address ${address}. ` +
-          `Sign in another way and link ${nameOf(provider)} in your profile.`,
-        409,
-      );
+      refuse('server.address_shared', 409, { address, provider: nameOf(provider) });
     return found[0];
   }
 
   async #register(provider: Provider, claims: IDToken): Promise<Account> {
     const { accounts } = this.context;
-    if (!provider.auto_register_new_users)
-      refuse('Nobody here has this sign-in. Ask your administrator for an account.', 403);
+    if (!provider.auto_register_new_users) refuse('server.sign_in_unknown', 403);
     const wanted = String(claims.preferred_username ?? claims.email ?? claims.name ?? claims.sub);
     let username = wanted;
     for (let n = 2; accounts.named(username); n += 1) username = `${wanted} ${n}`;

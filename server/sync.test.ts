@@ -91,7 +91,7 @@ test('a refused table changes nothing, and the others go on', async () => {
     ],
     meals: [{ client_id: 1, name: 'Soup', items: [] }],
   });
-  expect(answer.foods).toEqual({ error: '"nutrition" must be an object.' });
+  expect(answer.foods).toMatchObject({ error: '"nutrition" must be an object.' });
   expect(await phone.get('/foods')).toEqual([]);
   expect(await phone.get('/meals')).toHaveLength(1);
 });

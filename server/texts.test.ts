@@ -1,4 +1,5 @@
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test } from 'vitest';
+import { serve } from '../tests/support/serve';
 import { say } from './texts';
 
 test.each([
@@ -14,4 +15,15 @@ test('what a language lacks is said in English, plurals too', () => {
   expect(say('fr', 'sync.pending_web_changes', { count: 1 })).toBe(
     'Offline. 1 change is waiting to go up.',
   );
+});
+
+test('a refusal says its sentence, and what it is made of', async () => {
+  const server = await serve('');
+  onTestFinished(server.stop);
+  const answer = await server.anybody.send('PUT', '/settings/bulk', { settings: 'none' });
+  expect(await answer.json()).toEqual({
+    error: '"settings" must be an object.',
+    code: 'server.must_be_object',
+    values: { name: 'settings' },
+  });
 });

@@ -20,8 +20,7 @@ export function clockOf(now: number, clientNow?: unknown): Clock {
 /** When something was changed, by the server's clock. Nothing was changed in the future. */
 export function serverTime(text: unknown, { now, behind }: Clock): number {
   if (!text) return now;
-  if (typeof text !== 'string')
-    return refuse('A time must be a text such as 2026-03-05T12:00:00Z.');
+  if (typeof text !== 'string') return refuse('server.time_as_text');
   const zoned = ZONED.test(text) ? text : `${text.replace(' ', 'T')}Z`;
   const at = timeOf(zoned) + (zoned.endsWith('Z') ? behind : 0);
   return Number.isNaN(at) ? now : Math.min(at, now);

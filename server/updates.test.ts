@@ -23,12 +23,12 @@ test('a push goes out with the settings of whoever asks', async () => {
     server.anybody.send('POST', '/settings/push-test', {
       ...{ service, title: '🎯 Goal Reached!', message: 'Protein', priority: 6 },
     });
-  expect(await (await send('ntfy')).json()).toEqual({ error: 'ntfy topic required' });
+  expect(await (await send('ntfy')).json()).toMatchObject({ error: 'ntfy topic required' });
   const settings = { ntfyUrl: `${push}/ntfy`, ntfyTopic: 'food' };
   const gotify = { gotifyUrl: `${push}/gotify`, gotifyToken: 'wrong' };
   await server.anybody.put('/settings/bulk', { settings: { ...settings, ...gotify } });
   expect((await send('ntfy')).status).toBe(200);
-  expect(await (await send('gotify')).json()).toEqual({ error: 'Gotify answered 401.' });
+  expect(await (await send('gotify')).json()).toMatchObject({ error: 'Gotify answered 401.' });
   expect(await (await fetch(`${push}/messages`)).json()).toEqual([
     { service: 'ntfy', title: '🎯 Goal Reached!', message: 'Protein', priority: 5 },
   ]);

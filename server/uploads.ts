@@ -15,15 +15,13 @@ const TYPES: Record<string, string> = { jpg: 'image/jpeg' };
 export const upload = ({ folder }: Context) =>
   new Hono<Env>().post(
     '/',
-    bodyLimit({ maxSize: LARGEST, onError: () => refuse('This picture is too large.', 413) }),
+    bodyLimit({ maxSize: LARGEST, onError: () => refuse('server.picture_too_large', 413) }),
     async (c) => {
-      const form = await c.req.formData().catch(() => refuse('Send a form with a "file".'));
+      const form = await c.req.formData().catch(() => refuse('server.form_with_file'));
       const file = form.get('file');
-      if (!(file instanceof File)) return refuse('Send a form with a "file".');
+      if (!(file instanceof File)) return refuse('server.form_with_file');
       const bytes = Buffer.from(await file.arrayBuffer());
-      const kind =
-        pictureKind(bytes.toString('latin1', 0, HEAD)) ??
-        refuse('This file is not a picture that browsers can show.');
+      const kind = pictureKind(bytes.toString('latin1', 0, HEAD)) ?? refuse('server.no_picture');
       const name = `${Date.now()}-${randomBytes(8).toString('hex')}.${kind}`;
       await keep(join(folder, 'uploads'), name, bytes);
       return c.json({ url: `/uploads/${name}` });

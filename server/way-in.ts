@@ -1,3 +1,4 @@
+import type { TextKey } from '@/domain/text-key';
 import type { Context } from './context';
 import { refuse } from './input';
 
@@ -22,13 +23,12 @@ export const administratorsGetIn = (known: Known): boolean =>
     JSON.stringify(providersAtWork(known)),
   );
 
-/** Does it, unless it would shut out the last administrator. `instead` says what to do before. */
-export function keepWayIn<Result>(known: Known, work: () => Result, instead: string): Result {
+/** Does it, unless it would shut out the last administrator. `refusal` says what to do before. */
+export function keepWayIn<Result>(known: Known, work: () => Result, refusal: TextKey): Result {
   return known.sql.write(() => {
     const before = administratorsGetIn(known);
     const result = work();
-    if (before && !administratorsGetIn(known))
-      refuse(`No administrator could sign in any more. ${instead}`, 409);
+    if (before && !administratorsGetIn(known)) refuse(refusal, 409);
     return result;
   });
 }

@@ -81,7 +81,7 @@ export class Webhooks {
     try {
       signerOf(secret);
     } catch {
-      refuse(`A secret that begins with "${GENERATED}" goes on in base64.`);
+      refuse('server.webhook_secret', 400, { GENERATED });
     }
     const { id } = sql.run(
       'INSERT INTO webhooks (owner, url, events, secret) VALUES (?, ?, ?, ?)',
@@ -106,8 +106,7 @@ export class Webhooks {
 
   async test(owner: number, id: number) {
     const row = this.#row(owner, id);
-    if (!Webhooks.areOn())
-      refuse('This server sends nothing until it is started with WEBHOOKS_ENABLED=1.', 409);
+    if (!Webhooks.areOn()) refuse('server.webhooks_off', 409);
     const data = { message: 'This is the test that you asked for.' };
     const error = await this.#deliver(row, { type: 'webhook.test', data });
     return { ok: !error, last_delivery_error: error };
@@ -115,7 +114,7 @@ export class Webhooks {
 
   #row = (owner: number, id: number): Row =>
     this.context.sql.get('SELECT * FROM webhooks WHERE owner = ? AND id = ?', owner, id) ??
-    refuse('This webhook is not there.', 404);
+    refuse('server.webhook_gone', 404);
 
   /** Nobody waits for what it sends, and nothing that fails here makes a saved day a failure. */
   #dayWasSaved(day: SavedDay): void {

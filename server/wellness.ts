@@ -139,7 +139,7 @@ export class Wellness {
       source,
       source_id,
     );
-    return row?.id ?? refuse('This workout could not be kept.');
+    return row?.id ?? refuse('server.workout_refused');
   }
 
   /** A first pull has a reading for each day of years and metric: SQLite writes them as JSON itself. */

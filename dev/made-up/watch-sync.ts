@@ -3,7 +3,7 @@ import type { DateKey } from '@/domain/records';
 import { measured, recordedWorkout, type Maker } from './measured';
 import { FIRST_ACCOUNT } from './person';
 import type { Context } from '../../server/context';
-import { all, date, maybe, refuse } from '../../server/input';
+import { all, date, maybe, refuseWith } from '../../server/input';
 import { putReading } from '../../server/mirror-weight';
 import { clockOf } from '../../server/times';
 
@@ -23,8 +23,8 @@ export function daysIn(body: Record<string, unknown>): DateKey[] {
   const from = asked.date ?? asked.from ?? to;
   const days: DateKey[] = [];
   for (let day = to; day >= from; day = addDays(day, -1))
-    if (days.push(day) > 366) refuse('Ask for a year at most.');
-  return days.length ? days : refuse('"from" must not lie after "to".');
+    if (days.push(day) > 366) refuseWith('Ask for a year at most.');
+  return days.length ? days : refuseWith('"from" must not lie after "to".');
 }
 
 /** How much of a day is over. */

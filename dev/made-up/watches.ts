@@ -1,7 +1,7 @@
 import type { Context as Request } from 'hono';
 import type { Maker } from './measured';
 import type { Sql } from '../../server/database';
-import { refuse } from '../../server/input';
+import { refuseWith } from '../../server/input';
 import { Waiting } from '../../server/waiting';
 
 /** By the name in a path. Fitbit is reached through Google; the older way leads to the same link. */
@@ -12,7 +12,7 @@ const MAKERS = new Map<string | undefined, Maker>([
   ['withings', 'withings'],
 ]);
 export const makerOf = (c: Request): Maker =>
-  MAKERS.get(c.req.param('maker')) ?? refuse('There is no such provider.', 404);
+  MAKERS.get(c.req.param('maker')) ?? refuseWith('There is no such provider.', 404);
 
 export interface Watch {
   client_id: string;
@@ -69,6 +69,6 @@ export class Watches {
     const { access } = this.get(owner, maker);
     if (access === 'given') return;
     this.change(owner, maker, { access: null });
-    refuse(access ? 'Access was revoked.' : 'Not connected.', 401);
+    refuseWith(access ? 'Access was revoked.' : 'Not connected.', 401);
   }
 }

@@ -53,7 +53,7 @@ async function openArchive(
     return { archive: await readArchive(source), close };
   } catch {
     await close();
-    return refuse('This file is no backup, or only a part of one.');
+    return refuse('server.backup_incomplete');
   }
 }
 
@@ -71,12 +71,12 @@ function checkDatabase(work: string, own: Database): void {
     database = openDatabase(work);
   } catch (error) {
     const isNewer = (error as Error).message.includes('newer');
-    return refuse(isNewer ? 'This backup is of a newer Zelvora.' : 'This backup is damaged.');
+    return refuse(isNewer ? 'server.backup_newer' : 'server.backup_damaged');
   }
   try {
     const [answer] = database.prepare('PRAGMA integrity_check').all() as object[];
-    if (Object.values(answer ?? {})[0] !== 'ok') refuse('This backup is damaged.');
-    if (schemaOf(database) !== schemaOf(own)) refuse('This is no backup of a Zelvora server.');
+    if (Object.values(answer ?? {})[0] !== 'ok') refuse('server.backup_damaged');
+    if (schemaOf(database) !== schemaOf(own)) refuse('server.no_backup');
   } finally {
     database.close();
   }
@@ -94,8 +94,8 @@ export async function unpack(
 ): Promise<string> {
   const { archive, close } = await openArchive(path);
   try {
-    if (!archive.members.has(DATABASE)) refuse('This is no backup of a Zelvora server.');
-    await archive.check().catch(() => refuse('This backup is damaged.'));
+    if (!archive.members.has(DATABASE)) refuse('server.no_backup');
+    await archive.check().catch(() => refuse('server.backup_damaged'));
     await archive.pour(DATABASE, write(join(work, DATABASE)));
     checkDatabase(work, own);
     await mkdir(join(folder, UPLOADS), { recursive: true });

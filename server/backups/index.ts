@@ -56,7 +56,7 @@ export class Backups {
   /** Where one of them lies, by its name. */
   async find(name: string): Promise<string> {
     const kept = (await this.list()).find(({ filename }) => filename === name);
-    return kept ? join(this.#folder, kept.filename) : refuse('There is no such backup.', 404);
+    return kept ? join(this.#folder, kept.filename) : refuse('server.backup_gone', 404);
   }
 
   create = ({ isAutomatic = false } = {}): Promise<string> =>

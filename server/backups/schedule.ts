@@ -13,11 +13,10 @@ const FIELDS = Object.keys(NAMES) as Field[];
 
 const readers: { [Key in Field]: (value: unknown, name: string) => BackupSchedule[Key] } = {
   schedule: (value, name) =>
-    isRhythm(value) ? value : refuse(`${name} must be off, daily, weekly or monthly.`),
-  time: (value, name) =>
-    usableTime(String(value)) ?? refuse(`${name} must be a time of day such as 03:00.`),
+    isRhythm(value) ? value : refuse('server.backup_schedule', 400, { name }),
+  time: (value, name) => usableTime(String(value)) ?? refuse('server.time_of_day', 400, { name }),
   retention: (value, name) =>
-    usableRetention(value) ?? refuse(`${name} must be a number from 1 to 99.`),
+    usableRetention(value) ?? refuse('server.backup_count', 400, { name }),
 };
 
 /** When a server makes backups by itself: as somebody has chosen it, or as its environment says. */
@@ -45,7 +44,7 @@ export class Schedule {
   }
 
   change(changes: Record<string, unknown>): BackupSchedule {
-    if (this.read().envLocked) refuse('The environment of this server fixes its backups.', 409);
+    if (this.read().envLocked) refuse('server.backups_by_environment', 409);
     const asked = FIELDS.filter((field) => field in changes);
     // All are read before any is kept: what is refused changes nothing.
     const read = asked.map((field) => [field, readers[field](changes[field], `"${field}"`)]);

@@ -22,7 +22,7 @@ async function* fileIn(form: AsyncIterable<Uint8Array>, boundary: string): Async
       const head = held.indexOf('\r\n\r\n');
       if (head < 0 && held.length < LONGEST_HEAD) continue;
       if (head < 0 || !/name="backup"/.test(held.toString('latin1', 0, head)))
-        refuse('Send a form with a "backup".');
+        refuse('server.form_with_backup');
       held = held.subarray(head + 4);
       hasBegun = true;
     }
@@ -33,14 +33,14 @@ async function* fileIn(form: AsyncIterable<Uint8Array>, boundary: string): Async
     yield held.subarray(0, sure);
     held = held.subarray(sure);
   }
-  if (!isOver) refuse('The upload broke off.');
+  if (!isOver) refuse('server.upload_broke_off');
 }
 
 /** Writes the file of a form to the disk without ever holding more than a piece of it. */
 export async function receive(c: Request, path: string): Promise<void> {
   const boundary = /boundary="?([^";]+)/.exec(c.req.header('content-type') ?? '')?.[1];
   const { body } = c.req.raw;
-  if (!boundary || !body) return refuse('Send a form with a "backup".');
+  if (!boundary || !body) return refuse('server.form_with_backup');
   const form = Readable.fromWeb(body as ReadableStream<Uint8Array>);
   await pipeline(fileIn(form, boundary), createWriteStream(path, { mode: 0o600 }));
 }

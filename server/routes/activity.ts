@@ -8,7 +8,7 @@ import { clockOf, direct } from '../times';
 export function activity(context: Context) {
   const { records, sql } = context;
   const entries = records.activity;
-  const missing = () => refuse('This activity is not there.', 404);
+  const missing = () => refuse('server.activity_gone', 404);
   return new Hono<Env>()
     .get('/', (c) => {
       const rows = entries.list(c.get('owner'), '$.date BETWEEN ? AND ?', ...daysAsked(c));

@@ -2,7 +2,18 @@ import { Hono } from 'hono';
 import { chatWithProvider } from '@/assistant/providers';
 import type { Access, Message, Reply, Round, ToolOffer } from '@/assistant/question';
 import type { Context, Env } from '../context';
-import { all, bodyOf, list, maybe, oneOf, parseJson, record, refuse, text } from '../input';
+import {
+  all,
+  bodyOf,
+  list,
+  maybe,
+  oneOf,
+  parseJson,
+  record,
+  refuse,
+  refuseWith,
+  text,
+} from '../input';
 
 /** The language model that the environment names for everybody, if it does. */
 export function modelOfServer(): Access | undefined {
@@ -44,7 +55,10 @@ function roundOf(sent: Sent, answers: Sent[]): Round {
   const calls = list(record)(sent.calls, 'calls') as unknown as Reply['calls'];
   const results = calls.map((call, place) => {
     const answer = answers.find(({ tool_call_id }) => tool_call_id === String(place));
-    const { content } = all(answer ?? refuse(`${call.name} has no answer.`), { content: text });
+    const { content } = all(
+      answer ?? refuse('server.tool_without_answer', 400, { name: call.name }),
+      { content: text },
+    );
     return { call, result: parseJson(content) };
   });
   return { turn: sent.turn, results };
@@ -72,7 +86,7 @@ export const ai = ({ services, chat, sql }: Context) =>
   new Hono<Env>()
     /** Asks the model with the server's own key, which nobody else gets to see. */
     .post('/chat', async (c) => {
-      const access = modelOfServer() ?? refuse('This server has no assistant.', 404);
+      const access = modelOfServer() ?? refuse('server.no_assistant', 404);
       const asked = all(await bodyOf(c), {
         systemPrompt: text,
         messages: list(record),
@@ -84,7 +98,9 @@ export const ai = ({ services, chat, sql }: Context) =>
         tools: asked.tools ?? [],
       };
       const answer = chatWithProvider(access, question, services, c.req.raw.signal);
-      return c.json(turnToClient(await answer.catch((error: Error) => refuse(error.message, 502))));
+      return c.json(
+        turnToClient(await answer.catch((error: Error) => refuseWith(error.message, 502))),
+      );
     })
     .get('/history', (c) => c.json(chat.since(c.get('owner'))))
     .post('/history', async (c) => {

@@ -40,7 +40,7 @@ export function auth(context: Context) {
     .get('/me', (c) => {
       const session = c.get('session');
       if (session) return c.json({ user: userOf(session.account), csrf: session.csrf });
-      if (accounts.exist()) refuse('Sign in first.', 401);
+      if (accounts.exist()) refuse('server.sign_in_first', 401);
       return c.json({
         user: null,
         csrf: accounts.csrfBeforeAccounts(),
@@ -49,8 +49,7 @@ export function auth(context: Context) {
     })
     .post('/login', async (c) => {
       const { username, password } = all(await bodyOf(c), { username: text, password: text });
-      if (!config.isOn('password_login'))
-        refuse('Passwords are switched off here. Sign in with a provider.', 403);
+      if (!config.isOn('password_login')) refuse('server.passwords_off', 403);
       const who = digest(username.trim().toLowerCase());
       patience.check(who);
       refuseCrowd();
@@ -58,7 +57,7 @@ export function auth(context: Context) {
       patience.failed(who, Date.now());
       const account = accounts.named(username);
       if (!(await isPassword(password, account?.password ?? undefined)) || !account)
-        return refuse('Wrong user name or password.', 401);
+        return refuse('server.wrong_password', 401);
       patience.succeeded(who);
       return openSession(context, c, account);
     })
@@ -67,7 +66,7 @@ export function auth(context: Context) {
       if (accounts.exist()) {
         checkWrite(c);
         if (c.get('session')?.account.role !== 'admin')
-          refuse('Only an administrator can add accounts.', 403);
+          refuse('server.administrator_adds_accounts', 403);
         return c.json({ user: userOf(await accounts.create(account)) });
       }
       return openSession(context, c, await accounts.create(account, { onlyFirst: true }));
@@ -78,7 +77,7 @@ export function auth(context: Context) {
       patience.check('recovery');
       if (!expected || !same(token ?? '', expected)) {
         patience.failed('recovery', Date.now());
-        return refuse('This is not the recovery token of this server.', 403);
+        return refuse('server.wrong_recovery_token', 403);
       }
       accounts.removeAll();
       deleteCookie(c, COOKIE, { path: `${context.basePath}/` });

@@ -9,7 +9,8 @@ export function catalogue(context: Context, table: 'foods' | 'meals') {
   const { sql, accounts, sharing } = context;
   const records = context.records[table];
   const shared = (owner: number, id?: number) => (sharing() ? records.shared(owner, id) : []);
-  const missing = () => refuse(`This ${table === 'foods' ? 'food' : 'meal'} is not there.`, 404);
+  const missing = () =>
+    refuse('server.record_gone', 404, { value: table === 'foods' ? 'food' : 'meal' });
 
   return new Hono<Env>()
     .get('/', (c) => {
@@ -20,7 +21,7 @@ export function catalogue(context: Context, table: 'foods' | 'meals') {
     })
     .post('/', async (c) => {
       const body = await bodyOf(c);
-      if (!String(body.name ?? '').trim()) refuse('A name is needed.');
+      if (!String(body.name ?? '').trim()) refuse('server.name_needed');
       const added = sql.write(() =>
         addToCatalogue(context, table, c.get('owner'), body, clockOf(sql.tick(), body.client_now)),
       );
@@ -68,7 +69,7 @@ export function catalogue(context: Context, table: 'foods' | 'meals') {
         visibility: oneOf('private', 'group', 'specific'),
         user_ids: maybe(list(number)),
       });
-      if (!accounts.exist()) refuse('Sharing needs accounts on this server.', 409);
+      if (!accounts.exist()) refuse('server.sharing_needs_accounts', 409);
       const shares = sql.write(() =>
         records.share(c.get('owner'), id, visibility, user_ids ?? [], sql.tick()),
       );

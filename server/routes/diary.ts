@@ -11,9 +11,7 @@ const marked = {
 };
 export const slot: Reader<number> = (value, name) => {
   const place = number(value, name);
-  return Number.isInteger(place) && place >= 0 && place < 32
-    ? place
-    : refuse('"slot" must be 0 to 31.');
+  return Number.isInteger(place) && place >= 0 && place < 32 ? place : refuse('server.slot');
 };
 
 export const diary = ({ days, sql }: Context) =>

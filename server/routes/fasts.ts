@@ -20,7 +20,7 @@ export function fasts({ records, sql }: Context) {
   const latest = (owner: number) =>
     fasts.list(owner).sort((a, b) => String(b.start_at).localeCompare(String(a.start_at)));
   const running = (owner: number) => latest(owner).find(({ end_at }) => !end_at);
-  const missing = () => refuse('This fast is not there.', 404);
+  const missing = () => refuse('server.fast_gone', 404);
 
   return new Hono<Env>()
     .get('/', (c) => {
@@ -33,8 +33,7 @@ export function fasts({ records, sql }: Context) {
       const started = sql.write(() => {
         const known = fasts.known(owner, body.client_key);
         if (known) return known;
-        if (running(owner))
-          refuse('A fast is already in progress. End it before starting a new one.', 409);
+        if (running(owner)) refuse('server.fast_running', 409);
         const clock = clockOf(sql.tick(), body.client_now);
         const start_at = startOf(body.start_at, Date.now());
         const fast = { start_at, goal_hours: goalOf(body.goal_hours), client_key: body.client_key };

@@ -19,7 +19,7 @@ export function fullBackup(context: Context) {
   if (context.keepsTime) setInterval(() => void backups.createIfDue(), MINUTE).unref();
 
   return new Hono<Env>()
-    .use(administrators(context, 'Only administrators see to backups.'))
+    .use(administrators(context, 'server.backups_by_administrators'))
     .get('/', async (c) => c.json(await backups.list()))
     .post('/', async (c) => c.json({ filename: await backups.create() }))
     .get('/schedule', (c) => c.json(backups.schedule.read()))

@@ -30,7 +30,7 @@ export function household(context: Context) {
   const { accounts, basePath, letters, links, sql } = context;
   const only = administrators(context);
   const person = (c: Request<Env>) =>
-    accounts.get(idParam(c)) ?? refuse('There is no such account.', 404);
+    accounts.get(idParam(c)) ?? refuse('server.no_such_account', 404);
 
   return new Hono<Env>()
     .get('/users', only, (c) => c.json(accounts.all().map(shown)))
@@ -51,7 +51,7 @@ export function household(context: Context) {
     .get('/invites', only, (c) => c.json(links.invitations()))
     .post('/invite', only, async (c) => {
       const asked = all(await bodyOf(c), { email: maybe(mailAddress), role });
-      const { account } = c.get('session') ?? refuse('This server has no accounts.', 409);
+      const { account } = c.get('session') ?? refuse('server.no_accounts', 409);
       const by = account.nickname || account.full_name || account.username;
       return c.json(await letters.invite(by, asked.role, asked.email));
     })

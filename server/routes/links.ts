@@ -28,15 +28,14 @@ export function links({ config, sql }: Context) {
       return c.json({ links: session ? of(session) : [] });
     })
     .post('/unlink/:id', (c) => {
-      const session = c.get('session') ?? refuse('This server has no accounts.', 409);
+      const session = c.get('session') ?? refuse('server.no_accounts', 409);
       const id = idParam(c);
       const all = of(session);
-      if (!all.some((link) => link.id === id)) refuse('There is no such sign-in.', 404);
+      if (!all.some((link) => link.id === id)) refuse('server.no_such_sign_in', 404);
       const hasPassword = session.account.password && config.isOn('password_login');
       const atWork = new Set(providersAtWork({ config, sql }));
       const isLast = !all.some((link) => link.id !== id && atWork.has(link.oidc_provider_id));
-      if (isLast && !hasPassword)
-        refuse('This is your only way to sign in. Set a password first.', 409);
+      if (isLast && !hasPassword) refuse('server.only_way_in', 409);
       sql.run('DELETE FROM sign_in_links WHERE id = ?', id);
       return c.json({ links: of(session) });
     });

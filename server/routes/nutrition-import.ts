@@ -10,11 +10,11 @@ export function nutritionImport(context: Context) {
   const { settings } = context;
 
   async function readForm(c: Request<Env>) {
-    const form = await c.req.formData().catch(() => refuse('Send a form with a "file".'));
+    const form = await c.req.formData().catch(() => refuse('server.form_with_file'));
     const file = form.get('file');
-    if (!(file instanceof File)) return refuse('Send a form with a "file".');
+    if (!(file instanceof File)) return refuse('server.form_with_file');
     const source = form.get('source');
-    if (!isHistorySource(source)) return refuse('There is no such source.');
+    if (!isHistorySource(source)) return refuse('server.no_such_source');
     const sent = all(Object.fromEntries(form), {
       mealNames: maybe(text),
       timezone: maybe(text),

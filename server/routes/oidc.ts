@@ -80,14 +80,13 @@ export function oidc(context: Context) {
       // Another site could otherwise give this account a second owner.
       const isLink = c.req.query('link') === '1';
       const linkTo = isLink && comesFromOwnPage(c) ? c.get('session')?.account.id : undefined;
-      if (isLink && linkTo === undefined) refuse('Sign in first.', 401);
+      if (isLink && linkTo === undefined) refuse('server.sign_in_first', 401);
       return orTell(c, origin, async () => {
         const provider = signIn.provider(idParam(c));
         const callback = callbackOf(c, provider);
         const home = new URL(callback);
         if (home.host !== new URL(here(c)).host && !c.req.query('moved')) {
-          if (isLink)
-            refuse(`This works on ${home.host} only: that is where people are sent back to.`);
+          if (isLink) refuse('server.sign_in_elsewhere', 400, { host: home.host });
           // The cookie below must lie where the provider leads back to.
           home.pathname = home.pathname.replace('/callback/', '/login/');
           home.search = String(new URLSearchParams({ ...c.req.query(), moved: '1' }));
@@ -111,8 +110,7 @@ export function oidc(context: Context) {
       const state = c.req.query('state');
       const pending = getCookie(c, 'zv_sign_in') === state ? begun.take(state) : undefined;
       return orTell(c, pending ?? { route: '#/', mobile: false }, async () => {
-        if (!pending || pending.provider !== idParam(c))
-          return refuse('This sign-in took too long. Please begin again.');
+        if (!pending || pending.provider !== idParam(c)) return refuse('server.sign_in_too_long');
         const provider = signIn.provider(pending.provider);
         const returned = new URL(pending.callback);
         returned.search = new URL(c.req.url).search;
@@ -140,8 +138,7 @@ export function oidc(context: Context) {
       const digest = createHash('sha256')
         .update(verifier ?? '')
         .digest('base64url');
-      if (!handOff || handOff.challenge !== digest)
-        return refuse('This sign-in is no longer valid.');
+      if (!handOff || handOff.challenge !== digest) return refuse('server.sign_in_ended');
       const { challenge: _, ...session } = handOff;
       return c.json(session);
     })

@@ -14,8 +14,7 @@ export function oneTimeLinks(context: Context) {
   const patience = new Patience();
 
   function passwordsAreOn() {
-    if (!config.isOn('password_login'))
-      refuse('Passwords are switched off here. Sign in with a provider.', 403);
+    if (!config.isOn('password_login')) refuse('server.passwords_off', 403);
   }
 
   return new Hono<Env>()
@@ -25,7 +24,7 @@ export function oneTimeLinks(context: Context) {
       letters.checkReady();
       const who = digest(email.toLowerCase());
       const seconds = patience.left(who, Date.now());
-      if (seconds) refuse(`A link is on its way. Ask again in ${seconds} s.`, 429);
+      if (seconds) refuse('server.link_on_its_way', 429, { seconds });
       patience.failed(who, Date.now());
       const send = () =>
         letters

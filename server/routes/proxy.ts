@@ -28,12 +28,17 @@ async function ask(
     headers: { Accept: 'application/json', 'User-Agent': AGENT, ...headers },
     redirect: 'manual',
     signal: AbortSignal.timeout(PATIENCE),
-  }).catch((error: Error) => refuse(`${new URL(url).host} did not answer: ${error.message}`, 502));
+  }).catch((error: Error) =>
+    refuse('server.silent_because', 502, { host: new URL(url).host, message: error.message }),
+  );
   const body = await response.text();
   try {
     JSON.parse(body);
   } catch {
-    refuse(`${new URL(url).host} answered ${response.status} without JSON.`, 502);
+    refuse('server.answered_without_json', 502, {
+      host: new URL(url).host,
+      status: response.status,
+    });
   }
   return { status: response.status, body };
 }
@@ -52,7 +57,7 @@ export function proxy({ services: { releases: _, ...services } = SERVICES }: Con
 
   return new Hono<Env>().get('/', async (c) => {
     const url = c.req.query('url') ?? '';
-    if (!isKnown(url)) refuse('Only the food services are asked here.', 403);
+    if (!isKnown(url)) refuse('server.only_food_services', 403);
     const known = kept.get(url);
     if (known && c.req.query('live') !== '1' && Date.now() - known.at < DAY) return pass(c, known);
     const answer = await ask(url);
@@ -69,10 +74,9 @@ const FORMS = ['product_jqm2.pl', 'product_image_upload.pl'];
 export const contributions = ({ services = SERVICES }: Context) =>
   new Hono<Env>().post('/:form', async (c) => {
     const form = c.req.param('form');
-    if (!FORMS.includes(form)) refuse('There is nothing here.', 404);
+    if (!FORMS.includes(form)) refuse('server.nothing_here', 404);
     const { OFF_USERNAME, OFF_PASSWORD } = process.env;
-    if (!OFF_USERNAME || !OFF_PASSWORD)
-      refuse('Sharing needs your Open Food Facts name and password: add them in the settings.');
+    if (!OFF_USERNAME || !OFF_PASSWORD) refuse('server.off_account_needed');
     const body = await c.req.formData();
     body.set('user_id', OFF_USERNAME!);
     body.set('password', OFF_PASSWORD!);
@@ -90,11 +94,11 @@ export const recipeProxy = () =>
       method: maybe(oneOf('GET', 'POST')),
     });
     const base = baseUrl.replace(/\/+$/, '');
-    if (!/^https?:\/\//i.test(base) || !URL.canParse(base + path)) refuse('This is no address.');
+    if (!/^https?:\/\//i.test(base) || !URL.canParse(base + path)) refuse('server.no_address');
     const url = new URL(base + path);
     const home = new URL(base);
     const isInside = url.pathname.startsWith(`${home.pathname.replace(/\/$/, '')}/api/`);
-    if (url.origin !== home.origin || !isInside) refuse('Only paths under /api/ are asked here.');
+    if (url.origin !== home.origin || !isInside) refuse('server.only_api_paths');
     return pass(
       c,
       await ask(url.href, {

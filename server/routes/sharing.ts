@@ -75,7 +75,7 @@ export const bulkShare = ({ accounts, records, sql }: Context) =>
   new Hono<Env>().post('/bulk-share', async (c) => {
     const shape = { visibility, targets: list(oneOf(...names)), user_ids: people };
     const asked = all(await bodyOf(c), shape);
-    if (!accounts.exist()) refuse('Sharing needs accounts on this server.', 409);
+    if (!accounts.exist()) refuse('server.sharing_needs_accounts', 409);
     const chosen = asked.visibility === 'specific' ? asked.user_ids : [];
     sql.write(() => {
       const now = sql.tick();

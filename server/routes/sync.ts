@@ -2,7 +2,19 @@ import { Hono } from 'hono';
 import { HTTPException } from 'hono/http-exception';
 import { visibilityOfNew } from '../catalogue';
 import type { Context, Env } from '../context';
-import { all, bodyOf, date, list, maybe, record, refuse, text, timeOf } from '../input';
+import {
+  answerOf,
+  all,
+  bodyOf,
+  date,
+  list,
+  maybe,
+  record,
+  refuse,
+  refuseWith,
+  text,
+  timeOf,
+} from '../input';
 import { putReading } from '../mirror-weight';
 import type { Records } from '../records';
 import { clockOf, stamp, type Clock } from '../times';
@@ -63,10 +75,10 @@ export function sync(context: Context) {
   function pushTable(name: string, push: () => unknown[]) {
     try {
       const refusal = faults?.refusalOf(name);
-      if (refusal) refuse(refusal);
+      if (refusal) refuseWith(refusal);
       return sql.write(push);
     } catch (error) {
-      if (error instanceof HTTPException) return { error: error.message };
+      if (error instanceof HTTPException) return answerOf(error);
       throw error;
     }
   }
@@ -88,7 +100,7 @@ export function sync(context: Context) {
     .get('/pull', (c) => {
       const owner = c.get('owner');
       const since = timeOf(c.req.query('since') ?? '1970-01-01T00:00:00.000Z');
-      if (Number.isNaN(since)) refuse('"since" must be a time.');
+      if (Number.isNaN(since)) refuse('server.since');
       const answer = sql.write(() => {
         // Fixed before reading: what is written from now on belongs to the next pull.
         const server_time = stamp(sql.tick());

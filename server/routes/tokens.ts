@@ -7,12 +7,12 @@ import { ACCESS } from './v1';
 const scopes = [...new Set(ACCESS.map(({ scope }) => scope))];
 
 const line: Reader<string> = (value, name) =>
-  text(value, name).trim() || refuse('A name is needed.');
+  text(value, name).trim() || refuse('server.name_needed');
 
 /** "2027-01-02 22:00:00" is in UTC. */
 const later: Reader<number> = (value, name) => {
   const at = Date.parse(`${text(value, name).replace(' ', 'T').replace(/Z$/, '')}Z`);
-  return at > Date.now() ? at : refuse(`"${name}" must be a time that is still to come.`);
+  return at > Date.now() ? at : refuse('server.must_be_future', 400, { name });
 };
 
 /** The keys that administrators give to other programs, each their own. */
@@ -34,7 +34,7 @@ export const tokens = (tokens: ApiTokens) =>
         scopes: list(oneOf(...scopes)),
         expires_at: maybe(later),
       });
-      if (!asked.scopes.length) refuse('At least one scope is needed.');
+      if (!asked.scopes.length) refuse('server.scope_needed');
       return c.json(tokens.create(c.get('owner'), asked.name, asked.scopes, asked.expires_at));
     })
     .delete('/:id', (c) => {

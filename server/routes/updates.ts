@@ -18,9 +18,9 @@ async function newest(releases: string, channel: Channel): Promise<ReleaseInfo |
       'User-Agent': `Morvane-Zelvora/${CURRENT}`,
     },
     signal: AbortSignal.timeout(PATIENCE),
-  }).catch(() => refuse('The list of releases did not answer.', 502));
-  if (!response.ok) refuse(`The list of releases answered ${response.status}.`, 502);
-  const answer = await response.json().catch(() => refuse('The list of releases is no list.', 502));
+  }).catch(() => refuse('server.releases_silent', 502));
+  if (!response.ok) refuse('server.releases_answered', 502, { status: response.status });
+  const answer = await response.json().catch(() => refuse('server.releases_no_list', 502));
   const listed = newest(answer);
   return listed ? releaseOf(listed) : null;
 }
@@ -33,7 +33,7 @@ export function updates(context: Context) {
   const isOff = () => !releases || config.get('update_checks') === 'false';
 
   return new Hono<Env>()
-    .use(administrators(context, 'Only administrators see to updates.'))
+    .use(administrators(context, 'server.updates_by_administrators'))
     .get('/server-status', async (c) => {
       if (isOff()) return c.json({ disabled: true, available: false, current: CURRENT });
       const channel: Channel = c.req.query('channel') === 'dev' ? 'dev' : 'stable';

@@ -16,8 +16,7 @@ const profile = {
   gender: maybe(text),
 };
 
-const ownSession = (c: Request<Env>) =>
-  c.get('session') ?? refuse('This server has no accounts.', 409);
+const ownSession = (c: Request<Env>) => c.get('session') ?? refuse('server.no_accounts', 409);
 
 /** The people of this server, and one's own place among them. */
 export function users({ accounts, basePath }: Context) {
@@ -38,9 +37,9 @@ export function users({ accounts, basePath }: Context) {
       const session = ownSession(c);
       const changes = sent(await bodyOf(c), profile);
       const taken = changes.username && accounts.named(changes.username);
-      if (changes.username?.trim() === '') refuse('A user name is needed.');
+      if (changes.username?.trim() === '') refuse('server.user_name_needed');
       if (taken && taken.id !== session.account.id)
-        refuse(`There is already an account named ${taken.username}.`, 409);
+        refuse('server.name_taken', 409, { username: taken.username });
       return c.json({ user: userOf(accounts.update(session.account.id, changes)) });
     })
     .put('/password', async (c) => {
@@ -52,7 +51,7 @@ export function users({ accounts, basePath }: Context) {
         patience.check(String(id));
         patience.failed(String(id), Date.now());
         if (!(await isPassword(current_password ?? '', password)))
-          refuse('The current password is wrong.');
+          refuse('server.current_password_wrong');
         patience.succeeded(String(id));
       }
       await accounts.setPassword(id, new_password, { except: session });

@@ -86,14 +86,14 @@ function described({ records }: Context, owner: number, item: Record<string, unk
   });
   const table = kind === 'meal' || kind === 'recipe' ? 'meals' : 'foods';
   const stored = id === null ? undefined : records[table].get(owner, id);
-  if (id !== null && !stored) refuse(`There is no ${kind ?? 'food'} with the id ${id}.`);
+  if (id !== null && !stored) refuse('server.no_such_record', 400, { value: kind ?? 'food', id });
   const food = {
     quantity: 1,
     ...stored,
     imgUrl: stored?.img_url,
     ...sent(item, entry),
   } as Loggable;
-  if (!food.name?.trim()) refuse('Every entry needs a "name", or the "id" of a food.');
+  if (!food.name?.trim()) refuse('server.entry_needs_name');
   // Entries lead back to foods and recipes, not to meals.
   return kind === 'meal' ? { ...food, id: undefined } : food;
 }
@@ -155,10 +155,10 @@ export function v1(context: Context, tokens: ApiTokens) {
   const app = new Hono<Env>();
   for (const { scope, method, path, answer } of ACCESS)
     app.on(method, path, (c) => {
-      const token = tokens.use(bearerOf(c) ?? '') ?? refuse('This token opens nothing.', 401);
-      if (!token.scopes.includes(scope)) refuse(`This token lacks the scope "${scope}".`, 403);
+      const token = tokens.use(bearerOf(c) ?? '') ?? refuse('server.token_opens_nothing', 401);
+      if (!token.scopes.includes(scope)) refuse('server.token_lacks_scope', 403, { scope });
       c.set('owner', token.owner);
       return answer(context, c);
     });
-  return app.all('*', () => refuse('There is nothing here.', 404));
+  return app.all('*', () => refuse('server.nothing_here', 404));
 }

@@ -21,11 +21,9 @@ const events = Object.keys(DAY_EVENTS) as DayEventType[];
 const target: Reader<string> = (value, name) => {
   const typed = text(value, name).trim();
   const url = URL.canParse(typed) ? new URL(typed) : undefined;
-  if (!url || !/^https?:$/.test(url.protocol))
-    return refuse('The target must be an address that begins with http:// or https://.');
+  if (!url || !/^https?:$/.test(url.protocol)) return refuse('server.target_address');
   // No request can be sent there.
-  if (url.username || url.password)
-    return refuse('The target must be an address without a name and a password.');
+  if (url.username || url.password) return refuse('server.target_with_password');
   return typed;
 };
 
@@ -46,7 +44,7 @@ export const webhooks = (webhooks: Webhooks) =>
         events: list(oneOf(...events)),
         secret: maybe(text),
       });
-      if (!asked.events.length) refuse('At least one event is needed.');
+      if (!asked.events.length) refuse('server.event_needed');
       return c.json(webhooks.create(c.get('owner'), asked.url, asked.events, asked.secret?.trim()));
     })
     .put('/:id', async (c) => {

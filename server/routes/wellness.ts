@@ -14,7 +14,7 @@ const sources = new Map([
 export function wellness(context: Context) {
   const { wellness } = context;
   const sourcesOf = (provider: string) =>
-    sources.get(provider) ?? refuse('There is no such provider.', 404);
+    sources.get(provider) ?? refuse('server.no_such_provider', 404);
   return new Hono<Env>()
     .get('/latest', (c) => {
       const { metric } = all(c.req.query(), { metric: text });
@@ -42,5 +42,5 @@ export function wellness(context: Context) {
       return c.json(workouts.filter(({ source }) => order.includes(source)));
     })
     .get('/:provider/status', (c) => c.json({ connected: false, configured: false }))
-    .all('/:provider/*', () => refuse('This server connects to no watch and no scale.', 404));
+    .all('/:provider/*', () => refuse('server.no_watches', 404));
 }

@@ -3,7 +3,7 @@ import { Hono } from 'hono';
 import { trackOf } from '../track';
 import { MASK } from '../../../server/app-config';
 import type { Context, Env } from '../../../server/context';
-import { all, bodyOf, maybe, refuse, text } from '../../../server/input';
+import { all, bodyOf, maybe, refuseWith, text } from '../../../server/input';
 import { originOf } from '../../../server/session';
 import { stamp } from '../../../server/times';
 import { daysIn, personOf, WatchSync } from '../watch-sync';
@@ -68,7 +68,7 @@ function links(context: Context, watches: Watches) {
     })
     .get('/:maker/authorize', (c) => {
       const [owner, maker] = [c.get('owner'), makerOf(c)];
-      if (!isConfigured(watches.get(owner, maker))) refuse('Save the API credentials first.');
+      if (!isConfigured(watches.get(owner, maker))) refuseWith('Save the API credentials first.');
       const state = randomUUID();
       watches.away.put(state, { owner, maker, isPhone: !!c.req.query('native') }, TEN_MINUTES);
       const page = c.req.path.replace(/authorize$/, 'consent');
@@ -102,7 +102,7 @@ function links(context: Context, watches: Watches) {
       watches.checkAccess(owner, 'fitbit');
       const workout =
         wellness.workouts(owner, '', '~').find(({ source_id }) => source_id === id) ??
-        refuse('There is no such workout.', 404);
+        refuseWith('There is no such workout.', 404);
       const gps_data = trackOf(personOf(owner), workout.date);
       // Kept, it comes to every device.
       sql.write(() => wellness.putWorkout(owner, { ...workout, gps_data }, sql.tick()));

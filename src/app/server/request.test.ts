@@ -48,6 +48,8 @@ test.each([
   [404, 'Restarting', { status: undefined, offline: true }, 'Could not reach server'],
   [413, '<h1>Too large</h1>', { status: 413 }, /HTTP 413/],
   [502, '', { status: 502 }, /HTTP 502/],
+  [429, '{"error":"…","code":"server.too_many_attempts","values":{"seconds":5}}', {}, /in 5 s\.$/],
+  [400, '{"error":"Said {later}.","code":"server.of_tomorrow"}', {}, 'Said {later}.'],
 ])('only the server itself refuses: %i %s', async (status, text, error, said) => {
   vi.stubGlobal('localStorage', { getItem: () => null });
   const server = await serverThat((response) => response.writeHead(status).end(text));

@@ -1,4 +1,6 @@
 import { apiUrl, getAuthToken, getServerUrl, isNative } from '../runtime';
+import { translate } from '@/i18n';
+import type { Values } from '@/i18n/format';
 import { patience } from './patience';
 import { tellSessionRefused } from './refused';
 
@@ -58,6 +60,17 @@ export function sessionHeaders(method: string): Record<string, string> {
  * the way there is too narrow.
  */
 const saysSomething = (status: number) => status >= 500 || status === 413;
+
+/** The reason in the person's language where the catalogs have its code, else as the server says it. */
+function wordsOf(answer: unknown): string | undefined {
+  const { error, code, values } = (answer ?? {}) as {
+    error?: unknown;
+    code?: string;
+    values?: Values;
+  };
+  if (typeof error !== 'string' || !error) return undefined;
+  return code?.startsWith('server.') ? translate(code, values, error) : error;
+}
 
 /** Answers on their way to whoever asks next, by path. */
 const ahead = new Map<string, Promise<unknown>>();
@@ -125,8 +138,7 @@ async function send<Answer>(
     throw new ServerError('Something else answered in place of the server.', { cause });
   }
   if (response.ok) return answer as Answer;
-  const said = (answer as { error?: unknown } | undefined)?.error;
-  const reason = typeof said === 'string' && said ? said : undefined;
+  const reason = wordsOf(answer);
   if (status === 401 && session) tellSessionRefused(path);
   throw new ServerError(reason ?? `API error ${status}`, { status, reason });
 }
