@@ -2,6 +2,7 @@ import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { DatabaseSync } from '@photostructure/sqlite';
+import { noChange } from '@/domain/merge-day';
 import { runOn } from '../dev/phone/globals';
 import { Phone } from '../dev/phone/phone';
 import type { Figure } from './figure';
@@ -52,9 +53,9 @@ export const nextDay = () => dayAgo((ago += 7) % DAYS);
 /** Logs one more entry on days that were read before. */
 export async function logItem({ ZvApi }: Opened): Promise<number> {
   const date = nextDay();
-  const { items, body_stats, water } = await ZvApi.getDiaryDate(date);
+  const before = await ZvApi.getDiaryDate(date);
   const item = { uuid: crypto.randomUUID(), meal: 0, name: 'Oats', nutrition: { calories: 370 } };
-  const deleted_uuids = { items: [], water: [] };
-  const day = { items: [...items, item], body_stats, water, notes: '', deleted_uuids };
+  const items = [...before.items, item];
+  const day = { ...noChange(), ...before, items, notes: '' };
   return time(() => ZvApi.saveDiaryDate(date, day));
 }

@@ -1,27 +1,24 @@
 import type { DayVersion } from '@/domain/merge-day';
-import type { DiaryItem, WaterLog } from '@/domain/records';
+import { eachList, makeLists, type ListEntry } from '@/domain/records';
 import { all, list, maybe, record, refuse, sent, text, type Reader } from './input';
 import { serverTime, stamp, type Clock } from './times';
 
-const entry =
-  <Kind extends { uuid: string }>(): Reader<Kind> =>
-  (value, name) => {
-    const { uuid } = record(value, name);
-    if (typeof uuid !== 'string' || !uuid) refuse('server.uuid_needed', 400, { name });
-    return value as Kind;
-  };
+const entry: Reader<ListEntry> = (value, name) => {
+  const { uuid } = record(value, name);
+  if (typeof uuid !== 'string' || !uuid) refuse('server.uuid_needed', 400, { name });
+  return value as ListEntry;
+};
 const bodyStat: Reader<string | number | null> = (value, name) =>
   typeof value === 'number' ? value : maybe(text)(value, name);
 
 const shape = {
-  items: maybe(list(entry<DiaryItem>())),
-  water: maybe(list(entry<WaterLog>())),
+  ...eachList(() => maybe(list(entry))),
   body_stats: maybe(record),
   deleted_uuids: maybe(record),
   notes: maybe(text),
   notes_updated_at: maybe(text),
 };
-const gone = { items: maybe(list(text)), water: maybe(list(text)) };
+const gone = eachList(() => maybe(list(text)));
 
 /** Seconds between two clocks are the way a request took; minutes are a clock that is wrong. */
 const WRONG = 60_000;
@@ -30,7 +27,7 @@ const WRONG = 60_000;
  * Times of edits as this server's, so that a wrong clock wins nothing, also when another device sends
  * the entry back later.
  */
-function onTime<Kind extends { updatedAt?: string }>(entries: Kind[], clock: Clock): Kind[] {
+function onTime(entries: ListEntry[], clock: Clock): ListEntry[] {
   const device = Math.abs(clock.behind) > WRONG ? clock : { ...clock, behind: 0 };
   return entries.map((each) =>
     each.updatedAt ? { ...each, updatedAt: stamp(serverTime(each.updatedAt, device)) } : each,
@@ -58,11 +55,10 @@ export function changeOf(
   const notes = day.notes?.trim() ? day.notes : null;
   const noted = 'notes' in day && (day.notes_updated_at || notes !== (stored.notes ?? null));
   return {
-    items: onTime(day.items ?? [], clock),
-    water: onTime(day.water ?? [], clock),
+    ...makeLists((name) => onTime(day[name] ?? [], clock)),
     body_stats: Object.fromEntries(written),
     body_stats_at: Object.fromEntries(written.map(([key]) => [key, at])),
     ...(noted && { notes, notes_updated_at: stamp(serverTime(day.notes_updated_at, clock)) }),
-    deleted_uuids: { items: deleted.items ?? [], water: deleted.water ?? [] },
+    deleted_uuids: eachList((name) => deleted[name] ?? []),
   };
 }

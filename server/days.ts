@@ -1,21 +1,25 @@
-import type { DateKey, DiaryItem, WaterLog } from '@/domain/records';
 import { mergeDay, type DayVersion } from '@/domain/merge-day';
+import {
+  dayListNames,
+  dayLists,
+  eachList,
+  makeLists,
+  type DateKey,
+  type DayContent,
+  type DayLists,
+  type DayMarks,
+} from '@/domain/records';
 import type { Sql } from './database';
 import { changeOf } from './day-change';
 import { serverTime, stamp, type Clock } from './times';
 
-interface Row {
+/** What a row holds of its day, in JSON or as a text that may be missing. */
+export type DayCells = {
+  [Part in keyof DayContent]: DayContent[Part] extends object ? string : string | null;
+} & { body_stats_at: string; notes_updated_at: string | null; marked_at: string };
+interface Row extends DayCells {
   id: number;
   date: DateKey;
-  items: string;
-  water: string;
-  body_stats: string;
-  body_stats_at: string;
-  notes: string | null;
-  notes_updated_at: string | null;
-  completed_at: string | null;
-  completed_meals: string;
-  marked_at: string;
   deleted_at: number | null;
   changed_at: number;
 }
@@ -30,32 +34,36 @@ interface Mark {
 const present = (stats: DayVersion['body_stats']) =>
   Object.fromEntries(Object.entries(stats).filter(([, value]) => value !== null));
 
-export const blankDay = (date: DateKey) => ({
+interface Day extends DayContent {
+  date: DateKey;
+  notes_updated_at: string | null;
+}
+
+export const blankDay = (date: DateKey): Day => ({
   date,
-  items: [],
+  ...makeLists(() => []),
   body_stats: {},
-  water: [],
   notes: null,
   notes_updated_at: null,
   completed_at: null,
   completed_meals: [],
 });
 
-function wire(row: Row) {
-  return {
-    id: row.id,
-    date: row.date,
-    items: JSON.parse(row.items) as DiaryItem[],
-    body_stats: present(JSON.parse(row.body_stats)),
-    water: JSON.parse(row.water) as WaterLog[],
-    notes: row.notes,
-    notes_updated_at: row.notes_updated_at,
-    completed_at: row.completed_at,
-    completed_meals: JSON.parse(row.completed_meals) as number[],
-    updated_at: stamp(row.changed_at),
-    deleted_at: row.deleted_at && stamp(row.deleted_at),
-  };
-}
+const dayOf = (row: Row): Day => ({
+  date: row.date,
+  ...makeLists((list) => JSON.parse(row[list])),
+  body_stats: present(JSON.parse(row.body_stats)),
+  notes: row.notes,
+  notes_updated_at: row.notes_updated_at,
+  completed_at: row.completed_at,
+  completed_meals: JSON.parse(row.completed_meals),
+});
+const wire = (row: Row) => ({
+  id: row.id,
+  ...dayOf(row),
+  updated_at: stamp(row.changed_at),
+  deleted_at: row.deleted_at && stamp(row.deleted_at),
+});
 
 /** Whose day was saved, and what it was before. */
 export interface SavedDay {
@@ -124,18 +132,14 @@ export class Days {
     const stored = this.#version(owner, row);
     const merged = mergeDay(stored, changeOf(body, stored, clock));
     this.#bury(owner, date, stored, merged, clock.now);
-    this.#put(
-      row,
-      {
-        items: JSON.stringify(merged.items),
-        water: JSON.stringify(merged.water),
-        body_stats: JSON.stringify(merged.body_stats),
-        body_stats_at: JSON.stringify(merged.body_stats_at),
-        notes: merged.notes ?? null,
-        notes_updated_at: merged.notes_updated_at ?? null,
-      },
-      clock.now,
-    );
+    const cells: Omit<DayCells, keyof DayMarks | 'marked_at'> = {
+      ...eachList((list) => JSON.stringify(merged[list])),
+      body_stats: JSON.stringify(merged.body_stats),
+      body_stats_at: JSON.stringify(merged.body_stats_at),
+      notes: merged.notes ?? null,
+      notes_updated_at: merged.notes_updated_at ?? null,
+    };
+    this.#put(row, cells, clock.now);
     this.sql.afterwards(() => this.onsaved?.({ owner, date, before: stored, after: merged }));
     return this.get(owner, date)!;
   }
@@ -171,11 +175,13 @@ export class Days {
   erase(owner: number, now: number): void {
     for (const { date } of this.list(owner)) {
       const row = this.#row(owner, date)!;
-      const { items, water, body_stats } = this.#version(owner, row);
-      const uuids = (entries: { uuid: string }[]) => entries.map(({ uuid }) => uuid);
-      const nothing = Object.fromEntries(Object.keys(body_stats).map((key) => [key, null]));
-      const deleted_uuids = { items: uuids(items), water: uuids(water) };
-      this.save(owner, date, { body_stats: nothing, notes: '', deleted_uuids }, { now, behind: 0 });
+      const before = this.#version(owner, row);
+      const nothing: Omit<DayVersion, keyof DayLists> = {
+        body_stats: Object.fromEntries(Object.keys(before.body_stats).map((key) => [key, null])),
+        notes: '',
+        deleted_uuids: eachList((list) => before[list].map(({ uuid }) => uuid)),
+      };
+      this.save(owner, date, nothing, { now, behind: 0 });
       this.sql.run(
         `UPDATE diary SET completed_at = NULL, completed_meals = '[]', marked_at = '{}',
            deleted_at = ?1, changed_at = ?1 WHERE id = ?2`,
@@ -201,7 +207,7 @@ export class Days {
   }
 
   #version(owner: number, row: Row): DayVersion {
-    const uuids = (kind: string) =>
+    const deleted = (kind: string) =>
       this.sql
         .all<{ uuid: string }>(
           'SELECT uuid FROM diary_tombstones WHERE owner = ? AND date = ? AND kind = ?',
@@ -211,28 +217,23 @@ export class Days {
         )
         .map(({ uuid }) => uuid);
     return {
-      items: JSON.parse(row.items),
-      water: JSON.parse(row.water),
+      ...makeLists((list) => JSON.parse(row[list])),
       body_stats: JSON.parse(row.body_stats),
       body_stats_at: JSON.parse(row.body_stats_at),
       notes: row.notes,
       notes_updated_at: row.notes_updated_at,
-      deleted_uuids: { items: uuids('item'), water: uuids('water') },
+      deleted_uuids: eachList((list) => deleted(dayLists[list].tombstone)),
     };
   }
 
   #bury(owner: number, date: DateKey, before: DayVersion, after: DayVersion, now: number): void {
-    const buried = [
-      ['item', before.deleted_uuids.items, after.deleted_uuids.items],
-      ['water', before.deleted_uuids.water, after.deleted_uuids.water],
-    ] as const;
-    for (const [kind, known, uuids] of buried)
-      for (const uuid of uuids.slice(known.length))
+    for (const list of dayListNames)
+      for (const uuid of after.deleted_uuids[list].slice(before.deleted_uuids[list].length))
         this.sql.run(
           'INSERT INTO diary_tombstones (owner, date, kind, uuid, changed_at) VALUES (?, ?, ?, ?, ?)',
           owner,
           date,
-          kind,
+          dayLists[list].tombstone,
           uuid,
           now,
         );

@@ -94,14 +94,9 @@ export function restore(context: Context, owner: number, body: Row, clock: Clock
     const isDeleted = (uuid: string) => days.isDeleted(owner, key, uuid);
     const addition = additionOf(row as unknown as ExportedDay, there, isDeleted);
     if (!addition) return;
-    const { items, water, body_stats, notes, completed_at, completed_meals } = addition;
-    const change = {
-      items: items.map((item) => links.relink(item, link)),
-      water,
-      body_stats,
-      ...(notes && { notes }),
-    };
-    days.save(owner, key, change, clock);
+    const { completed_at, completed_meals, notes, ...change } = addition;
+    const items = change.items.map((item) => links.relink(item, link));
+    days.save(owner, key, { ...change, items, ...(notes && { notes }) }, clock);
     mark(key, undefined, completed_at);
     for (const slot of completed_meals) mark(key, slot, String(row.updated_at ?? ''));
   }

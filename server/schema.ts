@@ -1,3 +1,5 @@
+import { dayLists, type DayContent } from '@/domain/records';
+
 /** Foods, meals, activity and fasts are kept alike: a record as JSON, and what merging it needs. */
 const records = (table: string) => `
 CREATE TABLE ${table} (
@@ -13,6 +15,16 @@ CREATE TABLE ${table} (
 );
 CREATE INDEX ${table}_changed ON ${table} (owner, changed_at);`;
 
+/** With which version the diary got the column of each part of a day: a new part takes the next number. */
+const partsSince: Record<keyof DayContent, number> = {
+  items: 1,
+  water: 1,
+  body_stats: 1,
+  notes: 1,
+  completed_at: 1,
+  completed_meals: 1,
+};
+
 /**
  * The whole schema, one text a version. Somebody's days lie in it: add a version, never change one.
  *
@@ -20,7 +32,7 @@ CREATE INDEX ${table}_changed ON ${table} (owner, changed_at);`;
  * person changed something and decides who wins; `changed_at` says when this server heard of it and
  * decides what a pull answers. Both are milliseconds of the server's clock.
  */
-export const versions = [
+const scripts = [
   `
 CREATE TABLE clock (at INTEGER NOT NULL);
 INSERT INTO clock VALUES (0);
@@ -251,6 +263,20 @@ CREATE TABLE shared_before (
 ) WITHOUT ROWID;
 `,
 ];
+
+/** The first script has its columns in the table itself. */
+const newColumns = (version: number) =>
+  Object.entries(partsSince)
+    .filter(([, since]) => version > 1 && since === version)
+    .map(([part]) => {
+      const blank = part in dayLists ? " NOT NULL DEFAULT '[]'" : '';
+      return `ALTER TABLE diary ADD COLUMN ${part} TEXT${blank};`;
+    });
+
+const newest = Math.max(scripts.length, ...Object.values(partsSince));
+export const versions = Array.from({ length: newest }, (_, at) =>
+  [scripts[at], ...newColumns(at + 1)].join('\n'),
+);
 
 /** By which other programs get at a person's data, or hear of it. */
 export const outside = ['api_tokens', 'webhooks'];

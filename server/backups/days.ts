@@ -1,30 +1,23 @@
 import { randomUUID } from 'node:crypto';
+import { dayLists, eachList, type DayListName, type ListEntry } from '@/domain/records';
 import type { Sql } from '../database';
+import type { DayCells } from '../days';
 import { stamp } from '../times';
 
-interface Day {
+interface Day extends DayCells {
   id: number;
   owner: number;
   date: string;
-  items: string;
-  water: string;
-  body_stats: string;
-  notes: string | null;
-  completed_at: string | null;
-  completed_meals: string;
-  marked_at: string;
   deleted_at: number | null;
-}
-interface Entry {
-  uuid: string;
 }
 
 /** As a day is before anybody wrote into it. */
-const blank = {
-  items: '[]',
-  water: '[]',
+const blank: DayCells = {
+  ...eachList(() => '[]'),
   body_stats: '{}',
+  body_stats_at: '{}',
   notes: null,
+  notes_updated_at: null,
   completed_at: null,
   completed_meals: '[]',
   marked_at: '{}',
@@ -39,7 +32,11 @@ const each = <Value>(keys: Set<string>, value: (key: string) => Value) =>
  * The entries of a backup. One that was changed or deleted since comes back under a new name: devices
  * merge entries by their names, and would take what they have for the later version.
  */
-function entriesOf(before: Entry[], now: Entry[], isGone: (uuid: string) => boolean): Entry[] {
+function entriesOf(
+  before: ListEntry[],
+  now: ListEntry[],
+  isGone: (uuid: string) => boolean,
+): ListEntry[] {
   const known = new Map(now.map((entry) => [entry.uuid, JSON.stringify(entry)]));
   return before.map((entry) => {
     const here = known.get(entry.uuid);
@@ -54,11 +51,10 @@ export function goBackToDays(sql: Sql, now: number): void {
   const dayIn = (place: string, owner: number, date: string) =>
     sql.get<Day>(`SELECT * FROM ${place}.diary WHERE owner = ? AND date = ?`, owner, date);
 
-  function goBackToEntries(kind: 'item' | 'water', { owner, date }: Day, lists: [string, string]) {
-    const [before, present] = lists.map((list) => JSON.parse(list) as Entry[]) as [
-      Entry[],
-      Entry[],
-    ];
+  function goBackToList(list: DayListName, { owner, date }: Day, [there, here]: string[]) {
+    const kind = dayLists[list].tombstone;
+    const before: ListEntry[] = JSON.parse(there!);
+    const present: ListEntry[] = JSON.parse(here!);
     const isGone = (uuid: string) =>
       !!sql.get(
         `SELECT 1 FROM main.diary_tombstones
@@ -95,25 +91,27 @@ export function goBackToDays(sql: Sql, now: number): void {
     const stats = JSON.parse(before.body_stats);
     const statKeys = keysOf(present.body_stats, before.body_stats);
     const isFree = here ?? !sql.get('SELECT 1 FROM main.diary WHERE id = ?', day.id);
+    const cells: DayCells = {
+      ...eachList((list) => goBackToList(list, day, [before[list], present[list]])),
+      body_stats: each(statKeys, (key) => stats[key] ?? null),
+      body_stats_at: each(statKeys, () => at),
+      notes: before.notes,
+      notes_updated_at: (before.notes ?? present.notes) ? at : null,
+      completed_at: before.completed_at,
+      completed_meals: before.completed_meals,
+      marked_at: each(keysOf(present.marked_at, before.marked_at), () => now),
+    };
+    const names = Object.keys(cells);
     sql.run(
       `INSERT OR REPLACE INTO main.diary
-         (id, owner, date, items, water, body_stats, body_stats_at, notes, notes_updated_at,
-          completed_at, completed_meals, marked_at, deleted_at, changed_at)
-       VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?)`,
+         (id, owner, date, deleted_at, changed_at, ${names.join(', ')})
+       VALUES (?, ?, ?, ?, ?, ${names.map(() => '?').join(', ')})`,
       isFree ? day.id : null,
       owner,
       date,
-      goBackToEntries('item', day, [before.items, present.items]),
-      goBackToEntries('water', day, [before.water, present.water]),
-      each(statKeys, (key) => stats[key] ?? null),
-      each(statKeys, () => at),
-      before.notes,
-      (before.notes ?? present.notes) ? at : null,
-      before.completed_at,
-      before.completed_meals,
-      each(keysOf(present.marked_at, before.marked_at), () => now),
       there ? there.deleted_at : now,
       now,
+      ...Object.values(cells),
     );
   }
   sql.run(

@@ -4,6 +4,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { accountChanged, onAccountChange } from '@/app/session';
 import { resizeItem } from '@/domain/amount';
 import { addItems, changeItem, DayChanged, removeItem, setNote, wholeDay } from '@/domain/day';
+import { noChange } from '@/domain/merge-day';
 import type { DateKey, DiaryDay, DiaryItem, DiaryWritePayload } from '@/domain/records';
 import { changeDay, readAhead } from './change-day';
 import { loadEntry, resetDiaryState } from './load';
@@ -114,9 +115,9 @@ test('an entry that vanished gives an error, and the day as it now is', async ()
   await changeDay(DAY, add('a'));
   await loadEntry(DAY);
   await save(DAY, {
+    ...noChange(),
     ...wholeDay(DAY, null),
     notes: 'Empty',
-    deleted_uuids: { items: [], water: [] },
   });
   backend.saveDiaryDate.mockClear();
 

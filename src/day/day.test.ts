@@ -3,6 +3,7 @@ import { get } from 'svelte/store';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { localId, serverId } from '@/domain/ids';
 import { wholeDay } from '@/domain/day';
+import { noChange } from '@/domain/merge-day';
 import type { DiaryDay, DiaryItem, DiaryWritePayload } from '@/domain/records';
 
 const phone = vi.hoisted(() => ({ isNative: false }));
@@ -167,9 +168,9 @@ test('nobody sums up a day that is known only in part', async () => {
   const heard = vi.fn();
   const stop = day.onDaySaved(heard);
   const partial = {
+    ...noChange(),
     ...wholeDay(DAY, { _unread: true }),
     notes: '',
-    deleted_uuids: { items: [], water: [] },
   };
   vi.spyOn(backend, 'saveDiaryDate').mockResolvedValueOnce(partial);
   await day.saveDiaryNote('Offline', DAY);

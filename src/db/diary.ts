@@ -1,12 +1,15 @@
 import { DayChanged } from '@/domain/day';
-import type {
-  BodyStats,
-  DateKey,
-  DeletedUuids,
-  DiaryDay,
-  DiaryWritePayload,
+import {
+  dayListNames,
+  eachList,
+  type BodyStats,
+  type DateKey,
+  type DeletedUuids,
+  type DiaryDay,
+  type DiaryWritePayload,
 } from '@/domain/records';
 import {
+  DAY_COLUMNS,
   changedStats,
   completedMealsColumn,
   dayFromWire,
@@ -22,8 +25,12 @@ import { enrichItems } from './enrich';
 import { readMany, writer } from './rows';
 import { tombstones } from './tombstones';
 
-export const DAY = `id, server_id, date, items, body_stats, heard_body_stats, body_stats_at,
-  water, notes, notes_updated_at, notes_dirty, completed_at, completed_meals, updated_at`;
+/** What a read of days selects, and which of it can make a row long. */
+export const DAYS = {
+  table: 'diary',
+  columns: ['id', 'server_id', 'notes_dirty', 'updated_at', ...DAY_COLUMNS].join(', '),
+  long: [...dayListNames, 'notes'],
+};
 
 /** A day as this phone has it. */
 export interface LocalDay extends DiaryDay {
@@ -39,7 +46,11 @@ function dayFromRow(row: DayRow): LocalDay {
 }
 
 const rowOf = async (sql: Reader, date: DateKey) =>
-  (await sql.query<DayRow>(`SELECT ${DAY} FROM diary WHERE user_id = 1 AND date = ?`, [date]))[0];
+  (
+    await sql.query<DayRow>(`SELECT ${DAYS.columns} FROM diary WHERE user_id = 1 AND date = ?`, [
+      date,
+    ])
+  )[0];
 
 /** The day with what the catalogue knows of its entries; null when nothing was ever written. */
 async function dayIn(sql: Reader, date: DateKey): Promise<LocalDay | null> {
@@ -55,9 +66,7 @@ export const dbGetDiaryDate = (date: DateKey) => read((sql) => dayIn(sql, date))
 export const dbGetAllDiary = (since: DateKey = ''): Promise<LocalDay[]> =>
   read(async (sql) => {
     const rows = await readMany<DayRow>(sql, {
-      table: 'diary',
-      columns: DAY,
-      long: ['items', 'notes'],
+      ...DAYS,
       where: 'deleted_at IS NULL AND date >= ?',
       values: [since],
     });
@@ -72,17 +81,10 @@ export type SavedDay = Partial<Omit<DiaryWritePayload, 'deleted_uuids'>> & {
 };
 
 export const writeDays = writer('diary', 'date, user_id', [
-  'date',
+  // Only a pull or the answer to a push tells what the server has heard.
+  ...DAY_COLUMNS.filter((column) => column !== 'heard_body_stats'),
   'user_id',
-  'items',
-  'body_stats',
-  'body_stats_at',
-  'water',
-  'notes',
-  'notes_updated_at',
   'notes_dirty',
-  'completed_at',
-  'completed_meals',
   'updated_at',
   'deleted_at',
   'sync_status',
@@ -90,7 +92,7 @@ export const writeDays = writer('diary', 'date, user_id', [
 
 /** The row of a day that is saved. It never takes back that the day, or a meal of it, was complete. */
 export function savedRow(date: DateKey, day: SavedDay, stored: DayRow | undefined) {
-  const { items = [], body_stats = {}, water = [] } = day;
+  const { body_stats = {} } = day;
   const notes = noteOrNull(day.notes);
   const noted = notes !== (stored?.notes ?? null);
   const now = serverNowIso();
@@ -103,10 +105,9 @@ export function savedRow(date: DateKey, day: SavedDay, stored: DayRow | undefine
   return {
     date,
     user_id: 1,
-    items: JSON.stringify(items),
+    ...eachList((list) => JSON.stringify(day[list] ?? [])),
     body_stats: JSON.stringify(body_stats),
     body_stats_at: JSON.stringify(body_stats_at),
-    water: JSON.stringify(water),
     notes,
     notes_updated_at: noted ? now : (stored?.notes_updated_at ?? null),
     notes_dirty: noted ? 1 : (stored?.notes_dirty ?? 0),
@@ -120,9 +121,9 @@ export function savedRow(date: DateKey, day: SavedDay, stored: DayRow | undefine
 
 async function saveDay(sql: Sql, date: DateKey, day: SavedDay): Promise<void> {
   const stored = await rowOf(sql, date);
-  const { items = [], water = [], deleted_uuids, made_from } = day;
+  const { deleted_uuids, made_from } = day;
   if (made_from !== undefined && made_from !== (stored?.updated_at ?? null)) throw new DayChanged();
-  const held = [...items, ...water].map(({ uuid }) => uuid);
+  const held = dayListNames.flatMap((list) => (day[list] ?? []).map(({ uuid }) => uuid));
   const row = savedRow(date, day, stored);
   await sql.runAll([writeDays([row]), ...tombstones(date, deleted_uuids, held)]);
 }

@@ -1,5 +1,5 @@
 import type { LocalId, ServerId } from '@/domain/ids';
-import type { DateKey, DeletedUuids } from '@/domain/records';
+import { eachList, listOfTombstone, type DateKey, type DeletedUuids } from '@/domain/records';
 import type {
   ActivityRow,
   DayRow,
@@ -10,6 +10,7 @@ import type {
   WorkoutRow,
 } from '@/domain/wire';
 import { always, read, transaction, type Current, type Reader } from './connection';
+import { DAYS } from './diary';
 import { forgetFoods } from './foods';
 import { listed, readMany } from './rows';
 import { unsentWorkouts } from './schema';
@@ -35,7 +36,7 @@ const pending = "sync_status = 'pending'";
 const tables: Record<PushedTable, { where: string; long: string[] }> = {
   foods: { where: pending, long: ['nutrition', 'img_url', 'notes'] },
   meals: { where: pending, long: ['items', 'nutrition', 'img_url', 'notes'] },
-  diary: { where: pending, long: ['items', 'notes'] },
+  diary: { where: pending, long: DAYS.long },
   activity_log: { where: pending, long: [] },
   fasts: { where: pending, long: ['notes'] },
   wellness_data: { where: pending, long: ['metadata'] },
@@ -60,8 +61,8 @@ async function tombstonesByDate(sql: Reader): Promise<Record<DateKey, DeletedUui
   );
   const days: Record<DateKey, DeletedUuids> = {};
   for (const { date, kind, uuid } of rows) {
-    const day = (days[date] ??= { items: [], water: [] });
-    day[kind === 'water' ? 'water' : 'items'].push(uuid);
+    const list = listOfTombstone(kind);
+    if (list) (days[date] ??= eachList(() => []))[list].push(uuid);
   }
   return days;
 }
@@ -161,6 +162,6 @@ export const dbMarkTombstonesSynced = (
     await sql.run(
       `UPDATE diary_tombstones SET sync_status = 'synced'
        WHERE uuid IN (SELECT value FROM json_each(?))`,
-      [listed(Object.values(days).flatMap(({ items, water }) => [...items, ...water]))],
+      [listed(Object.values(days).flatMap((deleted) => Object.values(deleted).flat()))],
     );
   });

@@ -1,5 +1,12 @@
 import type { LocalId } from '@/domain/ids';
-import type { DateKey, DiaryItem, WaterLog } from '@/domain/records';
+import {
+  dayListNames,
+  listOfTombstone,
+  makeLists,
+  type DateKey,
+  type DayListName,
+  type ListEntry,
+} from '@/domain/records';
 import { DAY_COLUMNS, dayColumns, fromJson, type WireDay } from '@/domain/wire';
 import { deviceNowIso } from './clock';
 import { always, transaction, type Current } from './connection';
@@ -86,19 +93,21 @@ export const dbApplyServerTombstones = (tombstones: Tombstone[], current: Curren
     const told = tombstones.filter((one) => one?.date && one.kind && one.uuid);
     if (!current() || !told.length) return;
     const now = deviceNowIso();
-    const gone = new Set(told.map(({ date, kind, uuid }) => [date, kind, uuid].join(' ')));
-    const days = await sql.query<{ id: LocalId; date: DateKey; items: string; water: string }>(
-      `SELECT id, date, items, water FROM diary
+    const gone = new Set(
+      told.map(({ date, kind, uuid }) => [date, listOfTombstone(kind), uuid].join(' ')),
+    );
+    const days = await sql.query<{ id: LocalId; date: DateKey } & Record<DayListName, string>>(
+      `SELECT id, date, ${dayListNames.join(', ')} FROM diary
        WHERE user_id = 1 AND date IN (SELECT value FROM json_each(?))`,
       [listed(new Set(told.map(({ date }) => date)))],
     );
     const changed = days.flatMap(({ id, date, ...lists }) => {
-      const items = fromJson<DiaryItem[]>(lists.items, []);
-      const water = fromJson<WaterLog[]>(lists.water, []);
-      const leftItems = items.filter(({ uuid }) => !gone.has(`${date} item ${uuid}`));
-      const leftWater = water.filter(({ uuid }) => !gone.has(`${date} water ${uuid}`));
-      const same = leftItems.length === items.length && leftWater.length === water.length;
-      return same ? [] : [[id, JSON.stringify(leftItems), JSON.stringify(leftWater)]];
+      const there = makeLists((list) => fromJson<ListEntry[]>(lists[list], []));
+      const left = makeLists((list) =>
+        there[list].filter(({ uuid }) => !gone.has([date, list, uuid].join(' '))),
+      );
+      const isSame = dayListNames.every((list) => left[list].length === there[list].length);
+      return isSame ? [] : { id, ...left };
     });
     await sql.runAll([
       bury(
@@ -112,8 +121,9 @@ export const dbApplyServerTombstones = (tombstones: Tombstone[], current: Curren
         })),
       ),
       {
-        statement: `UPDATE diary SET items = changed.value ->> 1, water = changed.value ->> 2
-          FROM json_each(?) AS changed WHERE diary.id = changed.value ->> 0`,
+        statement: `UPDATE diary SET
+          ${dayListNames.map((list) => `${list} = changed.value ->> '${list}'`).join(', ')}
+          FROM json_each(?) AS changed WHERE diary.id = changed.value ->> 'id'`,
         values: [JSON.stringify(changed)],
       },
     ]);

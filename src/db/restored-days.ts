@@ -1,10 +1,10 @@
-import { mergeDay } from '@/domain/merge-day';
-import type { DateKey } from '@/domain/records';
+import { mergeDay, noChange } from '@/domain/merge-day';
+import { makeLists, type DateKey } from '@/domain/records';
 import { additionOf, type Addition, type ExportedDay } from '@/domain/restore';
 import { dayFromWire, type DayRow } from '@/domain/wire';
 import { serverNowIso } from './clock';
 import { read, transaction, type Reader } from './connection';
-import { DAY, savedRow, writeDays } from './diary';
+import { DAYS, savedRow, writeDays } from './diary';
 import { listed, readMany } from './rows';
 
 /** What a backup adds to a day. */
@@ -14,9 +14,7 @@ async function additions(sql: Reader, days: ExportedDay[]) {
   const values = [listed(new Set(days.map(({ date }) => date)))];
   const where = 'user_id = 1 AND date IN (SELECT value FROM json_each(?))';
   const rows = await readMany<DayRow>(sql, {
-    table: 'diary',
-    columns: DAY,
-    long: ['items', 'notes'],
+    ...DAYS,
     where: `${where} AND deleted_at IS NULL`,
     values,
   });
@@ -39,26 +37,22 @@ async function additions(sql: Reader, days: ExportedDay[]) {
 export const dbMissingOfDays = (days: ExportedDay[]): Promise<DayAddition[]> =>
   read(async (sql) => (await additions(sql, days)).map(({ addition }) => addition));
 
-const nothing = { body_stats: {}, deleted_uuids: { items: [], water: [] } };
-
 /** Adds to days, of each date once, what they lack at this moment. */
 export const dbAddToDays = (days: DayAddition[]) =>
   transaction(async (sql) => {
     const added = await additions(sql, days);
     const rows = added.map(({ addition, row, there }) => {
-      const { date, items, water, ...rest } = addition;
       const merged = mergeDay(
-        { items: there?.items ?? [], water: there?.water ?? [], ...nothing },
-        { items, water, ...nothing },
+        { ...noChange(), ...makeLists((list) => there?.[list] ?? []) },
+        { ...noChange(), ...makeLists((list) => addition[list]) },
       );
       const day = {
-        ...rest,
-        items: merged.items,
-        water: merged.water,
-        body_stats: { ...there?.body_stats, ...rest.body_stats },
-        notes: (rest.notes ?? there?.notes) || '',
+        ...addition,
+        ...makeLists((list) => merged[list]),
+        body_stats: { ...there?.body_stats, ...addition.body_stats },
+        notes: (addition.notes ?? there?.notes) || '',
       };
-      return savedRow(date, day, row);
+      return savedRow(addition.date, day, row);
     });
     const at = serverNowIso();
     const marks = added.flatMap(({ addition: { date, completed_at, completed_meals } }) => [

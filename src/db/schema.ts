@@ -1,3 +1,5 @@
+import { eachList, type DayContent } from '@/domain/records';
+
 /**
  * The tables of `zelvora_local`. The plugin cuts a script at each ";" that ends a line. Columns that
  * an earlier version lacked stand in `addedColumns` too.
@@ -227,6 +229,8 @@ export const addedColumns: {
   {
     table: 'diary',
     columns: {
+      ...eachList(() => "TEXT DEFAULT '[]'"),
+      body_stats: "TEXT DEFAULT '{}'",
       notes: 'TEXT DEFAULT NULL',
       completed_at: 'TEXT DEFAULT NULL',
       completed_meals: 'TEXT DEFAULT NULL',
@@ -234,7 +238,7 @@ export const addedColumns: {
       notes_dirty: 'INTEGER DEFAULT 0',
       heard_body_stats: 'TEXT DEFAULT NULL',
       body_stats_at: 'TEXT DEFAULT NULL',
-    },
+    } satisfies Record<keyof DayContent, string> & Record<string, string>,
     filled: {
       notes_dirty: `UPDATE diary SET notes_dirty = 1,
         notes_updated_at = coalesce(notes_updated_at, updated_at)

@@ -1,6 +1,7 @@
 import { existsSync, readFileSync } from 'node:fs';
 import { expect, test } from 'vitest';
 import { localId, serverId } from '@/domain/ids';
+import { noChange } from '@/domain/merge-day';
 import { dayToPush, foodToPush } from '@/domain/wire';
 import { startPhone } from '../../dev/phone/in-process';
 
@@ -65,7 +66,7 @@ test('only measurements and notes that changed here are sent', async () => {
     db.dbSaveDiaryDate(DATE, { notes: 'hi', body_stats });
   const push = async (keepsNotes = true) => {
     const { diary, tombstones } = await pendingRows(db);
-    const deleted = tombstones[DATE] ?? { items: [], water: [] };
+    const deleted = tombstones[DATE] ?? noChange().deleted_uuids;
     return dayToPush(diary[0]!, deleted, keepsNotes).at(-1)!;
   };
   await save({ weight: 79 });
@@ -99,7 +100,7 @@ test('a weight is as old as it is, whatever else is written on its day', async (
   });
   expect(last.unsent.body_stats).toEqual({ waist: 90 });
   const { diary } = await pendingRows(db);
-  const sent = dayToPush(diary[0]!, { items: [], water: [] }, true);
+  const sent = dayToPush(diary[0]!, noChange().deleted_uuids, true);
   expect(sent.map(({ body_stats }) => body_stats)).toEqual([{ weight: 80 }, { waist: 90 }]);
   expect(sent[0]).toMatchObject({ updated_at: unsent.at });
 });
@@ -190,7 +191,7 @@ test('a copy changes hands as a whole', async () => {
   expect(await db.getMeta('last_sync_at')).toBeNull();
   const { foods, diary } = await pendingRows(db);
   expect(foods).toMatchObject([{ name: 'Oats', server_id: null }, { name: 'Rye' }]);
-  const [day] = dayToPush(diary[0]!, { items: [], water: [] }, true);
+  const [day] = dayToPush(diary[0]!, noChange().deleted_uuids, true);
   expect(day).toMatchObject({ server_id: null, notes: 'slept well' });
   expect(await db.dbGetCompletionOps()).toMatchObject([{ slot: null }, { slot: 2 }]);
   expect(await db.dbCountUnsynced()).toBe(5);

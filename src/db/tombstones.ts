@@ -1,12 +1,7 @@
-import type { DateKey, DeletedUuids } from '@/domain/records';
+import { dayListNames, dayLists, type DateKey, type DeletedUuids } from '@/domain/records';
 import type { Statement } from '@/platform/sqlite';
 import { deviceNowIso } from './clock';
 import { listed } from './rows';
-
-const KINDS = [
-  ['item', 'items'],
-  ['water', 'water'],
-] as const;
 
 /**
  * Notes for the server which entries of a day are gone. One that is there again, because its
@@ -17,10 +12,10 @@ export function tombstones(
   deleted: Partial<DeletedUuids> | undefined,
   held: string[],
 ): Statement[] {
-  const gone = KINDS.flatMap(([kind, list]) =>
+  const gone = dayListNames.flatMap((list) =>
     (deleted?.[list] ?? [])
       .filter((uuid) => typeof uuid === 'string' && uuid)
-      .map((uuid) => [kind, uuid]),
+      .map((uuid) => [dayLists[list].tombstone, uuid]),
   );
   return [
     {

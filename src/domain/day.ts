@@ -1,13 +1,16 @@
 import { pickDiaryItemFields } from './entry';
 import { justAfter } from './merge-day';
-import type {
-  BodyStats,
-  DateKey,
-  DiaryDay,
-  DiaryItem,
-  DiaryWritePayload,
-  SplitItem,
-  WaterLog,
+import {
+  eachList,
+  makeLists,
+  type BodyStats,
+  type DateKey,
+  type DiaryDay,
+  type DiaryItem,
+  type DiaryWritePayload,
+  type ListEntry,
+  type SplitItem,
+  type WaterLog,
 } from './records';
 
 /*
@@ -45,9 +48,8 @@ function withUuids<Entry extends { uuid: string }>(entries: readonly Entry[] = [
 export const wholeDay = (date: DateKey, day: Partial<DiaryDay> | null): DiaryDay => ({
   ...day,
   date,
-  items: withUuids(day?.items),
+  ...makeLists((list) => withUuids<ListEntry>(day?.[list])),
   body_stats: day?.body_stats ?? {},
-  water: withUuids(day?.water),
   notes: day?.notes ?? '',
 });
 
@@ -198,14 +200,11 @@ export function writePayload(
     return kept.imgUrl ? { ...kept, imgUrl: portable(kept.imgUrl) } : kept;
   };
   return {
+    ...makeLists((list) => after[list]),
     items: after.items.map(cut),
     body_stats: after.body_stats,
-    water: after.water,
     notes: after.notes ?? '',
-    deleted_uuids: {
-      items: goneFrom(before.items, after.items),
-      water: goneFrom(before.water, after.water),
-    },
+    deleted_uuids: eachList((list) => goneFrom(before[list], after[list])),
     made_from: before.updated_at ?? null,
   };
 }

@@ -1,14 +1,9 @@
 import fc from 'fast-check';
 import { expect, test } from 'vitest';
-import { mergeDay, type DayVersion } from './merge-day';
+import { mergeDay, noChange, type DayVersion } from './merge-day';
 import type { DiaryItem } from './records';
 
-const blank: DayVersion = {
-  items: [],
-  water: [],
-  body_stats: {},
-  deleted_uuids: { items: [], water: [] },
-};
+const blank = noChange();
 const merged = (changes: DayVersion[]) => changes.reduce(mergeDay, blank);
 
 /** Entries as sets: their places follow their arrival. */

@@ -1,11 +1,14 @@
-import type { BodyStats, DeletedUuids, DiaryItem, WaterLog } from './records';
+import {
+  eachList,
+  makeLists,
+  type DayFields,
+  type DayLists,
+  type DeletedUuids,
+  type ListEntry,
+} from './records';
 
 /** A day, or one change of it: both merge alike. */
-export interface DayVersion {
-  items: DiaryItem[];
-  water: WaterLog[];
-  /** null or the empty text: taken away. */
-  body_stats: BodyStats;
+export interface DayVersion extends DayLists, Omit<DayFields, 'notes'> {
   /** When each body stat was written; one without a time is older than all that have one. */
   body_stats_at?: Record<string, string>;
   /** Absent when this version says nothing about the notes. */
@@ -14,16 +17,17 @@ export interface DayVersion {
   deleted_uuids: DeletedUuids;
 }
 
-interface Entry {
-  uuid: string;
-  addedAt?: string;
-  updatedAt?: string;
-}
+/** To begin a change with: it says nothing yet. */
+export const noChange = (): DayVersion => ({
+  ...makeLists(() => []),
+  body_stats: {},
+  deleted_uuids: eachList(() => []),
+});
 
 const moment = (time?: string | null) => (time && Date.parse(time)) || 0;
 
 /** An edited entry is newer than an unedited one, whatever the clock said when it was added. */
-const later = (a: Entry, b: Entry) =>
+const later = (a: ListEntry, b: ListEntry) =>
   moment(a.updatedAt) - moment(b.updatedAt) || moment(a.addedAt) - moment(b.addedAt);
 
 /** By the same clock as the time given; the earliest of all for an entry that nobody has edited. */
@@ -38,8 +42,8 @@ const greater = (a: unknown, b: unknown) =>
 
 const union = (a: string[], b: string[]) => [...new Set([...a, ...b])];
 
-function mergeEntries<Kind extends Entry>(a: Kind[], b: Kind[], deleted: string[]): Kind[] {
-  const merged = new Map<string, Kind>();
+function mergeEntries(a: ListEntry[], b: ListEntry[], deleted: string[]): ListEntry[] {
+  const merged = new Map<string, ListEntry>();
   for (const entry of [...a, ...b]) {
     const known = merged.get(entry.uuid);
     const stays = known && (later(known, entry) || greater(known, entry)) > 0;
@@ -81,14 +85,10 @@ function mergeNotes(a: DayVersion, b: DayVersion) {
  * changes what a day holds in the end, so devices that have heard the same changes agree.
  */
 export function mergeDay(a: DayVersion, b: DayVersion): DayVersion {
-  const deleted_uuids = {
-    items: union(a.deleted_uuids.items, b.deleted_uuids.items),
-    water: union(a.deleted_uuids.water, b.deleted_uuids.water),
-  };
+  const deleted_uuids = eachList((list) => union(a.deleted_uuids[list], b.deleted_uuids[list]));
   const { notes, notes_updated_at } = mergeNotes(a, b);
   return {
-    items: mergeEntries(a.items, b.items, deleted_uuids.items),
-    water: mergeEntries(a.water, b.water, deleted_uuids.water),
+    ...makeLists((list) => mergeEntries(a[list], b[list], deleted_uuids[list])),
     ...mergeBodyStats(a, b),
     ...(notes !== undefined && { notes, notes_updated_at }),
     deleted_uuids,

@@ -126,11 +126,64 @@ export interface WaterLog {
 
 export type BodyStats = Record<string, number | string | null>;
 
-/** What every write of a day carries, on the phone, to the outbox and to the server. */
-export interface DiaryWritePayload {
-  items: DiaryItem[];
+/** What every entry in a list of a day has. By its uuid all devices know it again. */
+export interface ListEntry {
+  uuid: string;
+  addedAt?: string;
+  /** Once edited. */
+  updatedAt?: string;
+}
+interface DayList<Entry> {
+  /** What databases and servers call a deleted entry of it. */
+  tombstone: string;
+  /** Never there: it carries the type. */
+  entry?: Entry;
+}
+const listOf = <Entry extends ListEntry>(tombstone: string): DayList<Entry> => ({ tombstone });
+
+/**
+ * The lists that a day keeps. To add one, add a row: types, merging, storing, syncing, backing up and
+ * restoring follow from this table, and the compiler names what else a list needs.
+ */
+export const dayLists = {
+  items: listOf<DiaryItem>('item'),
+  water: listOf<WaterLog>('water'),
+};
+export type DayListName = keyof typeof dayLists;
+export type DayLists = {
+  [Name in DayListName]: NonNullable<(typeof dayLists)[Name]['entry']>[];
+};
+export const dayListNames = Object.keys(dayLists) as DayListName[];
+
+/** Of a deleted entry: the list that it was in. */
+export const listOfTombstone = (kind: string): DayListName | undefined =>
+  dayListNames.find((name) => dayLists[name].tombstone === kind);
+
+/** Some value for each list of a day. */
+export const eachList = <Made>(make: (name: DayListName) => Made): Record<DayListName, Made> =>
+  Object.fromEntries(dayListNames.map((name) => [name, make(name)])) as Record<DayListName, Made>;
+
+/** The lists of a day, each made by its name. */
+export const makeLists = (make: (name: DayListName) => ListEntry[]): DayLists =>
+  eachList(make) as DayLists;
+
+/** What a day keeps beside its lists. The compiler names every place that a new field is missing from. */
+export interface DayFields {
+  /** In a change of a day null or the empty text: taken away. */
   body_stats: BodyStats;
-  water: WaterLog[];
+  notes: string | null;
+}
+/** What is complete. These go to the server by themselves, not with the day. */
+export interface DayMarks {
+  completed_at: string | null;
+  completed_meals: number[];
+}
+export type DayContent = DayLists & DayFields & DayMarks;
+
+export type DeletedUuids = Record<DayListName, string[]>;
+
+/** What every write of a day carries, on the phone, to the outbox and to the server. */
+export interface DiaryWritePayload extends DayLists, DayFields {
   notes: string;
   deleted_uuids: DeletedUuids;
   /** The `updated_at` of the day that this one was made from; null when there was none. */
@@ -138,24 +191,15 @@ export interface DiaryWritePayload {
   /** Where a browser has written the same change down, before the day was read. */
   written_at?: number;
 }
-export interface DeletedUuids {
-  items: string[];
-  water: string[];
-}
 
 /**
  * One day, the same in every backend, in `currentEntry` and in the edits of a day. Pictures keep the
  * address they are stored by: what draws one makes it loadable (`resolveAssetUrl`).
  */
-export interface DiaryDay {
+export interface DiaryDay extends DayLists, Partial<DayFields>, Partial<DayMarks> {
   date: DateKey;
-  items: DiaryItem[];
   body_stats: BodyStats;
-  water: WaterLog[];
-  notes?: string | null;
   notes_updated_at?: string | null;
-  completed_at?: string | null;
-  completed_meals?: number[];
   id?: RowId;
   updated_at?: string;
   _pending?: boolean;

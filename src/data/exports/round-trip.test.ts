@@ -1,5 +1,6 @@
 import { readdirSync, readFileSync } from 'node:fs';
 import { expect, onTestFinished, test, vi } from 'vitest';
+import { noChange } from '@/domain/merge-day';
 import type { DiaryItem, Fast } from '@/domain/records';
 import { startBrowser } from '../../../tests/support/signed-in';
 import { killAfter, startPhone } from '../../../dev/phone/in-process';
@@ -60,9 +61,8 @@ const entry = (uuid: string, more = {}): DiaryItem => ({
 
 async function log({ ZvApi }: Section, item: DiaryItem) {
   const day = await ZvApi.getDiaryDate(DATE);
-  const deleted_uuids = { items: [], water: [] };
   const items = [...day.items, item];
-  return ZvApi.saveDiaryDate(DATE, { ...day, notes: day.notes ?? '', items, deleted_uuids });
+  return ZvApi.saveDiaryDate(DATE, { ...noChange(), ...day, notes: day.notes ?? '', items });
 }
 
 async function live(section: Section) {

@@ -1,5 +1,5 @@
 import { mergeDay } from '@/domain/merge-day';
-import type { DateKey, DiaryWritePayload } from '@/domain/records';
+import { makeLists, type DateKey, type DiaryWritePayload } from '@/domain/records';
 import { changedStats, noteOrNull, type WireDay } from '@/domain/wire';
 import { now } from '@/platform/clock';
 import { openOfflineDb, type Turn } from './database';
@@ -71,7 +71,9 @@ export async function joinDay(
   const before = (await outbox.get(last.seq)) as DayEntry | undefined;
   if (!before) return entry;
   await outbox.delete(last.seq);
-  const { items, water, deleted_uuids } = mergeDay(changeOf(before), changeOf(entry as DayEntry));
+  const merged = mergeDay(changeOf(before), changeOf(entry as DayEntry));
+  const { deleted_uuids } = merged;
   const changes = (before.changes ?? 1) + 1;
-  return { ...entry, changes, day: { ...entry.day, items, water, deleted_uuids } };
+  const day = { ...entry.day, ...makeLists((list) => merged[list]), deleted_uuids };
+  return { ...entry, changes, day };
 }

@@ -1,5 +1,5 @@
-import { mergeDay, type DayVersion } from '@/domain/merge-day';
-import type { DateKey } from '@/domain/records';
+import { mergeDay, noChange, type DayVersion } from '@/domain/merge-day';
+import { makeLists, type DateKey } from '@/domain/records';
 import { dayFromWire, type WireDay } from '@/domain/wire';
 import { isoTime, type DayEntry, type OutboxEntry, type Row, type Table } from './entries';
 
@@ -7,30 +7,27 @@ import { isoTime, type DayEntry, type OutboxEntry, type Row, type Table } from '
 
 /** A queued day as one change of that day among others. */
 export function changeOf({ day, at, note_at }: DayEntry): DayVersion {
-  const { items = [], water = [], body_stats = {}, notes, deleted_uuids } = day;
+  const { body_stats = {}, notes, deleted_uuids } = day;
   return {
-    items,
-    water,
+    ...makeLists((list) => day[list] ?? []),
     body_stats,
     body_stats_at: Object.fromEntries(Object.keys(body_stats).map((key) => [key, isoTime(at)])),
     ...(note_at !== null && { notes, notes_updated_at: isoTime(note_at ?? at) }),
-    deleted_uuids: { items: [], water: [], ...deleted_uuids },
+    deleted_uuids: { ...noChange().deleted_uuids, ...deleted_uuids },
   };
 }
 
 export function layOverDay(day: WireDay, change: DayVersion): WireDay {
   // Without times, what was written here always shows. Which one counts the server says later.
-  const { items, water, body_stats, notes } = dayFromWire(day);
-  const before = { items, water, body_stats, notes, deleted_uuids: { items: [], water: [] } };
-  const after = mergeDay(before, change);
+  const before = { ...noChange(), ...dayFromWire(day), notes_updated_at: null };
+  const {
+    deleted_uuids: _gone,
+    body_stats_at: _measured,
+    notes_updated_at: _noted,
+    ...after
+  } = mergeDay(before, change);
   const present = Object.entries(after.body_stats).filter(([, value]) => value !== null);
-  return {
-    ...day,
-    items: after.items,
-    water: after.water,
-    notes: after.notes,
-    body_stats: Object.fromEntries(present),
-  };
+  return { ...day, ...after, body_stats: Object.fromEntries(present) };
 }
 
 export function mergeQueuedDays(days: WireDay[], entries: OutboxEntry[]): WireDay[] {

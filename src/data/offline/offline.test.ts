@@ -1,5 +1,6 @@
 import { get } from 'svelte/store';
 import { expect, test, vi } from 'vitest';
+import { noChange } from '@/domain/merge-day';
 import type { DiaryItem, Fast, Food } from '@/domain/records';
 import { startBrowser } from '../../../tests/support/signed-in';
 
@@ -163,8 +164,7 @@ test('an old weight and an old note go nowhere', async () => {
 test('a note goes once, and not again with the next change', async () => {
   const { ann, ZvApi } = await startBrowser();
   await ZvApi.getDiaryDate(DATE);
-  const deleted_uuids = { items: [], water: [] };
-  const day = { items: [], water: [], body_stats: {}, notes: 'Mine', deleted_uuids };
+  const day = { ...noChange(), notes: 'Mine' };
   await ZvApi.saveDiaryDate(DATE, day);
   await ann.put(`/diary/${DATE}`, { notes: 'Newer' });
   await ZvApi.saveDiaryDate(DATE, day);
@@ -177,8 +177,7 @@ test('a day that another screen has read anew is not written from the old one', 
   const { updated_at: made_from = null } = await ZvApi.getDiaryDate(DATE);
   await ann.put(`/diary/${DATE}`, { body_stats: { weight: 79 } });
   await ZvApi.getDiaryDate(DATE);
-  const deleted_uuids = { items: [], water: [] };
-  const old = { items: [], water: [], body_stats: { weight: 80 }, notes: '', deleted_uuids };
+  const old = { ...noChange(), body_stats: { weight: 80 }, notes: '' };
   await expect(ZvApi.saveDiaryDate(DATE, { ...old, made_from })).rejects.toThrow(DayChanged);
   expect((await ann.get(`/diary/${DATE}`)).body_stats).toEqual({ weight: 79 });
 });

@@ -1,5 +1,6 @@
 import { serverKeepsNotes } from '@/app/server/identity';
 import { asServerTime, dbInstallId, serverNowIso, type PendingRows, type PushedTable } from '@/db';
+import { noChange } from '@/domain/merge-day';
 import {
   activityToPush,
   dayToPush,
@@ -24,8 +25,6 @@ export const THERE = {
   workouts: 'workouts',
 } as const satisfies Record<PushedTable, string>;
 
-const NOTHING = { items: [], water: [] };
-
 /**
  * A time of this phone's clock the server would correct by how long the push was under way, and so
  * mix up changes that follow each other closely.
@@ -39,7 +38,7 @@ export async function bodyOf(rows: PendingRows, settings: SettingRow[]) {
   const keepsNotes = rows.diary.length > 0 && (await serverKeepsNotes());
   const deletions = new Map(Object.entries(rows.tombstones));
   const days = rows.diary.flatMap((day) => {
-    const gone = deletions.get(day.date) ?? NOTHING;
+    const gone = deletions.get(day.date) ?? noChange().deleted_uuids;
     deletions.delete(day.date);
     return dayToPush(day, gone, keepsNotes);
   });

@@ -1,39 +1,28 @@
-import type { BodyStats, DateKey, DiaryItem, WaterLog } from '../records';
+import {
+  makeLists,
+  type BodyStats,
+  type DateKey,
+  type DayContent,
+  type DayListName,
+  type DiaryDay,
+  type ListEntry,
+} from '../records';
 import { fromJson, noteOrNull, parseCompletedMeals } from '../wire';
 import { momentOf } from './known-again';
 
 /** A day of an export. Early ones hold their lists as text, and entries without a uuid. */
-export interface ExportedDay {
+export interface ExportedDay extends Partial<Record<keyof DayContent, unknown>> {
   date: DateKey;
-  items?: unknown;
-  water?: unknown;
-  body_stats?: unknown;
   bodyStats?: unknown;
-  notes?: unknown;
   completed_at?: string | null;
-  completed_meals?: unknown;
   updated_at?: string;
 }
 
 /** The day as it is where the export comes back to. */
-export interface DayThere {
-  items: readonly DiaryItem[];
-  water: readonly WaterLog[];
-  body_stats: BodyStats;
-  notes?: string | null;
-  completed_at?: string | null;
-  completed_meals?: readonly number[];
-}
+export type DayThere = Pick<DiaryDay, keyof DayContent>;
 
 /** What an export adds to a day. */
-export interface Addition {
-  items: DiaryItem[];
-  water: WaterLog[];
-  body_stats: BodyStats;
-  notes: string | null;
-  completed_at: string | null;
-  completed_meals: number[];
-}
+export type Addition = DayContent;
 
 const SEEDS = [0x811c9dc5, 0x01000193, 0x9e3779b9, 0x85ebca6b];
 
@@ -50,12 +39,8 @@ export function uuidFrom(text: string): string {
   return parts.join('').replace(/^(.{8})(.{4})(.{4})(.{4})(.{12})$/, '$1-$2-$3-$4-$5');
 }
 
-interface Entry {
-  uuid: string;
-  addedAt?: string;
-  updatedAt?: string;
-}
-const isLater = (one: Entry, other: Entry) => momentOf(one.updatedAt) > momentOf(other.updatedAt);
+const isLater = (one: ListEntry, other: ListEntry) =>
+  momentOf(one.updatedAt) > momentOf(other.updatedAt);
 
 /**
  * What of an exported day isn't there, or only in an earlier version; null when that is nothing. An
@@ -66,9 +51,9 @@ export function additionOf(
   there: DayThere | undefined,
   isDeleted: (uuid: string) => boolean,
 ): Addition | null {
-  function missing<Kind extends Entry>(exported: unknown, known: readonly Kind[] = []): Kind[] {
-    const byUuid = new Map(known.map((entry) => [entry.uuid, entry]));
-    return fromJson<Kind[]>(exported, []).flatMap((entry, place) => {
+  function missing(list: DayListName): ListEntry[] {
+    const byUuid = new Map(there?.[list].map((entry) => [entry.uuid, entry]));
+    return fromJson<ListEntry[]>(day[list], []).flatMap((entry, place) => {
       // Nothing stands for an entry that isn't there.
       if (typeof entry !== 'object' || !entry) return [];
       let uuid = String(entry.uuid || uuidFrom(JSON.stringify([day.date, place, entry])));
@@ -80,8 +65,7 @@ export function additionOf(
   const stats = Object.entries(fromJson<BodyStats>(day.body_stats ?? day.bodyStats, {}));
   const marked = new Set(there?.completed_meals);
   const addition: Addition = {
-    items: missing(day.items, there?.items),
-    water: missing(day.water, there?.water),
+    ...makeLists(missing),
     body_stats: Object.fromEntries(
       stats.filter(([name, value]) => value != null && (there?.body_stats[name] ?? null) === null),
     ),

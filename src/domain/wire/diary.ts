@@ -1,23 +1,33 @@
-import type { RowId } from '../ids';
-import type { BodyStats, DateKey, DeletedUuids, DiaryDay, DiaryItem, WaterLog } from '../records';
-import { fromJson, toJson, type Cells } from './json';
+import type { LocalId, RowId, ServerId } from '../ids';
+import { noChange, type DayVersion } from '../merge-day';
+import {
+  eachList,
+  makeLists,
+  type BodyStats,
+  type DateKey,
+  type DayContent,
+  type DeletedUuids,
+  type DiaryDay,
+  type ListEntry,
+} from '../records';
+import { fromJson, toJson, type Cell } from './json';
 import type { RowState } from './push';
 
 /** A day as the server sends it, or as a row of the database. */
-export interface WireDay {
+export interface WireDay extends Partial<{
+  [Part in keyof DayContent]: DayContent[Part] | string | null;
+}> {
   id?: RowId;
   date: DateKey;
-  items?: DiaryItem[] | string | null;
-  body_stats?: BodyStats | string | null;
-  water?: WaterLog[] | string | null;
-  notes?: string | null;
   notes_updated_at?: string | null;
-  completed_at?: string | null;
-  completed_meals?: number[] | string | null;
   updated_at?: string;
   deleted_at?: string | null;
   _unread?: boolean;
 }
+/** What a database keeps as JSON. */
+type JsonParts = {
+  [Part in keyof DayContent as DayContent[Part] extends object ? Part : never]: DayContent[Part];
+};
 
 const MEAL_SLOTS = 32;
 
@@ -34,47 +44,37 @@ export const completedMealsColumn = (slots: Iterable<number>): string | null => 
 export const noteOrNull = (notes: unknown): string | null =>
   typeof notes === 'string' && notes.trim() ? notes : null;
 
+const parse = (day: WireDay): JsonParts => ({
+  ...makeLists((list) => fromJson<ListEntry[]>(day[list], [])),
+  body_stats: fromJson<BodyStats>(day.body_stats, {}),
+  completed_meals: parseCompletedMeals(day.completed_meals),
+});
 export const dayFromWire = (day: WireDay): DiaryDay => ({
   ...day,
-  items: fromJson<DiaryItem[]>(day.items, []),
-  body_stats: fromJson<BodyStats>(day.body_stats, {}),
-  water: fromJson<WaterLog[]>(day.water, []),
+  ...parse(day),
   notes: day.notes ?? '',
-  completed_meals: parseCompletedMeals(day.completed_meals),
 });
 
 /** The columns of `diary` that a day of the server fills. */
-export const DAY_COLUMNS = [
-  'date',
-  'items',
-  'body_stats',
-  'heard_body_stats',
-  'body_stats_at',
-  'water',
-  'notes',
-  'notes_updated_at',
-  'completed_at',
-  'completed_meals',
-] as const;
-
 export function dayColumns(day: WireDay) {
   const body_stats = toJson(day.body_stats, {});
   return {
     date: day.date,
-    items: toJson(day.items, []),
+    ...eachList((list) => toJson(day[list], [])),
     body_stats,
     /** What the server last said: a push carries only what differs from it. */
     heard_body_stats: body_stats as string | null,
     /** When each that was changed here since then was. */
     body_stats_at: null as string | null,
-    water: toJson(day.water, []),
     notes: noteOrNull(day.notes),
     notes_updated_at: day.notes_updated_at || null,
     completed_at: day.completed_at || null,
     completed_meals: completedMealsColumn(parseCompletedMeals(day.completed_meals)),
-  } satisfies Cells<typeof DAY_COLUMNS>;
+  } satisfies Record<keyof DayContent, Cell> & Record<string, Cell>;
 }
-export type DayRow = RowState & ReturnType<typeof dayColumns> & { notes_dirty: 0 | 1 | null };
+type DayColumns = ReturnType<typeof dayColumns>;
+export const DAY_COLUMNS = Object.keys(dayColumns({ date: '' })) as (keyof DayColumns)[];
+export type DayRow = RowState & DayColumns & { notes_dirty: 0 | 1 | null };
 
 /** The measurements that differ; one that was taken away is null. */
 export function changedStats(before: unknown, after: unknown): BodyStats {
@@ -103,8 +103,20 @@ export function unsentBodyStats(row: StatsRow): [at: string, stats: BodyStats][]
 }
 type StatsRow = Pick<DayRow, 'body_stats' | 'heard_body_stats' | 'body_stats_at' | 'updated_at'>;
 
+interface DayPush extends Omit<DayVersion, 'body_stats_at'> {
+  client_id: LocalId | null;
+  server_id: ServerId | null;
+  date: DateKey;
+  updated_at: string;
+  deleted_at: string | null;
+}
+
 /** One row for the day, and one more for each earlier time at which somebody was weighed. */
-export function dayToPush(row: DayRow, deleted_uuids: DeletedUuids, keepsNotes: boolean) {
+export function dayToPush(
+  row: DayRow,
+  deleted_uuids: DeletedUuids,
+  keepsNotes: boolean,
+): DayPush[] {
   const { date, deleted_at } = row;
   const unsent = unsentBodyStats(row);
   const [updated_at, body_stats] = unsent.pop() ?? [row.updated_at, {}];
@@ -114,9 +126,8 @@ export function dayToPush(row: DayRow, deleted_uuids: DeletedUuids, keepsNotes: 
       client_id: row.id,
       server_id: row.server_id,
       date,
-      items: fromJson<DiaryItem[]>(row.items, []),
+      ...makeLists((list) => fromJson<ListEntry[]>(row[list], [])),
       body_stats,
-      water: fromJson<WaterLog[]>(row.water, []),
       // No note at all would count as one that was wiped a moment ago.
       ...((row.notes_dirty || (!keepsNotes && (row.notes || row.notes_updated_at))) && {
         notes: row.notes ?? '',
@@ -130,14 +141,11 @@ export function dayToPush(row: DayRow, deleted_uuids: DeletedUuids, keepsNotes: 
 }
 
 /** Says nothing of a day yet. */
-const dayOnly = (date: DateKey, updated_at: string) => ({
+const dayOnly = (date: DateKey, updated_at: string): DayPush => ({
   client_id: null,
   server_id: null,
   date,
-  items: [],
-  body_stats: {} as BodyStats,
-  water: [],
-  deleted_uuids: { items: [], water: [] } as DeletedUuids,
+  ...noChange(),
   updated_at,
   deleted_at: null,
 });

@@ -1,4 +1,5 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
+import { noChange } from '@/domain/merge-day';
 import type { ActivityPolicy, DiaryItem, DiaryWritePayload, Fast } from '@/domain/records';
 import { startPhone } from '../../../../dev/phone/in-process';
 import { serve } from '../../../../tests/support/serve';
@@ -14,11 +15,8 @@ const soon = (check: () => unknown) => vi.waitFor(check, 10_000);
 const date = '2024-03-01';
 const entry = (uuid: string): DiaryItem => ({ uuid, meal: 0, name: uuid, nutrition: {} });
 const day = (changes: Partial<DiaryWritePayload>): DiaryWritePayload => ({
-  items: [],
-  water: [],
-  body_stats: {},
+  ...noChange(),
   notes: '',
-  deleted_uuids: { items: [], water: [] },
   ...changes,
 });
 

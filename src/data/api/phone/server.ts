@@ -4,7 +4,8 @@ import { sameSession } from '@/app/session';
 import { schedulePush } from '@/data/sync';
 import { asServerTime, dbBodyStatsHeard, type Current, type LocalDay } from '@/db';
 import { phonePicturesIn } from '@/domain/item-image';
-import type { DiaryWritePayload } from '@/domain/records';
+import type { DayVersion } from '@/domain/merge-day';
+import { makeLists, type DiaryWritePayload } from '@/domain/records';
 import { nowIso } from '@/platform/clock';
 import type { Ask } from './paths';
 import type { Tell } from './tell';
@@ -56,16 +57,17 @@ export const tellServer: Tell = (row, call) => {
 async function sendDay(day: LocalDay, saved: DiaryWritePayload, current: Current) {
   const { date, unsent, notes, notes_updated_at } = day;
   const noted = unsent.notes || ((notes || notes_updated_at) && !(await serverKeepsNotes()));
-  const { items, water, deleted_uuids } = saved;
   const at = unsent.at && asServerTime(unsent.at);
   // By this phone's own clock they would count as measured now: they go with the next push.
   const body_stats = at?.endsWith('Z') ? {} : unsent.body_stats;
-  const body = {
-    ...{ items, water, deleted_uuids, body_stats },
+  const change: DayVersion = {
+    ...makeLists((list) => saved[list]),
+    body_stats,
     ...(noted && { notes, notes_updated_at }),
-    ...times(at),
+    deleted_uuids: saved.deleted_uuids,
   };
   if (!current()) return;
+  const body = { ...change, ...times(at) };
   await request('PUT', `/api/diary/${date}`, { body, timeout: BRIEF });
   if (current()) await dbBodyStatsHeard(date, body_stats);
 }

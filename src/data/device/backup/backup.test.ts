@@ -1,6 +1,7 @@
 import { randomBytes } from 'node:crypto';
 import { readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { expect, test, vi } from 'vitest';
+import { noChange } from '@/domain/merge-day';
 import type { DiaryItem, Food } from '@/domain/records';
 import { startPhone, type TestPhone } from '../../../../dev/phone/in-process';
 import { openWindowOn } from '../../../../dev/phone/window';
@@ -31,9 +32,8 @@ async function log({ ZvApi, db }: Alone, food: Food, uuid: string) {
     ...{ uuid, meal: 0, id: food.id, name: food.name, imgUrl: food.imgUrl, nutrition: {} },
     ...foodLink(food, await db.dbInstallId()),
   } as DiaryItem;
-  const deleted_uuids = { items: [], water: [] };
   const items = [...day.items, entry];
-  return ZvApi.saveDiaryDate(date, { ...day, notes: day.notes ?? '', items, deleted_uuids });
+  return ZvApi.saveDiaryDate(date, { ...noChange(), ...day, notes: day.notes ?? '', items });
 }
 
 /** Three foods, a day with a run, 400 ended fasts and one that runs. */
