@@ -1,10 +1,10 @@
 import type { TextKey } from '@/domain/text-key';
 import { format, type Values } from '@/i18n/format';
-import de from '@/i18n/de.json';
-import en from '@/i18n/en.json';
-import es from '@/i18n/es.json';
-import fr from '@/i18n/fr.json';
-import ru from '@/i18n/ru.json';
+import de from '@/i18n/de.json' with { type: 'json' };
+import en from '@/i18n/en.json' with { type: 'json' };
+import es from '@/i18n/es.json' with { type: 'json' };
+import fr from '@/i18n/fr.json' with { type: 'json' };
+import ru from '@/i18n/ru.json' with { type: 'json' };
 
 type Tree = { [name: string]: Tree | string };
 const CATALOGS: Record<string, Tree> = { en, de, es, fr, ru };

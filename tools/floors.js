@@ -43,9 +43,9 @@ const house = [
   'app/session',
   'app/diagnostics',
   'app/runtime',
-  'i18n',
   'db',
   'platform',
+  'i18n',
   'domain',
 ];
 

@@ -3,8 +3,23 @@ import type { Plugin } from 'vite';
 
 const FIRST = 'virtual:first-texts/';
 
-/** The namespaces that the diary speaks when it opens; `names` has the words for meals and units. */
-const NAMESPACES = ['nav', 'routes', 'common', 'names', 'sync', 'diary', 'diary_deep', 'fasting'];
+/**
+ * The namespaces that the diary speaks when it opens; `names` has the words for meals and units, and
+ * something may fail before the other texts are there.
+ */
+const NAMESPACES = [
+  'nav',
+  'routes',
+  'common',
+  'shell',
+  'ui',
+  'errors',
+  'names',
+  'sync',
+  'diary',
+  'diary_deep',
+  'fasting',
+];
 
 /**
  * `virtual:first-texts/de`: of a catalog, what the first screen needs. All else follows it, in each language

@@ -26,7 +26,7 @@ export const activitySummary = writable<ActivitySum>(nothing());
 
 const atLeast0 = (value: unknown) => Math.max(0, Math.round(toNumber(value)));
 
-/** They couldn't be read: that none are there doesn't say that nothing was done. */
+/** The entries could not be read, so an empty list does not mean that nothing was logged. */
 export const activityLoadError = writable(false);
 
 let loads = 0;
@@ -47,7 +47,7 @@ export async function loadActivity(date: DateKey): Promise<void> {
 
 const shown = () => loadActivity(get(currentDate));
 
-/** Logs exercise, to the date that it names, and answers it as it was stored. Rejects when nothing was saved. */
+/** Logs exercise and returns it as it was stored. Rejects when nothing was saved. */
 export async function addActivity({ name, kcal, ...rest }: ActivityDraft): Promise<ActivityEntry> {
   const { date, duration_min, distance, met, is_template, source } = rest;
   const entry = await ZvApi.createActivity({

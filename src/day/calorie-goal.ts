@@ -11,7 +11,10 @@ export interface CalorieGoal {
   earned: number;
 }
 
-/** The calorie goal of any date, as the diary shows it on that date. Who knows what it follows says so. */
+/**
+ * The calorie goal of any date, as the diary shows it on that date. `followed` is the expenditure that the
+ * goal follows, if the caller knows it already.
+ */
 export async function calorieGoalOf(
   date: DateKey,
   followed = loadExpenditure(settings.calorieGoalMode.get(), date),

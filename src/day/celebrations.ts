@@ -14,6 +14,7 @@ import {
 } from '@/domain/reached-goals';
 import { readingOf } from '@/domain/readings';
 import type { DiaryDay, Goals } from '@/domain/records';
+import { translate } from '@/i18n';
 import { now } from '@/platform/clock';
 import { calorieGoalOf } from './calorie-goal';
 
@@ -24,7 +25,7 @@ interface Celebrated {
   keys: string[];
 }
 
-/** What this device has celebrated on a day. */
+/** The goals that this device has celebrated on a day. */
 function celebratedOn(date: string): string[] {
   try {
     const { _date, keys } = JSON.parse(localStorage.getItem(KEY) ?? '{}') as Partial<Celebrated>;
@@ -34,7 +35,10 @@ function celebratedOn(date: string): string[] {
   }
 }
 
-/** Answers whether nobody has celebrated this today. It counts as done before anybody is asked. */
+/**
+ * Returns whether no device has celebrated this today. It is noted before the server is asked, so that a
+ * second call meanwhile does not celebrate, too.
+ */
 async function isFirst(key: string, claim: string): Promise<boolean> {
   const _date = localDateStr(now());
   const keys = celebratedOn(_date);
@@ -54,11 +58,16 @@ async function checkGoals(goals: Goals, values: Record<string, number | null | u
   for (const reached of reachedGoals(goals, values, date, base + earned)) {
     const { metric } = reached;
     if (!(await isFirst(`${metric}_${date}`, metric))) continue;
-    await notify('notifGoalCelebrations', '🎯 Goal Reached!', goalMessage(reached));
+    await notify('notifGoalCelebrations', translate('celebrations.goal'), goalMessage(reached));
     if (metric === 'calories' && goals.calories?.max && (await isFirst('cal_max', 'cal_max')))
-      await notify('notifCalorieGoal', '🔥 Calorie Target Reached', calorieMessage(reached), {
-        priority: 6,
-      });
+      await notify(
+        'notifCalorieGoal',
+        translate('celebrations.calories'),
+        calorieMessage(reached),
+        {
+          priority: 6,
+        },
+      );
   }
 }
 
@@ -67,17 +76,22 @@ async function checkStepGoal(steps?: number | null, goal?: number | null): Promi
   if (!steps || !goal) return;
   if (steps >= goal) {
     if (await isFirst('steps_hit', 'steps_hit'))
-      await notify('notifStepGoal', '👟 Step Goal Reached!', stepsMessage(steps, goal));
+      await notify('notifStepGoal', translate('celebrations.steps'), stepsMessage(steps, goal));
   } else if (isMidday(now()) && steps < goal / 2 && (await isFirst('steps_midday', 'steps_midday')))
-    await notify('notifStepGoal', '🚶 Step Goal Progress', stepsMessage(steps, goal), {
-      priority: 4,
-    });
+    await notify(
+      'notifStepGoal',
+      translate('celebrations.steps_midday'),
+      stepsMessage(steps, goal),
+      {
+        priority: 4,
+      },
+    );
 }
 const isMidday = (moment: Date) => moment.getHours() >= 12 && moment.getHours() < 15;
 
 const MEASURED = ['sleep_duration_min', 'active_minutes', 'distance_km', 'calories_out'];
 
-/** After a phone has heard what was measured today. */
+/** Called after a sync, which may have brought new readings. */
 export async function celebrateReadings(): Promise<void> {
   if (!getSetting('notifGoalCelebrations') && !getSetting('notifStepGoal')) return;
   const date = localDateStr(now());
@@ -88,7 +102,7 @@ export async function celebrateReadings(): Promise<void> {
   await checkGoals(goals, Object.fromEntries(known.filter(([, value]) => value)));
 }
 
-/** After a save of today. */
+/** Called after a day was saved. */
 export async function celebrateDay(day: DiaryDay): Promise<void> {
   if (day.date !== localDateStr(now())) return;
   if (!getSetting('notifGoalCelebrations') && !getSetting('notifCalorieGoal')) return;

@@ -4,6 +4,7 @@ import { ZvApi } from '@/data/api';
 import { crossOut, DayUnread, writeDown } from '@/data/offline';
 import { DayChanged, wholeDay, writePayload } from '@/domain/day';
 import type { DateKey, DiaryDay } from '@/domain/records';
+import { translate } from '@/i18n';
 import { isNative } from '@/platform/native';
 import { tellSaved } from './saved';
 import { expectedDay, lastKnown, showDay, showEdit, type DayEdit, type WaitingEdit } from './state';
@@ -29,7 +30,7 @@ const ahead = new Map<DateKey, Promise<DiaryDay>>();
 
 /** Reads a day for an edit that is about to come, so that this one waits only for its own answer. */
 export function readAhead(date: DateKey): void {
-  // A phone has it at hand.
+  // A phone reads its own database, which takes no time.
   if (isNative) return;
   const read = readDay(date);
   const forget = () => ahead.get(date) === read && ahead.delete(date);
@@ -43,13 +44,13 @@ function takeAhead(date: DateKey): Promise<DiaryDay> | undefined {
   return read?.catch(() => readDay(date));
 }
 
-/** Nobody waits for the work of who was here before. */
+/** Called when somebody else signs in, who must not wait for the work of the last person. */
 export function forgetTurns(): void {
   turns.clear();
   ahead.clear();
 }
 
-/** Nobody waits longer for a slow server, or for a browser's storage that hangs. */
+/** Milliseconds that an edit waits for a slow server, or for a browser's storage that hangs. */
 const PATIENCE = 1000;
 
 const later = <Value>(milliseconds: number, value: Value) =>
@@ -96,7 +97,7 @@ export async function changeDay(
   account = accountGeneration(),
 ): Promise<DiaryDay> {
   const check = () => {
-    if (accountGeneration() !== account) throw new Error('The account changed meanwhile.');
+    if (accountGeneration() !== account) throw new Error(translate('errors.account_changed'));
   };
   check();
   const keeping = keepEdit(date, edit);
@@ -133,7 +134,7 @@ export async function changeDay(
       }
       return saved;
     } catch (error) {
-      // It stays for whoever has gone meanwhile.
+      // The edit is taken back only while its person is still here.
       if (accountGeneration() === account) {
         showDay(before, waiting);
         const written_at = await keeping;

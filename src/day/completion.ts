@@ -25,7 +25,7 @@ function mark<Marks extends Partial<DiaryDay>>(
   });
 }
 
-/** Answers when the day was completed, or null. */
+/** Returns when the day was completed, or null. */
 export async function setDayCompletion(date: DateKey, completed: boolean): Promise<string | null> {
   const completed_at = completed ? nowIso() : null;
   const write = () => ZvApi.setDiaryCompletion(date, completed);
@@ -34,7 +34,7 @@ export async function setDayCompletion(date: DateKey, completed: boolean): Promi
   return marks.completed_at;
 }
 
-/** Answers the completed meals. */
+/** Returns the completed meals. */
 export async function setMealCompletion(
   date: DateKey,
   slot: number,

@@ -4,6 +4,7 @@ import { accountGeneration, onAccountChange } from '@/app/session';
 import { ZvApi } from '@/data/api';
 import { digestDay, type DayDigest } from '@/domain/day-digest';
 import type { DateKey } from '@/domain/records';
+import { translate } from '@/i18n';
 import { onDaySaved } from './saved';
 
 type Digests = ReadonlyMap<DateKey, DayDigest>;
@@ -17,7 +18,7 @@ let reading: Promise<Digests> | undefined;
 async function read(): Promise<Digests> {
   const account = accountGeneration();
   const days = await ZvApi.getAllDiary();
-  if (accountGeneration() !== account) throw new Error('The account changed meanwhile.');
+  if (accountGeneration() !== account) throw new Error(translate('errors.account_changed'));
   const digests = new Map(days.map((day) => [day.date, digestDay(day)]));
   kept.set(digests);
   return digests;
@@ -29,7 +30,7 @@ export function readDigests(): Promise<Digests> {
   return reading;
 }
 
-/** Whoever looked at many days sees them change, too. */
+/** Keeps the digests current once they were read. */
 export function followDigests(): void {
   const again = () => {
     if (get(kept)) readDigests().catch(() => {});

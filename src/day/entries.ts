@@ -64,7 +64,7 @@ export function countUses(entries: readonly DiaryItem[], date: DateKey) {
 /**
  * Logs foods, recipes or entries once more as one edit of the day, with the amounts that they say:
  * `nutrition` is that of one `portion`, `quantity` counts them. They take the place of `replaced`.
- * Answers the entries as they were stored. Once `signal` says stop, nothing is written any more.
+ * Returns the entries as they were stored. Once `signal` says stop, nothing is written any more.
  */
 export async function addDiaryItems(
   foods: readonly Loggable[],
@@ -101,7 +101,7 @@ export async function removeDiaryItem(uuid: string, when?: When) {
   await changeDay(dayOf(when), (day) => removeItem(day, uuid));
 }
 
-/** Those that are gone by now are not missed. */
+/** Entries that are already deleted are no error. */
 export async function removeDiaryItems(uuids: ReadonlySet<string>, when?: When) {
   await changeDay(dayOf(when), (day) => removeItems(day, uuids));
 }
@@ -115,7 +115,7 @@ export async function updateSplitChild(
   await changeDay(dayOf(when), (day) => changeIngredient(day, ingredient, changes, at));
 }
 
-/** The last ingredient takes the entry with it. */
+/** Removing the last ingredient removes the entry, too. */
 export async function removeSplitChild(ingredient: IngredientRef, when?: When) {
   const at = serverNowIso();
   await changeDay(dayOf(when), (day) => removeIngredient(day, ingredient, at));
@@ -132,7 +132,7 @@ async function recipeOf(entry: DiaryItem) {
   }
 }
 
-/** Puts a recipe's ingredients in its place. Answers false when there are none to be found. */
+/** Replaces a recipe by its ingredients. Returns false when they can't be found. */
 export async function splitRecipeItem(entry: DiaryItem, when?: When): Promise<boolean> {
   const account = accountGeneration();
   const date = dayOf(when);
@@ -157,7 +157,7 @@ export async function copyDiaryItems(
   await changeDay(dayOf(when), (day) => addItems(day, copies), account);
 }
 
-/** Answers how many entries were copied, the same day included. */
+/** Copies a meal to another day, or within the same one. Returns the number of entries. */
 export async function copyMealToDate(
   from: number,
   target: DateKey,
@@ -174,7 +174,7 @@ export async function copyMealToDate(
 export const copyMealItems = (from: number, to: number, when?: When) =>
   copyMealToDate(from, dayOf(when), to, when);
 
-/** Answers how many entries were moved. */
+/** Returns how many entries were moved. */
 export async function moveMealItems(from: number, to: number, when?: When): Promise<number> {
   const at = serverNowIso();
   let count = 0;
@@ -185,7 +185,7 @@ export async function moveMealItems(from: number, to: number, when?: When): Prom
   return count;
 }
 
-/** Answers how many entries were removed. */
+/** Returns how many entries were removed. */
 export async function clearMealItems(slot: number, when?: When): Promise<number> {
   let count = 0;
   await changeDay(dayOf(when), (day) => {

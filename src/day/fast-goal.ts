@@ -5,6 +5,7 @@ import { currentUser, onAccountChange } from '@/app/session';
 import { settings } from '@/app/settings';
 import { goalMoment, goalOf } from '@/domain/fasting';
 import type { Fast } from '@/domain/records';
+import { translate } from '@/i18n';
 import { now } from '@/platform/clock';
 import { withdrawNotification } from '@/platform/notifications';
 import { activeFast, loadFasting } from './fasts';
@@ -18,7 +19,7 @@ const HOUR = 3_600_000;
 type Told = Pick<Fast, 'id' | 'start_at'> & { at: number };
 
 let told: Told | null;
-/** What this phone was given to show, since the app was opened. */
+/** The notification that this phone has scheduled since the app was opened. */
 let planned = '';
 let timer: ReturnType<typeof setTimeout>;
 
@@ -44,7 +45,7 @@ async function tell(fast: Fast | null): Promise<void> {
   const moment = now().getTime();
   if (!fast) {
     planned = '';
-    // What is taken back was never told.
+    // A notification that was scheduled for later and is cancelled now has never been shown.
     if (told && told.at > moment) remember(null);
     return withdrawNotification(MESSAGE);
   }
@@ -54,8 +55,8 @@ async function tell(fast: Fast | null): Promise<void> {
   const say = (at?: Date) =>
     notify(
       'fastingNotifyOnGoal',
-      'Fast goal reached',
-      `You've hit your ${goalOf(fast).toFixed(1)}h fast goal.`,
+      translate('fasting.goal_reached'),
+      translate('fasting.goal_reached_message', { hours: goalOf(fast).toFixed(1) }),
       { id: MESSAGE, at },
     );
 
@@ -72,7 +73,7 @@ async function tell(fast: Fast | null): Promise<void> {
     remember({ id, start_at, at: goal.getTime() });
     await say(goal);
   } else {
-    // Whoever corrects the start may have to reach the goal once more.
+    // After the start was corrected the goal may be reached a second time.
     if (told) remember(null);
     // A device that slept has lost count, and another one may have ended the fast.
     const check = async () => (await loadFasting()) || void tell(fast);

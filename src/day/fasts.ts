@@ -11,6 +11,7 @@ import { goalOf, hoursOf, lengthOf, scheduleSays } from '@/domain/fasting';
 import type { RowId } from '@/domain/ids';
 import type { Fast } from '@/domain/records';
 import { USUAL_GOAL } from '@/domain/wire';
+import { translate } from '@/i18n';
 import { now } from '@/platform/clock';
 import { when } from '@/platform/when';
 import { activeFast, fastHistory, fastingLoadError } from './fast-state';
@@ -32,11 +33,11 @@ export const elapsedMs: Readable<number> = derived(
   0,
 );
 
-/** Raised by all that an answer under way may not know of. */
+/** Counts changes: an answer that was asked for before the last change is outdated. */
 let changes = 0;
 let reading: Promise<boolean> | undefined;
 
-/** Reads the fasts. Answers whether that went well; if not, what is known stays. */
+/** Reads the fasts. Returns whether that worked; if not, the known ones stay. */
 export function loadFasting(): Promise<boolean> {
   changes += 1;
   return (reading ??= read().finally(() => (reading = undefined)));
@@ -76,34 +77,34 @@ const amendHistory = (gone: RowId[], ...added: Fast[]) =>
 export const startFast = (goal: number): Promise<void> =>
   change(api.startFast(goal), (fast) => {
     activeFast.set(fast);
-    showSuccess(`Fasting started · goal ${goalOf({ goal_hours: goal })}h`);
+    showSuccess(translate('fasting.toast.started', { hours: goalOf({ goal_hours: goal }) }));
   });
 
 export async function endFast(): Promise<void> {
   const running = get(activeFast);
   if (!running) return;
   await change(api.endFast(running.id), (fast) => {
-    if (!fast) throw new Error('Could not end fast');
+    if (!fast) throw new Error(translate('fasting.toast.not_ended'));
     activeFast.set(null);
     // The server may have given it another id by now.
     amendHistory([fast.id, running.id], fast);
-    showSuccess(`Fast ended · ${hoursOf(fast, now()).toFixed(1)}h logged`);
+    showSuccess(translate('fasting.toast.ended', { hours: hoursOf(fast, now()).toFixed(1) }));
   });
 }
 
 /** Corrects when the running fast began. */
 export const moveStart = ({ id }: Fast, start: Date): Promise<void> =>
   change(api.changeFast(id, { start_at: start.toISOString() }), (fast) => {
-    if (!fast) throw new Error('Could not update');
+    if (!fast) throw new Error(translate('fasting.toast.not_updated'));
     activeFast.set(fast.end_at ? null : fast);
-    showSuccess('Start time updated');
+    showSuccess(translate('fasting.toast.start_updated'));
   });
 
 export const deleteFast = (id: RowId): Promise<void> =>
   change(api.deleteFast(id), () => {
     activeFast.update((fast) => (fast?.id === id ? null : fast));
     amendHistory([id]);
-    showSuccess('Fast removed');
+    showSuccess(translate('fasting.toast.removed'));
   });
 
 const scheduleAt = (moment: Date) =>
@@ -145,6 +146,6 @@ async function startScheduled(): Promise<void> {
     await startFast(positiveOr(USUAL_GOAL, fastingScheduleGoal.get()));
     markDone();
   } catch {
-    // The next look tries again.
+    // The next check tries again.
   }
 }

@@ -18,7 +18,7 @@ export interface EditorHandover {
   lastMealAdded: number | null;
   /** The day that it went to; null: the one that the diary shows. */
   lastDateAdded: DateKey | null;
-  /** Where the diary is to be found again. */
+  /** How far the diary was scrolled. */
   diaryScrollY: number | null;
 }
 

@@ -7,7 +7,7 @@ import { resetHandover } from './handover';
 import { resetDiaryState } from './load';
 import { onDaySaved } from './saved';
 
-/** Nobody's celebration may cost them their entry. */
+/** A failing celebration must not make the saved entry look like an error. */
 const celebrate = (work: (celebrations: typeof import('./celebrations')) => Promise<void>) =>
   void import('./celebrations')
     .then(work)
@@ -17,7 +17,7 @@ export function installDay(): void {
   onDaySaved((day) => celebrate(({ celebrateDay }) => celebrateDay(day)));
   on(window, 'zv:sync-complete', () => celebrate(({ celebrateReadings }) => celebrateReadings()));
   followDigests();
-  // Nothing of one person's day stays for the next.
+  // The next person must see nothing of the last one's day.
   onAccountChange(resetDiaryState);
   onAccountChange(resetActivityState);
   onAccountChange(resetFastingState);

@@ -19,7 +19,7 @@ import {
   showDay,
 } from './state';
 
-/** Moves the diary to a date. Answers its day, or null when it cannot be had; never rejects. */
+/** Moves the diary to a date. Returns its day, or null when it can not be read; never rejects. */
 export function loadEntry(date: DateKey): Promise<DiaryDay | null> {
   const account = accountGeneration();
   if (date !== get(currentDate)) diaryLoadError.set(false);
@@ -87,7 +87,7 @@ export function openDay(date: DateKey): Promise<DiaryDay | null> {
 export const prevDay = () => void loadEntry(addDays(get(currentDate), -1));
 export const nextDay = () => void loadEntry(addDays(get(currentDate), 1));
 
-/** Back to today, and nobody waits for the work of who was here before. */
+/** Goes back to today when somebody else signs in, who must not wait for the work of the last person. */
 export function resetDiaryState(): void {
   forgetTurns();
   first = undefined;

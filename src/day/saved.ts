@@ -3,13 +3,16 @@ import type { DiaryDay } from '@/domain/records';
 type Listener = (day: DiaryDay) => void;
 const listeners = new Set<Listener>();
 
-/** Hears of every day that was saved or completed here, and answers how to stop. */
+/** Calls the listener with every day that was saved or completed here. Returns a function that stops it. */
 export function onDaySaved(listener: Listener): () => void {
   listeners.add(listener);
   return () => listeners.delete(listener);
 }
 
-/** Only what writes a day calls this. One that is known in part adds up to nothing that is true. */
+/**
+ * Called by whatever writes a day. A day that is only known in part is not passed on: its sums would be
+ * wrong.
+ */
 export function tellSaved(day: DiaryDay | null): void {
   if (!day || day._unread) return;
   for (const listener of listeners) listener(day);

@@ -6,7 +6,7 @@ import { currentDate } from './state';
 
 let holders = 0;
 
-/** While something is written to the day shown, the diary stays there. Answers how to let it go. */
+/** Keeps the diary on the day shown while something is written to it. Returns a function that ends this. */
 export function holdDay(): () => void {
   holders += 1;
   return () => void (holders -= 1);

@@ -1,6 +1,7 @@
 import { isDateKey } from '@/domain/dates';
 import { localId, type LocalId } from '@/domain/ids';
 import type { DateKey } from '@/domain/records';
+import { translate } from '@/i18n';
 import { nowIso } from '@/platform/clock';
 import type { SqlValue } from '@/platform/sqlite';
 import { serverNowIso } from './clock';
@@ -71,7 +72,10 @@ export function catalogue<
     /** The copy is the person's own: no favourite yet, and from nowhere else. */
     async copy(sql: Sql, id: LocalId): Promise<Saved> {
       const original = await get(sql, id);
-      if (!original) throw new Error(`${table === 'foods' ? 'Food' : 'Meal'} not found`);
+      if (!original)
+        throw new Error(
+          translate(table === 'foods' ? 'errors.food_not_found' : 'errors.meal_not_found'),
+        );
       const copy: Draft & Record<string, unknown> = {
         ...original,
         name: `${original.name} (copy)`,

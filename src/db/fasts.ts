@@ -1,6 +1,7 @@
 import { localId, type LocalId } from '@/domain/ids';
 import type { Fast } from '@/domain/records';
 import { FAST_COLUMNS, fastColumns, fastFromRow, type FastRow } from '@/domain/wire';
+import { translate } from '@/i18n';
 import { deviceNowIso, serverNowIso } from './clock';
 import { read, transaction, type Reader, type Sql } from './connection';
 import { writer } from './rows';
@@ -53,7 +54,7 @@ async function save(
 
 export const dbStartFast = (goal_hours?: number | null, start_at?: string | null): Promise<Fast> =>
   transaction(async (sql) => {
-    if (await activeIn(sql)) throw new Error('A fast is already in progress.');
+    if (await activeIn(sql)) throw new Error(translate('fasting.in_progress'));
     const fast = {
       start_at: start_at || deviceNowIso(),
       end_at: null,

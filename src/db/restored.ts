@@ -12,6 +12,7 @@ import {
   type WireWellness,
   type WireWorkout,
 } from '@/domain/wire';
+import { translate } from '@/i18n';
 import type { SqlValue } from '@/platform/sqlite';
 import { deviceNowIso, serverNowIso, sqliteNow } from './clock';
 import { read, transaction, type Reader } from './connection';
@@ -64,7 +65,7 @@ export const dbAsServerKnows = (table: PulledTable, rows: Exported[]) =>
     return rows.map((row) => {
       const there = find(row);
       if (there && !there.server_id && !there.deleted_at)
-        throw new Error('Some of this has yet to reach your server. Sync first, then try again.');
+        throw new Error(translate('errors.sync_first'));
       if (!there?.server_id) return row;
       const { server_id, name = row.name, brand = row.brand, start_at = row.start_at } = there;
       return { ...row, server_id, name, brand, start_at };

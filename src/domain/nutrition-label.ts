@@ -18,7 +18,7 @@ export interface LabelRow {
   level: number;
   isBold: boolean;
   /** What it was worked out from. */
-  derivedFrom?: string;
+  derivedFrom?: 'salt' | 'sodium';
 }
 export interface NutritionLabel {
   /** kcal */

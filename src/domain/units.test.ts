@@ -60,9 +60,9 @@ it('reads own units from a list or from its text, and passes over unusable ones'
 
 it('puts custom units first, and no empty group', () => {
   const [custom] = unitGroupsWithCustom([{ abbr: 'scoop' }, { abbr: '', full: 'nothing' }]);
-  expect(custom).toEqual({ label: 'Custom', units: [{ abbr: 'scoop', full: 'scoop' }] });
-  expect(unitGroupsWithCustom([{ full: 'nothing' }])[0]!.label).toBe('Mass — Metric');
-  expect(unitGroupsWithCustom('broken')[0]!.label).toBe('Mass — Metric');
+  expect(custom).toEqual({ label: 'units.custom', units: [{ abbr: 'scoop', full: 'scoop' }] });
+  expect(unitGroupsWithCustom([{ full: 'nothing' }])[0]!.label).toBe('units.mass_metric');
+  expect(unitGroupsWithCustom('broken')[0]!.label).toBe('units.mass_metric');
 });
 
 it('finds units by either name, without accents', () => {
@@ -73,6 +73,15 @@ it('finds units by either name, without accents', () => {
   expect(found('oz')).toEqual(['oz', 'fl oz']);
   expect(found('creme')).toEqual(['sc']);
   expect(found('nothing')).toEqual([]);
+});
+
+it('finds a unit by its English name and by the one in the language of the person', () => {
+  const german = (name: string) => (name === 'slice' ? 'Scheibe' : name);
+  const found = (text: string) =>
+    searchUnits(unitGroupsWithCustom([]), text, german).flatMap(({ units }) => units);
+  expect([found('schei'), found('slic')]).toEqual(
+    Array(2).fill([{ abbr: 'slice', full: 'slice' }]),
+  );
 });
 
 it('knows which food an item came from, on the phone and on the web', () => {

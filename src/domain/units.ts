@@ -1,26 +1,27 @@
 import type { AltUnit, CustomUnit, FoodDraft } from './records';
 import { foldSearchText } from './search';
+import type { TextKey } from './text-key';
 
 export interface UnitGroup {
-  label: string;
+  label: TextKey;
   units: CustomUnit[];
 }
-const group = (label: string, names: Record<string, string>): UnitGroup => ({
+const group = (label: TextKey, names: Record<string, string>): UnitGroup => ({
   label,
   units: Object.entries(names).map(([abbr, full]) => ({ abbr, full })),
 });
 
 export const UNIT_GROUPS: readonly UnitGroup[] = [
-  group('Mass — Metric', { g: 'gram', mg: 'milligram', kg: 'kilogram' }),
-  group('Mass — US', { oz: 'ounce', lb: 'pound' }),
-  group('Volume — Metric', { ml: 'milliliter', l: 'liter' }),
-  group('Volume — US', {
+  group('units.mass_metric', { g: 'gram', mg: 'milligram', kg: 'kilogram' }),
+  group('units.mass_us', { oz: 'ounce', lb: 'pound' }),
+  group('units.volume_metric', { ml: 'milliliter', l: 'liter' }),
+  group('units.volume_us', {
     tsp: 'teaspoon',
     tbsp: 'tablespoon',
     'fl oz': 'fluid ounce',
     cup: 'cup',
   }),
-  group('Count', { piece: 'piece', slice: 'slice' }),
+  group('units.count', { piece: 'piece', slice: 'slice' }),
 ];
 
 /** The standard groups, after the person's own units where there are any. */
@@ -28,7 +29,7 @@ export function unitGroupsWithCustom(customUnits: unknown): UnitGroup[] {
   const own = (Array.isArray(customUnits) ? (customUnits as Partial<CustomUnit>[]) : [])
     .filter((unit) => unit?.abbr)
     .map(({ abbr, full }) => ({ abbr: abbr!, full: full || abbr! }));
-  return own.length ? [{ label: 'Custom', units: own }, ...UNIT_GROUPS] : [...UNIT_GROUPS];
+  return own.length ? [{ label: 'units.custom', units: own }, ...UNIT_GROUPS] : [...UNIT_GROUPS];
 }
 
 /** The person's own units and a new one; null when it is nameless or some unit has its short name. */
@@ -43,14 +44,20 @@ export function addUnit(
   return abbr && !taken ? [...own, { abbr, full: full.trim() || abbr }] : null;
 }
 
-/** The units whose short or full name holds the text. */
-export function searchUnits(groups: UnitGroup[], text: string): UnitGroup[] {
+/** The units whose short or full name holds the text, in English or as `nameOf` translates it. */
+export function searchUnits(
+  groups: UnitGroup[],
+  text: string,
+  nameOf = (name: string) => name,
+): UnitGroup[] {
   const query = foldSearchText(text);
   return groups
     .map(({ label, units }) => ({
       label,
       units: units.filter((unit) =>
-        [unit.abbr, unit.full].some((name) => foldSearchText(name).includes(query)),
+        [unit.abbr, unit.full, nameOf(unit.abbr), nameOf(unit.full)].some((name) =>
+          foldSearchText(name).includes(query),
+        ),
       ),
     }))
     .filter(({ units }) => units.length);
@@ -88,10 +95,10 @@ export const unitGrams = (unit: Unit): number | null =>
 
 const WITHOUT_SPACE = /^(m?g|kg|ml|l|oz|lb|mcg|µg|kcal|kj|iu|%)$/i;
 
-/** "100g", "2 tbsp" */
-export function formatQuantity(amount: number, unit: Unit): string {
-  const shown = unit || 'g';
-  return `${amount}${WITHOUT_SPACE.test(shown) ? '' : ' '}${shown}`;
+/** "100g", "2 tbsp". Screens show the unit under its name in their language: `quantity` of `@/i18n/quantity`. */
+export function formatQuantity(amount: number, unit: Unit, nameOf = (unit: string) => unit) {
+  const measured = unit || 'g';
+  return `${amount}${WITHOUT_SPACE.test(measured) ? '' : ' '}${nameOf(measured)}`;
 }
 
 /** A food's own units, which older rows keep as JSON text. */

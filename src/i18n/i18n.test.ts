@@ -8,6 +8,7 @@ import english from './en.json';
 import { format } from './format';
 import {
   chooseInitialLocale,
+  dateWords,
   locale,
   LOCALES,
   markup,
@@ -165,6 +166,17 @@ test('a stored value has its name in each language, and what somebody named keep
   ).toEqual(['Scheibe', 'Slice', 'Schnitte', 'fl oz', '']);
   await setLocale('en');
   expect(get(named)('meals', 'Snacks')).toBe('Snacks');
+});
+
+test('a date has the words of the language, as they are used where the device is', async () => {
+  const newYear = () => get(dateWords)(new Date(2026, 0, 1, 12), { month: 'long', day: 'numeric' });
+  await setLocale('de');
+  expect(newYear()).toBe('1. Januar');
+  vi.stubGlobal('navigator', { languages: ['en-GB', 'de-AT'] });
+  expect(newYear()).toBe('1. Jänner');
+  vi.unstubAllGlobals();
+  await setLocale('en');
+  expect(newYear()).toBe('January 1');
 });
 
 test('a value inside markup shows exactly as typed', () => {

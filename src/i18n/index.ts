@@ -150,6 +150,21 @@ const escape = (value: string | number) =>
 
 type Markup = (key: TextKey, values?: Values) => string;
 
+type DateWords = (date: Date, options: Intl.DateTimeFormatOptions) => string;
+
+/**
+ * A date in words, such as `$dateWords(date, { month: 'short', day: 'numeric' })`. Its words are those of the
+ * language in effect, their order the device's where that speaks the same language: "3 Mar" in Britain.
+ */
+export const dateWords: Readable<DateWords> = derived(locale, ($locale): DateWords => {
+  const device = [
+    new Intl.DateTimeFormat().resolvedOptions().locale,
+    ...(globalThis.navigator?.languages ?? []),
+  ];
+  const region = device.find((tag) => tag.split('-')[0] === $locale) ?? $locale;
+  return (date, options) => new Intl.DateTimeFormat(region, options).format(date);
+});
+
 /** For the few texts that hold markup, shown with `{@html}`: a value shows exactly as typed. */
 export const markup: Readable<Markup> = derived(t, ($t): Markup => {
   return (key, values = {}) => {

@@ -2,7 +2,7 @@ import { productCode } from '@/domain/product-code';
 
 const service = () => import('@capacitor-mlkit/barcode-scanning');
 
-/** Asks the person for the camera, and answers whether the app may use it. */
+/** Asks for permission to use the camera. Returns whether it was given. */
 export async function requestCamera(): Promise<boolean> {
   const { BarcodeScanner } = await service();
   return (await BarcodeScanner.requestPermissions()).camera === 'granted';

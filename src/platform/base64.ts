@@ -1,5 +1,5 @@
 type Bytes = Uint8Array<ArrayBuffer>;
-/** Newer web views do it themselves, and faster. */
+/** Newer web views have these methods, which are faster. */
 interface Modern {
   toBase64?(): string;
 }
@@ -13,7 +13,7 @@ export function toBase64(bytes: Uint8Array): string {
   if (known !== undefined) return known;
   let text = '';
   for (let at = 0; at < bytes.length; at += SLICE)
-    // A hundred times as fast as to spread them.
+    // A hundred times faster than spreading the bytes as arguments.
     text += Reflect.apply(String.fromCharCode, null, bytes.subarray(at, at + SLICE));
   return btoa(text);
 }

@@ -1,7 +1,8 @@
 import { Capacitor } from '@capacitor/core';
+import { translate } from '@/i18n';
 import { isNative } from './native';
 
-/** Whether this device knows a finger or a face, and if not, why. */
+/** Whether the person can sign in with finger or face on this device, and if not, why. */
 export interface BiometricStatus {
   isAvailable: boolean;
   reason: string;
@@ -9,7 +10,10 @@ export interface BiometricStatus {
   biometryType?: string;
 }
 
-/** The module, for the plugin itself can't be waited for: it takes `then` for one of its methods. */
+/**
+ * Returns the module, not the plugin: `await` would call `then` on the plugin, which takes it for a method
+ * of the phone.
+ */
 const service = () => import('@aparajita/capacitor-biometric-auth');
 const hasService = () => Capacitor.isPluginAvailable('BiometricAuthNative');
 
@@ -39,14 +43,14 @@ export async function getStatus(): Promise<BiometricStatus> {
 
 export const isAvailable = async () => (await getStatus()).isAvailable;
 
-/** Asks for the finger. False for who cancels, and for a stranger's. */
-export async function authenticate(reason = 'Sign in to Zelvora'): Promise<boolean> {
+/** Asks for finger or face. Returns false when the person cancels or is not recognised. */
+export async function authenticate(reason = translate('login.biometric.prompt')): Promise<boolean> {
   if (!isNative || !hasService()) return false;
   try {
     const { BiometricAuth } = await service();
     await BiometricAuth.authenticate({
       reason,
-      cancelTitle: 'Use Password',
+      cancelTitle: translate('login.biometric.use_password'),
       androidTitle: 'Zelvora',
       androidSubtitle: reason,
       androidConfirmationRequired: false,

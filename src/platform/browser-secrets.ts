@@ -45,7 +45,7 @@ export async function openBrowserStore(): Promise<SecretStore> {
       const found: [string, string][] = [];
       for (const name of await database.getAllKeys('secrets')) {
         const value = await database.get('secrets', name);
-        // One that can't be opened any more is as good as gone; the others are not.
+        // A secret that can't be decrypted any more is skipped, so that the others can be read.
         const text = value && (await unseal(value).catch(() => null));
         if (text) found.push([name, text]);
       }

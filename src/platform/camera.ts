@@ -1,7 +1,7 @@
 import type { MediaResult } from '@capacitor/camera';
 import { isNative } from './native';
 
-/** Not the camera itself: whoever awaits a plugin asks it for its "then", and waits for good. */
+/** Returns the module, not the plugin: `await` would call `then` on the plugin and never resolve. */
 const plugin = () => import('@capacitor/camera');
 
 async function fileAt({ webPath, metadata }: MediaResult): Promise<File> {
@@ -21,7 +21,7 @@ const SMALL = {
   ...{ correctOrientation: true, includeMetadata: true },
 };
 
-/** The same in small. */
+/** Takes a picture for a small preview. */
 export const takeSmallPhoto = async (): Promise<File> =>
   fileAt(await (await plugin()).Camera.takePhoto(SMALL));
 

@@ -1,3 +1,5 @@
+import { translate } from '@/i18n';
+
 /** Copies a text, also on plain http, where browsers hide their clipboard. */
 export async function copyToClipboard(text: unknown): Promise<void> {
   const copied = String(text ?? '');
@@ -5,7 +7,7 @@ export async function copyToClipboard(text: unknown): Promise<void> {
     try {
       return await navigator.clipboard.writeText(copied);
     } catch {}
-  if (!copyFromPage(copied)) throw new Error('Copying is not available in this browser');
+  if (!copyFromPage(copied)) throw new Error(translate('errors.cannot_copy'));
 }
 
 function copyFromPage(text: string): boolean {

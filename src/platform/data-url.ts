@@ -1,13 +1,16 @@
+import { translate } from '@/i18n';
+
 /** A file as text, as it can be shown and kept. */
 export const dataUrlOf = (file: Blob) =>
   new Promise<string>((resolve, reject) => {
     const reader = new FileReader();
     reader.onload = () => resolve(reader.result as string);
-    reader.onerror = () => reject(new Error('Could not read that photo.', { cause: reader.error }));
+    reader.onerror = () =>
+      reject(new Error(translate('errors.photo_unreadable'), { cause: reader.error }));
     reader.readAsDataURL(file);
   });
 
-/** The way back. */
+/** Turns a data URL into a file. */
 export function fileOf(dataUrl: string, name?: string): File {
   const [head = '', base64 = ''] = dataUrl.split(',');
   const type = /image\/\w+/.exec(head)?.[0] ?? 'image/jpeg';

@@ -6,7 +6,7 @@ const places = {
   data: Directory.Data,
   documents: Directory.Documents,
   cache: Directory.Cache,
-  /** Where every app and the person look. */
+  /** The storage that the person and all apps can see. */
   shared: Directory.ExternalStorage,
 };
 export type Place = keyof typeof places;
@@ -17,7 +17,7 @@ export async function readText(path: string, place?: Place): Promise<string> {
   const { data } = await Filesystem.readFile({ ...at(path, place), encoding: Encoding.UTF8 });
   return data as string;
 }
-/** Makes the folders that are missing. */
+/** Writes a file and creates missing folders. */
 export const writeText = (path: string, text: string, place?: Place) =>
   Filesystem.writeFile({
     ...at(path, place),

@@ -5,7 +5,7 @@ export interface PhoneAnswer {
   data: unknown;
 }
 
-/** A request that the phone makes itself, to an address that the page has no word in. */
+/** A request that the phone sends natively, to servers that a page may not ask because of CORS. */
 export async function phoneRequest(
   method: 'GET' | 'POST',
   url: string,

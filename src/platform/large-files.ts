@@ -14,7 +14,7 @@ import {
 const PIECE = 1024 * 1024;
 const HALF = '.part';
 
-/** What this page is writing: every other half file is left from one that was killed. */
+/** Files that this page is writing. Any other unfinished file was left by an app that was killed. */
 const writing = new Set<string>();
 const nameOf = (path: string, place?: Place) => `${place} ${path}`;
 

@@ -5,7 +5,10 @@ import { isNative } from './native';
  * a browser shows nothing until they have allowed it, which only a tap may ask for.
  */
 
-/** The module, for the plugin itself can't be waited for: it takes `then` for one of its methods. */
+/**
+ * Returns the module, not the plugin: `await` would call `then` on the plugin, which takes it for a method
+ * of the phone.
+ */
 export const service = () => import('@capacitor/local-notifications');
 
 export async function checkPermission(): Promise<boolean> {
@@ -35,7 +38,7 @@ export interface Message {
   at?: Date;
 }
 
-/** The numbers that no other kind of message uses. */
+/** Random ids from 10,000 on, since the kinds of messages with a fixed id use lower ones. */
 const anyId = () => 10_000 + (crypto.getRandomValues(new Uint32Array(1))[0]! % 95_000);
 
 /** Chrome on Android leaves it to the page's worker, and a tap on what that shows opens the app. */
@@ -68,7 +71,7 @@ export async function showNotification({ title, body, icon, id, at }: Message): 
   }
 }
 
-/** Takes back what waits for its time on this phone. Never throws. */
+/** Cancels a notification that is scheduled on this phone. Never throws. */
 export async function withdrawNotification(id: number): Promise<void> {
   if (!isNative) return;
   try {

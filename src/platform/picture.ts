@@ -1,3 +1,5 @@
+import { translate } from '@/i18n';
+
 /** A part of a picture in whole numbers or not: left, top, width, height. */
 type Part = [x: number, y: number, width: number, height: number];
 
@@ -20,7 +22,7 @@ export function toJpeg(
   context.drawImage(image, ...part, 0, 0, width, height);
   const url = canvas.toDataURL('image/jpeg', quality);
   // What a browser answers for a canvas that it can't hold.
-  if (!url.startsWith('data:image/jpeg')) throw new Error('The picture could not be encoded');
+  if (!url.startsWith('data:image/jpeg')) throw new Error(translate('errors.photo_not_encoded'));
   return url;
 }
 

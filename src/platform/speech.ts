@@ -1,11 +1,12 @@
 import { SpeechRecognition } from '@capgo/capacitor-speech-recognition';
+import { translate } from '@/i18n';
 import { isNative } from './native';
 
 /** Why nobody listens: the device can't, the person said no, it didn't begin, or it broke off. */
 export class SpeechError extends Error {
   constructor(
     readonly reason: 'missing' | 'refused' | 'start' | 'failed',
-    message = 'unknown error',
+    message = translate('food_editor.toast.unknown_error'),
   ) {
     super(message);
   }
@@ -17,11 +18,11 @@ export interface Listening {
   words: Promise<string>;
   /** The person has finished: what was heard so far still comes. */
   finish(): void;
-  /** Nobody wants to know any more. */
+  /** The words are no longer needed. */
   drop(): void;
 }
 
-/** What a phone says of silence. */
+/** Messages of a phone that has heard nothing. */
 const SILENCE = /^(No match|No speech input|Recognition stopped before final results)/;
 
 /** A phone listens to one thing at a time, and ends the one before in its own time. */
@@ -46,11 +47,11 @@ function listenOnPhone(language: string): Listening {
   async function listen(): Promise<string> {
     if (!(await isAllowed())) throw new SpeechError('refused');
     await before;
-    // The question took the finger away.
+    // The person let go of the button to answer the question for permission.
     if (isOver) return '';
     const heard = SpeechRecognition.start({
       ...{ language, maxResults: 1, partialResults: false, popup: false },
-      prompt: 'Tell me what you ate',
+      prompt: translate('smart_log.speech_prompt'),
     });
     before = heard.catch(() => {});
     stop = () => void SpeechRecognition.stop().catch(() => {});

@@ -4,7 +4,7 @@ import { deleteFile, futureUri, renameFile, type Place } from './files';
 interface Manner {
   place?: Place;
   headers?: Record<string, string>;
-  /** Hears which part of it is there. */
+  /** Called with the part that has arrived, from 0 to 1. */
   onprogress?: (part: number) => void;
 }
 

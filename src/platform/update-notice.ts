@@ -1,3 +1,4 @@
+import { translate } from '@/i18n';
 import { isNative } from './native';
 import { checkPermission, service } from './notifications';
 
@@ -14,7 +15,7 @@ interface Release {
 const warn = (what: string) => (error: unknown) =>
   console.warn(`[notifications] ${what}:`, (error as Error).message);
 
-/** Answers whether it shows. Nobody is asked for their permission here. */
+/** Returns whether it is shown. It does not ask for permission. */
 export async function showUpdateNotification({ version, notesUrl }: Release): Promise<boolean> {
   if (!isNative || !version) return false;
   try {
@@ -22,8 +23,8 @@ export async function showUpdateNotification({ version, notesUrl }: Release): Pr
     const { LocalNotifications } = await service();
     await LocalNotifications.createChannel({
       id: CHANNEL,
-      name: 'App updates',
-      description: 'Notifies you when a new app version is available.',
+      name: translate('updates.notice.channel'),
+      description: translate('updates.notice.channel_desc'),
       importance: 2,
       visibility: 1,
     }).catch(warn('update channel creation failed'));
@@ -32,8 +33,8 @@ export async function showUpdateNotification({ version, notesUrl }: Release): Pr
         {
           id: UPDATE_NOTIFICATION_ID,
           channelId: CHANNEL,
-          title: 'Zelvora update available',
-          body: `${version} is ready. Tap to install.`,
+          title: translate('updates.notice.title'),
+          body: translate('updates.notice.body', { version }),
           extra: { version, notesUrl },
         },
       ],
@@ -60,7 +61,7 @@ export const onUpdateTap = async (open: () => unknown) =>
     },
   );
 
-/** Of water, meals and the weight: a server sends them today. */
+/** Reminders for water, meals and weight have these ids. The server sends them now. */
 const isReminder = ({ id }: { id: number }) => [1, 2, 4].includes(Math.floor(id / 1000));
 
 export async function withdrawReminders(): Promise<void> {

@@ -2,10 +2,13 @@ import { currentUser } from '@/app/session';
 import { ZvApi } from '@/data/api';
 import { warmOfflineCatalog } from '@/data/offline';
 
-/** The first screen comes first. */
+/** Milliseconds, so that the first screen and its data are not held up. */
 const PAUSE = 1500;
 
-/** Whoever opens a browser's diary has their foods there too, should the connection go before they look for one. */
+/**
+ * Fetches the foods into the browser's copies soon after the start, so that they can be searched if the
+ * connection goes.
+ */
 export function followCatalogue(): void {
   let warmed: number | undefined;
   currentUser.subscribe((user) => {

@@ -1,13 +1,15 @@
+import { translate } from '@/i18n';
+
 import './database-error.css';
 
-/** Stands on its own: whatever else the page needs may be what failed. */
+/** Needs no component: whatever else the page is made of may be what failed. */
 export function showDatabaseError(place: HTMLElement): void {
   place.innerHTML = `
     <main class="database-error" role="alert">
       <span aria-hidden="true">⚠</span>
-      <h1>Database Error</h1>
-      <p>Could not open the local database. Try closing other tabs or clearing site data.</p>
-      <button type="button" class="btn-primary">Retry</button>
+      <h1>${translate('errors.database_title')}</h1>
+      <p>${translate('errors.database')}</p>
+      <button type="button" class="btn-primary">${translate('sync.retry')}</button>
     </main>`;
   place.querySelector('button')!.onclick = () => location.reload();
 }

@@ -16,7 +16,7 @@ export function guardDoubleTaps(): void {
   let first: Tap | undefined;
 
   function onclick(event: MouseEvent) {
-    // The keyboard has no place, and neither has the click that a label passes on.
+    // `detail` is 0 for clicks by the keyboard and for those that a label passes on to its control.
     if (!event.detail) return;
     const thing = (event.target as Element).closest(THINGS);
     const isTouch = (event as PointerEvent).pointerType === 'touch';

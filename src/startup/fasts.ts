@@ -1,6 +1,6 @@
 import { settings } from '@/app/settings';
 
-/** Whoever doesn't fast never loads what follows their fasts. */
+/** Loads the code for fasts only for people who use them. */
 export function followFasts(): void {
   let isFollowing = false;
   settings.fastingEnabled.subscribe((on) => {

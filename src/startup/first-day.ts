@@ -13,15 +13,15 @@ import { currentDate, openFirst } from '@/day';
 
 const opensDiary = () => get(route).path === '/';
 
-/** The server thinks while the page still gets ready: who is here, and what they ate today. */
+/** Asks the server who is signed in and what they ate today, while the page is still being prepared. */
 export function askFirstQuestions(): void {
-  // An answer is for the session that asked.
+  // An answer is only valid for the session that asked for it.
   onAccountChange(forgetAhead);
   const isSignedOut = keptUserMgmt() && !storedUserId();
   ask(opensDiary() && !isSignedOut ? get(currentDate) : undefined);
 }
 
-/** In milliseconds: who waits longer for their food sees the diary without it meanwhile. */
+/** Milliseconds. If the day takes longer, the diary shows without its food meanwhile. */
 const BLINK = 300;
 
 /** Drawn once, with its food, the first screen is there sooner than when it is drawn empty and again. */

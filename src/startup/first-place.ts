@@ -5,7 +5,7 @@ import { getSetting, settings } from '@/app/settings';
 import { isNative } from '@/platform/native';
 import { screens } from '../routes';
 
-/** The code of a screen. That of the one which the address names comes while the app still starts. */
+/** Fetches the code of a screen. For the screen in the address this happens while the app still starts. */
 export function fetchScreen(path = get(route).path): void {
   findPlace(screens, path)
     .screen.load()
@@ -23,15 +23,15 @@ export function chooseFirstPlace(): void {
   if (!location.hash && page !== '/') startAt(page);
 }
 
-/** Whoever is new here is first asked what the diary has to know. */
+/** New people start with the wizard. */
 export function welcomeNewcomers(): void {
   const isNew = isNative ? getSetting('setupComplete') !== true : get(setupRequired);
   if (isNew) startAt('/wizard');
 }
 
 /**
- * The road from the diary to a logged food, and the settings: the network may be gone by the time it is
- * taken. The first screen comes first, its data included.
+ * Fetches the code of the screens that most people need next, since the network may be gone by then. It
+ * waits until the first screen has its data.
  */
 export const fetchNextScreens = () =>
   setTimeout(

@@ -1,4 +1,4 @@
-/** Newer versions, and what the device tells of the app. The first screen comes first, its data included. */
+/** Looks for newer versions and sets up notifications, once the first screen has its data. */
 export const followNews = () =>
   setTimeout(
     () =>

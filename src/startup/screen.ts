@@ -6,13 +6,13 @@ import { showDatabaseError } from './database-error';
 const place = () => document.getElementById('app')!;
 let app: ReturnType<typeof mount> | undefined;
 
-/** What follows it in the start waits until there is something to see. */
+/** The next steps of the start wait until the browser has drawn the screen. */
 export async function showApp(): Promise<void> {
   app = mount(App, { target: place() });
   await painted();
 }
 
-/** In the place of whatever screen is there. */
+/** Replaces whatever screen is shown. */
 export async function showFailure(): Promise<void> {
   try {
     if (app) await unmount(app);

@@ -4,7 +4,7 @@ export interface Step {
   name: string;
   /** Where it runs; everywhere when left out. */
   in?: Way[];
-  /** What follows needs its result. */
+  /** The next steps wait for its result. */
   wait?: true;
   /** Without it there is no app: its failure ends the start. The next vital step waits for it. */
   vital?: true;

@@ -43,7 +43,7 @@ export async function writeCrash(crash: Crash): Promise<void> {
     files.sort((a, b) => (b.mtime ?? 0) - (a.mtime ?? 0));
     for (const { name } of files.slice(KEPT)) await deleteFile(`${FOLDER}/${name}`);
   } catch {
-    // Nobody is left to tell.
+    // A crash report that fails can not be reported either.
   }
 }
 

@@ -18,7 +18,7 @@ export function isVerboseLogging(): boolean {
   }
 }
 
-/** For lines that matter only to who is looking into something. */
+/** Logs lines that matter only while somebody searches for a fault. */
 export function logVerbose(...parts: unknown[]): void {
   if (isVerboseLogging()) console.log(...parts);
 }
@@ -37,7 +37,7 @@ export function textOf(part: unknown): string {
   }
 }
 
-/** Keeps a line and answers it. No secret gets into it. */
+/** Keeps a line without secrets, and returns it. */
 export function record(level: string, parts: unknown[]): string {
   const time = nowIso().slice(11, 23);
   const text = withoutSecrets(parts.map(textOf).join(' '));

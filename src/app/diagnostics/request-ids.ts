@@ -24,7 +24,7 @@ function apiRequest(address: string): URL | null {
   }
 }
 
-/** An invitation's address is a key to an account. */
+/** The address of an invitation opens an account, so it must not be logged. */
 const loggable = (path: string) => path.replace(/(\/invites\/)[^/]+/, '$1•••');
 
 let installed = false;

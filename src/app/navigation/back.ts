@@ -1,12 +1,13 @@
 import type { Attachment } from 'svelte/attachments';
 import { showSuccess } from '@/app/notices';
+import { translate } from '@/i18n';
 import { now } from '@/platform/clock';
 import { exitApp } from '@/platform/lifecycle';
 import { isNative } from '@/platform/native';
 
 const handlers: { close: () => void }[] = [];
 
-/** What some browsers offer a page instead of going back, for as long as it is there. */
+/** Chrome sends the back gesture to the newest of these instead of leaving the page. */
 interface CloseWatcher {
   onclose: () => void;
   destroy(): void;
@@ -43,7 +44,10 @@ function watch() {
   };
 }
 
-/** While something lies on top of the screen, the back button closes it first. Answers how to leave the stack. */
+/**
+ * While something lies on top of the screen, the back button closes it first. Returns a function that takes
+ * it off the stack.
+ */
 export function registerBackHandler(close: () => void): () => void {
   const entry = { close };
   handlers.push(entry);
@@ -86,5 +90,5 @@ export function pressBack(canGoBack: boolean): void {
   const pressed = now().getTime();
   if (pressed - lastPressAtRoot < LEAVE_WITHIN) return void exitApp();
   lastPressAtRoot = pressed;
-  showSuccess('Tap again to exit');
+  showSuccess(translate('shell.exit_hint'));
 }

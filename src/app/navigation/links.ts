@@ -1,4 +1,5 @@
 import { showError, showSuccess } from '@/app/notices';
+import { translate } from '@/i18n';
 import { closeBrowser } from '@/platform/browser';
 import { navigateTo } from './route';
 
@@ -16,7 +17,13 @@ export function accessIn(query: URLSearchParams) {
     Object.entries(providers).find(([name]) => query.get(name) === result)?.[1];
   const given = returned('connected');
   const name = given ?? returned('error');
-  return name && { name, isGiven: !!given, reason: query.get('msg') || 'Authorization failed' };
+  return (
+    name && {
+      name,
+      isGiven: !!given,
+      reason: query.get('msg') || translate('errors.authorization_failed'),
+    }
+  );
 }
 
 /**
@@ -42,7 +49,7 @@ export async function followLink(
   if (kind === 'oidc-callback') return void (await onSignIn(query));
   const access = accessIn(query);
   if (!access) return;
-  if (access.isGiven) showSuccess(`${access.name} connected!`);
+  if (access.isGiven) showSuccess(translate('shell.provider_connected', { name: access.name }));
   else showError(access.reason);
   await navigateTo('/wellness');
 }

@@ -25,7 +25,7 @@ export async function navigateTo(path: string): Promise<void> {
   location.hash = path.replace(/^#/, '');
 }
 
-/** Back over so many screens. */
+/** Goes back by this many screens. */
 export async function goBack(steps: number): Promise<void> {
   await tick();
   // A screen that was opened by its address has nothing behind it.

@@ -1,4 +1,5 @@
 import { writable } from 'svelte/store';
+import { translate } from '@/i18n';
 
 export interface ConfirmRequest {
   title: string;
@@ -11,7 +12,10 @@ export interface ConfirmRequest {
 
 export const confirmRequest = writable<ConfirmRequest | null>(null);
 
-/** Asks, and answers whether the person agreed. A newer question takes the place of one still open: that one is a no. */
+/**
+ * Asks the person and returns whether they agreed. A new question replaces one that is still open, which
+ * then counts as declined.
+ */
 export function confirmDialog(
   options: Partial<Omit<ConfirmRequest, 'resolve'>> = {},
 ): Promise<boolean> {
@@ -19,10 +23,10 @@ export function confirmDialog(
     confirmRequest.update((open) => {
       open?.resolve(false);
       return {
-        title: 'Are you sure?',
+        title: translate('ui.sure'),
         message: '',
-        confirmText: 'OK',
-        cancelText: 'Cancel',
+        confirmText: translate('ui.ok'),
+        cancelText: translate('common.cancel'),
         dangerous: false,
         ...options,
         resolve,

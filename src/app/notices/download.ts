@@ -1,3 +1,4 @@
+import { translate } from '@/i18n';
 import { isNative } from '@/platform/native';
 import { showSuccess } from './toasts';
 
@@ -6,7 +7,7 @@ export async function downloadBlob(blob: Blob, name: string): Promise<void> {
   if (isNative) {
     const { writeFile } = await import('@/platform/large-files');
     await blob.stream().pipeTo(writeFile(`Download/${name}`, 'shared'));
-    return showSuccess(`Saved to Downloads/${name}`);
+    return showSuccess(translate('shell.saved_to_downloads', { name }));
   }
   const url = URL.createObjectURL(blob);
   const link = Object.assign(document.createElement('a'), { href: url, download: name });

@@ -12,7 +12,10 @@ export type Notice =
 
 const isWanted = (kind: Notice) => getSetting(kind, kind === 'fastingNotifyOnGoal');
 
-/** For a tap on what will end in such a message: a browser lets nothing else ask. A phone asks by itself. */
+/**
+ * Call this on a tap that leads to such a message later: a browser may ask for permission only on a tap. A
+ * phone asks by itself.
+ */
 export async function allowNotices(kind: Notice): Promise<void> {
   if (isNative || !isWanted(kind) || !settings.notifLocalEnabled.get()) return;
   await requestPermission().catch(() => false);
@@ -32,7 +35,7 @@ export async function notify(
   const icon = resolveAssetUrl('/icons/icon-192.png');
   if (settings.notifLocalEnabled.get()) await showNotification({ title, body, icon, ...message });
   const service = settings.notifPushService.get();
-  // What is for later can still be taken back here, but not there.
+  // A message for later could not be cancelled at the push service.
   if (service === 'none' || message.at) return;
   try {
     const { sendPush } = await import('./push');

@@ -13,7 +13,7 @@ export const getLastServerUrl = () => getServerUrl() || localStorage.getItem('zv
 
 export function setServerUrl(url: string | null): void {
   const kept = url?.replace(/\/$/, '');
-  // No other server may ever see it.
+  // The saved token must not be sent to another server.
   if ((kept || null) !== (getServerUrl() || null)) void clearSavedToken();
   if (kept) {
     localStorage.setItem('zv:serverUrl', kept);

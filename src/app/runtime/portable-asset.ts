@@ -5,7 +5,7 @@ import { restoreCachedAssetUrl } from './image-map';
 
 const origin = globalThis.location?.origin;
 
-/** The way back from `resolveAssetUrl`: a picture's address as it is stored for every device. */
+/** The reverse of `resolveAssetUrl`: the address of a picture as it is stored, valid on every device. */
 export const portableAssetUrl = (url: string) =>
   portableImage(url, {
     own: [basePath, origin + basePath, getLastServerUrl() || origin],

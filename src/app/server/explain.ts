@@ -5,7 +5,7 @@ import { ServerError } from './request';
 export function explain(error: unknown): string {
   if (!(error instanceof ServerError)) return (error as Error).message;
   if (error.reason) return error.reason;
-  // What a screen is told of an answer that never came names the one that came in its place.
+  // An error for a missing answer has the real answer, such as a failing server, as its cause.
   const { status } = error.cause instanceof ServerError ? error.cause : error;
   return status
     ? translate('sync.connection.server_error', { status })

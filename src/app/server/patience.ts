@@ -1,3 +1,5 @@
+import { translate } from '@/i18n';
+
 /** Bytes that even a bad line carries in a millisecond. */
 const SLOW_LINE = 10;
 
@@ -32,7 +34,7 @@ export async function staysSilent(work: Promise<unknown>): Promise<boolean> {
 export function patience(milliseconds: number, goesUp: unknown) {
   const limit = new AbortController();
   const giveUp = () =>
-    limit.abort(new DOMException('The server did not answer in time.', 'TimeoutError'));
+    limit.abort(new DOMException(translate('errors.no_answer_in_time'), 'TimeoutError'));
   let timer: ReturnType<typeof setTimeout>;
   const isAnsweredAtOnce = milliseconds < MINUTE;
   if (isAnsweredAtOnce) askedAt ??= performance.now();

@@ -72,7 +72,7 @@ function wordsOf(answer: unknown): string | undefined {
   return code?.startsWith('server.') ? translate(code, values, error) : error;
 }
 
-/** Answers on their way to whoever asks next, by path. */
+/** Requests that were sent ahead, by path: whoever asks next for the same gets their answer. */
 const ahead = new Map<string, Promise<unknown>>();
 
 export const forgetAhead = () => ahead.clear();
@@ -80,7 +80,7 @@ export const forgetAhead = () => ahead.clear();
 /** Asks what somebody will ask in a moment, while the page still gets ready for the answer. */
 export function askAhead(path: string): void {
   const answer = send('GET', path);
-  // Whoever takes it hears of it.
+  // Whoever takes the answer handles its failure.
   answer.catch(() => {});
   ahead.set(path, answer);
   setTimeout(() => ahead.delete(path), 8000);
@@ -134,11 +134,12 @@ async function send<Answer>(
   try {
     answer = JSON.parse(text);
   } catch (cause) {
-    if (saysSomething(status)) throw new ServerError(`API error ${status}`, { status, cause });
-    throw new ServerError('Something else answered in place of the server.', { cause });
+    if (saysSomething(status))
+      throw new ServerError(translate('errors.status', { status }), { status, cause });
+    throw new ServerError(translate('errors.other_answer'), { cause });
   }
   if (response.ok) return answer as Answer;
   const reason = wordsOf(answer);
   if (status === 401 && session) tellSessionRefused(path);
-  throw new ServerError(reason ?? `API error ${status}`, { status, reason });
+  throw new ServerError(reason ?? translate('errors.status', { status }), { status, reason });
 }

@@ -1,3 +1,4 @@
+import { translate } from '@/i18n';
 import { apiUrl } from '../runtime';
 import { sessionHeaders, ServerError } from './request';
 
@@ -23,17 +24,19 @@ export const upload = (path: string, form: FormData, onprogress: (part: number) 
     sending.upload.onprogress = ({ lengthComputable, loaded, total }) => {
       if (lengthComputable) onprogress(loaded / total);
     };
-    sending.onerror = () => reject(new ServerError('The upload broke off.'));
+    sending.onerror = () => reject(new ServerError(translate('errors.upload_broke_off')));
     sending.onload = () => {
       const { status, responseText } = sending;
       const isPage = /^text\/html/i.test(sending.getResponseHeader('Content-Type') ?? '');
       // Whatever asks people to sign in before the server has taken nothing.
-      if (isPage && status < 300)
-        return reject(new ServerError('Something else answered in place of the server.'));
+      if (isPage && status < 300) return reject(new ServerError(translate('errors.other_answer')));
       const { error } = parsed(responseText);
       const reason = typeof error === 'string' && error ? error : undefined;
       if (status >= 200 && status < 300 && !reason) resolve();
-      else reject(new ServerError(reason ?? `API error ${status}`, { status, reason }));
+      else
+        reject(
+          new ServerError(reason ?? translate('errors.status', { status }), { status, reason }),
+        );
     };
     sending.send(form);
   });

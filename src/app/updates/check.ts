@@ -11,7 +11,7 @@ import { getChannel, isFresh, keepRelease, storedRelease } from './kept';
 
 /** What a server says of its own version, to its administrators. */
 export interface ServerUpdateStatus {
-  /** It looks for none. */
+  /** The server does not look for newer versions. */
   disabled?: boolean;
   available?: boolean;
   current?: string;
@@ -29,7 +29,7 @@ export const hasReleases = () => !isNative || !!services.releases;
 export const isAdmin = () => get(currentUser)?.role === 'admin';
 
 interface Manner {
-  /** Somebody wants to know now. */
+  /** Asks even if the last answer is still fresh. */
   force?: boolean;
 }
 
@@ -91,7 +91,7 @@ export async function checkForUpdate({ force = false }: Manner = {}): Promise<Re
   }
 }
 
-/** Switches the server's own looking on or off; answers whether it did. */
+/** Switches the update check of the server on or off. Returns whether that worked. */
 export async function setServerUpdateCheck(enabled: boolean): Promise<boolean> {
   if (isNative && !getServerUrl()) return false;
   return request('PUT', '/api/updates/config', { body: { enabled } }).then(

@@ -12,7 +12,7 @@ export const pwaUpdateReady = writable(false);
 /** Nobody looks for newer versions, and the person was not told yet. */
 export const checksAreOff = writable(false);
 
-/** Something is to be said of versions. */
+/** Whether the banner has anything to show. */
 export const hasUpdateNews = derived(
   [updateAvailable, pwaUpdateReady, checksAreOff],
   ([release, isReady, isOff]) => release.available || isReady || isOff,

@@ -1,6 +1,7 @@
 import { APP_VERSION } from '@/app/diagnostics/version';
 import { isPackage, versionOfFile, type Package, type ReleaseInfo } from '@/domain/releases';
 import { compareSemver } from '@/domain/versions';
+import { translate } from '@/i18n';
 import { now } from '@/platform/clock';
 import { deleteFile, listFolder, makeFolder } from '@/platform/files';
 import { isNative } from '@/platform/native';
@@ -58,7 +59,7 @@ async function check({ name, digest }: Package): Promise<void> {
   const found = await digestOf(pathOf(name));
   if (`sha256:${found}` === digest.toLowerCase()) return;
   await deleteFile(pathOf(name));
-  throw new Error(`${name} is not the file that was published. It was deleted.`);
+  throw new Error(translate('updates.errors.other_file', { name }));
 }
 
 /** Fetches a release's package unless it is there, and opens the phone's installer with it. */
@@ -66,9 +67,9 @@ export async function downloadAndInstallApk(
   release: ReleaseInfo,
   onprogress: (percent: number) => void,
 ): Promise<void> {
-  if (!isNative) throw new Error('APK install only available in the Android app');
+  if (!isNative) throw new Error(translate('updates.errors.android_only'));
   const wanted = packageOf(release);
-  if (!wanted) throw new Error('No APK asset in this release');
+  if (!wanted) throw new Error(translate('updates.errors.no_package'));
   await makeFolder(FOLDER).catch((error: Error) => {
     if (!/exist/i.test(error.message)) throw error;
   });
@@ -79,12 +80,12 @@ export async function downloadAndInstallApk(
       headers: { 'User-Agent': AGENT },
       onprogress: (part) => onprogress(Math.min(99, Math.floor(part * 100))),
     }).catch((error: Error) => {
-      throw new Error(error.message || 'Download failed');
+      throw new Error(error.message || translate('updates.errors.download_failed'));
     });
   }
   await check(wanted);
   onprogress(100);
   await openInstaller(path).catch((error: Error) => {
-    throw new Error(`Could not open installer: ${error.message}`);
+    throw new Error(translate('updates.errors.installer', { error: error.message }));
   });
 }

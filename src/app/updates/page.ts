@@ -6,7 +6,7 @@ import { pwaUpdateReady } from '.';
  * somebody takes it.
  */
 
-/** Should the new worker never take over. */
+/** Milliseconds after which the page reloads even if the new worker has not taken over. */
 const PATIENCE = 1500;
 
 let started = false;
@@ -52,7 +52,10 @@ const installed = (worker: ServiceWorker | null) =>
     worker.addEventListener('statechange', () => resolve(), { once: true });
   });
 
-/** Has the browser look for a newer page; answers whether it could. Where it keeps none each load is the newest. */
+/**
+ * Has the browser look for a newer page. Returns whether it could; without a worker every load is the
+ * newest.
+ */
 export async function checkForPwaUpdate(): Promise<boolean> {
   if (isNative) return false;
   try {

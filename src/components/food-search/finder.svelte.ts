@@ -8,11 +8,11 @@ import { Results } from './results.svelte';
 import { SOURCES, type Source } from './sources';
 import { FOODS, isOwn, TABS, type Found, type Tab } from './tabs';
 
-/** One line of the list: the same object for as long as its record is. */
+/** One row of the list. It stays the same object while its record does. */
 export interface Hit {
   source: Source;
   item: Found;
-  /** Tells it apart on its tab, also after the list was read anew. */
+  /** The same for the same record, also after the list was read again. */
   key: string;
 }
 
@@ -20,15 +20,15 @@ export interface Hit {
 interface Part {
   source: Source;
   items: readonly Found[];
-  /** How many there are here, drawn or not. */
+  /** How many results pass the filter, drawn or not. */
   count: number;
-  /** The same with those that its filter leaves out. */
+  /** The same including results that the filter hides. */
   loaded: number;
-  /** How many the source knows of. */
+  /** How many results the source has in all. */
   total: number;
 }
 
-/** All that leads back to the same list. */
+/** What is needed to show the same list again. */
 export interface Whereabouts {
   tab: number;
   text: string;
@@ -40,7 +40,7 @@ export interface Whereabouts {
 
 /** The key that stands for every source. */
 export const ALL = 'all';
-/** The key of one's own. */
+/** The key of the person's own records. */
 export const LOCAL = 'local';
 
 /** Rows are drawn in parts of so many: it fills any number of columns up to six. */
@@ -51,7 +51,7 @@ const DRAWN = 2 * PART;
 const RESTED = 150;
 const ASKED_AFTER = 400;
 
-/** What the person has comes before what shops sell. */
+/** Own records come before those of recipe servers, and those before food databases. */
 const rank = ({ list, isImport }: Source) => (list ? 0 : isImport ? 1 : 2);
 
 /** What a search shows: which list, what is typed, which sources, and all that follows from it. */
@@ -121,11 +121,11 @@ export class Finder {
       ? this.#categories.current
       : [],
   );
-  /** On any tab: what is beside the list stays there from tab to tab. */
+  /** Whether any tab has filters: the column for them must not come and go from tab to tab. */
   readonly hasFilters = $derived(
     this.#categories.current.length > 0 || TABS.some((tab) => this.#offeredOn(tab).length > 1),
   );
-  /** It counts only while its chip is there to be taken back. */
+  /** A category filters only while its chip is shown: otherwise nobody could switch it off. */
   readonly category = $derived(
     this.categories.some((one) => catName(one) === this.#category) ? this.#category : '',
   );
@@ -172,7 +172,7 @@ export class Finder {
   readonly isPaging = $derived(
     this.#asked.every(({ loaded, isLoading }) => loaded > 0 || !isLoading),
   );
-  /** Others could be asked for what isn't among one's own. */
+  /** Only own records are shown, and other sources could be searched, too. */
   readonly canAskMore = $derived(
     !this.isOffline && !this.#asked.length && this.offered.some(({ search }) => search),
   );
@@ -215,7 +215,7 @@ export class Finder {
     return hit;
   }
 
-  /** What is to be found again by whoever comes back. */
+  /** What the foods screen remembers for the way back to it. */
   get whereabouts(): Whereabouts {
     const { text, chosen: sources, category } = this;
     return { tab: this.#place, text, sources, category, lines: this.#limit };
@@ -248,7 +248,7 @@ export class Finder {
     this.#category = category === this.#category ? '' : category;
   }
 
-  /** The end of the list comes near. */
+  /** Called when the end of the list comes near. */
   more() {
     if (this.#hidden > 0) this.#limit += DRAWN;
     else if (!this.isOffline) this.#asked.forEach((one) => void one.more());

@@ -1,8 +1,11 @@
+import { fromStore } from 'svelte/store';
 import { portionText, resizeItem } from '@/domain/amount';
 import { positiveOr, roundTo } from '@/domain/arithmetic';
 import { Nutrition } from '@/domain/nutrition';
-import { formatQuantity } from '@/domain/units';
+import { quantity as quantityText } from '@/i18n/quantity';
 import type { Found } from './tabs';
+
+const inWords = fromStore(quantityText);
 
 /** How much of a food is wanted, as it is typed. */
 export class FoodAmount {
@@ -24,6 +27,6 @@ export class FoodAmount {
   readonly preview = $derived.by(() => Nutrition.calculate(this.entry));
   readonly total = $derived.by(() => {
     const { portion, quantity, unit } = this.entry;
-    return formatQuantity(roundTo(portion * quantity, 1), unit);
+    return inWords.current(roundTo(portion * quantity, 1), unit);
   });
 }

@@ -6,11 +6,12 @@ import { favouritesFirst, inOrder } from '@/domain/catalogue-order';
 import { searchOf, type Search } from '@/domain/catalogue-search';
 import type { RowId } from '@/domain/ids';
 import type { SharingStatus } from '@/domain/records';
+import { translate } from '@/i18n';
 import { TABS, type Found, type Kept, type Tab } from './tabs';
 
 /** One list, made ready for drawing and for every letter that is typed. */
 export interface List {
-  /** As it stands while nothing is searched. */
+  /** The order while nothing is searched. */
   items: readonly Found[];
   search: Search<Found>;
 }
@@ -22,7 +23,10 @@ function listOf(records: readonly Found[], { order }: Tab): List {
 const listsOf = (recordsOf: (tab: Tab, place: number) => readonly Found[]) =>
   new Map(TABS.map((tab, place) => [tab, listOf(recordsOf(tab, place), tab)]));
 
-/** What others share; the person's own among it are the records of the library, whose ids count here. */
+/**
+ * What others share. The server's list also has the person's own records: they are replaced by those of the
+ * library, which have this device's ids.
+ */
 function sharedOf(group: readonly Kept[], own: readonly Found[]): Found[] {
   const known = new Map(
     own.map((record) => [record.server_id === undefined ? record.id : record.server_id, record]),
@@ -30,7 +34,10 @@ function sharedOf(group: readonly Kept[], own: readonly Found[]): Found[] {
   return group.flatMap((record) => (record._shared_by ? record : (known.get(record.id) ?? [])));
 }
 
-/** What was shown last stands until it has been read anew, but for nobody else. */
+/**
+ * The lists as they were last shown. The next screen starts with them until they are read again, unless
+ * somebody else has signed in.
+ */
 interface Known {
   account: number;
   own: ReturnType<typeof listsOf>;
@@ -113,7 +120,7 @@ export class Library {
       this.#groupAsked = false;
       this.#groupFailed = true;
       this.failure = explain(error);
-      showError('Could not load shared items');
+      showError(translate('foods.toast.shared_not_loaded'));
     }
     this.#running -= 1;
   }

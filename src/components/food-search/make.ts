@@ -5,12 +5,12 @@ import type { Finder } from './finder.svelte';
 import type { FoodAmount } from './food-amount.svelte';
 import type { Found, Kept } from './tabs';
 
-/** Records that were made on the way: a second try takes the same. */
+/** Records that were already created for a result: trying again must not create another. */
 const made = new WeakMap<Found, Kept>();
 
 /**
- * What is from elsewhere, or from somebody else, becomes a record of the person's own: `as` says how.
- * Answers nothing where none is needed.
+ * Creates an own record for a result from an outside source or from somebody else, with the values of `as`.
+ * Returns nothing if the result is an own record already.
  */
 export async function make(
   { tab, isMixed }: Pick<Finder, 'tab' | 'isMixed'>,
@@ -25,7 +25,7 @@ export async function make(
   return record;
 }
 
-/** What is logged of it leads to the record that was made, if one was. */
+/** The entry for the diary. It refers to the record that was created for the food, if there is one. */
 export function entryOf({ food, entry }: FoodAmount, record: Found = food) {
   const { id, server_id, imgUrl } = record;
   return { ...entry, id, server_id, imgUrl: imgUrl || food.imgUrl };

@@ -6,10 +6,10 @@ import { searchUsda } from '@/data/sources/food-data-central';
 import { getMealieRecipe, mealieFood, mealiePicture, searchMealie } from '@/data/sources/mealie';
 import { completeOff, offStatus, searchOff } from '@/data/sources/open-food-facts';
 import { getPanveloRecipe, pantryFood, searchPantry, searchPanvelo } from '@/data/sources/panvelo';
-import { originCountryName, originFlag } from '@/domain/outside/origin';
+import { originCode, originCountryName, originFlag } from '@/domain/outside/origin';
 import { mapPanveloRecipe, mealieHit, panveloHit } from '@/domain/outside/recipe-servers';
-import { translate } from '@/i18n';
-import { gradeColour, OFF_QUALITY, USDA_QUALITY } from './quality.svelte';
+import { locale, t, translate } from '@/i18n';
+import { gradeColour, gradeIn, OFF_QUALITY, USDA_QUALITY } from './quality.svelte';
 import type { Elsewhere, Mark } from './sources';
 import { FOODS, RECIPES, type Found } from './tabs';
 
@@ -17,19 +17,34 @@ const offEnabled = fromStore(settings.offEnabled);
 const usdaEnabled = fromStore(settings.usdaEnabled);
 const mealieEnabled = fromStore(settings.mealieEnabled);
 const panveloEnabled = fromStore(settings.panveloEnabled);
+/** Rows call what stands in this table while they are drawn, so its words follow the language. */
+const text = fromStore(t);
+const language = fromStore(locale);
+
 /** Recipe servers are asked by our own, which a phone alone doesn't have. */
 const hasServer = () => !isNative || !!getServerUrl();
+
+function countryName(tag: Found['originTag']): string {
+  const code = originCode(tag);
+  if (!code || language.current === 'en') return originCountryName(tag);
+  return new Intl.DisplayNames(language.current, { type: 'region' }).of(code) ?? code;
+}
 
 function offMarks(item: Found): Mark[] {
   const { originTag, completeness } = item;
   const flag = originFlag(originTag);
-  const country = originCountryName(originTag);
-  const origin = { text: flag, title: `Made in ${country}`, label: `Origin: ${country}` };
+  const country = countryName(originTag);
+  const say = text.current;
+  const origin = {
+    text: flag,
+    title: say('foods.marks.made_in', { country }),
+    label: say('foods.marks.origin', { country }),
+  };
   const percent = Math.round((completeness ?? 0) * 100);
   const dot = {
     colour: gradeColour(OFF_QUALITY, item),
-    title: `OFF data completeness: ${percent}%`,
-    label: `Data completeness ${percent}%`,
+    title: say('foods.marks.off_completeness', { percent }),
+    label: say('foods.marks.completeness', { percent }),
   };
   return [...(flag ? [origin] : []), ...(typeof completeness === 'number' ? [dot] : [])];
 }
@@ -41,26 +56,31 @@ const LETTERS: Record<string, string> = {
   Branded: 'B',
   Experimental: 'X',
 };
-const usdaMarks = (item: Found): Mark[] =>
-  item.dataType
-    ? [
-        {
-          text: LETTERS[item.dataType] ?? '?',
-          colour: gradeColour(USDA_QUALITY, item),
-          title: `USDA ${item.dataType}`,
-          label: `USDA data type ${item.dataType}`,
-        },
-      ]
-    : [];
+function usdaMarks(item: Found): Mark[] {
+  const { dataType } = item;
+  if (!dataType) return [];
+  const grade = gradeIn(USDA_QUALITY, item);
+  const type = grade ? text.current(grade.label) : dataType;
+  return [
+    {
+      text: LETTERS[dataType] ?? '?',
+      colour: gradeColour(USDA_QUALITY, item),
+      title: `USDA ${type}`,
+      label: text.current('foods.marks.usda_type', { type }),
+    },
+  ];
+}
 
-/** The whole recipe of a result, or in words why there is none. */
+/** Returns the whole recipe of a result. Its error tells the person why there is none. */
 async function recipeFrom(app: string, recipe: Promise<Found | null>): Promise<Found> {
   const found = await recipe.catch((cause: Error) => {
     const isOnline = get(offlineState).online;
-    const text = isOnline ? `Failed to import from ${app}` : translate('foods.offline.import');
-    throw new Error(text, { cause });
+    const why = isOnline
+      ? translate('foods.import_failed', { app })
+      : translate('foods.offline.import');
+    throw new Error(why, { cause });
   });
-  if (!found) throw new Error(`Could not load recipe from ${app}`);
+  if (!found) throw new Error(translate('foods.recipe_not_loaded', { app }));
   return found;
 }
 
@@ -147,7 +167,7 @@ export const OUTSIDE: readonly Elsewhere[] = [
       return { ...page, items: items.map(panveloHit) };
     },
     keyOf: ({ source_external_id }) => source_external_id,
-    facts: ({ servings }) => [servings ? `${servings} serving${servings === 1 ? '' : 's'}` : ''],
+    facts: ({ servings: count }) => [count ? text.current('foods.n_servings', { count }) : ''],
     complete: ({ source_external_id: id }) =>
       recipeFrom(
         'Panvelo',

@@ -10,10 +10,10 @@ export interface Grade {
 /** How good the records of a source are. */
 export interface Quality {
   title: TextKey;
-  /** What its button does, for those who can't see it. */
-  action: string;
+  /** Tells people who use a screen reader what its button does. */
+  action: TextKey;
   grades: readonly Grade[];
-  /** The key of its grade; what has another one always shows. */
+  /** Returns the key of an item's grade. Items with a grade that is not in the list always show. */
   gradeOf: (item: Found) => string;
 }
 
@@ -27,7 +27,7 @@ export class QualityFilter {
   readonly shows = (grade: string) => !this.#hidden.includes(grade);
   readonly passes = (item: Found) => this.shows(this.quality.gradeOf(item));
 
-  /** The last one stays. */
+  /** The last grade can not be hidden. */
   toggle(grade: string) {
     const others = this.#hidden.filter((one) => one !== grade);
     const hidden = this.shows(grade) ? [...others, grade] : others;
@@ -53,7 +53,7 @@ const grade = (key: string, name: GradeName, colour: string): Grade => ({
 /** By how much of the record is filled in. */
 export const OFF_QUALITY: Quality = {
   title: 'foods.tier.off_data_quality',
-  action: 'Filter OFF results by quality tier',
+  action: 'foods.tier.filter_off',
   grades: [
     grade('hi', 'off_high', GOOD),
     grade('mid', 'off_medium', FAIR),
@@ -68,7 +68,7 @@ export const OFF_QUALITY: Quality = {
 
 export const USDA_QUALITY: Quality = {
   title: 'foods.tier.usda_data_type',
-  action: 'Filter USDA results by data type',
+  action: 'foods.tier.filter_usda',
   grades: [
     grade('Foundation', 'usda_foundation', GOOD),
     grade('SR Legacy', 'usda_sr_legacy', GOOD),
@@ -78,6 +78,7 @@ export const USDA_QUALITY: Quality = {
   ],
   gradeOf: ({ dataType }) => dataType ?? 'unknown',
 };
-/** The colour of an item's grade. */
-export const gradeColour = ({ grades, gradeOf }: Quality, item: Found) =>
-  grades.find(({ key }) => key === gradeOf(item))?.colour ?? POOR;
+export const gradeIn = ({ grades, gradeOf }: Quality, item: Found) =>
+  grades.find(({ key }) => key === gradeOf(item));
+export const gradeColour = (quality: Quality, item: Found) =>
+  gradeIn(quality, item)?.colour ?? POOR;

@@ -9,13 +9,13 @@ const AMONG = 20;
 
 /** Why a source has no answer, for whoever waits for it. */
 function whyNot({ label }: Elsewhere, error: unknown): string {
-  const name = translate(label, undefined, label);
-  if (!(error instanceof ServerError)) return `${name}: ${(error as Error).message}`;
+  const source = translate(label, undefined, label);
+  if (!(error instanceof ServerError)) return `${source}: ${(error as Error).message}`;
   const { status } = error;
-  if (status === 401 || status === 403) return `${name} refuses the key that your settings have.`;
-  return status === 429
-    ? `${name} was asked too often. Try again in a minute.`
-    : `${name} did not answer.`;
+  if (status === 401 || status === 403) return translate('foods.failure.key_refused', { source });
+  return translate(status === 429 ? 'foods.failure.asked_too_often' : 'foods.failure.no_answer', {
+    source,
+  });
 }
 
 /** What a source elsewhere has answered to the last search. */
@@ -45,7 +45,10 @@ export class Results {
     return filter?.isActive ? this.#items.filter(filter.passes) : this.#items;
   });
 
-  /** What was asked for alone stands also among others: each source counts how often it is asked. */
+  /**
+   * Asks again only for a new text. Results of a search in this source alone are also used among others,
+   * since sources limit how often they may be asked.
+   */
   search(text: string, isAmong: boolean): Promise<void> | undefined {
     if (text === this.text && !this.failure) return undefined;
     const { size = ALONE, last = false } = this.source.alone ?? {};
@@ -61,7 +64,7 @@ export class Results {
     return this.more();
   }
 
-  /** The next page, or the one that didn't come. */
+  /** Fetches the next page, or again the one that failed. */
   async more(): Promise<void> {
     if (this.isLoading || !this.hasMore) return;
     const { search, keyOf, key } = this.source;

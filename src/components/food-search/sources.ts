@@ -10,12 +10,12 @@ export interface Page {
   hasMore: boolean;
 }
 
-/** Says something of a result in a sign: a letter, a flag, or without a text a dot. */
+/** A small sign at a result: a letter or a flag, or a dot when it has no text. */
 export interface Mark {
   text?: string;
   colour?: string;
   title: string;
-  /** For those who can't see it. */
+  /** For screen readers. */
   label: string;
 }
 
@@ -24,13 +24,13 @@ interface Place {
   tabs: readonly Tab[];
   /** The key of a text, or a name that is the same in every language. */
   label: string;
-  /** The same on a row among those of other sources. */
+  /** The same, shorter, for a row among those of other sources. */
   badge: string;
   colour: string;
   isEnabled: (library: Library, tab: Tab) => boolean;
-  /** Tells its records apart while they have no id. */
+  /** Identifies a record that has no id yet. */
   keyOf?: (item: Found) => string | number | null | undefined;
-  /** Stands for a picture that isn't there. */
+  /** Shown when a record has no picture. */
   icon?: string;
   /** What a result says below its name. */
   facts?: (item: Found) => readonly string[];
@@ -41,23 +41,23 @@ interface Place {
   complete?: (item: Found) => Promise<Found>;
   /** Whether a result can be eaten as it stands; else its values have to be typed in first. */
   hasValues?: (item: Found) => boolean;
-  /** What somebody keeps in another app is looked over in the editor, whatever it is wanted for. */
+  /** Results open in the editor first, whatever they are wanted for: recipes of other apps need a look. */
   isImport?: boolean;
 }
-/** Its records are here, and searched at every letter. */
+/** A source whose records are on this device, searched at every letter. */
 interface Here extends Place {
   list: (library: Library, tab: Tab) => List;
   /** Fetches them when they are first wanted. */
   load?: (library: Library) => unknown;
   search?: undefined;
 }
-/** It is asked once the person stops typing. */
+/** A source on a server elsewhere, asked once the person stops typing. */
 export interface Elsewhere extends Place {
   list?: undefined;
   load?: undefined;
-  /** Fails with words for the person, too. */
+  /** Its error tells the person what went wrong. */
   search: (text: string, page: number, size: number) => Promise<Page>;
-  /** How many it is asked for when no other source is; those with a `last` page have no other then. */
+  /** The size of a page when this is the only source searched. With `last` there is only one page then. */
   alone?: { size: number; last?: true };
   keyOf: NonNullable<Place['keyOf']>;
 }

@@ -5,6 +5,7 @@ import type { ListOrder } from '@/domain/catalogue-order';
 import type { RowId, ServerId } from '@/domain/ids';
 import type { OutsideFood } from '@/domain/outside/outside-food';
 import type { Food, Meal, MealDraft } from '@/domain/records';
+import type { TextKey } from '@/i18n';
 
 /** What a search finds. Without an id it is from elsewhere, and not yet in the catalogue. */
 export type Found = OutsideFood & Partial<Pick<MealDraft, 'items' | 'is_recipe' | 'servings'>>;
@@ -13,9 +14,15 @@ export const isOwn = ({ id, _shared_by }: Found) => id !== undefined && !_shared
 
 /** One of the catalogue's lists. */
 export interface Tab {
-  label: string;
-  /** One of them, as a button names it. */
-  one: string;
+  label: TextKey;
+  /** What is said of one of them: in whole sentences, since languages bend its name differently. */
+  texts: {
+    add: TextKey;
+    addThis: TextKey;
+    /** The title above its ingredients, with its `name`. */
+    partsOf: TextKey;
+    noneYet: TextKey;
+  };
   icon: string;
   /** Its name for the food editor. */
   store: EditorHandover['foodStore'];
@@ -36,8 +43,13 @@ const meals = {
 };
 
 export const FOODS: Tab = {
-  label: 'Foods',
-  one: 'Food',
+  label: 'nav.foods',
+  texts: {
+    add: 'diary.add_food',
+    addThis: 'foods.add_this.food',
+    partsOf: 'foods.parts_of.food',
+    noneYet: 'foods.none_yet.foods',
+  },
   icon: 'restaurant',
   store: 'foodList',
   order: settings.foodsSort,
@@ -49,8 +61,13 @@ export const FOODS: Tab = {
 };
 export const MEALS: Tab = {
   ...meals,
-  label: 'Meals',
-  one: 'Meal',
+  label: 'foods.tabs.meals',
+  texts: {
+    add: 'foods.add.meal',
+    addThis: 'foods.add_this.meal',
+    partsOf: 'foods.parts_of.meal',
+    noneYet: 'foods.none_yet.meals',
+  },
   icon: 'dinner_dining',
   store: 'meals',
   order: settings.mealsSort,
@@ -60,8 +77,13 @@ export const MEALS: Tab = {
 };
 export const RECIPES: Tab = {
   ...meals,
-  label: 'Recipes',
-  one: 'Recipe',
+  label: 'foods.tabs.recipes',
+  texts: {
+    add: 'foods.add.recipe',
+    addThis: 'foods.add_this.recipe',
+    partsOf: 'foods.parts_of.recipe',
+    noneYet: 'foods.none_yet.recipes',
+  },
   icon: 'menu_book',
   store: 'recipes',
   order: settings.recipesSort,

@@ -3,17 +3,20 @@ import type { Hit } from './finder.svelte';
 /** What the screen around a search does when something that was found is tapped. */
 export interface HitTaps {
   choose: (hit: Hit) => unknown;
-  /** The one whose whole record is on its way. */
+  /** The hit whose whole record is being fetched. */
   readonly awaited?: unknown;
   /** A touch held, a right click, or the button at the end of a row that has no check. */
   openMenu?: (hit: Hit) => unknown;
   /** Shows what a meal is made of. */
   openParts?: (hit: Hit) => unknown;
-  /** The one whose details stand beside the list. */
+  /** Whether the details of this hit are open beside the list. */
   isSeen?: (hit: Hit) => boolean;
-  /** Stands before a row where several may be chosen. */
+  /** The checkbox of a row, where several can be chosen. */
   checkOf?: (hit: Hit) => Check | null;
-  /** Makes what was searched in vain; the first one of an empty list has no name yet. */
+  /**
+   * Creates a record with the name that was searched without result. The name is empty when the list itself
+   * is empty.
+   */
   create?: (name: string) => unknown;
 }
 

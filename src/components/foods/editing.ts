@@ -7,12 +7,15 @@ import type { MealDraft } from '@/domain/records';
 import { keepPlace } from './place';
 import type { Slot } from './slot';
 
-/** Opens the editor of a list, else of the one that is shown. In it a new food is for the meal that waits. */
+/**
+ * Opens the editor for a record of the given list, or of the one that is shown. With a slot the food is
+ * logged there once it is saved.
+ */
 export function edit(finder: Finder, record: Found | null, slot: Slot | null, tab = finder.tab) {
   keepPlace(finder);
-  // By its address an own record is found again after a reload.
+  // With the id in the address an own record is found again after a reload.
   const address = record && isOwn(record) ? `/${record.id}` : '';
-  // Fields that nobody has filled in are no zeros.
+  // Values that Open Food Facts does not have would show as 0.
   const isBlank = record && offStatus(record) !== 'ok';
   const prefill = record && { ...record, ...(isBlank && { nutrition: {} }) };
   if (tab === FOODS) {
@@ -24,7 +27,7 @@ export function edit(finder: Finder, record: Found | null, slot: Slot | null, ta
   }
 }
 
-/** A new one, named as it was searched in vain. */
+/** Opens the editor for a new record, with the name that was searched without result. */
 export const create = (finder: Finder, name: string, slot: Slot | null) =>
   edit(
     finder,

@@ -4,18 +4,24 @@ import type { Found } from '@/components/food-search/tabs';
 import { ZvApi } from '@/data/api';
 import type { RowId, ServerId } from '@/domain/ids';
 import type { MealDraft } from '@/domain/records';
-import { translate } from '@/i18n';
+import { translate, type TextKey } from '@/i18n';
 import { nowIso } from '@/platform/clock';
 
 /* What changes the person's own catalogue, from the menu of a row and from a selection. */
 
-async function take({ library }: Finder, work: () => Promise<unknown>, done: string, failed = '') {
+async function take(
+  { library }: Finder,
+  work: () => Promise<unknown>,
+  done: TextKey,
+  failed?: TextKey,
+) {
   try {
     await work();
-    showSuccess(done);
+    showSuccess(translate(done));
     await library.load();
   } catch (error) {
-    showError(failed + (error as Error).message);
+    const { message } = error as Error;
+    showError(failed ? translate(failed, { error: message }) : message);
   }
 }
 
@@ -23,38 +29,41 @@ export const copyShared = (finder: Finder, { id }: Found) =>
   take(
     finder,
     () => finder.tab.copy(id as ServerId),
-    'Saved to your catalog',
-    'Could not copy item: ',
+    'foods.toast.saved_to_catalog',
+    'foods.toast.copy_failed',
   );
 
 export const keepFound = (finder: Finder, item: Found) =>
-  take(finder, () => ZvApi.createFood(item), 'Saved to My Foods', 'Could not save: ');
+  take(
+    finder,
+    () => ZvApi.createFood(item),
+    'foods.toast.saved_to_foods',
+    'foods.toast.save_failed',
+  );
 
-/** A record of its own: what tells where the first one came from, and how often it was eaten, stays there. */
+/** Creates a copy. It does not take over where the original came from and how often it was used. */
 export function clone(finder: Finder, meal: MealDraft) {
   const { name, notes, categories, items, imgUrl, nutrition } = meal;
   const { portion, unit, servings, is_recipe } = meal;
   const create = () =>
     ZvApi.createMeal({
       ...{ notes, categories, items, imgUrl, nutrition, portion, unit, servings, is_recipe },
-      name: `Copy of ${name}`,
+      name: translate('foods.copy_of', { name }),
       created_at: nowIso(),
     });
-  return take(finder, create, translate('foods.toast.cloned'));
+  return take(finder, create, 'foods.toast.cloned');
 }
 
-const several = (count: number) => `${count} item${count === 1 ? '' : 's'}`;
-
-/** Answers whether the person agreed. */
+/** Returns whether the person agreed. */
 export const askToDelete = (title: string, message: string) =>
   confirmDialog({ title, message, confirmText: translate('common.delete'), dangerous: true });
 export const askToDeleteAll = (ids: readonly RowId[]) =>
   askToDelete(
-    `Delete ${several(ids.length)}?`,
-    "Diary entries that reference these will keep their nutrition snapshot but lose the link to the source. This can't be undone.",
+    translate('foods.delete.several_title', { count: ids.length }),
+    translate('foods.delete.several_message'),
   );
 
-/** Answers what went wrong. */
+/** Returns the errors. */
 async function remove({ library, tab }: Finder, ids: readonly RowId[]): Promise<Error[]> {
   const errors: Error[] = [];
   library.hide(tab, ids);
@@ -70,11 +79,14 @@ async function remove({ library, tab }: Finder, ids: readonly RowId[]): Promise<
 }
 
 export async function removeItem(finder: Finder, item: Found) {
-  if (await askToDelete('Delete item?', 'This will permanently delete this item.'))
-    await deleteItem(finder, item, translate('foods.toast.deleted'));
+  const agreed = await askToDelete(
+    translate('foods.delete.title'),
+    translate('foods.delete.message'),
+  );
+  if (agreed) await deleteItem(finder, item, translate('foods.toast.deleted'));
 }
 
-/** Answers whether it is gone; the person has agreed. */
+/** Deletes without asking. Returns whether it worked. */
 export async function deleteItem(finder: Finder, { id }: Found, done: string): Promise<boolean> {
   const [error] = await remove(finder, [id!]);
   if (error) showError(error.message || translate('common.errors.delete_failed'));
@@ -84,6 +96,8 @@ export async function deleteItem(finder: Finder, { id }: Found, done: string): P
 
 export async function removeItems(finder: Finder, ids: readonly RowId[]) {
   const { length: failed } = await remove(finder, ids);
-  if (failed) showError(`Deleted ${ids.length - failed} of ${ids.length}; ${failed} failed`);
-  else showSuccess(`Deleted ${several(ids.length)}`);
+  const total = ids.length;
+  if (failed)
+    showError(translate('foods.toast.some_deleted', { done: total - failed, total, failed }));
+  else showSuccess(translate('foods.toast.deleted_items', { count: total }));
 }

@@ -13,8 +13,8 @@ import { translate } from '@/i18n';
 import type { Slot } from './slot';
 
 /*
- * The ways into the diary. Each is one edit of its day: all of it is logged, or nothing is and it
- * throws. It answers what the person is to be told.
+ * Each of these logs something as one edit of the day: either all of it is logged, or nothing is and the
+ * function throws. They return the toasts to show.
  */
 
 export interface Notice {
@@ -26,16 +26,15 @@ export interface Notice {
 const success = (text: string): Notice => ({ text, type: 'success', duration: 2500 });
 export const added = ({ replaces }: Slot) =>
   success(translate(replaces ? 'diary.toast.item_replaced' : 'foods.toast.added_to_diary'));
-const addedSeveral = (count: number, one: string) =>
-  success(`Added ${count} ${one}${count > 1 ? 's' : ''} to diary`);
-const copied = (isCopy: boolean) => (isCopy ? [success('Saved to your catalog')] : []);
+const copied = (isCopy: boolean) =>
+  isCopy ? [success(translate('foods.toast.saved_to_catalog'))] : [];
 
-/** With the amounts that were chosen, whatever amounts the catalogue has. */
+/** Logs foods with the amounts that were typed, not those of the catalogue. */
 export async function logFoods(
   finder: Finder,
   amounts: readonly FoodAmount[],
   { meal, date, replaces }: Slot,
-  done = addedSeveral(amounts.length, 'item'),
+  done = success(translate('foods.toast.added_items', { count: amounts.length })),
 ): Promise<Notice[]> {
   const entries: Loggable[] = [];
   let hasCopy = false;
@@ -65,7 +64,7 @@ export async function logMeal(finder: Finder, found: Found, slot: Slot): Promise
   const meal: Found = copy ?? found;
   await logEntries(partsOf(meal), { ...slot, date });
   if (isOwn(meal)) ZvApi.markMealUsed(meal.id!, date).catch(() => {});
-  // Somebody else's meal is made of somebody else's foods.
+  // The foods in somebody else's meal are not in the own library, so none of them can be missing.
   const isKnown = !library.hasFailed && !library.isLoading && !found._shared_by;
   const known = isKnown ? TABS.map((tab) => library.own(tab).items) : [];
   const names = missingItemNames(meal.items, known).join(', ');
@@ -76,15 +75,15 @@ export async function logMeal(finder: Finder, found: Found, slot: Slot): Promise
 
 export async function logMeals(meals: readonly Found[], slot: Slot): Promise<Notice[]> {
   await logEntries(meals.flatMap(partsOf), slot);
-  return [addedSeveral(meals.length, 'meal')];
+  return [success(translate('foods.toast.added_meals', { count: meals.length }))];
 }
 
-/** What was eaten at a meal of another day. */
+/** Logs the entries of another day again. */
 export async function logAgain(
   name: string,
   entries: readonly DiaryItem[],
   slot: Slot,
 ): Promise<Notice[]> {
   await logEntries(entries, slot);
-  return [success(`Added ${name}`)];
+  return [success(translate('foods.toast.added_named', { name }))];
 }

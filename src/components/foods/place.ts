@@ -2,8 +2,8 @@ import type { Finder, Whereabouts } from '@/components/food-search/finder.svelte
 import { readScroll } from '@/components/ui/scroll';
 
 /*
- * The history keeps what was shown with the address: who comes back finds it again, and whoever opens
- * the screen anew begins at the top.
+ * The entry of the history remembers what the screen showed. Going back restores it; opening the screen
+ * again starts at the top.
  */
 
 interface Place extends Whereabouts {

@@ -4,14 +4,14 @@ import { isOwn, type Found } from '@/components/food-search/tabs';
 import type { RowId } from '@/domain/ids';
 import { askToDeleteAll, removeItems } from './own-records';
 
-/** Records of the person's own that are to be deleted together. */
+/** Own records that are selected to be deleted together. */
 export class Selection {
   readonly ids = new SvelteSet<RowId>();
   isDeleting = $state(false);
 
   constructor(readonly finder: Finder) {}
 
-  /** Another list ends it. */
+  /** Switching to another list ends the selection. */
   isOn = $derived.by(() => {
     void this.finder.listed;
     return false;
@@ -30,7 +30,7 @@ export class Selection {
   readonly end = () => {
     this.isOn = false;
   };
-  /** Without any left it is over. */
+  /** Taking out the last record ends the selection. */
   toggle({ id }: Found) {
     if (!this.ids.delete(id!)) this.ids.add(id!);
     if (!this.ids.size) this.end();

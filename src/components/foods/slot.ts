@@ -5,13 +5,13 @@ import type { DateKey } from '@/domain/records';
 /** The meal that the diary wants something for. */
 export interface Slot {
   meal: number;
-  /** null: of the day that the diary shows. */
+  /** null stands for the day that the diary shows. */
   date: DateKey | null;
-  /** The entry whose place it takes. */
+  /** The uuid of the entry that is replaced. */
   replaces?: string;
 }
 
-/** null while the catalogue is only looked through. */
+/** Returns null when the screen was not opened to pick something. */
 export function slotOf({ query }: Route): Slot | null {
   if (query.get('pick') !== '1') return null;
   const date = query.get('date');

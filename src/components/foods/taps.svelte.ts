@@ -25,17 +25,17 @@ import { SHEETS } from './sheets';
 import type { Slot } from './slot';
 import { Waiting } from './waiting.svelte';
 
-/** Where something is logged: a meal that was chosen for one food alone has its name. */
+/** Where something is logged. `name` is set when the meal was chosen for one food, on its detail. */
 type Target = Slot & { name?: string };
 
-/** What a tap does on the foods screen: rows and sheets call it here. */
+/** What taps do on the foods screen. Rows and sheets call these methods. */
 export class FoodsTaps implements HitTaps {
   readonly sheets = new Sheets(SHEETS);
   readonly selection: Selection;
   readonly waiting: Waiting;
-  /** null while the catalogue is only looked through. */
+  /** null while nothing is picked for a meal. */
   slot = $state.raw<Slot | null>(null);
-  /** Something is on its way into the diary. */
+  /** Something is being logged. */
   isLogging = $state(false);
   #isGone = false;
 
@@ -45,7 +45,7 @@ export class FoodsTaps implements HitTaps {
     onDestroy(() => (this.#isGone = true));
   }
 
-  /** For the diary, in the order in which they were picked; another tab or meal begins anew. */
+  /** The hits that are checked, in this order. Switching the tab or the meal clears them. */
   picked = $derived.by<readonly Hit[]>(() => {
     void [this.finder.tab, this.slot];
     return [];
@@ -68,7 +68,7 @@ export class FoodsTaps implements HitTaps {
     if (finder.tab === MEALS) return this.#log((slot) => logMeal(finder, item, slot));
     return this.#measure(item, slot);
   }
-  /** Of the food that is being measured. */
+  /** Where the food goes whose amount is being typed. */
   #target: Target | null = null;
   #measure(food: Found, slot: Target) {
     const amount = new FoodAmount(food);
@@ -107,7 +107,7 @@ export class FoodsTaps implements HitTaps {
   get awaited() {
     return this.waiting.wanted;
   }
-  /** At once where there is nothing to fetch. */
+  /** Returns no promise when nothing has to be fetched, so that a sheet opens at once. */
   #completed(hit: Hit): Hit | Promise<Hit | null> {
     this.waiting.wanted = null;
     const whole = complete(hit);
@@ -116,11 +116,11 @@ export class FoodsTaps implements HitTaps {
 
   readonly #wideWindow = new MediaQuery('min-width: 1440px');
   readonly #forced = fromStore(settings.forceMobileLayout);
-  /** What is looked at stands beside the list. */
+  /** Whether details are shown in a column beside the list. */
   readonly hasColumn = $derived.by(
     () => this.#wideWindow.current && !this.#forced.current && !this.selection.isOn,
   );
-  /** Another list begins without. */
+  /** Switching the list clears what is shown in the column. */
   #seen = $derived.by<Hit | null>(() => {
     void [this.finder.listed, this.finder.category];
     return null;
@@ -149,12 +149,11 @@ export class FoodsTaps implements HitTaps {
 
   readonly openParts = (hit: Hit) => {
     const { item } = hit;
-    const { tab } = this.finder;
-    const one = tab.one.toLowerCase();
+    const { texts } = this.finder.tab;
     this.sheets.open('parts', {
-      title: `${tab.one}: ${item.name}`,
+      title: { key: texts.partsOf, values: { name: item.name } },
       items: item.items ?? [],
-      add: this.slot ? { label: `Add this ${one}`, run: () => this.choose(hit) } : undefined,
+      add: this.slot ? { label: texts.addThis, run: () => this.choose(hit) } : undefined,
     });
   };
 
@@ -217,7 +216,7 @@ export class FoodsTaps implements HitTaps {
     return this.#log((slot) => logAgain(name, entries, slot));
   }
 
-  /** The day is read while the amount is typed. */
+  /** Reads the day while the amount is typed. */
   #expectLog({ date }: Slot) {
     readAhead(date ?? get(currentDate));
   }
@@ -228,7 +227,7 @@ export class FoodsTaps implements HitTaps {
     this.isLogging = true;
     try {
       for (const { text, duration, type } of await work(slot)) showToast(text, duration, type);
-      // Whoever has left meanwhile is not to be led anywhere.
+      // The person may have left this screen meanwhile.
       if (this.#isGone) return;
       this.sheets.close();
       if (slot.name !== undefined) return;

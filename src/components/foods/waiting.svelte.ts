@@ -8,7 +8,7 @@ interface Lookup {
 }
 type Wanted = Hit | Lookup;
 
-/** What the person waits for. Whatever they do next ends it, and then it leads them nowhere. */
+/** Something that the person waits for. If they do something else meanwhile, its answer is dropped. */
 export class Waiting {
   #isGone = false;
 
@@ -16,14 +16,14 @@ export class Waiting {
     onDestroy(() => (this.#isGone = true));
   }
 
-  /** Another search ends it too. */
+  /** Another search ends the waiting, too. */
   wanted = $derived.by<Wanted | null>(() => {
     void this.finder.sought;
     return null;
   });
   readonly barcode = $derived(this.wanted && 'barcode' in this.wanted ? this.wanted.barcode : '');
 
-  /** Answers nothing when it failed, or came too late. */
+  /** Returns null when the work failed, or when the person no longer waits for it. */
   async for<Answer>(wanted: Wanted, work: Promise<Answer>): Promise<Answer | null> {
     const isWanted = () => !this.#isGone && this.wanted === wanted;
     this.wanted = wanted;

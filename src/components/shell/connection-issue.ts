@@ -4,7 +4,7 @@ import type { Lookup } from '@/i18n';
 export interface IssueText {
   title: string;
   detail: string;
-  /** Waiting helps, or something is to be done. */
+  /** "wait" when it ends by itself, "bad" when the person has to do something. */
   tone: 'wait' | 'bad';
 }
 

@@ -7,7 +7,7 @@ interface Facts {
   accountReady: boolean;
 }
 
-/** What fills the window: the first that holds. */
+/** Decides what fills the window. */
 export function windowContent(facts: Facts) {
   if (facts.nativeSetupPending) return 'setup';
   if (!facts.authLoaded) return 'nothing';

@@ -18,13 +18,12 @@ const all = [
   { path: '/settings', icon: 'settings', key: 'nav.settings' },
 ] as const;
 
-/** There is something to see on the wellness screen. */
 const hasWellness = derived(
   [settings.wellnessEnabled, anyWellnessSourceEnabled],
   ([enabled, connected]) => enabled && connected,
 );
 
-/** Where the bars lead. */
+/** The entries of the navigation bar and the sidebar. */
 export const destinations = derived([t, hasWellness], ([$t, wellness]): Destination[] =>
   all
     .filter(({ path }) => wellness || path !== '/wellness')
@@ -37,7 +36,7 @@ export const updateWaits = derived(
   ([release, page]) => release.available || page,
 );
 
-/** The address is the destination's own or lies under it. The diary has none under it. */
+/** Whether an address is that of the destination or of a screen under it. The diary has none under it. */
 export function leadsTo(destination: string, address: string): boolean {
   const path = address.toLowerCase();
   return path === destination || (destination !== '/' && path.startsWith(`${destination}/`));

@@ -2,7 +2,7 @@
 export const SIDEBAR = 280;
 
 interface Facts {
-  /** The screen has the window to itself. */
+  /** The screen is drawn without bars. */
   full: boolean;
   width: number;
   navStyle: 'sidebar' | 'bottom' | 'both';
@@ -13,7 +13,7 @@ interface Facts {
 export interface Layout {
   bottomNav: boolean;
   sidebar: 'none' | 'drawer' | 'pinned';
-  /** Room for two columns. */
+  /** There is room for two columns. */
   wide: boolean;
 }
 

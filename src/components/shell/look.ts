@@ -3,7 +3,7 @@ import { applyAccentColor, applyAppearance, settings } from '@/app/settings';
 
 const MOTIONS = ['shimmer', 'drift', 'pulse', 'aurora'] as const;
 
-/** Puts what the person chose on the page's root element, for the life of the page. */
+/** Puts the chosen look on the page's root element and follows its settings. */
 export function showLook(): void {
   const { classList } = document.documentElement;
   const { accentColor, appearance, bannerAnimation, bannerStyle } = settings;

@@ -3,7 +3,10 @@ export const TRIGGER = 64;
 const LIMIT = 88;
 const DEAD_ZONE = 10;
 
-/** How far a finger's way pulls the screen down; null when it is no pull but a swipe or a scroll. */
+/**
+ * How far the screen is pulled down when a finger has moved by this much; null when the finger swipes or
+ * scrolls.
+ */
 export function pulled(right: number, down: number): number | null {
   const sideways = Math.abs(right) > DEAD_ZONE && Math.abs(right) > Math.abs(down);
   if (sideways || down < -DEAD_ZONE) return null;
@@ -11,8 +14,8 @@ export function pulled(right: number, down: number): number | null {
 }
 
 /**
- * Where a pull means something else. Whatever is lifted out of its screen has the last mark, and
- * screens set it on places of their own.
+ * Pulling here does something else than refresh. `portalToBody` sets the last mark on overlays; screens may
+ * set it on elements of their own.
  */
 const ZONES = '.sidebar-panel, .bottom-dock, .ai-fab, .drag-handle, [data-no-pull-sync]';
 

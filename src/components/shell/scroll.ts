@@ -28,6 +28,5 @@ export function keepScroll(scroller: HTMLElement): () => void {
   };
 }
 
-/** Goes there again. */
 export const returnToPlace = (scroller: HTMLElement) =>
   restoreScroll(scroller, (history.state as Entry | null)?.scrolled, GROWS_FOR);

@@ -53,7 +53,7 @@ export function learnGrouping(): void {
     try {
       localStorage.setItem(KEY, JSON.stringify(learnt));
     } catch {
-      // It holds for this start.
+      // Without storage it is known until the page closes.
     }
   }, 5000);
 }

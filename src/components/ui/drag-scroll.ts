@@ -1,7 +1,7 @@
 import type { Attachment } from 'svelte/attachments';
 import { on } from 'svelte/events';
 
-/** So far a hand shakes while it clicks. */
+/** A mouse moves by some pixels during a click. Only a longer way is a drag. */
 const STILL = 3;
 
 /** A row that a mouse scrolls as a finger does: by dragging it, or with the wheel. */
@@ -24,7 +24,7 @@ export const dragScroll: Attachment<HTMLElement> = (row) => {
       row.scrollLeft = start.left - way;
     }),
     on(window, 'mouseup', () => (start = null)),
-    // Who dragged the row meant none of what is in it.
+    // The click at the end of a drag must not open what lies under the pointer.
     on(
       row,
       'click',

@@ -8,7 +8,7 @@ interface Held {
   before: Element | null;
 }
 const stack: Held[] = [];
-/** Has just closed: the focus is still on its way back from it. */
+/** The overlay that has just closed, until the focus is back where it came from. */
 let leaving: Held | undefined;
 
 const reachable = (element: HTMLElement) =>
@@ -17,8 +17,8 @@ const reachable = (element: HTMLElement) =>
   );
 
 /**
- * Keeps the keyboard inside the topmost of the overlays, starting at its `data-autofocus` or its
- * dialog. Answers how to end that, which gives the focus back to where it was before.
+ * Keeps the keyboard inside the topmost overlay, starting at its `data-autofocus` or its dialog. Returns a
+ * function that ends this and gives the focus back to where it was before.
  */
 export function holdFocus(element: HTMLElement, before: Element | null): () => void {
   const isFromThere = !before || before === document.body || leaving?.element.contains(before);
@@ -45,7 +45,8 @@ export function holdFocus(element: HTMLElement, before: Element | null): () => v
   return () => {
     removeEventListener('keydown', onKey);
     stack.splice(stack.indexOf(held), 1);
-    // Whoever was opened from here goes back to where this one was opened from.
+    // An overlay that was opened from this one later gives the focus back to where this one was
+    // opened from.
     for (const other of stack) if (element.contains(other.before)) other.before = held.before;
     leaving = held;
     // Not at once: a second quick Enter is meant for what has just closed, not for what opened it.

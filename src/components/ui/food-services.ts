@@ -1,23 +1,28 @@
 import { testUsda } from '@/data/sources/food-data-central';
 import { testMealie } from '@/data/sources/mealie';
 import { testPanvelo } from '@/data/sources/panvelo';
+import type { TextKey } from '@/i18n';
 
 export type ServiceSetting =
   'usdaApiKey' | 'mealieBaseUrl' | 'mealieApiToken' | 'panveloBaseUrl' | 'panveloApiToken';
 
 interface ServiceField {
   key: ServiceSetting;
-  label: string;
-  placeholder: string;
+  label: TextKey;
+  /** A text, or an example that is the same in every language. */
+  placeholder: TextKey | `https://${string}` | 'pv_pat_…';
   isSecret?: boolean;
 }
 /** A source of foods that needs a key, or an address and a token. */
 export interface FoodService {
   name: string;
   fields: readonly ServiceField[];
-  /** What to look at when it can't be reached. */
-  advice: string;
-  /** Given what stands in the fields: answers what to tell the person, or throws why it doesn't work. */
+  /** Tells what to check when the service can not be reached. */
+  advice: TextKey;
+  /**
+   * Gets the texts of the fields. Returns what to tell the person, or throws the reason why the service
+   * can't be used.
+   */
   test: (...typed: string[]) => Promise<string>;
 }
 
@@ -27,30 +32,48 @@ export const FOOD_SERVICES = {
     fields: [
       {
         key: 'usdaApiKey',
-        label: 'API Key',
-        placeholder: 'Paste your USDA API key here',
+        label: 'wizard_deep.api_key_ph',
+        placeholder: 'wizard_deep.usda_key_ph',
         isSecret: true,
       },
     ],
-    advice: 'Check API key',
+    advice: 'connection_test.check_key',
     test: (key = '') => testUsda(key),
   },
   mealie: {
     name: 'Mealie',
     fields: [
-      { key: 'mealieBaseUrl', label: 'Base URL', placeholder: 'https://mealie.example.com' },
-      { key: 'mealieApiToken', label: 'API Token', placeholder: 'Bearer token', isSecret: true },
+      {
+        key: 'mealieBaseUrl',
+        label: 'settings_integrations.base_url',
+        placeholder: 'https://mealie.example.com',
+      },
+      {
+        key: 'mealieApiToken',
+        label: 'wizard_deep.mealie_token_ph',
+        placeholder: 'settings_main_deep.bearer_ph',
+        isSecret: true,
+      },
     ],
-    advice: 'Check URL and token',
+    advice: 'connection_test.check_token',
     test: (baseUrl = '', token = '') => testMealie({ baseUrl, token }),
   },
   panvelo: {
     name: 'Panvelo',
     fields: [
-      { key: 'panveloBaseUrl', label: 'Base URL', placeholder: 'https://panvelo.example.com' },
-      { key: 'panveloApiToken', label: 'API Token', placeholder: 'pv_pat_…', isSecret: true },
+      {
+        key: 'panveloBaseUrl',
+        label: 'settings_integrations.base_url',
+        placeholder: 'https://panvelo.example.com',
+      },
+      {
+        key: 'panveloApiToken',
+        label: 'wizard_deep.mealie_token_ph',
+        placeholder: 'pv_pat_…',
+        isSecret: true,
+      },
     ],
-    advice: 'Check URL, token, and read:recipes scope',
+    advice: 'connection_test.check_scope',
     test: (baseUrl = '', token = '') => testPanvelo({ baseUrl, token }),
   },
 } satisfies Record<string, FoodService>;

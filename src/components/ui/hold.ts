@@ -3,8 +3,8 @@ import type { Attachment } from 'svelte/attachments';
 const HELD_FOR = 500;
 
 /**
- * A touch held in place, or a right click. Neither ends as a tap. A finger that moves by more than
- * `slack` pixels wants something else.
+ * Calls `open` for a long press or a right click, which then is no tap. A finger that moves by more than
+ * `slack` pixels scrolls instead.
  */
 export const onHold =
   (open: () => void, slack = 0): Attachment<HTMLElement> =>

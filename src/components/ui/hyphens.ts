@@ -1,6 +1,6 @@
 const VOWEL = '[aeiouyäöüàâéèêëîïôûùáíóúаеёиоуыэюя]';
 const CONSONANT = `(?!${VOWEL})[\\p{L}]`;
-/** What is spoken together stands together: "Paramè-tres". */
+/** Consonants that are spoken together stay together: "Paramè-tres". */
 const ONSET = `(?:[bcdfgkptvбвгдкпт][lrлр]|qu|${CONSONANT}[ьъ]?)`;
 const SYLLABLE = new RegExp(`(${VOWEL}(?:${CONSONANT})*?)(${ONSET})(?=${VOWEL})`, 'giu');
 

@@ -3,6 +3,8 @@ import { mealIcon } from './meal-icon';
 
 it.each([
   ['Brunch', 'free_breakfast'],
+  ['Petit-déjeuner', 'free_breakfast'],
+  ['Abendessen', 'dinner_dining'],
   ['Afternoon Snack', 'lunch_dining'],
   ['Late Evening Snack', 'dinner_dining'],
   ['Cookie Treat', 'cookie'],

@@ -1,9 +1,10 @@
+/** People name their meals in their own language. The first row that fits counts. */
 const ICONS: [words: RegExp, icon: string][] = [
-  [/breakfast|morning|brunch/, 'free_breakfast'],
-  [/lunch|noon|midday/, 'lunch_dining'],
-  [/dinner|supper|evening/, 'dinner_dining'],
-  [/snack|bite|treat/, 'cookie'],
-  [/drink|smoothie|shake/, 'local_cafe'],
+  [/breakfast|morning|brunch|frühstück|desayuno|petit.déjeuner|завтрак/, 'free_breakfast'],
+  [/lunch|noon|midday|mittag|almuerzo|comida|déjeuner|обед/, 'lunch_dining'],
+  [/dinner|supper|evening|abend|cena|dîner|ужин/, 'dinner_dining'],
+  [/snack|bite|treat|imbiss|merienda|tentempié|goûter|collation|перекус/, 'cookie'],
+  [/drink|smoothie|shake|getränk|bebida|boisson|напит/, 'local_cafe'],
 ];
 
 export function mealIcon(meal: string | null | undefined): string {

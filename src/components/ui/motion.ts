@@ -4,11 +4,11 @@ import * as svelte from 'svelte/transition';
 
 type Transition<Parameters> = (node: Element, parameters: Parameters) => svelte.TransitionConfig;
 
-/** Transitions run outside the styles that end all motion, so they ask for themselves. */
+/** The stylesheet can not switch off transitions of Svelte, so each asks here whether it may move. */
 const still = () =>
   prefersReducedMotion.current || document.documentElement.classList.contains('no-animations');
 
-/** How long something takes that moves by a clock of its own. */
+/** The duration for a motion that is not a transition; 0 when the person wants none. */
 export const motionTime = (duration: number) => (still() ? 0 : duration);
 
 const calm =
@@ -30,12 +30,12 @@ export const vanish = (_: Element, duration: number): svelte.TransitionConfig =>
   },
 });
 
-/** Up from below by so many pixels. */
+/** Moves up from `y` pixels below. */
 export const rise = calm((node, [y, duration]: [number, number]) =>
   svelte.fly(node, { y, duration, easing: cubicOut }),
 );
 
-/** In from the side by so many pixels. */
+/** Moves in from `x` pixels beside. */
 export const glide = calm((node, [x, duration]: [number, number]) =>
   svelte.fly(node, { x, duration, opacity: 1, easing: cubicOut }),
 );
@@ -44,7 +44,7 @@ export const grow = calm((node, duration: number) =>
   svelte.scale(node, { start: 0.88, duration, easing: cubicOut }),
 );
 
-/** Opens downwards, pushing what follows. */
+/** Opens downwards and pushes down what follows. */
 export const unfold = calm((node, duration: number) =>
   svelte.slide(node, { duration, easing: cubicOut }),
 );

@@ -1,11 +1,11 @@
 import type { Attachment } from 'svelte/attachments';
 
 /**
- * Lifts an element out of its screen, whose own scrolling and transforms would hold it.
- * Its `{#if}` or `{#each}` block holds nothing else: leaving, it would take its neighbours along.
+ * Moves an element into the body, because scrolling and transforms of its screen would clip it. Its `{#if}`
+ * or `{#each}` block must hold nothing else: Svelte would remove the neighbours along with it.
  */
 export const portalToBody: Attachment = (element) => {
-  // A finger that pulls here means what it touches, not the screen below.
+  // Pulling down on this element must not refresh the screen below it.
   element.setAttribute('data-no-pull-sync', '');
   document.body.append(element);
   return () => element.remove();

@@ -22,8 +22,8 @@ const scrollerOf = (element?: Element | null) =>
 export const readScroll = (element?: Element | null) => scrollerOf(element)?.scrollTop ?? 0;
 
 /**
- * Scrolls back to where the screen was, and again while its content is still growing, unless the
- * person is quicker. Answers how to stop.
+ * Scrolls back to where the screen was, and again while its content is still growing, unless the person does
+ * something first. Returns a function that stops it.
  */
 export function restoreScroll(
   element: Element | null | undefined,
@@ -48,13 +48,16 @@ export function restoreScroll(
   return end;
 }
 
-/** On what appears out of sight. */
+/** Scrolls an element that appears out of sight into view. */
 export const showUp: Attachment = (element) => {
   const frame = requestAnimationFrame(() => element.scrollIntoView({ block: 'nearest' }));
   return () => cancelAnimationFrame(frame);
 };
 
-/** On a header that stays at the top: what the keyboard reaches comes to lie below it. */
+/**
+ * For a header that stays at the top: a field that the keyboard reaches is scrolled to below the header, not
+ * under it.
+ */
 export const coversTop: Attachment<HTMLElement> = (header) => {
   const observer = new ResizeObserver(() => {
     const stays = getComputedStyle(header).position === 'sticky';

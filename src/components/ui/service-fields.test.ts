@@ -1,14 +1,21 @@
 // @vitest-environment jsdom
 import { flushSync, mount, unmount } from 'svelte';
 import { expect, onTestFinished, test, vi } from 'vitest';
+import type { FoodService } from './food-services';
 import ServiceFields from './ServiceFields.svelte';
 
 test('a key that is taken away while it is tested ends the test', async () => {
   let answer = (_: string) => {};
-  const service = {
+  const service: FoodService = {
     name: 'USDA',
-    fields: [{ key: 'usdaApiKey' as const, label: 'API Key', placeholder: '' }],
-    advice: '',
+    fields: [
+      {
+        key: 'usdaApiKey',
+        label: 'wizard_deep.api_key_ph',
+        placeholder: 'wizard_deep.usda_key_ph',
+      },
+    ],
+    advice: 'connection_test.check_key',
     test: vi.fn(() => new Promise<string>((resolve) => (answer = resolve))),
   };
   const fields = mount(ServiceFields, { target: document.body, props: { service } });

@@ -38,14 +38,14 @@ export class Sheets<Table extends SheetTable> {
     this.#shown = null;
   };
 
-  /** Fetches one that will be wanted soon. */
+  /** Fetches the code of a sheet that will soon be opened. */
   async prepare(kind: keyof Table): Promise<void> {
     const { default: View } = await this.#table[kind]!();
     if (this.#views.some(([known]) => known === kind)) return;
     this.#views = [...this.#views, [kind, View as Component<{ about: unknown }>]];
   }
 
-  /** Each that was open before stays, so that it can leave with a motion. */
+  /** A sheet that was open before stays in the list, so that it can close with an animation. */
   readonly views = $derived(
     this.#views.map(([kind, View]) => ({
       kind,

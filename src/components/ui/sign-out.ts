@@ -2,8 +2,8 @@ import { isNative } from '@/app/runtime';
 import { logout } from '@/data/account';
 
 /**
- * Signs out, wherever a screen offers it. A phone starts the page anew, and fades it only then: nobody
- * answers a question on a page that can't be seen.
+ * Signs out. A phone then loads the page anew. The page fades only after signing out, because that may ask a
+ * question first.
  */
 export async function signOut(): Promise<void> {
   await logout();

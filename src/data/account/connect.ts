@@ -54,7 +54,7 @@ async function ask(...[method, url, body]: Parameters<typeof phoneRequest>): Pro
 
 async function reach(url: string): Promise<string> {
   const health = await ask('GET', url + PATHS.health);
-  if (!isFine(health) || isPage(health)) throw new Error('Server not reachable');
+  if (!isFine(health) || isPage(health)) throw new Error(translate('errors.server_not_reachable'));
   return url;
 }
 

@@ -1,5 +1,6 @@
 import type { ServerError } from '@/app/server/request';
 import { takeHandoff, type HandedOff } from '@/data/api/account';
+import { translate } from '@/i18n';
 
 /**
  * What comes back from the browser over the app is a link, which any app on the phone could have taken.
@@ -29,8 +30,8 @@ export async function redeemHandoff(code: string, server?: string): Promise<Hand
   const verifier = localStorage.getItem(VERIFIER);
   localStorage.removeItem(VERIFIER);
   const answer = await takeHandoff(code, verifier, server).catch((error: ServerError) => {
-    throw new Error(error.reason ?? 'Sign-in failed');
+    throw new Error(error.reason ?? translate('errors.sign_in_failed'));
   });
-  if (!answer?.token) throw new Error('Sign-in failed');
+  if (!answer?.token) throw new Error(translate('errors.sign_in_failed'));
   return answer;
 }

@@ -2,6 +2,7 @@ import { getWay } from '@/app/runtime';
 import { flushOutbox } from '@/data/offline';
 import { hasPulled, syncNow } from '@/data/sync';
 import type { Fast } from '@/domain/records';
+import { translate } from '@/i18n';
 import { ZvApi } from './index';
 import { online } from './online';
 import { portable } from './pictures';
@@ -23,7 +24,7 @@ async function whoKnowsAll() {
   }
   if (way === 'phone with server') {
     await syncNow();
-    if (!(await hasPulled())) throw new Error('This needs a connection.');
+    if (!(await hasPulled())) throw new Error(translate('errors.needs_connection'));
   }
   return ZvApi;
 }

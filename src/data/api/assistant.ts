@@ -1,5 +1,6 @@
 import { getServerUrl, isNative } from '@/app/runtime';
 import { request, type ServerError } from '@/app/server/request';
+import { translate } from '@/i18n';
 import { ZvApi } from './index';
 
 /** A model thinks for as long as it takes; only a server that is gone is given up. */
@@ -23,9 +24,10 @@ export async function chatViaServer(body: Asked, signal?: AbortSignal): Promise<
     return await request<Answer>('POST', '/api/ai/chat', { body, timeout: PATIENCE, signal });
   } catch (error) {
     const { status, reason } = error as ServerError;
-    if (status === 401)
-      throw new Error('Not signed in — sign in again to use AI features.', { cause: error });
-    throw status && !reason ? new Error(`AI proxy error ${status}`, { cause: error }) : error;
+    if (status === 401) throw new Error(translate('errors.ai_not_signed_in'), { cause: error });
+    throw status && !reason
+      ? new Error(translate('errors.ai_status', { status }), { cause: error })
+      : error;
   }
 }
 
@@ -43,7 +45,7 @@ export const hasChatHistory = () => !isNative || !!getServerUrl();
 /** The oldest first. */
 export async function getChatHistory(): Promise<ChatRow[]> {
   const rows = await ZvApi.get<ChatRow[]>(HISTORY);
-  if (!Array.isArray(rows)) throw new Error('The server answered no conversation.');
+  if (!Array.isArray(rows)) throw new Error(translate('errors.no_conversation'));
   return rows;
 }
 export const addToChatHistory = (message: Pick<ChatRow, 'role' | 'content'>) =>

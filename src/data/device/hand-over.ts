@@ -6,6 +6,7 @@ import { useServer, type NewSession } from '@/data/account/connect';
 import { asOwnerOf, closeSession } from '@/data/api/account';
 import { pushAll, type Refusals, type Tell } from '@/data/sync';
 import { dbCountByKind, type Counts, type Kind } from '@/db';
+import { translate } from '@/i18n';
 
 /* What a phone alone holds, on its way to the server that the phone has from now on. */
 
@@ -98,8 +99,6 @@ export interface UploadReport {
 const refusalOf = (refusals: Refusals, kind: Kind) =>
   refusals.get(kind === 'recipes' ? 'meals' : kind);
 
-const rows = (count: number) => `${count} ${count === 1 ? 'row' : 'rows'}`;
-
 /** Moves to the server and sends all that the phone holds. Fails only when nothing has changed. */
 export async function uploadLocalToServer(to: Destination, tell?: Tell): Promise<UploadReport> {
   const chosen = chosenSettings();
@@ -120,8 +119,11 @@ export async function uploadLocalToServer(to: Destination, tell?: Tell): Promise
   const success = { ...before };
   for (const kind of kinds) success[kind] = Math.max(0, before[kind] - left[kind]);
   const errors = kinds.flatMap((stage) => {
-    const message = refusalOf(refusals, stage) ?? failure ?? 'It goes up with the next sync.';
-    return left[stage] ? [{ stage, name: rows(left[stage]), message }] : [];
+    const message =
+      refusalOf(refusals, stage) ?? failure ?? translate('device_backup.goes_up_later');
+    return left[stage]
+      ? [{ stage, name: translate('device_backup.rows', { count: left[stage] }), message }]
+      : [];
   });
   const totalSuccess = sum(Object.values(success));
   return { success, errors, total: totalSuccess + sum(Object.values(left)), totalSuccess };

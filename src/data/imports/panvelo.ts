@@ -13,6 +13,7 @@ import {
 import { mapPanveloRecipe, type PanveloRecipe } from '@/domain/outside/recipe-servers';
 import { importedRecipe, placeOf, renewed } from '@/domain/panvelo-import';
 import type { Food, Meal } from '@/domain/records';
+import { translate, type TextKey } from '@/i18n';
 import { AccountChanged, accountCheck } from './job';
 
 export interface ImportCounts {
@@ -31,14 +32,13 @@ export interface ImportState {
 
 /** What may be taken over, and how. It runs on when its screen is left. */
 interface Job<Listed, Kept> {
-  question: [title: string, message: string];
-  nothing: string;
-  failed: string;
+  /** Where its texts stand: the question, that there is nothing, that it failed. */
+  texts: 'panvelo_import.recipes' | 'panvelo_import.pantry';
   list: (offset: number) => Promise<{ items: Listed[]; hasMore: boolean }>;
   own: () => Promise<readonly Kept[]>;
   /** Answers what became of one; throws why it was left out. */
   take: (listed: Listed, own: readonly Kept[]) => Promise<keyof ImportCounts>;
-  explain?: (error: ServerError) => string | undefined;
+  explain?: (error: ServerError) => TextKey | undefined;
 }
 
 const MOST = 1000;
@@ -60,7 +60,7 @@ async function listAll<Listed>(list: Job<Listed, unknown>['list'], check: () => 
   return { items, hasMore };
 }
 
-function job<Listed, Kept>({ question, nothing, failed, ...work }: Job<Listed, Kept>) {
+function job<Listed, Kept>({ texts, ...work }: Job<Listed, Kept>) {
   const idle: ImportState = { isRunning: false, done: 0, total: 0, last: null };
   const state = writable(idle);
   let isRunning = false;
@@ -85,17 +85,18 @@ function job<Listed, Kept>({ question, nothing, failed, ...work }: Job<Listed, K
     }
     check();
     state.set({ ...idle, last: counts });
-    if (!items.length) return showSuccess(nothing);
+    if (!items.length) return showSuccess(translate(`${texts}.nothing`));
     const { imported, updated, skipped, collided } = counts;
     const message = [
-      `Imported ${imported}, updated ${updated}`,
-      collided && `${collided} already in your library (matched by barcode)`,
-      skipped && `${skipped} skipped`,
-      hasMore && 'there is more: run it again later',
+      translate('panvelo_import.counts', { imported, updated }),
+      collided && translate('panvelo_import.collided', { count: collided }),
+      skipped && translate('panvelo_import.skipped', { count: skipped }),
+      hasMore && translate('panvelo_import.more'),
     ]
       .filter(Boolean)
       .join(', ');
-    if (skipped === items.length) showError(`${message}. First error: ${reason}`);
+    if (skipped === items.length)
+      showError(translate('panvelo_import.first_error', { message, error: reason }));
     else showSuccess(message);
   }
 
@@ -103,15 +104,20 @@ function job<Listed, Kept>({ question, nothing, failed, ...work }: Job<Listed, K
     if (isRunning) return;
     isRunning = true;
     try {
-      const [title, message] = question;
-      if (!(await confirmDialog({ title, message, confirmText: 'Import' }))) return;
+      const isWanted = await confirmDialog({
+        title: translate(`${texts}.title`),
+        message: translate(`${texts}.message`),
+        confirmText: translate('panvelo_import.action'),
+      });
+      if (!isWanted) return;
       state.set({ ...idle, isRunning: true });
       await run();
     } catch (error) {
       if (error instanceof AccountChanged) return;
       state.update(({ last }) => ({ ...idle, last }));
       const known = work.explain?.(error as ServerError);
-      showError(known ?? `${failed}: ${(error as Error).message}`);
+      const failed = translate(`${texts}.failed`);
+      showError(known ? translate(known) : `${failed}: ${(error as Error).message}`);
     } finally {
       isRunning = false;
     }
@@ -120,17 +126,12 @@ function job<Listed, Kept>({ question, nothing, failed, ...work }: Job<Listed, K
 }
 
 export const recipeImport = job<PanveloRecipe, Meal>({
-  question: [
-    'Import every recipe from Panvelo?',
-    'Re-runs update existing imports in place. Any recipe you have edited on ZV will still be updated with the Panvelo copy.',
-  ],
-  nothing: 'No Panvelo recipes found to import',
-  failed: 'Panvelo bulk import failed',
+  texts: 'panvelo_import.recipes',
   list: (offset) => listRecipes('', offset, 50),
   own: () => ZvApi.getRecipes(),
   async take({ id }, own) {
     const recipe = await getPanveloRecipe(id);
-    if (!recipe) throw new Error(`Recipe ${id} could not be fetched from Panvelo`);
+    if (!recipe) throw new Error(translate('panvelo_import.recipes.one_failed', { id }));
     const record = importedRecipe(mapPanveloRecipe(recipe));
     const place = placeOf(record, own);
     if (!place || !('known' in place)) {
@@ -142,19 +143,14 @@ export const recipeImport = job<PanveloRecipe, Meal>({
   },
 });
 
-const PANTRY_FAILURES: Record<number, string> = {
-  401: 'Panvelo token was rejected. Re-mint it and paste the new value.',
-  403: 'Panvelo token is missing the read:pantry scope. Mint a new token on Panvelo, tick read:pantry, and paste it here.',
-  404: 'This Panvelo server is on an older version that does not expose /api/v1/pantry. Update Panvelo, then retry.',
+const PANTRY_FAILURES: Record<number, TextKey> = {
+  401: 'panvelo_import.pantry.token_rejected',
+  403: 'panvelo_import.pantry.scope_missing',
+  404: 'panvelo_import.pantry.too_old',
 };
 
 export const pantryImport = job<PantryItem, Food>({
-  question: [
-    'Import Panvelo pantry items?',
-    "Standalone items and variants come across. Generic parents (like 'Flour' with a Bread-flour variant) are skipped: their children carry the real nutrition. Safe to re-run.",
-  ],
-  nothing: 'No importable Panvelo pantry items found',
-  failed: 'Panvelo pantry import failed',
+  texts: 'panvelo_import.pantry',
   list: (offset) => listPantry('', offset, 50),
   own: () => ZvApi.getFoods(),
   async take(item, own) {

@@ -17,7 +17,7 @@ const LISTS = ['foodList', 'meals', 'recipes', 'diary', 'activity', 'fasts'] as 
 function readExport(text: string): Row {
   const parsed = JSON.parse(text) as Row | null;
   if (!LISTS.some((name) => Array.isArray(parsed?.[name])))
-    throw new Error('There is no backup in this file');
+    throw new Error(translate('errors.not_a_backup'));
   const lists = LISTS.map((name) => [name, fitting(name, parsed![name])]);
   return { ...parsed, ...Object.fromEntries(lists) };
 }

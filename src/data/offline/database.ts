@@ -9,6 +9,7 @@ import {
 import { storedUserId } from '@/app/session';
 import type { ActivitySum, DateKey } from '@/domain/records';
 import type { IdMap } from '@/domain/temp-ids';
+import { translate } from '@/i18n';
 import type { NewEntry, OutboxEntry, Row } from './entries';
 
 interface Stores extends DBSchema {
@@ -85,7 +86,7 @@ export class OfflineDb {
 
   /** What one person wrote is never sent with the session of the next. */
   checkPerson(): void {
-    if (this.person !== currentPerson()) throw new Error('The account changed meanwhile.');
+    if (this.person !== currentPerson()) throw new Error(translate('errors.account_changed'));
   }
 
   /** Several reads as of one moment; undefined when that failed. */

@@ -2,6 +2,7 @@ import { ServerError } from '@/app/server/request';
 import { DayChanged } from '@/domain/day';
 import type { DateKey, DiaryDay, DiaryWritePayload } from '@/domain/records';
 import { dayFromWire, type WireDay } from '@/domain/wire';
+import { translate } from '@/i18n';
 import { dayIn, keepList, keepRow, rowIn, rowsIn } from './copies';
 import { ALL, openOfflineDb } from './database';
 import { dayEntry, joinDay } from './day-entries';
@@ -23,7 +24,7 @@ export class DayUnread extends ServerError {
     readonly written: DiaryDay,
     cause: unknown,
   ) {
-    super('This needs a connection.', { cause });
+    super(translate('errors.needs_connection'), { cause });
   }
 }
 

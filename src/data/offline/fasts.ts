@@ -1,4 +1,5 @@
 import { USUAL_GOAL } from '@/domain/wire';
+import { translate } from '@/i18n';
 import { now } from '@/platform/clock';
 import { noteHeard, replaceCachedRows, rowsIn } from './copies';
 import { openOfflineDb } from './database';
@@ -76,8 +77,7 @@ async function start(call: Call): Promise<Row> {
   const rows = (await db.read(['fasts', 'meta'], (turn) => rowsIn(turn, 'fasts'))) ?? [];
   const running = runningIn(mergeQueuedRows(rows, await readOutbox(db), 'fasts'));
   // A server that is there knows better.
-  if (running && (running._pending || !isOnline()))
-    throw new Error('A fast is already in progress. End it before starting a new one.');
+  if (running && (running._pending || !isOnline())) throw new Error(translate('fasting.end_first'));
   return one.create(call, newFast(call.body));
 }
 

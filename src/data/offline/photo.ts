@@ -1,4 +1,5 @@
 import { ServerError } from '@/app/server/request';
+import { translate, type TextKey } from '@/i18n';
 import { dataUrlOf } from '@/platform/data-url';
 
 /** Characters of a data URL. */
@@ -11,7 +12,7 @@ const STEPS = [
 ];
 
 /** Fails for want of a connection: with one the picture would go up as it is. */
-const offline = (message: string, cause?: unknown) => new ServerError(message, { cause });
+const offline = (text: TextKey, cause?: unknown) => new ServerError(translate(text), { cause });
 
 async function decode(url: string): Promise<HTMLImageElement> {
   const image = new Image();
@@ -19,7 +20,7 @@ async function decode(url: string): Promise<HTMLImageElement> {
   try {
     await image.decode();
   } catch (cause) {
-    throw offline('That picture needs a connection. Try again once you are back online.', cause);
+    throw offline('errors.photo_needs_connection', cause);
   }
   return image;
 }
@@ -58,7 +59,7 @@ export async function shrinkPhotoForOutbox(file: File): Promise<string> {
   const isSmall = url.length <= LARGEST;
   if (type === 'image/gif') {
     if (isSmall) return url;
-    throw offline('That animation is too large to keep until you are back online.');
+    throw offline('errors.animation_too_large');
   }
   const { naturalWidth: width, naturalHeight: height } = image;
   const isShownEverywhere = /^image\/(jpeg|png|webp|avif)$/.test(type);
@@ -68,7 +69,5 @@ export async function shrinkPhotoForOutbox(file: File): Promise<string> {
     const smaller = draw(image, step);
     if (smaller.length <= LARGEST) return smaller;
   }
-  throw offline(
-    'That picture is too large to keep until you are back online. Take it again once you have a connection.',
-  );
+  throw offline('errors.photo_too_large');
 }

@@ -4,6 +4,7 @@ import type { DayVersion } from '@/domain/merge-day';
 import { inParts } from '@/domain/parts';
 import type { IdMap } from '@/domain/temp-ids';
 import { readPushAnswer, type PushedEntry } from '@/domain/wire';
+import { translate } from '@/i18n';
 import { nowIso } from '@/platform/clock';
 import { noteDay, noteRow } from './copies';
 import type { OfflineDb, Turn } from './database';
@@ -52,7 +53,7 @@ export async function push(db: OfflineDb, ready: Parcel[], refusals: Refusals): 
     .filter(({ table }) => !refused.has(table))
     .map((parcel) => ({ parcel, said: findAnswer(parcel, taken[parcel.table]) }));
   const missing = done.filter(({ parcel: { content }, said }) => isMissing(content, said));
-  for (const { parcel } of missing) refusals.add(parcel, 'The answer is incomplete.');
+  for (const { parcel } of missing) refusals.add(parcel, translate('errors.incomplete_answer'));
   const there = done.filter((one) => !missing.includes(one));
   return settle(
     db,

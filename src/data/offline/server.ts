@@ -1,5 +1,6 @@
 import { get } from 'svelte/store';
 import { request, ServerError } from '@/app/server/request';
+import { translate } from '@/i18n';
 import { changeState, offlineState } from './state';
 
 /** Nothing was refused: the server was not there to do it. Where it fails itself it says so. */
@@ -11,7 +12,7 @@ export const isRefusal = (error: unknown): error is ServerError =>
   error instanceof ServerError && !isNetworkError(error);
 
 export const needsConnection = (cause?: unknown) =>
-  new ServerError('This needs a connection.', { cause });
+  new ServerError(translate('errors.needs_connection'), { cause });
 
 /** What was away a moment ago may still be: nobody waits long to see what is here. */
 const BRIEF = 3000;

@@ -2,6 +2,7 @@ import { get } from 'svelte/store';
 import { getServerUrl } from '@/app/runtime';
 import { request, ServerError } from '@/app/server/request';
 import { envLocks } from '@/app/settings';
+import { translate } from '@/i18n';
 import { phoneRequest } from '@/platform/http';
 import { isNative } from '@/platform/native';
 
@@ -36,7 +37,7 @@ export async function askSearch<Answer>(url: string): Promise<Answer> {
 }
 
 function refusal(url: string, status: number) {
-  const reason = `${new URL(url).host} answered ${status}.`;
+  const reason = translate('errors.host_answered', { host: new URL(url).host, status });
   return new ServerError(reason, { status, reason });
 }
 

@@ -2,6 +2,7 @@ import { services } from '@/app/runtime/services';
 import { settings } from '@/app/settings';
 import type { OutsideFood } from '@/domain/outside/outside-food';
 import { mapUsdaFood, sortUsdaByDataType, type UsdaFood } from '@/domain/outside/usda-food';
+import { translate } from '@/i18n';
 import { phoneRequest } from '@/platform/http';
 import { isNative } from '@/platform/native';
 import { askSearch, type FoundPage } from './ask';
@@ -25,8 +26,7 @@ export async function searchUsda(
   page = 1,
   pageSize = 50,
 ): Promise<FoundPage<OutsideFood>> {
-  if (!settings.usdaApiKey.get())
-    throw new Error('A key of your own is needed: add it in the settings.');
+  if (!settings.usdaApiKey.get()) throw new Error(translate('food_sources.needs_key'));
   const {
     foods = [],
     totalHits = foods.length,
@@ -56,7 +56,7 @@ export async function testUsda(key: string): Promise<string> {
   const query = new URLSearchParams({ api_key: key, query: 'apple', pageSize: '1' });
   const url = `${services.foodDataCentral}/foods/search?${query}`;
   const { status, data } = isNative ? await phoneRequest('GET', url) : await fromPage(url);
-  if (status >= 200 && status < 300) return 'USDA API key verified';
+  if (status >= 200 && status < 300) return translate('food_sources.verified.usda');
   throw new Error((data as UsdaRefusal | null)?.error?.message ?? `HTTP ${status}`);
 }
 interface UsdaRefusal {

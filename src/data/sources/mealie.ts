@@ -1,5 +1,6 @@
 import { mapMealieRecipe, type MealieRecipe } from '@/domain/outside/recipe-servers';
 import type { FoodDraft } from '@/domain/records';
+import { translate } from '@/i18n';
 import type { FoundPage } from './ask';
 import {
   askRecipeServer,
@@ -57,5 +58,5 @@ export function mealiePicture(id?: string): string {
 
 export async function testMealie(connection: Connection): Promise<string> {
   await requestFromRecipeServer('mealie', '/api/recipes?perPage=1&page=1', connection);
-  return 'Mealie connection verified';
+  return translate('food_sources.verified.mealie');
 }

@@ -2,6 +2,7 @@ import { getServerUrl, isNative } from '@/app/runtime';
 import { services } from '@/app/runtime/services';
 import { request } from '@/app/server/request';
 import { settings } from '@/app/settings';
+import { translate } from '@/i18n';
 
 /** A picture over a slow line. */
 const PATIENCE = 60_000;
@@ -27,9 +28,6 @@ export async function sendToOff<Answer>(
     const address = `${services.openFoodFacts}/cgi/${form}`;
     return (await fetch(address, { method: 'POST', body, signal })).json();
   }
-  if (isNative && !getServerUrl())
-    throw new Error(
-      'Sharing needs your Open Food Facts name and password: add them in the settings.',
-    );
+  if (isNative && !getServerUrl()) throw new Error(translate('food_sources.needs_off_account'));
   return request<Answer>('POST', `/api/off/${form}`, { body, timeout: PATIENCE });
 }

@@ -13,6 +13,7 @@ import { offNutritionStatus } from '@/domain/outside/off-refresh';
 import { rankSearchResults } from '@/domain/outside/off-ranking';
 import type { OutsideFood } from '@/domain/outside/outside-food';
 import type { FoodDraft } from '@/domain/records';
+import { translate } from '@/i18n';
 import { askSearch, askService, type FoundPage } from './ask';
 import { sendToOff } from './off-account';
 import { Recent } from './recent';
@@ -148,16 +149,17 @@ export async function searchOff(
 
 /** Adds a food, and its picture where there is one, for everybody. */
 export async function contributeToOff(food: FoodDraft, picture?: Blob | null): Promise<void> {
-  if (!food.name || !food.barcode) throw new Error('Name and barcode required');
-  if (get(envLocks).off_local_only)
-    throw new Error('OFF contributions are disabled on this server (air-gap mode).');
+  if (!food.name || !food.barcode)
+    throw new Error(translate('food_sources.needs_name_and_barcode'));
+  if (get(envLocks).off_local_only) throw new Error(translate('food_sources.off_air_gap'));
   const language = (globalThis.navigator?.language || 'en').slice(0, 2);
   const fields = contributionOf(food, settings.offUploadCountry.get(), language);
   const answer = await sendToOff<{ status?: unknown; status_verbose?: string }>(
     'product_jqm2.pl',
     fields,
   );
-  if (Number(answer.status) !== 1) throw new Error(answer.status_verbose || 'Upload failed');
+  if (Number(answer.status) !== 1)
+    throw new Error(answer.status_verbose || translate('errors.upload_failed'));
   if (!picture) return;
   const field = `front_${language}`;
   await sendToOff('product_image_upload.pl', {

@@ -1,5 +1,6 @@
 import type { PanveloRecipe } from '@/domain/outside/recipe-servers';
 import type { FoodDraft } from '@/domain/records';
+import { translate } from '@/i18n';
 import type { FoundPage } from './ask';
 import { askRecipeServer, requestFromRecipeServer, type Connection } from './recipe-server';
 
@@ -59,12 +60,12 @@ interface Account {
   user?: { username?: string };
   scopes?: string[];
 }
-const SCOPE =
-  'Panvelo token is valid but lacks the read:recipes scope. Mint a new token on Panvelo with that scope ticked.';
 
 export async function testPanvelo(connection: Connection): Promise<string> {
   const { user, scopes = [] } =
     (await requestFromRecipeServer<Account | null>('panvelo', '/api/v1/me', connection)) ?? {};
-  if (!scopes.includes('read:recipes')) throw new Error(SCOPE);
-  return user?.username ? `Connected as ${user.username}` : 'Panvelo connection verified';
+  if (!scopes.includes('read:recipes')) throw new Error(translate('food_sources.panvelo_scope'));
+  return user?.username
+    ? translate('food_sources.connected_as', { name: user.username })
+    : translate('food_sources.verified.panvelo');
 }

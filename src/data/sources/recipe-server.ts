@@ -1,6 +1,7 @@
 import { request, type ServerError } from '@/app/server/request';
 import { getServerUrl, isNative } from '@/app/runtime';
 import { settings } from '@/app/settings';
+import { translate } from '@/i18n';
 
 export type RecipeServer = 'mealie' | 'panvelo';
 export interface Connection {
@@ -22,9 +23,8 @@ export async function requestFromRecipeServer<Answer>(
   path: string,
   connection = connectionOf(server),
 ): Promise<Answer> {
-  if (isNative && !getServerUrl()) throw new Error('This needs a Zelvora server.');
-  if (!isWhole(connection))
-    throw new Error('An address and a token are needed: add them in the settings.');
+  if (isNative && !getServerUrl()) throw new Error(translate('food_sources.needs_server'));
+  if (!isWhole(connection)) throw new Error(translate('food_sources.needs_token'));
   const body = { ...connection, path, method: 'GET' };
   return request<Answer>('POST', `/api/${server}/proxy`, { body, timeout: 20_000 });
 }

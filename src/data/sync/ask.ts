@@ -1,5 +1,6 @@
 import { request, ServerError } from '@/app/server/request';
 import { endSession } from '@/app/session';
+import { translate } from '@/i18n';
 import type { Task } from './task';
 
 /** Milliseconds of silence. */
@@ -22,7 +23,7 @@ export async function ask<Answer>(
       console.warn('[sync] received 401 — clearing local auth so the user can re-sign-in');
       await endSession();
     }
-    const what = method === 'GET' ? 'Pull' : 'Push';
-    throw new ServerError(`${what} failed: ${status}`, { status, cause });
+    const text = translate(method === 'GET' ? 'sync.pull_failed' : 'sync.push_failed', { status });
+    throw new ServerError(text, { status, cause });
   }
 }

@@ -1,14 +1,13 @@
 import { get } from 'svelte/store';
 import { cacheAllImages } from '@/data/sources/image-cache';
+import { translate } from '@/i18n';
 import { changeState, syncState } from './state';
 import { inTask, type Task } from './task';
-
-const PROGRESS = 'Caching images…';
 
 /** A run between phone and server has more to say. */
 const show = (done: number, total: number) => {
   if (total && !get(syncState).syncing)
-    changeState({ phase: 'images', progress: `${PROGRESS} ${done}/${total}` });
+    changeState({ phase: 'images', progress: translate('sync.progress.images', { done, total }) });
 };
 
 /** What is still on its way when the session ends holds up nobody. */

@@ -24,13 +24,6 @@ export type SyncRun =
   | { ok: false; reason: 'offline'; issue: ConnectionIssue | null }
   | { ok: false; reason: 'error'; error: string | null };
 
-const phases = {
-  health: 'Reading Health Connect…',
-  pushing: 'Pushing local changes…',
-  pulling: 'Downloading data…',
-};
-
-const UNKNOWN = 'Could not sync with server';
 let isFailing = false;
 
 /** For so long somebody waits for a sync that began before theirs. */
@@ -56,8 +49,8 @@ export async function fullSync(quiet = false, force = false, showBanner = false)
     void checkOnline(force, showBanner);
     return { ok: false, reason: 'not_authenticated' };
   }
-  const show = (phase: keyof typeof phases) =>
-    !quiet && changeState({ phase, progress: phases[phase] });
+  const show = (phase: 'health' | 'pushing' | 'pulling') =>
+    !quiet && changeState({ phase, progress: translate(`sync.progress.${phase}`) });
 
   async function run(task: Task): Promise<SyncRun> {
     if (!(await checkOnline(force, showBanner)))
@@ -97,7 +90,10 @@ export async function fullSync(quiet = false, force = false, showBanner = false)
     console.error('[sync] error:', error, '| phase:', get(syncState).phase);
     changeState({ error: error.message, ...(showBanner && { showErrorBanner: true }) });
     // A run begins every half minute: the person hears of the first that fails.
-    if (!isFailing) void notify('notifSyncFailures', 'Sync Failed', error.message || UNKNOWN);
+    if (!isFailing) {
+      const reason = error.message || translate('sync.unknown_error');
+      void notify('notifSyncFailures', translate('sync.failed_notice'), reason);
+    }
     isFailing = true;
     return { ok: false, reason: 'error', error: error.message };
   }

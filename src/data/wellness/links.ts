@@ -10,6 +10,7 @@ import {
   type ProviderStatus,
 } from '@/data/api/wellness';
 import type { ReadingSource } from '@/domain/readings';
+import { translate } from '@/i18n';
 import { openBrowser } from '@/platform/browser';
 import { onResume } from '@/platform/lifecycle';
 import { PROVIDERS } from './providers';
@@ -103,7 +104,7 @@ export async function disconnect(source: ReadingSource): Promise<void> {
     const failure = ends.find((one) => one.status === 'rejected');
     if (!failure) change(source, { status: null, isOlder: false });
     if (!isConnected(await readStatus(source))) return;
-    throw failure?.reason ?? new Error(`${name} is still connected.`);
+    throw failure?.reason ?? new Error(translate('wellness_sync.still_connected', { name }));
   });
 }
 

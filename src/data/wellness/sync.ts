@@ -9,6 +9,7 @@ import { fullSync, syncHealthConnect, syncState } from '@/data/sync';
 import { addDays } from '@/domain/dates';
 import type { ReadingSource } from '@/domain/readings';
 import type { DateKey } from '@/domain/records';
+import { translate } from '@/i18n';
 import { when } from '@/platform/when';
 import { isDayFresh, noteDay, noteSync } from './last-sync';
 import { during, isConnected, links, readStatus } from './links';
@@ -45,7 +46,8 @@ export async function syncToday(source: ReadingSource, today: DateKey) {
   const answer = await sync(source, async () => {
     const answer = await syncReadings(path, span);
     const day = answer.results?.[today];
-    if (isGoogle && !day?.ok) throw new Error(day?.error || 'Unknown error');
+    if (isGoogle && !day?.ok)
+      throw new Error(day?.error || translate('barcode_scanner.toast.unknown_error'));
     return answer;
   });
   return answer && (answer.count ?? answer.results?.[today]?.count ?? 0);
@@ -54,14 +56,11 @@ export async function syncToday(source: ReadingSource, today: DateKey) {
 /** Never chosen, it is so. */
 const isAuto = (mode: unknown) => (mode ?? 'auto') === 'auto';
 
-const days = (count: number) => `${count} ${count === 1 ? 'day' : 'days'}`;
-
 function synced(source: ReadingSource, { synced, dates, rateLimited }: SyncAnswer): string {
   const count = synced ?? dates ?? 0;
-  if (source !== 'fitbit') return `Synced ${days(count)} from ${PROVIDERS[source].name}`;
-  return rateLimited
-    ? `Synced ${count} days (rate limited — try again later for the rest)`
-    : `Synced ${days(count)}`;
+  const { name } = PROVIDERS[source];
+  if (source !== 'fitbit') return translate('wellness_sync.days_from', { count, name });
+  return translate(rateLimited ? 'wellness_sync.rate_limited' : 'wellness_sync.days', { count });
 }
 
 const isLocked = (error: ServerError) =>
@@ -81,25 +80,29 @@ export async function syncDays(source: ReadingSource, date: DateKey, quiet = fal
     const answer = await sync(source, () => syncReadings(olderPath ?? path, span));
     if (!answer) return;
     if (source === 'fitbit') noteDay(date);
-    if (!quiet) showSuccess(isOneDay && !answer.rateLimited ? 'Synced' : synced(source, answer));
+    if (!quiet)
+      showSuccess(
+        isOneDay && !answer.rateLimited ? translate('sync.synced') : synced(source, answer),
+      );
   } catch (error) {
     if (quiet) return;
     showError(
       isLocked(error as ServerError)
-        ? `${name} disconnected — reconnect in Settings → Wellness`
-        : `${name} sync failed: ${explain(error)}`,
+        ? translate('wellness_sync.disconnected', { name })
+        : translate('wellness_sync.failed', { name, error: explain(error) }),
     );
   }
 }
 
 /** The same for the phone's own health data, which need no server. */
 export async function syncPhone(today: DateKey, quiet = false): Promise<void> {
+  const name = 'Health Connect';
   try {
     await syncHealthConnect(today);
-    noteSync('Health Connect');
-    if (!quiet) showSuccess('Health Connect synced');
+    noteSync(name);
+    if (!quiet) showSuccess(translate('wellness_sync.done', { name }));
   } catch (error) {
-    if (!quiet) showError(`Health Connect sync failed: ${explain(error)}`);
+    if (!quiet) showError(translate('wellness_sync.failed', { name, error: explain(error) }));
   }
 }
 

@@ -49,8 +49,9 @@ const slugOf = (tag: Tag) => (tag ?? '').replace(/^\w+:/, '').toLowerCase().trim
 const FLAG_A = 0x1f1e6 - 'A'.charCodeAt(0);
 
 /** Empty for what is no country, or named in another language. */
+export const originCode = (tag: Tag) => codes.get(slugOf(tag)) ?? '';
 export const originFlag = (tag: Tag) =>
-  [...(codes.get(slugOf(tag)) ?? '')]
+  [...originCode(tag)]
     .map((letter) => String.fromCodePoint(FLAG_A + letter.charCodeAt(0)))
     .join('');
 

@@ -4,17 +4,18 @@ import type { Food, FoodDraft } from '@/domain/records';
 
 interface Created {
   food: Food;
-  /** Has the barcode, so the new one goes without. */
+  /** The food that has the barcode already. The new one is saved without it. */
   holder?: Food;
 }
 
 /**
- * Makes a food of its own. A server answers a barcode that it knows with the food that it has, and a
- * second try, by its `key`, with what the first has made.
+ * Creates a new food. For a barcode that it knows a server returns the food that has it, and for a second
+ * try with the same `key` the food that the first one has created.
  */
 export async function createFood(food: FoodDraft, key: string, holder?: Food): Promise<Created> {
   if (holder) return { ...(await createFood({ ...food, barcode: '' }, key)), holder };
-  // What is answered to a key without a barcode is surely the person's own.
+  // With the barcode in the key, a try without it creates a new food instead of returning the holder
+  // of the barcode.
   const client_key = key + (food.barcode ?? '');
   const there = await ZvApi.createFood({ ...food, client_key });
   if (isAsSent(there, food)) return { food: there };

@@ -19,7 +19,7 @@ import { withoutBlanks } from './off-notice';
 import type { FoodOpening } from './opening';
 import { TypedFood } from './typed-food.svelte';
 
-/** One food on the screen, and what becomes of it. */
+/** The state of the food editor. */
 export class FoodEditor extends RecordEditor<FoodOpening> {
   /** The record that the form was made from. It has an id as soon as the food exists. */
   food = $state.raw<Partial<FoodDraft>>({});
@@ -46,7 +46,7 @@ export class FoodEditor extends RecordEditor<FoodOpening> {
     if (!food.id && food.barcode) void this.off.checkNutrition();
   }
 
-  /** The screen is left, perhaps in the middle of saving. */
+  /** Called when the screen is left, which may happen while it saves. */
   readonly end = (): void => {
     this.isGone = true;
     this.off.end();
@@ -68,7 +68,10 @@ export class FoodEditor extends RecordEditor<FoodOpening> {
     ));
   };
 
-  /** The holder of the barcode, on a screen of its own. What was typed here stays, and so does its meal. */
+  /**
+   * Opens the food that has the barcode. What was typed here is kept as a draft, and that food is for the
+   * same meal.
+   */
   async openHolder(): Promise<void> {
     const { log, steps } = this.opening;
     handOver({ foodPrefill: null, foodDiaryCtx: log, foodSteps: steps + 1 });
@@ -86,7 +89,7 @@ export class FoodEditor extends RecordEditor<FoodOpening> {
       if (log) {
         await addDiaryItem({ ...food, quantity: 1 }, log.meal, log.date, log.replaces);
         handOver({ lastMealAdded: log.meal, lastDateAdded: log.date });
-        // Whoever comes back to correct it has not eaten it again.
+        // Coming back to this editor to correct the food must not log it a second time.
         this.reopenWith({ log: null });
       }
       this.draft.end();
@@ -96,7 +99,7 @@ export class FoodEditor extends RecordEditor<FoodOpening> {
     });
   };
 
-  /** Answers the food as it was typed, with what only its keeper knows. */
+  /** Saves the food. Returns it as it was typed, with the id and picture that it has got. */
   async #store(): Promise<FoodDraft> {
     const { form } = this.typed;
     form.imgUrl = await storePhoto(form.imgUrl);
@@ -109,7 +112,7 @@ export class FoodEditor extends RecordEditor<FoodOpening> {
       showInfo(translate('food_editor.toast.saved_without_barcode', { name: holder.name }));
     }
     const created = this.#take(typed, food);
-    // From here on a second try changes this food.
+    // The food exists now, so a second try must change it.
     this.draft.moveTo(food.id);
     this.reopenWith({ id: food.id });
     return created;

@@ -15,7 +15,7 @@ async function pictureIn(file: File): Promise<Picture | null> {
   return mimeType && base64 ? { mimeType, base64 } : null;
 }
 
-/** The label of a packet, read by a language model in place of whoever would type it. */
+/** Has a language model read the nutrition label of a packet, and fills in the form. */
 export class LabelScan {
   reading = $state(false);
   readonly #typed: TypedFood;

@@ -22,9 +22,9 @@ import { isNative } from '@/platform/native';
 import { noticeOf, type NutritionNotice } from './off-notice';
 import type { TypedFood } from './typed-food.svelte';
 
-/** The service allows few questions a minute: it is asked once nobody has typed for so long. */
+/** The service allows few requests a minute, so it is asked only after a pause in typing. */
 const REST = 800;
-/** By then a new product is found there, as a rule. */
+/** A new product can usually be found there after this time. */
 const UNTIL_SEEN = 3000;
 
 const say = (text: string, values?: Record<string, unknown>) =>
@@ -32,7 +32,9 @@ const say = (text: string, values?: Record<string, unknown>) =>
 const fail = (text: string, error: unknown) =>
   showError(say(text, { error: (error as Error).message }));
 
-/** What Open Food Facts knows of the barcode in the form, and what goes from one to the other. */
+/**
+ * Looks up the barcode of the form in Open Food Facts, takes values from there and sends new products to it.
+ */
 export class OffLink {
   /** Whether it has the product; null while nobody knows. */
   known = $state<boolean | null>(null);
@@ -47,7 +49,7 @@ export class OffLink {
   readonly barcode = $derived.by(() => this.#typed.form.barcode.trim());
   readonly #typed: TypedFood;
   readonly #food: () => Partial<FoodDraft>;
-  /** What all of this is about. */
+  /** The barcode that the state above belongs to. */
   #about: string;
   #asked = '';
   #isGone = false;
@@ -59,10 +61,10 @@ export class OffLink {
   }
   readonly end = () => void (this.#isGone = true);
 
-  /** Whatever comes late says nothing of another barcode. */
+  /** Whether an answer is still wanted: the barcode may have changed while it was looked up. */
   #isStill = (barcode: string) => !this.#isGone && barcode === this.barcode;
 
-  /** Runs as an effect. */
+  /** Called as an effect. */
   readonly follow = () => {
     const { barcode } = this;
     if (barcode !== this.#about) {

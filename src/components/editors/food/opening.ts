@@ -6,7 +6,7 @@ import { takeOpening, type Opening } from '../frame/opening';
 export interface FoodOpening extends Opening<FoodDraft> {
   /** The meal of the diary that the food is for. */
   log: EditorHandover['foodDiaryCtx'];
-  /** Back to the screen that opened the editor. */
+  /** How many steps of the history lead back to the screen that opened the editor. */
   steps: number;
 }
 

@@ -6,10 +6,10 @@ const hasValues = ({ values }: FoodForm) => Object.values(values).some(Boolean);
 /** What stands in the fields of the food editor, and how they move together. */
 export class TypedFood {
   form = $state() as FoodForm;
-  /** A new serving size takes the nutrition with it. */
+  /** While linked, a new serving size scales the nutrition. */
   linked = $state(false);
 
-  /** What the values are for. The field itself may be empty, or half typed. */
+  /** The serving size that the values belong to. The field itself may be empty or half typed. */
   #portion = $state(100);
   /** What it was when the cursor last left the field. */
   #settled = 100;
@@ -27,17 +27,17 @@ export class TypedFood {
     this.#takeBase();
   }
 
-  /** What the form says, whatever is half typed. */
+  /** The form with the last valid serving size. */
   get whole(): FoodForm {
     return { ...$state.snapshot(this.form), portion: numberText(this.#portion) };
   }
 
-  /** The same, to be filled in again later. */
+  /** The form for a draft. */
   get kept(): FoodForm & { linked?: boolean } {
     return { ...this.whole, linked: this.linked };
   }
 
-  /** Lays what has changed since `before` over whatever stands here. Later sizes start from it. */
+  /** Copies what differs between `before` and `next` into the form, so that what was typed meanwhile stays. */
   lay(next: FoodForm, before: FoodForm): void {
     const wasEmpty = !hasValues(this.form);
     const changes = Object.entries(next).filter(
@@ -65,7 +65,7 @@ export class TypedFood {
     Object.assign(this.form, typeNutrient(this.form, id, text));
     this.#takeBase();
   }
-  /** A calculation gives way to its result, and what is no number to nothing. */
+  /** Replaces a calculation by its result, and clears what is no number. */
   settleNutrient(id: string): void {
     const text = this.form.values[id] ?? '';
     const number = readNumber(text);

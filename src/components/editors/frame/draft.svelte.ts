@@ -22,21 +22,21 @@ interface Form {
 /** What stands in the fields of an editor. */
 interface Typed<Fields> {
   form: { imgUrl: string };
-  /** To be filled in again later. No picture but its own stands in it. */
+  /** The fields as a draft keeps them, without pictures of ingredients. */
   readonly kept: Fields;
   fill(form: Fields): void;
 }
 
 /** Keeps what is typed in an editor until its record is saved. */
 export class DraftKeeper<Fields extends Form> {
-  /** Something of earlier lies over the record. */
+  /** Unsaved changes of an earlier time were restored. */
   restored = $state(false);
 
   readonly #editor: Editor;
   readonly #typed: Typed<Fields>;
   readonly #asLoaded: Fields;
   #kept: ReturnType<typeof place>;
-  /** What needs no keeping, or no more. */
+  /** The fields as they were last saved or loaded: only a difference is worth keeping. */
   #last: string;
   #ended = false;
   #awaitsPhoto = false;
@@ -55,7 +55,7 @@ export class DraftKeeper<Fields extends Form> {
     const { key } = this.#kept;
     let draft = loadDraft<Fields>(key);
     if (key.endsWith(':new') && barcode && draft?.barcode && draft.barcode !== barcode) {
-      // That is another product, whose draft must not be written over.
+      // The kept draft is of another product and must not be overwritten.
       this.#kept = place(`${key}:${barcode}`);
       draft = loadDraft(this.#kept.key);
     }
@@ -64,7 +64,7 @@ export class DraftKeeper<Fields extends Form> {
     this.#awaitsPhoto = true;
     void loadDraftImg(this.#kept.key).then((photo) => {
       const { form } = this.#typed;
-      // By now somebody may have chosen another one.
+      // The person may have chosen another photo meanwhile.
       if (!photo || !this.#awaitsPhoto || form.imgUrl !== imgUrl || photo === imgUrl) return;
       form.imgUrl = photo;
       this.#last = JSON.stringify(this.#typed.kept);
@@ -78,7 +78,7 @@ export class DraftKeeper<Fields extends Form> {
     this.restored = restored;
   }
 
-  /** Runs as an effect. */
+  /** Called as an effect. */
   readonly keep = (): void => {
     const typed = this.#typed.kept;
     const text = JSON.stringify(typed);
@@ -86,7 +86,7 @@ export class DraftKeeper<Fields extends Form> {
     this.#last = text;
     this.#kept.persist(typed);
   };
-  /** The page may be gone in a moment. */
+  /** Called when the page may be closed. */
   readonly keepNow = (): void => this.#kept.persist.flush();
 
   #forget(): void {
@@ -94,7 +94,7 @@ export class DraftKeeper<Fields extends Form> {
     this.#kept.persist.cancel();
     clearDraft(this.#kept.key);
   }
-  /** The record is saved. */
+  /** Called when the record is saved. */
   end(): void {
     this.#ended = true;
     this.#forget();

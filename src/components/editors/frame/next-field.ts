@@ -1,7 +1,7 @@
 import type { Attachment } from 'svelte/attachments';
 import { on } from 'svelte/events';
 
-/** Those that are typed in and can be seen. */
+/** The visible fields that take text. */
 const fieldsOf = (form: Element) =>
   [...form.querySelectorAll<HTMLInputElement>('input:not([role="combobox"], :disabled)')].filter(
     (field) => field.checkVisibility(),

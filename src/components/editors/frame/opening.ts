@@ -9,7 +9,7 @@ interface Kept {
 export interface Opening<Draft extends Kept = Kept> {
   /** A record of the catalogue. */
   id?: RowId;
-  /** As the screen before had it; without it the catalogue is asked. */
+  /** The record as the last screen had it. Without it, it is read from the catalogue. */
   record?: Draft;
 }
 
@@ -18,8 +18,8 @@ interface Entry<Opened> {
 }
 
 /**
- * The history keeps it with the address: after a reload in the middle, a new food is still for the same
- * meal. A record of the catalogue is read again then, since it may have changed.
+ * Keeps in the history what the editor was opened for, so that after a reload a new food is still for the
+ * same meal. A record of the catalogue is left out: it is read again, since it may have changed.
  */
 export function keepOpening({ record, ...opening }: Opening): void {
   const editor = { ...opening, ...(!opening.id && { record }), scope: draftScope() };
@@ -30,7 +30,7 @@ export function keepOpening({ record, ...opening }: Opening): void {
   }
 }
 
-/** Of the screen that opens. `id` stands in its address, all else the screen before has prepared. */
+/** What the editor is opened for: the `id` of its address, and what the last screen has handed over. */
 export function takeOpening<Draft extends Kept, More>(
   id: string | undefined,
   { record, ...more }: { record: Draft | null } & More,
@@ -39,7 +39,7 @@ export function takeOpening<Draft extends Kept, More>(
   const kept = (history.state as Entry<Opened> | null)?.editor;
   if (kept?.scope === draftScope()) return kept;
 
-  // Somebody else's record has a number of its own.
+  // The id of somebody else's record belongs to their catalogue.
   const own = record
     ? record._shared_by
       ? undefined

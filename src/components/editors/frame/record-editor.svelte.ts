@@ -3,12 +3,12 @@ import { explain } from '@/app/server/explain';
 import { translate, type TextKey } from '@/i18n';
 import { keepOpening, type Opening } from './opening';
 
-/** What every editor does with the one record that is on its screen. */
+/** What the editors of foods and meals have in common. */
 export abstract class RecordEditor<Opened extends Opening> {
   busy = $state(false);
   /** Saving was tried without a name. */
   nameless = $state(false);
-  /** The screen is left, perhaps in the middle of saving. */
+  /** The screen was left, maybe while it was saving. */
   protected isGone = false;
 
   constructor(protected opening: Opened) {}

@@ -14,7 +14,7 @@ import { storePhoto } from '../photo/store';
 import type { MealOpening } from './opening';
 import { TypedMeal } from './typed-meal.svelte';
 
-/** One meal or recipe on the screen, and what becomes of it. */
+/** The state of the editor for meals and recipes. */
 export class MealEditor extends RecordEditor<MealOpening> {
   /** The record that the form was made from. It has an id as soon as the meal exists. */
   meal = $state.raw<Partial<MealDraft>>({});
@@ -32,7 +32,7 @@ export class MealEditor extends RecordEditor<MealOpening> {
     if (!this.sharedBy) this.draft.restore();
   }
 
-  /** The screen is left, perhaps in the middle of saving. */
+  /** Called when the screen is left, which may happen while it saves. */
   readonly end = (): void => {
     this.isGone = true;
     this.draft.keepNow();
@@ -62,12 +62,15 @@ export class MealEditor extends RecordEditor<MealOpening> {
     this.meal = { ...meal, id, imgUrl };
   }
 
-  /** A server answers a second try with what the first has made. */
+  /**
+   * Creates the meal. If an earlier try has reached the server, it returns that meal, which then gets the
+   * changes made since.
+   */
   async #create(meal: MealDraft): Promise<Meal> {
     const { key: client_key, isSent } = this.opening;
     this.reopenWith({ isSent: true });
     const made = await ZvApi.createMeal({ ...meal, client_key });
-    // From here on another try changes this one.
+    // The meal exists now, so another try must change it.
     this.draft.moveTo(made.id);
     this.reopenWith({ id: made.id });
     this.meal = { ...this.meal, id: made.id };
@@ -81,7 +84,7 @@ export class MealEditor extends RecordEditor<MealOpening> {
       await this.#finish(translate('food_editor.toast.saved_copy'));
     });
 
-  /** The local record goes; what was logged of it stays. */
+  /** Deletes the record. Diary entries that were logged from it stay. */
   readonly remove = () =>
     this.work('common.errors.delete_failed', async () => {
       await ZvApi.deleteMeal(this.meal.id!);

@@ -1,6 +1,6 @@
 import type { FoodAmount } from '@/components/food-search/food-amount.svelte';
 
-/** What is on the scales: the ingredient at that place, else what is being added. */
+/** What the sheet for amounts is open for: the ingredient at `place`, or new ones without it. */
 export interface Measured {
   amounts: readonly FoodAmount[];
   place?: number;

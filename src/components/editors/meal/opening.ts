@@ -5,11 +5,11 @@ import { takeOpening, type Opening } from '../frame/opening';
 
 /** What the meal editor was opened for. */
 export interface MealOpening extends Opening<MealDraft> {
-  /** A new one is to be a recipe; all others say it themselves. */
+  /** Whether a new record becomes a recipe. An existing one has this itself. */
   isRecipe: boolean;
-  /** The same for every try to make a new one, so that a server makes it once. */
+  /** Sent with every try to create the meal, so that a server creates it only once. */
   key: string;
-  /** It was sent before, and perhaps arrived. */
+  /** An earlier try was sent and may have arrived. */
   isSent: boolean;
 }
 

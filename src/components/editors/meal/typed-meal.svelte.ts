@@ -12,12 +12,12 @@ export class TypedMeal {
     this.form = form;
   }
 
-  /** It stays what it was opened as: a meal that was left half done can become a recipe. */
+  /** Fills in a draft. Whether it is a recipe is decided by how the editor was opened, not by the draft. */
   fill(form: MealForm): void {
     const { isRecipe } = this.form;
     this.form = { ...form, isRecipe, items: withPictures(form.items, this.#loaded) };
   }
-  /** As a draft keeps it. */
+  /** The form for a draft. */
   get kept(): MealForm {
     const form = $state.snapshot(this.form) as MealForm;
     return { ...form, items: withoutPictures(form.items) };
@@ -30,6 +30,6 @@ export class TypedMeal {
   readonly change = (place: number, item: Ingredient) =>
     this.#cook(this.form.items.with(place, item));
   readonly remove = (place: number) => this.#cook(this.form.items.toSpliced(place, 1));
-  /** In another order it is the same dish. */
+  /** Sorting changes neither weight nor nutrition. */
   readonly sort = (items: Ingredient[]) => void (this.form.items = items);
 }

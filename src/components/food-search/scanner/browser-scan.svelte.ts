@@ -1,4 +1,5 @@
 import { settings } from '@/app/settings';
+import { translate } from '@/i18n';
 import type { Stage } from './Aim.svelte';
 import { hasTorch, openCamera, switchTorch, type Camera } from './camera';
 import { ENGINES, loadEngine, type EngineName } from './engines';
@@ -29,7 +30,10 @@ export class BrowserScan {
 
   constructor(private readonly take: (code: string) => void) {}
 
-  /** Begins, and answers how to end: then nothing more starts, and the camera is off. */
+  /**
+   * Starts scanning. Returns a function that ends it and switches the camera off, also if that is still
+   * starting.
+   */
   start(video: HTMLVideoElement, wait = 0): () => void {
     this.#end.abort();
     this.#end = new AbortController();
@@ -68,7 +72,7 @@ export class BrowserScan {
     const { signal } = end;
     try {
       this.stage = 'waiting';
-      this.status = 'Loading scanner…';
+      this.status = translate('barcode_scanner.loading_scanner');
       await pause(wait);
       signal.throwIfAborted();
       // Fetched while the person is asked for the camera. Its failure is met below.
@@ -82,13 +86,13 @@ export class BrowserScan {
       this.cameraId = id;
       localStorage.setItem(CAMERA, id);
       this.#track = track;
-      this.status = 'Starting camera…';
+      this.status = translate('barcode_scanner.starting_camera');
       video.srcObject = stream;
       await video.play();
       const read = await loading;
       signal.throwIfAborted();
       this.stage = 'looking';
-      this.status = 'Align Barcode';
+      this.status = translate('barcode_scanner.align');
       const code = await this.#read(video, read, signal);
       this.stage = 'caught';
       return code;
@@ -97,7 +101,8 @@ export class BrowserScan {
       end.abort();
       this.stage = 'failed';
       if (!(error instanceof Trouble)) console.error(`[scanner] ${this.engine}:`, error);
-      this.status = error instanceof Trouble ? error.message : 'Camera error — try another engine.';
+      this.status =
+        error instanceof Trouble ? error.message : translate('barcode_scanner.camera_error');
     }
   }
 

@@ -1,3 +1,4 @@
+import { translate, type TextKey } from '@/i18n';
 import { Trouble } from './trouble';
 
 export interface Camera {
@@ -6,7 +7,7 @@ export interface Camera {
 }
 export interface OpenCamera {
   id: string;
-  /** All there are: browsers name them only to somebody who may use one. */
+  /** All cameras of the device. Browsers tell their names only after one was allowed. */
   cameras: Camera[];
   stream: MediaStream;
   track: MediaStreamTrack;
@@ -14,10 +15,10 @@ export interface OpenCamera {
 
 const BACK = /back|rear|environment/i;
 
-const TROUBLES: Record<string, string> = {
-  NotAllowedError: 'Camera access denied.',
-  SecurityError: 'Camera access denied.',
-  NotFoundError: 'No camera found.',
+const TROUBLES: Record<string, TextKey> = {
+  NotAllowedError: 'barcode_scanner.access_denied',
+  SecurityError: 'barcode_scanner.access_denied',
+  NotFoundError: 'barcode_scanner.no_camera',
 };
 
 /**
@@ -27,7 +28,7 @@ const TROUBLES: Record<string, string> = {
 export async function openCamera(wanted: string, signal: AbortSignal): Promise<OpenCamera> {
   // Browsers hide their cameras on plain http.
   const devices = navigator.mediaDevices as MediaDevices | undefined;
-  if (!devices) throw new Trouble('Camera access denied.');
+  if (!devices) throw new Trouble(translate('barcode_scanner.access_denied'));
 
   async function open(which: MediaTrackConstraints) {
     const video = { ...which, width: { ideal: 1280 }, height: { ideal: 720 } };
@@ -44,7 +45,7 @@ export async function openCamera(wanted: string, signal: AbortSignal): Promise<O
     const found = (await devices.enumerateDevices()).filter(({ kind }) => kind === 'videoinput');
     const cameras = found.map(({ deviceId, label }, place) => ({
       id: deviceId,
-      label: label || `Camera ${place + 1}`,
+      label: label || translate('barcode_scanner.camera_n', { n: place + 1 }),
     }));
     const opened = camera.track.getSettings().deviceId ?? '';
     const id =
@@ -59,7 +60,7 @@ export async function openCamera(wanted: string, signal: AbortSignal): Promise<O
     return { id, cameras, stream: camera.stream, track: camera.track };
   } catch (error) {
     const text = TROUBLES[(error as Error).name];
-    throw text ? new Trouble(text) : error;
+    throw text ? new Trouble(translate(text)) : error;
   }
 }
 

@@ -1,5 +1,6 @@
 import { resolveAssetUrl } from '@/app/runtime';
 import { productCode } from '@/domain/product-code';
+import { translate } from '@/i18n';
 import { Trouble } from './trouble';
 
 /** Reads the barcode in a picture; nothing where there is none. */
@@ -58,7 +59,7 @@ export const ENGINES = {
         ): Promise<{ text: string; format?: { format: number } }>;
       };
       return async (frame) => {
-        // To find nothing is a failure to it.
+        // The library rejects when there is no barcode in the picture.
         const found = await decoder.decodeAsync(frame).catch(() => undefined);
         return found && productCode(found.text, found.format?.format === UPC_E);
       };
@@ -74,7 +75,7 @@ export const ENGINES = {
           src: frame.toDataURL('image/jpeg'),
           locate: true,
           numOfWorkers: 0,
-          // The first one also reads UPC-A.
+          // `ean_reader` also reads UPC-A.
           decoder: {
             readers: [
               'ean_reader',
@@ -109,11 +110,14 @@ async function fetchEngine(name: EngineName): Promise<Engine> {
   const { label, leaves, start } = ENGINES[name];
   try {
     await runScript(resolveAssetUrl(`/vendor/${name}.js`));
-    if (!window[leaves]) throw new Trouble(`${label} not loaded.`);
+    if (!window[leaves])
+      throw new Trouble(translate('barcode_scanner.library_missing', { library: label }));
     return await start();
   } catch (error) {
     console.warn('[scanner]', (error as Error).message);
-    throw error instanceof Trouble ? error : new Trouble('Failed to load scanner libraries.');
+    throw error instanceof Trouble
+      ? error
+      : new Trouble(translate('barcode_scanner.libraries_failed'));
   }
 }
 

@@ -11,10 +11,13 @@ export class PhoneScan {
 
   constructor(private readonly take: (code: string) => void) {}
 
-  /** Begins, and answers how to end: then nothing more starts, and the camera is off. */
+  /**
+   * Starts scanning. Returns a function that ends it and switches the camera off, also if that is still
+   * starting.
+   */
   start(): () => void {
     const end = new AbortController();
-    this.status = 'Requesting camera…';
+    this.status = translate('barcode_scanner.requesting_camera');
     this.stage = 'waiting';
     this.torch = false;
     void this.#scan(end);
@@ -40,7 +43,7 @@ export class PhoneScan {
         return;
       }
       this.stage = 'looking';
-      this.status = 'Align Barcode';
+      this.status = translate('barcode_scanner.align');
       await scanBarcodes((code) => {
         this.stage = 'caught';
         this.take(code);

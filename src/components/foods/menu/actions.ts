@@ -2,12 +2,13 @@ import type { Action } from '@/components/ui/ActionSheet.svelte';
 import type { Hit } from '@/components/food-search/finder.svelte';
 import { FOODS, isOwn, type Found } from '@/components/food-search/tabs';
 import type { MealDraft } from '@/domain/records';
-import { translate } from '@/i18n';
+import type { TextKey } from '@/i18n';
 import { edit } from '../editing';
 import { clone, copyShared, removeItem } from '../own-records';
 import type { FoodsTaps } from '../taps.svelte';
 
-export interface ItemAction extends Action {
+export interface ItemAction extends Omit<Action, 'label'> {
+  label: TextKey;
   fits: (item: Found, taps: FoodsTaps) => boolean;
   run: (hit: Hit, taps: FoodsTaps) => unknown;
 }
@@ -15,40 +16,40 @@ export interface ItemAction extends Action {
 const isFood = ({ finder }: FoodsTaps) => finder.tab === FOODS;
 
 /** What can be done with one line of the list. */
-export const itemActions = (): ItemAction[] => [
+export const ITEM_ACTIONS: readonly ItemAction[] = [
   {
-    label: 'Save to My Catalog',
+    label: 'foods.menu.save_to_catalog',
     icon: 'bookmark_add',
     fits: (item) => !!item._shared_by,
     run: ({ item }, { finder }) => copyShared(finder, item),
   },
   {
-    label: translate('foods.detail.edit'),
+    label: 'foods.detail.edit',
     icon: 'edit',
     fits: isOwn,
     run: ({ item }, { finder, slot }) => edit(finder, item, slot),
   },
   {
-    label: 'Clone',
+    label: 'foods.menu.clone',
     icon: 'content_copy',
     fits: (item, taps) => isOwn(item) && !isFood(taps),
     run: ({ item }, { finder }) => clone(finder, item as MealDraft),
   },
   {
-    label: 'Select Multiple',
+    label: 'foods.menu.select_multiple',
     icon: 'checklist',
     fits: (item, { slot }) => isOwn(item) && !slot,
     run: ({ item }, { selection }) => selection.start(item),
   },
   {
-    label: translate('common.delete'),
+    label: 'common.delete',
     icon: 'delete',
     danger: true,
     fits: isOwn,
     run: ({ item }, { finder }) => removeItem(finder, item),
   },
   {
-    label: 'Save to My Foods',
+    label: 'foods.menu.save_to_foods',
     icon: 'bookmark_add',
     fits: ({ id }) => id === undefined,
     run: (hit, taps) => taps.keep(hit),

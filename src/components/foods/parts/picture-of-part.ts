@@ -4,7 +4,7 @@ import { pictureOfEntry } from '@/domain/entry-picture';
 import type { DiaryItem, Ingredient } from '@/domain/records';
 import { isNative } from '@/platform/native';
 
-/** The picture that an entry's or an ingredient's food has by now. */
+/** The current picture of the food behind an entry or an ingredient. */
 export function pictureOfPart(item: DiaryItem | Ingredient, library: Library) {
   const isRecipe = 'is_recipe' in item && item.is_recipe;
   const tabs = isRecipe ? [RECIPES, MEALS] : [FOODS];

@@ -3,30 +3,27 @@ import { settings } from '@/app/settings';
 import type { Found } from '@/components/food-search/tabs';
 import { offlineState } from '@/data/offline';
 import { lookupBarcode } from '@/data/sources/open-food-facts';
-import { translate } from '@/i18n';
+import { translate, type TextKey } from '@/i18n';
 import type { Notice } from '../picking';
 
 interface Product {
   food: Found;
-  /** Why the food has nothing but its barcode. */
+  /** Tells why the food has nothing but its barcode. */
   notice?: Notice;
 }
 
-/** What the world knows of a barcode that isn't among the person's own foods. */
+/** Looks up a barcode that no own food has. */
 export async function productWith(barcode: string): Promise<Product> {
-  const blank = (text: string, type: Notice['type'] = 'info'): Product => ({
+  const blank = (text: TextKey, type: Notice['type'] = 'info'): Product => ({
     food: { name: '', barcode, nutrition: {} },
-    notice: { text, type, duration: 4000 },
+    notice: { text: translate(text), type, duration: 4000 },
   });
-  if (!get(offlineState).online) return blank(translate('foods.offline.barcode'));
-  if (!settings.offEnabled.get())
-    return blank('Not among your foods, and Open Food Facts is off in the settings.');
+  if (!get(offlineState).online) return blank('foods.offline.barcode');
+  if (!settings.offEnabled.get()) return blank('foods.scan.off_disabled');
   try {
     const food = await lookupBarcode(barcode);
-    return food
-      ? { food }
-      : blank('Not in Open Food Facts — enter the food and contribute it back if you want');
+    return food ? { food } : blank('foods.scan.not_in_off');
   } catch {
-    return blank('Lookup failed — opening editor so you can enter manually', 'error');
+    return blank('foods.scan.failed', 'error');
   }
 }

@@ -14,6 +14,7 @@ import {
 } from '@/db';
 import { localId, type LocalId, type RowId, type ServerId } from '@/domain/ids';
 import type { WireFood, WireMeal } from '@/domain/wire';
+import { translate } from '@/i18n';
 import type { ZvApi } from '../contract';
 import { httpApi } from '../http';
 import { activity } from './activity';
@@ -50,7 +51,7 @@ async function copyHere(table: 'foods' | 'meals', id: ServerId): Promise<LocalId
 /** Only what has reached the server can be shared there. */
 async function idThere(get: typeof dbGetFood | typeof dbGetMeal, id: RowId): Promise<ServerId> {
   const row = await get(localId(id));
-  if (!row?.server_id) throw new Error('This needs a connection.');
+  if (!row?.server_id) throw new Error(translate('errors.needs_connection'));
   return row.server_id;
 }
 

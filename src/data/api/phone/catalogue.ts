@@ -28,12 +28,14 @@ import {
   type FoodRow,
   type MealRow,
 } from '@/domain/wire';
+import { translate, type TextKey } from '@/i18n';
 import type { ZvApi } from '../contract';
 import { loadable, portable } from '../pictures';
 import type { Tell } from './tell';
 
 interface Kind<Draft, Saved> {
-  name: string;
+  /** Says that there is none. */
+  missing: TextKey;
   path: string;
   get(id: LocalId): Promise<Saved | null>;
   create(draft: Draft): Promise<Saved>;
@@ -46,7 +48,7 @@ interface Kind<Draft, Saved> {
 }
 
 const foodKind: Kind<FoodDraft, Food> = {
-  name: 'Food',
+  missing: 'errors.food_not_found',
   path: '/api/foods',
   get: dbGetFood,
   create: dbCreateFood,
@@ -57,7 +59,7 @@ const foodKind: Kind<FoodDraft, Food> = {
   sent: (food) => foodToPush({ ...food, ...foodColumns(foodToWire(food)) } as FoodRow, ''),
 };
 const mealKind: Kind<MealDraft, Meal> = {
-  name: 'Meal',
+  missing: 'errors.meal_not_found',
   path: '/api/meals',
   get: dbGetMeal,
   create: dbCreateMeal,
@@ -87,7 +89,7 @@ function records<Draft extends FoodDraft | MealDraft, Saved extends Draft>(
     },
     async update(id: RowId, draft: Draft): Promise<Saved> {
       const saved = await kind.update(localId(id), portable(draft));
-      if (!saved) throw new Error(`${kind.name} not found`);
+      if (!saved) throw new Error(translate(kind.missing));
       tell(saved, (there) => ['PUT', `${path}/${there}`, kind.sent(saved)]);
       return loadable(saved);
     },

@@ -1,6 +1,7 @@
 import { request } from '@/app/server/request';
 import { fullSync, pushBeforeSignOut, stopSync } from '@/data/sync';
 import { dbClearUserData, dbGetPendingSettings } from '@/db';
+import { translate } from '@/i18n';
 
 const LONG = 30_000;
 
@@ -10,7 +11,7 @@ const LONG = 30_000;
  */
 export async function clearData<Answer>(): Promise<Answer> {
   await pushBeforeSignOut(LONG);
-  if ((await dbGetPendingSettings()).length) throw new Error('This needs a connection.');
+  if ((await dbGetPendingSettings()).length) throw new Error(translate('errors.needs_connection'));
   const answer = await request<Answer>('DELETE', '/api/data', { timeout: LONG });
   await stopSync();
   await dbClearUserData();

@@ -1,6 +1,7 @@
 import { request } from '@/app/server/request';
 import { sendPicture, syncNow } from '@/data/sync';
 import { dbAsServerKnows, type Exported, type PulledTable } from '@/db';
+import { translate } from '@/i18n';
 import { accountCheck } from '../account-check';
 import type { Importable } from '../contract';
 import { httpApi } from '../http';
@@ -21,7 +22,8 @@ const TABLES: Record<string, PulledTable> = {
 export async function importThere(content: Importable): Promise<unknown> {
   const check = accountCheck();
   const before = await syncNow();
-  if (!before.ok && before.reason === 'offline') throw new Error('This needs a connection.');
+  if (!before.ok && before.reason === 'offline')
+    throw new Error(translate('errors.needs_connection'));
   const known: Importable = { ...content };
   for (const [list, table] of Object.entries(TABLES))
     if (content[list]) known[list] = await dbAsServerKnows(table, content[list] as Exported[]);

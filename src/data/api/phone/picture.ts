@@ -1,4 +1,5 @@
 import { keepImageCopy, setImageMap } from '@/app/runtime';
+import { translate } from '@/i18n';
 import { toBase64 } from '@/platform/base64';
 import { now } from '@/platform/clock';
 import { deleteFile, listFolder, pageUrl, writeBase64 } from '@/platform/files';
@@ -21,7 +22,7 @@ export async function keepPicture(file: File): Promise<string> {
     return url;
   } catch (cause) {
     console.error('[ZvApiNative] uploadImage failed:', cause);
-    throw new Error('Image upload failed', { cause });
+    throw new Error(translate('errors.image_upload_failed'), { cause });
   }
 }
 

@@ -1,5 +1,6 @@
 import type { Exported } from '@/db';
 import type { Archive } from '@/domain/archive';
+import { translate } from '@/i18n';
 import { LISTS, type ListName, type Manifest } from './format';
 
 /** What a backup holds: records as an earlier version or another phone had them. */
@@ -12,14 +13,14 @@ export async function readManifest(archive: Archive): Promise<Manifest> {
   const text = archive.members.has('manifest.json') && (await archive.text('manifest.json'));
   const manifest = (text ? JSON.parse(text) : {}) as Partial<Manifest>;
   const { version = 1 } = manifest;
-  if (version !== 1) throw new Error(`Unsupported backup version ${version}`);
+  if (version !== 1) throw new Error(translate('errors.backup_version', { version }));
   return { ...manifest, version } as Manifest;
 }
 
 /** A list that isn't there is empty; one that is damaged fails, before anything is written. */
 export async function readContent(archive: Archive): Promise<Content> {
   const names = [...LISTS, 'settings'].filter((name) => archive.members.has(`${name}.json`));
-  if (!names.length) throw new Error('There is no backup in this file');
+  if (!names.length) throw new Error(translate('errors.not_a_backup'));
   const found: Record<string, unknown> = {};
   for (const name of names) found[name] = JSON.parse(await archive.text(`${name}.json`));
   const lists = LISTS.map((name) => {

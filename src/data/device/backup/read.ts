@@ -1,5 +1,6 @@
 import { readArchive, type Source } from '@/domain/archive';
 import { momentOf } from '@/domain/restore';
+import { translate } from '@/i18n';
 import { BroughtPictures } from './brought-pictures';
 import { readContent, readManifest } from './content';
 import type { Counts, Manifest, OnProgress } from './format';
@@ -10,12 +11,12 @@ export async function importLocalBackup(
   file: Blob | Source,
   { onProgress = () => {} }: { onProgress?: OnProgress } = {},
 ): Promise<{ counts: Counts; manifest: Manifest }> {
-  onProgress(0, 'Reading backup…');
+  onProgress(0, translate('device_backup.reading'));
   const archive = await readArchive(file);
   const manifest = await readManifest(archive);
   const content = await readContent(archive);
   const pictures = new BroughtPictures(archive, momentOf(manifest.exportedAt));
   const counts = await restoreHere(content, manifest, pictures, onProgress);
-  onProgress(100, 'Done');
+  onProgress(100, translate('device_backup.done'));
   return { counts, manifest };
 }

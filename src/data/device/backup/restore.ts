@@ -1,6 +1,7 @@
 import { restorableSettings } from '@/app/settings';
 import { bulkSet } from '@/data/account';
 import { restoreLists } from '@/data/api/phone/restore';
+import { translate } from '@/i18n';
 import type { BroughtPictures } from './brought-pictures';
 import type { Content } from './content';
 import type { Counts, Manifest, OnProgress } from './format';
@@ -20,7 +21,11 @@ export async function restoreHere(
       bring: (row) => pictures.bring(row),
       bringAll: (rows) => pictures.bringAll(rows),
     },
-    (part) => onProgress(20 + part * 70, part ? 'Importing data…' : 'Extracting images…'),
+    (part) =>
+      onProgress(
+        20 + part * 70,
+        translate(part ? 'device_backup.importing' : 'device_backup.extracting'),
+      ),
   );
   const settings = restorableSettings(exported);
   const { localUserAvatar: avatar } = settings;

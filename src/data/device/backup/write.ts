@@ -5,6 +5,7 @@ import { dbOwnInstallIds } from '@/db';
 import { writeArchive, type ArchiveWriter } from '@/domain/archive';
 import type { Item } from '@/domain/food-ref';
 import type { Food, Meal } from '@/domain/records';
+import { translate } from '@/i18n';
 import { nowIso } from '@/platform/clock';
 import { LISTS, type Counts, type Manifest, type OnProgress } from './format';
 import { jsonOf } from './json';
@@ -39,7 +40,10 @@ async function packPictures(lists: Lists, pictures: PackedPictures, onProgress: 
         ...('items' in row && { items: await packItems(row.items, pictures) }),
       });
       if (++count % 10 === 0)
-        onProgress(15 + (count / total) * 60, `Packing images (${count}/${total})…`);
+        onProgress(
+          15 + (count / total) * 60,
+          translate('device_backup.packing_images', { count, total }),
+        );
     }
     return packed;
   }
@@ -56,10 +60,10 @@ const ownSettings = () =>
   Object.fromEntries(Object.entries(getAllSettings()).filter(([key]) => USER_PREFS.has(key)));
 
 async function write(archive: ArchiveWriter, onProgress: OnProgress): Promise<Manifest> {
-  onProgress(0, 'Reading data…');
+  onProgress(0, translate('device_backup.reading_data'));
   const lists = await readLists();
   const settings = ownSettings();
-  onProgress(15, 'Packing data…');
+  onProgress(15, translate('device_backup.packing'));
   const { local: _here, ...account } = (await readOwner()) ?? {};
   const manifest: Manifest = {
     version: 1,
@@ -80,12 +84,12 @@ async function write(archive: ArchiveWriter, onProgress: OnProgress): Promise<Ma
   if (typeof avatar === 'string' && avatar)
     settings.localUserAvatar = await pictures.pack(avatar, 'profile');
 
-  onProgress(80, 'Writing JSON…');
+  onProgress(80, translate('device_backup.writing'));
   for (const name of LISTS) await archive.add(`${name}.json`, jsonOf(packed[name]));
   await archive.add('settings.json', JSON.stringify(settings, null, 2));
-  onProgress(90, 'Compressing…');
+  onProgress(90, translate('device_backup.compressing'));
   await archive.finish();
-  onProgress(100, 'Done');
+  onProgress(100, translate('device_backup.done'));
   return manifest;
 }
 

@@ -6,6 +6,7 @@ import type { DateKey } from '@/domain/records';
 import { baselineOf } from '@/domain/wellness/readiness';
 import { dayScores } from '@/domain/wellness/resilience';
 import { pastDay } from '@/domain/wellness/whose';
+import { translate } from '@/i18n';
 import { readDay, readWorkouts } from './day';
 import type { Values } from './record-types';
 
@@ -20,7 +21,7 @@ const PATIENCE = 10_000;
 /** Rejects when the work is no longer wanted, or has taken too long. */
 function endOf(signal: AbortSignal): Promise<never> {
   const end = new Promise<never>((_, reject) => {
-    const stop = () => reject(new Error('Health Connect does not answer.'));
+    const stop = () => reject(new Error(translate('errors.health_connect_silent')));
     if (signal.aborted) stop();
     signal.addEventListener('abort', stop);
     setTimeout(stop, PATIENCE);

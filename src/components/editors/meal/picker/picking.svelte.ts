@@ -9,9 +9,9 @@ import { lookupBarcode } from '@/data/sources/open-food-facts';
 import { findSameBarcode } from '@/domain/food-form';
 import { translate } from '@/i18n';
 
-/** What a tap does where ingredients are looked for. */
+/** What taps do in the search for ingredients. */
 export class Picking implements HitTaps {
-  /** Something is on its way into the catalogue. */
+  /** Something is being saved to the catalogue. */
   isTaking = $state(false);
 
   constructor(
@@ -41,13 +41,13 @@ export class Picking implements HitTaps {
       const own = findSameBarcode(foods, { barcode: code });
       if (own) return this.onpick([own]);
       if (!settings.offEnabled.get())
-        return showError('Scan: no local match, and OFF is disabled in Settings.');
+        return showError(translate('meal_editor.picker.scan_off_disabled'));
       try {
         const found = await lookupBarcode(code);
         if (found) await this.#bring([this.finder.hitOf('off', found)]);
-        else showError('Scan: barcode not found.');
+        else showError(translate('meal_editor.picker.scan_not_found'));
       } catch (error) {
-        showError(`Scan failed: ${(error as Error).message}`);
+        showError(translate('food_editor.toast.scan_failed', { error: (error as Error).message }));
       }
     });
 
@@ -75,11 +75,11 @@ export class Picking implements HitTaps {
         own.push(made ?? whole.item);
         isNew ||= !!made;
       } catch (error) {
-        showError(`Could not save to catalog: ${(error as Error).message}`);
+        showError(translate('meal_editor.picker.save_failed', { error: (error as Error).message }));
       }
     }
     if (isNew) {
-      showSuccess('Saved to your catalog');
+      showSuccess(translate('foods.toast.saved_to_catalog'));
       void library.load();
     }
     if (own.length) this.onpick(own);

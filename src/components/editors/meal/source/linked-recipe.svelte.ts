@@ -10,13 +10,13 @@ import type { MealEditor } from '../meal-editor.svelte';
 
 /** A recipe that came from another app, and what has become of it there. */
 export class LinkedRecipe {
-  /** How it is there by now, if that is newer. */
+  /** The recipe as it is there now, if it is newer. */
   newer = $state.raw<PanveloRecipe | null>(null);
   isGone = $state(false);
 
   constructor(readonly editor: MealEditor) {}
 
-  /** Without an answer nothing is said: nobody has asked. */
+  /** Looks for a newer version. A failure is only logged, because nobody has asked for this. */
   async check(): Promise<void> {
     const { id, updated_at, _shared_by, ...meal } = this.editor.meal;
     const number = sourceNumber(meal);
@@ -43,9 +43,8 @@ export class LinkedRecipe {
 
   readonly unlink = async () => {
     const agreed = await confirmDialog({
-      title: 'Unlink this recipe from Panvelo?',
-      message:
-        'The recipe stays in Zelvora but stops trying to sync with Panvelo. You can safely delete the Panvelo copy after unlinking.',
+      title: translate('meal_editor.pv_deleted.unlink_title'),
+      message: translate('meal_editor.pv_deleted.unlink_message'),
       confirmText: translate('meal_editor.pv_deleted.unlink'),
     });
     if (!agreed) return;
@@ -54,9 +53,8 @@ export class LinkedRecipe {
   };
   readonly remove = async () => {
     const agreed = await confirmDialog({
-      title: 'Delete this recipe from Zelvora?',
-      message:
-        'This removes the local copy. Any diary entries referencing it stay logged with their captured nutrition.',
+      title: translate('meal_editor.pv_deleted.delete_title'),
+      message: translate('meal_editor.pv_deleted.delete_message'),
       confirmText: translate('meal_editor.pv_deleted.delete'),
       dangerous: true,
     });
