@@ -42,6 +42,25 @@ export async function listen(app: Hono, port: number, host: string): Promise<Lis
   };
 }
 
+/** A host gives its programs a few seconds; what is asked right now is answered in less than one. */
+const LAST_ANSWERS = 700;
+
+/**
+ * Ends the program when its host says so. The first process of a container would not heed the signal by
+ * itself, and would be killed in the middle of a request.
+ */
+export function endWhenAsked({ server }: Listening, finish: () => void): void {
+  const end = () => {
+    setTimeout(() => server.closeAllConnections(), LAST_ANSWERS).unref();
+    server.close(() => {
+      finish();
+      process.exit(0);
+    });
+    server.closeIdleConnections();
+  };
+  for (const signal of ['SIGTERM', 'SIGINT'] as const) process.once(signal, end);
+}
+
 export const listenOrExit = (app: Hono, port: number, host: string) =>
   orExit(listen(app, port, host));
 

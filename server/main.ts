@@ -1,4 +1,4 @@
-import { listenOrExit } from './listen';
+import { endWhenAsked, listenOrExit } from './listen';
 import { addressesAt } from './addresses';
 import { builtPage } from './page';
 import { createApp } from './app';
@@ -13,8 +13,9 @@ const watches =
     ? (await import('../dev/made-up/routes/watches')).madeUpWatches
     : undefined;
 const folder = env.DATA_DIR ?? 'data';
+const database = openDatabase(folder);
 const app = createApp({
-  database: openDatabase(folder),
+  database,
   folder,
   dist: builtPage(),
   basePath: env.BASE_PATH,
@@ -23,5 +24,6 @@ const app = createApp({
   keepsTime: true,
   faults: testing && new testing.Faults(),
 });
-const { url } = await listenOrExit(app, Number(env.PORT ?? 4280), env.HOST ?? '127.0.0.1');
-console.log(`Zelvora is on ${url}`);
+const listening = await listenOrExit(app, Number(env.PORT ?? 4280), env.HOST ?? '127.0.0.1');
+endWhenAsked(listening, () => database.close());
+console.log(`Zelvora is on ${listening.url}`);

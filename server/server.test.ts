@@ -28,36 +28,43 @@ async function raw(url: string, { method, headers, body = '', goesOn }: Asked = 
   return { status: answer.statusCode, type: answer.headers['content-type'], text: said };
 }
 
-test('what was answered is there after the process was killed', async () => {
-  const folder = await mkdtemp(join(tmpdir(), 'zelvora-'));
-  const start = async () => {
-    const env = { ...process.env, DATA_DIR: folder, PORT: '0' };
-    const child = spawn(process.execPath, ['--import', 'tsx', 'server/main.ts'], { env });
-    const [line] = await once(child.stdout, 'data');
-    return { child, client: new Client(String(line).match(/http\S+/)![0]) };
-  };
-  const first = await start();
-  const answered: string[] = [];
-  const killed = once(first.child, 'exit');
-  const writing = async (writer: number) => {
-    for (let n = 0; ; n += 1) {
-      const uuid = `${writer}-${n}`;
-      await first.client.put('/diary/2026-03-05', { items: [{ uuid }] });
-      answered.push(uuid);
-      if (answered.length === 30) first.child.kill('SIGKILL');
-    }
-  };
-  await Promise.allSettled([1, 2, 3].map(writing));
-  await killed;
+test.each([
+  ['SIGKILL', null],
+  ['SIGTERM', 0],
+] as const)(
+  'what was answered is there after %s',
+  async (signal, code) => {
+    const folder = await mkdtemp(join(tmpdir(), 'zelvora-'));
+    const start = async () => {
+      const env = { ...process.env, DATA_DIR: folder, PORT: '0' };
+      const child = spawn(process.execPath, ['--import', 'tsx', 'server/main.ts'], { env });
+      const [line] = await once(child.stdout, 'data');
+      return { child, client: new Client(String(line).match(/http\S+/)![0]) };
+    };
+    const first = await start();
+    const answered: string[] = [];
+    const killed = once(first.child, 'exit');
+    const writing = async (writer: number) => {
+      for (let n = 0; ; n += 1) {
+        const uuid = `${writer}-${n}`;
+        await first.client.put('/diary/2026-03-05', { items: [{ uuid }] });
+        answered.push(uuid);
+        if (answered.length === 30) first.child.kill(signal);
+      }
+    };
+    await Promise.allSettled([1, 2, 3].map(writing));
+    expect((await killed)[0]).toBe(code);
 
-  const second = await start();
-  const { items } = await second.client.get('/diary/2026-03-05');
-  const kept = items.map(({ uuid }: { uuid: string }) => uuid);
-  expect(kept).toEqual(expect.arrayContaining(answered));
-  second.child.kill();
-  await once(second.child, 'exit');
-  await rm(folder, { recursive: true });
-}, 60_000);
+    const second = await start();
+    const { items } = await second.client.get('/diary/2026-03-05');
+    const kept = items.map(({ uuid }: { uuid: string }) => uuid);
+    expect(kept).toEqual(expect.arrayContaining(answered));
+    second.child.kill();
+    await once(second.child, 'exit');
+    await rm(folder, { recursive: true });
+  },
+  60_000,
+);
 
 test('the page and all else are served under a path', async () => {
   const server = await serve('/food');

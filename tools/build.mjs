@@ -1,4 +1,4 @@
-import { mkdirSync, mkdtempSync, renameSync, rmSync } from 'node:fs';
+import { mkdirSync, mkdtempSync, readdirSync, renameSync, rmSync, statSync } from 'node:fs';
 import { join } from 'node:path';
 import { root, run } from './run.mjs';
 
@@ -12,6 +12,24 @@ export function buildApart() {
   // Vite refuses a second build beside the first; here each has its own folder.
   run('vite', ['build', ...options, '--bypass-lock']);
   return folder;
+}
+
+/** All that the page is built from. */
+const SOURCES = ['src', 'public', 'tools', 'index.html', 'package-lock.json', 'vite.config.ts'];
+
+/** When the newest file below `path` was written; a folder counts, too, for what was deleted in it. */
+function newest(path) {
+  const stat = statSync(path);
+  const inside = stat.isDirectory()
+    ? readdirSync(path).map((name) => newest(join(path, name)))
+    : [];
+  return Math.max(stat.mtimeMs, ...inside);
+}
+
+/** Whether the page that `npm start` serves is newer than all its sources. */
+export function isBuilt() {
+  const page = statSync(join(root, 'dist', 'index.html'), { throwIfNoEntry: false });
+  return !!page && SOURCES.every((name) => newest(join(root, name)) < page.mtimeMs);
 }
 
 /** Builds what `npm start` serves. It is replaced as a whole: another server may be reading it. */

@@ -5,12 +5,16 @@ import { root, stop } from './run.mjs';
 
 const packagesOf = (file) => JSON.parse(readFileSync(join(root, file), 'utf8')).packages;
 
-/** Whether every package is there in the version that the lock file names. */
-function installed() {
+/** Whether every package is there in the version that the lock file names; `forServing`, those to serve with. */
+function installed(forServing) {
   try {
     const there = packagesOf('node_modules/.package-lock.json');
     return Object.entries(packagesOf('package-lock.json')).every(
-      ([path, { optional, version }]) => !path || optional || there[path]?.version === version,
+      ([path, { optional, dev, devOptional, version }]) =>
+        !path ||
+        optional ||
+        (forServing && (dev || devOptional)) ||
+        there[path]?.version === version,
     );
   } catch {
     return false;
@@ -60,11 +64,11 @@ function alone(work) {
   release();
 }
 
-function install() {
-  if (installed()) return;
+function install(forServing) {
+  if (installed(forServing)) return;
   console.log('Installing packages: once, for a minute or so…');
-  // Whoever runs a server may have told npm to leave out what builds the app.
-  const { status } = spawnSync('npm', ['ci', '--include=dev', '--loglevel=error'], {
+  const which = forServing ? '--omit=dev' : '--include=dev';
+  const { status } = spawnSync('npm', ['ci', which, '--loglevel=error'], {
     cwd: root,
     stdio: 'inherit',
     shell: process.platform === 'win32',
@@ -72,7 +76,10 @@ function install() {
   if (status !== 0) stop('The packages could not be installed: see what npm says above.');
 }
 
-/** What must be there before anything else: the packages of the lock file. */
-export function prepare() {
-  if (!installed()) alone(install);
+/**
+ * What must be there before anything else: the packages of the lock file. Who only wants to run the app
+ * waits for no test tools.
+ */
+export function prepare({ forServing = false } = {}) {
+  if (!installed(forServing)) alone(() => install(forServing));
 }

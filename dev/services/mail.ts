@@ -1,7 +1,7 @@
-import { readFileSync } from 'node:fs';
 import type { AddressInfo } from 'node:net';
 import { Hono } from 'hono';
 import { simpleParser } from 'mailparser';
+import { generate } from 'selfsigned';
 import { SMTPServer } from 'smtp-server';
 
 export interface Received {
@@ -16,16 +16,17 @@ export interface Received {
 }
 export const MAIL_PASSWORD = 'letters';
 
-// Said apart from `new URL`, which a build of the page would take for a file of its own.
-const here = import.meta.url;
+/** One for all mail servers of this process: making it takes longer than starting them. */
+let certificate: ReturnType<typeof generate> | undefined;
 
 /** A mail server that keeps what it is given. It offers encryption, and vouches for itself. */
 export async function mailServer() {
-  const certificate = readFileSync(new URL('./mail.pem', here));
+  certificate ??= generate([{ name: 'commonName', value: 'localhost' }], { keyType: 'ec' });
+  const { private: key, cert } = await certificate;
   const letters: Received[] = [];
   const server = new SMTPServer({
-    key: certificate,
-    cert: certificate,
+    key,
+    cert,
     authOptional: true,
     allowInsecureAuth: true,
     onAuth({ username, password }, _, answer) {

@@ -1,0 +1,62 @@
+import { cpSync, rmSync, writeFileSync, readFileSync } from 'node:fs';
+import { join, relative, sep } from 'node:path';
+import { buildApart } from './build.mjs';
+import { prepare } from './prepare.mjs';
+import { root } from './run.mjs';
+
+// `npm run release`: the folder `release` runs on any machine with Node, and holds nothing to build with.
+prepare({ forServing: true });
+
+const folder = join(root, 'release');
+const read = (file) => JSON.parse(readFileSync(join(root, file), 'utf8'));
+
+/** SQLite brings binaries, which can't go into the one file. */
+const APART = '@photostructure/sqlite';
+/** What its package has for those who compile it. */
+const NEEDLESS = ['src', 'scripts'].map((name) => join(APART, name) + sep);
+
+function copyPackage(name) {
+  const from = join(root, 'node_modules');
+  const isNeeded = (file) =>
+    !NEEDLESS.some((path) => `${relative(from, file)}${sep}`.startsWith(path));
+  cpSync(join(from, name), join(folder, 'node_modules', name), {
+    recursive: true,
+    filter: isNeeded,
+  });
+  Object.keys(read(join('node_modules', name, 'package.json')).dependencies ?? {}).forEach(
+    copyPackage,
+  );
+}
+
+const page = buildApart();
+rmSync(folder, { recursive: true, force: true });
+
+const { build } = await import('vite');
+await build({
+  configFile: false,
+  root,
+  publicDir: false,
+  logLevel: 'warn',
+  resolve: { alias: { '@': join(root, 'src') } },
+  ssr: { noExternal: true, external: [APART], target: 'node' },
+  build: {
+    ssr: 'server/main.ts',
+    outDir: join(folder, 'server'),
+    target: 'node20',
+    minify: true,
+    rolldownOptions: {
+      // What tests may do to a server stays at home.
+      external: /\/tests\//,
+      output: { entryFileNames: 'main.js', codeSplitting: false },
+    },
+  },
+});
+
+// The scripts' maps are as large as all else, and help only people who have the sources.
+cpSync(page, join(folder, 'dist'), { recursive: true, filter: (file) => !file.endsWith('.map') });
+copyPackage(APART);
+
+const { name, version, license, engines } = read('package.json');
+const scripts = { start: 'node server/main.js' };
+const about = { name, version, license, private: true, type: 'module', engines, scripts };
+writeFileSync(join(folder, 'package.json'), `${JSON.stringify(about, null, 2)}\n`);

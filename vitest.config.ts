@@ -1,0 +1,20 @@
+import { defineConfig, mergeConfig } from 'vitest/config';
+import page from './vite.config.ts';
+
+export default mergeConfig(
+  page,
+  defineConfig({
+    // Components under test mount in a browser-like page, not on a server.
+    resolve: { conditions: ['browser'] },
+    test: {
+      include: ['{src,server,dev,tests,tools}/**/*.test.ts'],
+      environment: 'node',
+      restoreMocks: true,
+      silent: 'passed-only',
+      // The first test of a file waits for its imports, which take long on a busy machine.
+      testTimeout: 20_000,
+      // Tests with real clocks may stumble on a machine that stalls; the list shows which did.
+      retry: process.env.CI ? 1 : 0,
+    },
+  }),
+);
