@@ -21,7 +21,7 @@ export const worker = () =>
     injectManifest: {
       globPatterns: [
         '{index,offline}.html',
-        'help/*.{html,css}',
+        'help/**/*.{html,css}',
         'fonts/*.{css,woff2}',
         'assets/*.{js,css}',
         'icons/icon-{192,512}.png',

@@ -6,7 +6,7 @@ import type {
 } from 'openai/resources/chat/completions';
 import { MOST_WORDS, type Message, type Provider, type Round } from './question';
 
-/** Most servers of models take messages in this form, our own too. */
+/** A message as most model servers take it, our own included. */
 export const openAiMessage = ({ role, text, picture }: Message) =>
   ({
     role,
@@ -30,7 +30,7 @@ const roundOf = ({ turn, results }: Round): ChatCompletionMessageParam[] => [
   })),
 ];
 
-/** They take tools only where they don't think first. */
+/** These models accept tools only without reasoning. */
 const THINKERS = /^(gpt-5\.6|gpt-6-luna)(-|$)/;
 
 /** The Chat Completions of OpenAI, which many others offer too. */

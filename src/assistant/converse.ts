@@ -1,8 +1,9 @@
+import { translate } from '@/i18n';
 import type { Question, Reply, Round, ToolCall } from './question';
 
 const MOST_ROUNDS = 5;
 
-/** Asks until the model answers in words. What it calls runs one after the other, as it was asked for. */
+/** Asks until the model answers in words. Its calls run one after the other, in their order. */
 export async function converse(
   question: Question,
   ask: (question: Question) => Promise<Reply>,
@@ -16,5 +17,5 @@ export async function converse(
     for (const call of calls) results.push({ call, result: await run(call) });
     rounds.push({ turn, results });
   }
-  throw new Error('Too many tool call rounds');
+  throw new Error(translate('kivo.errors.too_many_rounds'));
 }

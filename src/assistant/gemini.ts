@@ -16,7 +16,7 @@ const contentOf = ({ role, text, picture }: Message): Content => ({
   ],
 });
 
-/** It takes nothing but records. */
+/** Gemini accepts only objects as results. */
 const recordOf = (result: unknown) =>
   typeof result === 'object' && result && !Array.isArray(result)
     ? (result as Record<string, unknown>)
@@ -37,7 +37,7 @@ export const gemini: Provider<Pick<GenerateContentResponse, 'candidates'>> = {
   name: 'Gemini API',
   call: ({ apiKey, model }, { system, messages, tools = [], rounds = [] }, services) => ({
     url: `${services.gemini}/v1beta/models/${encodeURIComponent(resolveGeminiModel(model))}:generateContent`,
-    // Not in the address, which ends up in logs.
+    // The key isn't in the address, because addresses end up in logs.
     headers: { 'x-goog-api-key': apiKey },
     body: {
       systemInstruction: { parts: [{ text: system }] } satisfies Content,
@@ -49,7 +49,7 @@ export const gemini: Provider<Pick<GenerateContentResponse, 'candidates'>> = {
               ({ name, description, parameters }): FunctionDeclaration => ({
                 name,
                 description,
-                // One without any is refused.
+                // Gemini refuses an empty list of parameters.
                 ...(Object.keys(parameters.properties).length && {
                   parameters: parameters as object as Schema,
                 }),

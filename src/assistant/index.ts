@@ -9,7 +9,7 @@ import type { Question, Reply } from './question';
 export type { Message, Picture, Question, Reply } from './question';
 export { acquireWakeLock } from './wake-lock';
 
-/** A server that has a model is asked in place of the person's own. */
+/** Asks the model of the server, which takes precedence over the person's own. */
 async function askServer(question: Question, signal?: AbortSignal): Promise<Reply> {
   const { system, messages, tools, rounds = [] } = question;
   const answered = rounds.flatMap(({ turn, results }) => [
@@ -29,7 +29,7 @@ async function askServer(question: Question, signal?: AbortSignal): Promise<Repl
   };
 }
 
-/** The model's next words, or what it calls before it has any. */
+/** Returns the model's next reply: words, or calls of tools. */
 export function askForReply(question: Question, signal?: AbortSignal): Promise<Reply> {
   if (get(envLocks).ai) return askServer(question, signal);
   const access = {
@@ -41,6 +41,6 @@ export function askForReply(question: Question, signal?: AbortSignal): Promise<R
   return chatWithProvider(access, question, services, signal);
 }
 
-/** What the model answers, in words. */
+/** Asks a question without tools, and returns the answer. */
 export const askModel = async (question: Question): Promise<string> =>
   (await askForReply(question)).text;

@@ -1,4 +1,4 @@
-/** What is asked where nobody chose a model. */
+/** The models that are used where nobody has chosen one. */
 export const DEFAULT_AI_MODELS = {
   claude: 'claude-haiku-5-5',
   openai: 'gpt-5.6-luna',
@@ -11,7 +11,7 @@ const MODEL_ALIASES: Record<string, string> = {
   'gpt-5.6': 'gpt-5.6-sol',
 };
 
-/** Settings may still name them; nobody answers there any more. */
+/** Models that no longer exist but may still stand in somebody's settings. */
 const RETIRED_GEMINI_MODELS = [
   'gemini-1.5-flash',
   'gemini-1.5-pro',

@@ -1,4 +1,5 @@
 import { SERVICES, type Services } from '@/domain/services';
+import { SaidError } from '@/domain/text-key';
 import { claude } from './claude';
 import { compatible } from './compatible';
 import { gemini } from './gemini';
@@ -27,17 +28,22 @@ const PROVIDERS: Record<string, Provider<never>> = {
     ...compatible,
     call(access, question, services) {
       const baseUrl = access.baseUrl.replace(/\/+$/, '');
-      const lacking = !baseUrl ? 'Base URL' : !access.model && 'model name';
-      if (lacking)
-        throw new Error(
-          `OpenAI Compatible provider needs a ${lacking}. Set one in Settings → AI Assistant.`,
+      if (!baseUrl)
+        throw new SaidError(
+          'OpenAI Compatible provider needs a Base URL. Set one in Settings → AI Assistant.',
+          { key: 'kivo.errors.no_base_url' },
+        );
+      if (!access.model)
+        throw new SaidError(
+          'OpenAI Compatible provider needs a model name. Set one in Settings → AI Assistant.',
+          { key: 'kivo.errors.no_model' },
         );
       return compatible.call({ ...access, baseUrl }, question, services);
     },
   },
 };
 
-/** Asks a provider in the name of whoever the key belongs to, for its next words or calls. */
+/** Asks a provider for its next reply, with the given key. */
 export async function chatWithProvider(
   access: Access,
   question: Question,
@@ -45,9 +51,15 @@ export async function chatWithProvider(
   signal?: AbortSignal,
 ): Promise<Reply> {
   if (!access.apiKey && access.provider !== 'oai-compat')
-    throw new Error('No API key configured. Add one in Settings → AI Assistant.');
+    throw new SaidError('No API key configured. Add one in Settings → AI Assistant.', {
+      key: 'kivo.errors.no_api_key',
+    });
   const provider = Object.hasOwn(PROVIDERS, access.provider) && PROVIDERS[access.provider];
-  if (!provider) throw new Error(`Unknown AI provider: ${access.provider}`);
+  if (!provider)
+    throw new SaidError(`Unknown AI provider: ${access.provider}`, {
+      key: 'kivo.errors.unknown_provider',
+      values: { name: access.provider },
+    });
   const { url, headers, body } = provider.call(access, question, services);
   const response = await fetch(url, {
     method: 'POST',
@@ -56,9 +68,15 @@ export async function chatWithProvider(
     signal,
   });
   if (!response.ok) {
-    // A proxy before it refuses with a page.
+    // A proxy in between may answer with an HTML page.
     const refusal = await response.json().catch(() => null);
-    throw new Error(refusal?.error?.message || `${provider.name} error ${response.status}`);
+    const said: unknown = refusal?.error?.message;
+    if (said) throw new Error(String(said));
+    const { status } = response;
+    throw new SaidError(`${provider.name} error ${status}`, {
+      key: 'kivo.errors.refused',
+      values: { name: provider.name, status },
+    });
   }
   return provider.read((await response.json()) as never);
 }

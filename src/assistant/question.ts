@@ -16,19 +16,19 @@ export interface Schema {
   properties: Record<string, unknown>;
   required?: string[];
 }
-/** What a model may call, as it is told of it. */
+/** The description of a tool for the model. */
 export interface ToolOffer {
   name: string;
   description: string;
   parameters: Schema;
 }
 export interface ToolCall {
-  /** Empty where the provider names none. */
+  /** Empty where the provider gives no ids. */
   id: string;
   name: string;
   args: Record<string, unknown>;
 }
-/** What a model said. `turn` goes back to it as it came, once its calls are answered. */
+/** A reply of the model. With the results of its calls `turn` is sent back unchanged. */
 export interface Reply {
   text: string;
   calls: ToolCall[];
@@ -39,27 +39,27 @@ export interface Round {
   results: { call: ToolCall; result: unknown }[];
 }
 
-/** A conversation that waits for the model's next words. */
+/** What a model is asked: the conversation so far, and the tools that it may call. */
 export interface Question {
   system: string;
   messages: Message[];
   tools?: ToolOffer[];
-  /** What it has called since, the first round first. */
+  /** The calls since the last message, and their results. */
   rounds?: Round[];
 }
 
-/** Who is asked, and by whom. */
+/** How to reach a model. */
 export interface Access {
   provider: string;
   apiKey: string;
-  /** The provider's usual one when empty. */
+  /** Empty for the provider's default. */
   model: string;
-  /** Where an "OpenAI Compatible" one is found. */
+  /** The address of an "OpenAI Compatible" provider. */
   baseUrl: string;
 }
 
 export interface Provider<Answer> {
-  /** Stands before the status of a refusal that gives no reason. */
+  /** Its name in error messages. */
   name: string;
   call(
     access: Access,

@@ -1,6 +1,6 @@
 import { get } from 'svelte/store';
 import { currentUser } from '@/app/session';
-import { getSetting, settings, settingTable } from '@/app/settings';
+import { getSetting, settings } from '@/app/settings';
 import { ZvApi } from '@/data/api';
 import { getWorkouts } from '@/data/api/wellness';
 import { calorieGoalOf, dayDigests, readDigests } from '@/day';
@@ -16,10 +16,11 @@ import type { Readings } from '@/domain/readings';
 import type { DateKey } from '@/domain/records';
 import { now } from '@/platform/clock';
 import { isNative } from '@/platform/native';
+import { languageSaid, mealNames } from './words';
 
 export const today = () => localDateStr(now());
 
-/** The units to speak in. Until somebody has chosen one, distances are kilometres here. */
+/** The person's units. Without a choice distances are in kilometres here. */
 export const unitsSaid = () => ({
   weightUnit: settings.weightUnit.get(),
   lengthUnit: settings.lengthUnit.get(),
@@ -29,23 +30,21 @@ export const unitsSaid = () => ({
   distUnit: getSetting('distUnit', 'km'),
 });
 
-export const mealNames = (): readonly string[] => {
-  const names = settings.mealNames.get();
-  return names?.length ? names : settingTable.mealNames.fallback;
-};
-
 const readToday = async () => wholeDay(today(), await ZvApi.getDiaryDate(today()));
 
 /**
- * The diary in a few numbers a day. All of it is read for the first question only; today is read anew,
- * for another device may have logged since.
+ * The digests of all days. They are read once, for the first question; today is read each time, because
+ * another device may have logged something.
  */
 export async function allDays(reading = readToday()): Promise<ReadonlyMap<DateKey, DayDigest>> {
   const [day, days] = await Promise.all([reading, get(dayDigests) ?? readDigests()]);
   return new Map([...days, [day.date, digestDay(day)]]);
 }
 
-/** Who measures, and whether anybody expects to hear of it. What a phone has of its own goes with Fitbit's. */
+/**
+ * The sources of measurements, and whether the person uses them. A phone's own health data are stored with
+ * Fitbit's.
+ */
 function sources() {
   const { fitbitEnabled, googleHealthEnabled, healthConnectEnabled } = settings;
   const isFitbit = fitbitEnabled.get() || googleHealthEnabled.get();
@@ -96,7 +95,7 @@ function profile(): told.Profile {
   };
 }
 
-/** Who asks, and what is known of their day. What can't be read is said to be unknown. */
+/** Collects what the model is told about the person and their day. What can't be loaded is called unknown. */
 export async function situation(): Promise<Situation> {
   const date = today();
   const units = unitsSaid();
@@ -122,6 +121,7 @@ export async function situation(): Promise<Situation> {
     stats: day ? told.statsText(day, units.weightUnit) : '',
     wellness,
     mealNames: names,
+    language: languageSaid(),
     units,
   };
 }

@@ -164,6 +164,17 @@ test('a card is shown for a picture alone, and replaces no other', async () => {
   expect([proposals.length, await logged()]).toEqual([1, []]);
 });
 
+test('the model answers in the language of the person, and knows their buttons', async () => {
+  const { say, faults } = await open();
+  const { setLocale } = await import('@/i18n');
+  await setLocale('de');
+  await say('Hallo');
+  const asked = JSON.stringify(
+    faults.requests.findLast(({ path }) => path.includes('/anthropic/')),
+  );
+  expect(asked).toMatch(/Write everything in German.*Add to Diary.*=.*Zum Tagebuch hinzufügen/);
+});
+
 test('an empty answer is a failed turn', async () => {
   const { say, faults } = await open();
   faults.answer('POST /api/ai/chat', 200, { text: ' ' });

@@ -1,18 +1,19 @@
 import { systemPrompt } from '@/domain/assistant/prompt';
 import type { DateKey, NutritionMap } from '@/domain/records';
+import { translate } from '@/i18n';
 import { converse } from './converse';
 import { askForReply } from './index';
 import type { Message } from './question';
 import { situation } from './today';
 import { runTool, toolsFor } from './tools';
 
-/** A card that the person may log from or keep. Its fields are checked. */
+/** A card with a food or a calorie count that the person may save. Its fields are valid. */
 export type Proposal =
   | {
       kind: 'calories';
       /** May be the empty text. */
       name: string;
-      /** A place among the person's meals. */
+      /** The index of the meal. */
       meal: number;
       date: DateKey;
       /** Whole grams. */
@@ -35,13 +36,13 @@ export type Proposal =
     };
 
 export interface Turn {
-  /** The last words of the conversation, a picture on the last one at most. */
+  /** The end of the conversation. Only the last message may have a picture. */
   messages: Message[];
-  /** A card is showing that nobody has committed yet. */
+  /** Whether a card is shown that the person hasn't decided about. */
   hasProposal: boolean;
   /** Clearing, signing out or another account ends the turn: nothing more is shown, stored or logged. */
   signal: AbortSignal;
-  /** "Fetching … …" */
+  /** What is being looked up, in words. */
   onStatus(text: string): void;
   /** "Logged 1,200 kcal to Lunch": the app's own words, from the stored entry. */
   onWritten(line: string): void;
@@ -50,7 +51,7 @@ export interface Turn {
 
 const isSaid = ({ text, picture }: Message) => !!text.trim() || !!picture;
 
-/** Providers refuse blank words, and a conversation that begins with their own. */
+/** Providers refuse blank messages, and conversations that begin with the assistant. */
 function conversationOf(messages: readonly Message[]): Message[] {
   const said = messages.filter(isSaid);
   const first = said.findIndex(({ role }) => role === 'user');
@@ -66,16 +67,19 @@ async function converseFor(turn: Turn): Promise<string> {
     (question) => askForReply(question, signal),
     (call) => {
       signal.throwIfAborted();
-      onStatus(`Fetching ${call.name.replaceAll('_', ' ')}…`);
+      onStatus(translate(`kivo.fetching.${call.name}`, undefined, '…'));
       return runTool(call, turn);
     },
   );
   signal.throwIfAborted();
-  if (!answer.trim()) throw new Error('The assistant gave no answer. Try again.');
+  if (!answer.trim()) throw new Error(translate('kivo.errors.no_answer'));
   return answer;
 }
 
-/** What the model answers after all its calls. Rejects when the turn fails, and at once when it is ended. */
+/**
+ * Returns the model's answer, once all its calls are done. Rejects when the turn fails, or as soon as it is
+ * ended.
+ */
 export function answerTurn(turn: Turn): Promise<string> {
   const { signal } = turn;
   const ended = new Promise<never>((_, reject) => {

@@ -1,4 +1,4 @@
-/** Whoever needs the display to stay on. */
+/** All callers that need the display to stay on. */
 const tickets = new Set<symbol>();
 let lock: WakeLockSentinel | undefined;
 let follows = false;
@@ -10,14 +10,14 @@ async function hold(): Promise<void> {
   else void fresh?.release().catch(() => {});
 }
 
-/** Keeps the display on until the last of those who asked for it has called what this answers. */
+/** Keeps the display on until every caller has called the function that this returns. */
 export async function acquireWakeLock(): Promise<() => Promise<void>> {
   const ticket = Symbol('wake-lock-ticket');
   tickets.add(ticket);
-  // A page that is hidden loses the lock.
+  // A hidden page loses the lock, so it is requested again.
   if (!follows) document.addEventListener('visibilitychange', () => document.hidden || hold());
   follows = true;
-  // Some browsers never answer: nobody waits for it.
+  // Some browsers never answer, so this isn't awaited.
   void hold();
   return async () => {
     if (!tickets.delete(ticket) || tickets.size) return;

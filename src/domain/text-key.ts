@@ -12,3 +12,16 @@ export interface Sentence {
   key: TextKey;
   values?: Record<string, string | number>;
 }
+
+/** What looks a text up: `$t`. Whoever writes a longer text asks for it. */
+export type Say = (key: TextKey, values?: Sentence['values']) => string;
+
+/** A reason that people read in their language; logs and other programs get the English `message`. */
+export class SaidError extends Error {
+  constructor(
+    message: string,
+    readonly said: Sentence,
+  ) {
+    super(message);
+  }
+}

@@ -59,7 +59,8 @@ const RULES: Record<string, { lacks?: RegExp; foreign?: RegExp; except?: RegExp 
     foreign: /[“”„‘’«»–]|^[^¿]*\?|^(?!.*Lose It!)[^¡]*!/,
   },
   fr: {
-    lacks: /^(?!(nav|routes|common|forgot_password|reset_password|profile|goals|accept_invite)\.)/,
+    lacks:
+      /^(?!(nav|routes|common|forgot_password|reset_password|profile|goals|accept_invite)\.)|^profile\.(genders|last_sign_in|unlink_message)/,
     foreign: /[«»“”]|[^ ][:;?!](\s|$)/,
   },
   ru: {

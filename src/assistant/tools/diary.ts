@@ -3,7 +3,8 @@ import { dateToRead, daysSaid } from '@/domain/assistant/arguments';
 import { reportActivity, reportDay } from '@/domain/assistant/day-report';
 import { averagesOf, streakOf } from '@/domain/assistant/history';
 import { wholeDay } from '@/domain/day';
-import { allDays, mealNames, today, unitsSaid } from '../today';
+import { allDays, today, unitsSaid } from '../today';
+import { mealNames } from '../words';
 import { dateRange, fields, number, orSay, text, type Tool } from './tool';
 
 export const get_diary: Tool = {

@@ -8,7 +8,7 @@ import * as measured from './measured';
 import { propose_food, propose_quick_calories } from './propose';
 import type { Tool } from './tool';
 
-/** All that a model may look up, log or propose, in the order in which it hears of them. None changes or deletes. */
+/** The tools that a model may call. They look up, log or propose; none changes or deletes anything. */
 export const TOOLS: Readonly<Record<string, Tool>> = {
   get_wellness_data: measured.get_wellness_data,
   get_body_composition: measured.get_body_composition,
@@ -34,7 +34,9 @@ const offered = (turn: Turn) =>
 export const toolsFor = (turn: Turn): ToolOffer[] =>
   offered(turn).map(([name, { description, parameters }]) => ({ name, description, parameters }));
 
-/** What a call comes to. One that fails tells the model why, and the conversation goes on. */
+/**
+ * Runs a call and returns its result. A failure is returned as `error`, so that the model can react to it.
+ */
 export async function runTool({ name, args }: ToolCall, turn: Turn): Promise<object> {
   const [, tool] = offered(turn).find(([known]) => known === name) ?? [];
   if (!tool) return { error: `Unknown tool: ${name}` };

@@ -18,15 +18,16 @@ import { isPartialOffInfo } from '@/domain/outside/off-refresh';
 import type { OutsideFood } from '@/domain/outside/outside-food';
 import type { Food } from '@/domain/records';
 import { nowIso } from '@/platform/clock';
-import { mealNames, today } from '../today';
+import { today } from '../today';
 import type { Turn } from '../turn';
+import { mealNames } from '../words';
 import { fields, number, orSay, text, type Tool } from './tool';
 import { logEntry } from './write';
 
-/** What the model is answered in place of a food that was logged. */
+/** The result for the model when nothing was logged. */
 type Instead = { instead: object };
 
-/** The whole record of a hit: a search leaves much out. Without an answer nobody knows whether it has values. */
+/** Loads a search result in full, because searches leave out values. Fails when there is no answer. */
 async function wholeProduct(hit: OutsideFood): Promise<OutsideFood> {
   if (!isPartialOffInfo(offNutritionInfo(hit.barcode))) return hit;
   const whole = await orSay(
@@ -58,7 +59,7 @@ const noMatch = (said: string): Instead => ({
   },
 });
 
-/** Finds it in Open Food Facts and makes it a food of the person's own. */
+/** Finds a food in Open Food Facts and saves it as the person's own. */
 async function foodFromOutside(said: string, own: readonly Food[], { signal }: Turn) {
   if (!settings.offEnabled.get()) return noMatch(said);
   const { items } = await orSay(
@@ -76,7 +77,7 @@ async function foodFromOutside(said: string, own: readonly Food[], { signal }: T
   const product = await wholeProduct(hit);
   const status = offStatus(product);
   if (status !== 'ok') return withoutNutrition(product, status !== 'none');
-  // They may have given it a name of their own.
+  // The person may have this product already, under another name.
   const known = own.find(({ barcode }) => barcode && barcode === product.barcode);
   if (known) return known;
   signal.throwIfAborted();

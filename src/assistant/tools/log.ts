@@ -8,10 +8,12 @@ import {
   wholeAbove0,
   type Args,
 } from '@/domain/assistant/arguments';
-import { loggedLine } from '@/domain/assistant/written';
 import { quickCalories } from '@/domain/entry';
 import type { ActivitySource } from '@/domain/records';
-import { mealNames, today } from '../today';
+import { translate } from '@/i18n';
+import { loggedLine } from '../logged-line';
+import { today } from '../today';
+import { mealNames } from '../words';
 import { fields, flag, hasPicture, number, text, type Tool } from './tool';
 import { logEntry } from './write';
 
@@ -22,7 +24,7 @@ const SOURCES: readonly ActivitySource[] = [
   'manual_form',
 ];
 
-/** Why an estimate of nothing is refused: what has to be there first. */
+/** Tells the model what is missing for an estimate. */
 function whyNoEstimate(): string {
   if (!settings.activityAutoEstimate.get())
     return 'Auto-estimation is off. Ask the user for a calorie number, or have them enable Settings → AI Assistant → Estimate activity calories.';
@@ -84,8 +86,8 @@ export const add_activity_entry: Tool = {
       throw new Error(`Failed to save activity: ${cause.message}`, { cause });
     });
     const { date, name, kcal } = entry;
-    const written = { kcal, place: 'Activity', name, date, today: today() };
-    if (!signal.aborted) onWritten(loggedLine(written, settings.energyUnit.get()));
+    const place = translate('diary.activity.section');
+    if (!signal.aborted) onWritten(loggedLine({ kcal, place, name, date }));
     return {
       ok: true,
       date,

@@ -6,7 +6,10 @@ import type { ReadingSource, WellnessByDate } from '@/domain/readings';
 import { unitsSaid } from '../today';
 import { dateRange, orSay, type Tool } from './tool';
 
-/** Of several sources the first counts. None that is silent passes for one that measured nothing. */
+/**
+ * Combines several sources; for the same reading the first one counts. `error` names those that didn't
+ * answer, whose missing data would otherwise look like nothing measured.
+ */
 async function readingsOf(args: Args, sources: readonly ReadingSource[]): Promise<object> {
   const asked = ZvApi.getReadings(dateToRead(args, 'from'), dateToRead(args, 'to'));
   const readings = await orSay('Could not read the measurements', asked);

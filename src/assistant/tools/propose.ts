@@ -1,8 +1,9 @@
 import { settings } from '@/app/settings';
 import { above0, dateToLog, mealSaid, nutritionSaid, textSaid } from '@/domain/assistant/arguments';
 import { NUTRIMENTS } from '@/domain/nutrients';
-import { mealNames, today } from '../today';
+import { today } from '../today';
 import type { Proposal, Turn } from '../turn';
+import { mealNames } from '../words';
 import { fields, hasPicture, number, text, type Tool } from './tool';
 
 const nutritionSchema = {

@@ -3,12 +3,12 @@ import type { Schema } from '../question';
 import type { Turn } from '../turn';
 
 export interface Tool {
-  /** What the model reads. */
+  /** The description for the model. */
   description: string;
   parameters: Schema;
-  /** In every turn where it doesn't say. */
+  /** Whether the tool is offered in a turn; without it always. */
   isOffered?(turn: Turn): boolean;
-  /** What the model gets. A failure becomes its `error`. */
+  /** Returns the result for the model. When it throws, the model gets the `error`. */
   run(args: Args, turn: Turn): object | Promise<object>;
 }
 
@@ -31,7 +31,7 @@ export const dateRange = fields(
 
 export const hasPicture = ({ messages }: Turn) => messages.some(({ picture }) => picture);
 
-/** Fails with words that tell the model what could not be done. */
+/** Replaces an error by a message that tells the model what could not be done. */
 export const orSay = <Value>(message: string, work: Promise<Value>): Promise<Value> =>
   work.catch((cause: unknown) => {
     throw new Error(message, { cause });

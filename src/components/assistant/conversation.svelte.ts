@@ -14,10 +14,10 @@ import { ServerHistory } from './server-history';
 
 const SEEN = 'zv:chatSeenCount';
 
-/** What a picture without words asks. */
+/** What the model is asked about a picture without words. */
 const WHAT = 'What is this?';
 
-/** So much of the conversation the model hears again. */
+/** How many messages of the conversation the model gets. */
 const REMEMBERED = 20;
 
 const pictureOf = (dataUrl: string) => {
@@ -28,22 +28,22 @@ const pictureOf = (dataUrl: string) => {
 const lacksKey = () =>
   !get(envLocks).ai && !settings.aiApiKey.get() && settings.aiProvider.get() !== 'oai-compat';
 
-/** The person's conversation with the assistant: what was said, what is being typed, the card that waits. */
+/** The person's conversation with the assistant: its messages, the draft, and the card that is shown. */
 export class Conversation {
   isOpen = $state(false);
   messages = $state.raw<ChatMessage[]>([]);
   text = $state('');
-  /** Goes with the next message: a data URL. */
+  /** The picture for the next message, as a data URL. */
   picture = $state('');
   card = $state.raw<Card>();
-  /** What the model is looking up. */
+  /** What the model is looking up, in words. */
   status = $state('');
 
   #turn = $state.raw<AbortController>();
   readonly isSending = $derived(!!this.#turn);
   #seen = $state(Number(localStorage.getItem(SEEN)) || 0);
   readonly hasNews = $derived(!this.isOpen && this.messages.length > this.#seen);
-  /** The last question found no answer, and nothing was stored on the way. */
+  /** Whether the last question failed, without anything having been logged. */
   #hasFailed = $state(false);
   readonly canRetry = $derived(
     this.#hasFailed && !this.isSending && this.messages.at(-1)?.role === 'user',
@@ -51,7 +51,7 @@ export class Conversation {
 
   readonly #history = new ServerHistory(this);
 
-  /** For as long as this person is here. */
+  /** Keeps the messages in step with the server, until the person signs out. Returns what ends that. */
   follow = () => {
     const leave = onAccountChange(this.#leave);
     this.#history.read();
@@ -67,7 +67,7 @@ export class Conversation {
     this.#endTurn();
   };
 
-  /** Whoever has the panel open sees all there is. What was cleared elsewhere counts no longer. */
+  /** Marks all messages as seen while the panel is open, or when another device has cleared some. */
   see(): void {
     const { length } = this.messages;
     const isShorter = this.#history.hasRead && length < untrack(() => this.#seen);
@@ -81,12 +81,12 @@ export class Conversation {
     if (this.ask(text)) this.text = '';
   };
 
-  /** Answers whether it was said. */
+  /** Returns whether it was sent. */
   ask(words: string): boolean {
     const text = words.trim();
     if ((!text && !this.picture) || this.isSending) return false;
     if (lacksKey()) {
-      showError('Add your API key in Settings → AI Assistant');
+      showError(translate('kivo.errors.no_key'));
       return false;
     }
     this.#say({ role: 'user', content: text || PICTURE, at: now(), image: this.picture });
@@ -128,14 +128,14 @@ export class Conversation {
     } catch (error) {
       if (turn.signal.aborted) return;
       this.#hasFailed = true;
-      showError(explain(error) || 'AI request failed');
+      showError(explain(error) || translate('kivo.errors.failed'));
     } finally {
       void letSleep();
       if (this.#turn === turn) this.#turn = undefined;
     }
   }
 
-  /** Rejects as soon as the turn is ended, also while a provider never answers. */
+  /** Rejects as soon as the turn is ended, even if the provider never answers. */
   #reply(signal: AbortSignal): Promise<string> {
     const during =
       <Value>(tell: (value: Value) => void) =>
@@ -155,7 +155,7 @@ export class Conversation {
     });
   }
 
-  /** Only the last message shows its picture again. */
+  /** The messages for the model. Only the last one includes its picture. */
   #question() {
     const messages = this.messages.slice(-REMEMBERED);
     return messages.map(({ role, content, image }, place) => {

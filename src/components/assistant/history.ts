@@ -7,20 +7,20 @@ import { now } from '@/platform/clock';
 export interface ChatMessage {
   role: ChatRow['role'];
   content: string;
-  /** Of one that was said here: its moment. The server's rows say theirs. */
+  /** When it was sent. */
   at?: Date;
-  /** In place of a moment, with messages that an earlier version kept. */
+  /** In place of `at`, in messages that an earlier version stored. */
   time?: string;
   /** A data URL. No server keeps it. */
   image?: string;
-  /** The server has it. */
+  /** Whether the server has stored it. */
   isKept?: boolean;
 }
 
-/** What is kept of a picture that came without words. */
+/** The content of a message that was only a picture. Pictures themselves aren't stored. */
 export const PICTURE = '(image attached)';
 
-/** Begins what the app itself says, as only it does: what was stored on the model's word. */
+/** Marks the messages that the app itself writes when it has logged something for the model. */
 const STORED = '✓ ';
 
 export const storedLine = (line: string): ChatMessage => ({
@@ -30,16 +30,16 @@ export const storedLine = (line: string): ChatMessage => ({
 });
 export const storedIn = ({ role, content }: ChatMessage) =>
   role === 'assistant' && content.startsWith(STORED) ? content.slice(STORED.length) : null;
-/** A model that has read such lines must not write any. */
+/** Removes that mark from a model's reply: a model that has read such messages may imitate them. */
 export const modelsWords = (reply: string) => reply.replace(/^[\s✓]+/u, '').trimEnd();
 
 const momentOf = (created_at: string) =>
   new Date(`${created_at.replace(' ', 'T').replace(/Z$/, '')}Z`);
 
 /**
- * The server's rows are the conversation; behind them stands what hasn't reached it yet. What was shown
- * before keeps its picture and its time here. A row has no number, and clocks differ: a message is known
- * by what it says, as often as it was said.
+ * The server's messages, followed by those that haven't reached it yet. Messages that were shown before keep
+ * their picture and their time. The server's have no ids, and clocks differ, so they are matched by their
+ * content; the same content counts as often as it was sent.
  */
 export function mergeHistory(
   rows: readonly ChatRow[],
@@ -60,7 +60,7 @@ export function mergeHistory(
   return [...kept, ...shown.filter((message) => unsent.has(message))];
 }
 
-/** What an earlier version kept on this device; nothing where that can't be read. */
+/** Reads the messages that an earlier version stored on this device; empty where they are damaged. */
 export function readOldHistory(text: string | null): ChatMessage[] {
   try {
     const list: Partial<ChatMessage>[] = JSON.parse(text ?? '[]');

@@ -7,9 +7,9 @@ import {
 } from '@/data/api/assistant';
 import { mergeHistory, readOldHistory, type ChatMessage } from './history';
 
-/** An earlier version kept its conversations here. */
+/** Under this key an earlier version stored the conversation. */
 const OLD = 'hv:aiChatHistory';
-/** Names whoever has cleared theirs while the server could not hear it. */
+/** Under this key stands whose conversation was cleared while the server was away. */
 const CLEARED = 'zv:chatCleared';
 
 interface Shown {
@@ -17,15 +17,17 @@ interface Shown {
 }
 
 /**
- * Keeps a conversation in step with the server's. All that is asked there is asked one after the other:
- * messages arrive in their order, and no answer is older than what was said before it.
+ * Keeps a conversation in step with the server's. Its requests wait for each other, so that messages arrive in
+ * their order and no answer is outdated.
  */
 export class ServerHistory {
-  /** Until then nobody knows how long the conversation is. */
+  /** Whether the server's messages were read. Before that the length of the conversation is unknown. */
   hasRead = false;
   #line: Promise<unknown> = Promise.resolve();
   #hasEnded = false;
-  /** What was sent last may have arrived or not: the server's rows tell. */
+  /**
+   * Whether the last message may have arrived without an answer. Then the server's messages are read again.
+   */
   #isUnsure = true;
   #mustClear = localStorage.getItem(CLEARED) === settingPrefix();
   #willRead = false;
@@ -34,7 +36,7 @@ export class ServerHistory {
     shown.messages = readOldHistory(localStorage.getItem(OLD));
   }
 
-  /** Reads what others have said, and sends what hasn't arrived. */
+  /** Reads new messages from other devices, and sends those that haven't arrived. */
   read = () => {
     if (this.#willRead) return;
     this.#willRead = true;
@@ -51,7 +53,7 @@ export class ServerHistory {
     this.send();
   }
 
-  /** Nothing more goes out, not even what waits: the next person has a session of their own. */
+  /** Stops sending, also what still waits: the next requests would belong to another person's session. */
   end(): void {
     this.#hasEnded = true;
   }
@@ -71,7 +73,7 @@ export class ServerHistory {
     }
     if (this.#isUnsure) {
       const rows = await getChatHistory();
-      // Cleared meanwhile: these rows are on their way out.
+      // The conversation was cleared meanwhile, so these messages are outdated.
       if (this.#hasEnded || this.#mustClear) return;
       this.hasRead = true;
       this.shown.messages = mergeHistory(rows, this.shown.messages);

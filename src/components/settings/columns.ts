@@ -3,7 +3,10 @@ import type { FoldPosture } from '@/domain/fold';
 const RAIL = 200;
 const SECTION = 320;
 
-/** On a device held like a book: the list up to the hinge, the section after it, if both have room. */
+/**
+ * On a foldable that is held like a book the list ends at the hinge and the section begins after it. Null
+ * where either would be too narrow.
+ */
 export function columnsAroundFold(
   fold: FoldPosture | null,
   area: { left: number; width: number },

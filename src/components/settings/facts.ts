@@ -19,7 +19,7 @@ const user = fromStore(currentUser);
 const accounts = fromStore(userMgmtActive);
 const locks = fromStore(envLocks);
 
-/** Read in markup, each is followed. */
+/** These are reactive: markup that reads one is updated when it changes. */
 export const facts: Facts = {
   settings: values,
   get way() {

@@ -5,7 +5,7 @@ import { queryOf } from './search';
 const SETTLED = 60;
 const SHOWN = 2200;
 
-/** The innermost row that says it, or else the group whose heading does. */
+/** The innermost row that contains the text, else the group whose heading does. */
 function findPlace(section: HTMLElement, query: string): Element | undefined {
   for (const kind of ['.setting-row, li, .row', '.group']) {
     const says = [...section.querySelectorAll(kind)].filter(({ textContent }) =>
@@ -15,7 +15,7 @@ function findPlace(section: HTMLElement, query: string): Element | undefined {
   }
 }
 
-/** Brings the first place that speaks of the text into view and lets it light up. */
+/** Scrolls to the first row that contains the text, and highlights it for a moment. */
 export function highlight(section: HTMLElement, text: string): (() => void) | void {
   const query = queryOf(text);
   if (!query) return;

@@ -2,7 +2,9 @@ import type { Attachment } from 'svelte/attachments';
 import { on } from 'svelte/events';
 import { findScrollContainer, restoreScroll } from '@/components/ui/scroll';
 
-/** How far the list and the rail were scrolled. Sections come and go in between, other screens don't. */
+/**
+ * How far the list and the rail were scrolled. It is kept while sections open, and forgotten with the screen.
+ */
 const leftAt = { list: 0, rail: 0 };
 let screen: Element | null = null;
 

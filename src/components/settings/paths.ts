@@ -3,13 +3,16 @@ import { navigateTo } from '@/app/navigation';
 const withQuery = (path: string, query: string) =>
   query ? `${path}?q=${encodeURIComponent(query)}` : path;
 
-/** The section shows where it speaks of the query. */
+/** Opens a section, which highlights the first row that contains the query. */
 export const openSection = (id: string, query: string) =>
   navigateTo(withQuery(`/settings/${id}`, query));
 
 export const openList = () => navigateTo('/settings');
 
-/** What is typed in an open section while the list, which has a field of its own, takes its place. */
+/**
+ * The text that is being typed while the page changes from a section to the list, which has a search field of
+ * its own.
+ */
 let typed: string | undefined;
 
 export function typeInList(text: string): void {
@@ -18,13 +21,13 @@ export function typeInList(text: string): void {
   if (!isUnderWay) void navigateTo(withQuery('/settings', text));
 }
 
-/** To be asked once by each new field. */
+/** Returns that text once, for the new field to go on with. */
 export function takeTyped(): string | undefined {
   const text = typed;
   typed = undefined;
   return text;
 }
 
-/** So that a reload or the way back shows what was found. */
+/** Keeps the query in the address, so that a reload or going back shows the same results. */
 export const keepInAddress = (text: string) =>
   history.replaceState(history.state, '', `#${withQuery('/settings', text)}`);

@@ -1,4 +1,5 @@
 import { foldSearchText } from '@/domain/search';
+import type { Lookup } from '@/i18n';
 import type { Section } from './section';
 import { SECTIONS } from './sections';
 
@@ -12,18 +13,18 @@ const namesIn = (section: Section) =>
       );
 
 /**
- * The ids of the sections that a query leaves. What no search word holds may still be the name of a
- * setting, as it reads in the language shown.
+ * The ids of the sections that a query leaves, by their search words in the language of `$t`. What none of
+ * these holds may still be the name of a setting.
  */
-export function findSections(query: string, say: (text: string) => string): Set<string> {
+export function findSections(query: string, $t: Lookup): Set<string> {
   const idsOf = <Place extends { id: string }>(
     places: readonly Place[],
     test: (place: Place) => boolean,
   ) => new Set(places.filter(test).map(({ id }) => id));
-  const holds = (text: string) => text.includes(query);
-  const byWord = idsOf(SECTIONS, ({ words }) => words.split(/,\s+/).some(holds));
+  const holds = (text: string) => foldSearchText(text).includes(query);
+  const byWord = idsOf(SECTIONS, ({ words }) => $t(words).split(/,\s+/).some(holds));
   if (byWord.size) return byWord;
   return idsOf(SECTIONS, (section) =>
-    namesIn(section).some((name) => holds(foldSearchText(say(name)))),
+    namesIn(section).some((name) => holds($t(name, undefined, name))),
   );
 }

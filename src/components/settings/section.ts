@@ -3,28 +3,30 @@ import type { Way } from '@/app/runtime';
 import type { EnvLocks, StoredSettings } from '@/app/settings';
 import type { TextKey } from '@/i18n';
 
-/** The key of a text, or one that is the same in every language: that begins with a capital. */
-export type Text = TextKey | Capitalize<string>;
-type Unit = 'kg' | 'lbs' | 'st' | 'cm' | 'in' | 'ft / in' | 'km' | 'mi';
+/** Symbols of units, patterns of dates, short names of databases: they read the same in every language. */
+export type Same =
+  | ('kg' | 'cm' | 'km' | '°F' | '°C')
+  | ('YYYY-MM-DD' | 'MM/DD/YYYY' | 'DD/MM/YYYY' | 'D MMM YYYY')
+  | ('OFF' | 'USDA');
 
 /** What decides whether something is shown. */
 export interface Facts {
-  /** Each as it is now. */
+  /** The value of each setting now. */
   settings: Readonly<StoredSettings>;
   way: Way;
   role: string | undefined;
-  /** The server has accounts. */
+  /** Whether the server has accounts. */
   hasAccounts: boolean;
   locks: EnvLocks;
-  /** Of the window. */
+  /** The window's, in pixels. */
   width: number;
 }
 export type Condition = (facts: Facts) => boolean;
 
 interface Labelled {
-  label: Text;
+  label: TextKey;
   /** Without one, the text whose key is that of the label with `_desc` behind it. */
-  detail?: Text;
+  detail?: TextKey;
   when?: Condition;
 }
 type KeyOf<Value> = {
@@ -34,23 +36,29 @@ type KeyOf<Value> = {
 interface Switch extends Labelled {
   key: KeyOf<boolean>;
   options?: undefined;
-  /** Done when the person switches it on: what only a tap may ask for. */
+  /** Runs when the person switches it on. Browsers allow some requests only right after a tap. */
   onturnon?: () => unknown;
-  /** What the server has decided, if it has. */
+  /** The value that the server prescribes, if it does: then the switch can't be changed. */
   fixed?: (facts: Facts) => boolean | undefined;
 }
 interface Words extends Labelled {
   key: KeyOf<string>;
   options?: undefined;
-  /** It is typed. */
-  placeholder: Text;
+  /** Shows in the empty text field. */
+  placeholder: TextKey;
 }
 interface Time extends Labelled {
   key: KeyOf<string>;
   options?: undefined;
   time: true;
 }
-export type Option = Text | Unit | { label: Text; when: Condition };
+export type Option =
+  | TextKey
+  | Same
+  | { label: TextKey | Same; when: Condition }
+  /** Countries and languages by their codes. */
+  | { region: string }
+  | { language: string };
 /** Offers each value that its setting can have, and no other. */
 type Select = {
   [Key in KeyOf<string>]: Labelled & { key: Key; options: Record<StoredSettings[Key], Option> };
@@ -60,7 +68,7 @@ type Select = {
 interface NumberSelect extends Labelled {
   key: KeyOf<number>;
   options: Record<number, Option>;
-  /** All of them side by side. */
+  /** Shows all options side by side, not in a menu. */
   segments?: true;
 }
 
@@ -70,32 +78,34 @@ export type Load = () => Promise<{ default: Component }>;
 
 interface Own {
   load: Load;
-  /** What the settings in it are called: the search finds them by it. */
-  names: readonly Text[];
+  /** The keys of the names of the settings in it, for the search. */
+  names: readonly string[];
 }
-/** Part of a card that no row can draw. */
+/** A component of its own within a card, for what the rows below can't show. */
 export interface Special extends Own {
   when?: Condition;
 }
 
-/** A card. */
+/** A card with its heading. */
 export interface Group {
-  title?: Text;
-  intro?: Text;
+  /** Under it stands the text whose key is this one with `_desc` behind it, if there is one. */
+  title?: TextKey;
+  /** The key of another text to show there. */
+  intro?: TextKey;
   when?: Condition;
   rows: readonly (SettingRow | Special)[];
 }
 
 interface Place {
-  /** As in the address. */
+  /** Its name in the address. */
   id: string;
   title: TextKey;
   icon: string;
-  /** The heading in the list under which it stands. The first one has none. */
-  group?: Text;
-  /** Small letters, with commas between them. */
-  words: string;
-  /** Hidden, it still opens by its address. */
+  /** The heading under which the list shows it. The profile, which comes first, has none. */
+  group?: TextKey;
+  /** What people may look for to find it, with commas between the words. */
+  words: TextKey;
+  /** When the list shows it. A section that isn't listed still opens by its address. */
   listed?: Condition;
 }
 /** Its settings as data, or a component that draws all of it, cards included. */

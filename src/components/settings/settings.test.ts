@@ -1,11 +1,11 @@
 // @vitest-environment jsdom
 import { get } from 'svelte/store';
 import { expect, test } from 'vitest';
+import { t, type Lookup } from '@/i18n';
 import { chosenName } from './chosen-name';
 import { columnsAroundFold } from './columns';
 import { findSections, queryOf } from './search';
 import { SECTIONS } from './sections';
-import { say } from './text';
 
 test.each([
   ['thumb', ['diary', 'foods']],
@@ -19,13 +19,18 @@ test.each([
   ['dark theme', []],
   ['Regional & Units', []],
 ])('"%s" leaves %j', (text, ids) => {
-  expect([...findSections(queryOf(text), get(say))]).toEqual(ids);
+  expect([...findSections(queryOf(text), get(t))]).toEqual(ids);
 });
 
-test('the names of settings are searched in the language shown', () => {
-  const german = (text: string) =>
-    text === 'settings.regional.circumference' ? 'Körperumfang' : get(say)(text);
-  expect([...findSections(queryOf('körperumf'), german)]).toEqual(['regional']);
+test('the words and the names of settings are searched in the language shown', () => {
+  const german: Lookup = (key: string) =>
+    key === 'settings.regional.circumference'
+      ? 'Körperumfang'
+      : key === 'settings_search.water'
+        ? 'Wasser, Behälter'
+        : key;
+  const found = ['körperumf', 'Behälter'].map((text) => [...findSections(queryOf(text), german)]);
+  expect(found).toEqual([['regional'], ['water']]);
 });
 
 test('no setting has two places', () => {

@@ -25,6 +25,12 @@ export interface Situation {
   wellness: string;
   mealNames: readonly string[];
   units: PromptUnits;
+  language: {
+    /** In English. */
+    name: string;
+    /** What the screens call the labels that the rules name in English; none in English. */
+    labels: readonly (readonly [english: string, shown: string])[];
+  };
 }
 
 /** What the model may do, and what it must never claim to have done. */
@@ -83,6 +89,13 @@ const mealsText = (names: readonly string[]) =>
 ${names.map((name, place) => `  ${place} = ${oneLine(name)}`).join('\n')}
 Match the meal that the user names to an entry and pass its index. NEVER hardcode 0=breakfast / 1=lunch / 2=dinner / 3=snacks — that's only correct for the default meal layout, and users can rename or reorder meals. If the user's phrasing doesn't clearly map to one of YOUR MEALS, ASK them which meal they mean.`;
 
+const languageText = ({ name, labels }: Situation['language']) =>
+  `LANGUAGE: the user reads Zelvora in ${name}. Write everything in ${name}, unless the user writes in another language: then in that one. This holds for what you relay from a tool as well. Keep the names of foods as they are stored, or as the user said them.${
+    labels.length
+      ? `\nThe buttons and screens that these instructions name in English are shown in ${name}, so call them: ${labels.map(([english, shown]) => `"${english}" = "${shown}"`).join(', ')}.`
+      : ''
+  }`;
+
 const unitsText = (units: PromptUnits) =>
   `IMPORTANT — User's preferred units (ALWAYS use these when presenting data):
 - Weight: ${units.weightUnit === 'lb' ? 'pounds (lbs)' : 'kilograms (kg)'}
@@ -128,6 +141,7 @@ export const systemPrompt = (now: Situation): string =>
     RULES.coverage,
     ...(now.givesInsights ? [RULES.insights] : []),
     unitsText(now.units),
+    languageText(now.language),
     RULES.form,
     `Current date: ${now.today}`,
     profileBlock(now),

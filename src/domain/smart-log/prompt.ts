@@ -27,6 +27,7 @@ const EXAMPLES: readonly [said: string, meal: string | null, ...items: ParsedIte
     item('pre-workout', 1, null, 'meal'),
     item('banana'),
   ],
+  ['zum Frühstück zwei Scheiben Brot', 'Breakfast', item('Brot', 2, 'slice')],
   ['drank a glass of water', null, item('glass', 1, 'glass', 'water')],
   ['500ml of water', null, item('water', 500, 'ml', 'water')],
   ['had my protein shaker', null, item('protein shaker', 1, 'protein shaker', 'water')],
@@ -62,6 +63,7 @@ ITEM KIND:
 - "water": water, and beverages that count as water intake. Triggers: "water", "drank", "glass of water", "bottle of water", or the name of a container from the list. "name" is the matching container's name, else the unit word ("glass", "bottle"); "quantity" is the number of containers or glasses; "unit" is "ml", "oz", "L" or the container's name.
 
 Other rules:
+- The user may write in any language. "name" keeps the user's own words and is NEVER translated. "unit" is ALWAYS the English word, whatever the language: "zwei Scheiben" is 2 "slice". The triggers above count in every language.
 - Use the common units "slice", "cup", "tbsp", "tsp", "oz", "g", "ml", "piece", "bowl", "can", "bottle".
 - A countable item without a unit (eggs, bananas, apples) gets "unit": null.
 - "a", "an" and "one" mean 1; "couple" and "few" mean 2; "some" means 1.

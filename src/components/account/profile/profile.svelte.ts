@@ -13,7 +13,7 @@ import { downscaleImage } from '@/platform/picture';
 type Field = 'full_name' | 'nickname' | 'birthday' | 'gender' | 'avatar_url' | 'email';
 type Fields = Record<Field, string>;
 
-/** Where people without an account describe themselves. */
+/** The settings that hold the profile of people without an account. */
 const SETTINGS: Record<Exclude<Field, 'email'>, string> = {
   full_name: 'localUserName',
   nickname: 'localUserNickname',
@@ -32,7 +32,7 @@ const ofSettings = () =>
   filledIn((field) => (field === 'email' ? '' : getSetting(SETTINGS[field])));
 const ofAccount = (user: CurrentUser | null) => filledIn((field) => user?.[field]);
 
-/** What somebody says of themselves: to their server, or in the settings where there are no accounts. */
+/** The person's profile: stored in their account, or in the settings where there are no accounts. */
 export class Profile {
   readonly isLocal = getWay() === 'phone alone' || !get(userMgmtActive);
   fields = $state(this.isLocal ? ofSettings() : ofAccount(get(currentUser)));
@@ -68,7 +68,7 @@ export class Profile {
     if (user && isOurs()) showAccount(user);
   }
 
-  /** Shown at once, and kept with the rest. */
+  /** Shows the photo at once. It is saved with the rest of the form. */
   async takePhoto(picture: File): Promise<void> {
     this.isUploading = true;
     try {

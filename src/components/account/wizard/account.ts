@@ -3,10 +3,11 @@ import { signInProblem } from '@/app/session';
 import { askAuthStatus, checkSession, signInProblemReason } from '@/data/account';
 import { makeFirstAccount } from '@/data/account/first-account';
 import { validatePassword } from '@/domain/passwords';
+import { translate } from '@/i18n';
 import { refusal } from '../refusal';
 import type { Answers } from './answers.svelte';
 
-/** Answers false when the browser did not keep the session: the sign-in page then says why. */
+/** Returns false when the browser did not keep the session: the sign-in page then says why. */
 export async function openAccount(
   answers: Pick<Answers, 'username' | 'password' | 'fullName' | 'nickname' | 'email'>,
 ): Promise<boolean> {
@@ -21,8 +22,8 @@ export async function openAccount(
     return isHeld;
   } catch (error) {
     const { offline, status } = error instanceof ServerError ? error : {};
-    if (offline) throw new Error('Could not connect to server', { cause: error });
-    // Somebody was quicker: there is an account to sign in with.
+    if (offline) throw new Error(translate('wizard.usermgmt.offline'), { cause: error });
+    // Somebody else has made the first account meanwhile, so the sign-in page has to show.
     if (status === 403) void checkSession();
     throw new Error(refusal(error, 'settings.users.err_registration_failed'), { cause: error });
   }

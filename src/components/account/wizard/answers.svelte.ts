@@ -7,21 +7,21 @@ import type { CardId, Typed } from './services';
 
 export type System = 'metric' | 'imperial';
 
-/** What stands in the fields before anybody types. */
+/** The default values of the fields. */
 const USUAL = {
   metric: { unit: 'kg', weight: '70' },
   imperial: { unit: 'lb', weight: '155' },
 } as const;
 
-/** A measure of a body, or null: it is above 0. */
+/** Reads a measurement; null where it isn't above 0. */
 const read = (typed: string) => {
   const number = parseDecimal(typed);
   return number > 0 ? number : null;
 };
 
-/** All that somebody who is new is asked, as they have answered it so far. */
+/** The person's answers so far. */
 export class Answers {
-  /** They want accounts on their server, and this one for themselves. */
+  /** Whether the person wants accounts on the server, and the first one for themselves. */
   wantsAccount = $state(false);
   username = $state('');
   nickname = $state('');
@@ -62,7 +62,7 @@ export class Answers {
 
   readonly unit = $derived(USUAL[this.system ?? 'metric'].unit);
 
-  /** Follows the weight until somebody wants another one. */
+  /** The target weight; it follows the current weight until it is changed. */
   get target(): string {
     return this.#target ?? this.weight;
   }

@@ -43,9 +43,11 @@ test.each([
 ])('%s becomes settings', (_, choice, settings) => expect(settingsOf(choice)).toEqual(settings));
 
 test.each([
-  [answered({}, [], true), 'Open Food Facts, AI Assistant', ''],
-  [answered({}, ['off', 'usda', 'mealie'], true), 'AI Assistant', 'Open Food Facts, USDA, Mealie'],
-  [answered({}, ALL), '', 'Open Food Facts, USDA, Mealie, AI Assistant'],
-])('what works is told apart from what was skipped', (choice, configured, skipped) =>
-  expect(reportOf(choice)).toEqual({ configured, skipped }),
-);
+  [answered({}, [], true), 'off, ai', ''],
+  [answered({}, ['off', 'usda', 'mealie'], true), 'ai', 'off, USDA, mealie'],
+  [answered({}, ALL), '', 'off, USDA, mealie, ai'],
+])('what works is told apart from what was skipped', (choice, configured, skipped) => {
+  const { configured: working, skipped: left } = reportOf(choice);
+  const names = (keys: string[]) => keys.map((key) => key.split('.').at(-1)).join(', ');
+  expect([names(working), names(left)]).toEqual([configured, skipped]);
+});

@@ -1,6 +1,6 @@
 import type { TextKey } from '@/i18n';
 
-/** A service that the diary may use: what it is asked for, and the settings that become of it. */
+/** The cards of the services step. Each asks for what a service needs, and becomes settings. */
 export type CardId = 'off' | 'usda' | 'mealie' | 'ai';
 type Key =
   | 'offUsername'
@@ -14,7 +14,7 @@ export type Typed = Record<Key, string>;
 
 interface Field {
   key: Key;
-  label: string;
+  label: TextKey;
   placeholder: TextKey;
   isSecret?: true;
 }
@@ -22,17 +22,17 @@ export interface Card {
   id: CardId;
   icon: string;
   title: TextKey;
-  /** Where there is less room. */
-  short: string;
-  text: TextKey | Capitalize<string>;
+  /** The short name for the summary below the cards. */
+  short: TextKey | 'USDA';
+  text: TextKey;
   /** Where to get what the fields ask for. */
-  link?: { text: string; href: string };
-  /** A key goes to one of them. */
+  link?: { text: TextKey; href: string };
+  /** The choice of providers to which the key may belong. */
   providers?: Record<string, string>;
   fields: readonly Field[];
-  /** Switches it on. */
+  /** The setting that switches the service on. */
   setting: 'offEnabled' | 'usdaEnabled' | 'mealieEnabled' | 'aiEnabled';
-  /** Works also when nothing is typed. */
+  /** The service also works when nothing is typed. */
   isFree?: true;
 }
 
@@ -41,17 +41,17 @@ export const CARDS: readonly Card[] = [
     id: 'off',
     icon: 'public',
     title: 'wizard.integrations_cards.off',
-    short: 'Open Food Facts',
-    text: 'Search the global crowd-sourced food database. An account is only needed to upload edits.',
+    short: 'wizard.integrations_cards.off',
+    text: 'wizard_deep.off_search',
     link: {
-      text: 'Create an OFF account →',
+      text: 'settings.connected_services.off.account_create_link',
       href: 'https://world.openfoodfacts.org/cgi/user.pl',
     },
     fields: [
-      { key: 'offUsername', label: 'Username', placeholder: 'wizard_deep.off_user_ph' },
+      { key: 'offUsername', label: 'login.username', placeholder: 'wizard_deep.off_user_ph' },
       {
         key: 'offPassword',
-        label: 'Password',
+        label: 'login.password',
         placeholder: 'wizard_deep.off_pass_ph',
         isSecret: true,
       },
@@ -65,11 +65,14 @@ export const CARDS: readonly Card[] = [
     title: 'wizard.integrations_cards.usda',
     short: 'USDA',
     text: 'wizard_deep.usda_search',
-    link: { text: 'Get a free API key →', href: 'https://fdc.nal.usda.gov/api-key-signup' },
+    link: {
+      text: 'settings_integrations.usda_key',
+      href: 'https://fdc.nal.usda.gov/api-key-signup',
+    },
     fields: [
       {
         key: 'usdaApiKey',
-        label: 'API Key',
+        label: 'settings_kivo.labels.api_key',
         placeholder: 'wizard_deep.usda_key_ph',
         isSecret: true,
       },
@@ -80,13 +83,17 @@ export const CARDS: readonly Card[] = [
     id: 'mealie',
     icon: 'menu_book',
     title: 'wizard.integrations_cards.mealie',
-    short: 'Mealie',
-    text: 'Import recipes from your self-hosted Mealie instance',
+    short: 'wizard.integrations_cards.mealie',
+    text: 'settings_integrations.enable_mealie_desc',
     fields: [
-      { key: 'mealieBaseUrl', label: 'Base URL', placeholder: 'wizard_deep.mealie_url_ph' },
+      {
+        key: 'mealieBaseUrl',
+        label: 'settings_integrations.base_url',
+        placeholder: 'wizard_deep.mealie_url_ph',
+      },
       {
         key: 'mealieApiToken',
-        label: 'API Token',
+        label: 'wizard_deep.mealie_token_ph',
         placeholder: 'wizard_deep.mealie_token_ph',
         isSecret: true,
       },
@@ -97,15 +104,20 @@ export const CARDS: readonly Card[] = [
     id: 'ai',
     icon: 'smart_toy',
     title: 'wizard.integrations_cards.ai',
-    short: 'AI Assistant',
-    text: 'Kivo, your AI nutrition assistant — bring your own API key',
+    short: 'wizard.integrations_cards.ai',
+    text: 'wizard_deep.kivo_desc',
     providers: {
       claude: 'Anthropic (Claude)',
       openai: 'OpenAI (ChatGPT)',
       gemini: 'Google (Gemini)',
     },
     fields: [
-      { key: 'aiApiKey', label: 'API Key', placeholder: 'wizard_deep.api_key_ph', isSecret: true },
+      {
+        key: 'aiApiKey',
+        label: 'settings_kivo.labels.api_key',
+        placeholder: 'wizard_deep.api_key_ph',
+        isSecret: true,
+      },
     ],
     setting: 'aiEnabled',
   },
@@ -114,18 +126,21 @@ export const CARDS: readonly Card[] = [
 interface Choice {
   typed: Typed;
   skipped: readonly CardId[];
-  /** The server has a model for everybody. */
+  /** Whether the server provides a model for everybody. */
   isLocked: boolean;
 }
 
 const textsOf = ({ fields }: Card, typed: Typed) =>
   fields.map(({ key }) => [key, typed[key].trim()] as const);
 
-/** Everything that the service needs is there. */
+/** Whether everything was typed that the service needs. */
 const isComplete = (card: Card, typed: Typed) =>
   !!card.isFree || textsOf(card, typed).every(([, text]) => text);
 
-/** The settings that the cards become. What is skipped stays as it was, but for what is on by itself. */
+/**
+ * The settings that the cards become. Skipped services keep their settings; only one that is on by default is
+ * switched off.
+ */
 export function settingsOf({ typed, skipped, isLocked }: Choice): Record<string, unknown> {
   return Object.fromEntries(
     CARDS.flatMap((card) => {
@@ -143,11 +158,11 @@ export function settingsOf({ typed, skipped, isLocked }: Choice): Record<string,
   );
 }
 
-/** What will work, and what was left out, by their short names. */
+/** What will work, and what was left out, by the keys of their short names. */
 export function reportOf({ typed, skipped, isLocked }: Choice) {
   const isFixed = ({ id }: Card) => id === 'ai' && isLocked;
   const isSkipped = (card: Card) => !isFixed(card) && skipped.includes(card.id);
-  const names = (cards: Card[]) => cards.map(({ short }) => short).join(', ');
+  const names = (cards: Card[]) => cards.map(({ short }) => short);
   return {
     configured: names(
       CARDS.filter((card) => !isSkipped(card) && (isFixed(card) || isComplete(card, typed))),

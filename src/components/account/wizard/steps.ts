@@ -4,7 +4,7 @@ import { envLocks, settings } from '@/app/settings';
 import { hasReleases, setServerUpdateCheck } from '@/app/updates/check';
 import { setAutoCheck } from '@/app/updates/kept';
 import { dailyCalories } from '@/domain/first-goals';
-import { translate, type TextKey } from '@/i18n';
+import type { TextKey } from '@/i18n';
 import { requestPermission } from '@/platform/notifications';
 import { openAccount } from './account';
 import type { Answers } from './answers.svelte';
@@ -27,17 +27,18 @@ import type { Wizard } from './wizard.svelte';
 
 export interface Step {
   title: TextKey;
-  text: TextKey | ((wizard: Wizard) => string);
+  /** `{unit}` in it is that of the person's weight. */
+  text: TextKey | ((wizard: Wizard) => TextKey);
   emoji?: string;
   View: Component<{ wizard: Wizard }>;
   isThere?: (wizard: Wizard) => boolean;
-  /** Whether it may be left. */
+  /** Whether its answer is complete, so that the person may go on. */
   isReady?: (answers: Answers) => boolean;
-  /** The settings that the answers become once all is answered. */
+  /** The settings that follow from the answer. They are stored at the end of the wizard. */
   keeps?: (answers: Answers) => Record<string, unknown>;
-  /** They do so as soon as the step is left. */
+  /** Stores them as soon as the step is left. */
   isKeptAtOnce?: true;
-  /** What else is done then. Where it takes time it answers whether to go on; its error is shown. */
+  /** Runs when the step is left. A promise tells whether to go on; its error is shown. */
   leave?: (answers: Answers) => void | Promise<boolean>;
 }
 
@@ -48,7 +49,7 @@ const account: Pick<Step, 'View' | 'isReady' | 'leave'> = {
   leave: (answers) => (answers.wantsAccount ? openAccount(answers) : undefined),
 };
 
-/** All that may be asked, in its order. */
+/** All steps, in their order. */
 export const STEPS: readonly Step[] = [
   {
     ...account,
@@ -67,7 +68,7 @@ export const STEPS: readonly Step[] = [
     title: 'wizard.name.title',
     text: 'wizard.name.desc',
     View: NameStep,
-    // An account has a name.
+    // An account has a name already.
     isThere: ({ hasAccounts, answers }) => !hasAccounts && !answers.wantsAccount,
     keeps: ({ name }) => (name.trim() ? { localUserName: name.trim() } : {}),
   },
@@ -98,14 +99,13 @@ export const STEPS: readonly Step[] = [
   },
   {
     title: 'wizard.weight.title',
-    text: ({ answers }) => `Your current body weight (${answers.unit}).`,
+    text: 'wizard.weight.desc',
     View: WeightStep,
     keeps: ({ person }) => ({ weight_kg: person.weightKg }),
   },
   {
     title: 'wizard.target.title',
-    text: ({ answers }) =>
-      `Your goal weight (${answers.unit}). Defaults to your current weight — change it if you're trying to lose or gain.`,
+    text: 'wizard.target.desc',
     View: TargetStep,
     keeps: ({ person }) => ({ target_weight: person.targetKg }),
   },
@@ -139,9 +139,8 @@ export const STEPS: readonly Step[] = [
   },
   {
     title: 'wizard.updates.title',
-    // A phone alone looks itself.
-    text: ({ way }) =>
-      translate(way === 'phone alone' ? 'updates.auto_check_desc' : 'wizard.updates.desc'),
+    // A phone alone checks for updates itself, without a server.
+    text: ({ way }) => (way === 'phone alone' ? 'updates.auto_check_desc' : 'wizard.updates.desc'),
     View: UpdatesStep,
     isThere: hasReleases,
     leave({ checksForUpdates }) {

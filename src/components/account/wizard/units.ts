@@ -22,7 +22,7 @@ const UNITS = {
   },
 };
 
-/** Nobody is asked for their unit of energy: who has chosen one keeps it. */
+/** The wizard doesn't ask for the unit of energy: a chosen one stays, else the region decides. */
 const energyUnit = () => getSetting('energyUnit') ?? energyUnitOf(navigator.language ?? '');
 
 export const keepUnits = (system: System) =>

@@ -9,28 +9,28 @@ import { STEPS, type Step } from './steps';
 
 const OVER = { setupComplete: true, bannerStyle: 'gradient' };
 
-/** The diary takes the wizard's place: going back from there leads to what was before both. */
+/** Replaces the wizard in the history, so that going back doesn't lead to it again. */
 export const openDiary = () => location.replace('#/');
 
 /** Leads through the steps, and keeps what was answered. */
 export class Wizard {
   readonly answers = new Answers();
   readonly way = getWay();
-  /** Nobody had used the server before. */
+  /** Whether this is a new server, which nobody has used before. */
   readonly isNew = this.way === 'web' && get(setupRequired);
   hasAccounts = $state(get(userMgmtActive));
 
   readonly steps = $derived(STEPS.filter(({ isThere }) => isThere?.(this) ?? true));
   step = $state.raw<Step>(STEPS[0]!);
-  /** −1 once what was asked there has been settled for good. */
+  /** The index of the current step; −1 when the step no longer applies. */
   readonly place = $derived(this.steps.indexOf(this.step));
   readonly isReady = $derived(this.step.isReady?.(this.answers) ?? true);
-  /** An account comes first on a new server: it is open to everybody until then. */
+  /** On a new server the first account can't be skipped: until then it is open to everybody. */
   readonly mayBeSkipped = $derived(!this.isNew || this.hasAccounts);
 
-  /** 1 or −1: where the last move went. */
+  /** 1 after a step forward, −1 after a step back. */
   direction = $state(1);
-  /** They are asked whether they mean to skip all. */
+  /** Whether the person is asked if they want to skip the rest. */
   isLeaving = $state(false);
   isBusy = $state(false);
   error = $state('');
@@ -77,7 +77,7 @@ export class Wizard {
     }
   }
 
-  /** Whoever comes back to a step and takes a choice back has what was set before it. */
+  /** Stores the step's settings at once. A choice that is taken back later gets its former value again. */
   #keepNow(step: Step): void {
     const chosen = step.keeps!(this.answers);
     const before = this.#before.get(step) ?? {};
@@ -90,13 +90,14 @@ export class Wizard {
   #finish(): void {
     const kept = this.steps.map(({ keeps }) => keeps?.(this.answers));
     void bulkSet(Object.assign({}, ...kept, OVER));
-    // Who has no account is described by settings.
+    // Without an account the person's name comes from the settings, which have changed.
     if (!this.hasAccounts) void loadAuthState();
     this.isDone = true;
   }
 
   skip(): void {
-    // Who was not asked about newer versions is no old user, who always heard of them.
+    // Stores the default: without a stored value the person would count as a user from before the question
+    // existed.
     setAutoCheck(getAutoCheck());
     void bulkSet(OVER);
     openDiary();

@@ -3,19 +3,19 @@ import { explain } from '@/app/server/explain';
 import type { Proposal } from '@/assistant/turn';
 import { translate } from '@/i18n';
 
-/** A proposal until the person has decided. */
+/** A card with the model's proposal, until the person has decided. */
 export class Card {
-  /** Where it is logged to; null is nowhere. */
+  /** The meal to log to; null logs it nowhere. */
   meal = $state<number | null>(null);
   isSaving = $state(false);
-  /** What was done. */
+  /** What was done, in words; empty before that. */
   outcome = $state('');
 
   constructor(readonly proposal: Proposal) {
     if (proposal.kind === 'calories') this.meal = proposal.meal;
   }
 
-  /** One write at a time: a second tap is no second entry. */
+  /** Runs one save at a time, so that a second tap makes no second entry. */
   async save(work: () => Promise<string>): Promise<void> {
     if (this.isSaving || this.outcome) return;
     this.isSaving = true;

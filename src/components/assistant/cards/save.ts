@@ -1,35 +1,35 @@
 import { accountGeneration } from '@/app/session';
-import { settings } from '@/app/settings';
 import { ZvApi } from '@/data/api';
+import { loggedLine } from '@/assistant/logged-line';
+import { mealNames } from '@/assistant/words';
 import type { Proposal } from '@/assistant/turn';
 import { addDiaryItem, addQuickCalories } from '@/day';
-import { loggedLine } from '@/domain/assistant/written';
 import { localDateStr } from '@/domain/dates';
 import { QUICK_CALORIES } from '@/domain/entry';
 import type { Food } from '@/domain/records';
+import { translate } from '@/i18n';
 import { now } from '@/platform/clock';
 
 type Kind<Name> = Extract<Proposal, { kind: Name }>;
 export type FoodProposal = Kind<'food'>;
 export type QuickCaloriesProposal = Kind<'calories'>;
 
-const nameOf = (meal: number) => settings.mealNames.get()?.[meal] ?? 'meal';
+const nameOf = (meal: number) => mealNames()[meal] ?? translate('diary.confirm.clear_all_fallback');
 
-/** Each of these answers what was done. */
+/** Each of these returns what was done, in words. */
 export async function logCalories(
   { name, date, nutrition }: QuickCaloriesProposal,
   meal: number,
 ): Promise<string> {
   const kcal = Math.round(nutrition.calories ?? 0);
-  if (kcal <= 0) throw new Error('Cannot log: estimated calories is 0.');
+  if (kcal <= 0) throw new Error(translate('kivo.quick_card.nothing'));
   const { proteins, carbohydrates, fat } = nutrition;
   await addQuickCalories({ kcal, name, meal, date, proteins, carbohydrates, fat });
   const place = nameOf(meal);
-  const entry = { kcal, place, date, name: QUICK_CALORIES, today: localDateStr(now()) };
-  return loggedLine(entry, settings.energyUnit.get());
+  return loggedLine({ kcal, place, date, name: QUICK_CALORIES });
 }
 
-/** Foods that were made: a second try takes the same. */
+/** The foods that were created, so that a second try doesn't create another. */
 const made = new WeakMap<FoodProposal, Food>();
 
 async function make(proposal: FoodProposal): Promise<Food> {
@@ -46,14 +46,14 @@ async function make(proposal: FoodProposal): Promise<Food> {
 
 export async function keepFood(proposal: FoodProposal): Promise<string> {
   await make(proposal);
-  return `Saved ${proposal.name} to your food catalog`;
+  return translate('kivo.food_card.saved', { name: proposal.name });
 }
 
 export async function keepAndLogFood(proposal: FoodProposal, meal: number): Promise<string> {
   const account = accountGeneration();
   const food = await make(proposal);
-  if (accountGeneration() !== account) throw new Error('The account changed meanwhile.');
+  if (accountGeneration() !== account) throw new Error(translate('kivo.errors.other_account'));
   const { name, portion, unit } = proposal;
   await addDiaryItem({ ...food, portion, unit }, meal, localDateStr(now()));
-  return `Saved ${name} to your foods + logged to ${nameOf(meal)}`;
+  return translate('kivo.food_card.saved_and_logged', { name, meal: nameOf(meal) });
 }

@@ -2,38 +2,40 @@ import { on } from 'svelte/events';
 import { insideWindow, type Point } from './place';
 
 const KEY = 'hv:aiFabPos';
-/** A finger that means to tap moves as well. */
+/** So many pixels may a finger move during a tap. */
 const SLACK = 6;
-/** A press that lasts longer than this is no tap. */
+/** After so many milliseconds a press is a long press. */
 const HOLD = 700;
 
 const windowSize = () => ({ width: innerWidth, height: innerHeight });
 
-/** What a press has become: it hears how far the finger has come, and how it ended. */
-interface Deed {
+/**
+ * What follows a press on the face: a drag or a recording. It gets the distance from the start, in pixels.
+ */
+interface Gesture {
   move(right: number, down: number): void;
   end(isCancelled: boolean): void;
 }
 
-/** What a long press does: it hears how far the finger is from the middle of the face. */
+/** What a long press does. It gets the distance from the middle of the face, in pixels. */
 interface Held {
   start(): void;
   move(distance: number): void;
   end(isCancelled: boolean): void;
 }
 
-/** Where the face stands, and what a press on it becomes. */
+/** The position of the face, and what presses on it do. */
 export class Corner {
-  /** null: in its usual corner. */
+  /** Null while it is in its usual corner. */
   place = $state.raw<Point | null>(null);
-  /** The last press became nothing else. */
+  /** Whether the last press was neither a drag nor a long press. */
   #wasTap = true;
 
   constructor() {
     try {
       this.#put(JSON.parse(localStorage.getItem(KEY) ?? 'null'));
     } catch {
-      // Its usual corner will do.
+      // Without a stored position it stays in its usual corner.
     }
   }
 
@@ -49,10 +51,10 @@ export class Corner {
     this.#keep();
   }
 
-  /** The window has another size. */
+  /** Keeps the face inside the window after a change of its size. */
   fit = () => this.#put(this.place);
 
-  /** The keys have no press before their click. */
+  /** Whether a click is a tap. Clicks by the keyboard have no press before them. */
   isTap = ({ detail }: MouseEvent) => !detail || this.#wasTap;
 
   press = (event: PointerEvent & { currentTarget: HTMLElement }, held?: Held) => {
@@ -61,12 +63,12 @@ export class Corner {
     // Where it stands, not where it shows: a pressed face is drawn smaller.
     const { offsetLeft: x, offsetTop: y, offsetWidth, offsetHeight } = event.currentTarget;
     const fromMiddle = { x: clientX - x - offsetWidth / 2, y: clientY - y - offsetHeight / 2 };
-    let deed: Deed | undefined;
+    let gesture: Gesture | undefined;
     this.#wasTap = true;
 
-    const begin = (next: Deed) => {
+    const begin = (next: Gesture) => {
       clearTimeout(timer);
-      deed = next;
+      gesture = next;
       this.#wasTap = false;
     };
     const hold = ({ start, move, end }: Held) => {
@@ -80,14 +82,15 @@ export class Corner {
     const onmove = (moved: PointerEvent) => {
       if (moved.pointerId !== pointerId) return;
       const [right, down] = [moved.clientX - clientX, moved.clientY - clientY];
-      if (!deed && Math.max(Math.abs(right), Math.abs(down)) > SLACK) begin(this.#drag({ x, y }));
-      deed?.move(right, down);
+      if (!gesture && Math.max(Math.abs(right), Math.abs(down)) > SLACK)
+        begin(this.#drag({ x, y }));
+      gesture?.move(right, down);
     };
     const onend = (ended: PointerEvent) => {
       if (ended.pointerId !== pointerId) return;
       clearTimeout(timer);
       for (const stop of stops) stop();
-      deed?.end(ended.type === 'pointercancel');
+      gesture?.end(ended.type === 'pointercancel');
     };
     const stops = [
       on(window, 'pointermove', onmove),
@@ -96,7 +99,7 @@ export class Corner {
     ];
   };
 
-  #drag = ({ x, y }: Point): Deed => ({
+  #drag = ({ x, y }: Point): Gesture => ({
     move: (right, down) => {
       this.place = insideWindow({ x: x + right, y: y + down }, windowSize());
     },

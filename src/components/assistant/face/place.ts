@@ -15,7 +15,7 @@ const within = (value: number, least: number, most: number) =>
 const EDGE = 8;
 const BOX = 64;
 
-/** Where the face may stand; null in a window that has no room for it. */
+/** The nearest position inside the window; null in a window that is too small. */
 export function insideWindow({ x, y }: Point, { width, height }: Size): Point | null {
   if (Math.min(width, height) < EDGE + BOX) return null;
   return { x: within(x, EDGE, width - BOX), y: within(y, EDGE, height - BOX) };
@@ -25,7 +25,10 @@ const FACE = 60;
 const PANEL = 420;
 const GAP = 16;
 
-/** Beside the face, towards the middle of the window. Without a place of its own the face is in the corner. */
+/**
+ * Places the panel beside the face, on the side towards the middle of the window. `face` is null in its usual
+ * corner.
+ */
 export function placePanel(face: Point | null, { width, height }: Size) {
   const { x, y } = face ?? { x: width - 80, y: height - 156 };
   const tall = Math.min(640, 0.8 * height);

@@ -4,13 +4,16 @@ const LENGTH = 0.08;
 const LATE = 200;
 let audio: AudioContext | undefined;
 
-/** Tells by its pitch that a recording begins, is kept or is dropped; also where nobody ever chose beeps. */
+/**
+ * Plays a short tone, whose pitch tells that a recording begins, ends or is dropped. It follows the scanner's
+ * setting for beeps.
+ */
 export async function playBeep(hertz: number): Promise<void> {
   if (!getSetting('barcodeBeep', true)) return;
   try {
     audio ??= new AudioContext();
     const wanted = performance.now();
-    // A page that was never touched may not sound yet, and later nobody would know what it means.
+    // Browsers delay sound on a page that was never touched. A tone that comes late is left out.
     if (audio.state === 'suspended') await audio.resume();
     if (performance.now() - wanted > LATE) return;
     const begin = audio.currentTime;

@@ -9,11 +9,11 @@ import type { Shelves } from './shelves';
 
 export const hasValues = (food: Found) => offStatus(food) === 'ok';
 
-/** A search leaves much out: whoever seems to lack values is asked for all there are. */
+/** Search results are incomplete, so a food without values is loaded in full. */
 export const withValues = async (food: Found): Promise<Found> =>
   !hasValues(food) && isPartialOffInfo(offNutritionInfo(food.barcode)) ? completeOff(food) : food;
 
-/** Among the person's own, else in Open Food Facts, those first that can be eaten as they stand. */
+/** Searches the person's own foods, else Open Food Facts. There the first food with values is preferred. */
 export async function findFood({ name }: ParsedItem, shelves: Shelves): Promise<readonly Found[]> {
   let failure: Error | undefined;
   const foods = await shelves.foods().catch((error: Error): Food[] => {
@@ -26,7 +26,7 @@ export async function findFood({ name }: ParsedItem, shelves: Shelves): Promise<
   const isAsked = settings.offEnabled.get();
   const hits = isAsked ? (await shelves.outside(name.toLowerCase())).items.slice(0, 5) : [];
   const best = hits.find(hasValues) ?? hits[0];
-  // Foods that could not be read are not foods that aren't there.
+  // When the own foods could not be loaded, nobody knows that the food is unknown.
   if (!best && failure) throw failure;
   return best ? [await withValues(best), ...hits.filter((hit) => hit !== best)] : [];
 }

@@ -1,8 +1,8 @@
-import { settings } from '@/app/settings';
+import { get } from 'svelte/store';
 import type { FoodAmount } from '@/components/food-search/food-amount.svelte';
 import { entryOf, make, partsOf } from '@/components/food-search/make';
 import { FOODS, type Found } from '@/components/food-search/tabs';
-import { mealNames } from '@/assistant/today';
+import { mealCalled, mealNames, waterContainers } from '@/assistant/words';
 import { positiveOr, roundTo } from '@/domain/arithmetic';
 import { mealItems } from '@/domain/day';
 import type { Loggable } from '@/domain/entry';
@@ -10,9 +10,9 @@ import { Nutrition } from '@/domain/nutrition';
 import { initialQuantity } from '@/domain/smart-log/amount';
 import type { Kind, ParsedItem } from '@/domain/smart-log/answer';
 import { mealsSaid } from '@/domain/smart-log/matches';
-import { resolveMealSlot } from '@/domain/smart-log/meal-word';
 import { waterSaid } from '@/domain/smart-log/water';
-import { formatQuantity } from '@/domain/units';
+import { translate, type Lookup } from '@/i18n';
+import { quantity } from '@/i18n/quantity';
 import { findFood } from './find-food';
 import type { Shelves } from './shelves';
 
@@ -22,22 +22,25 @@ export interface Badge {
   colour: string;
 }
 
-/** What can be said of a kind of thing. A new kind is one more row. */
+/** How a kind of item is found, shown and logged. */
 interface KindRow {
-  /** What may be meant, the best first. */
+  /** Returns the candidates, the best match first. */
   find(item: ParsedItem, shelves: Shelves): Promise<readonly Found[]>;
-  /** Where it was found. */
+  /** Where the match comes from. */
   badge(food: Found | undefined): Badge | undefined;
-  /** Below its name. */
-  line(chosen: FoodAmount, energyText: (kcal: number) => string): string;
-  /** What a whole meal is made of. */
+  /** The line below the name. */
+  line(chosen: FoodAmount, energyText: (kcal: number) => string, $t: Lookup): string;
+  /** The foods of a whole meal. */
   parts?(food: Found): readonly Found[];
-  /** Belongs to a meal. */
+  /** Whether it is logged to a meal. */
   hasMeal: boolean;
   canSwap: boolean;
-  /** So much was said, in the unit of the food; null when that can't be told. Without it all is logged. */
+  /**
+   * The amount that was said, in the food's unit; null when it can't be converted. Kinds without it are
+   * logged whole.
+   */
   amount?(food: Found, item: ParsedItem): number | null;
-  /** What it becomes in the diary: entries, and millilitres of water. */
+  /** Returns the new entries, and the water in millilitres. */
   log(chosen: FoodAmount): Promise<{ foods?: readonly Loggable[]; water?: number }>;
 }
 
@@ -48,7 +51,7 @@ const weighed = {
   canSwap: true,
   amount: initialQuantity,
   line: ({ preview, entry }, energyText) =>
-    `${energyText(preview.calories ?? 0)} · ${formatQuantity(entry.portion, entry.unit)}`,
+    `${energyText(preview.calories ?? 0)} · ${get(quantity)(entry.portion, entry.unit)}`,
   async log(chosen) {
     const record = await make({ tab: FOODS, isMixed: false }, chosen.food);
     return { foods: [entryOf(chosen, record)] };
@@ -59,11 +62,13 @@ const whole = {
   hasMeal: true,
   canSwap: false,
   parts: partsOf,
-  line({ food }, energyText) {
+  line({ food }, energyText, $t) {
     const parts = partsOf(food);
     const { calories } = Nutrition.sum(parts.map(Nutrition.calculate));
-    const energy = calories ? ` · ~${energyText(calories)} total` : '';
-    return `Expands to ${parts.length} ${parts.length === 1 ? 'item' : 'items'}${energy}`;
+    const count = parts.length;
+    return calories
+      ? $t('smart_log.expands_with_energy', { count, energy: energyText(calories) })
+      : $t('smart_log.expands', { count });
   },
   log: async ({ food }) => ({
     foods: partsOf(food).map((part) => ({ ...part, quantity: positiveOr(1, part.quantity) })),
@@ -85,7 +90,7 @@ export const KINDS: Record<Kind, KindRow> = {
   meal: {
     ...whole,
     find: async ({ name }, shelves) => mealsSaid(await shelves.meals(), name),
-    badge: badge('Meal', 'var(--protein)'),
+    badge: badge('kivo.quick_card.meal', 'var(--protein)'),
   },
   recipe: {
     ...weighed,
@@ -95,12 +100,12 @@ export const KINDS: Record<Kind, KindRow> = {
   yesterday: {
     ...whole,
     async find({ name }, shelves) {
-      const slot = resolveMealSlot(name, mealNames());
+      const slot = mealCalled(name);
       if (slot === null) return [];
       const items = mealItems(await shelves.yesterday(), slot) as Found['items'];
-      return items?.length
-        ? [{ name: `Yesterday's ${mealNames()[slot]}`, items, nutrition: {} }]
-        : [];
+      if (!items?.length) return [];
+      const meal = mealNames()[slot] ?? '';
+      return [{ name: translate('smart_log.yesterdays', { meal }), items, nutrition: {} }];
     },
     badge: badge('smart_log.badge_yesterday', 'var(--text-3)'),
   },
@@ -108,12 +113,12 @@ export const KINDS: Record<Kind, KindRow> = {
     hasMeal: false,
     canSwap: false,
     async find(item) {
-      const { name, ml } = waterSaid(item, settings.waterContainers.get() ?? []);
+      const { name, ml } = waterSaid(item, waterContainers());
       return [{ name, portion: ml, unit: 'ml', nutrition: {} }];
     },
     badge: badge('smart_log.badge_water', 'var(--accent-2)'),
     amount: ({ portion }) => portion ?? null,
-    line: ({ entry }) => `${roundTo(entry.portion, 0)} ml — adds to water log`,
+    line: ({ entry }, _, $t) => $t('smart_log.to_water', { ml: roundTo(entry.portion, 0) }),
     log: async ({ entry }) => ({ water: entry.portion }),
   },
 };

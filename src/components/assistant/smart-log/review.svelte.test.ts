@@ -72,6 +72,21 @@ test('what was said becomes so much of the foods that are kept, and one look at 
   expect(water).toMatchObject([{ amount: 500 }]);
 });
 
+test.each(['slice', 'Scheiben'])('in German two %s of "Brot" are two slices', async (unit) => {
+  const { ann, say, today, faults } = await open();
+  const { setLocale } = await import('@/i18n');
+  await setLocale('de');
+  await ann.post(
+    '/foods',
+    food('Brot', 100, 'g', 250, { alt_units: [{ abbr: 'slice', grams: 40 }] }),
+  );
+  const items = [{ name: 'Brot', quantity: 2, unit }];
+  faults.answer('POST /api/ai/chat', 200, { text: JSON.stringify({ meal: 'Breakfast', items }) });
+  const review = await say('zum Frühstück zwei Scheiben Brot');
+  await review.save();
+  expect((await today()).items).toMatchObject([{ meal: 0, name: 'Brot', portion: 80, unit: 'g' }]);
+});
+
 test("yesterday's lunch once more: each entry leads to its own food", async () => {
   const { ann, say, today, yesterday } = await open();
   const { id } = await ann.post('/foods', food('Soup', 300, 'ml', 150));

@@ -1,20 +1,17 @@
 import { showError, showSuccess } from '@/app/notices';
 import { explain } from '@/app/server/explain';
-import { mealNames } from '@/assistant/today';
+import { mealCalled } from '@/assistant/words';
 import type { DateKey } from '@/domain/records';
-import { resolveMealSlot } from '@/domain/smart-log/meal-word';
 import { translate } from '@/i18n';
 import { ReviewRow } from './row.svelte';
 import { saveRows } from './save';
 import { understand, type Understood } from './understand';
 
-const itemsText = (count: number) => `${count} ${count === 1 ? 'item' : 'items'}`;
-
-/** What somebody said they ate, until it is in the diary: typed, taken apart, looked over, saved. */
+/** The steps from a sentence to entries in the diary: typing, parsing, reviewing, saving. */
 export class Review {
   step = $state<'input' | 'parsing' | 'review' | 'saving'>('input');
   text = $state('');
-  /** As the person called it; null where none was named. */
+  /** The meal that was named; null where none was. */
   mealWord = $state<string | null>(null);
   rows = $state.raw<readonly ReviewRow[]>([]);
   error = $state('');
@@ -27,15 +24,14 @@ export class Review {
   ) {}
 
   readonly toSave = $derived(this.rows.filter(({ hasValues }) => hasValues));
-  readonly count = $derived(itemsText(this.rows.length));
 
-  /** Nobody sees any longer what it says. */
+  /** The sheet is gone, so later errors are shown as messages. */
   leave = () => void (this.#isClosed = true);
 
   show({ text, meal, matches }: Understood): void {
     this.text = text;
     this.mealWord = meal;
-    const slot = resolveMealSlot(meal, mealNames()) ?? this.usualMeal;
+    const slot = mealCalled(meal) ?? this.usualMeal;
     this.rows = matches.map((match) => new ReviewRow(match, slot));
     this.step = this.rows.length ? 'review' : 'input';
   }
@@ -58,10 +54,10 @@ export class Review {
     this.step = 'parsing';
     try {
       this.show(await understand(this.text));
-      if (!this.rows.length) this.error = 'No food items found. Try rephrasing.';
+      if (!this.rows.length) this.error = translate('smart_log.nothing_found');
     } catch (error) {
       console.error('[smart-log] parse failed:', error);
-      this.error = explain(error) || 'Parse failed.';
+      this.error = explain(error) || translate('smart_log.parse_failed');
       this.step = 'input';
     }
   };
@@ -72,7 +68,7 @@ export class Review {
     this.step = 'saving';
     try {
       const count = await saveRows(this.toSave, this.date);
-      showSuccess(`Logged ${itemsText(count)}`);
+      showSuccess(translate('smart_log.logged', { count }));
       if (!this.#isClosed) this.close();
     } catch (error) {
       console.error('[smart-log] save failed:', error);

@@ -4,15 +4,15 @@ import { hasValues, withValues } from './find-food';
 import { KINDS } from './kinds';
 import type { Match } from './understand';
 
-/** One thing that was said, as the person looks it over. */
+/** One thing that was said, with its match and its amount, as the person reviews it. */
 export class ReviewRow {
   readonly kind;
   candidates = $state.raw<readonly Found[]>([]);
-  /** Nothing was found for it otherwise. */
+  /** The match; undefined where nothing was found. */
   food = $state.raw<Found>();
-  /** So much of it. */
+  /** The amount of the food. */
   chosen = $state.raw() as FoodAmount;
-  /** The amount that was said can't be told in the food's own unit. */
+  /** Whether the amount is a guess, because what was said can't be converted to the food's unit. */
   isGuess = $state(false);
   meal = $state(0);
 
@@ -37,7 +37,7 @@ export class ReviewRow {
     this.isGuess = amount === null;
   }
 
-  /** Another one was meant. */
+  /** Replaces the match by another candidate. */
   async swap(food: Found): Promise<void> {
     this.#take(food);
     const whole = await withValues(food);

@@ -18,7 +18,7 @@ async function readYesterday() {
   return wholeDay(date, await ZvApi.getDiaryDate(date));
 }
 
-/** Where the things of one sentence are looked for. Each is read once, when the first of them needs it. */
+/** The lists in which the items of a sentence are searched. Each is loaded once, when it is first needed. */
 export const openShelves = () => ({
   foods: once<void, Awaited<ReturnType<typeof ZvApi.getFoods>>>(() => ZvApi.getFoods()),
   meals: once<void, Awaited<ReturnType<typeof ZvApi.getMeals>>>(() => ZvApi.getMeals()),

@@ -18,16 +18,17 @@ const say =
 /** Why a long press on the face heard nothing. */
 export const holdTrouble = say({
   missing: () =>
-    isNative ? 'Voice plugin unavailable' : translate('common.errors.voice_unsupported'),
-  refused: () => 'Microphone permission denied — Smart Log voice needs mic access',
+    translate(isNative ? 'smart_log.voice.no_plugin' : 'common.errors.voice_unsupported'),
+  refused: () => translate('smart_log.voice.needs_microphone'),
   start: (message) => `${translate('common.errors.cant_start_mic')}: ${message}`,
-  failed: (message) => `${isNative ? 'Voice recognition failed' : 'Voice error'}: ${message}`,
+  failed: (message) =>
+    translate(isNative ? 'smart_log.voice.not_recognized' : 'smart_log.voice.error', { message }),
 });
 
 /** Why the microphone beside the text field heard nothing. */
 export const dictationTrouble = say({
-  missing: () => 'Voice input not available on this device.',
-  refused: () => 'Microphone permission denied.',
-  start: (message) => `Could not start mic: ${message}`,
-  failed: (message) => `Voice input failed: ${message}`,
+  missing: () => translate('smart_log.voice.unavailable'),
+  refused: () => translate('smart_log.voice.denied'),
+  start: (message) => translate('smart_log.voice.not_started', { message }),
+  failed: (message) => translate('smart_log.voice.failed', { message }),
 });

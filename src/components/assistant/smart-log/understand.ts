@@ -3,36 +3,39 @@ import { explain } from '@/app/server/explain';
 import { envLocks, settings } from '@/app/settings';
 import type { Found } from '@/components/food-search/tabs';
 import { acquireWakeLock, askForReply } from '@/assistant';
-import { mealNames } from '@/assistant/today';
+import { mealNames, waterContainers } from '@/assistant/words';
+import { foldSearchText } from '@/domain/search';
 import { readAnswer, type ParsedItem, type ParseResult } from '@/domain/smart-log/answer';
 import { buildSmartLogPrompt } from '@/domain/smart-log/prompt';
+import { UNIT_GROUPS } from '@/domain/units';
+import { named, translate } from '@/i18n';
 import { KINDS } from './kinds';
 import { openShelves, type Shelves } from './shelves';
 
-/** One thing that was said, and what may be meant by it, the best first. */
+/** One thing that was said, and the foods that may be meant, the best match first. */
 export interface Match {
   item: ParsedItem;
   candidates: readonly Found[];
-  /** Why nobody knows. */
+  /** Why the search failed. */
   error?: string;
 }
 export interface Understood {
   text: string;
   /** The word for the meal; null where none was named. */
   meal: string | null;
-  /** None where the text holds nothing to eat or drink. */
+  /** Empty where the text mentions nothing to eat or drink. */
   matches: readonly Match[];
 }
 
-/** Nobody waits longer for a model. */
+/** How long to wait for the model, in milliseconds. */
 const PATIENCE = 60_000;
 
 async function ask(text: string): Promise<string> {
   const ending = new AbortController();
-  const tooLong = new Error('The AI provider did not answer. Try again.');
+  const tooLong = new Error(translate('smart_log.no_answer'));
   const timer = setTimeout(() => ending.abort(tooLong), PATIENCE);
   const letSleep = await acquireWakeLock();
-  const system = buildSmartLogPrompt(mealNames(), settings.waterContainers.get() ?? []);
+  const system = buildSmartLogPrompt(mealNames(), waterContainers());
   try {
     return (await askForReply({ system, messages: [{ role: 'user', text }] }, ending.signal)).text;
   } finally {
@@ -41,17 +44,28 @@ async function ask(text: string): Promise<string> {
   }
 }
 
-/** Asks the model once; all else is found without it. */
+const UNITS = UNIT_GROUPS.flatMap(({ units }) => units.flatMap(({ abbr, full }) => [abbr, full]));
+
+/** A model may leave the unit in the person's language: "Scheiben" are counted as `slice`. */
+function withAppsUnit(item: ParsedItem): ParsedItem {
+  const said = foldSearchText(item.unit ?? '');
+  const known = UNITS.find((unit) => {
+    const name = get(named)('units', unit);
+    return name !== unit && said.startsWith(foldSearchText(name));
+  });
+  return known && !UNITS.includes(said) ? { ...item, unit: known } : item;
+}
+
+/** Lets the model split the sentence into items. The foods are searched without it. */
 async function parse(text: string): Promise<ParseResult> {
   const hasProvider =
     get(envLocks).ai || settings.aiApiKey.get() || settings.aiProvider.get() === 'oai-compat';
-  if (!hasProvider)
-    throw new Error('AI provider not configured. Set up the AI Assistant in Settings first.');
+  if (!hasProvider) throw new Error(translate('smart_log.no_provider'));
   const answer = await ask(text);
   const parsed = readAnswer(answer);
-  if (parsed) return parsed;
+  if (parsed) return { ...parsed, items: parsed.items.map(withAppsUnit) };
   console.warn('[quick-log] AI returned non-JSON:', answer.trim().slice(0, 200));
-  throw new Error('AI parser returned invalid JSON. Try rephrasing your input.');
+  throw new Error(translate('smart_log.bad_answer'));
 }
 
 async function match(item: ParsedItem, shelves: Shelves): Promise<Match> {
@@ -63,7 +77,7 @@ async function match(item: ParsedItem, shelves: Shelves): Promise<Match> {
   }
 }
 
-/** What somebody says that they ate and drank, found among what there is. */
+/** Finds the foods and drinks that a sentence mentions. */
 export async function understand(text: string): Promise<Understood> {
   const said = text.trim();
   if (!said) return { text, meal: null, matches: [] };

@@ -1,7 +1,9 @@
+import { fromStore } from 'svelte/store';
 import { showError } from '@/app/notices';
 import { explain } from '@/app/server/explain';
 import { Sheets } from '@/components/ui/sheets.svelte';
 import { localDateStr } from '@/domain/dates';
+import { t, translate } from '@/i18n';
 import { now } from '@/platform/clock';
 import { pulse } from '@/platform/haptics';
 import { listen, type Listening } from '@/platform/speech';
@@ -9,11 +11,12 @@ import { playBeep } from './beep';
 import { holdTrouble, voiceLanguage } from './spoken';
 import type { Understood } from './understand';
 
-/** A finger that is further away than this wants nothing logged. */
+/** Letting go further away from the face than this, in pixels, cancels the recording. */
 const NEAR = 100;
-const NOTHING = "Didn't catch that — try again";
 
-/** One long press on the face: it ends with the finger, or before that where nobody can listen. */
+/**
+ * A recording during a long press on the face. It ends when the finger is lifted, or when listening fails.
+ */
 class Recording {
   #end: (isKept: boolean) => void = () => {};
   readonly isKept = new Promise<boolean>((resolve) => (this.#end = resolve));
@@ -29,36 +32,41 @@ class Recording {
   }
 }
 
-/** Food that is logged by holding the face and saying it. */
+/** Logs food by voice, while the person holds the face. */
 export class VoiceLog {
   #recording = $state.raw<Recording>();
   readonly isRecording = $derived(!!this.#recording);
-  /** Letting go would drop it. */
+  /** Whether the finger is so far away that letting go cancels the recording. */
   isLeaving = $state(false);
-  /** A pause has ended the listening, and the finger is still there. */
+  /** What was heard when a pause ended the listening before the finger was lifted. */
   #heard = $state<string | null>(null);
-  /** What is being looked up. */
+  /** The sentence that is being looked up; empty until the words are known. */
   #reading = $state<string | null>(null);
   readonly isReading = $derived(this.#reading !== null);
   #isGone = false;
+  readonly #say = fromStore(t);
 
   readonly sheets = new Sheets({ review: () => import('./SmartLogSheet.svelte') });
 
   readonly hint = $derived.by(() => {
-    if (this.#reading !== null) return this.#reading && `Parsing "${this.#reading}"…`;
+    const say = this.#say.current;
+    if (this.#reading !== null)
+      return this.#reading && say('smart_log.parsing', { text: this.#reading });
     if (!this.isRecording) return '';
-    if (this.isLeaving) return '✕ Release to cancel';
-    if (this.#heard === null) return '● Listening… release to log';
-    return this.#heard ? `"${this.#heard}" — release to log` : NOTHING;
+    if (this.isLeaving) return say('smart_log.voice.release_to_cancel');
+    if (this.#heard === null) return say('smart_log.voice.release_to_log');
+    return this.#heard
+      ? say('smart_log.voice.heard', { text: this.#heard })
+      : say('smart_log.voice.nothing');
   });
 
-  /** Whoever was here has gone. */
+  /** Ends everything when the panel goes away, for instance at sign-out. */
   leave = () => {
     this.#isGone = true;
     this.#recording?.end(false);
   };
 
-  /** Begins to listen. One sentence is looked up before the next is heard. */
+  /** Begins to listen, unless the sentence before is still being looked up. */
   start = (): void => {
     if (this.#recording || this.#reading !== null) return;
     void pulse('medium');
@@ -69,7 +77,7 @@ export class VoiceLog {
     void this.#follow(this.#recording);
   };
 
-  /** How far the finger is from the face. */
+  /** Takes the finger's distance from the face. */
   move = (distance: number): void => {
     const isLeaving = distance > NEAR;
     if (this.isRecording && isLeaving && !this.isLeaving) void pulse('light');
@@ -93,7 +101,7 @@ export class VoiceLog {
       if (!recording.isOver) this.#heard = words;
       if (!(await recording.isKept)) return;
       if (words.trim()) await this.#log(words);
-      else showError(NOTHING);
+      else showError(translate('smart_log.voice.nothing'));
     } catch (error) {
       if (this.#recording === recording) this.#recording = undefined;
       else if (!(await recording.isKept)) return;
@@ -110,12 +118,13 @@ export class VoiceLog {
       const understood = await understand(text);
       if (this.#isGone) return;
       if (understood.matches.length) this.#show(understood);
-      else showError(`Couldn't find any food in "${text}"`);
+      else showError(translate('smart_log.voice.no_food', { text }));
     } catch (error) {
       console.error('[kivo-hold] parse failed:', error);
       if (this.#isGone) return;
-      showError(`Smart Log parse failed: ${explain(error) || 'unknown error'}`);
-      // Nobody has to say it again.
+      const reason = explain(error) || translate('food_editor.toast.unknown_error');
+      showError(translate('smart_log.voice.parse_failed', { error: reason }));
+      // Shows the sentence in the sheet, so that it needn't be said again.
       this.#show({ text, meal: null, matches: [] });
     }
   }

@@ -9,13 +9,13 @@ import { keyAfter, modelAfter } from './models';
 
 const { aiApiKey, aiKeyVerified, aiKnownKeys, aiModel, aiProvider } = settings;
 
-/** How the assistant reaches its model, and whether that was tried. */
+/** The access to the model, and the result of its last test. */
 class Access {
   isTesting = $state(false);
   error = $state('');
   #tests = 0;
 
-  /** The section opens. */
+  /** Runs when the section opens. */
   begin = () => {
     if (aiKeyVerified.get()) this.#remember(aiProvider.get(), aiApiKey.get());
     if (aiProvider.get() !== 'oai-compat') aiModel.set(normalizeModelId(aiModel.get()));
@@ -35,7 +35,7 @@ class Access {
     this.#forgetTest();
   };
 
-  /** Leaving a field keeps what is in it. */
+  /** Saves a field that the person leaves, and tests the access if it has changed. */
   keep = (store: typeof aiApiKey, text: string) => {
     if (text === store.get()) return;
     store.set(text);
@@ -53,7 +53,9 @@ class Access {
     if (key) aiKnownKeys.update((known) => ({ ...known, [provider]: key }));
   }
 
-  /** The key has turned out to be that of the provider before. */
+  /**
+   * A test has shown that the key in the field belongs to the provider from before, so it leaves the field.
+   */
   #takeBack(from: string): void {
     const to = aiProvider.get();
     if (to !== from) aiApiKey.set(keyAfter(aiKnownKeys.get(), from, to, aiApiKey.get()));
@@ -65,7 +67,7 @@ class Access {
     this.#forgetTest();
     const turn = this.#tests;
     if (isOurs && !key.trim()) {
-      this.error = 'Fill in provider, API key, and model first';
+      this.error = translate('settings_kivo.toast.incomplete');
       return;
     }
     this.isTesting = true;
@@ -80,7 +82,7 @@ class Access {
       aiKeyVerified.set(true);
       showSuccess(translate('settings_kivo.toast.connected'));
     } catch (error) {
-      // Something else is in the fields by now.
+      // The fields have changed since this test began.
       if (turn !== this.#tests) return;
       this.error = explain(error) || translate('settings_kivo.toast.test_failed');
       showError(this.error);

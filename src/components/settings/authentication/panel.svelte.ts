@@ -16,16 +16,16 @@ import {
 import { translate, type TextKey } from '@/i18n';
 import { CUSTOM, detectPreset, presetOf } from './presets';
 
-/** A provider that is being entered; one that is new has no number yet. */
+/** A provider that is being edited; a new one has no id yet. */
 export type Draft = ProviderFields & Partial<Pick<OidcProvider, 'id' | 'env_locked'>>;
 
 export const nameOf = ({ display_name, issuer_url }: ProviderFields) => display_name || issuer_url;
 
-/** With whom people sign in, as an administrator sees and changes it. */
+/** The sign-in providers of the server, and what administrators do with them. */
 export class AuthenticationPanel {
-  /** None until the server has said which there are. */
+  /** Undefined until the server has answered. */
   providers = $state.raw<OidcProvider[]>();
-  /** Why they can't be shown. */
+  /** Why the providers could not be loaded. */
   problem = $state('');
   isPasswordLogin = $state(true);
   draft = $state<Draft>();
@@ -110,7 +110,7 @@ export class AuthenticationPanel {
     this.result = undefined;
   }
 
-  /** Fills in what is usual for a product, over whatever stood there. */
+  /** Replaces what stands in the form by what is usual for a product. */
   applyPreset(id: string): void {
     if (!this.draft || this.draft.id !== undefined || id === this.presetId) return;
     this.presetId = id;
@@ -125,7 +125,7 @@ export class AuthenticationPanel {
     if (!fields.redirect_uris.some(Boolean))
       return showError(translate('settings_auth.toast.redirect_required'));
     await this.#attempt('common.errors.save_failed', async () => {
-      // Without one the server keeps the secret that it has.
+      // An empty secret is left out: then the server keeps the stored one.
       if (id === undefined) await createProvider({ ...fields, client_secret });
       else await updateProvider(id, client_secret ? { ...fields, client_secret } : fields);
       const done = id === undefined ? 'created' : 'updated';

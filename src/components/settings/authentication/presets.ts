@@ -1,19 +1,21 @@
 import type { ProviderFields } from '@/data/api/sign-in-providers';
+import type { TextKey } from '@/i18n';
 
 type Filled =
   'scope' | 'token_endpoint_auth_method' | 'admin_group_claim' | 'display_name' | 'logo_url';
 export type HiddenField = 'admin_group_claim' | 'admin_group_value';
 
-/** What differs between the products that people run or rent for signing in. */
+/** What is usual for a product that people sign in with, to fill the form. */
 export interface OidcPreset {
   id: string;
+  /** A name, or the key of a text that stands for one. */
   name: string;
-  /** Stands for its logo where there is none. */
+  /** The icon in place of a missing logo. */
   icon: string;
   defaults: Pick<ProviderFields, Filled> & Partial<Pick<ProviderFields, 'admin_group_value'>>;
-  /** How its issuer URL looks. */
+  /** An example of its issuer URL. */
   issuer_hint: string;
-  help: string;
+  help: TextKey;
   hides?: readonly HiddenField[];
 }
 
@@ -22,7 +24,7 @@ const brand = (path: string) => `https://cdn.simpleicons.org/${path}`;
 
 export const CUSTOM: OidcPreset = {
   id: 'custom',
-  name: 'Custom / Generic OIDC',
+  name: 'settings_auth.presets.custom_name',
   icon: 'badge',
   defaults: {
     scope: SCOPE,
@@ -32,10 +34,10 @@ export const CUSTOM: OidcPreset = {
     logo_url: '',
   },
   issuer_hint: 'https://idp.example.com',
-  help: 'Any OpenID Connect 1.0 compliant provider that supports Authorization Code Flow + PKCE + Discovery should work here.',
+  help: 'settings_auth.presets.custom',
 };
 
-/** In the order in which they are offered. */
+/** All products, in the order in which they are offered. */
 export const PRESETS: readonly OidcPreset[] = [
   {
     id: 'auth0',
@@ -43,7 +45,7 @@ export const PRESETS: readonly OidcPreset[] = [
     icon: 'cloud',
     defaults: { ...CUSTOM.defaults, display_name: 'Auth0', logo_url: brand('auth0/EB5424') },
     issuer_hint: 'https://<your-tenant>.auth0.com/',
-    help: "Auth0 puts custom claims under an address of their own, such as https://example.com/roles. Leave the admin claim blank for now, and ask your tenant's administrator for a rule that tells who has which role.",
+    help: 'settings_auth.presets.auth0',
   },
   {
     id: 'authelia',
@@ -57,7 +59,7 @@ export const PRESETS: readonly OidcPreset[] = [
       logo_url: brand('authelia/000000'),
     },
     issuer_hint: 'https://auth.example.com',
-    help: "Authelia's issuer URL is the root URL where Authelia is served — no path suffix.",
+    help: 'settings_auth.presets.authelia',
   },
   {
     id: 'authentik',
@@ -71,7 +73,7 @@ export const PRESETS: readonly OidcPreset[] = [
       logo_url: '/icons/sso/authentik.svg',
     },
     issuer_hint: 'https://auth.example.com/application/o/<your-app-slug>/',
-    help: 'The issuer URL is what Authentik calls OpenID Configuration Issuer on the page of the provider. The application needs an OAuth2/OIDC provider, with the redirect URI shown below in its allowed list.',
+    help: 'settings_auth.presets.authentik',
   },
   {
     id: 'google',
@@ -84,7 +86,7 @@ export const PRESETS: readonly OidcPreset[] = [
       logo_url: brand('google/4285F4'),
     },
     issuer_hint: 'https://accounts.google.com',
-    help: "Google's issuer URL is fixed. Group/role claims are not available with standard scopes — admin role mapping is hidden for this provider; promote Google users manually after first login.",
+    help: 'settings_auth.presets.google',
     hides: ['admin_group_claim', 'admin_group_value'],
   },
   {
@@ -99,7 +101,7 @@ export const PRESETS: readonly OidcPreset[] = [
       logo_url: brand('keycloak/4D4D4D'),
     },
     issuer_hint: 'https://auth.example.com/realms/<your-realm>',
-    help: "Add a mapper named groups to the client's default scope, so that the ID token includes the groups claim.",
+    help: 'settings_auth.presets.keycloak',
   },
   {
     id: 'pocket-id',
@@ -113,14 +115,17 @@ export const PRESETS: readonly OidcPreset[] = [
       logo_url: '/icons/sso/pocket-id.svg',
     },
     issuer_hint: 'https://id.example.com',
-    help: "Pocket ID uses passkeys for primary auth — your users won't need a password at the IdP either. Add the redirect URI shown below to the OIDC client in Pocket ID admin.",
+    help: 'settings_auth.presets.pocket_id',
   },
   CUSTOM,
 ];
 
 export const presetOf = (id: string) => PRESETS.find((preset) => preset.id === id) ?? CUSTOM;
 
-/** Words in a provider's name, or in its address, that tell which product it is. The first that fit count. */
+/**
+ * By these words in its name or its address a stored provider's product is recognized. The first match
+ * counts.
+ */
 const SIGNS: readonly [id: string, name: string, issuer?: string][] = [
   ['authentik', 'authentik', '/application/o/'],
   ['keycloak', 'keycloak', '/realms/'],

@@ -19,7 +19,7 @@ const message = (error: unknown) => (error as Error).message || String(error);
 export class DeviceBackups {
   entries = $state.raw<LocalBackupEntry[]>();
   isBusy = $state(false);
-  /** How far the work is; empty while nothing runs. */
+  /** The progress in words; empty while nothing runs. */
   progress = $state('');
 
   readonly #follow: OnProgress = (percent, label) => {
@@ -40,7 +40,7 @@ export class DeviceBackups {
   async create(): Promise<void> {
     if (this.isBusy) return;
     this.isBusy = true;
-    this.progress = 'Starting…';
+    this.progress = translate('settings_backup.progress.starting');
     try {
       await makeLocalBackup({ onProgress: this.#follow });
       showSuccess(translate('settings_backup.toast.backup_created'));
@@ -75,7 +75,7 @@ export class DeviceBackups {
     try {
       const { counts } = await work();
       showSuccess(translate('settings_backup.toast.restored_summary', { ...counts }));
-      // Every screen reads anew.
+      // All screens have to read the restored data.
       setTimeout(() => location.reload(), 1500);
       return;
     } catch (error) {
@@ -124,7 +124,7 @@ export class DeviceBackups {
     }
   }
 
-  /** What is no schedule, no time or no number from 1 to 99 changes nothing. */
+  /** Values that are invalid are ignored. */
   plan(change: { schedule?: string; time?: string; retention?: string }): void {
     const { localBackupSchedule, localBackupTime, localBackupRetention } = settings;
     const time = usableTime(change.time ?? '');

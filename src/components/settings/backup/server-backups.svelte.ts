@@ -15,15 +15,15 @@ import {
 import type { BackupSchedule } from '@/domain/backup-schedule';
 import { translate } from '@/i18n';
 
-/** So much of the bar is the upload; the rest is the server's work. */
+/** The upload fills the progress bar up to this percentage; the rest is for the server's work. */
 const UPLOAD = 85;
 
 const wait = (milliseconds: number) => new Promise((resolve) => setTimeout(resolve, milliseconds));
 
-/** What an administrator sees of the server's backups, and does with them. */
+/** The server's backups, and what administrators do with them. */
 export class ServerBackups {
   list = $state.raw<KeptBackup[]>();
-  /** Nothing until the server has told of it. */
+  /** Null until the server has answered. */
   plan = $state.raw<BackupSchedule | null>(null);
   isSaving = $state(false);
   isBusy = $state(false);
@@ -88,7 +88,7 @@ export class ServerBackups {
     show(0);
     try {
       await saveBackup(name, show);
-      showSuccess(`Saved to Downloads/${name}`);
+      showSuccess(translate('settings_backup.toast.saved_to_downloads', { name }));
     } catch (error) {
       showError(explain(error));
     }
@@ -135,7 +135,7 @@ export class ServerBackups {
     this.isBusy = false;
   }
 
-  /** Everything that a screen holds may be another by now. */
+  /** Reloads the page, because all data that the screens hold may have changed. */
   async #startAnew(pause: number): Promise<void> {
     this.progress = { percent: 100, label: translate('settings_backup.progress.restore_complete') };
     await wait(pause);

@@ -1,33 +1,17 @@
 import type { LocalDataCounts, UploadReport } from '@/data/device/hand-over';
 import type { Tell } from '@/data/sync';
+import { translate } from '@/i18n';
 
-const many = (count: number, one: string) => (count === 1 ? one : `${one}s`);
+const KINDS = ['foods', 'meals', 'recipes', 'diary', 'settings'] as const;
+type Counts = Pick<LocalDataCounts, (typeof KINDS)[number]>;
 
-type Counts = Pick<LocalDataCounts, 'foods' | 'meals' | 'recipes' | 'diary' | 'settings'>;
+/** The kinds of which there is something, each as the key of its text and the count. */
+export const linesOf = (counts: Counts | UploadReport['success']) =>
+  KINDS.filter((kind) => counts[kind] > 0).map(
+    (kind) => [`settings_merge.counts.${kind}`, counts[kind]] as const,
+  );
 
-/** What there is, each with its number; nothing is said of what there isn't. */
-export const linesOf = (counts: Counts | UploadReport['success']): [number, string][] =>
-  (
-    [
-      [counts.foods, many(counts.foods, 'food')],
-      [counts.meals, many(counts.meals, 'meal')],
-      [counts.recipes, many(counts.recipes, 'recipe')],
-      [counts.diary, many(counts.diary, 'diary day')],
-      [counts.settings, 'settings'],
-    ] satisfies [number, string][]
-  ).filter(([count]) => count > 0);
-
-const LABELS: Record<Parameters<Tell>[0], string> = {
-  pictures: 'pictures',
-  foods: 'foods',
-  meals: 'meals',
-  diary: 'diary entries',
-  activity_log: 'activity',
-  fasts: 'fasts',
-  wellness_data: 'wellness',
-  workouts: 'workouts',
-};
-export const progressOf = (kind: keyof typeof LABELS, done: number, count: number) => ({
-  text: `Uploading ${LABELS[kind]} (${done} / ${count})`,
+export const progressOf = (kind: Parameters<Tell>[0], done: number, count: number) => ({
+  text: translate(`settings_merge.uploading.${kind}`, { done, count }),
   percent: Math.round((done / count) * 100),
 });

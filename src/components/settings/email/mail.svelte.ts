@@ -4,10 +4,10 @@ import { ServerError } from '@/app/server/request';
 import { readServerConfig, sendTestMail, writeServerConfig } from '@/data/api/household';
 import { translate } from '@/i18n';
 
-/** Stands for a password that the server has and does not tell. */
+/** The server sends this in place of a stored password. */
 const MASK = '••••••••';
 
-/** How the server sends mail. */
+/** The mail settings of the server, and their test. */
 export class Mail {
   host = $state('');
   port = $state('587');
@@ -16,7 +16,7 @@ export class Mail {
   password = $state('');
   from = $state('');
 
-  /** Saved before it was read, the form would wipe what is there. */
+  /** Before that nothing may be saved: the empty form would overwrite the stored settings. */
   isLoaded = $state(false);
   error = $state('');
   saving = $state<'' | 'saving' | 'saved'>('');
@@ -72,7 +72,7 @@ export class Mail {
     }
   }
 
-  /** With what is typed, saved or not. */
+  /** Sends a test mail with what stands in the form, saved or not. */
   async sendTest(to: string): Promise<void> {
     this.test = 'testing';
     this.sentTo = '';

@@ -1,5 +1,5 @@
 import { projectPages } from '@/domain/project';
 import { repository } from '../../../../package.json';
 
-/** Where help is found, and where it is wanted. */
+/** The project's pages: its source, its issues, its translations and so on. */
 export const pages = projectPages(repository);

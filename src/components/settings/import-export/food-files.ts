@@ -5,7 +5,7 @@ import {
   parseFoodsJson,
 } from '@/domain/food-import';
 
-/** What a list of foods can be written in. */
+/** The formats in which a list of foods can be imported. */
 export const FOOD_FILES = [
   {
     label: 'JSON',

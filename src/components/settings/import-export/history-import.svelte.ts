@@ -22,7 +22,9 @@ const VERBS = {
   replace: 'settings_nutrition_import.verb_replaced',
 } as const;
 
-/** Brings past days from another tracker over: the server reads the file, the person decides. */
+/**
+ * Imports past days from another tracker: the server reads the file, and the person looks at a preview first.
+ */
 export class HistoryImport {
   source = $state<HistorySourceId>('spreadsheet');
   file = $state.raw<File | null>(null);

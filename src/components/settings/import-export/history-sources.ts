@@ -3,7 +3,7 @@ import { resolveAssetUrl } from '@/app/runtime';
 import type { HistorySourceId } from '@/domain/nutrition-history';
 import { translate } from '@/i18n';
 
-/** Where history can come from, the easiest first, and the files that each hands out. */
+/** The trackers whose history can be imported, the easiest first, and the types of their files. */
 export const SOURCES: readonly { id: HistorySourceId; accept: string }[] = [
   { id: 'spreadsheet', accept: '.csv,text/csv' },
   { id: 'cronometer', accept: '.csv,text/csv' },

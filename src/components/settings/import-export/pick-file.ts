@@ -9,7 +9,7 @@ export const pickFile = (accept: string) =>
     };
     input.onchange = end;
     input.oncancel = end;
-    // One that no page holds may be gone before a file is chosen.
+    // Browsers may discard an input that isn't on the page before a file is chosen.
     document.body.append(input);
     input.click();
   });

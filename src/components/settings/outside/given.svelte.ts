@@ -3,7 +3,7 @@ import { explain } from '@/app/server/explain';
 import type { ServerError } from '@/app/server/request';
 import { translate, type TextKey } from '@/i18n';
 
-/** Where the texts of each lie. */
+/** The namespaces of the texts, which have the same keys. */
 export type Texts = 'settings_api_tokens' | 'settings_webhooks';
 
 interface Made {
@@ -16,15 +16,15 @@ interface Made {
  * secret that is shown once. Lives as long as its section.
  */
 export class Given<Answer> {
-  /** Nothing until the server has told of it. */
+  /** Undefined until the server has answered. */
   answer = $state.raw<Answer>();
-  /** Why it has not. */
+  /** Why the list could not be loaded. */
   error = $state('');
   isOpen = $state(false);
   isCreating = $state(false);
-  /** What the next one is for, in the order in which it was chosen. */
+  /** The scopes or events for the next entry, in the order in which they were chosen. */
   chosen = $state.raw<readonly string[]>([]);
-  /** Kept nowhere else. */
+  /** The new secret. It is kept nowhere else, so it is gone with the section. */
   made = $state.raw<Made | null>(null);
   #isGone = false;
 
@@ -53,7 +53,7 @@ export class Given<Answer> {
     }
   };
 
-  /** Does something with the server, and says why when it could not. */
+  /** Waits for a request, and shows an error when it fails. */
   async attempt<Done>(work: Promise<Done>, failed: TextKey): Promise<Done | undefined> {
     try {
       return await work;
@@ -64,7 +64,7 @@ export class Given<Answer> {
     }
   }
 
-  /** Answers whether there is a new one. */
+  /** Returns whether a new entry was made. */
   async create(work: () => Promise<Made>): Promise<boolean> {
     if (this.isCreating) return false;
     this.isCreating = true;

@@ -1,6 +1,6 @@
 import type { Condition, Section } from '../section';
 
-/** Who has a server without accounts sees to it alone. */
+/** On a server without accounts everybody may do what administrators do. */
 const isForAdministrators: Condition = ({ way, hasAccounts, role }) =>
   way !== 'phone alone' && (!hasAccounts || role === 'admin');
 
@@ -14,9 +14,7 @@ export const administration: readonly Section[] = [
     icon: 'group',
     group: 'settings_admin_group',
     listed: isForAdministrators,
-    words: `users, user management, accounts, login, admin, register, invite, revoke, pending invite,
-      session, session duration, password policy, strong password, strong passwords, require strong,
-      zxcvbn`,
+    words: 'settings_search.users',
     load: () => import('../users/UsersSection.svelte'),
     names: [
       'settings.users.invite_user',
@@ -29,8 +27,7 @@ export const administration: readonly Section[] = [
     title: 'settings.authentication.section',
     icon: 'vpn_key',
     group: 'settings_admin_group',
-    words: `authentication, auth, sso, single sign-on, single sign on, oidc, openid, authentik, keycloak,
-      authelia, pocket id, auth0, google, password login, admin group`,
+    words: 'settings_search.authentication',
     listed: ({ way, hasAccounts, role }) =>
       way !== 'phone alone' && hasAccounts && role === 'admin',
     load: () => import('../authentication/AuthenticationSection.svelte'),
@@ -42,7 +39,7 @@ export const administration: readonly Section[] = [
     icon: 'mail',
     group: 'settings_admin_group',
     listed: isAdministrator,
-    words: 'email, smtp, mail, password reset, invites, notifications',
+    words: 'settings_search.email',
     load: () => import('../email/EmailSection.svelte'),
     names: ['settings_email.form.host', 'settings_email.form.from'],
   },
@@ -52,8 +49,7 @@ export const administration: readonly Section[] = [
     icon: 'key',
     group: 'settings_admin_group',
     listed: isAdministrator,
-    words: `api, api tokens, token, federation, panvelo, dravick, bearer, integration, integrations, external,
-      third-party, third party`,
+    words: 'settings_search.api_tokens',
     load: () => import('../api-tokens/ApiTokensSection.svelte'),
     names: [],
   },
@@ -63,8 +59,7 @@ export const administration: readonly Section[] = [
     icon: 'webhook',
     group: 'settings_admin_group',
     listed: isAdministrator,
-    words: `webhooks, webhook, automation, n8n, home assistant, ifttt, push, event, integration, integrations,
-      http post, callback url, signature, hmac, secret`,
+    words: 'settings_search.webhooks',
     load: () => import('../webhooks/WebhooksSection.svelte'),
     names: [],
   },

@@ -2,13 +2,16 @@ import type { Group } from '../section';
 
 export const appearance: readonly Group[] = [
   {
-    title: 'Theme & Color',
-    intro: 'System theme and accent palette used across the app.',
+    title: 'settings_main.theme_and_color',
     rows: [
       {
         key: 'appearance',
         label: 'settings.appearance.theme',
-        options: { system: 'System Default', dark: 'Dark', light: 'Light' },
+        options: {
+          system: 'settings_main.theme_system',
+          dark: 'settings_main.theme_dark',
+          light: 'settings_main.theme_light',
+        },
       },
       {
         load: () => import('../special/AccentColour.svelte'),
@@ -17,13 +20,16 @@ export const appearance: readonly Group[] = [
     ],
   },
   {
-    title: 'Navigation',
-    intro: 'How you get around the app and where you land on open.',
+    title: 'settings_main.navigation',
     rows: [
       {
         key: 'navStyle',
         label: 'settings.appearance.navigation_style',
-        options: { bottom: 'Bottom tab bar', sidebar: 'Side panel', both: 'Both' },
+        options: {
+          bottom: 'settings_main.nav_bottom',
+          sidebar: 'settings_main.nav_sidebar',
+          both: 'settings_main.nav_both',
+        },
       },
       {
         key: 'sidebarPersistent',
@@ -34,25 +40,19 @@ export const appearance: readonly Group[] = [
         key: 'startPage',
         label: 'settings_main.start_page',
         options: {
-          '/': 'Diary',
-          '/foods': 'Foods',
-          '/statistics': 'Statistics',
-          '/wellness': 'Wellness',
-          '/goals': 'Goals',
-          '/settings': 'Settings',
+          '/': 'nav.diary',
+          '/foods': 'nav.foods',
+          '/statistics': 'nav.statistics',
+          '/wellness': 'nav.wellness',
+          '/goals': 'nav.goals',
+          '/settings': 'nav.settings',
         },
       },
-      {
-        key: 'forceMobileLayout',
-        label: 'Force Mobile Layout',
-        detail:
-          'For users who prefer the compact phone-style layout on large screens. When on, the large-screen breakpoints (Diary right rail, Settings two-pane, week strip) are all disabled at every viewport width, and drag-to-copy meals is turned off. Keep this off to use the full large-screen experience.',
-      },
+      { key: 'forceMobileLayout', label: 'settings_main.force_mobile' },
     ],
   },
   {
-    title: 'Motion & Chrome',
-    intro: 'Animation intensity and top-of-page banner treatment.',
+    title: 'settings_main.motion',
     rows: [
       { key: 'disableAnimations', label: 'settings_main.reduce_motion' },
       { key: 'goalCelebrations', label: 'settings_main.goal_pulse' },

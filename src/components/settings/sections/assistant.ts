@@ -1,10 +1,11 @@
-import type { Condition, Group, Text } from '../section';
+import type { TextKey } from '@/i18n';
+import type { Condition, Group } from '../section';
 
 const LANGUAGES =
   `en-US en-GB it-IT es-ES es-MX fr-FR de-DE pt-BR pt-PT nl-NL pl-PL ru-RU sv-SE da-DK
   nb-NO fi-FI cs-CZ tr-TR ja-JP ko-KR zh-CN zh-TW hi-IN ar-SA`.split(/\s+/);
 const nameOf = (language: string) =>
-  `settings_kivo.voice_langs.${language.replace('-', '_')}` as Text;
+  `settings_kivo.voice_langs.${language.replace('-', '_')}` as TextKey;
 
 const isOn: Condition = ({ locks, settings }) => (locks.ai ? locks.ai_enabled : settings.aiEnabled);
 const listens: Condition = (facts) => isOn(facts) && facts.settings.quickLogEnabled;

@@ -5,8 +5,7 @@ const fasts: Condition = ({ settings }) => settings.fastingEnabled;
 
 export const diary: readonly Group[] = [
   {
-    title: 'Food Row Display',
-    intro: 'Fields shown beneath each food entry in the diary.',
+    title: 'settings_diary.food_rows',
     rows: [
       { key: 'diaryShowBrands', label: 'settings_diary.show_brand' },
       { key: 'diaryShowTimestamps', label: 'settings_diary.show_timestamps' },
@@ -17,8 +16,7 @@ export const diary: readonly Group[] = [
     ],
   },
   {
-    title: 'Meal Card Layout',
-    intro: 'Header, footer, and interaction on each meal card.',
+    title: 'settings_diary.meal_cards',
     rows: [
       { key: 'diaryShowMacroSummary', label: 'settings_diary.show_macro_summary' },
       { key: 'diaryPromptQuantity', label: 'settings_diary.ask_quantity' },
@@ -36,45 +34,36 @@ export const diary: readonly Group[] = [
     ],
   },
   {
-    title: 'Nutrition Units',
-    intro:
-      'Off by default. Turn on if you log Open Food Facts liquids in grams or use custom serving units.',
+    title: 'settings_diary.nutrition_units',
     rows: [
       { key: 'showUnitMetadata', label: 'settings_diary.unit_metadata' },
       { key: 'warnUnitMismatch', label: 'settings_diary.warn_conversions' },
     ],
   },
   {
-    title: 'Rail Widgets',
-    intro:
-      "Widgets in the right column on wide screens (≥1280px). Hidden widgets don't render at all; they don't take space.",
+    title: 'settings_diary.rail',
     rows: [
       {
         key: 'diaryRailShowSummary',
-        label: 'Day Summary',
-        detail: 'Calorie ring + macro cards.',
+        label: 'settings_diary.rail_summary',
       },
-      { key: 'diaryRailShowWater', label: 'Water' },
+      { key: 'diaryRailShowWater', label: 'diary_deep.water' },
       {
         key: 'diaryRailShowBodyStats',
-        label: 'Body Stats',
-        detail: 'Weight + measurements in one card.',
+        label: 'settings_diary.rail_body_stats',
       },
       {
         key: 'diaryRailShowActivity',
-        label: 'Activity Impact',
-        detail: 'Only renders when a wearable is connected.',
+        label: 'settings_diary.rail_activity',
       },
       {
         key: 'diaryRailShowNotes',
-        label: 'Day Notes',
-        detail: 'Puts the notes card in the rail instead of at the bottom of the meal list.',
+        label: 'settings_diary.rail_notes',
       },
     ],
   },
   {
-    title: 'Quick Calories',
-    intro: "One-tap calorie entries when you don't want a full food row.",
+    title: 'settings_diary.quick_calories',
     rows: [
       { key: 'showQuickCalories', label: 'settings_diary.show_quick_cals' },
       {
@@ -86,8 +75,7 @@ export const diary: readonly Group[] = [
     ],
   },
   {
-    title: 'Activity Section',
-    intro: 'Manual workout logging shown as its own section under meals.',
+    title: 'settings_diary.activity_section',
     rows: [
       { key: 'diaryShowActivity', label: 'settings_diary.show_activity' },
       {
@@ -97,8 +85,8 @@ export const diary: readonly Group[] = [
       },
       {
         load: () => import('../special/ActivityPolicy.svelte'),
-        names: ['When Wearable + Manual Entries Both Exist'],
-        // On a phone alone nothing else could bring a wearable's figures.
+        names: ['settings_diary.activity_policy'],
+        // On a phone alone a wearable's figures can only come from Health Connect.
         when: (facts) =>
           logsActivity(facts) &&
           facts.settings.calorieAdjustFromActivity &&
@@ -107,8 +95,7 @@ export const diary: readonly Group[] = [
     ],
   },
   {
-    title: 'Fasting',
-    intro: 'Intermittent fasting section with an optional recurring schedule.',
+    title: 'settings_diary.fasting',
     rows: [
       { key: 'fastingEnabled', label: 'settings_diary.show_fasting' },
       {
@@ -120,8 +107,6 @@ export const diary: readonly Group[] = [
       {
         key: 'fastingScheduleEnabled',
         label: 'settings_diary.recurring_schedule',
-        detail:
-          'Auto-start a fast at a fixed time each day. The schedule fires once per scheduled day; manually started fasts still work normally.',
         when: fasts,
       },
       {
@@ -137,7 +122,6 @@ export const diary: readonly Group[] = [
   },
   {
     title: 'settings_diary.meal_names',
-    intro: 'Drag to reorder. Order sets the sequence meals appear in the diary.',
     rows: [
       {
         load: () => import('../special/MealNames.svelte'),

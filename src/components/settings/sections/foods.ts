@@ -8,8 +8,7 @@ const order = {
 
 export const foods: readonly Group[] = [
   {
-    title: 'Food Row Display',
-    intro: 'Fields shown on each row in the Foods, Meals, and Recipes tabs.',
+    title: 'settings_foods_picker.rows',
     rows: [
       { key: 'foodsShowThumbnails', label: 'settings_foods_picker.show_thumbnails' },
       { key: 'foodsShowCategories', label: 'settings_foods_picker.show_categories' },
@@ -17,15 +16,12 @@ export const foods: readonly Group[] = [
       { key: 'foodsShowNotes', label: 'settings_foods_picker.show_notes' },
       {
         key: 'foodsShowYesterdayMeals',
-        label: "Show Yesterday's Meals",
-        detail:
-          "Pin yesterday's meals as quick-add cards in the Meals tab. Tap the info icon to see what's in each one.",
+        label: 'settings_foods_picker.show_yesterday',
       },
     ],
   },
   {
-    title: 'Sort & Source',
-    intro: 'Default source when searching, and ordering on each list.',
+    title: 'settings_foods_picker.sort_and_source',
     rows: [
       {
         key: 'foodsDefaultSource',
@@ -35,33 +31,28 @@ export const foods: readonly Group[] = [
           local: 'foods.sources.local',
           off: { label: 'OFF', when: ({ settings }) => settings.offEnabled },
           usda: { label: 'USDA', when: ({ settings }) => settings.usdaEnabled },
-          mealie: { label: 'Mealie', when: ({ settings }) => settings.mealieEnabled },
+          mealie: { label: 'foods.sources.mealie', when: ({ settings }) => settings.mealieEnabled },
         },
       },
       {
         key: 'foodsSort',
         label: 'settings_foods_picker.foods_sort',
-        detail:
-          'How items are ordered in the Foods tab. Favorites are always pinned at the top regardless of sort.',
         options: order,
       },
       {
         key: 'mealsSort',
         label: 'settings_foods_picker.meals_sort',
-        detail: 'How items are ordered in the Meals tab.',
         options: order,
       },
       {
         key: 'recipesSort',
         label: 'settings_scanner.recipes_sort',
-        detail: 'How items are ordered in the Recipes tab.',
         options: order,
       },
     ],
   },
   {
-    title: 'Camera & Scanning',
-    intro: 'Barcode scanner audio, flashlight, and photo crop preferences.',
+    title: 'settings_scanner.section',
     rows: [
       { key: 'barcodeBeep', label: 'settings_scanner.beep_on_scan' },
       {

@@ -1,5 +1,6 @@
+import { BODY_MEASUREMENTS } from '@/domain/body-measurements';
 import { NUTRIMENTS } from '@/domain/nutrients';
-import type { Load, Section, Text } from '../section';
+import type { Load, Section } from '../section';
 import { administration } from './administration';
 import { app } from './app';
 import { appearance } from './appearance';
@@ -20,8 +21,7 @@ export const SECTIONS: readonly Section[] = [
     id: 'profile',
     title: 'profile.title',
     icon: 'person',
-    words: `profile, my profile, account, name, nickname, birthday, dob, gender, sex, avatar, log out,
-      logout, sign out, password, change password, biometric, fingerprint, face unlock, face id`,
+    words: 'settings_search.profile',
     load: () => import('@/components/account/ProfilePage.svelte'),
     names: [],
   },
@@ -30,9 +30,7 @@ export const SECTIONS: readonly Section[] = [
     title: 'settings.appearance.section',
     icon: 'contrast',
     group: 'settings_main.group_display',
-    words: `appearance, theme, dark, light, accent, color, navigation, sidebar, persistent, start page,
-      animations, celebrations, reduce motion, banner, page banner, force mobile, mobile layout,
-      mobile view, phone layout, narrow layout`,
+    words: 'settings_search.appearance',
     groups: appearance,
   },
   {
@@ -40,8 +38,7 @@ export const SECTIONS: readonly Section[] = [
     title: 'settings.regional.section',
     icon: 'language',
     group: 'settings_main.group_display',
-    words: `regional, language, translation, date format, time format, locale, date, time, 12h, 24h,
-      units, energy unit, weight unit, height, circumference, distance, temperature, imperial, metric`,
+    words: 'settings_search.regional',
     groups: regional,
   },
   {
@@ -49,17 +46,7 @@ export const SECTIONS: readonly Section[] = [
     title: 'settings.diary.section',
     icon: 'book',
     group: 'settings_main.group_display',
-    words: `diary, brands, timestamps, thumbnails, nutrients, nutrition units, macros, macro summary,
-      prompt quantity, portion size, nutrition bar, goals progress, meal names, meals, activity,
-      activity section, exercise, activity template, workout template, template, compendium, met,
-      fasting, fast, intermittent fasting, if, 16:8, omad, time restricted, unit metadata,
-      unit conversion, unit conversions, nutrition basis, basis, serving units, serving sizes, density,
-      g/ml, slice, bottle, cookie, milliliter, milliliters, mass, volume, oil, honey, warn, daily notes,
-      notes, quick calories, quick cal, bolt, adjust calorie, calorie adjustment, earn back,
-      wearable activity, activity policy, widget, widgets, rail, right rail, right column, desktop rail,
-      desktop widgets, day summary widget, water widget, weight widget, measurements widget,
-      activity impact, day notes, mark complete, completion, meal completion, close day, close today,
-      adherence, default field, cursor, focus, number of servings, serving size`,
+    words: 'settings_search.diary',
     groups: diary,
   },
   {
@@ -67,7 +54,7 @@ export const SECTIONS: readonly Section[] = [
     title: 'settings.water.section',
     icon: 'water_drop',
     group: 'settings_main.group_display',
-    words: 'water, display unit, daily goal, containers, bottle, cup, glass',
+    words: 'settings_search.water',
     groups: water,
   },
   {
@@ -75,19 +62,15 @@ export const SECTIONS: readonly Section[] = [
     title: 'settings.foods.section',
     icon: 'restaurant',
     group: 'settings_main.group_display',
-    words: `foods, thumbnails, category, notes, yesterday meals, sort order, sort, barcode, scan, beep,
-      flashlight, crop photos, search all, all sources, merged search, default source, default search,
-      my foods, off, usda, mealie`,
+    words: 'settings_search.foods',
     groups: foods,
   },
   {
     id: 'goals',
     title: 'settings.goals.section',
     icon: 'flag',
-    group: 'Data & Tracking',
-    words: `goals, calorie goal, dynamic calorie, adaptive, adaptive tdee, adaptive calorie, tdee,
-      energy expenditure, burn, calories out, factor, lose, gain, maintain, activity, exercise,
-      weight trend, macrofactor, learn, fixed`,
+    group: 'settings_main.group_tracking',
+    words: 'settings_search.goals',
     groups: [
       {
         rows: [
@@ -103,15 +86,14 @@ export const SECTIONS: readonly Section[] = [
     id: 'bodyStats',
     title: 'settings.body_stats.section',
     icon: 'straighten',
-    group: 'Data & Tracking',
-    words: `body stats, body, weight, measurements, stats, body fat, body water, hydration, muscle,
-      bone`,
+    group: 'settings_main.group_tracking',
+    words: 'settings_search.body_stats',
     groups: [
       {
         rows: [
           {
             load: () => import('../special/BodyMeasurements.svelte'),
-            names: ['Neck', 'Waist', 'Hips', 'Chest', 'Thighs', 'Biceps', 'Calves'],
+            names: BODY_MEASUREMENTS.map(({ label }) => label),
           },
         ],
       },
@@ -121,31 +103,28 @@ export const SECTIONS: readonly Section[] = [
     id: 'statistics',
     title: 'settings.statistics.section',
     icon: 'bar_chart',
-    group: 'Data & Tracking',
-    words: 'statistics, chart, y-axis, average, goal line, trend, stats',
+    group: 'settings_main.group_tracking',
+    words: 'settings_search.statistics',
     groups: statistics,
   },
   {
     id: 'nutrients',
     title: 'settings.nutrients.section',
     icon: 'science',
-    group: 'Data & Tracking',
-    words: 'nutrients, nutriments, custom nutrients, vitamins, minerals',
+    group: 'settings_main.group_tracking',
+    words: 'settings_search.nutrients',
     groups: [
       {
-        title: 'Visible Nutrients',
-        intro:
-          "Drag to reorder. Toggle off any nutrient you don't want shown in the diary and food editor.",
+        title: 'settings_stats.visible_nutrients',
         rows: [
           {
             load: () => import('../special/Nutrients.svelte'),
-            names: NUTRIMENTS.map(({ label }) => label as Text),
+            names: NUTRIMENTS.map(({ label }) => label),
           },
         ],
       },
       {
         title: 'settings_stats.custom_nutrients',
-        intro: 'Track nutrients not covered by the built-in list (e.g. Omega-3).',
         rows: [
           {
             load: () => import('../special/CustomNutrients.svelte'),
@@ -159,16 +138,16 @@ export const SECTIONS: readonly Section[] = [
     id: 'categories',
     title: 'settings.categories.section',
     icon: 'category',
-    group: 'Data & Tracking',
-    words: 'categories, food categories, tags, labels',
+    group: 'settings_main.group_tracking',
+    words: 'settings_search.categories',
     groups: [{ rows: [{ load: () => import('../special/Categories.svelte'), names: [] }] }],
   },
   {
     id: 'customUnits',
     title: 'settings_stats.custom_units',
     icon: 'straighten',
-    group: 'Data & Tracking',
-    words: 'units, custom units, unit dropdown, shot, scoop, stick, add unit',
+    group: 'settings_main.group_tracking',
+    words: 'settings_search.custom_units',
     groups: [{ rows: [{ load: () => import('../special/CustomUnits.svelte'), names: [] }] }],
   },
   {
@@ -176,9 +155,7 @@ export const SECTIONS: readonly Section[] = [
     title: 'settings.connected_services.section',
     icon: 'link',
     group: 'settings_integrations.group',
-    words: `food sources, connected services, usda, open food facts, mealie, panvelo, recipe, recipes, pull,
-      import, import all, bulk import, bulk, pantry, import pantry, read:recipes, read:pantry,
-      search language, country, api key, credentials, username, password, bearer, token`,
+    words: 'settings_search.connected_services',
     groups: services,
   },
   {
@@ -186,10 +163,7 @@ export const SECTIONS: readonly Section[] = [
     title: 'settings.ai.section',
     icon: 'smart_toy',
     group: 'settings_integrations.group',
-    words: `ai, kivo, assistant, provider, model, custom model, model id, api key,
-      artificial intelligence, chat, smart log, voice, quick log, goal insights, claude, openai, gemini,
-      sonnet, opus, haiku, fable, gpt, gpt-6, luna, sol, terra, gemini 3, flash, flash lite, pro preview,
-      ollama, lm studio, deepseek, groq, openai compatible, oai-compat, base url`,
+    words: 'settings_search.ai',
     groups: assistant,
   },
   {
@@ -197,10 +171,7 @@ export const SECTIONS: readonly Section[] = [
     title: 'settings.wellness.section',
     icon: 'favorite',
     group: 'settings_integrations.group',
-    words: `wellness, activity tracking, fitbit, withings, garmin, health connect, steps, sleep, heart rate,
-      hrv, spo2, sync mode, sync range, connect, disconnect, connected devices, fitness tracker,
-      body battery, stress, dravick, workout, calories burned, wearable, mirror wellness weight,
-      scale weight, body stats weight, weight mirror`,
+    words: 'settings_search.wellness',
     load: () => import('../wellness/WellnessSection.svelte'),
     names: [
       'settings_wellness.common.sync_range',
@@ -215,9 +186,8 @@ export const SECTIONS: readonly Section[] = [
     id: 'support',
     title: 'settings.support.section',
     icon: 'volunteer_activism',
-    group: 'Zelvora',
-    words: `support, donate, donation, sponsor, github sponsors, ko-fi, kofi, tip, star, report a bug, bug,
-      translate, weblate, help`,
+    group: 'settings_main.group_zelvora',
+    words: 'settings_search.support',
     load: () => import('../help/SupportSection.svelte'),
     names: [],
   },
@@ -225,14 +195,14 @@ export const SECTIONS: readonly Section[] = [
     id: 'about',
     title: 'settings.about.section',
     icon: 'info',
-    group: 'Zelvora',
-    words: 'about, version, zelvora, license',
+    group: 'settings_main.group_zelvora',
+    words: 'settings_search.about',
     load: () => import('../help/AboutSection.svelte'),
     names: [],
   },
 ];
 
-/** The components that a section has of its own. */
+/** The components that have to be loaded before a section can be shown. */
 export const loadsOf = (section: Section): Load[] =>
   section.load
     ? [section.load]
@@ -242,7 +212,7 @@ export const loadsOf = (section: Section): Load[] =>
 
 export const findSection = (id: string | undefined) => SECTIONS.find((one) => one.id === id);
 
-/** The network may be gone by the time a section is opened. */
+/** Loads all sections ahead of time, because the network may be gone when one is opened. */
 export function fetchParts(): void {
   if (navigator.onLine) for (const load of SECTIONS.flatMap(loadsOf)) void load().catch(() => {});
 }

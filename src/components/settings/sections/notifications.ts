@@ -8,13 +8,12 @@ const hasService: Condition = ({ settings }) => settings.notifPushService !== 'n
 const isReady: Condition = ({ settings }) =>
   isPushService(settings.notifPushService) && isConfigured(settings.notifPushService, settings);
 
-/** A browser shows nothing until it was allowed to, and asks only after a tap. */
+/** Browsers need permission to show notifications, and ask for it only after a tap. */
 const onturnon = () => void requestPermission().catch(() => {});
 
 export const notifications: readonly Group[] = [
   {
     title: 'settings_notifications.sections.delivery',
-    intro: 'How notifications reach you: on-device pop-ups and optional third-party push service.',
     rows: [
       { load: () => import('../special/PushStatus.svelte'), names: [], when: isReady },
       { key: 'notifLocalEnabled', label: 'settings_notifications.push.device', onturnon },
@@ -33,7 +32,6 @@ export const notifications: readonly Group[] = [
   },
   {
     title: 'settings_notifications.sections.scheduled_reminders',
-    intro: 'Recurring reminders at set times of day: water, meals, weigh-in, bedtime.',
     when: anywhere,
     rows: [
       { key: 'notifWaterReminders', label: 'settings_notifications.reminders.water', onturnon },
@@ -94,7 +92,6 @@ export const notifications: readonly Group[] = [
   },
   {
     title: 'settings_notifications.sections.alerts_summaries',
-    intro: 'Milestone alerts and periodic summary reports.',
     when: anywhere,
     rows: [
       { key: 'notifGoalCelebrations', label: 'settings_notifications.alerts.goals', onturnon },

@@ -1,15 +1,14 @@
 import { LOCALES } from '@/i18n';
-import type { Group, Text } from '../section';
+import type { Group, Same } from '../section';
 
 export const regional: readonly Group[] = [
   {
-    title: 'Language & Formats',
-    intro: 'Interface language and how dates and times are shown.',
+    title: 'settings.regional.formats',
     rows: [
       {
         key: 'language',
         label: 'settings.regional.language',
-        options: Object.fromEntries(LOCALES.map(({ code, label }) => [code, label as Text])),
+        options: Object.fromEntries(LOCALES.map(({ code, label }) => [code, label as Same])),
       },
       {
         key: 'dateFormat',
@@ -29,30 +28,33 @@ export const regional: readonly Group[] = [
     ],
   },
   {
-    title: 'Units',
-    intro: 'Unit choices apply everywhere the value shows.',
+    title: 'settings.regional.units',
     rows: [
       {
         key: 'energyUnit',
         label: 'settings.regional.energy',
-        options: { kcal: 'Calories (kcal)', kJ: 'Kilojoules (kJ)' },
+        options: { kcal: 'settings.regional.kcal', kJ: 'settings.regional.kilojoules' },
       },
       {
         key: 'weightUnit',
         label: 'settings.regional.weight',
-        options: { kg: 'kg', lb: 'lbs', st: 'st' },
+        options: { kg: 'kg', lb: 'settings.regional.pounds', st: 'settings.regional.stones' },
       },
       {
         key: 'heightUnit',
         label: 'settings.regional.height',
-        options: { cm: 'cm', ft: 'ft / in' },
+        options: { cm: 'cm', ft: 'settings.regional.feet_and_inches' },
       },
       {
         key: 'lengthUnit',
         label: 'settings.regional.circumference',
-        options: { in: 'in', cm: 'cm' },
+        options: { in: 'settings.regional.inches', cm: 'cm' },
       },
-      { key: 'distUnit', label: 'settings.regional.distance', options: { km: 'km', mi: 'mi' } },
+      {
+        key: 'distUnit',
+        label: 'settings.regional.distance',
+        options: { km: 'km', mi: 'settings.regional.miles' },
+      },
       { key: 'tempUnit', label: 'settings.regional.temperature', options: { F: '°F', C: '°C' } },
     ],
   },

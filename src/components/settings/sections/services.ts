@@ -1,61 +1,58 @@
 import type { Condition, Group } from '../section';
 
 const LANGUAGES = {
-  en: 'English',
-  fr: 'French',
-  de: 'German',
-  es: 'Spanish',
-  it: 'Italian',
-  pt: 'Portuguese',
-  nl: 'Dutch',
-  pl: 'Polish',
-  ru: 'Russian',
-  ja: 'Japanese',
-  zh: 'Chinese',
-  ar: 'Arabic',
-  ko: 'Korean',
+  en: { language: 'en' },
+  fr: { language: 'fr' },
+  de: { language: 'de' },
+  es: { language: 'es' },
+  it: { language: 'it' },
+  pt: { language: 'pt' },
+  nl: { language: 'nl' },
+  pl: { language: 'pl' },
+  ru: { language: 'ru' },
+  ja: { language: 'ja' },
+  zh: { language: 'zh' },
+  ar: { language: 'ar' },
+  ko: { language: 'ko' },
 } as const;
 
-const NAMES = [
-  'Argentina',
-  'Australia',
-  'Austria',
-  'Belgium',
-  'Brazil',
-  'Canada',
-  'Chile',
-  'China',
-  'Denmark',
-  'Finland',
-  'France',
-  'Germany',
-  'India',
-  'Ireland',
-  'Italy',
-  'Japan',
-  'Mexico',
-  'Netherlands',
-  'New Zealand',
-  'Norway',
-  'Poland',
-  'Portugal',
-  'Singapore',
-  'South Africa',
-  'South Korea',
-  'Spain',
-  'Sweden',
-  'Switzerland',
-  'United Kingdom',
-  'United States',
-] as const;
-type Named<Name extends string> = { [One in Name]: One };
-const COUNTRIES = Object.fromEntries(NAMES.map((name) => [name, name])) as Named<
-  (typeof NAMES)[number]
->;
+/** The keys are the names that are stored and sent. */
+const COUNTRIES = {
+  Argentina: { region: 'AR' },
+  Australia: { region: 'AU' },
+  Austria: { region: 'AT' },
+  Belgium: { region: 'BE' },
+  Brazil: { region: 'BR' },
+  Canada: { region: 'CA' },
+  Chile: { region: 'CL' },
+  China: { region: 'CN' },
+  Denmark: { region: 'DK' },
+  Finland: { region: 'FI' },
+  France: { region: 'FR' },
+  Germany: { region: 'DE' },
+  India: { region: 'IN' },
+  Ireland: { region: 'IE' },
+  Italy: { region: 'IT' },
+  Japan: { region: 'JP' },
+  Mexico: { region: 'MX' },
+  Netherlands: { region: 'NL' },
+  'New Zealand': { region: 'NZ' },
+  Norway: { region: 'NO' },
+  Poland: { region: 'PL' },
+  Portugal: { region: 'PT' },
+  Singapore: { region: 'SG' },
+  'South Africa': { region: 'ZA' },
+  'South Korea': { region: 'KR' },
+  Spain: { region: 'ES' },
+  Sweden: { region: 'SE' },
+  Switzerland: { region: 'CH' },
+  'United Kingdom': { region: 'GB' },
+  'United States': { region: 'US' },
+} as const;
 
 const isOn: Condition = ({ settings }) => settings.offEnabled;
 
-/** Where foods are looked for besides the person's own. */
+/** The outside sources of foods. */
 export const services: readonly Group[] = [
   {
     title: 'settings.connected_services.off.header',
@@ -75,7 +72,7 @@ export const services: readonly Group[] = [
       {
         key: 'offSearchCountry',
         label: 'settings.connected_services.off.search_country',
-        options: { World: 'World', ...COUNTRIES },
+        options: { World: 'settings.connected_services.off.world', ...COUNTRIES },
         when: isOn,
       },
       {
@@ -104,16 +101,15 @@ export const services: readonly Group[] = [
     ],
   },
   {
-    title: 'USDA FoodData Central',
+    title: 'wizard.integrations_cards.usda',
     rows: [
       {
         key: 'usdaEnabled',
         label: 'settings_integrations.enable_usda',
-        detail: 'Search the USDA nutrition database when adding foods.',
       },
       {
         load: () => import('../services/Usda.svelte'),
-        names: ['API Key'],
+        names: ['settings_kivo.labels.api_key'],
         when: ({ settings }) => settings.usdaEnabled,
       },
     ],
@@ -124,11 +120,10 @@ export const services: readonly Group[] = [
       {
         key: 'mealieEnabled',
         label: 'settings_integrations.enable_mealie',
-        detail: 'Import recipes from your self-hosted Mealie instance',
       },
       {
         load: () => import('../services/Mealie.svelte'),
-        names: ['settings_integrations.base_url', 'API Token'],
+        names: ['settings_integrations.base_url', 'wizard_deep.mealie_token_ph'],
         when: ({ settings }) => settings.mealieEnabled,
       },
     ],
@@ -143,7 +138,7 @@ export const services: readonly Group[] = [
       },
       {
         load: () => import('../services/Panvelo.svelte'),
-        names: ['Import All Recipes', 'Import Pantry Items'],
+        names: ['settings_integrations.import_recipes', 'settings_integrations.import_pantry'],
         when: ({ settings }) => settings.panveloEnabled,
       },
     ],

@@ -2,19 +2,16 @@ import type { Group } from '../section';
 
 export const statistics: readonly Group[] = [
   {
-    title: 'Chart Options',
-    intro: 'Default chart type and overlays applied across the Statistics page.',
+    title: 'settings_stats.chart',
     rows: [
       {
         key: 'statsChartType',
         label: 'settings_stats.default_chart',
-        options: { bar: 'Bar', line: 'Line' },
+        options: { bar: 'settings_stats.chart_bar', line: 'settings_stats.chart_line' },
       },
       {
         key: 'statsYZero',
-        label: 'Lock Y-Axis To Zero',
-        detail:
-          'Body stats (weight, HRV, RHR, etc.) always auto-fit. This toggle applies to nutrient and counted-metric charts.',
+        label: 'settings_stats.y_zero',
       },
       { key: 'statsAvgLine', label: 'settings_stats.show_average_line' },
       { key: 'statsGoalLine', label: 'settings_stats.show_goal_line' },
@@ -22,14 +19,10 @@ export const statistics: readonly Group[] = [
       {
         key: 'statsIncludeToday',
         label: 'settings_stats.include_today',
-        detail:
-          'For cumulative metrics (calories, water, steps, etc.) today is partial until the day ends. Off by default — the chart looks cleaner. Statistics page also has an inline toggle for one-off overrides.',
       },
       {
         key: 'statsShowEmptyDays',
         label: 'settings_stats.show_empty_days',
-        detail:
-          "Keep every date in the chart's range visible even when nothing was logged that day. Lets gaps in logging show up rather than collapsing into a denser chart that hides them. Applies to both bar and line charts.",
       },
     ],
   },

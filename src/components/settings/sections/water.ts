@@ -2,17 +2,16 @@ import type { Group } from '../section';
 
 export const water: readonly Group[] = [
   {
-    title: 'Display',
-    intro: 'Unit shown for water values and where the water card appears.',
+    title: 'settings_water.display',
     rows: [
       {
         key: 'waterUnit',
         label: 'settings_water.display_unit',
         options: {
-          ml: 'Milliliters (ml)',
-          oz: 'Fluid ounces (fl oz)',
-          L: 'Liters (L)',
-          G: 'Gallons (G)',
+          ml: 'settings_water.ml',
+          oz: 'settings_water.fl_oz',
+          L: 'settings_water.liters',
+          G: 'settings_water.gallons',
         },
       },
       { key: 'waterShowInDiary', label: 'settings_water.show_in_diary' },
@@ -21,7 +20,6 @@ export const water: readonly Group[] = [
   },
   {
     title: 'settings_water.containers_title',
-    intro: 'Quick-add buttons shown in the Diary for logging water intake.',
     rows: [
       {
         load: () => import('../special/WaterContainers.svelte'),

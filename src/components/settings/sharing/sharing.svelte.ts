@@ -9,6 +9,7 @@ import {
   type ShareMember,
   type Visibility,
 } from '@/data/api/sharing';
+import { translate } from '@/i18n';
 
 export const KINDS: readonly SharedKind[] = ['foods', 'meals', 'recipes'];
 
@@ -18,13 +19,13 @@ interface Choice {
 }
 const NOBODY: Choice = { visibility: 'private', users: [] };
 
-/** Who sees the foods of whom. */
+/** The settings of food sharing. */
 export class Sharing {
   isLoaded = $state(false);
-  /** Why nothing is known of it. */
+  /** Why the settings could not be loaded. */
   error = $state('');
   isOn = $state(false);
-  /** Of what is there already. */
+  /** Who may see the items that exist already. */
   choices = $state.raw<Record<SharedKind, Choice>>({
     foods: NOBODY,
     meals: NOBODY,
@@ -87,7 +88,7 @@ export class Sharing {
     }
   };
 
-  /** All three kinds, also those that weren't touched. */
+  /** Applies the choices of all three kinds, also of those that weren't changed. */
   async applyBulkShare(): Promise<void> {
     if (this.isApplying) return;
     this.isApplying = true;
@@ -100,14 +101,14 @@ export class Sharing {
         choices.map(({ kind, visibility, users }) => shareAll(kind, visibility, users)),
       );
       await this.#persistBulkConfig(choices);
-      showSuccess('Sharing updated');
+      showSuccess(translate('settings_sharing.updated'));
     } catch (error) {
-      showError(`Could not apply: ${explain(error)}`);
+      showError(translate('settings_sharing.failed', { error: explain(error) }));
     }
     this.isApplying = false;
   }
 
-  /** What was chosen is only shown again: what is shared by now stays so in any case. */
+  /** Stores the choices only to show them next time. If that fails, the items are shared all the same. */
   async #persistBulkConfig(choices: { kind: SharedKind; visibility: string; users: number[] }[]) {
     const kept = [
       ...choices.map(({ kind, visibility }) => [`bulk_vis_${kind}`, visibility] as const),

@@ -2,7 +2,7 @@ const WIDTH = 320;
 const HEIGHT = 420;
 const GAP = 8;
 
-/** The panel lies under its button, else over it, and inside the window, which may be lower than it. */
+/** Places the panel below its button, or above it where there is no room, and always inside the window. */
 export function placePanel(
   button: Pick<DOMRectReadOnly, 'top' | 'bottom' | 'left'>,
   width: number,

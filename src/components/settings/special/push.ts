@@ -4,8 +4,8 @@ import { writeSettings } from '@/data/api/account';
 import { PUSH_FIELDS } from '@/domain/push-services';
 
 /**
- * A browser's server sends with the settings that it holds, also where it has no accounts to carry
- * settings for. Resolves once it has them.
+ * The server sends a browser's notifications, with the push settings that it has stored. Without accounts
+ * it gets them only from here. Resolves once it has them.
  */
 export async function tellServer(): Promise<void> {
   if (isNative) return;

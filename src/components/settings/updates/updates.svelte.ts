@@ -30,7 +30,7 @@ import type { Channel, ReleaseInfo } from '@/domain/releases';
 import { translate } from '@/i18n';
 import { now } from '@/platform/clock';
 
-/** What the section on updates shows, and does. */
+/** The state and the actions of the updates section. */
 export class Updates {
   channel = $state<Channel>(getChannel());
   auto = $state(getAutoCheck());
@@ -41,7 +41,7 @@ export class Updates {
   cache = $state.raw<UpdateCache | null>(null);
   checking = $state(false);
   isStaged = $state(false);
-  /** Of a download; null while there is none. */
+  /** The progress of a download; null while there is none. */
   percent = $state<number | null>(null);
   checkError = $state('');
   installError = $state('');
@@ -53,7 +53,7 @@ export class Updates {
     await this.#list();
   }
 
-  /** Only the check that began last has a say. */
+  /** Only the check that began last may change what is shown. */
   async check({ force = false } = {}): Promise<void> {
     const run = ++this.#run;
     this.checking = true;
@@ -99,7 +99,7 @@ export class Updates {
     setAutoCheck(on);
     noteOffNoticeSeen();
     const isTold = await setServerUpdateCheck(on);
-    // A phone looks by itself. For a browser its server does, and goes on as before.
+    // A phone checks by itself. For a browser its server checks, and it has not heard of the change.
     if (!isTold && !isNative && isAdmin()) {
       this.auto = !on;
       setAutoCheck(!on);

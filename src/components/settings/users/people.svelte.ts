@@ -12,7 +12,7 @@ export class People {
   all = $state.raw<Person[]>([]);
   invites = $state.raw<PendingInvite[]>([]);
   config = $state.raw<ServerConfig>({});
-  /** Nothing can be changed that was never read. */
+  /** Until then nothing may be changed: it would overwrite what was never read. */
   isLoaded = $state(false);
   error = $state('');
   lastInvite = $state.raw<(InviteResult & { email: string }) | null>(null);
@@ -43,7 +43,7 @@ export class People {
     return true;
   }
 
-  /** Answers whether the person has the role now. */
+  /** Returns whether the person has the role now. */
   async changeRole(person: Person, role: Role): Promise<boolean> {
     const name = nameOf(person);
     const step = role === 'admin' ? 'promote' : 'demote';
@@ -53,14 +53,17 @@ export class People {
       confirmText: translate(`settings.users.${step}_confirm`),
       dangerous: role === 'user',
     });
-    const done = translate('settings.users.toast_role_changed', { name, role });
+    const done = translate('settings.users.toast_role_changed', {
+      name,
+      role: translate(`settings.users.role_${role}`),
+    });
     return agreed && this.#do(() => household.changeRole(person.id, role), done);
   }
 
   remove = ({ id }: Person) =>
     this.#do(() => household.removePerson(id), translate('settings.users.toast_user_deleted'));
 
-  /** Answers whether it was made; the result then says how it reaches its person. */
+  /** Returns whether the invitation was made; `lastInvite` then tells how the person gets it. */
   async invite(role: Role, email: string): Promise<boolean> {
     this.lastInvite = null;
     try {
@@ -86,7 +89,7 @@ export class People {
       await this.#do(() => household.revokeInvite(token), text('settings.users.invite_revoked'));
   }
 
-  /** Shown at once. Refused, the value of before is back. */
+  /** Shows the new value at once, and the old one again if the server refuses. */
   async choose(key: 'password_policy' | 'session_hours', value: string): Promise<boolean> {
     const before = this.config;
     this.config = { ...before, [key]: value };

@@ -1,25 +1,27 @@
-/** Days that are fetched at once. What takes long bears a warning. */
-export const RANGES: [days: number, label: string][] = [
-  [1, '1 day'],
-  [7, '1 week'],
-  [30, '1 month'],
-  [90, '3 months'],
-  [180, '6 months ⚠'],
-  [365, '1 year ⚠'],
+import type { TextKey } from '@/i18n';
+
+/** How many days one manual sync can fetch. Long ranges have a warning sign. */
+export const RANGES: [days: number, label: TextKey][] = [
+  [1, 'settings.users.session_1d'],
+  [7, 'settings_wellness.ranges.week'],
+  [30, 'settings_wellness.ranges.month'],
+  [90, 'settings_wellness.ranges.months_3'],
+  [180, 'settings_wellness.ranges.months_6'],
+  [365, 'settings_wellness.ranges.year'],
 ];
 
-/** What somebody typed as a number of days. */
+/** Reads a typed number of days, and keeps it between 1 and `most`. */
 export const daysTyped = (text: string, most: number) =>
   Math.min(most, Math.max(1, Number.parseInt(text) || 1));
 
 export const DAILY = 1440;
 /** Minutes between two syncs. */
-export const INTERVALS: [minutes: number, label: string][] = [
-  [30, 'Every 30 min'],
-  [60, 'Every hour'],
-  [120, 'Every 2 hours'],
-  [180, 'Every 3 hours'],
-  [360, 'Every 6 hours'],
-  [720, 'Every 12 hours'],
-  [DAILY, 'Once a day'],
+export const INTERVALS: [minutes: number, label: TextKey][] = [
+  [30, 'settings_wellness.intervals.min_30'],
+  [60, 'settings_wellness.intervals.hour'],
+  [120, 'settings_notifications.reminders.interval_2h'],
+  [180, 'settings_notifications.reminders.interval_3h'],
+  [360, 'settings_wellness.intervals.hours_6'],
+  [720, 'settings_wellness.intervals.hours_12'],
+  [DAILY, 'settings_wellness.intervals.day'],
 ];

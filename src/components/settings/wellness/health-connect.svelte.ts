@@ -1,6 +1,7 @@
 import { showError, showSuccess } from '@/app/notices';
 import { settings } from '@/app/settings';
 import { fetchPastHealth, syncHealthConnect } from '@/data/sync';
+import { dateToText } from '@/domain/date-text';
 import { localDateStr } from '@/domain/dates';
 import { translate } from '@/i18n';
 import { now } from '@/platform/clock';
@@ -9,9 +10,7 @@ import { onResume } from '@/platform/lifecycle';
 const reader = () => import('@/data/sources/health-connect');
 const { healthConnectEnabled } = settings;
 
-const count = (number: number, thing: string) => `${number} ${thing}${number === 1 ? '' : 's'}`;
-
-/** What the settings show of the phone's own health data, and do about them. */
+/** The state and the actions of the Health Connect card. */
 export class HealthConnectState {
   availability = $state('checking');
   /** How many types of data may be read. */
@@ -34,13 +33,16 @@ export class HealthConnectState {
     }
   }
 
-  /** The phone's own switches may have changed while somebody was there. Answers how to stop. */
+  /**
+   * Checks again whenever the app comes back: permissions may have changed in the phone's settings. Returns
+   * what ends that.
+   */
   follow(): () => void {
     const listening = onResume(() => void (this.#checked = this.#check()));
     return () => void listening.then((listener) => listener.remove());
   }
 
-  /** Stays off unless there is something to read. */
+  /** Asks for permission, and stays off when nothing may be read. */
   async turnOn(): Promise<void> {
     if (this.isAsking) return;
     this.isAsking = true;
@@ -60,7 +62,7 @@ export class HealthConnectState {
     } finally {
       this.isAsking = false;
     }
-    // Statistics and goals have something to show at once. Today is read again with every sync.
+    // So that statistics and goals have past days at once. Later syncs read only today.
     await fetchPastHealth().catch(() => {});
   }
 
@@ -70,13 +72,14 @@ export class HealthConnectState {
     const today = localDateStr(now());
     this.isSyncing = true;
     try {
-      const metrics = Object.keys(await syncHealthConnect(today)).length;
-      showSuccess(`Synced ${count(metrics, 'Health Connect metric')} for ${today}`);
+      const count = Object.keys(await syncHealthConnect(today)).length;
+      const date = dateToText(today, settings.dateFormat.get());
+      showSuccess(translate('settings_wellness.hc.synced_count', { count, date }));
     } catch (error) {
-      showError(`Health Connect sync failed: ${(error as Error).message || 'Unknown error'}`);
+      const reason =
+        (error as Error).message || translate('settings_import_export.toast.unknown_error');
+      showError(translate('settings_wellness.hc.sync_failed', { error: reason }));
     }
     this.isSyncing = false;
   }
-
-  readonly readable = $derived(`${count(this.granted, 'data type')} readable from Health Connect`);
 }

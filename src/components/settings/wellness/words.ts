@@ -2,20 +2,20 @@ import type { ReadingSource } from '@/domain/readings';
 import type { TextKey } from '@/i18n';
 
 interface Link {
-  text: string;
+  text: TextKey;
   href: string;
 }
-/** What is said of one provider and no other. */
+/** The texts that differ between the providers. */
 interface Words {
   /** What it measures. */
-  detail: TextKey | Capitalize<string>;
+  detail: TextKey;
   site?: Link;
-  setUp: TextKey | Capitalize<string>;
+  setUp: TextKey;
   help: Link;
   id: TextKey;
-  idExample: TextKey | 'e.g. abc123def456';
-  secret: TextKey | 'Consumer Secret';
-  redirect: TextKey | Capitalize<string>;
+  idExample: TextKey;
+  secret: TextKey;
+  redirect: TextKey;
 }
 
 const GARMIN = 'https://developer.garmin.com/gc-developer-program/';
@@ -36,24 +36,22 @@ export const WORDS: Readonly<Record<ReadingSource, Words>> = {
   },
   garmin: {
     detail: 'settings_wellness.garmin_deep.metrics_desc',
-    site: { text: 'Apply for access →', href: GARMIN },
-    setUp:
-      'OAuth 1.0a credentials from your approved Garmin Health API app. Redirect URI must match exactly.',
-    help: { text: 'Get API credentials →', href: GARMIN },
+    site: { text: 'settings_wellness.garmin.apply_link', href: GARMIN },
+    setUp: 'settings_wellness.garmin.creds_desc',
+    help: { text: 'settings_wellness.garmin.creds_link', href: GARMIN },
     id: 'settings_wellness.common.consumer_key',
     idExample: 'settings_wellness.common.consumer_key_ph',
     secret: 'settings_wellness.common.consumer_secret',
     redirect: 'settings_wellness.common.register_uri_note',
   },
   withings: {
-    detail: 'Body composition from scales (weight, fat %, muscle, bone mass, and more).',
-    site: { text: 'Developer dashboard →', href: WITHINGS },
-    setUp:
-      'Create a Withings developer account and a new application of type "Personal use" or "Public Cloud Partner". Paste its Client ID and Secret here, and add the redirect URI below to the app\'s authorized list.',
-    help: { text: 'Withings developer dashboard →', href: WITHINGS },
+    detail: 'settings_wellness.withings.enable_desc',
+    site: { text: 'settings_wellness.withings.dashboard_link', href: WITHINGS },
+    setUp: 'settings_wellness.withings.creds_desc',
+    help: { text: 'settings_wellness.withings.creds_link', href: WITHINGS },
     id: 'settings_wellness.common.client_id',
-    idExample: 'e.g. abc123def456',
+    idExample: 'settings_wellness.withings.client_id_placeholder',
     secret: 'settings_wellness.common.client_secret',
-    redirect: "Add this exact URI to your Withings app's redirect URL list",
+    redirect: 'settings_wellness.withings.redirect_help',
   },
 };
