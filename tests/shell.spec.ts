@@ -90,6 +90,7 @@ test('a screen opens at its top, and on the way back where it was left', async (
 test('what the keyboard reaches comes out from under the header', async ({ open }) => {
   const { page } = await open('web');
   await page.evaluate(() => (location.hash = '#/settings'));
+  await expect(title(page, 'Settings')).toBeVisible();
   const rows = page.getByRole('main').getByRole('button');
   await rows.last().focus();
   await rows.nth(8).focus();
