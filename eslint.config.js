@@ -40,8 +40,9 @@ export default ts.config(
     },
   },
   {
-    files: ['src/**'],
+    files: ['src/**', 'server/**'],
     ignores: ['**/*.test.ts'],
-    rules: { 'house/floors': 'error', 'house/paths': 'error' },
+    rules: { 'house/floors': 'error' },
   },
+  { files: ['src/**'], ignores: ['**/*.test.ts'], rules: { 'house/paths': 'error' } },
 );

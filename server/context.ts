@@ -1,3 +1,4 @@
+import type { Hono, MiddlewareHandler } from 'hono';
 import type { Services } from '@/domain/services';
 import type { Accounts, Session } from './accounts';
 import type { AppConfig } from './app-config';
@@ -10,10 +11,18 @@ import type { OneTimeLinks } from './one-time-links';
 import type { Providers } from './providers';
 import type { Records } from './records';
 import type { Settings } from './settings';
-import type { madeUpWatches } from '../dev/made-up/routes/watches';
 import type { Table } from './shapes';
-import type { Faults } from '../tests/support/faults';
 import type { Wellness } from './wellness';
+
+/** What tests may do to a server. */
+export interface Faults {
+  /** Stands before every route. */
+  middleware: MiddlewareHandler;
+  /** Why a push of this table fails; undefined when it doesn't. */
+  refusalOf(table: string): string | undefined;
+  /** What tests in another process ask for. */
+  routes(context: Context): Hono;
+}
 
 export interface Options {
   database: Database;
@@ -26,10 +35,10 @@ export interface Options {
   /** Other addresses of the outside services than the true ones. */
   services?: Services;
   /** Made-up providers of watches and scales, for those who work on the app. */
-  watches?: typeof madeUpWatches;
+  watches?: (context: Context) => Record<'open' | 'own', Hono<Env>> & { defaults: object };
   /** It also does by itself what has its time. */
   keepsTime?: boolean;
-  /** What tests may do to this server; absent everywhere else. */
+  /** Absent everywhere but in tests. */
   faults?: Faults;
 }
 

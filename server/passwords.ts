@@ -1,5 +1,6 @@
 import { createHash, randomBytes, scrypt, timingSafeEqual, type ScryptOptions } from 'node:crypto';
 import { promisify } from 'node:util';
+import { oneByOne } from '@/domain/one-by-one';
 import { refuse } from './input';
 
 const derived = promisify<string, Buffer, number, ScryptOptions, Buffer>(scrypt);
@@ -8,19 +9,17 @@ const COST = { N: 2 ** 15, r: 8, p: 1, maxmem: 2 ** 26 };
 /** The last of them is served before an app gives up. */
 const MOST_WAITING = 10;
 let waiting = 0;
-let last: Promise<unknown> = Promise.resolve();
+/** Whatever is read from the disk needs the same few threads. */
+const inTurn = oneByOne();
 
 export function refuseCrowd(): void {
   if (waiting >= MOST_WAITING) refuse('server.signing_in_busy', 429);
 }
 
-/** One at a time: whatever is read from the disk needs the same few threads. */
 async function derive(password: string, salt: Buffer): Promise<Buffer> {
   refuseCrowd();
   waiting += 1;
-  const turn = last.then(() => derived(password, salt, 32, COST));
-  last = turn.catch(() => {});
-  return turn.finally(() => (waiting -= 1));
+  return inTurn(() => derived(password, salt, 32, COST)).finally(() => (waiting -= 1));
 }
 
 export const digest = (text: string) => createHash('sha256').update(text).digest('hex');

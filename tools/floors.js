@@ -1,14 +1,18 @@
 import { dirname, relative, resolve } from 'node:path';
 import { fileURLToPath } from 'node:url';
 
-const src = fileURLToPath(new URL('../src', import.meta.url));
+const root = fileURLToPath(new URL('..', import.meta.url));
+
+/** What is no part of the app that people run, but for the server's way in: tests give it faults. */
+const around = ['tests', 'bench', 'tools', 'dev', 'server/main.ts'];
+const top = ['main.ts', 'App.svelte', 'routes.ts', 'startup', 'worker.ts'];
 
 /**
- * The house from the top down. An import may point to its own room or to one further down,
- * never up. Rooms that stand in one row (an array) don't know each other.
+ * The app from the top down. An import may point to its own room or to one further down, never up.
+ * Rooms that stand in one row (an array) don't know each other.
  */
-const house = [
-  ['main.ts', 'App.svelte', 'routes.ts', 'startup', 'worker.ts'],
+const app = [
+  top,
   // It hosts sections of other screens.
   'components/settings',
   [
@@ -38,6 +42,7 @@ const house = [
   'app/updates',
   'app/navigation',
   'app/notices',
+  'app/news',
   'app/settings',
   'app/server',
   'app/session',
@@ -49,12 +54,16 @@ const house = [
   'domain',
 ];
 
-const places = house.flatMap((floor, level) =>
-  [floor].flat().map((room) => ({ room, level, top: level === 0 })),
+/** The whole house. In these two rows rooms do know each other. */
+const house = [around, 'server', ...app.map((row) => [row].flat().map((room) => `src/${room}`))];
+const isOpen = (level) => level === 0 || level === house.length - app.length;
+
+const places = house.flatMap((row, level) =>
+  [row].flat().map((room) => ({ room, level, isOpen: isOpen(level) })),
 );
 
 function placeOf(file) {
-  const path = relative(src, file);
+  const path = relative(root, file);
   return places.find(
     ({ room }) =>
       path.replace(/\.ts$/, '') === room.replace(/\.ts$/, '') || path.startsWith(`${room}/`),
@@ -69,11 +78,11 @@ export const floors = {
       const target = node?.value;
       if (!here || typeof target !== 'string') return;
       const file = target.startsWith('@/')
-        ? resolve(src, target.slice(2))
+        ? resolve(root, 'src', target.slice(2))
         : target.startsWith('.') && resolve(dirname(context.filename), target);
       const there = file && !/\.(css|json)$/.test(file) && placeOf(file);
       if (!there || there.room === here.room || there.level > here.level) return;
-      if (here.top && there.top) return;
+      if (here.isOpen && there.level === here.level) return;
       context.report({ node, messageId: 'up', data: { from: here.room, to: there.room } });
     }
     return {
@@ -86,7 +95,7 @@ export const floors = {
   },
 };
 
-const api = places.find(({ room }) => room === 'data/api').level;
+const api = places.find(({ room }) => room === 'src/data/api').level;
 
 /** A mistyped path looks like "no data" on a phone alone; a function that isn't there does not compile. */
 export const paths = {

@@ -1,7 +1,7 @@
 import type { AddressInfo } from 'node:net';
 import { Hono } from 'hono';
 import { simpleParser } from 'mailparser';
-import { generate } from 'selfsigned';
+import { generate, type GenerateResult } from 'selfsigned';
 import { SMTPServer } from 'smtp-server';
 
 export interface Received {
@@ -17,12 +17,12 @@ export interface Received {
 export const MAIL_PASSWORD = 'letters';
 
 /** One for all mail servers of this process: making it takes longer than starting them. */
-let certificate: ReturnType<typeof generate> | undefined;
+let certificate: GenerateResult | undefined;
 
 /** A mail server that keeps what it is given. It offers encryption, and vouches for itself. */
 export async function mailServer() {
-  certificate ??= generate([{ name: 'commonName', value: 'localhost' }], { keyType: 'ec' });
-  const { private: key, cert } = await certificate;
+  certificate ??= generate([{ name: 'commonName', value: 'localhost' }], { keySize: 2048 });
+  const { private: key, cert } = certificate;
   const letters: Received[] = [];
   const server = new SMTPServer({
     key,

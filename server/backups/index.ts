@@ -2,6 +2,7 @@ import { rmSync } from 'node:fs';
 import { mkdir, mkdtemp, readdir, rename, rm, stat } from 'node:fs/promises';
 import { join } from 'node:path';
 import { isBackupDue, type BackupSchedule } from '@/domain/backup-schedule';
+import { oneByOne } from '@/domain/one-by-one';
 import type { Config } from '../config';
 import type { Context } from '../context';
 import { Sql } from '../database';
@@ -25,7 +26,8 @@ export class Backups {
   readonly schedule: Schedule;
   readonly #folder: string;
   readonly #unfinished: string;
-  #last: Promise<unknown> = Promise.resolve();
+  /** Each reads or writes everything. */
+  readonly #inTurn = oneByOne();
   #triedAt = -Infinity;
 
   constructor(private readonly context: Pick<Context, 'sql' | 'folder'> & { config: Config }) {
@@ -113,12 +115,5 @@ export class Backups {
       console.error('[backup] the scheduled backup failed:', error);
       this.schedule.note({ lastAutoError: (error as Error).message });
     }
-  }
-
-  /** Each reads or writes everything: one at a time. */
-  #inTurn<Result>(work: () => Promise<Result>): Promise<Result> {
-    const turn = this.#last.then(work);
-    this.#last = turn.catch(() => {});
-    return turn;
   }
 }

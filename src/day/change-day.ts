@@ -3,24 +3,20 @@ import { portableAssetUrl } from '@/app/runtime';
 import { ZvApi } from '@/data/api';
 import { crossOut, DayUnread, writeDown } from '@/data/offline';
 import { DayChanged, wholeDay, writePayload } from '@/domain/day';
+import { oneByOne } from '@/domain/one-by-one';
 import type { DateKey, DiaryDay } from '@/domain/records';
 import { translate } from '@/i18n';
 import { isNative } from '@/platform/native';
 import { tellSaved } from './saved';
 import { expectedDay, lastKnown, showDay, showEdit, type DayEdit, type WaitingEdit } from './state';
 
-const turns = new Map<DateKey, Promise<unknown>>();
+const turns = new Map<DateKey, ReturnType<typeof oneByOne>>();
 
 /** Work on one date runs one after the other, reads of it included. */
 export function inTurn<Result>(date: DateKey, work: () => Promise<Result>): Promise<Result> {
-  const run = (turns.get(date) ?? Promise.resolve()).then(work);
-  const settled = run
-    .catch(() => {})
-    .then(() => {
-      if (turns.get(date) === settled) turns.delete(date);
-    });
-  turns.set(date, settled);
-  return run;
+  const line = turns.get(date) ?? oneByOne();
+  turns.set(date, line);
+  return line(work);
 }
 
 export const readDay = async (date: DateKey) => wholeDay(date, await ZvApi.getDiaryDate(date));

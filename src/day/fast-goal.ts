@@ -1,9 +1,11 @@
 import { derived } from 'svelte/store';
+import { onNews } from '@/app/news';
 import { notify } from '@/app/notices';
 import { isNative } from '@/app/runtime';
 import { currentUser, onAccountChange } from '@/app/session';
 import { settings } from '@/app/settings';
 import { goalMoment, goalOf } from '@/domain/fasting';
+import { oneByOne } from '@/domain/one-by-one';
 import type { Fast } from '@/domain/records';
 import { translate } from '@/i18n';
 import { now } from '@/platform/clock';
@@ -97,12 +99,12 @@ export function followFasts(): void {
     person = next;
     read();
   });
-  for (const event of ['zv:sync-complete', 'zv:offline-synced']) addEventListener(event, read);
+  onNews(read);
   document.addEventListener('visibilitychange', read);
 
   // In turn: the phone may still be asking whether messages are welcome when the fast ends.
-  let turn = Promise.resolve();
-  const plan = (fast: Fast | null) => (turn = turn.then(() => tell(fast)));
+  const inTurn = oneByOne();
+  const plan = (fast: Fast | null) => inTurn(() => tell(fast));
   derived(
     [activeFast, fastingEnabled, fastingNotifyOnGoal, notifLocalEnabled],
     ([fast, ...switches]) => (switches.every(Boolean) ? fast : null),

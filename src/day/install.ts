@@ -1,4 +1,4 @@
-import { on } from 'svelte/events';
+import { afterSync } from '@/app/news';
 import { onAccountChange } from '@/app/session';
 import { resetActivityState } from './activity';
 import { followDigests } from './digests';
@@ -15,7 +15,8 @@ const celebrate = (work: (celebrations: typeof import('./celebrations')) => Prom
 
 export function installDay(): void {
   onDaySaved((day) => celebrate(({ celebrateDay }) => celebrateDay(day)));
-  on(window, 'zv:sync-complete', () => celebrate(({ celebrateReadings }) => celebrateReadings()));
+  // At midday it is time for some even if nothing came.
+  afterSync(() => celebrate(({ celebrateReadings }) => celebrateReadings()));
   followDigests();
   // The next person must see nothing of the last one's day.
   onAccountChange(resetDiaryState);

@@ -11,9 +11,8 @@ import {
   summaryOf,
   trendLine,
   weeklyTrend,
-  type Units,
 } from './series';
-import { STATS_METRICS } from './statistics-metrics';
+import { STATS_METRICS, type Units } from './statistics-metrics';
 
 const metric = (key: string) => STATS_METRICS.find((one) => one.key === key)!;
 const units: Units = { energyUnit: 'kcal', weightUnit: 'kg', lengthUnit: 'cm', waterUnit: 'oz' };

@@ -1,25 +1,16 @@
 import { mean, roundTo } from './arithmetic';
-import { bodyStatValue, convertWeight } from './body-stats';
 import { addDays, noonOf } from './dates';
 import type { DayDigest } from './day-digest';
 import { averageGoalValue, fixedCalorieGoal, KCAL_PER_GRAM, percentToGrams } from './goals';
-import { Nutrition } from './nutrition';
 import { readingOf, type Readings } from './readings';
 import type { DateKey, Goals } from './records';
-import type { StatsMetric } from './statistics-metrics';
+import type { StatsMetric, Units } from './statistics-metrics';
 import { straightLine } from './straight-line';
-import { waterFromMl, type WaterUnit } from './water';
 
 /** One day of a metric; null where nothing is known. */
 export interface StatsPoint {
   date: DateKey;
   val: number | null;
-}
-export interface Units {
-  energyUnit: string;
-  weightUnit: string;
-  lengthUnit: string;
-  waterUnit: WaterUnit;
 }
 
 export const RANGES = ['7', '14', '30', '90', '180', '365', 'all', 'custom'] as const;
@@ -58,27 +49,14 @@ export function quickRanges(today: DateKey): Record<string, [from: DateKey, to: 
   };
 }
 
-const weighs = ({ reading }: StatsMetric) =>
-  reading === 'weight_kg' || reading === 'muscle_mass_kg';
-
-function measured(metric: StatsMetric, readings: Readings, date: DateKey, units: Units) {
-  const value = metric.reading ? readingOf(readings, date, metric.reading) : null;
-  if (value === null) return null;
-  if (weighs(metric)) return convertWeight(value, 'kg', units.weightUnit);
-  return metric.unit === 'hr' ? Math.round(value / 6) / 10 : value;
-}
-
-function logged(metric: StatsMetric, day: DayDigest | undefined, units: Units): number | null {
-  if (!day) return null;
-  const { key, kind } = metric;
-  if (kind === 'water') return day.water ? waterFromMl(day.water, units.waterUnit) : null;
-  if (kind === 'body') return bodyStatValue(day.body, key, units.weightUnit, units.lengthUnit);
-  if (kind !== 'nutrient' || !day.items) return null;
-  const value = day.nutrition[key] ?? 0;
-  return roundTo(
-    key === 'calories' && units.energyUnit === 'kJ' ? Nutrition.kcalToKj(value) : value,
-    1,
-  );
+function measured(
+  { reading, inUnits }: StatsMetric,
+  readings: Readings,
+  date: DateKey,
+  units: Units,
+) {
+  const value = reading ? readingOf(readings, date, reading) : null;
+  return value !== null && inUnits ? inUnits(value, units) : value;
 }
 
 /** A day's values of a metric: what was measured counts before what was typed. */
@@ -89,10 +67,11 @@ export const seriesOf = (
   readings: Readings,
   units: Units,
 ): StatsPoint[] =>
-  dates.map((date) => ({
-    date,
-    val: measured(metric, readings, date, units) ?? logged(metric, days.get(date), units),
-  }));
+  dates.map((date) => {
+    const day = days.get(date);
+    const logged = () => (day && metric.logged?.(day, units)) ?? null;
+    return { date, val: measured(metric, readings, date, units) ?? logged() };
+  });
 
 export interface StatsSummary {
   avg: number;
@@ -134,12 +113,9 @@ export function goalOf(metric: StatsMetric, goals: Goals, units: Units): StatsGo
   const density = KCAL_PER_GRAM[metric.key];
   if (goal.isPercent && density)
     return { value: percentToGrams(average, energy, density) ?? average, isMin };
-  const inKj = metric.key === 'calories' && units.energyUnit === 'kJ';
-  if (inKj) return { value: Math.round(Nutrition.kcalToKj(average)), isMin };
-  // Kept in the unit of what is measured, and shown in the person's.
-  if (metric.reading === 'muscle_mass_kg')
-    return { value: convertWeight(average, 'kg', units.weightUnit), isMin };
-  return { value: metric.unit === 'hr' ? roundTo(average / 60, 1) : average, isMin };
+  // Goals for the body are typed in the person's units.
+  const value = (metric.kind !== 'body' && metric.inUnits?.(average, units)) || average;
+  return { value: metric.unit === 'energyUnit' ? Math.round(value) : value, isMin };
 }
 
 /** How far the average is from the goal, in whole percent. */

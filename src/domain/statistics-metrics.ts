@@ -1,5 +1,18 @@
+import { roundTo } from './arithmetic';
 import { BODY_MEASUREMENTS } from './body-measurements';
+import { bodyStatValue, convertWeight } from './body-stats';
+import type { DayDigest } from './day-digest';
 import { NUTRIMENTS } from './nutrients';
+import { Nutrition } from './nutrition';
+import { waterFromMl, type WaterUnit } from './water';
+
+export interface Units {
+  energyUnit: string;
+  weightUnit: string;
+  lengthUnit: string;
+  waterUnit: WaterUnit;
+}
+type InUnits = (value: number, units: Units) => number;
 
 /** One thing that the statistics chart day by day. */
 export interface StatsMetric {
@@ -11,12 +24,29 @@ export interface StatsMetric {
   short?: string;
   /** The setting that tells the unit, or the unit itself. */
   unit: string;
-  /** What wearables and scales call the reading that it is made from. */
+  /** A day's value in the person's units; null where the day says nothing of it. */
+  logged?(day: DayDigest, units: Units): number | null;
+  /** What wearables and scales call the reading that it is made from, which counts before what was logged. */
   reading?: string;
   from?: 'trackers' | 'scales';
+  /** Energy and readings are kept in one unit, and shown in the person's. */
+  inUnits?: InUnits;
   /** Grows until the day ends, so today's value says little. */
   grows?: boolean;
 }
+
+const energy: InUnits = (kcal, { energyUnit }) =>
+  energyUnit === 'kJ' ? Nutrition.kcalToKj(kcal) : kcal;
+const weight: InUnits = (kilograms, { weightUnit }) => convertWeight(kilograms, 'kg', weightUnit);
+const hours: InUnits = (minutes) => roundTo(minutes / 60, 1);
+
+const nutrient = (key: string, label: string, unit: string, inUnits?: InUnits): StatsMetric => ({
+  ...{ key, kind: 'nutrient', label, unit, inUnits, grows: true },
+  logged({ items, nutrition }, units) {
+    const value = nutrition[key] ?? 0;
+    return items ? roundTo(inUnits?.(value, units) ?? value, 1) : null;
+  },
+});
 
 const wellness = (
   key: string,
@@ -28,38 +58,46 @@ const wellness = (
 
 /** Readings that come from scales, too; a person's own entry stands in where there is none. */
 const SCALES: Record<string, Partial<StatsMetric>> = {
-  weight: { reading: 'weight_kg' },
+  weight: { reading: 'weight_kg', inUnits: weight },
   body_fat: { reading: 'body_fat_pct', short: 'Body Fat' },
   body_water: { reading: 'body_water_pct', short: 'Body Water' },
 };
 
 /** Every metric there is, in the usual order. */
 export const STATS_METRICS: readonly StatsMetric[] = [
-  ...NUTRIMENTS.filter((one) => one.default).map(({ id, label, unit }): StatsMetric => ({
-    key: id,
-    kind: 'nutrient',
-    label,
-    unit: id === 'calories' ? 'energyUnit' : unit,
-    grows: true,
-  })),
+  ...NUTRIMENTS.filter((one) => one.default).map(({ id, label, unit }) =>
+    id === 'calories' ? nutrient(id, label, 'energyUnit', energy) : nutrient(id, label, unit),
+  ),
   ...BODY_MEASUREMENTS.map(({ id, label, unit }): StatsMetric => ({
     key: id,
     kind: 'body',
     label,
     unit,
+    logged: ({ body }, { weightUnit, lengthUnit }) =>
+      bodyStatValue(body, id, weightUnit, lengthUnit),
     ...SCALES[id],
   })),
-  { key: 'water', kind: 'water', label: 'Water', unit: 'waterUnit', grows: true },
+  {
+    key: 'water',
+    kind: 'water',
+    label: 'Water',
+    unit: 'waterUnit',
+    grows: true,
+    logged: ({ water }, { waterUnit }) => (water ? waterFromMl(water, waterUnit) : null),
+  },
   wellness('hv_steps', 'Steps', 'steps', 'steps', { grows: true }),
   wellness('hv_active', 'Active Minutes', 'min', 'active_minutes', {
     short: 'Active Min.',
     grows: true,
   }),
-  wellness('hv_sleep', 'Sleep', 'hr', 'sleep_duration_min'),
+  wellness('hv_sleep', 'Sleep', 'hr', 'sleep_duration_min', { inUnits: hours }),
   wellness('hv_rhr', 'Resting HR', 'bpm', 'resting_hr'),
   wellness('hv_hrv', 'HRV', 'ms', 'hrv_daily_rmssd'),
   wellness('hv_spo2', 'SpO2', '%', 'spo2_avg'),
-  wellness('hv_muscle', 'Muscle Mass', 'weightUnit', 'muscle_mass_kg', { from: 'scales' }),
+  wellness('hv_muscle', 'Muscle Mass', 'weightUnit', 'muscle_mass_kg', {
+    from: 'scales',
+    inUnits: weight,
+  }),
 ];
 
 /** What a person measures and wants to see, as their settings tell it. */
@@ -82,7 +120,6 @@ export function metricsFor(person: Measured): StatsMetric[] {
   return STATS_METRICS.filter(({ key, kind, reading, from }) => {
     if (kind === 'body') return !person.hiddenBodyStats.includes(key);
     if (kind === 'water') return person.waterShowInStats;
-    if (kind === 'nutrient') return true;
-    return sources[from!] && (person.wellnessMetrics?.includes(reading!) ?? true);
+    return !from || (sources[from] && (person.wellnessMetrics?.includes(reading!) ?? true));
   });
 }

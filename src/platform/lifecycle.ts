@@ -1,8 +1,7 @@
 import { App } from '@capacitor/app';
 
-/** The app on its phone: shown again, put away, its back button, the links that open it. */
+/** The app on its phone: shown again, its back button, the links that open it. */
 export const onResume = (run: () => void) => App.addListener('resume', run);
-export const onPause = (run: () => void) => App.addListener('pause', run);
 export const onBackButton = (run: (canGoBack: boolean) => void) =>
   App.addListener('backButton', ({ canGoBack }) => run(canGoBack));
 /** Also hears the link that started the app. */

@@ -1,3 +1,4 @@
+import { oneByOne } from '@/domain/one-by-one';
 import { openBrowserStore } from './browser-secrets';
 import { isNative } from './native';
 import { phoneStore } from './secure-store';
@@ -15,7 +16,8 @@ export interface SecretStore {
 const values = new Map<string, string>();
 let store: Promise<SecretStore> | undefined;
 let loading: Promise<void> | undefined;
-let lastWrite: Promise<unknown> = Promise.resolve();
+/** The write that was asked for last wins. */
+const writes = oneByOne();
 
 const openStore = () => (store ??= isNative ? Promise.resolve(phoneStore) : openBrowserStore());
 
@@ -84,9 +86,5 @@ function plain(value: string): string {
   }
 }
 
-/** Writes follow one another, so that the last one wins. */
-function inTurn(write: (store: SecretStore) => Promise<unknown>): Promise<void> {
-  const turn = lastWrite.then(async () => void (await write(await openStore())));
-  lastWrite = turn.catch(() => {});
-  return turn;
-}
+const inTurn = (write: (store: SecretStore) => Promise<unknown>): Promise<void> =>
+  writes(async () => void (await write(await openStore())));

@@ -1,3 +1,4 @@
+import { oneByOne } from '@/domain/one-by-one';
 import { now } from '@/platform/clock';
 import {
   appendText,
@@ -22,7 +23,8 @@ export interface FileOfLog {
 
 let waiting: string[] = [];
 let timer: ReturnType<typeof setTimeout> | undefined;
-let lastWrite = Promise.resolve();
+/** Two writes at a time could both begin the day's file. */
+const writes = oneByOne();
 
 const todaysPath = () => `${FOLDER}/zelvora-${now().toISOString().slice(0, 10)}.log`;
 
@@ -32,12 +34,10 @@ export function keepLine(line: string): void {
   timer ??= setTimeout(flush, 2000);
 }
 
-/** One write after the other: two could otherwise both begin the day's file. */
 function flush(): Promise<void> {
   clearTimeout(timer);
   timer = undefined;
-  lastWrite = lastWrite.then(write).catch(() => {});
-  return lastWrite;
+  return writes(write).catch(() => {});
 }
 
 async function write(): Promise<void> {

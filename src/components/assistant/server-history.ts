@@ -5,6 +5,7 @@ import {
   getChatHistory,
   hasChatHistory,
 } from '@/data/api/assistant';
+import { oneByOne } from '@/domain/one-by-one';
 import { mergeHistory, readOldHistory, type ChatMessage } from './history';
 
 /** Under this key an earlier version stored the conversation. */
@@ -23,7 +24,7 @@ interface Shown {
 export class ServerHistory {
   /** Whether the server's messages were read. Before that the length of the conversation is unknown. */
   hasRead = false;
-  #line: Promise<unknown> = Promise.resolve();
+  readonly #inTurn = oneByOne();
   #hasEnded = false;
   /**
    * Whether the last message may have arrived without an answer. Then the server's messages are read again.
@@ -44,7 +45,7 @@ export class ServerHistory {
     this.send();
   };
 
-  send = () => void this.#next(this.#exchange);
+  send = () => void this.#inTurn(this.#exchange).catch(() => (this.#isUnsure = true));
 
   clear(): void {
     localStorage.removeItem(OLD);
@@ -56,10 +57,6 @@ export class ServerHistory {
   /** Stops sending, also what still waits: the next requests would belong to another person's session. */
   end(): void {
     this.#hasEnded = true;
-  }
-
-  #next(work: () => Promise<void>) {
-    this.#line = this.#line.then(work).catch(() => (this.#isUnsure = true));
   }
 
   #exchange = async () => {

@@ -1,4 +1,5 @@
 import { get } from 'svelte/store';
+import { tellNews } from '@/app/news';
 import { showError } from '@/app/notices';
 import { ServerError } from '@/app/server/request';
 import { currentUser } from '@/app/session';
@@ -44,8 +45,6 @@ export function flushOutbox(): Promise<boolean> {
   running ??= alone(flush).finally(() => (running = undefined));
   return running;
 }
-
-export const tellScreens = () => window.dispatchEvent(new Event('zv:offline-synced'));
 
 async function flush(): Promise<boolean> {
   const run = { refusals: new Refusals(), pictures: new Set<string>() };
@@ -99,7 +98,7 @@ function finish(waiting: OutboxEntry[], { reason }: Refusals, hasSent: boolean):
   if (!waiting.every(isUnderWay)) retryLater();
   if (hasSent) {
     tellSynced();
-    tellScreens();
+    tellNews('zv:offline-synced');
   }
   return !waiting.length;
 }

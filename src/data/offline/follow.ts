@@ -1,9 +1,10 @@
+import { tellNews } from '@/app/news';
 import { currentUser, onAccountChange } from '@/app/session';
 import { networkStatus, onNetworkChange } from '@/platform/network';
 import { onResume } from '@/platform/lifecycle';
 import { clearOfflineDb, openOfflineDb } from './database';
 import { forgetSeen } from './days';
-import { flushOutbox, resetPause, tellScreens } from './flush';
+import { flushOutbox, resetPause } from './flush';
 import { followTabs, readOutbox } from './outbox';
 import { changeState } from './state';
 
@@ -16,7 +17,7 @@ export function wireOffline(): void {
   });
   addEventListener('offline', () => changeState({ online: false }));
   document.addEventListener('visibilitychange', () => document.hidden || flushOutbox());
-  followTabs(tellScreens);
+  followTabs(() => tellNews('zv:offline-synced'));
   onAccountChange(forgetSeen);
   void openOfflineDb().then(readOutbox);
   currentUser.subscribe((user) => user && void flushOutbox());

@@ -1,7 +1,7 @@
 export { createOfflineApi } from './api';
 export { crossOut, writeDown } from './day-entries';
 export { DayUnread, keptDay } from './days';
-export { flushOutbox, tellScreens, whileNothingIsSent } from './flush';
+export { flushOutbox, whileNothingIsSent } from './flush';
 export { clearOffline, followPhoneNetwork, wireOffline } from './follow';
 export { mapTempId, pendingCount } from './outbox';
 export { forgetQueuedSettings, queuedSettings, queueSetting } from './settings';

@@ -6,6 +6,7 @@ import type { DateKey } from '@/domain/records';
 import { datesBetween } from '@/domain/series';
 import { now } from '@/platform/clock';
 import { onResume } from '@/platform/lifecycle';
+import { noteNews, tellScreens } from './news';
 import { inTask, type Task } from './task';
 
 /** Android lets an app look this many days back from when it was allowed to. */
@@ -25,18 +26,17 @@ export async function readHealth(task: Task): Promise<void> {
   try {
     const last = (await getMeta(READ_ON)) ?? addDays(today, -1);
     for (const date of days) if (date >= last || date === today) await takeOver(date, task);
+    noteNews('health', [{ date: today }]);
     if (last !== today && task.current()) await setMeta(READ_ON, today);
   } catch (error) {
     console.warn('[sync] Health Connect read failed:', (error as Error).message);
   }
 }
 
-const tellScreens = () => window.dispatchEvent(new Event('zv:sync-complete'));
-
 /** What a person asks for. Answers the values of the day, and fails when none can be read. */
 export async function syncHealthConnect(date: DateKey): Promise<Record<string, number>> {
   const values = await inTask((task) => takeOver(date, task));
-  tellScreens();
+  tellScreens(true);
   return values;
 }
 
@@ -48,14 +48,14 @@ export async function fetchPastHealth(): Promise<void> {
     for (const date of days)
       if (settings.healthConnectEnabled.get() && (date === today || !known[date]))
         await takeOver(date, task);
-  }).finally(tellScreens);
+  }).finally(() => tellScreens(true));
 }
 
 /** Without a server there is no sync that would do it. */
 export function followHealth(): void {
   const read = () => {
     if (settings.healthConnectEnabled.get() && settings.healthConnectSyncMode.get() !== 'manual')
-      void inTask(readHealth).then(tellScreens);
+      void inTask(readHealth).then(() => tellScreens());
   };
   read();
   void onResume(read);

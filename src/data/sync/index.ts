@@ -5,7 +5,6 @@ import type * as Pictures from './pictures';
 import type * as Reachable from './reachable';
 import type * as Run from './run';
 
-export { serverKeepsNotes } from '@/app/server/identity';
 export type { Refusals, Tell } from './push';
 export type { SyncRun } from './run';
 export { syncState, type ConnectionIssue, type SyncState } from './state';

@@ -1,6 +1,7 @@
 import { getMeta, serverNowIso, setMeta } from '@/db';
 import { fromJson, type WireDay, type WireSetting } from '@/domain/wire';
 import { ask } from './ask';
+import { noteNews } from './news';
 import type { Refusals } from './push';
 import { CURSOR, take, type Changes } from './take';
 import type { Task } from './task';
@@ -41,8 +42,10 @@ export async function fetchKept(task: Task, refusals: Refusals): Promise<void> {
     return void (await writeKept([...left].filter((place) => !due.includes(place))));
   }
   for (const place of due) {
-    const applied = await take[tableOf(place)]((await find(task, place)) as never[], task);
+    const rows = await find(task, place);
+    const applied = await take[tableOf(place)](rows as never[], task);
     if (!task.current()) return;
+    noteNews(tableOf(place), rows);
     if (!applied?.kept.length) left.delete(place);
     await writeKept(left);
   }

@@ -4,6 +4,7 @@ import { now } from '@/platform/clock';
 import { ask } from './ask';
 import { takeClockSample } from './clock';
 import { noteKept } from './kept';
+import { noteNews } from './news';
 import { CURSOR, take, type Changes } from './take';
 import type { Task } from './task';
 
@@ -24,9 +25,9 @@ const moment = () => new Promise((resolve) => setTimeout(resolve));
 
 /**
  * Takes over all that has changed on the server since the last time. One that ends early asks for the
- * same again: to hear it twice does no harm. Answers whether there was anything.
+ * same again: to hear it twice does no harm.
  */
-export async function pullChanges(task: Task): Promise<boolean> {
+export async function pullChanges(task: Task): Promise<void> {
   const since = (await getMeta(CURSOR)) ?? BEGINNING;
   const start = now().getTime();
   const path = `/api/sync/pull?since=${encodeURIComponent(since)}`;
@@ -38,13 +39,13 @@ export async function pullChanges(task: Task): Promise<boolean> {
     deletedReadings: deletions?.wellness,
   };
   await takeAll(changes, task);
-  if (!task.current()) return false;
+  if (!task.current()) return;
+  noteNews('chat', (chat_history ?? []) as object[]);
   if (chat_history?.length)
     window.dispatchEvent(
       new CustomEvent('zv:chat-updated', { detail: { messages: chat_history } }),
     );
   if (answer.server_time) await setMeta(CURSOR, answer.server_time);
-  return lists.some((list) => changes[list]?.length);
 }
 
 const lists = Object.keys(take) as (keyof Changes)[];
@@ -56,6 +57,7 @@ async function takeAll(changes: Changes, task: Task): Promise<void> {
       const { kept = [], unfit = [] } = (await take[list](part, task)) ?? {};
       for (const row of unfit) console.warn(`[sync] pull skip ${list}:`, row);
       await noteKept(list, kept as object[]);
+      noteNews(list, part);
       await moment();
     }
 }

@@ -11,6 +11,7 @@ import { when } from '@/platform/when';
 import { readHealth } from './health';
 import { fetchKept } from './kept';
 import { cachePictures } from './picture-cache';
+import { tellScreens } from './news';
 import { pullChanges } from './pull';
 import { pushChanges } from './push';
 import { checkOnline, noteUnreachable } from './reachable';
@@ -64,10 +65,9 @@ export async function fullSync(quiet = false, force = false, showBanner = false)
     const refusals = await pushChanges(task);
     await fetchKept(task, refusals);
     show('pulling');
-    const hasNews = await pullChanges(task);
+    await pullChanges(task);
     if (!task.current()) return { ok: false, reason: 'other_account' };
-    window.dispatchEvent(new Event('zv:sync-complete'));
-    if (hasNews || !quiet) cachePictures();
+    if (tellScreens(!quiet)) cachePictures();
     if (refusals.size)
       throw new Error(translate('sync.refused', { reason: [...refusals.values()].join(' ') }));
     isFailing = false;

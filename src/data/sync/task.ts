@@ -1,4 +1,5 @@
 import { localDataIsThisAccount, onAccountChange, sameSession } from '@/app/session';
+import { oneByOne } from '@/domain/one-by-one';
 
 /** What every step of the work with the server is given. */
 export interface Task {
@@ -32,11 +33,5 @@ export async function stopTasks(): Promise<void> {
   await Promise.allSettled(running.values());
 }
 
-let last: Promise<unknown> = Promise.resolve();
-
 /** What changes many rows on both sides has the way to itself: nobody meets a row half sent. */
-export function inTurn<Result>(work: () => Promise<Result>): Promise<Result> {
-  const turn = last.then(work);
-  last = turn.catch(() => {});
-  return turn;
-}
+export const inTurn = oneByOne();

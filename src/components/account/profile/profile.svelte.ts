@@ -3,6 +3,7 @@ import { showError, showSuccess } from '@/app/notices';
 import { getWay } from '@/app/runtime';
 import { currentUser, sameSession, userMgmtActive } from '@/app/session';
 import { getSetting, setSetting } from '@/app/settings';
+import { Sending } from '@/components/ui/sending.svelte';
 import { setLocalUser, showAccount } from '@/data/account';
 import { ZvApi } from '@/data/api';
 import type { CurrentUser } from '@/domain/records';
@@ -33,25 +34,21 @@ const ofSettings = () =>
 const ofAccount = (user: CurrentUser | null) => filledIn((field) => user?.[field]);
 
 /** The person's profile: stored in their account, or in the settings where there are no accounts. */
-export class Profile {
+export class Profile extends Sending {
   readonly isLocal = getWay() === 'phone alone' || !get(userMgmtActive);
   fields = $state(this.isLocal ? ofSettings() : ofAccount(get(currentUser)));
-  isSaving = $state(false);
   isUploading = $state(false);
 
-  async save(): Promise<void> {
-    if (this.isSaving) return;
-    this.isSaving = true;
-    try {
+  save(): Promise<void> {
+    const failed = (error: unknown) => {
+      console.warn('[profile] not saved:', (error as Error).message);
+      showError(translate('profile.errors.save_failed'));
+    };
+    return this.run(async () => {
       if (this.isLocal) this.#keep();
       else await this.#send();
       showSuccess(translate('profile.saved'));
-    } catch (error) {
-      console.warn('[profile] not saved:', (error as Error).message);
-      showError(translate('profile.errors.save_failed'));
-    } finally {
-      this.isSaving = false;
-    }
+    }, failed);
   }
 
   #keep(): void {

@@ -1,6 +1,6 @@
-import { on } from 'svelte/events';
 import { SvelteMap } from 'svelte/reactivity';
 import { fromStore, readable, type Readable } from 'svelte/store';
+import { onNews } from '@/app/news';
 import { settings } from '@/app/settings';
 import { calorieGoalOf, loadExpenditure, onDaySaved } from '@/day';
 import { ZvApi } from '@/data/api';
@@ -60,8 +60,7 @@ export class Week {
       void this.#read(this.dates);
       void this.#readGoals(this.dates);
     };
-    $effect(() => on(window, 'zv:sync-complete', again));
-    $effect(() => on(window, 'zv:offline-synced', again));
+    $effect(() => onNews(again));
     $effect(() => onDaySaved((day) => this.#digests.set(day.date, digestDay(day))));
     const { goals, calorieGoalMode, calorieGoalFactor } = settings;
     const choices = [goals, calorieGoalMode, calorieGoalFactor].map((one) =>

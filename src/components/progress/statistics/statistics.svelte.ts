@@ -20,9 +20,8 @@ import {
   weeklyTrend,
   RANGES,
   type Range,
-  type Units,
 } from '@/domain/series';
-import type { StatsMetric } from '@/domain/statistics-metrics';
+import type { StatsMetric, Units } from '@/domain/statistics-metrics';
 import { now } from '@/platform/clock';
 
 const NONE: ReadonlyMap<DateKey, DayDigest> = new Map();

@@ -1,6 +1,7 @@
 import { confirmDialog, showError, showSuccess } from '@/app/notices';
 import { explain } from '@/app/server/explain';
 import { refusal } from '@/components/account/refusal';
+import { Sending } from '@/components/ui/sending.svelte';
 import {
   allowPasswordLogin,
   createProvider,
@@ -22,7 +23,7 @@ export type Draft = ProviderFields & Partial<Pick<OidcProvider, 'id' | 'env_lock
 export const nameOf = ({ display_name, issuer_url }: ProviderFields) => display_name || issuer_url;
 
 /** The sign-in providers of the server, and what administrators do with them. */
-export class AuthenticationPanel {
+export class AuthenticationPanel extends Sending {
   /** Undefined until the server has answered. */
   providers = $state.raw<OidcProvider[]>();
   /** Why the providers could not be loaded. */
@@ -31,7 +32,6 @@ export class AuthenticationPanel {
   draft = $state<Draft>();
   presetId = $state(CUSTOM.id);
   result = $state.raw<OidcDiscoveryResult>();
-  busy = $state(false);
 
   async loadData(): Promise<void> {
     try {
@@ -46,7 +46,7 @@ export class AuthenticationPanel {
 
   async testDiscovery(id: number): Promise<void> {
     this.result = undefined;
-    await this.#work(async () => {
+    await this.run(async () => {
       this.result = await testProvider(id).catch((error) => ({ ok: false, error: explain(error) }));
     });
   }
@@ -141,14 +141,6 @@ export class AuthenticationPanel {
     this.result = undefined;
   }
 
-  async #work(work: () => Promise<void>): Promise<void> {
-    this.busy = true;
-    try {
-      await work();
-    } finally {
-      this.busy = false;
-    }
-  }
   #attempt = (otherwise: TextKey, work: () => Promise<void>) =>
-    this.#work(() => work().catch((error) => showError(refusal(error, otherwise))));
+    this.run(work, (error) => showError(refusal(error, otherwise)));
 }

@@ -1,5 +1,6 @@
 import { confirmDialog, showError, showSuccess } from '@/app/notices';
 import { settings } from '@/app/settings';
+import { reloadPage, Sending } from '@/components/ui/sending.svelte';
 import {
   deleteLocalBackup,
   importLocalBackup,
@@ -16,9 +17,8 @@ import { translate } from '@/i18n';
 const message = (error: unknown) => (error as Error).message || String(error);
 
 /** The backups of a phone alone, and what can be done with them. */
-export class DeviceBackups {
+export class DeviceBackups extends Sending {
   entries = $state.raw<LocalBackupEntry[]>();
-  isBusy = $state(false);
   /** The progress in words; empty while nothing runs. */
   progress = $state('');
 
@@ -37,25 +37,24 @@ export class DeviceBackups {
     }
   }
 
-  async create(): Promise<void> {
-    if (this.isBusy) return;
-    this.isBusy = true;
-    this.progress = translate('settings_backup.progress.starting');
-    try {
+  create(): Promise<void> {
+    const make = async () => {
+      this.progress = translate('settings_backup.progress.starting');
       await makeLocalBackup({ onProgress: this.#follow });
       showSuccess(translate('settings_backup.toast.backup_created'));
       await this.load();
-    } catch (error) {
+      this.progress = '';
+    };
+    return this.run(make, (error) => {
       console.error('[backup] export failed:', error);
       const values = { error: message(error) };
       showError(translate('settings_backup.toast.backup_failed_prefix', values));
-    }
-    this.progress = '';
-    this.isBusy = false;
+      this.progress = '';
+    });
   }
 
   async restore(name: string): Promise<void> {
-    if (this.isBusy) return;
+    if (this.busy) return;
     const isMeant = await confirmDialog({
       title: translate('settings_backup.dialogs.restore_title'),
       message: translate('settings_backup.confirm.restore_local', { name }),
@@ -68,23 +67,20 @@ export class DeviceBackups {
   restoreFile = (file: File) =>
     this.#bringBack(() => importLocalBackup(file, { onProgress: this.#follow }));
 
-  async #bringBack(work: () => ReturnType<typeof restoreLocalBackup>): Promise<void> {
-    if (this.isBusy) return;
-    this.isBusy = true;
-    this.progress = translate('settings_backup.progress.reading');
-    try {
+  #bringBack(work: () => ReturnType<typeof restoreLocalBackup>): Promise<void> {
+    const bring = async () => {
+      this.progress = translate('settings_backup.progress.reading');
       const { counts } = await work();
       showSuccess(translate('settings_backup.toast.restored_summary', { ...counts }));
       // All screens have to read the restored data.
-      setTimeout(() => location.reload(), 1500);
-      return;
-    } catch (error) {
+      await reloadPage(1500);
+    };
+    return this.run(bring, (error) => {
       console.error('[backup] import failed:', error);
       const values = { error: message(error) };
       showError(translate('settings_backup.toast.restore_failed_prefix', values));
-    }
-    this.progress = '';
-    this.isBusy = false;
+      this.progress = '';
+    });
   }
 
   async remove(name: string): Promise<void> {

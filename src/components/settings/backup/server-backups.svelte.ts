@@ -1,6 +1,7 @@
 import { showError, showSuccess } from '@/app/notices';
 import { explain } from '@/app/server/explain';
 import type { ServerError } from '@/app/server/request';
+import { Sending } from '@/components/ui/sending.svelte';
 import {
   changeBackupPlan,
   createBackup,
@@ -21,12 +22,11 @@ const UPLOAD = 85;
 const wait = (milliseconds: number) => new Promise((resolve) => setTimeout(resolve, milliseconds));
 
 /** The server's backups, and what administrators do with them. */
-export class ServerBackups {
+export class ServerBackups extends Sending {
   list = $state.raw<KeptBackup[]>();
   /** Null until the server has answered. */
   plan = $state.raw<BackupSchedule | null>(null);
   isSaving = $state(false);
-  isBusy = $state(false);
   progress = $state.raw<{ percent: number; label: string } | null>(null);
 
   async loadFullBackups(): Promise<void> {
@@ -58,16 +58,15 @@ export class ServerBackups {
     this.isSaving = false;
   }
 
-  async create(): Promise<void> {
-    this.isBusy = true;
-    try {
+  create(): Promise<void> {
+    const make = async () => {
       await createBackup();
       showSuccess(translate('settings_backup.toast.full_backup_created'));
       await this.loadFullBackups();
-    } catch (error) {
-      showError((error as ServerError).reason ?? translate('settings_backup.toast.backup_failed'));
-    }
-    this.isBusy = false;
+    };
+    return this.run(make, (error) =>
+      showError((error as ServerError).reason ?? translate('settings_backup.toast.backup_failed')),
+    );
   }
 
   async remove(name: string): Promise<void> {
@@ -95,25 +94,24 @@ export class ServerBackups {
     this.progress = null;
   }
 
-  async restore(name: string): Promise<void> {
-    this.isBusy = true;
-    this.progress = { percent: 40, label: translate('settings_backup.progress.restoring_backup') };
-    try {
+  restore(name: string): Promise<void> {
+    const goBack = async () => {
+      const label = translate('settings_backup.progress.restoring_backup');
+      this.progress = { percent: 40, label };
       await restoreBackup(name);
       await this.#startAnew(1500);
-    } catch (error) {
+    };
+    return this.run(goBack, (error) => {
       const { reason, status } = error as ServerError;
       const failed = translate('settings_backup.toast.restore_failed');
       showError(reason ?? (status ? failed : restoreFailed(explain(error))));
       this.progress = null;
-    }
-    this.isBusy = false;
+    });
   }
 
-  async restoreFrom(file: File): Promise<void> {
-    this.isBusy = true;
-    this.progress = { percent: 0, label: translate('settings_backup.progress.uploading') };
-    try {
+  restoreFrom(file: File): Promise<void> {
+    const upload = async () => {
+      this.progress = { percent: 0, label: translate('settings_backup.progress.uploading') };
       await restoreFile(file, (part) => {
         const percent = Math.round(part * UPLOAD);
         const label = translate('settings_backup.progress.uploading_pct', { percent });
@@ -123,7 +121,8 @@ export class ServerBackups {
       this.progress = { percent: 95, label };
       await wait(600);
       await this.#startAnew(1000);
-    } catch (error) {
+    };
+    return this.run(upload, (error) => {
       const { reason, status } = error as ServerError;
       const unknown = () =>
         translate('settings_backup.toast.server_error_prefix', { status: status! });
@@ -131,8 +130,7 @@ export class ServerBackups {
       else if (status === 413) showError(translate('settings_backup.toast.upload_too_large'));
       else showError(restoreFailed(reason ?? unknown()));
       this.progress = null;
-    }
-    this.isBusy = false;
+    });
   }
 
   /** Reloads the page, because all data that the screens hold may have changed. */

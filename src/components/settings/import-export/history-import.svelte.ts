@@ -1,16 +1,17 @@
 import { get } from 'svelte/store';
+import { tellNews } from '@/app/news';
 import { showError, showSuccess } from '@/app/notices';
 import { isNative } from '@/app/runtime';
 import type { ServerError } from '@/app/server/request';
 import { sameSession } from '@/app/session';
 import { settings } from '@/app/settings';
+import { Sending } from '@/components/ui/sending.svelte';
 import {
   commitHistory,
   previewHistory,
   type NutritionImportPreview,
   type OnDuplicate,
 } from '@/data/api/nutrition-import';
-import { tellScreens } from '@/data/offline';
 import { syncNow } from '@/data/sync';
 import { currentDate, loadEntry } from '@/day';
 import { isHistorySource, type HistorySourceId } from '@/domain/nutrition-history';
@@ -25,11 +26,10 @@ const VERBS = {
 /**
  * Imports past days from another tracker: the server reads the file, and the person looks at a preview first.
  */
-export class HistoryImport {
+export class HistoryImport extends Sending {
   source = $state<HistorySourceId>('spreadsheet');
   file = $state.raw<File | null>(null);
   preview = $state.raw<NutritionImportPreview | null>(null);
-  isBusy = $state(false);
   onDuplicate = $state<OnDuplicate>('skip');
 
   clear(): void {
@@ -56,20 +56,14 @@ export class HistoryImport {
     return [this.file!, this.source, habits] as const;
   }
 
-  async #work(
+  #work(
     failed: 'settings_nutrition_import.preview_failed' | 'settings_nutrition_import.import_failed',
     ask: () => Promise<void>,
   ): Promise<void> {
-    if (this.isBusy) return;
-    this.isBusy = true;
-    try {
-      await ask();
-    } catch (error) {
+    return this.run(ask, (error) => {
       const { reason, status } = error as ServerError;
       showError(reason ?? translate(status ? failed : 'common.errors.cant_reach_server'));
-    } finally {
-      this.isBusy = false;
-    }
+    });
   }
 
   async previewNutritionImport(): Promise<void> {
@@ -93,7 +87,7 @@ export class HistoryImport {
       showSuccess(translate('settings_nutrition_import.imported_summary', values));
       // A phone shows its own copy of the days.
       if (isNative) await syncNow();
-      else tellScreens();
+      else tellNews('zv:offline-synced');
       if (isSameSession()) void loadEntry(get(currentDate));
       this.clear();
     });
