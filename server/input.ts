@@ -2,7 +2,7 @@ import type { Context } from 'hono';
 import { HTTPException } from 'hono/http-exception';
 import { addDays, isDateKey, localDateStr } from '@/domain/dates';
 import type { DateKey } from '@/domain/records';
-import type { TextKey } from '@/domain/text-key';
+import { SaidError, type TextKey } from '@/domain/text-key';
 import type { Values as TextValues } from '@/i18n/format';
 import { say } from './texts';
 
@@ -31,6 +31,12 @@ export function refuse(code: TextKey, status: ErrorStatus = 400, values?: TextVa
 /** Refuses in the words of somebody else, such as a mail server or a provider. */
 export function refuseWith(message: string, status: ErrorStatus = 400): never {
   throw new HTTPException(status, { message });
+}
+
+/** Refuses for what a rule has found wrong. */
+export function refuseFor(error: unknown): never {
+  if (error instanceof SaidError) refuse(error.said.key, 400, error.said.values);
+  refuseWith((error as Error).message);
 }
 
 /** What a refusal answers. Other programs read `error`; the page looks `code` up in the person's language. */

@@ -1,5 +1,5 @@
-import { validatePassword } from '@/domain/passwords';
-import { refuse, refuseWith } from './input';
+import { passwordProblem } from '@/domain/passwords';
+import { refuse } from './input';
 import { hashPassword } from './passwords';
 
 /** Out of 4. */
@@ -24,8 +24,8 @@ export async function hashNewPassword(
   password: string,
   { isStrict = false } = {},
 ): Promise<string> {
-  const problem = validatePassword(password);
-  if (problem) refuseWith(problem);
+  const problem = passwordProblem(password);
+  if (problem) refuse(problem);
   if (isStrict && (await (estimate ??= loadEstimate())).check(password).score < STRONG)
     refuse('server.password_easy');
   return hashPassword(password);

@@ -10,7 +10,7 @@ import type { DateKey, DiaryItem } from '@/domain/records';
 import { additionOf, uuidFrom } from '@/domain/restore';
 import { momentIn } from '@/domain/zoned-time';
 import type { Context } from './context';
-import { refuse, refuseWith } from './input';
+import { refuse, refuseFor } from './input';
 import type { Clock } from './times';
 
 export interface History {
@@ -58,7 +58,7 @@ async function read({ file, source, dateFormat }: History): Promise<HistoryItem[
   try {
     items = readHistory(source, text, { monthFirst: dateFormat === 'US' });
   } catch (error) {
-    return refuseWith((error as Error).message);
+    return refuseFor(error);
   }
   return items.length ? items : refuse('server.file_without_food');
 }

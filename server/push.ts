@@ -5,7 +5,7 @@ import {
   type PushRequest,
   type PushServiceId,
 } from '@/domain/push-services';
-import { refuse, refuseWith } from './input';
+import { refuse, refuseFor } from './input';
 
 const PATIENCE = 10_000;
 
@@ -13,7 +13,7 @@ function requestFor(...asked: Parameters<typeof pushRequest>): PushRequest {
   try {
     return pushRequest(...asked);
   } catch (error) {
-    return refuseWith((error as Error).message);
+    return refuseFor(error);
   }
 }
 

@@ -19,7 +19,9 @@ function find(catalog: Tree | undefined, key: string): string | undefined {
   return typeof text === 'string' ? text : undefined;
 }
 
-/** A text for somebody who isn't looking at the page: a letter, a push message. English where it lacks one. */
+/**
+ * A text for somebody who isn't looking at the page: a letter, a push message. English where it lacks one.
+ */
 export function say(language: string, key: TextKey, values: Values = {}): string {
   const own = Object.hasOwn(CATALOGS, language) ? find(CATALOGS[language], key) : undefined;
   return format(own ?? find(en, key) ?? key, values, own === undefined ? 'en' : language);

@@ -31,8 +31,11 @@ export const texts = (): Plugin => ({
   load(id) {
     if (!id.startsWith(`\0${FIRST}`)) return;
     const file = new URL(`../src/i18n/${id.slice(FIRST.length + 1)}.json`, import.meta.url);
-    const all = Object.entries(JSON.parse(readFileSync(file, 'utf8')) as object);
-    const first = all.filter(([name]) => process.env.VITEST || NAMESPACES.includes(name));
+    const all = JSON.parse(readFileSync(file, 'utf8')) as Record<string, Record<string, unknown>>;
+    if (process.env.VITEST) return `export default ${JSON.stringify(all)}`;
+    // Meals and units stand in each entry; the many activities only in their own card.
+    delete all.names?.activities;
+    const first = Object.entries(all).filter(([name]) => NAMESPACES.includes(name));
     return `export default ${JSON.stringify(Object.fromEntries(first))}`;
   },
 });

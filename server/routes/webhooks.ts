@@ -13,9 +13,11 @@ import {
   text,
   type Reader,
 } from '../input';
+import { say } from '../texts';
 import { Webhooks } from '../webhooks';
 
 const events = Object.keys(DAY_EVENTS) as DayEventType[];
+const descriptions = Object.fromEntries(events.map((type) => [type, say('en', DAY_EVENTS[type])]));
 
 /** Often in the home network, or on this very machine. */
 const target: Reader<string> = (value, name) => {
@@ -34,7 +36,7 @@ export const webhooks = (webhooks: Webhooks) =>
       c.json({
         webhooks: webhooks.of(c.get('owner')),
         known_events: events,
-        event_descriptions: DAY_EVENTS,
+        event_descriptions: descriptions,
         webhooks_enabled: Webhooks.areOn(),
       }),
     )

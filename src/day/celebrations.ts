@@ -1,3 +1,4 @@
+import { get } from 'svelte/store';
 import { notify } from '@/app/notices';
 import { getSetting, settings } from '@/app/settings';
 import { ZvApi } from '@/data/api';
@@ -14,11 +15,12 @@ import {
 } from '@/domain/reached-goals';
 import { readingOf } from '@/domain/readings';
 import type { DiaryDay, Goals } from '@/domain/records';
-import { translate } from '@/i18n';
+import { named, translate } from '@/i18n';
 import { now } from '@/platform/clock';
 import { calorieGoalOf } from './calorie-goal';
 
 const KEY = '_celebratedToday';
+const nameOf = (unit: string) => get(named)('units', unit);
 
 interface Celebrated {
   _date: string;
@@ -58,12 +60,16 @@ async function checkGoals(goals: Goals, values: Record<string, number | null | u
   for (const reached of reachedGoals(goals, values, date, base + earned)) {
     const { metric } = reached;
     if (!(await isFirst(`${metric}_${date}`, metric))) continue;
-    await notify('notifGoalCelebrations', translate('celebrations.goal'), goalMessage(reached));
+    await notify(
+      'notifGoalCelebrations',
+      translate('celebrations.goal'),
+      goalMessage(reached, translate, nameOf),
+    );
     if (metric === 'calories' && goals.calories?.max && (await isFirst('cal_max', 'cal_max')))
       await notify(
         'notifCalorieGoal',
         translate('celebrations.calories'),
-        calorieMessage(reached),
+        calorieMessage(reached, translate),
         {
           priority: 6,
         },
@@ -76,12 +82,16 @@ async function checkStepGoal(steps?: number | null, goal?: number | null): Promi
   if (!steps || !goal) return;
   if (steps >= goal) {
     if (await isFirst('steps_hit', 'steps_hit'))
-      await notify('notifStepGoal', translate('celebrations.steps'), stepsMessage(steps, goal));
+      await notify(
+        'notifStepGoal',
+        translate('celebrations.steps'),
+        stepsMessage(steps, goal, translate),
+      );
   } else if (isMidday(now()) && steps < goal / 2 && (await isFirst('steps_midday', 'steps_midday')))
     await notify(
       'notifStepGoal',
       translate('celebrations.steps_midday'),
-      stepsMessage(steps, goal),
+      stepsMessage(steps, goal, translate),
       {
         priority: 4,
       },

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import english from '@/i18n/en.json';
 import { groupActivitiesByCategory, kcalFromMet, searchActivities } from './activities';
 
 test('names that begin with the text lead, then what holds it, then its category', () => {
@@ -11,6 +12,22 @@ test('names that begin with the text lead, then what holds it, then its category
   ]);
   expect(names).toHaveLength(18);
   expect(searchActivities('  ')).toEqual([]);
+});
+
+test("an activity is found by its name in the person's language, too", () => {
+  const german: Record<string, string> = { Surfing: 'Wellenreiten' };
+  const found = searchActivities('wellen', (name) => german[name] ?? name);
+  expect(found.map(({ name }) => name)).toEqual(['Surfing']);
+});
+
+test('every activity and every category has a name in each language', () => {
+  const known: string[] = Object.values(english.names.activities);
+  const groups = groupActivitiesByCategory();
+  const shown = groups.flatMap(({ category, items }) => [
+    category,
+    ...items.map(({ name }) => name),
+  ]);
+  expect(shown.filter((name) => !known.includes(name))).toEqual([]);
 });
 
 test('every activity lies in a category that is offered, each under a name of its own', () => {

@@ -41,18 +41,25 @@ export const groupActivitiesByCategory = (): ActivityGroup[] =>
     items: catalogue.filter((activity) => activity.category === category),
   }));
 
-/** Names that begin with the text, then those that hold it, then what lies in such a category. */
-export function searchActivities(text: string): CatalogueActivity[] {
+/**
+ * Names that begin with the text, then those that hold it, then what lies in such a category. The English
+ * words are found in every language; `nameOf` gives those of the language in which the person reads.
+ */
+export function searchActivities(
+  text: string,
+  nameOf: (english: string) => string = (english) => english,
+): CatalogueActivity[] {
   const wanted = foldSearchText(text).trim();
   if (!wanted) return [];
   const tiers: CatalogueActivity[][] = [[], [], []];
   for (const activity of catalogue) {
-    const name = foldSearchText(activity.name);
-    const tier = name.startsWith(wanted)
+    const wordsOf = (name: string) => [name, nameOf(name)].map(foldSearchText);
+    const names = wordsOf(activity.name);
+    const tier = names.some((name) => name.startsWith(wanted))
       ? 0
-      : name.includes(wanted)
+      : names.some((name) => name.includes(wanted))
         ? 1
-        : foldSearchText(activity.category).includes(wanted)
+        : wordsOf(activity.category).some((name) => name.includes(wanted))
           ? 2
           : -1;
     tiers[tier]?.push(activity);

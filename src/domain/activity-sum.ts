@@ -2,7 +2,10 @@ import type { ActivityPolicy, ActivitySum } from './records';
 
 const kcal = (sum: number) => Math.max(0, Math.round(sum));
 
-/** Which burn of a day counts when both the user's entries and a wearable speak of it. */
+/**
+ * How much exercise burned on a day. Where a wearable measured it and the person logged it too, the
+ * setting decides which counts.
+ */
 export function activitySum(
   entries: number,
   activeCalories: number,

@@ -9,7 +9,7 @@ export interface AdaptiveTdee {
   daysAvailable: number;
   daysRequired: number;
   windowDays: number;
-  /** kcal a day; null, as all that follows, until enough days are known. */
+  /** In kcal a day. This and all fields below are null until enough days are known. */
   tdee: number | null;
   trendKgPerWeek: number | null;
   confidence: number | null;
@@ -45,7 +45,7 @@ function weightOf(day?: Day): number | undefined {
   return kg > 0 && Number.isFinite(kg) ? kg : undefined;
 }
 
-/** Between two weighed days the weight went in a straight line. */
+/** Fills in the days between two weighings, as if the weight had changed evenly. */
 function interpolated(weights: (number | undefined)[]): (number | undefined)[] {
   const known = weights.flatMap((weight, place) => (weight === undefined ? [] : [place]));
   return weights.map((weight, place) => {
@@ -58,7 +58,7 @@ function interpolated(weights: (number | undefined)[]): (number | undefined)[] {
 }
 
 interface ValidDay {
-  /** Its place in the window: days that were not logged lie between the others. */
+  /** The day's place in the window. It isn't its place in the list, which leaves out days without a log. */
   place: number;
   intake: number;
   weight: number;
@@ -73,8 +73,8 @@ function trend(days: ValidDay[]): { slope: number; fit: number } {
 }
 
 /**
- * What a person really burns a day: what they ate, less what their weight made of it. `now` says
- * which day is today, in UTC.
+ * What a person really burns a day: the energy that they ate, minus the part that changed their weight.
+ * `now` says which day is today, in UTC.
  */
 export function adaptiveTdee(
   days: Day[],

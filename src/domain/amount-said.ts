@@ -3,7 +3,7 @@ import { positiveOr } from './arithmetic';
 import type { FoodDraft } from './records';
 import { areRelated, parseAltUnits, UNIT_GROUPS, unitBasis, unitGrams } from './units';
 
-/** What somebody says of how much they ate; each may be missing. */
+/** The amount in a sentence such as "two slices of bread". Each part may be missing. */
 export interface AmountSaid {
   portion?: number | null;
   unit?: string | null;
@@ -13,7 +13,7 @@ export interface AmountSaid {
 const SPELLINGS: Record<string, string> = { litre: 'l', millilitre: 'ml', gramme: 'g', kilo: 'kg' };
 const KNOWN = UNIT_GROUPS.flatMap(({ units }) => units);
 
-/** The unit as it is kept: "Slices" is a slice, "grams" are g. One that nobody knows stays as it is. */
+/** The unit as it is kept: "Slices" is a slice, "grams" are g. An unknown unit is kept as it was said. */
 function unitCalled(said: string, food: Pick<FoodDraft, 'unit' | 'alt_units'>): string {
   const name = said.trim().toLowerCase();
   const names = [name, name.replace(/s$/, ''), name.replace(/es$/, '')];

@@ -11,10 +11,10 @@ export interface TypedAmount {
   quantity: string | number | null;
 }
 
-/** A third of a serving has an end. */
+/** Rounds what was typed, so that a third of a serving gets a finite number of decimals. */
 const typed = (value: TypedAmount['portion']) => roundTo(readNumber(value), 4);
 
-/** What a field shows of a stored portion: a third of a dish has no end. */
+/** A stored portion as a field shows it: rounded, since a third of a dish has endless decimals. */
 export const portionText = (portion: number) =>
   String(roundTo(portion, 4) === portion ? portion : Number(portion.toPrecision(4)));
 
@@ -22,7 +22,7 @@ export const portionText = (portion: number) =>
 export const withDensity = (food: Measured | null | undefined): Measured | null =>
   food ? { ...food, density_g_ml: positiveOr(1, food.density_g_ml) } : null;
 
-/** Grams have one decimal, and a trace of something is still something. */
+/** Grams are kept with one decimal, and a trace as 0.1: 0 would mean that nothing was eaten. */
 const sizeOf = (grams: number) => Math.max(0.1, roundTo(grams, 1));
 
 const resizeIngredient = (ingredient: SplitItem, factor: number): SplitItem => ({
@@ -39,7 +39,7 @@ export function resizeItem(item: SplitItem, amount: TypedAmount, food?: Measured
   const stored = positiveOr(100, item.portion);
   const shown = Number(portionText(stored));
   const portion = positiveOr(shown, typed(amount.portion));
-  // As it was shown, it is all of what is stored.
+  // A portion that nobody changed keeps all decimals that the field had rounded away.
   const wanted = portion === shown ? stored : portion;
   const quantity = positiveOr(1, typed(amount.quantity));
   const ratio = servingRatio(stored, item.unit || 'g', wanted, amount.unit, withDensity(food));
@@ -56,7 +56,7 @@ export function resizeItem(item: SplitItem, amount: TypedAmount, food?: Measured
   return changes;
 }
 
-/** A recipe as far as it is needed to take an entry of it apart. */
+/** The fields of a recipe that are needed to split an entry of it. */
 type Recipe = Pick<Meal, 'items'> & Partial<Pick<Meal, 'portion' | 'unit' | 'servings'>>;
 
 /** How much of the whole recipe an entry is. */

@@ -14,7 +14,7 @@ export function toNumber(value: unknown): number {
   return Number.isFinite(number) ? number : 0;
 }
 
-/** A stored value that counts something: what is not above 0 stands for the usual. */
+/** A stored amount, or the usual one where the stored value is missing or not above 0. */
 export function positiveOr(usual: number, value: unknown): number {
   const number = toNumber(value);
   return number > 0 ? number : usual;

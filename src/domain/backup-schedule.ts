@@ -2,7 +2,7 @@ import { joinTime } from './time-text';
 
 export type BackupRhythm = 'off' | 'daily' | 'weekly' | 'monthly';
 
-/** When backups make themselves, as a phone and a server keep it. */
+/** When backups are made automatically, for phones and servers alike. */
 export interface BackupSchedule {
   schedule: BackupRhythm;
   /** The time of day from which on one is made. */
@@ -11,12 +11,15 @@ export interface BackupSchedule {
   retention: number;
   lastAutoRun: string | null;
   lastAutoError: string | null;
-  /** The server's surroundings fix the first three. */
+  /** The server's environment fixes the first three fields. */
   envLocked: boolean;
 }
 
 const HOUR = 3_600_000;
-/** Less than a day, a week, a month: who opens the app a little earlier than the last time gets theirs. */
+/**
+ * How old, in hours, the last backup must be. A little less than a day, a week or a month, so that
+ * somebody who opens the app slightly earlier than the last time still gets one.
+ */
 const YOUNGEST: Record<string, number> = { daily: 22, weekly: 6.5 * 24, monthly: 28 * 24 };
 const DAYS: Record<string, number> = { weekly: 7, monthly: 28 };
 

@@ -1,25 +1,27 @@
+import type english from '@/i18n/en.json';
+import type { TextKey } from './text-key';
+
 export interface BodyMeasurement {
-  id: string;
-  label: string;
+  id: keyof typeof english.body;
+  label: TextKey;
   /** The setting that tells the unit, or the unit itself. */
   unit: 'weightUnit' | 'lengthUnit' | '%';
 }
 const measurement = (
-  id: string,
-  label: string,
+  id: BodyMeasurement['id'],
   unit: BodyMeasurement['unit'] = 'lengthUnit',
-): BodyMeasurement => ({ id, label, unit });
+): BodyMeasurement => ({ id, label: `body.${id}`, unit });
 
 /** What a person may measure of themselves each day, in the usual order. */
 export const BODY_MEASUREMENTS: readonly BodyMeasurement[] = [
-  measurement('weight', 'Weight', 'weightUnit'),
-  measurement('neck', 'Neck'),
-  measurement('waist', 'Waist'),
-  measurement('hips', 'Hips'),
-  measurement('chest', 'Chest'),
-  measurement('thighs', 'Thighs'),
-  measurement('biceps', 'Biceps'),
-  measurement('calves', 'Calves'),
-  measurement('body_fat', 'Body Fat %', '%'),
-  measurement('body_water', 'Body Water %', '%'),
+  measurement('weight', 'weightUnit'),
+  measurement('neck'),
+  measurement('waist'),
+  measurement('hips'),
+  measurement('chest'),
+  measurement('thighs'),
+  measurement('biceps'),
+  measurement('calves'),
+  measurement('body_fat', '%'),
+  measurement('body_water', '%'),
 ];

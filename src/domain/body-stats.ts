@@ -13,16 +13,16 @@ const KILOGRAMS: Record<WeightUnit, number> = {
 };
 const CENTIMETRES: Record<LengthUnit, number> = { cm: 1, in: 2.54 };
 
-/** Without a unit it is taken for kilograms. Not rounded. */
+/** In kilograms, unrounded. A weight without a unit is taken to be in kilograms already. */
 export const toKilograms = (value: number, unit: unknown) =>
   value * (KILOGRAMS[unit as WeightUnit] ?? 1);
 
-/** All of them share one unit in a day's record. */
+/** The measurements with a tape. A day's record has one unit for all of them. */
 export const LENGTH_MEASUREMENTS: readonly string[] = BODY_MEASUREMENTS.filter(
   ({ unit }) => unit === 'lengthUnit',
 ).map(({ id }) => id);
 
-/** A unit that isn't known changes nothing. */
+/** Converts between units of one kind; with an unknown unit the value stays as it is. */
 const converter =
   <Unit extends string>(sizes: Record<Unit, number>) =>
   (value: number, from: string, to: string): number => {

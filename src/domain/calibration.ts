@@ -5,7 +5,7 @@ import type { DateKey } from './records';
 /** How many days the export looks back, today included. */
 export const CALIBRATION_DAYS = 30;
 const WEEKDAYS = ['Sun', 'Mon', 'Tue', 'Wed', 'Thu', 'Fri', 'Sat'];
-/** A day without any of them says nothing about a score. */
+/** Days that have none of these are left out of the export, since they can't help to check a score. */
 const TELLING = ['fitbit_sleep_actual', 'sleep_calc', 'garmin_sleep', 'hrv', 'rhr'] as const;
 
 type Value = number | null;
@@ -14,7 +14,7 @@ function dayOf(readings: Readings, date: DateKey) {
   const fitbit = (metric: string): Value => readings.fitbit?.[date]?.[metric] ?? null;
   const garmin = (metric: string): Value => readings.garmin?.[date]?.[metric] ?? null;
   const either = (metric: string) => fitbit(metric) ?? garmin(metric);
-  /** A score of ours stands only where the device has none of its own. */
+  /** The score that we worked out, unless the device has one of its own. */
   const computed = (score: string) => (fitbit(`${score}_actual`) ? null : fitbit(score));
   return {
     fitbit_sleep_actual: fitbit('sleep_score_actual'),

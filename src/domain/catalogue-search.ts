@@ -17,13 +17,13 @@ export type Search<Item> = (
   where?: (item: Item) => boolean,
 ) => Matches<Item>;
 
-/** Shorter words are too easily taken for another. */
+/** Typing mistakes are forgiven from this length on: shorter words are too easily taken for others. */
 const FORGIVEN = 4;
 const TAKEN = 3;
 
 const wordsOf = (text: string) => foldSearchText(text).split(/\s+/).filter(Boolean);
 
-/** One letter more, less or other. */
+/** Whether two words differ in one letter at most. */
 function isNear(long: string, short: string): boolean {
   const more = long.length - short.length;
   if (more < 0) return isNear(short, long);

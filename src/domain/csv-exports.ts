@@ -54,7 +54,10 @@ interface Names {
 
 export function fullNutritionTable({ mealNames, custom }: Names): Table<DiaryDay> {
   const nutrients = [...NUTRIMENTS, ...custom];
-  const titles = nutrients.map(({ label, unit }) => (unit ? `${label} (${unit})` : label));
+  const titles = [
+    ...NUTRIMENTS.map(({ english, unit }) => `${english} (${unit})`),
+    ...custom.map(({ label, unit }) => (unit ? `${label} (${unit})` : label)),
+  ];
   return {
     header: csvLine(['Date', 'Time', 'Meal', 'Food', 'Brand', 'Amount', 'Unit', ...titles]),
     lines: linesOf((item, { date }) => {

@@ -33,7 +33,7 @@ export function splitCsvRecords(text: string, separator = ','): string[] {
 export const splitCsvFields = (record: string, separator = ','): string[] =>
   [...cells(record, separator)].map(({ value }) => value);
 
-/** Spreadsheets run what begins like this. */
+/** Spreadsheets take cells that begin like this for formulas, and run them. */
 const FORMULA = /^[=+\-@\t\r]/;
 
 const harmless = (text: string) => (FORMULA.test(text) ? `'${text}` : text);

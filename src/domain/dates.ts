@@ -26,10 +26,6 @@ export function ageOn(today: DateKey, birthDate: string): number | null {
   return today.slice(5) < birthDate.slice(5) ? years - 1 : years;
 }
 
-/** "Mar 5", as it is written where the person is. */
-export const shortDate = (moment: Date) =>
-  moment.toLocaleDateString(undefined, { month: 'short', day: 'numeric' });
-
 export const isDateKey = (text: unknown): text is DateKey =>
   typeof text === 'string' &&
   /^\d{4}-\d{2}-\d{2}$/.test(text) &&

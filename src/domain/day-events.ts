@@ -1,15 +1,16 @@
 import { Nutrition } from './nutrition';
 import { eatenAndDrunk, reachedGoals, type ReachedGoal } from './reached-goals';
 import type { BodyStats, DateKey, DiaryDay, DiaryItem, Goals } from './records';
+import type { TextKey } from './text-key';
 import { waterTotal } from './water';
 
-/** What other programs can be told of, as it is offered to people. */
+/** What other programs can be told of, with the text that offers it to people. */
 export const DAY_EVENTS = {
-  'meal.logged': 'Something was added to a meal',
-  'water.logged': 'Water was added',
-  'body_stat.logged': 'A weight or another measurement was entered',
-  'goal.reached': 'A nutrition or water goal was reached, once a day',
-};
+  'meal.logged': 'settings_webhooks.events.meal_logged',
+  'water.logged': 'settings_webhooks.events.water_logged',
+  'body_stat.logged': 'settings_webhooks.events.body_stat_logged',
+  'goal.reached': 'settings_webhooks.events.goal_reached',
+} as const satisfies Record<string, TextKey>;
 export type DayEventType = keyof typeof DAY_EVENTS;
 
 interface EatenItem {

@@ -12,18 +12,23 @@ import {
   type SplitItem,
   type WaterLog,
 } from './records';
+import { SaidError } from './text-key';
 
 /*
  * The edits of a day: day to day, entries found by uuid. One that has nothing to do answers the very
  * day it was given, and nothing is saved.
  */
 
-const GONE = 'This entry is no longer in your diary.';
+const gone = () =>
+  new SaidError('This entry is no longer in your diary.', { key: 'diary.errors.entry_gone' });
 
 /** A change of an entry, worked out from the entry where it depends on it. */
 export type ItemChange = Partial<DiaryItem> | ((item: DiaryItem) => Partial<DiaryItem>);
 
-/** An ingredient of a split entry. The name tells whether the place still is its own. */
+/**
+ * An ingredient of a split entry. Its name shows whether another ingredient has moved to its place
+ * meanwhile.
+ */
 export interface IngredientRef {
   uuid: string;
   place: number;
@@ -44,7 +49,7 @@ function withUuids<Entry extends { uuid: string }>(entries: readonly Entry[] = [
   });
 }
 
-/** A day as every edit may take it for granted, whatever a backend leaves out. */
+/** A day with all its lists and fields, also those that a backend leaves out while they are empty. */
 export const wholeDay = (date: DateKey, day: Partial<DiaryDay> | null): DiaryDay => ({
   ...day,
   date,
@@ -57,7 +62,7 @@ const slotOf = (item: DiaryItem) => Number(item.meal ?? 0);
 export const mealItems = (day: DiaryDay, slot: number) =>
   day.items.filter((item) => slotOf(item) === slot);
 
-/** Those that are there already came by another way: another tab may have sent them. */
+/** The entries that the day doesn't have yet. Another tab may have sent some of them already. */
 const missing = <Entry extends { uuid: string }>(there: Entry[], entries: readonly Entry[]) =>
   entries.filter(({ uuid }) => !there.some((entry) => entry.uuid === uuid));
 
@@ -80,7 +85,7 @@ const edited = (item: DiaryItem, changes: Partial<DiaryItem>, at: string): Diary
 });
 
 export function changeItem(day: DiaryDay, uuid: string, change: ItemChange, at: string): DiaryDay {
-  if (!day.items.some((item) => item.uuid === uuid)) throw new Error(GONE);
+  if (!day.items.some((item) => item.uuid === uuid)) throw gone();
   const changed = (item: DiaryItem) =>
     edited(item, typeof change === 'function' ? change(item) : change, at);
   return { ...day, items: day.items.map((item) => (item.uuid === uuid ? changed(item) : item)) };
@@ -97,7 +102,10 @@ export const removeItem = (day: DiaryDay, uuid: string) =>
 export const removeItems = (day: DiaryDay, uuids: ReadonlySet<string>) =>
   keepItems(day, ({ uuid }) => !uuids.has(uuid));
 
-/** The new ones stand where the old one was, and were eaten then; one that is gone by now is not missed. */
+/**
+ * The new ones stand where the old one was, with its time. If the old one is gone by now they are added
+ * all the same.
+ */
 export function replaceItem(day: DiaryDay, uuid: string, by: readonly DiaryItem[]): DiaryDay {
   const place = day.items.findIndex((item) => item.uuid === uuid);
   if (place < 0) return addItems(day, by);
@@ -124,7 +132,7 @@ function replaceIngredient(
 ): DiaryDay {
   const change = ({ _splitItems: all = [] }: DiaryItem) => {
     const found = all[place]?.name === name ? place : all.findIndex((one) => one.name === name);
-    if (found < 0) throw new Error(GONE);
+    if (found < 0) throw gone();
     return { _splitItems: all.flatMap((one, here) => (here === found ? by(one) : one)) };
   };
   return changeItem(day, uuid, change, at);
@@ -137,7 +145,7 @@ export const changeIngredient = (
   at: string,
 ): DiaryDay => replaceIngredient(day, ref, (one) => [{ ...one, ...changes }], at);
 
-/** The last ingredient takes the whole entry with it. */
+/** Removes an ingredient. With the last one the whole entry goes. */
 export function removeIngredient(day: DiaryDay, ref: IngredientRef, at: string): DiaryDay {
   const changed = replaceIngredient(day, ref, () => [], at);
   return keepItems(changed, (item) => item.uuid !== ref.uuid || !!item._splitItems?.length);
@@ -154,7 +162,7 @@ export function changeWater(
   changes: Partial<WaterLog>,
   at: string,
 ): DiaryDay {
-  if (!day.water.some((log) => log.uuid === uuid)) throw new Error(GONE);
+  if (!day.water.some((log) => log.uuid === uuid)) throw gone();
   const changed = (log: WaterLog) => ({ ...log, ...changes, updatedAt: laterThan(log, at) });
   return { ...day, water: day.water.map((log) => (log.uuid === uuid ? changed(log) : log)) };
 }

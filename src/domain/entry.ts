@@ -9,7 +9,7 @@ export interface Loggable extends Partial<Omit<DiaryItem, 'nutrition'>> {
   server_id?: ServerId | null;
 }
 
-/** All that is kept of an entry, in the order in which it is written. */
+/** The fields that an entry is stored with, in the order in which they are written. */
 const FIELDS = [
   'uuid',
   'meal',
@@ -32,7 +32,7 @@ const FIELDS = [
   'source_meal_id',
 ] as const;
 
-/** An entry without whatever else the record had that it was made from. */
+/** An entry with its own fields only: it is often made from a food, which has more. */
 export function pickDiaryItemFields<Item extends Partial<SplitItem>>(item: Item): Item {
   const whole = { ...item, nutrition: portionNutrition(item) };
   const kept = FIELDS.flatMap((field) =>
@@ -53,7 +53,10 @@ function foodServerId({ server_id, food_server_id, id }: Loggable): ServerId | n
 export const needsDevice = (food: Loggable) =>
   typeof food.id === 'number' && !food.food_device && foodServerId(food) === null;
 
-/** What leads from an entry back to its food. `device` is the installation that logs it, on a phone. */
+/**
+ * The fields that lead from an entry back to its food. On a phone, `device` is the installation that logs
+ * it.
+ */
 export const foodLink = (food: Loggable, device?: string) => ({
   food_server_id: foodServerId(food),
   ...(device && needsDevice(food) && { food_device: device }),

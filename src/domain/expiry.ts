@@ -1,5 +1,5 @@
 const DAY = 86_400_000;
-/** Later years are no times that anybody reads. */
+/** Dates with more than four digits in the year can't be read back. */
 const LAST = Date.parse('9999-12-31');
 
 /** So many days ahead as "2027-01-02 22:00:00" in UTC; null for what is no such number: it never expires. */

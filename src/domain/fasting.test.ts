@@ -1,9 +1,10 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
+import { translate } from '@/i18n';
 import { addDays, noonOf } from './dates';
 import {
-  agoText,
   alignedDurationText,
   durationText,
+  endedText,
   fastingDays,
   fastingStats,
   momentText,
@@ -79,14 +80,14 @@ test('a column shows the longest fast of its day, and the tallest fills the char
 });
 
 test.each([
-  [durationText(-5), '0h 0m'],
-  [durationText(16 * HOUR + 5 * 60_000 + 59_000), '16h 5m'],
-  [alignedDurationText(16 * HOUR - 20_000), '16h 00m'],
-  [agoText(119_000), 'just now'],
-  [agoText(59 * 60_000), '59m ago'],
-  [agoText(23.9 * HOUR), '23h ago'],
-  [agoText(24 * HOUR), 'yesterday'],
-  [agoText(50 * HOUR), '2d ago'],
+  [durationText(-5, translate), '0h 0m'],
+  [durationText(16 * HOUR + 5 * 60_000 + 59_000, translate), '16h 5m'],
+  [alignedDurationText(16 * HOUR - 20_000, translate), '16h 00m'],
+  [endedText(119_000, translate), 'just now'],
+  [endedText(59 * 60_000, translate), '59m ago'],
+  [endedText(23.9 * HOUR, translate), '23h ago'],
+  [endedText(24 * HOUR, translate), 'yesterday'],
+  [endedText(50 * HOUR, translate), '2d ago'],
 ])('%s', (text, expected) => expect(text).toBe(expected));
 
 test.each([
@@ -98,7 +99,10 @@ test.each([
   ['2026-03-01T09:00', 'ISO', '24h', '2026-03-01, 09:00'],
   ['2026-03-01T09:00', 'natural', '24h', 'Mar 1, 09:00'],
 ])('%s (%s, %s) reads %s', (moment, dateFormat, timeFormat, text) => {
-  expect(momentText(new Date(moment), now, { dateFormat, timeFormat })).toBe(text);
+  const shortDate = (date: Date) =>
+    date.toLocaleDateString('en', { month: 'short', day: 'numeric' });
+  const writing = { dateFormat, timeFormat, say: translate, shortDate };
+  expect(momentText(new Date(moment), now, writing)).toBe(text);
 });
 
 test.each([
@@ -108,7 +112,8 @@ test.each([
   [168 * HOUR, ''],
   [168 * HOUR + 60_000, 'Start time too far in the past (max 7 days ago)'],
 ])('a start %s ms ago: "%s"', (ago, problem) => {
-  expect(startProblem(new Date(now.getTime() - ago), now)).toBe(problem);
+  const key = startProblem(new Date(now.getTime() - ago), now);
+  expect(key ? translate(key) : '').toBe(problem);
 });
 
 const daily = { days: [0, 1, 2, 3, 4, 5, 6], time: '08:00', lastFired: null };

@@ -1,7 +1,9 @@
 import { positiveOr, roundTo } from './arithmetic';
 import { dateToText } from './date-text';
-import { addDays, localDateStr, shortDate } from './dates';
+import { addDays, localDateStr } from './dates';
 import type { DateKey, Fast } from './records';
+import { ageOf, agoText } from './size-and-age';
+import type { Say, TextKey } from './text-key';
 import { timeOfDayText } from './time-of-day';
 import { splitTime, timeToText } from './time-text';
 import { USUAL_GOAL } from './wire';
@@ -35,7 +37,7 @@ export const isReached = (fast: Fast, now: Date) => hoursOf(fast, now) >= goalOf
 export const lastEnded = (fasts: readonly Fast[] = []): Fast | undefined =>
   fasts.filter(isEnded).sort((a, b) => b.end_at!.localeCompare(a.end_at!))[0];
 
-/** A fast belongs to the day on which it ended, where the person is. */
+/** A fast counts for the local day on which it ended. */
 const dayOf = ({ end_at }: Fast, now: Date) => localDateStr(end_at ? new Date(end_at) : now);
 
 export interface FastingStats {
@@ -91,62 +93,73 @@ export function fastingDays(
 }
 
 /** "16h 5m" */
-export function durationText(milliseconds: number): string {
+export function durationText(milliseconds: number, say: Say): string {
   const minutes = Math.max(0, Math.floor(milliseconds / MINUTE));
-  return `${Math.floor(minutes / 60)}h ${minutes % 60}m`;
+  return say('duration.hours_minutes', { hours: Math.floor(minutes / 60), minutes: minutes % 60 });
 }
 
 /** "16h 05m", for a column of them. */
-export function alignedDurationText(milliseconds: number): string {
+export function alignedDurationText(milliseconds: number, say: Say): string {
   const minutes = Math.round(milliseconds / MINUTE);
-  return `${Math.floor(minutes / 60)}h ${String(minutes % 60).padStart(2, '0')}m`;
+  return say('duration.hours_minutes', {
+    hours: Math.floor(minutes / 60),
+    minutes: String(minutes % 60).padStart(2, '0'),
+  });
 }
 
-/** How long ago something was. */
-export function agoText(milliseconds: number): string {
-  const minutes = Math.floor(milliseconds / MINUTE);
-  const hours = Math.floor(minutes / 60);
-  const days = Math.floor(hours / 24);
-  if (minutes < 2) return 'just now';
-  if (hours < 1) return `${minutes}m ago`;
-  if (days < 1) return `${hours}h ago`;
-  return days === 1 ? 'yesterday' : `${days}d ago`;
+/** How long ago a fast ended. */
+export function endedText(milliseconds: number, say: Say): string {
+  const age = ageOf(milliseconds);
+  if (milliseconds < 2 * MINUTE) return say('sync.time.just_now');
+  return age.unit === 'days' && age.count === 1 ? say('sync.time.yesterday') : agoText(age, say);
 }
 
-/** "9:30 PM", "Yesterday 9:30 PM" or "03/05/2026, 9:30 PM", in the person's own formats. */
+/** How a person reads moments: their own formats, and the words of their language. */
+interface Writing {
+  dateFormat: string;
+  timeFormat: string;
+  say: Say;
+  /** "Mar 5" */
+  shortDate: (moment: Date) => string;
+}
+
+/** "9:30 PM", "Yesterday 9:30 PM" or "03/05/2026, 9:30 PM". */
 export function momentText(
   moment: Date,
   now: Date,
-  formats: { dateFormat: string; timeFormat: string },
+  { dateFormat, timeFormat, say, shortDate }: Writing,
 ): string {
-  const time = timeToText(timeOfDayText(moment.toISOString()), formats.timeFormat);
+  const time = timeToText(timeOfDayText(moment.toISOString()), timeFormat);
   const [date, today] = [localDateStr(moment), localDateStr(now)];
   if (date === today) return time;
-  if (date === addDays(today, 1)) return `Tomorrow ${time}`;
-  if (date === addDays(today, -1)) return `Yesterday ${time}`;
-  const isTyped = ['US', 'EU', 'ISO'].includes(formats.dateFormat);
-  return `${isTyped ? dateToText(date, formats.dateFormat) : shortDate(moment)}, ${time}`;
+  if (date === addDays(today, 1)) return say('fasting.tomorrow', { time });
+  if (date === addDays(today, -1)) return say('fasting.yesterday', { time });
+  const isTyped = ['US', 'EU', 'ISO'].includes(dateFormat);
+  return `${isTyped ? dateToText(date, dateFormat) : shortDate(moment)}, ${time}`;
 }
 
-/** What is wrong with a corrected start; the empty text for one that may be. */
-export function startProblem(start: Date, now: Date): string {
+/** What is wrong with a corrected start; null for one that is possible. */
+export function startProblem(start: Date, now: Date): TextKey | null {
   const ago = now.getTime() - start.getTime();
-  if (Number.isNaN(ago)) return 'Invalid date/time';
-  if (ago < 0) return "Start time can't be in the future";
-  return ago > MOST * HOUR ? 'Start time too far in the past (max 7 days ago)' : '';
+  if (Number.isNaN(ago)) return 'fasting.errors.no_date';
+  if (ago < 0) return 'fasting.errors.in_future';
+  return ago > MOST * HOUR ? 'fasting.errors.too_long_ago' : null;
 }
 
 export interface FastingSchedule {
   /** Sunday is 0. */
   days: readonly number[];
   time: string;
-  /** The day that is done with. */
+  /** The last day on which the schedule started a fast, or gave up on one. */
   lastFired: DateKey | null;
 }
 
 const PATIENCE = 4 * HOUR;
 
-/** What is to be done now: a fast that comes more than some hours late is given up for the day. */
+/**
+ * Whether a scheduled fast begins now. One that would begin more than some hours late is given up for the
+ * day.
+ */
 export function scheduleSays(
   { days, time, lastFired }: FastingSchedule,
   now: Date,

@@ -24,7 +24,7 @@ export interface FirstGoals {
 
 const YOUNGEST = 15;
 
-/** A hundredth more or less is no wish to change. */
+/** A target weight within one percent of the current weight means that the person wants to keep it. */
 function shareFor(weight: number | null, target: number | null): FirstGoals['share'] {
   if (weight === null || target === null) return 100;
   if (target < weight * 0.99) return 80;
@@ -32,7 +32,7 @@ function shareFor(weight: number | null, target: number | null): FirstGoals['sha
 }
 
 const ML_PER_KG = 35;
-/** More for who sweats more, in ml. */
+/** In ml, on top for people who move more. */
 const WATER_FOR: Record<string, number> = {
   light: 350,
   moderate: 500,
@@ -42,7 +42,7 @@ const WATER_FOR: Record<string, number> = {
 const waterFor = (weight: number, activity: string) =>
   Math.round((weight * ML_PER_KG + (WATER_FOR[activity] ?? 0)) / 50) * 50;
 
-/** What a day should hold for them, as far as a formula can know. */
+/** The first goals for a person, by common formulas. */
 export function firstGoals(person: Person, today: DateKey): FirstGoals {
   const { gender, birthDate, heightCm, weightKg, targetKg, activity } = person;
   const age = ageOn(today, birthDate);
@@ -75,6 +75,6 @@ export const dailyCalories = (kcal: number): Goal => ({
 /** Feet and inches, in whole centimetres. */
 export const feetToCm = (feet: number, inches: number) => Math.round(feet * 30.48 + inches * 2.54);
 
-/** What energy is counted in where a browser's language is at home. */
+/** The unit of energy that is usual in the country of a browser's language. */
 export const energyUnitOf = (language: string) =>
   /^en-(au|nz)(-|$)/i.test(language) ? 'kJ' : 'kcal';

@@ -22,7 +22,7 @@ export interface FoodForm {
   density_g_ml: string;
 }
 
-/** For a field: nobody types more decimals than these. */
+/** A number for a field, rounded to as many decimals as people type. */
 export const numberText = (value: unknown) => {
   const number = parseDecimal(value);
   return Number.isFinite(number) ? String(roundTo(number, 4)) : '';
@@ -92,7 +92,7 @@ export function foodOf(form: FoodForm, food: Partial<FoodDraft> = {}): FoodDraft
   };
 }
 
-/** The values that were given for one portion, for another one. What is not above 0 stays away. */
+/** Converts the values of one portion to another one. Values that are not above 0 are left out. */
 export const scaleValues = (values: FoodForm['values'], from: number, to: number) =>
   Object.fromEntries(
     Object.entries(values)

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { translate } from '@/i18n';
 import {
   foodImportCsvTemplate,
   foodImportJsonTemplate,
@@ -9,13 +10,13 @@ import {
 
 const oats = { name: 'Oats', calories: 370 };
 const complaints = (text: string, parse = parseFoodsJson) =>
-  parse(text).errors.map(({ row, message }) => `${row}: ${message}`);
+  parse(text, translate).errors.map(({ row, message }) => `${row}: ${message}`);
 
 test('both templates are files that can be imported', () => {
   const food = { name: 'Example Food', brand: 'Example Brand', barcode: null, portion: 100 };
   for (const { valid, errors } of [
-    parseFoodsJson(foodImportJsonTemplate()),
-    parseFoodsCsv(foodImportCsvTemplate()),
+    parseFoodsJson(foodImportJsonTemplate(), translate),
+    parseFoodsCsv(foodImportCsvTemplate(), translate),
   ]) {
     expect(errors).toEqual([]);
     expect(valid).toMatchObject([{ ...food, nutrition: { calories: 200, proteins: 5 } }]);
@@ -48,7 +49,7 @@ test.each([
 
 test('a spreadsheet counts its lines from the header, and its columns may stand anywhere', () => {
   const text = 'calories,note,name,fiber\n250,mine,"Bread, dark",\n ,,Water\nx,,Tea';
-  const { valid, errors } = parseFoodsCsv(text);
+  const { valid, errors } = parseFoodsCsv(text, translate);
   expect(valid.map(({ name, nutrition }) => [name, nutrition])).toEqual([
     ['Bread, dark', { calories: 250 }],
     ['Water', { calories: 0 }],
@@ -61,6 +62,6 @@ test('a spreadsheet counts its lines from the header, and its columns may stand 
 
 test('what is there under its barcode is left out', () => {
   const text = JSON.stringify([oats, { ...oats, barcode: 4711 }, { ...oats, barcode: ' 12 ' }]);
-  const { valid, duplicates } = previewFoods(parseFoodsJson(text), new Set(['12']));
+  const { valid, duplicates } = previewFoods(parseFoodsJson(text, translate), new Set(['12']));
   expect([valid.length, duplicates.map(({ barcode }) => barcode)]).toEqual([2, ['12']]);
 });

@@ -1,6 +1,7 @@
 import { csvLine, splitCsvFields, splitCsvRecords } from './csv';
 import { NUTRIMENTS } from './nutrients';
 import type { NutritionMap } from './records';
+import type { Say } from './text-key';
 
 export const FOOD_IMPORT_FIELDS = [
   'name',
@@ -50,14 +51,18 @@ export function parseImportNumber(value: unknown): number | undefined {
 
 const textOf = (value: unknown) => String(value || '').trim();
 
-export function validateImportRow(row: Row, number: number): ImportedFood | FoodImportError {
+export function validateImportRow(
+  row: Row,
+  number: number,
+  say: Say,
+): ImportedFood | FoodImportError {
   const refuse = (message: string) => ({ row: number, message, raw: row });
   const name = textOf(row.name);
-  if (!name) return refuse('Missing required field: name');
+  if (!name) return refuse(say('bulk_import.problems.no_name'));
   const inside = (row.nutrition ?? {}) as Row;
   const valueOf = (id: string) => parseImportNumber(inside[id] ?? row[id]);
   const calories = valueOf('calories');
-  if (calories === undefined) return refuse('Missing or invalid calories');
+  if (calories === undefined) return refuse(say('bulk_import.problems.no_calories'));
   const nutrition: NutritionMap = { calories };
   for (const { id } of NUTRIMENTS) {
     const value = valueOf(id);
@@ -87,34 +92,34 @@ function sorted(rows: (ImportedFood | FoodImportError)[]): FoodImportResult {
   };
 }
 
-export function parseFoodsJson(text: string): FoodImportResult {
+export function parseFoodsJson(text: string, say: Say): FoodImportResult {
   let parsed: unknown;
   try {
     parsed = JSON.parse(text);
   } catch (error) {
-    return failed(`Invalid JSON: ${(error as Error).message}`, text);
+    return failed(say('bulk_import.problems.bad_json', { reason: (error as Error).message }), text);
   }
   const list = Array.isArray(parsed) ? parsed : (parsed as Row | null)?.foods;
-  if (!Array.isArray(list)) return failed('Expected an array of foods or { foods: [...] }', parsed);
+  if (!Array.isArray(list))
+    return failed(say('bulk_import.problems.no_list', { example: '{ foods: [...] }' }), parsed);
   return sorted(
     list.map((row: unknown, place) =>
       typeof row === 'object' && row
-        ? validateImportRow(row as Row, place + 1)
-        : { row: place + 1, message: 'Row is not an object', raw: row },
+        ? validateImportRow(row as Row, place + 1, say)
+        : { row: place + 1, message: say('bulk_import.problems.no_object'), raw: row },
     ),
   );
 }
 
 const NUTRIENT_IDS = new Set(NUTRIMENTS.map(({ id }) => id));
 
-export function parseFoodsCsv(text: string): FoodImportResult {
+export function parseFoodsCsv(text: string, say: Say): FoodImportResult {
   const [first, ...records] = splitCsvRecords(text);
-  if (!first || !records.length)
-    return failed('CSV must have a header row plus at least one data row', text);
+  if (!first || !records.length) return failed(say('bulk_import.problems.no_rows'), text);
   const columns = splitCsvFields(first).map((cell) => cell.trim());
   if (!columns.includes('name') || !columns.includes('calories')) {
     const got = columns.join(', ');
-    return failed(`CSV header must include "name" and "calories" (got: ${got})`, first);
+    return failed(say('bulk_import.problems.no_columns', { got }), first);
   }
   return sorted(
     records.map((record, place) => {
@@ -125,7 +130,7 @@ export function parseFoodsCsv(text: string): FoodImportResult {
         if (NUTRIENT_IDS.has(column)) nutrition[column] = cells[at] ?? '';
         else if (FOOD_IMPORT_FIELDS.some((field) => field === column)) row[column] = cells[at];
       });
-      return validateImportRow({ ...row, nutrition }, place + 2);
+      return validateImportRow({ ...row, nutrition }, place + 2, say);
     }),
   );
 }

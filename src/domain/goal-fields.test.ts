@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { translate } from '@/i18n';
 import { goalFields, goalRow, type DayValues } from './goal-fields';
 import type { Goal, Goals } from './records';
 
@@ -61,7 +62,9 @@ test('a weekday has its own goal, and a measurement says how old it is', () => {
 });
 
 test('a trend is offered where the statistics have one', () => {
-  const trends = new Map(goalFields('kJ', true).map(({ label, trend }) => [label, trend]));
+  const trends = new Map(
+    goalFields('kJ', true).map(({ label, trend }) => [translate(label), trend]),
+  );
   const some = ['Kilojoules', 'Magnesium', 'Weight', 'Body Fat', 'Daily Steps', 'Target Weight'];
   expect(some.map((label) => trends.get(label))).toEqual([
     ...['calories', undefined, 'weight', 'body_fat', 'hv_steps', undefined],

@@ -7,12 +7,13 @@ import { Nutrition } from './nutrition';
 import { readingOf, type Readings } from './readings';
 import type { BodyStats, DateKey, Goals, NutritionMap } from './records';
 import { STATS_METRICS } from './statistics-metrics';
+import type { TextKey } from './text-key';
 
 /** One thing that a person may set a goal for. */
 export interface GoalField {
-  /** Its goal is kept under this name. */
+  /** The key under which its goal is stored. */
   id: string;
-  label: string;
+  label: TextKey;
   /** The setting that tells the unit, or the unit itself. */
   unit: string;
   kind: 'body' | 'nutrient' | 'wellness';
@@ -20,15 +21,20 @@ export interface GoalField {
   trend?: string;
 }
 
-function field(kind: GoalField['kind'], id: string, label: string, unit: string): GoalField {
+function field(kind: GoalField['kind'], id: string, label: TextKey, unit: string): GoalField {
   const metric = STATS_METRICS.find(
     (one) => one.kind === kind && id === (kind === 'wellness' ? one.reading : one.key),
   );
   return { id, label, unit, kind, trend: metric?.key };
 }
 
+/** Beside its unit a percentage needs no "%" in its name. */
+const WITHOUT_UNIT: Partial<Record<string, TextKey>> = {
+  body_fat: 'wellness_metrics.body_fat_pct',
+  body_water: 'wellness_metrics.body_water_pct',
+};
 const BODY = BODY_MEASUREMENTS.map(({ id, label, unit }) =>
-  field('body', id, label.replace(' %', ''), unit),
+  field('body', id, WITHOUT_UNIT[id] ?? label, unit),
 );
 /** Energy has one goal, whose name and numbers are those of the person's unit. */
 const nutrients = (energyUnit: string) =>
@@ -37,16 +43,16 @@ const nutrients = (energyUnit: string) =>
       field('nutrient', goalStorageKey(id), label, category === 'energy' ? 'energyUnit' : unit),
   );
 const WELLNESS = [
-  field('wellness', 'steps', 'Daily Steps', 'steps'),
-  field('wellness', 'active_minutes', 'Active Minutes', 'min'),
-  field('wellness', 'floors', 'Floors Climbed', 'floors'),
-  field('wellness', 'calories_out', 'Calories Burned', 'energyUnit'),
-  field('wellness', 'sleep_duration_min', 'Sleep Duration', 'min'),
-  field('wellness', 'sleep_efficiency', 'Sleep Efficiency', '%'),
-  field('wellness', 'hrv_daily_rmssd', 'HRV (RMSSD)', 'ms'),
-  field('wellness', 'weight_kg', 'Target Weight', 'kg'),
-  field('wellness', 'body_fat_pct', 'Target Body Fat', '%'),
-  field('wellness', 'muscle_mass_kg', 'Target Muscle Mass', 'kg'),
+  field('wellness', 'steps', 'goals_page.fields.steps', 'steps'),
+  field('wellness', 'active_minutes', 'wellness_metrics.active_minutes', 'min'),
+  field('wellness', 'floors', 'wellness_metrics.floors', 'floors'),
+  field('wellness', 'calories_out', 'diary.activity.field_kcal', 'energyUnit'),
+  field('wellness', 'sleep_duration_min', 'wellness_metrics.sleep_duration_min', 'min'),
+  field('wellness', 'sleep_efficiency', 'wellness_metrics.sleep_efficiency', '%'),
+  field('wellness', 'hrv_daily_rmssd', 'wellness_metrics.hrv_daily_rmssd', 'ms'),
+  field('wellness', 'weight_kg', 'wizard_deep.target_weight', 'kg'),
+  field('wellness', 'body_fat_pct', 'goals_page.fields.body_fat_pct', '%'),
+  field('wellness', 'muscle_mass_kg', 'goals_page.fields.muscle_mass_kg', 'kg'),
 ];
 
 /** Every field there is, in the usual order. */
@@ -66,7 +72,7 @@ export interface DayValues {
   readings: Readings;
   /** The day's calorie goal in kcal, from which percentages are taken. */
   calorieGoal: number;
-  /** That goal is what the person burns, not what they have set. */
+  /** The calorie goal follows what the person burns instead of a number that they have set. */
   isLearnt: boolean;
   units: { energyUnit: string; weightUnit: string; lengthUnit: string };
 }
@@ -80,11 +86,11 @@ export interface GoalRow {
   isMin: boolean;
   value: number | null;
   goal: number | null;
-  /** Of the goal: whole, and at most 100. */
+  /** How much of the goal the value is: a whole percentage, at most 100. */
   percent: number;
-  /** Above a maximum, or still below a minimum. */
+  /** The value is above a maximum or still below a minimum. */
   over: boolean;
-  /** The day of a value that is older. */
+  /** The day of the value, if it isn't from the day shown. */
   asOf: DateKey | null;
 }
 
@@ -123,7 +129,7 @@ export function goalRow(field: GoalField, goals: Goals, day: DayValues): GoalRow
     value,
     goal,
     percent: Math.min(100, Math.round(percentOfGoal(value ?? 0, goal))),
-    // More steps than the goal are no fault.
+    // Going beyond a wellness goal, such as more steps, is nothing to warn of.
     over: kind !== 'wellness' && isMissed,
     asOf: value !== null && date !== day.date ? date : null,
   };

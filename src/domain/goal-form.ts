@@ -42,7 +42,7 @@ export function goalToForm(goal: Goal | undefined, energyUnit: EnergyUnit): Goal
   };
 }
 
-/** What is no number, and 0, is no goal. */
+/** The goal that was typed. 0 and anything that isn't a number mean that there is none. */
 export function formToGoal({ value, days, ...switches }: GoalForm, energyUnit: EnergyUnit): Goal {
   const read = (text: string) => {
     const typed = parseDecimal(text) || null;

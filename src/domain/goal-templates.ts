@@ -24,7 +24,10 @@ export const makeTemplate = (
   goalCount: countSetGoals(goals, waterGoalMl),
 });
 
-/** What tells one template from the other: its energy in kcal and its macros in grams, where it has them. */
+/**
+ * The figures by which people recognise a template: its energy in kcal and its macros in grams, where it
+ * has them.
+ */
 export function templateFigures(template: GoalTemplate): { id: string; value: number }[] {
   const goals = migrateKilojouleGoal(template.goals);
   const calories = fixedCalorieGoal(goals);

@@ -95,7 +95,7 @@ export const fixedCalorieGoal = (goals: Goals, date?: DateKey) =>
 export const effectiveCalorieGoal = (fixed: number, expenditure: number | null, factor: number) =>
   expenditure && expenditure > 0 ? Math.round(expenditure * factor) : fixed;
 
-/** Without a goal above 0 nothing of it has been reached. */
+/** How much of a goal a value is, in percent; 0 without a goal. */
 export const percentOfGoal = (value: number, goal: number | null) =>
   goal && goal > 0 ? (value / goal) * 100 : 0;
 

@@ -6,8 +6,8 @@ import type { FoodDraft, Ingredient, MealDraft } from './records';
 type Pickable = FoodDraft & Partial<Pick<MealDraft, 'items' | 'is_recipe'>>;
 
 /**
- * A record as something to cook with. A saved meal is stored without an amount, so it is as much as what
- * is in it. What is logged of it later must not be taken for the food that has its number.
+ * Makes an ingredient of a food or a meal. A saved meal is stored without an amount, so its ingredients'
+ * weight counts. Its id is left out, since in an entry it would mean the food with that number.
  */
 export function asIngredient<Record extends Pickable>(record: Record): Record {
   if (!record.items?.length || record.is_recipe) return record;
@@ -41,7 +41,7 @@ export const withoutPictures = (items: readonly Ingredient[]): Ingredient[] =>
     ),
   );
 
-/** Gives them back where the same ingredient is among those that are known. */
+/** Puts the pictures back from the known ingredients. */
 export const withPictures = (items: readonly Ingredient[], known: readonly Ingredient[]) =>
   items.map((item) => {
     const same = known.find(({ id, name }) => id === item.id && name === item.name);

@@ -74,7 +74,7 @@ export function applyLabel(form: FoodForm, label: Label, photographed = form): F
     if (form.values[id] !== photographed.values[id]) continue;
     const other = PAIR[id as keyof typeof PAIR];
     if (other && !values.has(other)) {
-      // It was worked out from what stands here no more.
+      // The old value had been worked out from the one that the label replaces now.
       if (next.derived[other]) delete next.values[other];
       Object.assign(next, typeNutrient(next, id, numberText(amount)));
     } else {

@@ -16,6 +16,6 @@ export const moved = <One>(list: readonly One[], from: number, to: number): One[
   return rest.toSpliced(to, 0, list[from]!);
 };
 
-/** Without the one where it is in the list, else with it at the end. */
+/** Takes an element out of a list, or adds it at the end if it wasn't there. */
 export const toggled = <One>(list: readonly One[], one: One): One[] =>
   list.includes(one) ? list.filter((other) => other !== one) : [...list, one];

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { translate } from '@/i18n';
 import { goalNotes, MACRO_PRESETS, matchedPreset, withMacroPreset } from './macro-goals';
 import { Nutrition } from './nutrition';
 
@@ -7,9 +8,10 @@ test.each([
   [165, 185, 66, 'Custom'],
   [125, 25, 156, 'Keto'],
   [0, 0, 0, null],
-])('%d g, %d g and %d g are %s', (proteins, carbohydrates, fat, name) =>
-  expect(matchedPreset(Nutrition.macroPercents({ proteins, carbohydrates, fat }))).toBe(name),
-);
+])('%d g, %d g and %d g are %s', (proteins, carbohydrates, fat, name) => {
+  const preset = matchedPreset(Nutrition.macroPercents({ proteins, carbohydrates, fat }));
+  expect(preset && translate(preset)).toBe(name);
+});
 
 test('a preset keeps what else was chosen for a macro', () => {
   const proteins = { sharedGoal: false, isMin: true, isPercent: true, min: 30, days: [1] };
@@ -34,6 +36,8 @@ test.each([
   [2000, 1899, 'Macros sum to 1,899 kcal, calorie goal is 2,000 kcal.'],
   [2000, 0, /^Set protein/],
 ])('a goal of %d kcal with macros of %d kcal', (calorieGoal, macroEnergy, note) => {
-  const texts = goalNotes(calorieGoal, macroEnergy).map(({ text }) => text);
+  const texts = goalNotes(calorieGoal, macroEnergy).map(({ text }) =>
+    translate(text.key, text.values),
+  );
   expect(texts).toEqual(note ? [expect.stringMatching(note)] : []);
 });

@@ -1,5 +1,6 @@
 import { fixedCalorieGoal, KCAL_PER_GRAM, percentToGrams } from './goals';
 import type { Goal, Goals } from './records';
+import type { Sentence, TextKey } from './text-key';
 
 /** Percent of the energy. */
 interface MacroSplit {
@@ -9,25 +10,25 @@ interface MacroSplit {
 }
 interface MacroPreset extends MacroSplit {
   key: string;
-  label: string;
+  label: TextKey;
 }
 
 export const MACRO_PRESETS: readonly MacroPreset[] = [
-  { key: 'balanced', label: 'Balanced', protein: 30, carbs: 40, fat: 30 },
-  { key: 'keto', label: 'Keto', protein: 25, carbs: 5, fat: 70 },
-  { key: 'high-protein', label: 'High-Protein', protein: 40, carbs: 30, fat: 30 },
+  { key: 'balanced', label: 'goals_page.macros.balanced', protein: 30, carbs: 40, fat: 30 },
+  { key: 'keto', label: 'goals_page.macros.keto', protein: 25, carbs: 5, fat: 70 },
+  { key: 'high-protein', label: 'goals_page.macros.high_protein', protein: 40, carbs: 30, fat: 30 },
 ];
 
 const TOLERANCE = 2;
 
 /** The name of the preset that a split comes from, more or less; null without any goals. */
-export function matchedPreset(split: MacroSplit): string | null {
+export function matchedPreset(split: MacroSplit): TextKey | null {
   const parts = ['protein', 'carbs', 'fat'] as const;
   if (parts.every((part) => !split[part])) return null;
   const preset = MACRO_PRESETS.find((one) =>
     parts.every((part) => Math.abs(one[part] - split[part]) <= TOLERANCE),
   );
-  return preset?.label ?? 'Custom';
+  return preset?.label ?? 'diary.water.custom';
 }
 
 /** The goals with the three macros as a preset has them, in grams of the energy that the person has set. */
@@ -54,30 +55,27 @@ export function withMacroPreset(goals: Goals, { protein, carbs, fat }: MacroSpli
 
 export interface GoalNote {
   level: 'warn' | 'info';
-  text: string;
+  text: Sentence;
 }
 
 const LEAST = 1200;
 const MOST = 5000;
-const kcal = (value: number) => `${Math.round(value).toLocaleString('en')} kcal`;
 
 /** What is odd about a day's calorie goal, and about the energy of the macro goals beside it. */
 export function goalNotes(calorieGoal: number, macroEnergy: number): GoalNote[] {
   const notes: GoalNote[] = [];
-  const extreme = `Extreme calorie target (${kcal(calorieGoal)}).`;
+  const note = (level: GoalNote['level'], key: TextKey, values: Record<string, number> = {}) => {
+    const written = Object.entries(values).map(([name, kcal]) => [
+      name,
+      Math.round(kcal).toLocaleString(),
+    ]);
+    notes.push({ level, text: { key, values: Object.fromEntries(written) } });
+  };
   if (calorieGoal && calorieGoal < LEAST)
-    notes.push({ level: 'warn', text: `${extreme} Most guidelines suggest 1,200 kcal minimum.` });
-  else if (calorieGoal > MOST)
-    notes.push({ level: 'warn', text: `${extreme} Double-check this is intentional.` });
-  if (!(macroEnergy > 0))
-    notes.push({
-      level: 'info',
-      text: 'Set protein / carbs / fat goals to see the macro breakdown.',
-    });
+    note('warn', 'goals_page.notes.too_low', { goal: calorieGoal, least: LEAST });
+  else if (calorieGoal > MOST) note('warn', 'goals_page.notes.too_high', { goal: calorieGoal });
+  if (!(macroEnergy > 0)) note('info', 'goals_page.notes.no_macros');
   else if (calorieGoal > 0 && Math.abs(macroEnergy - calorieGoal) > calorieGoal * 0.05)
-    notes.push({
-      level: 'info',
-      text: `Macros sum to ${kcal(macroEnergy)}, calorie goal is ${kcal(calorieGoal)}.`,
-    });
+    note('info', 'goals_page.notes.sum_differs', { sum: macroEnergy, goal: calorieGoal });
   return notes;
 }

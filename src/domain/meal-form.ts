@@ -24,7 +24,10 @@ export interface MealForm {
   weight: string;
   unit: string;
   servings: string;
-  /** Counts before the sum of the ingredients, until one of them changes. */
+  /**
+   * The nutrition that the recipe's source states. It is used instead of the ingredients' sum until one of
+   * them changes.
+   */
   stated: Stated | null;
   source: Source;
 }
@@ -94,7 +97,10 @@ export function servingOf(form: MealForm) {
   };
 }
 
-/** A third of a dish has no end: what was not typed anew stays as it is stored. */
+/**
+ * One serving by weight. A weight that nobody has retyped keeps its stored decimals, which the field had
+ * rounded.
+ */
 function servingFor(form: MealForm, meal: Partial<MealDraft>) {
   const { weight, servings } = formOfMeal(meal, true);
   const isSame = weight && weight === form.weight && servings === form.servings;
@@ -109,7 +115,7 @@ export function mealOf(form: MealForm, meal: Partial<MealDraft> = {}): MealDraft
     ...{ notes, imgUrl, items, ...source },
     name: name.trim(),
     favorite: form.favorite ? 1 : 0,
-    // Those that aren't known here are not taken away elsewhere.
+    // Without known categories the field is left out: an empty list would delete them on other devices.
     ...((categories.length || meal.categories) && { categories }),
     is_recipe: isRecipe,
     ...(isRecipe ? servingFor(form, meal) : { nutrition: totalsOf(form) }),

@@ -2,7 +2,7 @@ import { positiveOr } from './arithmetic';
 import type { Ingredient } from './records';
 import { altUnitGrams, unitGrams } from './units';
 
-/** Kitchen measures in round numbers, and what nobody has weighed. */
+/** Rough weights of kitchen measures and of pieces, for ingredients without a weight. */
 const GRAMS: Record<string, number> = {
   ml: 1,
   oz: 28.35,

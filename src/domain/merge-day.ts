@@ -30,13 +30,13 @@ const moment = (time?: string | null) => (time && Date.parse(time)) || 0;
 const later = (a: ListEntry, b: ListEntry) =>
   moment(a.updatedAt) - moment(b.updatedAt) || moment(a.addedAt) - moment(b.addedAt);
 
-/** By the same clock as the time given; the earliest of all for an entry that nobody has edited. */
+/** A moment right after the given one. For an entry that nobody has edited it is the earliest of all. */
 export const justAfter = (time?: string): string => {
   const next = new Date(moment(time) + 1).toISOString();
   return time?.endsWith('Z') ? next : next.replace('Z', '+00:00');
 };
 
-/** Versions as old as each other must still have one winner, the same on every device. */
+/** Decides between two versions with the same time. All devices must choose the same one. */
 const greater = (a: unknown, b: unknown) =>
   JSON.stringify(a ?? null) > JSON.stringify(b ?? null) ? 1 : -1;
 

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { translate } from '@/i18n';
 import { mirrorCard, type OffMirrorStatus } from './mirror-status';
 
 const now = Date.parse('2027-01-03T12:00:00Z');
@@ -33,7 +34,7 @@ test.each<[OffMirrorStatus | null, status: string, badge: string, text: string]>
   ],
   [{ refresh: { state: 'failed' } }, 'fail', '', 'Last refresh failed: unknown error'],
 ])('%j: %s', (mirror, status, connectedAs, subtext) => {
-  expect(mirrorCard(mirror, { isOnly: false, now })).toMatchObject({
+  expect(mirrorCard(mirror, { isOnly: false, now, say: translate })).toMatchObject({
     status,
     connectedAs,
     subtext,

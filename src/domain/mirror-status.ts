@@ -1,3 +1,6 @@
+import type english from '@/i18n/en.json';
+import type { Say } from './text-key';
+
 /** What a server says of its own copy of Open Food Facts. */
 export interface OffMirrorStatus {
   /** Missing while there is no copy. */
@@ -13,6 +16,12 @@ export interface OffMirrorStatus {
   } | null;
 }
 
+const KEY = <
+  Name extends keyof (typeof english)['settings']['connected_services']['off']['mirror_state'],
+>(
+  name: Name,
+) => `settings.connected_services.off.mirror_state.${name}` as const;
+
 const DAY = 86_400_000;
 const INTERVALS = { off: Infinity, daily: DAY, weekly: 7 * DAY, monthly: 30 * DAY };
 
@@ -23,12 +32,13 @@ export function formatMirrorSize(bytes: number | null | undefined): string {
   return megabytes < 1024 ? `${Math.round(megabytes)} MB` : `${(megabytes / 1024).toFixed(1)} GB`;
 }
 
-export function formatMirrorAge(since: number | null | undefined, now: number): string {
-  if (since == null) return '';
+/** "1.5 GB · Updated 2 days ago" */
+function ageText(size: string, since: number | null | undefined, now: number, say: Say): string {
+  if (since == null) return `${size} · `;
   const days = (now - since) / DAY;
-  const [count, unit] =
-    days < 1 ? [Math.max(1, Math.round(days * 24)), 'hour'] : [Math.round(days), 'day'];
-  return `Updated ${count} ${unit}${count === 1 ? '' : 's'} ago`;
+  return days < 1
+    ? say(KEY('age_hours'), { size, count: Math.max(1, Math.round(days * 24)) })
+    : say(KEY('age_days'), { size, count: Math.round(days) });
 }
 
 export interface MirrorCard {
@@ -43,7 +53,7 @@ export interface MirrorCard {
 /** What the card of the copy says; null before any answer. */
 export function mirrorCard(
   mirror: OffMirrorStatus | null,
-  { isOnly, now }: { isOnly: boolean; now: number },
+  { isOnly, now, say }: { isOnly: boolean; now: number; say: Say },
 ): MirrorCard {
   const { size_bytes, mtime_ms, refresh_interval = 'weekly', refresh } = mirror ?? {};
   const isDownloading = refresh?.state === 'downloading';
@@ -55,20 +65,24 @@ export function mirrorCard(
     mtime_ms != null &&
     now - mtime_ms > INTERVALS[refresh_interval];
   const size = formatMirrorSize(size_bytes);
-  const age = `${size} · ${formatMirrorAge(mtime_ms, now)}`;
+  const age = ageText(size, mtime_ms, now, say);
 
   function subtext(): string {
     if (isDownloading) {
       const { progress = 0, bytes_done = 0, bytes_total } = refresh!;
-      const total = bytes_total ? formatMirrorSize(bytes_total) : '?';
-      const amount = `${Math.round(progress * 100)}% (${formatMirrorSize(bytes_done)} / ${total})`;
-      return `${size_bytes ? 'Downloading update…' : 'First download…'} ${amount}`;
+      return say(KEY(size_bytes ? 'downloading_update' : 'first_download'), {
+        percent: Math.round(progress * 100),
+        done: formatMirrorSize(bytes_done),
+        total: bytes_total ? formatMirrorSize(bytes_total) : '?',
+      });
     }
-    if (hasFailed)
-      return `Last refresh failed: ${refresh!.last_error || 'unknown error'}${size_bytes ? `; currently serving ${size} from before` : ''}`;
-    if (isStale || !hasData)
-      return isStale ? age : 'Lookups fall back to public OFF API until ready';
-    return age + (isOnly ? ' · remote OFF API disabled' : '');
+    if (hasFailed) {
+      const error = refresh!.last_error || say('food_editor.toast.unknown_error');
+      return say(KEY(size_bytes ? 'failed_but_serving' : 'failed'), { error, size });
+    }
+    if (isStale) return age;
+    if (!hasData) return say(KEY('not_ready'));
+    return isOnly ? `${age} · ${say(KEY('only'))}` : age;
   }
   const isOld = hasFailed ? hasData : isStale;
   const status = isDownloading
@@ -83,11 +97,14 @@ export function mirrorCard(
   return {
     status,
     isDownloading,
-    connectedAs: [isOnly && 'Air-Gap', isOld && (hasFailed ? 'Refresh Failed' : 'Stale')]
+    connectedAs: [
+      isOnly && say(KEY('air_gap')),
+      isOld && say(KEY(hasFailed ? 'refresh_failed' : 'stale')),
+    ]
       .filter(Boolean)
       .join(' · '),
     subtext: subtext(),
-    retestLabel: hasFailed ? 'Retry' : 'Refresh Now',
-    testingLabel: isDownloading && !hasData ? 'Downloading' : 'Syncing',
+    retestLabel: say(hasFailed ? 'sync.retry' : KEY('refresh_now')),
+    testingLabel: say(KEY(isDownloading && !hasData ? 'downloading' : 'syncing')),
   };
 }

@@ -1,15 +1,31 @@
 import type { NutrientDef, NutritionMap } from './records';
+import type { TextKey } from './text-key';
 
+export interface BuiltInNutrient extends NutrientDef {
+  label: TextKey;
+  /** What files call it, in every language. */
+  english: string;
+}
+
+/** The macros share their names with the diary's figures; the others are named in `nutrients`. */
+const LABELS: Record<string, TextKey> = {
+  fat: 'diary_deep.fat',
+  carbohydrates: 'diary_deep.carbs',
+  proteins: 'diary_deep.protein',
+};
 const nutrient = (
   id: string,
-  label: string,
+  english: string,
   unit: string,
   category: string,
-  more: Partial<NutrientDef> = {},
-): NutrientDef => ({ id, label, unit, category, ...more });
+  more: Partial<Omit<NutrientDef, 'label'>> = {},
+): BuiltInNutrient => {
+  const label = LABELS[id] ?? (`nutrients.${id.replaceAll('-', '_')}` as TextKey);
+  return { id, label, english, unit, category, ...more };
+};
 
 /** The built-in nutrients in the order in which they are shown. */
-export const NUTRIMENTS: readonly NutrientDef[] = [
+export const NUTRIMENTS: readonly BuiltInNutrient[] = [
   nutrient('calories', 'Calories', 'kcal', 'energy', { default: true, bold: true }),
   nutrient('kilojoules', 'Kilojoules', 'kJ', 'energy'),
   nutrient('fat', 'Fat', 'g', 'macro', { default: true, bold: true, dv: 78 }),
@@ -50,14 +66,14 @@ export const NUTRIMENTS: readonly NutrientDef[] = [
   nutrient('alcohol', 'Alcohol', 'g', 'other'),
 ];
 
-/** Shown while the person has chosen none. */
+/** The nutrients that are shown until a person chooses their own. */
 export const DEFAULT_NUTRIMENT_IDS: readonly string[] = NUTRIMENTS.filter((one) => one.default).map(
   ({ id }) => id,
 );
 
 export const hasPositiveValue = (value: unknown) => Number(value) > 0;
 
-/** Whole percent of the daily value, or null where there is none to speak of. */
+/** Whole percent of the daily value, or null for nutrients without one. */
 export function percentDailyValue(
   nutrient: Pick<NutrientDef, 'dv'> | null | undefined,
   amount: number | string | null | undefined,
@@ -66,9 +82,10 @@ export function percentDailyValue(
   return nutrient?.dv && Number.isFinite(given) ? Math.round((given / nutrient.dv) * 100) : null;
 }
 
-/** Salt worked out from sodium, or sodium from salt. */
+/** Whether a value was worked out: salt from sodium, or sodium from salt. */
 export const isDerivedNutrient = (nutrition: NutritionMap | null | undefined, id: string) =>
   !!nutrition?._derived?.[id];
 
-export const energyLabel = (unit: string) => (unit === 'kJ' ? 'Energy' : 'Calories');
+export const energyLabel = (unit: string): TextKey =>
+  unit === 'kJ' ? 'nutrients.energy' : 'nutrients.calories';
 export const energyUnitLabel = (unit: string) => (unit === 'kJ' ? 'kJ' : 'kcal');

@@ -1,10 +1,10 @@
 import { fixedCalorieGoal, nutrientGoal, percentOfGoal } from './goals';
-import { NUTRIMENTS } from './nutrients';
+import { NUTRIMENTS, type BuiltInNutrient } from './nutrients';
 import { Nutrition } from './nutrition';
-import type { DateKey, Goals, NutrientDef, NutritionMap } from './records';
+import type { DateKey, Goals, NutritionMap } from './records';
 
 /** A nutrient of the day beside its goal. */
-export interface NutritionBarRow extends NutrientDef {
+export interface NutritionBarRow extends BuiltInNutrient {
   /** Eaten so far. */
   cur: number;
   /** Left to eat; null without a target. */
@@ -12,7 +12,7 @@ export interface NutritionBarRow extends NutrientDef {
   tgt: number | null;
   /** Of the target, at most 100. */
   pct: number;
-  /** More than a goal that is to be kept under. */
+  /** More was eaten than a goal allows that is a maximum. */
   over: boolean;
 }
 

@@ -1,8 +1,9 @@
 import { expect, test } from 'vitest';
+import { translate } from '@/i18n';
 import { nutritionLabel, type LabelRow } from './nutrition-label';
 
 const said = ({ name, amount, percent, level }: LabelRow) =>
-  [name, amount, percent, level].join(' ').replace(/ +/g, ' ');
+  [translate(name.key, name.values), amount, percent, level].join(' ').replace(/ +/g, ' ');
 
 test('a label in the order of packets, with the share of a day', () => {
   const nutrition = {

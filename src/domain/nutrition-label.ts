@@ -3,16 +3,18 @@ import {
   isDerivedNutrient,
   NUTRIMENTS,
   percentDailyValue,
+  type BuiltInNutrient,
 } from './nutrients';
 import type { NutrientDef, NutritionMap } from './records';
+import type { Sentence } from './text-key';
 
-/** A line of the label that packets carry. */
+/** A line of a nutrition label like those on packets. */
 export interface LabelRow {
   id: string;
-  name: string;
+  name: Sentence;
   /** "10g"; none where the name says it. */
   amount: string;
-  /** Of what a person needs in a day: "13%". */
+  /** The share of the daily value: "13%". */
   percent: string;
   /** How deep it lies under another nutrient. */
   level: number;
@@ -34,7 +36,7 @@ function levelOf({ subOf }: NutrientDef): number {
   return parent ? Math.min(DEEPEST, levelOf(parent) + 1) : 0;
 }
 
-/** Close to a whole number it is one. */
+/** A value close to a whole number is written as that number. */
 function amountText(value: number, unit: string): string {
   const whole = Math.round(value);
   return `${Math.abs(value - whole) < 0.05 ? whole : value.toFixed(1)}${unit}`;
@@ -43,7 +45,7 @@ function amountText(value: number, unit: string): string {
 const isMinor = ({ id, category }: NutrientDef) =>
   id !== 'sodium' && (category === 'vitamin' || category === 'mineral');
 
-function rowOf(nutrient: NutrientDef, nutrition: NutritionMap): LabelRow {
+function rowOf(nutrient: BuiltInNutrient, nutrition: NutritionMap): LabelRow {
   const { id, label, unit, bold, subOf } = nutrient;
   const value = Number(nutrition[id]);
   const amount = amountText(value, unit);
@@ -52,7 +54,7 @@ function rowOf(nutrient: NutrientDef, nutrition: NutritionMap): LabelRow {
   const isDerived = !isMinor(nutrient) && isDerivedNutrient(nutrition, id);
   return {
     id,
-    name: isPart ? `Includes ${amount} ${label}` : label,
+    name: isPart ? { key: 'nutrition_facts.added_sugars', values: { amount } } : { key: label },
     amount: isPart ? '' : amount,
     percent: percent === null ? '' : `${percent}%`,
     level: isMinor(nutrient) ? 0 : levelOf(nutrient),
@@ -61,7 +63,10 @@ function rowOf(nutrient: NutrientDef, nutrition: NutritionMap): LabelRow {
   };
 }
 
-/** What a label says of one serving; null where there is nothing to say. No list of wishes stands for the usual. */
+/**
+ * What a label says of one serving; null without any nutrition. Where `wanted` is empty, the usual
+ * nutrients are shown.
+ */
 export function nutritionLabel(
   nutrition: NutritionMap | null | undefined,
   wanted: readonly string[] | 'all' | null,

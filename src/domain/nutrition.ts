@@ -12,7 +12,7 @@ export interface Nourishing {
 const SODIUM_MG_PER_SALT_G = 400;
 const KJ_PER_KCAL = 4.184;
 
-/** `_derived` stands among them, but is none. */
+/** The values without `_derived`, which is no nutrient. */
 const nutrientsOf = (nutrition: NutritionMap) =>
   Object.keys(nutrition).filter((id) => id !== '_derived');
 

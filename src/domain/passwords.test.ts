@@ -1,10 +1,11 @@
 import { expect, test } from 'vitest';
+import { translate } from '@/i18n';
 import { passwordStrength, validatePassword } from './passwords';
 
 const SHORT = 'Password must be at least 8 characters';
 
 test.each([
-  [null, SHORT, 0, ''],
+  [null, SHORT, 0, undefined],
   ['a', SHORT, 0, 'Too weak'],
   ['aB3$xyz', SHORT, 3, 'Strong'],
   ['😀😀😀a', SHORT, 1, 'Weak'],
@@ -17,6 +18,7 @@ test.each([
   ['Abcdefé1', null, 4, 'Very strong'],
   ['Correct horse 1', null, 4, 'Very strong'],
 ])('%s: %s, %i', (password, problem, score, label) => {
-  expect(validatePassword(password)).toBe(problem);
-  expect(passwordStrength(password)).toEqual({ score, label });
+  expect(validatePassword(password, translate)).toBe(problem);
+  const strength = passwordStrength(password);
+  expect([strength.score, strength.label && translate(strength.label)]).toEqual([score, label]);
 });

@@ -1,25 +1,40 @@
-const RULES: readonly [isMet: RegExp, message: string][] = [
-  [/^[^]{8}/, 'Password must be at least 8 characters'],
-  [/[a-z]/, 'Password must include a lowercase letter'],
-  [/[A-Z]/, 'Password must include an uppercase letter'],
-  [/[0-9]/, 'Password must include a number'],
-  [/[^a-zA-Z0-9]/, 'Password must include a special character'],
+import type { Say, TextKey } from './text-key';
+
+const RULES: readonly [isMet: RegExp, lack: TextKey][] = [
+  [/^[^]{8}/, 'server.password_too_short'],
+  [/[a-z]/, 'server.password_no_lowercase'],
+  [/[A-Z]/, 'server.password_no_uppercase'],
+  [/[0-9]/, 'server.password_no_number'],
+  [/[^a-zA-Z0-9]/, 'server.password_no_special'],
 ];
 
-/** What a new password lacks first, in words; null when nothing does. */
-export const validatePassword = (password?: string | null): string | null =>
+/** What a new password lacks first; null when it lacks nothing. */
+export const passwordProblem = (password?: string | null): TextKey | null =>
   RULES.find(([isMet]) => !isMet.test(password ?? ''))?.[1] ?? null;
+
+/** The same in words. */
+export function validatePassword(password: string | null | undefined, say: Say): string | null {
+  const problem = passwordProblem(password);
+  return problem && say(problem);
+}
 
 export interface PasswordStrength {
   /** 0 to 4. */
   score: number;
-  label: string;
+  /** Missing while nothing is typed. */
+  label?: TextKey;
 }
 
-const LABELS = ['Too weak', 'Weak', 'Fair', 'Strong', 'Very strong'];
+const LABELS: TextKey[] = [
+  'password_strength.too_weak',
+  'password_strength.weak',
+  'password_strength.fair',
+  'password_strength.strong',
+  'password_strength.very_strong',
+];
 
 export function passwordStrength(password?: string | null): PasswordStrength {
-  if (!password) return { score: 0, label: '' };
+  if (!password) return { score: 0 };
   const points = [
     password.length >= 8,
     password.length >= 12,

@@ -1,4 +1,4 @@
-/** So many bytes tell what a picture is. */
+/** How many of a file's first bytes `pictureKind` needs. */
 export const HEAD = 16;
 
 /** What a picture is, by its first bytes, a sign for each: names and types can say anything. */

@@ -1,3 +1,5 @@
+import { SaidError, type TextKey } from './text-key';
+
 /** What a person has to say of each push service. */
 export interface PushSettings {
   appriseUrl: string;
@@ -26,9 +28,10 @@ export interface PushRequest {
 interface PushService {
   name: string;
   fields: readonly PushField[];
-  /** Without these there is nobody to send to. */
+  /** The fields that must be filled in before anything can be sent. */
   needs: readonly PushField[];
-  missing: string;
+  /** The message when one of them is missing. */
+  missing: [english: string, key: TextKey];
   request(settings: PushSettings, message: PushMessage): PushRequest;
 }
 
@@ -40,7 +43,7 @@ const json = (url: string, body: object): PushRequest => ({
   body: JSON.stringify(body),
 });
 
-/** A header holds plain letters only; what else there is goes as mail writes it. */
+/** Headers may hold only ASCII, so any other text is encoded as in mail headers. */
 export function headerText(text: string): string {
   if (/^[\x20-\x7e]*$/.test(text)) return text;
   return `=?UTF-8?B?${btoa(String.fromCharCode(...new TextEncoder().encode(text)))}?=`;
@@ -52,7 +55,7 @@ export const PUSH_SERVICES: Record<PushServiceId, PushService> = {
     name: 'Apprise',
     fields: ['appriseUrl', 'appriseTag'],
     needs: ['appriseUrl'],
-    missing: 'Apprise URL required',
+    missing: ['Apprise URL required', 'server.push_needs_apprise'],
     request: ({ appriseUrl, appriseTag }, { title, message, priority }) =>
       json(`${appriseUrl}/notify`, {
         title,
@@ -65,7 +68,7 @@ export const PUSH_SERVICES: Record<PushServiceId, PushService> = {
     name: 'Gotify',
     fields: ['gotifyUrl', 'gotifyToken'],
     needs: ['gotifyUrl', 'gotifyToken'],
-    missing: 'Gotify URL and token required',
+    missing: ['Gotify URL and token required', 'server.push_needs_gotify'],
     request: ({ gotifyUrl, gotifyToken }, message) =>
       json(`${gotifyUrl}/message?token=${encodeURIComponent(gotifyToken)}`, message),
   },
@@ -73,7 +76,7 @@ export const PUSH_SERVICES: Record<PushServiceId, PushService> = {
     name: 'ntfy',
     fields: ['ntfyUrl', 'ntfyTopic', 'ntfyToken'],
     needs: ['ntfyUrl', 'ntfyTopic'],
-    missing: 'ntfy topic required',
+    missing: ['ntfy topic required', 'server.push_needs_ntfy'],
     request: ({ ntfyUrl, ntfyTopic, ntfyToken }, { title, message, priority }) => ({
       url: `${ntfyUrl}/${encodeURIComponent(ntfyTopic)}`,
       headers: {
@@ -96,7 +99,7 @@ export const isPushService = (id: unknown): id is PushServiceId =>
 export const isConfigured = (id: PushServiceId, settings: PushSettings): boolean =>
   PUSH_SERVICES[id].needs.every((field) => settings[field].trim());
 
-/** What to send where; throws when the settings don't say. */
+/** The request that sends a message. Throws when the settings are incomplete. */
 export function pushRequest(
   id: PushServiceId,
   kept: Partial<Record<PushField, unknown>>,
@@ -109,9 +112,13 @@ export function pushRequest(
     }),
   ) as unknown as PushSettings;
   settings.ntfyUrl ||= PUBLIC_NTFY;
-  if (!isConfigured(id, settings)) throw new Error(PUSH_SERVICES[id].missing);
+  const { name, missing } = PUSH_SERVICES[id];
+  if (!isConfigured(id, settings)) throw new SaidError(missing[0], { key: missing[1] });
   const request = PUSH_SERVICES[id].request(settings, message);
   if (!/^https?:/i.test(request.url) || !URL.canParse(request.url))
-    throw new Error(`${PUSH_SERVICES[id].name} needs an address that begins with https://`);
+    throw new SaidError(`${name} needs an address that begins with https://`, {
+      key: 'server.push_needs_https',
+      values: { name },
+    });
   return request;
 }

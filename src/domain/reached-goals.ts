@@ -1,30 +1,31 @@
 import { goalValueForDate, nutrientGoal } from './goals';
 import { Nutrition } from './nutrition';
 import type { DateKey, DiaryDay, Goals } from './records';
+import type { Say, TextKey } from './text-key';
 import { waterTotal } from './water';
 
-const LABELS: Record<string, [label: string, unit: string]> = {
-  calories: ['Calorie', 'kcal'],
-  proteins: ['Protein', 'g'],
-  carbohydrates: ['Carbs', 'g'],
-  fat: ['Fat', 'g'],
-  fiber: ['Fiber', 'g'],
-  sodium: ['Sodium', 'mg'],
-  sugars: ['Sugar', 'g'],
-  'saturated-fat': ['Saturated Fat', 'g'],
-  cholesterol: ['Cholesterol', 'mg'],
-  potassium: ['Potassium', 'mg'],
-  calcium: ['Calcium', 'mg'],
-  iron: ['Iron', 'mg'],
-  'vitamin-c': ['Vitamin C', 'mg'],
-  'vitamin-a': ['Vitamin A', 'mcg'],
-  'vitamin-d': ['Vitamin D', 'mcg'],
-  water_ml: ['Water', 'ml'],
-  sleep_duration_min: ['Sleep', 'min'],
-  steps: ['Steps', 'steps'],
-  active_minutes: ['Active Minutes', 'min'],
-  distance_km: ['Distance', 'km'],
-  calories_out: ['Calories Burned', 'kcal'],
+const LABELS: Record<string, [label: TextKey, unit: string]> = {
+  calories: ['celebrations.reached.calories', 'kcal'],
+  proteins: ['diary_deep.protein', 'g'],
+  carbohydrates: ['diary_deep.carbs', 'g'],
+  fat: ['diary_deep.fat', 'g'],
+  fiber: ['nutrients.fiber', 'g'],
+  sodium: ['nutrients.sodium', 'mg'],
+  sugars: ['celebrations.reached.sugar', 'g'],
+  'saturated-fat': ['nutrients.saturated_fat', 'g'],
+  cholesterol: ['nutrients.cholesterol', 'mg'],
+  potassium: ['nutrients.potassium', 'mg'],
+  calcium: ['nutrients.calcium', 'mg'],
+  iron: ['nutrients.iron', 'mg'],
+  'vitamin-c': ['nutrients.vitamin_c', 'mg'],
+  'vitamin-a': ['nutrients.vitamin_a', 'mcg'],
+  'vitamin-d': ['nutrients.vitamin_d', 'mcg'],
+  water_ml: ['diary_deep.water', 'ml'],
+  sleep_duration_min: ['wellness_deep.sleep', 'min'],
+  steps: ['wellness_deep.steps', 'steps'],
+  active_minutes: ['wellness_metrics.active_minutes', 'min'],
+  distance_km: ['wellness_deep.distance', 'km'],
+  calories_out: ['diary.activity.field_kcal', 'kcal'],
 };
 
 export interface ReachedGoal {
@@ -33,19 +34,19 @@ export interface ReachedGoal {
   target: number;
 }
 
-/** What the goals of a day are held against. */
+/** A day's values that goals are compared with. */
 export const eatenAndDrunk = ({ items, water }: Pick<DiaryDay, 'items' | 'water'>) => ({
   ...(Nutrition.sum(items.map(Nutrition.calculate)) as Record<string, number>),
   water_ml: waterTotal(water),
 });
 
-/** A water goal that nobody ever set is none. */
+/** Adds the water goal, if the person has set one. */
 export const withWaterGoal = (goals: Goals, waterGoalMl: unknown): Goals => {
   const min = Number(waterGoalMl);
   return min > 0 ? { ...goals, water_ml: { min } } : goals;
 };
 
-/** Which goals of a date the values have come to, a percentage turned into grams of that day's energy. */
+/** The goals of a date that the values have reached. Goals in percent count in grams of that day's energy. */
 export function reachedGoals(
   goals: Goals,
   values: Record<string, number | null | undefined>,
@@ -65,13 +66,22 @@ export function reachedGoals(
 
 const whole = (value: number) => Math.round(value).toLocaleString();
 
-export function goalMessage({ metric, value, target }: ReachedGoal): string {
-  const [label, unit] = LABELS[metric] ?? [metric, ''];
-  return `You hit your ${label} goal: ${whole(value)} ${unit} (target: ${whole(target)})`;
+type Reached = Pick<ReachedGoal, 'value' | 'target'>;
+const written = ({ value, target }: Reached) => ({ value: whole(value), target: whole(target) });
+
+/** `nameOf` gives a unit's name in the person's language. */
+export function goalMessage(reached: ReachedGoal, say: Say, nameOf: (unit: string) => string) {
+  const [label, unit] = LABELS[reached.metric] ?? [];
+  const goal = label ? say(label) : reached.metric;
+  return say('celebrations.reached.any', {
+    goal,
+    unit: unit ? nameOf(unit) : '',
+    ...written(reached),
+  });
 }
-export const stepsMessage = (steps: number, goal: number) =>
-  steps >= goal
-    ? `You've walked ${steps.toLocaleString()} steps — goal was ${goal.toLocaleString()}!`
-    : `You're at ${steps.toLocaleString()} steps — ${(goal - steps).toLocaleString()} to go!`;
-export const calorieMessage = ({ value, target }: ReachedGoal) =>
-  `You've hit ${whole(value)} kcal — your daily target is ${whole(target)} kcal`;
+export const stepsMessage = (value: number, target: number, say: Say) =>
+  value >= target
+    ? say('celebrations.reached.steps', written({ value, target }))
+    : say('celebrations.reached.steps_missing', written({ value, target: target - value }));
+export const calorieMessage = (reached: ReachedGoal, say: Say) =>
+  say('celebrations.reached.calorie_target', written(reached));

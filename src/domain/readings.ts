@@ -3,7 +3,10 @@ import type { DateKey } from './records';
 /** Values by metric, by day. */
 export type WellnessByDate = Record<DateKey, Record<string, number>>;
 
-/** Who measures. What a phone has of its own goes with the first, and counts after it. */
+/**
+ * The makers of watches and scales. Readings from the phone itself are stored under the first one, whose
+ * own readings take precedence.
+ */
 export const READING_SOURCES = ['fitbit', 'garmin', 'withings'] as const;
 export type ReadingSource = (typeof READING_SOURCES)[number];
 /** What each of them has measured. One that is missing could not be asked. */
@@ -28,7 +31,7 @@ export function readingsBySource(rows: readonly Row[]): Required<Readings> {
   return readings;
 }
 
-/** Whose value counts where: the first that has one. */
+/** Which source is used where several have a value: the first in the list that has one. */
 const WHOSE = {
   /** In goals and statistics, and wherever days are looked back on. */
   watched: ['garmin', 'fitbit', 'withings'],
@@ -46,10 +49,10 @@ export const dayIn = (place: keyof typeof WHOSE, readings: Readings, date: DateK
     {},
   );
 
-/** What a scale knows best; everything else is for a watch to say. */
+/** Metrics that scales measure best. For all others watches come first. */
 const WEIGHED = ['weight_kg', 'body_fat_pct', 'body_water_pct', 'muscle_mass_kg'];
 
-/** A day's value of a metric: of several sources one counts. */
+/** A day's value of a metric, from the source that counts for it. */
 export function readingOf(readings: Readings, date: DateKey, metric: string): number | null {
   const order = WHOSE[WEIGHED.includes(metric) ? 'weighed' : 'watched'];
   const source = order.find((one) => readings[one]?.[date]?.[metric] !== undefined);

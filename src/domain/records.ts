@@ -318,6 +318,7 @@ export interface GoalTemplate {
 
 export interface NutrientDef {
   id: string;
+  /** The key of a built-in one's name, or what the person calls their own: `$t(label, undefined, label)`. */
   label: string;
   unit: string;
   category?: string;

@@ -23,7 +23,7 @@ export function datesBetween(from: DateKey, to: DateKey): DateKey[] {
   return dates;
 }
 
-/** What lies in the future is planned, and no part of "all". */
+/** The dates of a range. Days in the future hold plans and don't belong to "all". */
 export function datesOfRange(
   range: Exclude<Range, 'custom'>,
   { reading }: StatsMetric,
@@ -35,7 +35,7 @@ export function datesOfRange(
   return written.filter((date) => date <= today).sort();
 }
 
-/** The quick choices of a range of one's own. */
+/** Ready-made choices for a custom range. */
 export function quickRanges(today: DateKey): Record<string, [from: DateKey, to: DateKey]> {
   const month = today.slice(0, 7);
   const before = addDays(`${month}-01`, -1);
@@ -59,7 +59,7 @@ function measured(
   return value !== null && inUnits ? inUnits(value, units) : value;
 }
 
-/** A day's values of a metric: what was measured counts before what was typed. */
+/** A metric's value for each date. What a device measured is preferred to what the person typed. */
 export const seriesOf = (
   metric: StatsMetric,
   dates: readonly DateKey[],

@@ -1,3 +1,5 @@
+import type { Say } from './text-key';
+
 const UNITS = [
   ['KB', 1],
   ['MB', 1],
@@ -13,25 +15,35 @@ export function formatBytes(bytes?: number | null): string {
   return `${(bytes! / 1024 ** power).toFixed(decimals)} ${unit}`;
 }
 
-/** "45s ago", "3h ago". */
-export function formatAgo(time: string | Date | null | undefined, now: Date): string {
-  if (!time) return '';
-  const seconds = Math.max(0, Math.floor((now.getTime() - new Date(time).getTime()) / 1000));
-  if (seconds < 60) return `${seconds}s ago`;
-  if (seconds < 3600) return `${Math.floor(seconds / 60)}m ago`;
-  if (seconds < 86_400) return `${Math.floor(seconds / 3600)}h ago`;
-  return `${Math.floor(seconds / 86_400)}d ago`;
+const STEPS = [
+  ['days', 86_400_000],
+  ['hours', 3_600_000],
+  ['minutes', 60_000],
+  ['seconds', 1000],
+] as const;
+
+export interface Age {
+  unit: (typeof STEPS)[number][0];
+  count: number;
 }
+
+/** A length of time in whole units, rounded down, of the largest of which it has one. */
+export function ageOf(milliseconds: number): Age {
+  const [unit, length] = STEPS.find(([, one]) => milliseconds >= one) ?? STEPS[3];
+  return { unit, count: Math.max(0, Math.floor(milliseconds / length)) };
+}
+
+/** "45s ago", "3h ago". */
+export const agoText = ({ unit, count }: Age, say: Say) => say(`sync.time.${unit}_ago`, { count });
+
+/** The same for a stored time; the empty text for none. */
+export const formatAgo = (time: string | Date | null | undefined, now: Date, say: Say) =>
+  time ? agoText(ageOf(now.getTime() - new Date(time).getTime()), say) : '';
 
 /** How long ago the last sync was, as the key of its text and the count in it. */
 export function syncAge(time: string | null | undefined, now: Date) {
   if (!time) return { key: 'sync.time.never', count: 0 } as const;
-  const seconds = Math.floor((now.getTime() - new Date(time).getTime()) / 1000);
-  if (seconds < 10) return { key: 'sync.time.just_now', count: 0 } as const;
-  if (seconds < 60) return { key: 'sync.time.seconds_ago', count: seconds } as const;
-  const minutes = Math.floor(seconds / 60);
-  if (minutes < 60) return { key: 'sync.time.minutes_ago', count: minutes } as const;
-  const hours = Math.floor(minutes / 60);
-  if (hours < 24) return { key: 'sync.time.hours_ago', count: hours } as const;
-  return { key: 'sync.time.days_ago', count: Math.floor(hours / 24) } as const;
+  const { unit, count } = ageOf(now.getTime() - new Date(time).getTime());
+  if (unit === 'seconds' && count < 10) return { key: 'sync.time.just_now', count: 0 } as const;
+  return { key: `sync.time.${unit}_ago`, count } as const;
 }

@@ -4,6 +4,7 @@ import { bodyStatValue, convertWeight } from './body-stats';
 import type { DayDigest } from './day-digest';
 import { NUTRIMENTS } from './nutrients';
 import { Nutrition } from './nutrition';
+import type { TextKey } from './text-key';
 import { waterFromMl, type WaterUnit } from './water';
 
 export interface Units {
@@ -19,9 +20,9 @@ export interface StatsMetric {
   /** Kept in the settings, and part of addresses and file names. */
   key: string;
   kind: 'nutrient' | 'body' | 'water' | 'wellness';
-  label: string;
+  label: TextKey;
   /** For a chip, where the label is too long or says the unit twice. */
-  short?: string;
+  short?: TextKey;
   /** The setting that tells the unit, or the unit itself. */
   unit: string;
   /** A day's value in the person's units; null where the day says nothing of it. */
@@ -31,7 +32,7 @@ export interface StatsMetric {
   from?: 'trackers' | 'scales';
   /** Energy and readings are kept in one unit, and shown in the person's. */
   inUnits?: InUnits;
-  /** Grows until the day ends, so today's value says little. */
+  /** The value adds up over the day, so today's isn't final yet. */
   grows?: boolean;
 }
 
@@ -40,7 +41,7 @@ const energy: InUnits = (kcal, { energyUnit }) =>
 const weight: InUnits = (kilograms, { weightUnit }) => convertWeight(kilograms, 'kg', weightUnit);
 const hours: InUnits = (minutes) => roundTo(minutes / 60, 1);
 
-const nutrient = (key: string, label: string, unit: string, inUnits?: InUnits): StatsMetric => ({
+const nutrient = (key: string, label: TextKey, unit: string, inUnits?: InUnits): StatsMetric => ({
   ...{ key, kind: 'nutrient', label, unit, inUnits, grows: true },
   logged({ items, nutrition }, units) {
     const value = nutrition[key] ?? 0;
@@ -50,7 +51,7 @@ const nutrient = (key: string, label: string, unit: string, inUnits?: InUnits): 
 
 const wellness = (
   key: string,
-  label: string,
+  label: TextKey,
   unit: string,
   reading: string,
   more: Partial<StatsMetric> = {},
@@ -59,8 +60,8 @@ const wellness = (
 /** Readings that come from scales, too; a person's own entry stands in where there is none. */
 const SCALES: Record<string, Partial<StatsMetric>> = {
   weight: { reading: 'weight_kg', inUnits: weight },
-  body_fat: { reading: 'body_fat_pct', short: 'Body Fat' },
-  body_water: { reading: 'body_water_pct', short: 'Body Water' },
+  body_fat: { reading: 'body_fat_pct', short: 'wellness_metrics.body_fat_pct' },
+  body_water: { reading: 'body_water_pct', short: 'wellness_metrics.body_water_pct' },
 };
 
 /** Every metric there is, in the usual order. */
@@ -80,21 +81,21 @@ export const STATS_METRICS: readonly StatsMetric[] = [
   {
     key: 'water',
     kind: 'water',
-    label: 'Water',
+    label: 'diary_deep.water',
     unit: 'waterUnit',
     grows: true,
     logged: ({ water }, { waterUnit }) => (water ? waterFromMl(water, waterUnit) : null),
   },
-  wellness('hv_steps', 'Steps', 'steps', 'steps', { grows: true }),
-  wellness('hv_active', 'Active Minutes', 'min', 'active_minutes', {
-    short: 'Active Min.',
+  wellness('hv_steps', 'wellness_deep.steps', 'steps', 'steps', { grows: true }),
+  wellness('hv_active', 'wellness_metrics.active_minutes', 'min', 'active_minutes', {
+    short: 'statistics_page.active_minutes_short',
     grows: true,
   }),
-  wellness('hv_sleep', 'Sleep', 'hr', 'sleep_duration_min', { inUnits: hours }),
-  wellness('hv_rhr', 'Resting HR', 'bpm', 'resting_hr'),
-  wellness('hv_hrv', 'HRV', 'ms', 'hrv_daily_rmssd'),
-  wellness('hv_spo2', 'SpO2', '%', 'spo2_avg'),
-  wellness('hv_muscle', 'Muscle Mass', 'weightUnit', 'muscle_mass_kg', {
+  wellness('hv_sleep', 'wellness_deep.sleep', 'hr', 'sleep_duration_min', { inUnits: hours }),
+  wellness('hv_rhr', 'wellness_deep.resting_hr', 'bpm', 'resting_hr'),
+  wellness('hv_hrv', 'wellness_metrics.hrv_daily_rmssd_short', 'ms', 'hrv_daily_rmssd'),
+  wellness('hv_spo2', 'wellness_page.chip.spo2', '%', 'spo2_avg'),
+  wellness('hv_muscle', 'wellness_metrics.muscle_mass_kg', 'weightUnit', 'muscle_mass_kg', {
     from: 'scales',
     inUnits: weight,
   }),

@@ -1,6 +1,6 @@
 import { isTempId, type ServerId, type TempId } from './ids';
 
-/** What the server has made of rows that a browser made without it. */
+/** The server's ids of records that a browser created while it was offline. */
 export type IdMap = { [tempId: number]: ServerId };
 
 /** The fields that lead from one record to another. */

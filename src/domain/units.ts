@@ -122,7 +122,7 @@ export function altUnitGrams(altUnits: unknown, unit: Unit): number | null {
   return found?.grams ?? null;
 }
 
-/** What of a food tells how much of it an amount is. */
+/** The fields of a food that convert between its units. */
 export type Measured = Pick<FoodDraft, 'nutrition_basis' | 'alt_units' | 'density_g_ml'>;
 
 /** The amount in the unit of the food's nutrition, grams or millilitres; null when nothing tells. */
@@ -148,7 +148,7 @@ function amountOf(quantity: number, unit: Unit, food?: Measured | null): number 
   return positive(food.density_g_ml) ? (quantity * grams) / food.density_g_ml : null;
 }
 
-/** Whether an amount in one of them says how much that is in the other. */
+/** Whether an amount in one unit can be converted to the other. */
 export const areRelated = (one: Unit, other: Unit, food?: Measured | null): boolean =>
   plain(one) === plain(other) || [one, other].every((unit) => amountOf(1, unit, food) !== null);
 

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { translate } from '@/i18n';
 import { mealTimeOf, withMealTime } from './meal-times';
 import { headerText, pushRequest } from './push-services';
 import { renderReleaseNotes } from './release-notes';
@@ -102,7 +103,7 @@ test('sizes and ages are short', () => {
   ]);
   const now = new Date('2026-03-05T12:00:00Z');
   const ago = ['2026-03-06', '2026-03-05T11:59:15Z', '2026-03-05T09:00:00Z', '2026-03-01', null];
-  expect(ago.map((time) => formatAgo(time, now))).toEqual([
+  expect(ago.map((time) => formatAgo(time, now, translate))).toEqual([
     '0s ago',
     '45s ago',
     '3h ago',

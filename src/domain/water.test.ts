@@ -8,6 +8,8 @@ import {
   type WaterUnit,
 } from './water';
 
+const same = (label: string) => label;
+
 test.each<[ml: number, unit: WaterUnit, volume: string, logged: string, goal: string]>([
   [1500, 'ml', '1500 ml', '1500 ml', '1500 ml'],
   [1500, 'oz', '50.7 oz', '51 fl oz', '51 fl oz'],
@@ -16,9 +18,11 @@ test.each<[ml: number, unit: WaterUnit, volume: string, logged: string, goal: st
   [3785, 'G', '1 G', '1.000 G', '1.00 G'],
   [3785, 'L', '3.79 L', '3.79 L', '3.8 L'],
 ])('%i ml in %s', (ml, unit, ...texts) => {
-  expect([waterVolume(ml, unit), loggedWaterText(ml, unit), waterGoalText(ml, unit)]).toEqual(
-    texts,
-  );
+  expect([
+    waterVolume(ml, unit),
+    loggedWaterText(ml, unit, same),
+    waterGoalText(ml, unit, same),
+  ]).toEqual(texts);
 });
 
 test.each<[typed: string, unit: WaterUnit, ml: number]>([

@@ -5,9 +5,12 @@ interface Unit {
   /** Stands behind a typed or logged amount. */
   label: string;
   ml: number;
-  /** Of a volume that is kept: a container, a goal, a day of the statistics. */
+  /** Decimals of stored volumes: containers, goals, days in the statistics. */
   decimals: number;
-  /** Of an amount in the diary, and of the goal beside it: always so many, so that they line up. */
+  /**
+   * Decimals of amounts in the diary and of the goal beside them. They are always written out, so that the
+   * figures line up.
+   */
   logged: number;
   goal: number;
 }
@@ -42,12 +45,15 @@ export function loggedWater(ml: number, unit: WaterUnit): string {
   return roundTo(ml / one, logged).toFixed(logged);
 }
 
+/** What a unit is called in the person's language. */
+type UnitName = (label: string) => string;
+
 /** "17 fl oz", "0.50 L" */
-export const loggedWaterText = (ml: number, unit: WaterUnit) =>
-  `${loggedWater(ml, unit)} ${WATER_UNITS[unit].label}`;
+export const loggedWaterText = (ml: number, unit: WaterUnit, nameOf: UnitName) =>
+  `${loggedWater(ml, unit)} ${nameOf(WATER_UNITS[unit].label)}`;
 
 /** "68 fl oz", "2.0 L" */
-export function waterGoalText(ml: number, unit: WaterUnit): string {
+export function waterGoalText(ml: number, unit: WaterUnit, nameOf: UnitName): string {
   const { ml: one, goal, label } = WATER_UNITS[unit];
-  return `${roundTo(ml / one, goal).toFixed(goal)} ${label}`;
+  return `${roundTo(ml / one, goal).toFixed(goal)} ${nameOf(label)}`;
 }

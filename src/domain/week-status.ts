@@ -9,7 +9,7 @@ export function weekOf(date: DateKey): DateKey[] {
 
 export type DayStatus = 'future' | 'none' | 'over' | 'under' | 'on';
 
-/** How a day stands against its own goal, a tenth of which is neither here nor there. */
+/** Compares a day's energy with its goal. Within ten percent the day is on target. */
 export function dayStatus(date: DateKey, today: DateKey, kcal: number, goal: number): DayStatus {
   if (date > today) return 'future';
   if (!kcal) return 'none';

@@ -12,7 +12,7 @@ interface Progress {
 
 /**
  * A bar that pulses when it is filled. Only what is added to the same day is a reason: no other day,
- * and no other goal. `read` answers null while the day loads.
+ * and no other goal. `read` returns null while the day loads.
  */
 export class Celebration {
   isOn = $state(false);

@@ -1,14 +1,16 @@
 import { createContext, type Component } from 'svelte';
 import { showError } from '@/app/notices';
+import { explain } from '@/app/server/explain';
 import type { DiaryItem } from '@/domain/records';
+import type { Sentence } from '@/domain/text-key';
 import type { Overlay } from './feature';
 import type { Layout } from './layout.svelte';
 import type { ShownDay } from './shown-day.svelte';
 
-/** Has the diary for itself until it ends, as choosing several entries does. */
+/** As long as a mode is on, such as choosing several entries, taps on entries mean something else. */
 export interface Mode {
   /** In place of the screen's title and buttons. */
-  readonly title: string;
+  readonly title: Sentence;
   readonly Buttons: Component;
   /** Stands before every entry. */
   readonly Tick: Component<{ item: DiaryItem }>;
@@ -18,7 +20,7 @@ export interface Mode {
   ontap: (item: DiaryItem) => void;
 }
 
-/** What lies over the day, and what becomes of a deed. */
+/** The sheets that lie over the day, and one way to run an action and to report its failure. */
 export class Diary {
   /** One thing at a time. */
   overlay = $state.raw<Overlay | null>(null);
@@ -44,18 +46,21 @@ export class Diary {
     this.overlay = null;
   };
 
-  /** Answers whether it went well; else the person has been told why. */
+  /** Returns whether the work succeeded. If not, the person has been told why. */
   async attempt(work: () => unknown): Promise<boolean> {
     try {
       await work();
       return true;
     } catch (error) {
-      showError((error as Error).message);
+      showError(explain(error));
       return false;
     }
   }
 
-  /** For what nobody is asked about: a second quick tap must not take the next one as well. */
+  /**
+   * For actions without a question: a second quick tap must not hit the entry that took the first one's
+   * place.
+   */
   async once(work: () => unknown) {
     if (this.#busy) return;
     this.#busy = true;

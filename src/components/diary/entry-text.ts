@@ -1,23 +1,28 @@
 import { positiveOr, roundTo } from '@/domain/arithmetic';
+import { QUICK_CALORIES } from '@/domain/entry';
 import type { SplitItem } from '@/domain/records';
+import type { Say } from '@/domain/text-key';
 import { timeOfDayText } from '@/domain/time-of-day';
 import { timeToText } from '@/domain/time-text';
-import { formatQuantity } from '@/domain/units';
+
+/** `$quantity`: an amount with its unit. */
+type Quantity = (amount: number, unit?: string | null) => string;
 
 const portionOf = (item: SplitItem) => positiveOr(100, item.portion);
 const quantityOf = (item: SplitItem) => positiveOr(1, item.quantity);
 
-export const itemsText = (count: number, more = '') =>
-  `${count} ${more}item${count === 1 ? '' : 's'}`;
+/** Plain energy without a name of its own is kept under an English one. */
+export const entryName = ({ name }: Pick<SplitItem, 'name'>, say: Say) =>
+  !name || name === QUICK_CALORIES ? say('diary.entry.quick_calories') : name;
 
 /** All of it: "150g". */
-export const amountText = (item: SplitItem) =>
-  formatQuantity(roundTo(portionOf(item) * quantityOf(item), 1), item.unit);
+export const amountText = (item: SplitItem, quantity: Quantity) =>
+  quantity(roundTo(portionOf(item) * quantityOf(item), 1), item.unit);
 
 /** "(1.5 × 100g)"; the empty text for a single serving. */
-export const servingsText = (item: SplitItem) =>
+export const servingsText = (item: SplitItem, quantity: Quantity) =>
   Math.abs(quantityOf(item) - 1) > 0.001
-    ? `(${quantityOf(item)} × ${formatQuantity(portionOf(item), item.unit)})`
+    ? `(${quantityOf(item)} × ${quantity(portionOf(item), item.unit)})`
     : '';
 
 export const timeText = (item: SplitItem, format: string) =>

@@ -1,6 +1,7 @@
 import type { Component } from 'svelte';
 import type { StoredSettings } from '@/app/settings';
 import type { Action } from '@/components/ui/ActionSheet.svelte';
+import type { Lookup, TextKey } from '@/i18n';
 import type { DateKey, DiaryItem } from '@/domain/records';
 import type { Diary } from './diary.svelte';
 import type { Meal } from './shown-day.svelte';
@@ -15,7 +16,7 @@ interface Places {
   headerStrip: object;
   beforeMeals: object;
   afterMeals: object;
-  /** Nothing to see of its own: what a hand or a mouse does with the cards and entries in `area`. */
+  /** Draws nothing: it reacts to what a hand or a mouse does with the cards and entries in `area`. */
   overMeals: { area: HTMLElement };
   /** Beside the name of every meal. */
   mealMark: { meal: Meal };
@@ -35,22 +36,29 @@ type Switch = {
   [Key in keyof StoredSettings]: StoredSettings[Key] extends boolean ? Key : never;
 }[keyof StoredSettings];
 
-/** What needs nothing takes nothing. */
+/** A place without props takes only components that have none. */
 type Given<Props> = keyof Props extends never ? Record<string, never> : Props;
 
-/** It comes after the first screen: `room` is kept for it, so that nothing moves then. */
+/**
+ * A feature's component for one place. It is loaded after the first screen, and `room` is kept for it
+ * until then.
+ */
 export interface Part<Props extends object> {
   load: () => Promise<{ default: Component<Given<Props>> }>;
   /** The smallest width and height that it will have. */
   room?: string;
   /** The switch of this part alone. */
   setting?: Switch;
-  /** Only with two columns of meals, or only without; else with both. */
+  /** true shows it only beside two columns of meals, false only beside one. Without it both have it. */
   wide?: boolean;
 }
 
-export interface MenuAction<Target> extends Action {
-  /** Whether it is offered; always, if it doesn't say. */
+/** A text that is looked up when it is drawn. One that holds names or numbers is written by a function. */
+export type Label = TextKey | ((t: Lookup) => string);
+type Labelled = Omit<Action, 'label'> & { label: Label };
+
+export interface MenuAction<Target> extends Labelled {
+  /** Whether it is offered; without it the action always is. */
   fits?: (target: Target) => boolean;
   /** The date is that of the menu: the diary may have moved on. */
   run: (target: Target & { date: DateKey }, diary: Diary) => void;
@@ -58,8 +66,8 @@ export interface MenuAction<Target> extends Action {
 export type EntryAction = MenuAction<{ item: DiaryItem }>;
 export type MealAction = MenuAction<{ meal: Meal }>;
 
-/** An action that knows what it is for. */
-export interface Choice extends Action {
+/** An action of an open menu, which knows the entry or the meal that it is for. */
+export interface Choice extends Labelled {
   run: () => void;
 }
 
@@ -68,7 +76,7 @@ export interface Choice extends Action {
  * `declare module '../feature' { interface Sheets { jump: object } }`.
  */
 export interface Sheets {
-  menu: { title: string; choices: readonly Choice[] };
+  menu: { title: Label; choices: readonly Choice[] };
 }
 export type SheetKind = keyof Sheets;
 export type Overlay = { [Kind in SheetKind]: { kind: Kind } & Sheets[Kind] }[SheetKind];

@@ -1,15 +1,20 @@
+import { allTexts } from '@/i18n';
 import { rows } from './features';
 
 let begin: () => void;
 const firstScreen = new Promise<void>((resolve) => (begin = resolve));
 
-/** Waits for the first screen, which nothing else may slow down. */
+/** Loads what isn't part of the first screen after it, together with the texts that it needs. */
 export async function later<Module>(load: () => Promise<Module>): Promise<Module> {
   await firstScreen;
-  return load();
+  const [module] = await Promise.all([load(), allTexts().catch(() => {})]);
+  return module;
 }
 
-/** The first screen is there. Whatever a tap may open is fetched now: the network may be gone then. */
+/**
+ * To be called once the first screen is drawn. Whatever a tap may open is fetched now, in case the network
+ * goes away.
+ */
 export async function endFirstScreen() {
   begin();
   for (const { sheets = {}, entryActions, mealActions } of rows)

@@ -12,6 +12,7 @@ import { Nutrition } from '@/domain/nutrition';
 import { nutritionBar } from '@/domain/nutrition-bar';
 import type { DiaryItem, NutritionMap } from '@/domain/records';
 import { MACROS } from '@/components/ui/macros';
+import { named } from '@/i18n';
 
 /** What was logged, with the nutrition that every figure of the screen is made of. */
 export interface Entry {
@@ -21,6 +22,8 @@ export interface Entry {
 /** One of the person's meals; its entries carry its place as `meal`. */
 export interface Meal {
   name: string;
+  /** As the settings keep it: the usual meals have English names there. */
+  storedName: string;
   slot: number;
   entries: Entry[];
 }
@@ -37,6 +40,7 @@ export class ShownDay {
   readonly #burned = fromStore(activitySummary);
   readonly #expenditure = fromStore(dayExpenditure);
   readonly #mealNames = fromStore(settings.mealNames);
+  readonly #named = fromStore(named);
   readonly #goals = fromStore(settings.goals);
   readonly #factor = fromStore(settings.calorieGoalFactor);
   readonly #unit = fromStore(settings.energyUnit);
@@ -57,11 +61,13 @@ export class ShownDay {
     })),
   );
   readonly meals = $derived(
-    (this.#mealNames.current ?? settingTable.mealNames.fallback).map((name, slot): Meal => {
+    (this.#mealNames.current ?? settingTable.mealNames.fallback).map((storedName, slot): Meal => {
       const entries = this.entries.filter(({ item }) => Number(item.meal ?? 0) === slot);
-      return { name, slot, entries };
+      return { name: this.#named.current('meals', storedName), storedName, slot, entries };
     }),
   );
+  /** For what stays open while the language may change. */
+  readonly nameOf = (slot: number) => this.meals[slot]?.name ?? '';
 
   readonly totals = $derived(
     this.isUnread ? {} : Nutrition.sum(this.entries.map(({ nutrition }) => nutrition)),

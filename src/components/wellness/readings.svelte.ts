@@ -6,8 +6,9 @@ import { offlineState } from '@/data/offline';
 import { READING_SOURCES, type Readings } from '@/domain/readings';
 import type { DateKey } from '@/domain/records';
 import { datesBetween } from '@/domain/series';
+import { translate } from '@/i18n';
 
-/** Whose silence somebody would miss. */
+/** The sources that are switched on: without their readings the day isn't known whole. */
 function wanted() {
   const { garminEnabled: garmin, withingsEnabled: withings } = settings;
   const isOn = { fitbit: get(fitbitFamilyEnabled), garmin: garmin.get(), withings: withings.get() };
@@ -47,7 +48,7 @@ export class KnownReadings {
       }
       this.current = merged;
       const isWhole = !get(offlineState).online || wanted().every((source) => news[source]);
-      this.#note(from, isWhole ? null : 'Some of your readings could not be loaded.');
+      this.#note(from, isWhole ? null : translate('wellness_page.readings_incomplete'));
       if (isWhole) this.#days = [...this.#days.filter(isOther), ...dates];
     } catch (error) {
       if (load === this.#loads[from]) this.#note(from, explain(error));

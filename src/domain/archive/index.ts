@@ -8,7 +8,10 @@ import {
   type FileEntry,
 } from '@zip.js/zip.js/lib/zip-core-native.js';
 
-/** What crosses the bridge of a phone in one piece. */
+/**
+ * The most that is read or written at once: larger pieces would strain the bridge to a phone's native
+ * side.
+ */
 const PIECE = 1024 * 1024;
 configure({ useWebWorkers: false, chunkSize: PIECE });
 
@@ -22,7 +25,7 @@ export type Content = string | Uint8Array | Blob | ReadableStream<Uint8Array>;
 export interface ArchiveWriter {
   /** One member after the other: each waits for those before it. */
   add(name: string, content: Content): Promise<void>;
-  /** Only now is it an archive. */
+  /** Writes the directory at the end. Without it the file can't be read as an archive. */
   finish(): Promise<void>;
 }
 

@@ -6,7 +6,7 @@ import type { DateKey, NutritionMap } from '../records';
 /** What a model passes to a tool: it may be anything. */
 export type Args = Readonly<Record<string, unknown>>;
 
-/** Other people's words stay on their line: what stands on one of its own could pass for an order. */
+/** Puts text from elsewhere on one line. On a line of its own, a model could take it for an instruction. */
 export const oneLine = (text: unknown) => String(text ?? '').replace(/\s+/g, ' ').trim(); // prettier-ignore
 
 export const textSaid = (value: unknown, most: number): string =>
@@ -17,11 +17,14 @@ export const above0 = (value: unknown): number | null =>
 
 export const wholeAbove0 = (value: unknown): number => Math.max(0, Math.round(toNumber(value)));
 
-/** When something is logged: what is no date means today. */
+/** The day to log something on; anything that isn't a date means today. */
 export const dateToLog = (value: unknown, today: DateKey): DateKey =>
   isDateKey(value) ? value : today;
 
-/** When something is read: an answer for another day would be taken for a fact. */
+/**
+ * The day to read. A wrong date is refused, since figures of another day would be taken for those asked
+ * for.
+ */
 export function dateToRead(args: Args, name: string): DateKey {
   const value = args[name];
   if (isDateKey(value)) return value;
@@ -39,7 +42,7 @@ export function mealSaid(value: unknown, meals: number): number {
 export const daysSaid = (value: unknown, usual: number, most: number): number =>
   Math.min(most, Math.max(1, Math.trunc(toNumber(value)) || usual));
 
-/** An estimate as it may be kept. */
+/** The nutrition that a model has estimated, reduced to known nutrients with sensible values. */
 export function nutritionSaid(value: unknown): NutritionMap {
   const said = (typeof value === 'object' && value ? value : {}) as Args;
   if (!above0(said.calories)) throw new Error('nutrition.calories must be a positive number.');

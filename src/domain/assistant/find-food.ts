@@ -13,13 +13,13 @@ const words = (text: string) =>
     .sort()
     .join(' ');
 
-/** From the short name to the one that leaves no doubt. */
+/** The names that a food can be asked for by, from the shortest to the one that fits it alone. */
 function namesOf({ name, brand, portion, unit }: FoodDraft): string[] {
   const full = [name, brand].filter(Boolean).join(' ');
   return [name, full, `${full} ${portion ?? 100} ${unit || 'g'}`];
 }
 
-/** Where nothing tells two apart, one is as good as the other. */
+/** Of foods that look the same to a person, only one is offered. */
 export const distinctFoods = <Food extends FoodDraft>(foods: readonly Food[]): Food[] =>
   [
     ...new Map(foods.toReversed().map((food) => [words(namesOf(food).at(-1)!), food])).values(),

@@ -48,7 +48,7 @@ export function averagesOf(digests: Digests, today: DateKey, count: number) {
   };
 }
 
-/** The days in a row on which anything was logged. One that isn't over breaks nothing. */
+/** The days in a row on which anything was logged. A day that isn't over yet doesn't end the streak. */
 export function streakOf(digests: Digests, today: DateKey) {
   const logged = new Set(
     [...digests.values()].flatMap((day) => (hasContent(day) ? day.date : [])).sort(),

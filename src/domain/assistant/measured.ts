@@ -2,11 +2,12 @@ import { toNumber, roundTo } from '../arithmetic';
 import { POUNDS_PER_KG } from '../body-stats';
 import { Nutrition } from '../nutrition';
 import type { WellnessByDate } from '../readings';
-import type { ValueRule } from '../wellness/metrics/row';
+import type { NumberRule } from '../wellness/metrics/row';
 import {
   formatDistanceKm,
-  formatMetricValue,
+  formatNumber,
   MILES_PER_KM,
+  splitMinutes,
   type WellnessUnits,
 } from '../wellness/metric-value';
 import type { WorkoutDraft } from '../wire/workouts';
@@ -39,7 +40,7 @@ export const readingsInUnits = (days: WellnessByDate, units: WellnessUnits): Wel
     ]),
   );
 
-/** What was done. Where it was stays here. */
+/** A workout as a model is told of it: without its route, which stays on the device. */
 export function reportWorkout(workout: WorkoutDraft, units: WellnessUnits) {
   const { distance_km, has_gps } = workout;
   const distance = distance_km && Object.fromEntries([inUnits('distance_km', distance_km, units)]);
@@ -58,8 +59,15 @@ export function reportWorkout(workout: WorkoutDraft, units: WellnessUnits) {
   };
 }
 
-/** How each reading of today is told in the summary: its label, rule and what stands behind it. */
-const TOLD: readonly (readonly [id: string, label: string, fmt: ValueRule, after?: string])[] = [
+/** "7h 5m", or "45m" */
+function hoursText(all: number): string {
+  const { hours, minutes } = splitMinutes(all);
+  return hours ? `${hours}h ${minutes}m` : `${minutes}m`;
+}
+type Rule = NumberRule | ((value: number) => string);
+
+/** How the summary tells each reading of today: its label, rule and what stands behind it. */
+const TOLD: readonly (readonly [id: string, label: string, rule: Rule, after?: string])[] = [
   ['steps', 'Steps', 'grouped'],
   ['active_minutes', 'Active minutes', 'whole'],
   ['active_zone_minutes', 'Active zone min', 'whole'],
@@ -67,7 +75,7 @@ const TOLD: readonly (readonly [id: string, label: string, fmt: ValueRule, after
   ['active_calories', 'Active calories', 'energy'],
   ['floors', 'Floors', 'whole'],
   ['distance_km', 'Distance', 'distance'],
-  ['sleep_duration_min', 'Sleep', 'hours'],
+  ['sleep_duration_min', 'Sleep', hoursText],
   ['sleep_efficiency', 'Sleep efficiency', 'whole', '%'],
   ['sleep_score', 'Sleep score', 'whole', '/100'],
   ['resting_hr', 'Resting HR', 'whole', ' bpm'],
@@ -104,7 +112,7 @@ const TOLD: readonly (readonly [id: string, label: string, fmt: ValueRule, after
   ['nerve_health_score', 'Nerve health', 'whole'],
   ['pulse_wave_velocity', 'Pulse wave velocity', 'decimal', ' m/s'],
   ['ecg_heart_rate', 'ECG HR', 'whole', ' bpm'],
-  ['ecg_afib', 'AFib', 'afib'],
+  ['ecg_afib', 'AFib', (value) => (value === 1 ? 'Detected' : 'Normal')],
 ];
 
 /** "Fitbit: Steps: 9,412, Sleep: 7h 5m"; the empty text where nothing was measured. */
@@ -113,10 +121,12 @@ export function readingsLine(
   day: Record<string, number> = {},
   units: WellnessUnits,
 ): string {
-  const told = TOLD.flatMap(([id, label, fmt, after = '']) => {
-    const text = formatMetricValue({ id, fmt }, day, units);
-    if (!text) return [];
-    return `${label}: ${text.value}${text.unit && !/^°/.test(text.unit) ? ' ' : ''}${text.unit}${after}`;
+  const told = TOLD.flatMap(([id, label, rule, after = '']) => {
+    const reading = day[id];
+    if (reading == null) return [];
+    if (typeof rule === 'function') return `${label}: ${rule(reading)}${after}`;
+    const { value, unit } = formatNumber(reading, rule, units);
+    return `${label}: ${value}${unit && !/^°/.test(unit) ? ' ' : ''}${unit}${after}`;
   });
   return told.length ? `${source}: ${told.join(', ')}` : '';
 }

@@ -4,6 +4,7 @@ import type { DateKey, NutritionMap } from '../records';
 import { nutrientColumn, plainTitle } from './nutrients';
 import { HISTORY_SOURCES, type Columns, type HistorySource, type HistorySourceId } from './sources';
 import { dateReader, numberReader } from './values';
+import { SaidError } from '../text-key';
 
 export { HISTORY_SOURCES, isHistorySource, type HistorySourceId } from './sources';
 
@@ -60,7 +61,9 @@ export function readHistory(
   });
   const [date, name, meal] = [placeOf('date'), placeOf('name'), placeOf('meal')];
   if (date < 0 || !nutrients.some((one) => one.id === 'calories') || (name < 0 && meal < 0))
-    throw new Error('This file has no columns for the date, the name and the calories.');
+    throw new SaidError('This file has no columns for the date, the name and the calories.', {
+      key: 'server.file_without_columns',
+    });
 
   const day = dateReader(
     rows.map((row) => row[date] ?? ''),
@@ -114,7 +117,7 @@ export function readHistory(
   });
 }
 
-/** Letters alone count, and "Snack" is "Snacks". */
+/** For comparing meal names: case and a plural's "s" make no difference. */
 const sound = (name: string) => name.trim().toLowerCase().replace(/s$/, '');
 
 /** The meal that a label means; without one of its name, the last. */

@@ -26,8 +26,8 @@ const OTHER_NAMES: Record<string, string[]> = {
   b12: ['b12'],
 };
 const IDS = new Map(
-  NUTRIMENTS.flatMap(({ id, label }) =>
-    [plainTitle(label), ...(OTHER_NAMES[id] ?? [])].map((name) => [name, id] as const),
+  NUTRIMENTS.flatMap(({ id, english }) =>
+    [plainTitle(english), ...(OTHER_NAMES[id] ?? [])].map((name) => [name, id] as const),
   ),
 );
 

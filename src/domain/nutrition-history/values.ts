@@ -16,7 +16,7 @@ export function numberReader(
     const text = cell.trim();
     const sign = /^-?[\d.,]*([.,])\d+$/.exec(text)?.[1];
     if (!sign || EITHER.test(text)) continue;
-    // Twice in a number stands only what parts its thousands.
+    // A sign that stands twice in one number separates thousands.
     const partsThousands = text.indexOf(sign) !== text.lastIndexOf(sign);
     usesComma = (sign === ',') !== partsThousands;
     break;
@@ -40,7 +40,7 @@ export function dateReader(
   let startsWithMonth = monthFirst;
   for (const cell of cells) {
     const [, first, sign, second] = parts(cell) ?? [];
-    // Nobody writes the month before a full stop.
+    // Dates with full stops begin with the day in all countries.
     if (Number(first) > 12 || sign === '.') startsWithMonth = false;
     else if (Number(second) > 12) startsWithMonth = true;
     else continue;

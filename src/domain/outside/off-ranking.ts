@@ -6,19 +6,19 @@ export interface SearchEntry {
   score?: unknown;
 }
 
-/** What lies within this share of the best score fits as well. */
+/** Results whose score is at least this share of the best one are treated as equally good. */
 const SEARCH_BAND_RATIO = 0.9;
 
 export const hasKnownNutriscore = ({ nutriscore }: OutsideFood) =>
   !!nutriscore && !['unknown', 'not-applicable'].includes(nutriscore);
 
-/** The better record first. */
+/** Sorts more complete records first. */
 export const compareSearchQuality = (one: OutsideFood, other: OutsideFood, pictures: boolean) =>
   (pictures ? Number(!!other.imgUrl) - Number(!!one.imgUrl) : 0) ||
   (other.completeness ?? 0) - (one.completeness ?? 0) ||
   Number(hasKnownNutriscore(other)) - Number(hasKnownNutriscore(one));
 
-/** What fits best comes first; of what fits as well, the better record. */
+/** The best matches first; among equally good ones, the more complete records first. */
 export function rankSearchResults(
   entries: readonly SearchEntry[] = [],
   { fromMirror = false } = {},

@@ -1,4 +1,4 @@
-/** What tells a record from all others, in whatever place it is kept. */
+/** The fields by which a record is recognised in another database. */
 export interface Marks {
   id?: unknown;
   server_id?: unknown;

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { translate } from '@/i18n';
 import { newlyReached } from './new-goals';
 import { routeIn, stretchesOf } from './route';
 import { sparklinePath } from './sparkline';
@@ -29,7 +30,10 @@ test.each([
 test('a workout in a line', () => {
   const run = { source: 'fitbit', source_id: '1', date: '2026-03-05', duration_ms: 3_723_000 };
   const units = { distUnit: 'mi', energyUnit: 'kcal' };
-  expect(workoutLine({ ...run, distance_km: 5.2, calories: 0 }, units)).toBe('1:02:03 · 3.23 mi');
+  const same = (unit: string) => unit;
+  expect(workoutLine({ ...run, distance_km: 5.2, calories: 0 }, units, same)).toBe(
+    '1:02:03 · 3.23 mi',
+  );
   expect(
     workoutLine(
       { ...run, duration_ms: 2_712_000, distance_km: 5.2, calories: 1320 },
@@ -37,10 +41,12 @@ test('a workout in a line', () => {
         ...units,
         distUnit: '',
       },
+      same,
     ),
   ).toBe('45:12 · 5.20 km · 1,320 kcal');
   expect([59_500, 0, null].map(formatWorkoutDuration)).toEqual(['1:00', '0:00', '0:00']);
-  expect(heartLine({ ...run, avg_hr: 142, max_hr: 171 })).toBe('142 avg · 171 peak bpm');
+  const heart = heartLine({ ...run, avg_hr: 142, max_hr: 171 })!;
+  expect(translate(heart.key, heart.values)).toBe('142 avg · 171 peak bpm');
   expect(
     ['Treadmill Run', 'CrossFit', 'Cycling', 'Weight training run', null].map(workoutIcon),
   ).toEqual(['directions_run', 'fitness_center', 'directions_bike', 'directions_run', 'exercise']);

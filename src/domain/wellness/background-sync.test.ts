@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { translate } from '@/i18n';
 import { formatBackgroundSyncAgo } from './synced-ago';
 
 test.each([
@@ -9,6 +10,6 @@ test.each([
   [36 * 3600, '2 days ago'],
 ])('%d seconds ago: %s', (seconds, text) => {
   const time = new Date(1e12).toISOString();
-  expect(formatBackgroundSyncAgo(time, 1e12 + seconds * 1000)).toBe(text);
-  expect(formatBackgroundSyncAgo('soon', 1e12)).toBe('Never');
+  expect(formatBackgroundSyncAgo(time, 1e12 + seconds * 1000, translate)).toBe(text);
+  expect(formatBackgroundSyncAgo('soon', 1e12, translate)).toBe('Never');
 });

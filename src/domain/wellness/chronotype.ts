@@ -1,6 +1,7 @@
 import { mean } from '../arithmetic';
 import type { Readings } from '../readings';
 import type { DateKey } from '../records';
+import type { TextKey } from '../text-key';
 import { joinTime, timeToText } from '../time-text';
 import { pastDays } from './whose';
 
@@ -9,54 +10,54 @@ const HISTORY = 45;
 const NEEDED = 5;
 
 interface Type {
-  label: string;
+  label: TextKey;
   emoji: string;
-  desc: string;
+  desc: TextKey;
 }
 export type Chronotype =
   | (Type & { midpointMin: number; nights: number })
   | { label: null; nights: number; needed: number };
 
-/** By the hour before which the middle of the night lies. */
+/** The types, each with the hour before which the middle of the person's sleep lies. */
 const TYPES: [before: number, type: Type][] = [
   [
     2,
     {
-      label: 'Early Bird',
+      label: 'wellness_page.chronotype.early_bird',
       emoji: '🌅',
-      desc: 'You naturally wake early and feel most energized in the morning. Your body clock runs ahead of most — mornings are your prime time.',
+      desc: 'wellness_page.chronotype.early_bird_desc',
     },
   ],
   [
     3.5,
     {
-      label: 'Morning Type',
+      label: 'wellness_page.chronotype.morning',
       emoji: '☀️',
-      desc: 'You do your best work in the first half of the day and tend to wake up feeling refreshed. Most schedules suit you well.',
+      desc: 'wellness_page.chronotype.morning_desc',
     },
   ],
   [
     5,
     {
-      label: 'Intermediate',
+      label: 'wellness_page.chronotype.intermediate',
       emoji: '⚖️',
-      desc: 'Your body clock is well-aligned with typical schedules — you adapt easily between early mornings and late evenings.',
+      desc: 'wellness_page.chronotype.intermediate_desc',
     },
   ],
   [
     6.5,
     {
-      label: 'Evening Type',
+      label: 'wellness_page.chronotype.evening',
       emoji: '🌆',
-      desc: 'You come alive in the afternoon and evening. Mornings can be a challenge — your peak energy arrives later in the day.',
+      desc: 'wellness_page.chronotype.evening_desc',
     },
   ],
   [
     Infinity,
     {
-      label: 'Night Owl',
+      label: 'wellness_page.chronotype.night_owl',
       emoji: '🦉',
-      desc: "Your body clock runs late. You're at your sharpest in the evening and may struggle with early alarms. Late nights feel natural.",
+      desc: 'wellness_page.chronotype.night_owl_desc',
     },
   ],
 ];
@@ -78,13 +79,13 @@ export function meanOnClock(times: readonly number[]): number {
   return onClock(about + mean(distances));
 }
 
-/** From 18:00 on a midpoint lies before midnight. */
+/** The type for a sleep midpoint. One after 18:00 belongs to the evening before. */
 export function chronotypeOf(midpoint: number): Type {
   const hour = midpoint / 60 - (midpoint >= 18 * 60 ? 24 : 0);
   return TYPES.find(([before]) => hour < before)![1];
 }
 
-/** Of the last weeks; null where no night tells when it began and ended. */
+/** The chronotype by the sleep of the last weeks; null if no night has a beginning and an end. */
 export function chronotype(readings: Readings, today: DateKey): Chronotype | null {
   const midpoints = pastDays(readings, today, HISTORY).flatMap(
     (day) => sleepMidpoint(day.sleep_start_min, day.sleep_end_min) ?? [],

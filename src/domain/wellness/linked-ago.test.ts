@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { translate } from '@/i18n';
 import { formatLinkedAgo } from './synced-ago';
 
 test.each([
@@ -8,5 +9,7 @@ test.each([
   [47 * 60, '1 day ago'],
   [72 * 60, '3 days ago'],
 ])('%d minutes ago: %s', (minutes, text) => {
-  expect(formatLinkedAgo(new Date(1e12).toISOString(), 1e12 + minutes * 60_000)).toBe(text);
+  expect(formatLinkedAgo(new Date(1e12).toISOString(), 1e12 + minutes * 60_000, translate)).toBe(
+    text,
+  );
 });

@@ -1,9 +1,10 @@
 import { roundTo } from '../arithmetic';
 import { convertWeight } from '../body-stats';
 import { Nutrition } from '../nutrition';
+import type { Say } from '../text-key';
 import type { Values } from './figures';
 import type { WellnessMetric } from './metrics';
-import type { ValueRule } from './metrics/row';
+import type { NumberRule, ValueRule, WordRule } from './metrics/row';
 
 /** The person's settings. */
 export interface WellnessUnits {
@@ -22,11 +23,11 @@ export const MILES_PER_KM = 0.621371;
 
 const fixed = (value: number, decimals: number) => roundTo(value, decimals).toFixed(decimals);
 const whole = (value: number) => Math.round(value).toLocaleString();
-/** Rounded before it is split, so that no hour has 60 minutes. */
-const split = (minutes: number) => {
-  const all = Math.round(minutes);
-  return [Math.floor(all / 60), all % 60] as const;
-};
+/** In hours and minutes. Rounded before it is split, so that no hour has 60 minutes. */
+export function splitMinutes(all: number) {
+  const whole = Math.round(all);
+  return { hours: Math.floor(whole / 60), minutes: whole % 60 };
+}
 
 export const formatDistanceKm = (km: number, distUnit: string): ValueText =>
   distUnit === 'mi'
@@ -38,35 +39,38 @@ export const formatWeightKg = (kg: number, weightUnit: string): ValueText =>
     ? { value: fixed(convertWeight(kg, 'kg', 'lb'), 1), unit: 'lbs' }
     : { value: fixed(kg, 1), unit: 'kg' };
 
-export function formatSleepMinutes(all: number): ValueText {
-  const [hours, minutes] = split(all);
+export function formatSleepMinutes(all: number, say: Say): ValueText {
+  const { hours, minutes } = splitMinutes(all);
   if (!hours) return { value: String(minutes), unit: 'min' };
-  return { value: minutes ? `${hours}h ${minutes}m` : `${hours}h`, unit: '' };
+  const value = minutes
+    ? say('duration.hours_minutes', { hours, minutes })
+    : say('duration.hours', { hours });
+  return { value, unit: '' };
 }
 /** In one text, for a sentence. */
-export function sleepMinutesText(all: number | null | undefined): string {
+export function sleepMinutesText(all: number | null | undefined, say: Say): string {
   if (all == null) return '—';
-  const { value, unit } = formatSleepMinutes(all);
-  return unit ? `${value} ${unit}` : value;
+  const { value, unit } = formatSleepMinutes(all, say);
+  return unit ? say('duration.minutes_long', { minutes: value }) : value;
 }
 
-/** A difference, so there is no 32 to add. */
+/** A difference of temperatures: in °F it is only scaled, not shifted by 32. */
 function temperatureText(celsius: number, tempUnit: string): ValueText {
   const inCelsius = tempUnit === 'C';
   const value = roundTo(inCelsius ? celsius : (celsius * 9) / 5, 2);
   return { value: (value >= 0 ? '+' : '') + value.toFixed(2), unit: inCelsius ? '°C' : '°F' };
 }
 
-/** A rule that gives only a text leaves the unit to the metric. */
-const RULES: Record<ValueRule, (value: number, units: WellnessUnits) => string | ValueText> = {
+type Shown = string | ValueText;
+
+/**
+ * Rules whose values are numbers in every language. One that gives only a text leaves the unit to the
+ * metric.
+ */
+const NUMBERS: Record<NumberRule, (value: number, units: WellnessUnits) => Shown> = {
   whole: (value) => String(Math.round(value)),
   grouped: whole,
   decimal: (value) => fixed(value, 1),
-  hours(value) {
-    const [hours, minutes] = split(value);
-    return hours ? `${hours}h ${minutes}m` : `${minutes}m`;
-  },
-  sleep: formatSleepMinutes,
   distance: (value, { distUnit }) => formatDistanceKm(value, distUnit),
   energy(value, { energyUnit }) {
     const energy = Nutrition.displayEnergy(value, energyUnit);
@@ -74,19 +78,44 @@ const RULES: Record<ValueRule, (value: number, units: WellnessUnits) => string |
   },
   temperature: (value, { tempUnit }) => temperatureText(value, tempUnit),
   weight: (value, { weightUnit }) => formatWeightKg(value, weightUnit),
-  afib: (value) => (value === 1 ? 'Detected' : 'Normal'),
 };
+const WORDS: Record<WordRule, (value: number, say: Say) => Shown> = {
+  hours(value, say) {
+    const { hours, minutes } = splitMinutes(value);
+    return hours
+      ? say('duration.hours_minutes', { hours, minutes })
+      : say('duration.minutes', { minutes });
+  },
+  sleep: formatSleepMinutes,
+  afib: (value, say) =>
+    say(value === 1 ? 'wellness_page.afib.detected' : 'wellness_page.afib.normal'),
+};
+const isWord = (rule: ValueRule): rule is WordRule => rule in WORDS;
+
+const withUnit = (shown: Shown, unit = ''): ValueText =>
+  typeof shown === 'string' ? { value: shown, unit } : shown;
+
+/** A value that is a number. */
+export const formatNumber = (
+  value: number,
+  rule: NumberRule,
+  units: WellnessUnits,
+  unit?: string,
+) => withUnit(NUMBERS[rule](value, units), unit);
 
 /** A metric's value of a day; null where there is none. Zero is a value. */
 export function formatMetricValue(
-  { id, unit = '', fmt = 'whole' }: Pick<WellnessMetric, 'id' | 'unit' | 'fmt'>,
+  { id, unit, fmt = 'whole' }: Pick<WellnessMetric, 'id' | 'unit' | 'fmt'>,
   day: Values,
   units: WellnessUnits,
+  say: Say,
 ): ValueText | null {
   const value = day[id];
   if (value == null) return null;
-  // Some sources say "39–43", a text among the numbers.
+  // Some sources give a range such as "39–43" besides the number.
   const range = id === 'vo2_max' && day.vo2_max_range;
-  const text = range ? String(range) : RULES[fmt](value, units);
-  return typeof text === 'string' ? { value: text, unit } : text;
+  if (range) return { value: String(range), unit: unit ?? '' };
+  return isWord(fmt)
+    ? withUnit(WORDS[fmt](value, say), unit)
+    : formatNumber(value, fmt, units, unit);
 }

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { translate } from '@/i18n';
 import { formatMetricValue, sleepMinutesText, type WellnessUnits } from './metric-value';
 import { cardsOf, WELLNESS_METRICS, type MetricGroup, type Wearer } from './metrics';
 import { chipOf, METRIC_CHOICES, toggleVisibleMetric } from './metrics/choices';
@@ -34,16 +35,16 @@ test.each<[string, number, Partial<WellnessUnits>, string]>([
   ['ecg_afib', 2, {}, 'Normal '],
 ])('%s of %d with %j: "%s"', (id, value, more, text) => {
   const metric = WELLNESS_METRICS.find((one) => one.id === id)!;
-  const shown = formatMetricValue(metric, { [id]: value }, { ...units, ...more })!;
+  const shown = formatMetricValue(metric, { [id]: value }, { ...units, ...more }, translate)!;
   expect(`${shown.value} ${shown.unit}`).toBe(text);
 });
 
 test('fitness may be a range, but only beside a number', () => {
   const metric = WELLNESS_METRICS.find(({ id }) => id === 'vo2_max')!;
   const day = { vo2_max_range: '39–43' } as unknown as Record<string, number>;
-  expect(formatMetricValue(metric, day, units)).toBeNull();
-  expect(formatMetricValue(metric, { ...day, vo2_max: 41 }, units)!.value).toBe('39–43');
-  expect([sleepMinutesText(null), sleepMinutesText(45), sleepMinutesText(95)]).toEqual([
+  expect(formatMetricValue(metric, day, units, translate)).toBeNull();
+  expect(formatMetricValue(metric, { ...day, vo2_max: 41 }, units, translate)!.value).toBe('39–43');
+  expect([null, 45, 95].map((minutes) => sleepMinutesText(minutes, translate))).toEqual([
     '—',
     '45 min',
     '1h 35m',
@@ -112,9 +113,9 @@ test('the first metric switched off leaves all others', () => {
   expect(toggleVisibleMetric(left, 'steps').at(-1)).toBe('steps');
   const nameless = Object.values(METRIC_CHOICES)
     .flat()
-    .filter((id) => chipOf(id) === id);
+    .filter((id) => !chipOf(id));
   expect(nameless).toEqual([]);
-  expect([chipOf('resting_hr'), chipOf('steps')]).toEqual(['Resting HR', 'Steps']);
+  expect(translate(chipOf('resting_hr'))).toBe('Resting HR');
 });
 
 test.each([
@@ -126,5 +127,5 @@ test.each([
   [6 * 86_400, '6d ago'],
   [7 * 86_400, new Date(1e12).toLocaleDateString()],
 ])('%d seconds ago: %s', (seconds, text) => {
-  expect(formatLastSyncedAgo(1e12, 1e12 + seconds * 1000)).toBe(text);
+  expect(formatLastSyncedAgo(1e12, 1e12 + seconds * 1000, translate)).toBe(text);
 });

@@ -1,4 +1,5 @@
 import { roundTo } from '../arithmetic';
+import type { TextKey } from '../text-key';
 import { measured, type Values } from './figures';
 import { recoveryOf } from './readiness';
 
@@ -23,7 +24,7 @@ export interface ReadinessParts {
 export interface ScoredReadiness {
   calibrating?: false;
   score: number;
-  label: string;
+  label: TextKey;
   tone: Tone;
   /** The score was computed before, or elsewhere. */
   stored: boolean;
@@ -33,14 +34,14 @@ export interface ScoredReadiness {
 export type ReadinessResult =
   ScoredReadiness | { calibrating: true; data_days: number; needed: number };
 
-const BANDS: [from: number, label: string, tone: Tone][] = [
-  [80, 'Optimal', 'good'],
-  [65, 'Good', 'good'],
-  [50, 'Fair', 'warning'],
-  [35, 'Low', 'bad'],
-  [-Infinity, 'Poor', 'bad'],
+const BANDS: [from: number, label: TextKey, tone: Tone][] = [
+  [80, 'wellness_page.readiness.optimal', 'good'],
+  [65, 'wellness_page.readiness.good', 'good'],
+  [50, 'wellness_page.readiness.fair', 'warning'],
+  [35, 'wellness_page.readiness.low', 'bad'],
+  [-Infinity, 'wellness_page.readiness.poor', 'bad'],
 ];
-function bandOf(score: number): { label: string; tone: Tone } {
+function bandOf(score: number): { label: TextKey; tone: Tone } {
   const [, label, tone] = BANDS.find(([from]) => score >= from)!;
   return { label, tone };
 }

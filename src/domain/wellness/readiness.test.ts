@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { translate } from '@/i18n';
 import type { Values } from './figures';
 import { baselineOf, recoveryOf } from './readiness';
 import { computeReadiness, type ScoredReadiness } from './readiness-card';
@@ -20,7 +21,8 @@ test.each<[Values, number, string]>([
   [{ ...today(50), readiness_score: 72.4 }, 72, 'Good'],
   [{ readiness_score: 34.6 }, 35, 'Low'],
 ])('%j: %d, %s', (day, score, label) => {
-  expect(computeReadiness(day, usual)).toMatchObject({ score, label });
+  const result = computeReadiness(day, usual) as ScoredReadiness;
+  expect([result.score, translate(result.label)]).toEqual([score, label]);
 });
 
 test('the parts of a score are rounded for the card', () => {
@@ -68,8 +70,10 @@ test('the baseline ends the day before', () => {
   expect([baseline.length, baseline[0], baseline.at(-1)]).toEqual([30, { steps: 1 }, { steps: 2 }]);
 });
 
-const driver = (day: Values, baseline = usual) =>
-  readinessInsight(computeReadiness(day, baseline))?.driver;
+function driver(day: Values, baseline = usual) {
+  const insight = readinessInsight(computeReadiness(day, baseline));
+  return insight ? translate(insight.driver.key, insight.driver.values) : undefined;
+}
 
 test.each<[Values, Values[], string | undefined]>([
   [today(60, 55, 80), usual, 'Every component is strong.'],

@@ -3,23 +3,24 @@ import { clamp, measured, type Values } from './figures';
 import { recoveryOf, type Recovery } from './readiness';
 import { USUAL_SLEEP } from './sleep-debt';
 import type { Tone } from './readiness-card';
+import type { TextKey } from '../text-key';
 
-/** By the number that it is stored under. */
-export const RESILIENCE: Record<number, { label: string; tone: Tone; text: string }> = {
+/** What each stored category of resilience says to people. */
+export const RESILIENCE: Record<number, { label: TextKey; tone: Tone; text: TextKey }> = {
   3: {
-    label: 'Optimal',
+    label: 'wellness_page.resilience.optimal',
     tone: 'good',
-    text: 'Your body is showing strong signs of recovery and balance. A great day to take on what matters to you.',
+    text: 'wellness_page.resilience.optimal_desc',
   },
   2: {
-    label: 'Balanced',
+    label: 'wellness_page.resilience.balanced',
     tone: 'warning',
-    text: 'Your body is in a steady state today. A good day to maintain your routine and stay consistent.',
+    text: 'wellness_page.resilience.balanced_desc',
   },
   1: {
-    label: 'Low',
+    label: 'wellness_page.resilience.low',
     tone: 'bad',
-    text: 'Your body is asking for a bit more rest today. Taking it easier is a kind way to help yourself recharge.',
+    text: 'wellness_page.resilience.low_desc',
   },
 };
 

@@ -2,10 +2,10 @@ import type { Values } from './figures';
 
 /** The stages of a night, in the order shown. */
 export const SLEEP_STAGES = [
-  { label: 'Deep', key: 'sleep_deep_min' },
-  { label: 'REM', key: 'sleep_rem_min' },
-  { label: 'Light', key: 'sleep_light_min' },
-  { label: 'Awake', key: 'sleep_wake_min' },
+  { label: 'wellness_page.stages.deep', key: 'sleep_deep_min' },
+  { label: 'wellness_page.stages.rem', key: 'sleep_rem_min' },
+  { label: 'wellness_page.stages.light', key: 'sleep_light_min' },
+  { label: 'wellness_metrics.sleep_wake_min', key: 'sleep_wake_min' },
 ] as const;
 
 /** Each with its minutes and its percentage of the night, time awake included. */

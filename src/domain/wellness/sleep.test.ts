@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { translate } from '@/i18n';
 import { addDays } from '../dates';
 import type { Goals } from '../records';
 import { chronotype, formatClock12, sleepMidpoint } from './chronotype';
@@ -53,7 +54,7 @@ test.each([
   ['by day', [720, 720, 720, 720, 720], 'Night Owl', '12:00 PM'],
 ])('chronotype: %s', (_, middles, label, time) => {
   const type = chronotype(nights(...middles.map(around)), TODAY)!;
-  expect(type.label).toBe(label);
+  expect(type.label && translate(type.label)).toBe(label);
   expect('midpointMin' in type && formatClock12(type.midpointMin)).toBe(time);
 });
 

@@ -1,46 +1,44 @@
-/** How long ago a phone did something by itself, by the time that it wrote down. */
-export function formatBackgroundSyncAgo(time: string | null | undefined, now: number): string {
-  const passed = (now - Date.parse(time ?? '')) / 60_000;
-  if (Number.isNaN(passed)) return 'Never';
+import { ageOf, agoText } from '../size-and-age';
+import type { Say } from '../text-key';
+
+const MINUTE = 60_000;
+
+/** How long ago a phone synced by itself, by the time that it wrote down; rounded to the nearest unit. */
+export function formatBackgroundSyncAgo(
+  time: string | null | undefined,
+  now: number,
+  say: Say,
+): string {
+  const passed = (now - Date.parse(time ?? '')) / MINUTE;
+  if (Number.isNaN(passed)) return say('updates.last_checked_never');
   const minutes = Math.max(0, Math.round(passed));
   const hours = Math.round(minutes / 60);
-  const days = Math.round(hours / 24);
-  if (!minutes) return 'Just now';
-  if (minutes < 60) return `${minutes} min ago`;
-  if (hours < 24) return `${hours} hr ago`;
-  return `${days} ${days === 1 ? 'day' : 'days'} ago`;
+  if (!minutes) return say('settings_wellness.hc.just_now');
+  if (minutes < 60) return say('settings_backup.full_backup.min_ago', { n: minutes });
+  if (hours < 24) return say('settings_backup.full_backup.hr_ago', { n: hours });
+  return say('sync.time.days_ago_long', { count: Math.round(hours / 24) });
 }
-
-const STEPS: [below: number, seconds: number, unit: string][] = [
-  [60, 1, 's'],
-  [3600, 60, 'm'],
-  [86_400, 3600, 'h'],
-  [7 * 86_400, 86_400, 'd'],
-];
 
 /** How long ago a moment was; the empty text for none. */
-export function formatLastSyncedAgo(time: number | null | undefined, now: number): string {
+export function formatLastSyncedAgo(
+  time: number | null | undefined,
+  now: number,
+  say: Say,
+): string {
   if (!time) return '';
-  const seconds = Math.floor((now - time) / 1000);
-  if (seconds < 30) return 'just now';
-  const step = STEPS.find(([below]) => seconds < below);
-  if (!step) return new Date(time).toLocaleDateString();
-  const count = Math.floor(seconds / step[1]);
-  return step[2] === 'd' && count === 1 ? 'yesterday' : `${count}${step[2]} ago`;
+  const passed = now - time;
+  const age = ageOf(passed);
+  if (passed < MINUTE / 2) return say('sync.time.just_now');
+  if (age.unit !== 'days') return agoText(age, say);
+  if (age.count >= 7) return new Date(time).toLocaleDateString();
+  return age.count === 1 ? say('sync.time.yesterday') : agoText(age, say);
 }
 
-const LONG_STEPS: [below: number, minutes: number, unit: string][] = [
-  [60, 1, 'minute'],
-  [24 * 60, 60, 'hour'],
-  [Infinity, 24 * 60, 'day'],
-];
-
-/** The same in words, for a time that a server has kept. */
-export function formatLinkedAgo(time: string | null | undefined, now: number): string {
+/** The same in whole words, for a time that a server has kept. */
+export function formatLinkedAgo(time: string | null | undefined, now: number, say: Say): string {
   if (!time) return '';
-  const minutes = Math.floor((now - Date.parse(time)) / 60_000);
-  if (minutes < 2) return 'just now';
-  const [, size, unit] = LONG_STEPS.find(([below]) => minutes < below)!;
-  const count = Math.floor(minutes / size);
-  return `${count} ${unit}${count === 1 ? '' : 's'} ago`;
+  const passed = now - Date.parse(time);
+  if (passed < 2 * MINUTE) return say('sync.time.just_now');
+  const { unit, count } = ageOf(passed);
+  return say(`sync.time.${unit as 'minutes'}_ago_long`, { count });
 }

@@ -1,6 +1,7 @@
 import { Nutrition } from '../nutrition';
+import type { Sentence } from '../text-key';
 import type { RecordedWorkout, WorkoutDraft } from '../wire';
-import { formatDistanceKm } from './metric-value';
+import { formatDistanceKm, type ValueText } from './metric-value';
 
 const ICONS: [words: RegExp, icon: string][] = [
   [/run/, 'directions_run'],
@@ -28,10 +29,16 @@ export function formatWorkoutDuration(ms?: number | null): string {
 
 type Units = Record<'distUnit' | 'energyUnit', string>;
 
-const together = ({ value, unit }: { value: string; unit: string }) => `${value} ${unit}`;
+/** A unit's name in the person's language. */
+type UnitName = (unit: string) => string;
 
-export const workoutDistance = ({ distance_km }: WorkoutDraft, { distUnit }: Units) =>
-  distance_km == null ? null : together(formatDistanceKm(distance_km, distUnit));
+const together = ({ value, unit }: ValueText, nameOf: UnitName) => `${value} ${nameOf(unit)}`;
+
+export const workoutDistance = (
+  { distance_km }: WorkoutDraft,
+  { distUnit }: Units,
+  nameOf: UnitName,
+) => (distance_km == null ? null : together(formatDistanceKm(distance_km, distUnit), nameOf));
 
 export function workoutEnergy({ calories }: WorkoutDraft, { energyUnit }: Units) {
   if (!calories) return null;
@@ -40,21 +47,25 @@ export function workoutEnergy({ calories }: WorkoutDraft, { energyUnit }: Units)
 }
 
 /** "45:12 · 5.20 km · 320 kcal" */
-export function workoutLine(workout: WorkoutDraft, units: Units): string {
+export function workoutLine(workout: WorkoutDraft, units: Units, nameOf: UnitName): string {
   const energy = workoutEnergy(workout, units);
   return [
     formatWorkoutDuration(workout.duration_ms),
-    workoutDistance(workout, units),
-    energy && together(energy),
+    workoutDistance(workout, units, nameOf),
+    energy && together(energy, nameOf),
   ]
     .filter(Boolean)
     .join(' · ');
 }
 
 /** "142 avg · 171 peak bpm" */
-export const heartLine = ({ avg_hr, max_hr }: WorkoutDraft) =>
-  avg_hr ? `${avg_hr} avg${max_hr ? ` · ${max_hr} peak` : ''} bpm` : '';
+export function heartLine({ avg_hr, max_hr }: WorkoutDraft): Sentence | null {
+  if (!avg_hr) return null;
+  return max_hr
+    ? { key: 'wellness_page.workout.heart_peak', values: { average: avg_hr, peak: max_hr } }
+    : { key: 'wellness_page.workout.heart', values: { average: avg_hr } };
+}
 
-/** Of a provider; another one may have given the same number. */
+/** Two providers may give the same number to different workouts. */
 export const workoutKey = ({ source, source_id }: Pick<RecordedWorkout, 'source' | 'source_id'>) =>
   `${source} ${source_id}`;

@@ -12,7 +12,7 @@ export async function openAccount(
   answers: Pick<Answers, 'username' | 'password' | 'fullName' | 'nickname' | 'email'>,
 ): Promise<boolean> {
   const { username, password, fullName, nickname, email } = answers;
-  const weakness = validatePassword(password);
+  const weakness = validatePassword(password, translate);
   if (weakness) throw new Error(weakness);
   const account = { username, password, full_name: fullName, nickname, email };
   try {

@@ -1,6 +1,10 @@
+import type { Readable } from 'svelte/store';
 import { energyText } from '@/components/ui/energy';
 import { energyUnitLabel } from '@/domain/nutrients';
+import type { named } from '@/i18n';
 
-/** What is taken off the day: "−343 kcal". */
-export const burnText = (kcal: number, unit: string) =>
-  `−${energyText(kcal || 0, unit)} ${energyUnitLabel(unit)}`;
+type Named = typeof named extends Readable<infer Value> ? Value : never;
+
+/** What exercise takes off the day's energy: "−343 kcal". */
+export const burnText = (kcal: number, unit: string, named: Named) =>
+  `−${energyText(kcal || 0, unit)} ${named('units', energyUnitLabel(unit))}`;

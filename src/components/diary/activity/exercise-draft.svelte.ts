@@ -1,9 +1,11 @@
+import { get } from 'svelte/store';
 import { getSetting, settings } from '@/app/settings';
 import { getActivityHabits, latestWeight } from '@/day';
 import { kcalFromMet, type CatalogueActivity } from '@/domain/activities';
 import { parseDecimal, toNumber } from '@/domain/arithmetic';
 import { Nutrition } from '@/domain/nutrition';
 import type { ActivityDraft, ActivityEntry, DateKey } from '@/domain/records';
+import { named } from '@/i18n';
 
 const text = (value: unknown) => (value == null || value === '' ? '' : String(value));
 const whole = (typed: string) => Math.max(0, Math.round(parseDecimal(typed) || 0));
@@ -11,11 +13,14 @@ const whole = (typed: string) => Math.max(0, Math.round(parseDecimal(typed) || 0
 /** Exercise as it is typed. What is known of it works out its energy, until the person types their own. */
 export class ExerciseDraft {
   readonly unit = settings.energyUnit.get();
+  /** As it stands in the field, a usual activity in the language of the screen. */
   name = $state('');
+  /** The name of a usual activity, which is stored in English, and what the field showed for it. */
+  #usual = { name: '', shown: '' };
   duration = $state('');
   distance = $state('');
   energy = $state('');
-  /** Of the activity that was picked. */
+  /** How much more energy than resting the picked activity takes. */
   met = $state<number | null>(null);
   isTemplate = $state(false);
   /** Kilograms. */
@@ -33,7 +38,7 @@ export class ExerciseDraft {
   ) {
     this.#isTyped = !!entry;
     if (entry) {
-      this.name = entry.name;
+      this.#show(entry.name);
       this.energy = this.#energyText(entry.kcal);
       this.duration = text(entry.duration_min);
       this.distance = text(entry.distance);
@@ -64,6 +69,16 @@ export class ExerciseDraft {
     });
   }
 
+  #show(name: string) {
+    const shown = get(named)('activities', name);
+    this.#usual = { name, shown };
+    this.name = shown;
+  }
+  /** A name from an earlier day. */
+  nameAfter(name: string) {
+    this.typeName('');
+    this.#show(name);
+  }
   typeName(name: string) {
     this.name = name;
     this.met = null;
@@ -79,11 +94,11 @@ export class ExerciseDraft {
   }
 
   take({ name, met }: CatalogueActivity) {
-    this.name = name;
+    this.#show(name);
     this.#attach(met);
   }
   takeTemplate({ name, met, duration_min, distance }: ActivityEntry) {
-    this.name = name;
+    this.#show(name);
     if (duration_min) this.duration = text(duration_min);
     this.distance = text(distance);
     this.#attach(met ?? null);
@@ -97,9 +112,10 @@ export class ExerciseDraft {
 
   read(): ActivityDraft {
     const typed = Math.max(0, parseDecimal(this.energy) || 0);
+    const name = this.name.trim();
     return {
       date: this.date,
-      name: this.name.trim(),
+      name: name === this.#usual.shown ? this.#usual.name : name,
       kcal: Math.round(this.unit === 'kJ' ? Nutrition.kjToKcal(typed) : typed),
       duration_min: this.duration ? whole(this.duration) : null,
       distance: this.distance.trim() || null,

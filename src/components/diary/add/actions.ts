@@ -1,10 +1,9 @@
-import { translate } from '@/i18n';
 import { addFood } from '../add-food';
 import type { EntryAction, MealAction } from '../feature';
 
 export const entryActions: EntryAction[] = [
   {
-    label: 'Replace',
+    label: 'diary.menu.replace',
     icon: 'find_replace',
     run: ({ item, date }) => addFood(Number(item.meal ?? 0), date, item.uuid),
   },
@@ -12,7 +11,7 @@ export const entryActions: EntryAction[] = [
 
 export const mealActions: MealAction[] = [
   {
-    label: translate('diary.add_food'),
+    label: 'diary.add_food',
     icon: 'add',
     fits: ({ meal }) => !meal.entries.length,
     run: ({ meal, date }) => addFood(meal.slot, date),

@@ -1,6 +1,9 @@
 import { settings } from '@/app/settings';
 import { BODY_MEASUREMENTS, type BodyMeasurement } from '@/domain/body-measurements';
 import { LENGTH_MEASUREMENTS } from '@/domain/body-stats';
+import type { Say } from '@/domain/text-key';
+
+type UnitName = (unit: string) => string;
 
 /** What is measured on a scale comes before what needs a tape. */
 export const MEASURES = [
@@ -8,7 +11,6 @@ export const MEASURES = [
   ...BODY_MEASUREMENTS.filter(({ id }) => LENGTH_MEASUREMENTS.includes(id)),
 ];
 
-/** "kg", "in" or "%", as the person has it. */
-export const unitOf = ({ unit }: BodyMeasurement) => (unit === '%' ? unit : settings[unit].get());
-export const labelOf = (measure: BodyMeasurement) =>
-  measure.unit === '%' ? measure.label : `${measure.label} (${unitOf(measure)})`;
+/** "Weight (kg)". `nameOf` gives a unit's name in the language in effect. */
+export const labelOf = ({ label, unit }: BodyMeasurement, say: Say, nameOf: UnitName) =>
+  unit === '%' ? say(label) : `${say(label)} (${nameOf(settings[unit].get())})`;

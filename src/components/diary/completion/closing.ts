@@ -6,19 +6,22 @@ import type { Diary } from '../diary.svelte';
 
 const TIP_SHOWN = 'zv:dayCompletionMealTipShown';
 
-/** Once, to whoever might forget a meal before the day ends. */
+/** Tells people without meal reminders, once, that there are some. */
 function tellOfReminders() {
   if (settings.notifMealReminders.get()) return;
   try {
     if (localStorage.getItem(TIP_SHOWN) === '1') return;
     localStorage.setItem(TIP_SHOWN, '1');
   } catch {
-    // It is said once more.
+    // Without storage the tip comes back another time.
   }
   showInfo(translate('diary.day_complete.meal_reminders_hint'));
 }
 
-/** The empty meals that nobody has marked count as skipped, once the person has said so. */
+/**
+ * Closes the day. If meals are empty and unmarked, the person is asked first, and they then count as
+ * skipped.
+ */
 export async function closeDay(diary: Diary) {
   const { date, stored, meals } = diary.day;
   const empty = meals.filter(
@@ -35,7 +38,7 @@ export async function closeDay(diary: Diary) {
     }));
   if (!agreed) return;
   await diary.once(async () => {
-    // One that fails is asked about again; the day waits for its turn after them.
+    // A meal whose mark can't be saved is only asked about again. The day's own mark is saved after theirs.
     for (const { slot } of empty) setMealCompletion(date, slot, true).catch(() => {});
     await setDayCompletion(date, true);
     showSuccess(translate('diary.day_complete.marked_toast'));
@@ -43,14 +46,14 @@ export async function closeDay(diary: Diary) {
   });
 }
 
-/** The meals stay marked. */
+/** Takes back the day's mark. The marks of its meals stay. */
 export const reopenDay = (diary: Diary) =>
   diary.once(async () => {
     await setDayCompletion(diary.day.date, false);
     showInfo(translate('diary.day_complete.unmarked_toast'));
   });
 
-/** The last meal that is marked closes the day. */
+/** Marks or unmarks a meal. Marking the last one closes the day. */
 export async function toggleMeal(diary: Diary, slot: number) {
   const { date, stored, meals } = diary.day;
   const isMarked = !!stored?.completed_meals?.includes(slot);

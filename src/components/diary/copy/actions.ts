@@ -1,12 +1,12 @@
 import type { EntryAction, MealAction } from '../feature';
 
-const copy = { label: 'Copy', icon: 'content_copy' };
+const copy = { label: 'ui.copy', icon: 'content_copy' } as const;
 
 export const entryActions: EntryAction[] = [
   {
     ...copy,
     run: ({ item, date }, diary) =>
-      diary.open({ kind: 'copy', date, slot: Number(item.meal ?? 0), name: item.name, item }),
+      diary.open({ kind: 'copy', date, slot: Number(item.meal ?? 0), item }),
   },
 ];
 
@@ -14,6 +14,6 @@ export const mealActions: MealAction[] = [
   {
     ...copy,
     fits: ({ meal }) => !!meal.entries.length,
-    run: ({ meal: { slot, name }, date }, diary) => diary.open({ kind: 'copy', date, slot, name }),
+    run: ({ meal: { slot }, date }, diary) => diary.open({ kind: 'copy', date, slot }),
   },
 ];

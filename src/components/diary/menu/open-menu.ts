@@ -1,7 +1,6 @@
 import type { DateKey, DiaryItem } from '@/domain/records';
 import type { Diary } from '../diary.svelte';
-import { itemsText } from '../entry-text';
-import type { MenuAction } from '../feature';
+import type { Label, MenuAction } from '../feature';
 import { rows } from '../features';
 import type { Meal } from '../shown-day.svelte';
 
@@ -10,7 +9,7 @@ const forMeals = rows.flatMap(({ mealActions }) => mealActions ?? []);
 
 function openMenu<Target>(
   diary: Diary,
-  title: string,
+  title: Label,
   target: Target & { date: DateKey },
   actions: readonly MenuAction<Target>[],
 ) {
@@ -25,18 +24,20 @@ export function openEntryMenu(diary: Diary, item: DiaryItem) {
   return diary.attempt(async () => {
     const loaded = await Promise.all(forEntries.map((load) => load()));
     const actions = loaded.flatMap(({ entryActions }) => entryActions);
-    openMenu(diary, item.name, target, actions);
+    openMenu(diary, () => item.name, target, actions);
   });
 }
 
 export async function openMealMenu(diary: Diary, meal: Meal) {
-  // It doesn't know yet what is in it.
+  // While the day loads nobody knows what the meal holds, and so what can be done with it.
   if (!diary.day.isLoaded) return;
   const target = { date: diary.day.date, meal };
   const { length } = meal.entries;
   await diary.attempt(async () => {
     const loaded = await Promise.all(forMeals.map((load) => load()));
     const actions = loaded.flatMap(({ mealActions }) => mealActions);
-    openMenu(diary, `${meal.name} · ${length ? itemsText(length) : 'empty'}`, target, actions);
+    const title: Label = (t) =>
+      t('diary.menu.meal', { meal: diary.day.nameOf(meal.slot), count: length });
+    openMenu(diary, title, target, actions);
   });
 }

@@ -1,15 +1,15 @@
 import { showInfo, showSuccess } from '@/app/notices';
 import { mealIcon } from '@/components/ui/meal-icon';
 import { moveMealItems, updateDiaryItem } from '@/day';
+import { translate, type TextKey } from '@/i18n';
 import type { Diary } from '../diary.svelte';
-import { itemsText } from '../entry-text';
 import type { EntryAction, MealAction } from '../feature';
 import type { Meal } from '../shown-day.svelte';
 
-function chooseMeal(diary: Diary, title: string, move: (to: Meal) => Promise<unknown>) {
+function chooseMeal(diary: Diary, title: TextKey, move: (to: Meal) => Promise<unknown>) {
   const choices = diary.day.meals.map((meal) => ({
-    label: meal.name,
-    icon: mealIcon(meal.name),
+    label: () => diary.day.nameOf(meal.slot),
+    icon: mealIcon(meal.storedName),
     run: () => void diary.save(() => move(meal)),
   }));
   diary.open({ kind: 'menu', title, choices });
@@ -17,26 +17,26 @@ function chooseMeal(diary: Diary, title: string, move: (to: Meal) => Promise<unk
 
 export const entryActions: EntryAction[] = [
   {
-    label: 'Move to Meal',
+    label: 'diary.menu.move',
     icon: 'swap_horiz',
     run: ({ item, date }, diary) =>
-      chooseMeal(diary, 'Move to Meal', async ({ slot, name }) => {
+      chooseMeal(diary, 'diary.menu.move', async ({ slot, name }) => {
         await updateDiaryItem(item.uuid, { meal: slot }, date);
-        showSuccess(`Moved to ${name}`);
+        showSuccess(translate('diary.toast.moved', { meal: name }));
       }),
   },
 ];
 
 export const mealActions: MealAction[] = [
   {
-    label: 'Move Items to…',
+    label: 'diary.menu.move_items',
     icon: 'swap_horiz',
     fits: ({ meal }) => !!meal.entries.length,
     run: ({ meal, date }, diary) =>
-      chooseMeal(diary, 'Move to meal', async ({ slot, name }) => {
-        if (slot === meal.slot) return showInfo('Already in that meal');
+      chooseMeal(diary, 'diary.menu.move_items_title', async ({ slot, name }) => {
+        if (slot === meal.slot) return showInfo(translate('diary.toast.same_meal'));
         const count = await moveMealItems(meal.slot, slot, date);
-        if (count) showSuccess(`Moved ${itemsText(count)} to ${name}`);
+        if (count) showSuccess(translate('diary.toast.moved_items', { count, meal: name }));
       }),
   },
 ];

@@ -2,7 +2,6 @@ import { confirmDialog, showSuccess } from '@/app/notices';
 import { clearMealItems, removeDiaryItem } from '@/day';
 import { translate } from '@/i18n';
 import type { Diary } from '../diary.svelte';
-import { itemsText } from '../entry-text';
 import type { EntryAction, MealAction } from '../feature';
 
 async function ask(
@@ -15,15 +14,15 @@ async function ask(
 
 export const entryActions: EntryAction[] = [
   {
-    label: translate('common.delete'),
+    label: 'common.delete',
     icon: 'delete',
     danger: true,
     run({ item, date }, diary) {
       const name = item.name || translate('diary.confirm.remove_fallback');
       const question = {
         title: translate('diary.confirm.remove_item', { name }),
-        message: 'This will remove it from your diary.',
-        confirmText: 'Remove',
+        message: translate('diary.confirm.remove_item_msg'),
+        confirmText: translate('diary.water.remove'),
       };
       void ask(diary, question, async () => {
         await removeDiaryItem(item.uuid, date);
@@ -35,19 +34,19 @@ export const entryActions: EntryAction[] = [
 
 export const mealActions: MealAction[] = [
   {
-    label: 'Clear All Items',
+    label: 'diary.menu.clear',
     icon: 'delete_sweep',
     danger: true,
     fits: ({ meal }) => !!meal.entries.length,
     run({ meal, date }, diary) {
       const question = {
         title: translate('diary.confirm.clear_all_meal', { meal: meal.name }),
-        message: `This will remove every item in this meal from your diary for ${date}. This can't be undone.`,
-        confirmText: 'Clear',
+        message: translate('diary.confirm.clear_all_meal_msg', { date }),
+        confirmText: translate('kivo.clear_confirm_ok'),
       };
       void ask(diary, question, async () => {
         const count = await clearMealItems(meal.slot, date);
-        if (count) showSuccess(`Cleared ${itemsText(count)} from ${meal.name}`);
+        if (count) showSuccess(translate('diary.toast.cleared', { count, meal: meal.name }));
       });
     },
   },

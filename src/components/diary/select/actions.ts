@@ -3,7 +3,7 @@ import { Selection } from './selection.svelte';
 
 export const entryActions: EntryAction[] = [
   {
-    label: 'Select Multiple',
+    label: 'foods.menu.select_multiple',
     icon: 'checklist',
     run({ item, date }, diary) {
       diary.mode = new Selection(diary, date, item);

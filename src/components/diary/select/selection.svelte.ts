@@ -2,13 +2,13 @@ import { SvelteSet } from 'svelte/reactivity';
 import { confirmDialog, showSuccess } from '@/app/notices';
 import { removeDiaryItems } from '@/day';
 import type { DateKey, DiaryItem } from '@/domain/records';
+import type { Sentence } from '@/domain/text-key';
 import { translate } from '@/i18n';
 import type { Diary, Mode } from '../diary.svelte';
-import { itemsText } from '../entry-text';
 import Buttons from './SelectionButtons.svelte';
 import Tick from './Tick.svelte';
 
-/** Entries of one day that are to go together. */
+/** The mode in which several entries of a day are chosen, to delete them together. */
 export class Selection implements Mode {
   readonly Buttons = Buttons;
   readonly Tick = Tick;
@@ -26,13 +26,13 @@ export class Selection implements Mode {
   readonly count = $derived.by(
     () => this.diary.day.entries.filter(({ item }) => this.has(item)).length,
   );
-  readonly title = $derived(`${this.count} selected`);
+  readonly title = $derived<Sentence>({ key: 'foods.n_selected', values: { n: this.count } });
   readonly has = ({ uuid }: DiaryItem) => this.#uuids.has(uuid);
 
   readonly end = () => {
     this.diary.mode = null;
   };
-  /** Without any left it is over. */
+  /** The mode ends when the last entry is taken out of the selection. */
   readonly ontap = ({ uuid }: DiaryItem) => {
     if (!this.#uuids.delete(uuid)) this.#uuids.add(uuid);
     if (!this.#uuids.size) this.end();
@@ -40,10 +40,10 @@ export class Selection implements Mode {
 
   readonly remove = async () => {
     const { diary, date } = this;
-    const items = itemsText(this.count);
+    const { count } = this;
     const agreed = await confirmDialog({
-      title: `Delete ${items}?`,
-      message: 'This will permanently remove the selected items from your diary.',
+      title: translate('foods.delete.several_title', { count }),
+      message: translate('diary.select.warning'),
       confirmText: translate('common.delete'),
       dangerous: true,
     });
@@ -51,7 +51,7 @@ export class Selection implements Mode {
     this.end();
     const isDone = await diary.attempt(async () => {
       await removeDiaryItems(this.#uuids, date);
-      showSuccess(`${items} removed`);
+      showSuccess(translate('diary.select.removed', { count }));
     });
     if (!isDone) diary.mode ??= this;
   };

@@ -1,7 +1,8 @@
 import { fromStore } from 'svelte/store';
 import { settings } from '@/app/settings';
 import { percentOfGoal } from '@/domain/goals';
-import { loggedWaterText, waterGoalText, waterTotal } from '@/domain/water';
+import { loggedWaterText, WATER_UNITS, waterGoalText, waterTotal } from '@/domain/water';
+import { named } from '@/i18n';
 import { getDay } from '../shown-day.svelte';
 
 /** The water of the shown day, in the person's unit. */
@@ -11,18 +12,23 @@ export class DayWater {
   readonly #goal = fromStore(settings.waterGoalMl);
   readonly #containers = fromStore(settings.waterContainers);
 
+  readonly #named = fromStore(named);
+  readonly #nameOf = (label: string) => this.#named.current('units', label);
+
   readonly unit = $derived(this.#unit.current);
+  /** As it stands behind an amount. */
+  readonly unitName = $derived(this.#nameOf(WATER_UNITS[this.unit].label));
   readonly containers = $derived(this.#containers.current ?? []);
-  /** Without the whole day nothing says how much it was. */
+  /** Whether the whole day is known, and so how much was drunk. */
   readonly isKnown = $derived(this.#day.isLoaded);
   readonly logs = $derived(this.#day.stored?.water ?? []);
   readonly total = $derived(waterTotal(this.logs));
   readonly goal = $derived(Number(this.#goal.current) || 0);
-  /** Of the goal; it may be more than all. */
+  /** How much of the goal was drunk; it may be more than 100. */
   readonly percent = $derived(Math.round(percentOfGoal(this.total, this.goal)));
   readonly filled = $derived(Math.min(100, this.percent));
 
-  readonly text = (ml: number) => loggedWaterText(ml, this.unit);
+  readonly text = (ml: number) => loggedWaterText(ml, this.unit, this.#nameOf);
   readonly totalText = $derived(this.isKnown ? this.text(this.total) : '–');
-  readonly goalText = $derived(waterGoalText(this.goal, this.unit));
+  readonly goalText = $derived(waterGoalText(this.goal, this.unit, this.#nameOf));
 }

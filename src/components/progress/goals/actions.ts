@@ -16,11 +16,11 @@ export function saveGoal({ id }: GoalField, goal: Goal): void {
   showSuccess(translate('goals.toast.goal_saved'));
 }
 
-/** Answers whether the person agreed. */
+/** Returns whether the person agreed. */
 export async function removeGoal({ id, label }: GoalField): Promise<boolean> {
   const agreed = await confirmDialog({
-    title: `Remove goal for ${label}?`,
-    confirmText: 'Remove',
+    title: translate('goals_page.remove.one', { goal: translate(label) }),
+    confirmText: translate('diary.water.remove'),
     dangerous: true,
   });
   if (agreed) goals.update(({ [id]: _removed, ...others }) => others);
@@ -29,19 +29,19 @@ export async function removeGoal({ id, label }: GoalField): Promise<boolean> {
 
 export async function resetGoals(): Promise<void> {
   const agreed = await confirmDialog({
-    title: 'Remove ALL goals?',
-    message: 'This clears every configured goal and cannot be undone.',
-    confirmText: 'Reset all',
+    title: translate('goals_page.remove.all'),
+    message: translate('goals_page.remove.all_msg'),
+    confirmText: translate('goals_page.rail.reset'),
     dangerous: true,
   });
   if (!agreed) return;
   goals.set({});
-  showSuccess('Goals cleared');
+  showSuccess(translate('goals_page.toast.cleared'));
 }
 
 export function applyMacroPreset(preset: (typeof MACRO_PRESETS)[number]): void {
   goals.update((all) => withMacroPreset(all, preset));
-  showSuccess('Macros set');
+  showSuccess(translate('goals_page.toast.macros_set'));
 }
 
 export function saveWaterGoal(typed: string): void {

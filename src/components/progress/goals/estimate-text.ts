@@ -1,9 +1,8 @@
 import type { AdaptiveTdee } from '@/domain/adaptive-tdee';
+import type { Say } from '@/domain/text-key';
 
-const capital = (text: string) => text.slice(0, 1).toUpperCase() + text.slice(1);
-
-/** What an estimate says of itself, also where there is none. */
-export function estimateText(estimate: AdaptiveTdee | null | undefined) {
+/** The figures of an estimate as they are shown, also where there is none yet. */
+export function estimateText(estimate: AdaptiveTdee | null | undefined, say: Say) {
   const { ready, tdee, trendKgPerWeek, confidence, weightSource } = estimate ?? {};
   const trend = trendKgPerWeek ?? 0;
   return {
@@ -12,6 +11,6 @@ export function estimateText(estimate: AdaptiveTdee | null | undefined) {
     required: estimate?.daysRequired ?? 21,
     trend: `${trend > 0 ? '+' : ''}${trend}`,
     confidence: `${Math.round((confidence ?? 0) * 100)}%`,
-    source: capital(weightSource ?? ''),
+    source: weightSource ? say(`goals_page.adaptive.sources.${weightSource}`) : '',
   };
 }

@@ -1,7 +1,8 @@
+import type { TextKey } from '@/i18n';
 import type { Tab } from './screen.svelte';
 
-export const TABS: readonly { id: Tab; label: string; icon: string }[] = [
-  { id: 'yours', label: 'Your Goals', icon: 'flag' },
-  { id: 'all', label: 'All Fields', icon: 'list' },
-  { id: 'templates', label: 'Templates', icon: 'bookmark' },
+export const TABS: readonly { id: Tab; label: TextKey; icon: string }[] = [
+  { id: 'yours', label: 'goals_page.tabs.yours', icon: 'flag' },
+  { id: 'all', label: 'goals_page.tabs.all', icon: 'list' },
+  { id: 'templates', label: 'diary.activity.suggest.templates', icon: 'bookmark' },
 ];

@@ -1,8 +1,8 @@
 import type { ChartConfiguration, ChartDataset } from 'chart.js';
-import { noonOf, shortDate } from '@/domain/dates';
 import type { DateKey } from '@/domain/records';
 import { trendLine, type StatsGoal, type StatsPoint, type StatsSummary } from '@/domain/series';
 import type { StatsMetric } from '@/domain/statistics-metrics';
+import type { Say } from '@/domain/text-key';
 
 export interface ChartInput {
   metric: StatsMetric;
@@ -19,11 +19,18 @@ export interface ChartInput {
   /** The goal follows what the person burns, so its line is only where that begins. */
   isBase: boolean;
 }
-/** By what each is drawn in. */
+/** The colours of the chart's parts. */
 export type Colours = Record<
   'series' | 'area' | 'average' | 'goal' | 'trend' | 'mark' | 'grid' | 'text',
   string
 >;
+
+/** What the chart says in the person's language. */
+export interface Words {
+  say: Say;
+  unit: string;
+  dayOf: (date: DateKey) => string;
+}
 
 type Values = (number | null)[];
 type Drawn = 'bar' | 'line';
@@ -55,8 +62,9 @@ export const shownPoints = ({ series, showsEmpty }: Pick<ChartInput, 'series' | 
 export function chartConfig(
   input: ChartInput,
   colours: Colours,
+  { say, unit, dayOf }: Words,
 ): ChartConfiguration<Drawn, Values> {
-  const { metric, unit, summary, goal, type, lines } = input;
+  const { metric, summary, goal, type, lines } = input;
   const points = shownPoints(input);
   const flat = (value: number) => points.map(() => value);
   const trend = lines.trend ? trendLine(points) : null;
@@ -65,7 +73,7 @@ export function chartConfig(
     type === 'bar'
       ? {
           type,
-          label: metric.label,
+          label: say(metric.label),
           data: points.map(({ val }) => val),
           backgroundColor: colours.series,
           borderRadius: 3,
@@ -73,7 +81,7 @@ export function chartConfig(
         }
       : {
           type,
-          label: metric.label,
+          label: say(metric.label),
           data: points.map(({ val }) => val),
           borderColor: colours.series,
           backgroundColor: colours.area,
@@ -88,12 +96,28 @@ export function chartConfig(
   const datasets = [
     main,
     ...(lines.average && summary
-      ? [line('Average', flat(summary.avg), colours.average, 1.5, [6, 4])]
+      ? [
+          line(
+            say('statistics_page.summary.average'),
+            flat(summary.avg),
+            colours.average,
+            1.5,
+            [6, 4],
+          ),
+        ]
       : []),
     ...(lines.goal && goal
-      ? [line(input.isBase ? 'Base Goal' : 'Goal', flat(goal.value), colours.goal, 1.5, [4, 4])]
+      ? [
+          line(
+            say(input.isBase ? 'statistics_page.chart.base_goal' : 'fasting.goal'),
+            flat(goal.value),
+            colours.goal,
+            1.5,
+            [4, 4],
+          ),
+        ]
       : []),
-    ...(trend ? [line('Trend', trend, colours.trend, 2, [2, 3])] : []),
+    ...(trend ? [line(say('statistics_page.chart.trend'), trend, colours.trend, 2, [2, 3])] : []),
   ];
   // A sum begins at nothing; a weight does not.
   const isLevel = !metric.grows && metric.key !== 'hv_active';
@@ -101,7 +125,7 @@ export function chartConfig(
   return {
     type,
     data: {
-      labels: points.map(({ date }) => shortDate(noonOf(date))),
+      labels: points.map(({ date }) => dayOf(date)),
       datasets,
     },
     options: {

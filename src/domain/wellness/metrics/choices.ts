@@ -1,4 +1,5 @@
 import { toggled } from '../../lists';
+import type { TextKey } from '../../text-key';
 import { WELLNESS_METRICS } from './index';
 
 /** What a person may choose to see of each source, in the order shown. */
@@ -98,22 +99,25 @@ export const METRIC_CHOICES = {
   ],
 } as const;
 
-/** Some have no card, and one stands for a table. */
-const OTHERS: Record<string, string> = {
-  segmental_analysis: 'Segmental Analysis',
-  active_calories: 'Active Calories',
-  blood_pressure_systolic: 'Blood Pressure (Sys)',
-  blood_pressure_diastolic: 'Blood Pressure (Dia)',
-  body_temperature: 'Body Temperature',
-  water_ml: 'Hydration',
+type Choice = (typeof METRIC_CHOICES)[keyof typeof METRIC_CHOICES][number];
+
+/** Those without a card; one of them stands for a whole table. */
+const OTHERS: Partial<Record<Choice, TextKey>> = {
+  segmental_analysis: 'wellness_deep.segmental_analysis',
+  active_calories: 'wellness_metrics.active_calories',
+  blood_pressure_systolic: 'wellness_metrics.blood_pressure_systolic',
+  blood_pressure_diastolic: 'wellness_metrics.blood_pressure_diastolic',
+  body_temperature: 'wellness_metrics.body_temperature',
+  water_ml: 'wellness_metrics.water_ml',
 };
 
-export function chipOf(id: string): string {
+/** The name on the button that shows or hides a metric. */
+export function chipOf(id: Choice): TextKey {
   const metric = WELLNESS_METRICS.find((one) => one.id === id);
-  return metric ? (metric.chip ?? metric.label) : (OTHERS[id] ?? id);
+  return metric ? (metric.chip ?? metric.label) : OTHERS[id]!;
 }
 
-/** The setting after a tap on a metric; without one, all are seen. */
+/** The setting after a tap on a metric. As long as nothing was chosen, all metrics are shown. */
 export function toggleVisibleMetric(chosen: readonly string[] | null, id: string): string[] {
   const before = chosen ?? [...new Set(Object.values(METRIC_CHOICES).flat())];
   return toggled(before, id);

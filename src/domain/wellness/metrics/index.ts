@@ -54,7 +54,7 @@ export function metricSourceEnabled({ sources }: WellnessMetric, wearer: Wearer)
   return sources?.some((source) => on[source]) ?? true;
 }
 
-/** These stand only beside a value; the others say that there is none. */
+/** Cards of these groups appear only when they have a value. Others show a dash. */
 const ONLY_WITH_VALUE: readonly MetricGroup[] = ['garmin', 'body_scan'];
 
 /** The cards of a group for a person and a day. */
@@ -64,6 +64,6 @@ export const cardsOf = (name: MetricGroup, wearer: Wearer, day: Record<string, n
     if (group !== name || hideTile || !metricSourceEnabled(metric, wearer)) return false;
     const needsValue = hideIfEmpty || ONLY_WITH_VALUE.includes(group);
     if (needsValue && day[id] === undefined) return false;
-    // Nobody is asked whether to see how the night went.
+    // The settings have no switches for these metrics.
     return group === 'sleep_quality' || metricVisible(id, wearer);
   });

@@ -1,32 +1,28 @@
 import type { ReadingSource } from '../../readings';
+import type { TextKey } from '../../text-key';
 
 /** How a value becomes text; `metric-value.ts` has the rules. */
-export type ValueRule =
-  | 'whole'
-  | 'grouped'
-  | 'decimal'
-  | 'hours'
-  | 'sleep'
-  | 'distance'
-  | 'energy'
-  | 'temperature'
-  | 'weight'
-  | 'afib';
+export type ValueRule = NumberRule | WordRule;
+export type NumberRule =
+  'whole' | 'grouped' | 'decimal' | 'distance' | 'energy' | 'temperature' | 'weight';
+/** These need the words of a language. */
+export type WordRule = 'hours' | 'sleep' | 'afib';
 
 /** What is said of a metric; its id is the name that it is stored under. */
 export interface MetricRow {
-  label: string;
+  label: TextKey;
   /** Missing where there is none, or where the person's settings tell it. */
   unit?: string;
   icon: string;
   /** Without one the value is a whole number. */
   fmt?: ValueRule;
   /** The name on a small button, where the label is too long. */
-  chip?: string;
-  /** Whose readings make it worth a card, where they are not the usual ones of its group. */
+  chip?: TextKey;
+  /** The makers whose watches or scales measure it, where not all of its group do. */
   sources?: readonly ReadingSource[];
-  /** It has no card of its own: another one says it, too. */
+  /** It has no card of its own, since another metric's card shows its value. */
   hideTile?: boolean;
   hideIfEmpty?: boolean;
-  desc: string;
+  /** What it means, on a tooltip. */
+  desc: TextKey;
 }
