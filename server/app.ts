@@ -49,7 +49,7 @@ import { Secrets } from './secrets';
 import { crossOrigin, identify, signedIn } from './session';
 import { Settings } from './settings';
 import { say } from './texts';
-import { upload, uploads } from './uploads';
+import { missingUploads, upload, uploads } from './uploads';
 import { Webhooks } from './webhooks';
 import { Wellness } from './wellness';
 
@@ -140,6 +140,7 @@ function api(context: Context) {
     .route('/mealie/proxy', recipeProxy())
     .route('/panvelo/proxy', recipeProxy())
     .route('/upload', upload(context))
+    .route('/upload', missingUploads(context))
     .route('/data', data(context))
     .route('/nutrition-import', nutritionImport(context))
     .route('/sync', sync(context))

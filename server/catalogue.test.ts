@@ -36,6 +36,19 @@ test('a product that is there already is not added again', async () => {
   expect(await get('/foods')).toHaveLength(4);
 });
 
+test('an old export takes back no later correction of what came from the same place', async () => {
+  const { post, get } = server.anybody;
+  const source = { source_app: 'pantry', source_external_id: '7' };
+  await post('/foods', { name: 'Corrected', ...source });
+  const exported = { id: 500, name: 'Milk', created_at: '2020-01-01', ...source };
+  const restore = (updated_at: string) =>
+    post('/data/import', { foodList: [{ ...exported, updated_at }] });
+  await restore('2020-01-02T00:00:00.000+00:00');
+  expect(await get('/foods')).toMatchObject([{ name: 'Corrected' }]);
+  await restore(new Date(Date.now() + 1000).toISOString());
+  expect(await get('/foods')).toMatchObject([{ name: 'Milk' }]);
+});
+
 test('a form with typed numbers is kept as numbers; what can not be one is refused', async () => {
   const food = await server.anybody.post('/foods', {
     name: 'Oats',

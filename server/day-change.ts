@@ -1,6 +1,6 @@
-import type { DayVersion } from '@/domain/merge-day';
+import { bothNotes, type DayVersion } from '@/domain/merge-day';
 import { eachList, makeLists, type ListEntry } from '@/domain/records';
-import { all, list, maybe, record, refuse, sent, text, type Reader } from './input';
+import { all, flag, list, maybe, record, refuse, sent, text, type Reader } from './input';
 import { serverTime, stamp, type Clock } from './times';
 
 const entry: Reader<ListEntry> = (value, name) => {
@@ -17,6 +17,7 @@ const shape = {
   deleted_uuids: maybe(record),
   notes: maybe(text),
   notes_updated_at: maybe(text),
+  notes_added: maybe(flag),
 };
 const gone = eachList(() => maybe(list(text)));
 
@@ -52,13 +53,16 @@ export function changeOf(
     ([key, value]) => body.updated_at || value !== (stored.body_stats[key] ?? null),
   );
   const at = stamp(serverTime(body.updated_at as string, clock));
-  const notes = day.notes?.trim() ? day.notes : null;
-  const noted = 'notes' in day && (day.notes_updated_at || notes !== (stored.notes ?? null));
+  const typed = day.notes?.trim() ? day.notes : null;
+  // Whoever brings years along from elsewhere has not seen the note that is here.
+  const notes = day.notes_added ? bothNotes(stored.notes, typed) : typed;
+  const notedAt = day.notes_added ? undefined : day.notes_updated_at;
+  const noted = 'notes' in day && (notedAt || notes !== (stored.notes ?? null));
   return {
     ...makeLists((name) => onTime(day[name] ?? [], clock)),
     body_stats: Object.fromEntries(written),
     body_stats_at: Object.fromEntries(written.map(([key]) => [key, at])),
-    ...(noted && { notes, notes_updated_at: stamp(serverTime(day.notes_updated_at, clock)) }),
+    ...(noted && { notes, notes_updated_at: stamp(serverTime(notedAt, clock)) }),
     deleted_uuids: eachList((name) => deleted[name] ?? []),
   };
 }

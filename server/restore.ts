@@ -63,10 +63,12 @@ export function restore(context: Context, owner: number, body: Row, clock: Clock
       const change = { ...(there.deleted_at ? direct(row) : row), deleted_at: null };
       return items.change(owner, there.id, change, clock)!.row.id;
     }
+    // It says itself when it was changed: what is here may be newer.
+    const dated = { ...row, client_now: row.updated_at };
     const { id } =
       table === 'foods' || table === 'meals'
-        ? addToCatalogue(context, table, owner, direct(row), clock, { isNew: !row.id })
-        : items.create(owner, direct(row), clock);
+        ? addToCatalogue(context, table, owner, dated, clock, { isNew: !row.id })
+        : items.create(owner, direct(dated), clock);
     items.remember(owner, key, id);
     return id;
   }

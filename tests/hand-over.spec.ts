@@ -1,6 +1,7 @@
-import { expect, test } from './journey';
+import { expect, test, type Open } from './journey';
 
 const PASSWORD = 'Correct horse 1';
+const OATS = { name: 'Oats', nutrition: {} };
 
 test('who began without a server moves to one with all they have', async ({ server, open }) => {
   await server.anybody.post('/auth/register', { username: 'Ada', password: PASSWORD });
@@ -35,6 +36,11 @@ test('who began without a server moves to one with all they have', async ({ serv
   expect(await laptop.get('/foods')).toHaveLength(1);
 
   await signIn();
+  await button(/^Download Server to Phone/).click();
+  const question = page.getByRole('alertdialog');
+  await expect(question).toContainText('This deletes 1 food and 1 diary day from this phone.');
+  await app.pressBack();
+  await expect(question).toBeHidden();
   const heal = server.faults.refuseTable('foods', 'The pantry is closed.');
   await button(/^Upload Phone to Server/).click();
   await expect(dialog).toContainText('The pantry is closed.');
@@ -81,4 +87,60 @@ test('who leaves their server keeps their food and how they have set the phone u
   await expect(page.getByText('kJ').first()).toBeVisible();
   const told = server.faults.requests.slice(heard).filter(({ method }) => method !== 'GET');
   expect(told).toEqual([]);
+});
+
+/** A phone with one food of its server, where nobody is signed in any more. */
+async function signedOut(open: Open) {
+  const app = await open('phone with server', { account: 'Ada', foods: [OATS] });
+  const { page } = app;
+  await page.evaluate(() => void (location.hash = '#/foods'));
+  await expect(page.getByText('Oats')).toBeVisible({ timeout: 30_000 });
+  await page.evaluate(() => void (location.hash = '#/settings/serverConnection'));
+  const left = page.waitForEvent('load');
+  await page.getByRole('main').getByRole('button', { name: 'Log Out' }).click();
+  await left;
+  await page.getByRole('button', { name: 'Change Server or Use Locally' }).click();
+  return app;
+}
+
+test('signed out, and the server has moved: the copy opens at its new address', async ({
+  open,
+  server,
+}) => {
+  await server.anybody.post('/auth/register', { username: 'Ada', password: PASSWORD });
+  const { page } = await signedOut(open);
+  const button = (name: string | RegExp) => page.getByRole('button', { name, exact: true });
+  await button('Back').click();
+  await button('Change Server or Use Locally').click();
+  await button(/^Connect to Server/).click();
+  const address = page.getByLabel('Server URL');
+  await expect(address).toHaveValue(server.url);
+  await address.fill(server.url.replace('localhost', '127.0.0.1'));
+  await button('Next').click();
+  await page.getByLabel('Username').fill('Ada');
+  await page.getByLabel('Password', { exact: true }).fill(PASSWORD);
+  const pulls = server.faults.requests.length;
+  await button('Sign In').click();
+  await expect(page.getByText('Connected', { exact: true })).toBeVisible();
+  await page.evaluate(() => void (location.hash = '#/foods'));
+  await expect(page.getByText('Oats')).toBeVisible();
+  const since = server.faults.requests.slice(pulls).filter(({ path }) => /since=1970/.test(path));
+  expect(since).toEqual([]);
+});
+
+test('signed out, and the server is gone: a phone alone begins as on its first day', async ({
+  open,
+}) => {
+  const app = await signedOut(open);
+  const { page } = app;
+  const question = page.getByRole('alertdialog');
+  await page.getByRole('button', { name: /^Use Locally/ }).click();
+  await expect(question).toContainText('This deletes 1 food from it');
+  await app.pressBack();
+  await expect(question).toBeHidden();
+  expect(app.query('SELECT name FROM foods')).toHaveLength(1);
+  await page.getByRole('button', { name: /^Use Locally/ }).click();
+  await question.getByRole('button', { name: 'Delete All Data' }).click();
+  await expect(page.getByText('Welcome')).toBeVisible();
+  expect(app.query('SELECT name FROM foods')).toEqual([]);
 });

@@ -15,7 +15,7 @@ interface Opening extends Contents {
   settings?: Record<string, unknown>;
 }
 
-interface Open {
+export interface Open {
   (way: Exclude<Way, 'web'>, opening?: Opening): Promise<PhoneApp>;
   (way: Way, opening?: Opening): Promise<App>;
 }

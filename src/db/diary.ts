@@ -73,6 +73,17 @@ export const dbGetAllDiary = (since: DateKey = ''): Promise<LocalDay[]> =>
     return rows.sort((a, b) => (a.date < b.date ? 1 : -1)).map(dayFromRow);
   });
 
+/** The last of the meals, by its place, in which anything was ever eaten; -1 when nothing was. */
+export const dbLastMeal = (): Promise<number> =>
+  read(async (sql) => {
+    const [row] = await sql.query<{ last: number | null }>(
+      `SELECT max(entry.value ->> 'meal') AS last
+       FROM diary, json_each(iif(json_valid(items), items, '[]')) AS entry
+       WHERE deleted_at IS NULL AND entry.type = 'object'`,
+    );
+    return row?.last ?? -1;
+  });
+
 /** A day of a restored backup brings its marks along. */
 export type SavedDay = Partial<Omit<DiaryWritePayload, 'deleted_uuids'>> & {
   deleted_uuids?: Partial<DeletedUuids>;
@@ -110,7 +121,7 @@ export function savedRow(date: DateKey, day: SavedDay, stored: DayRow | undefine
     body_stats_at: JSON.stringify(body_stats_at),
     notes,
     notes_updated_at: noted ? now : (stored?.notes_updated_at ?? null),
-    notes_dirty: noted ? 1 : (stored?.notes_dirty ?? 0),
+    notes_dirty: stored?.notes_dirty || (noted ? 1 : 0),
     completed_at: day.completed_at || (stored?.completed_at ?? null),
     completed_meals: completedMealsColumn(marks),
     updated_at: deviceNowIso(),

@@ -30,6 +30,7 @@ export {
   dbBodyStatsHeard,
   dbGetAllDiary,
   dbGetDiaryDate,
+  dbLastMeal,
   dbSaveDiaryDate,
   type LocalDay,
 } from './diary';
@@ -93,7 +94,7 @@ export {
   type SentRow,
 } from './pending';
 export { dbLinkDiaryItems, type PushedRow } from './links';
-export { dbMovePicture, dbShownPictures, dbUnsentPictures } from './pictures';
+export { dbMovePicture, dbShownPictures, dbUnsentPictures, dbUnsentUploads } from './pictures';
 
 // What the server has changed. Give some hundred rows at a time, and the screens a pause between.
 export { dbUpsertFromServer, type Applied, type PulledTable } from './pulled';

@@ -37,7 +37,10 @@ const USER_TABLES = [
 ];
 
 const forgetPull = (sql: Sql) =>
-  sql.run("DELETE FROM sync_meta WHERE key IN ('last_sync_at', 'kept_rows', 'health_read_on')");
+  sql.run(
+    `DELETE FROM sync_meta
+     WHERE key IN ('last_sync_at', 'kept_rows', 'health_read_on', 'joins_account')`,
+  );
 
 /** The copy and the word whose it is change together, or neither does. */
 const setOwner = async (sql: Sql, owner?: string) => {
@@ -81,8 +84,10 @@ export async function dbKeepForNewServer(owner?: string): Promise<void> {
       await sql.run(`DELETE FROM ${table} WHERE deleted_at IS NOT NULL`);
       await sql.run(`UPDATE ${table} SET server_id = NULL, sync_status = 'pending'`);
     }
-    // Of a day only what the server has not heard of is sent.
-    await sql.run('UPDATE diary SET heard_body_stats = NULL, notes_dirty = notes IS NOT NULL');
+    // Of a day only what the server has not heard of is sent. It may have a note of its own.
+    await sql.run(
+      'UPDATE diary SET heard_body_stats = NULL, notes_dirty = iif(notes IS NULL, 0, 2)',
+    );
     await sql.run("UPDATE wellness_data SET sync_status = 'pending'");
     await sql.run('UPDATE workouts SET server_id = NULL');
     // A push of a day never carries its marks.
@@ -94,6 +99,8 @@ export async function dbKeepForNewServer(owner?: string): Promise<void> {
        FROM diary, json_each(iif(json_valid(completed_meals), completed_meals, '[]')) AS slots`,
     );
     await forgetPull(sql);
+    // Until it has met what the account may have already, nothing of it goes up.
+    await setMetaIn(sql, 'joins_account', '1');
     await setOwner(sql, owner);
   });
 }

@@ -26,6 +26,25 @@ export const dbUnsentPictures = (): Promise<string[]> =>
     return [...found];
   });
 
+const inList = (table: string) =>
+  `SELECT shown.value FROM ${table}, json_tree(iif(json_valid(items), items, '[]')) AS shown
+   WHERE sync_status = 'pending' AND deleted_at IS NULL AND instr(items, '"/uploads/') > 0
+     AND shown.key IN ('imgUrl', 'img_url')`;
+
+/** The addresses of pictures that a server has given, in rows that a server has yet to hear of. */
+export const dbUnsentUploads = (): Promise<string[]> =>
+  read(async (sql) => {
+    const rows = await sql.query<{ address: string }>(
+      `SELECT address FROM
+         (SELECT img_url AS address FROM foods WHERE sync_status = 'pending' AND deleted_at IS NULL
+          UNION SELECT img_url FROM meals WHERE sync_status = 'pending' AND deleted_at IS NULL
+          UNION ${inList('meals')}
+          UNION ${inList('diary')})
+       WHERE address GLOB '/uploads/*' AND address NOT GLOB '/uploads/img_*'`,
+    );
+    return rows.map(({ address }) => address);
+  });
+
 /** The address of every picture that foods, meals and days show, once each, but for those that hold it. */
 export const dbShownPictures = (): Promise<string[]> =>
   read(async (sql) => {

@@ -34,3 +34,7 @@ const ON_PHONE = /[^"\s]*\/uploads\/img_\d{13,}_[\w.]+/g;
 export const phonePicturesIn = (record: unknown): string[] => [
   ...new Set((JSON.stringify(record) ?? '').match(ON_PHONE)),
 ];
+
+/** The pictures in a record that its server has, or should have. */
+export const uploadsIn = (record: unknown): string[] =>
+  (JSON.stringify(record) ?? '').match(/\/uploads\/[\w.-]+/g) ?? [];

@@ -1,6 +1,6 @@
 import fc from 'fast-check';
 import { expect, test } from 'vitest';
-import { mergeDay, noChange, type DayVersion } from './merge-day';
+import { bothNotes, mergeDay, noChange, type DayVersion } from './merge-day';
 import type { DiaryItem } from './records';
 
 const blank = noChange();
@@ -99,4 +99,13 @@ test('items stand in the order in which they were eaten, whoever was heard first
     { ...blank, items: [item('porridge', 10), item('tea', 10)] },
   ]);
   expect(day.items.map(({ uuid }) => uuid)).toEqual(['porridge', 'tea', 'lunch']);
+});
+
+test.each([
+  [null, 'mine', 'mine'],
+  ['theirs', '', 'theirs'],
+  ['ran far', 'ran', 'ran far\nran'],
+  ['ran far\nran', 'ran', 'ran far\nran'],
+])('the notes %j and %j stand one below the other', (first, second, both) => {
+  expect(bothNotes(first, second)).toBe(both);
 });

@@ -80,6 +80,16 @@ function mergeNotes(a: DayVersion, b: DayVersion) {
   return order > 0 ? a : b;
 }
 
+type Note = string | null | undefined;
+const holds = (one: string, other: string) => `\n${one}\n`.includes(`\n${other}\n`);
+
+/** Two notes that know nothing of each other, one below the other. To join them again changes nothing. */
+export function bothNotes(first: Note, second: Note): string | null {
+  if (!first || !second) return first || second || null;
+  if (holds(first, second)) return first;
+  return holds(second, first) ? second : `${first}\n${second}`;
+}
+
 /**
  * Two versions of a day made one. Neither the order in which versions arrive nor how often they do
  * changes what a day holds in the end, so devices that have heard the same changes agree.

@@ -10,6 +10,7 @@ import { bootMirrorAuth, loadAuthToken, loadImageMap, ways, type Way } from '@/a
 import { followColourScheme, openBrowserDatabase, startSettings } from '@/app/settings';
 import { learnGrouping } from '@/components/ui/digits.svelte';
 import {
+  finishLeaving,
   followEnvLocks,
   followOtherTabs,
   followServerSettings,
@@ -65,6 +66,7 @@ export const steps: Step[] = [
   { name: 'settings to the server', run: followSettings },
   { name: 'network of this phone', in: PHONE, run: followPhoneNetwork },
   { name: 'session token', in: PHONE, wait: true, run: loadAuthToken },
+  { name: 'end of the time with a server', in: ['phone alone'], wait: true, run: finishLeaving },
   { name: 'network', in: ['phone with server'], run: startNetworkMonitor },
   { name: 'account of this phone', in: ['phone with server'], run: followAccount },
   // The server is asked while the rest gets ready.

@@ -4,6 +4,7 @@ export {
   apiUrl,
   bootMirrorAuth,
   getAuthToken,
+  getLastServerUrl,
   getServerUrl,
   loadAuthToken,
   setAuthToken,

@@ -20,7 +20,7 @@ export const currentUser = writable<CurrentUser | null>(null);
 export const userMgmtActive = writable(false);
 /** false until it is known who is signed in: nothing shows before. */
 export const authLoaded = writable(false);
-/** A phone whose way of use has yet to be chosen. */
+/** A phone whose way of use has yet to be chosen, or is chosen anew by somebody who can't sign in. */
 export const nativeSetupPending = writable(needsNativeSetup());
 export const setupRequired = writable(false);
 /** Why a sign-in that the server accepted did not hold: cookies need https, or the cookie was dropped. */

@@ -40,7 +40,7 @@ export {
   type EnvLocks,
 } from './derived';
 export { applyAccentColor, applyAppearance, followColourScheme } from './theme';
-export { restorableSettings } from './restorable';
+export { joinedSetting, restorableSettings } from './restorable';
 export { openBrowserDatabase } from './browser-database';
 export { startSettings } from './start';
 export { updateOldSettings } from './upkeep';

@@ -68,9 +68,12 @@ const nameOf = (one: unknown) => {
   return id ?? abbr ?? name ?? one;
 };
 
-/** A file adds to what somebody has collected, and takes away no meal: its entries would be hidden. */
-function withOwn(key: string, value: unknown): unknown {
-  const own = getSetting(key);
+/**
+ * A setting that comes to somebody who has one already. It adds to what they have collected, and takes
+ * away no goal and no meal: the meal's entries would be hidden.
+ */
+export function joinedSetting(key: string, value: unknown, own: unknown): unknown {
+  if (key === 'goals') return { ...(own as object), ...(value as object) };
   if (!Array.isArray(own) || !Array.isArray(value)) return value;
   if (key === 'mealNames') return [...value, ...own.slice(value.length)];
   if (!COLLECTED.has(key)) return value;
@@ -86,5 +89,5 @@ export const restorableSettings = (values: Record<string, unknown>): Record<stri
   Object.fromEntries(
     Object.entries(values)
       .filter(([key, value]) => Object.hasOwn(settingTable, key) && fits(key as SettingKey, value))
-      .map(([key, value]) => [key, withOwn(key, value)]),
+      .map(([key, value]) => [key, joinedSetting(key, value, getSetting(key))]),
   );

@@ -85,14 +85,10 @@ async function copy(from: string, to: string, only?: ReadonlySet<string>): Promi
 /** What the person of a phone alone has chosen, for an account that they have from now on. */
 export const copySettingsOfPhone = (to: string, only?: ReadonlySet<string>) =>
   copy(ALONE, to, only);
-/**
- * Who leaves their server goes on as they have set it up there. Answers what takes those of the account
- * away, once the phone has left: until then it may still be the account's.
- */
-export async function bringSettingsToPhone(): Promise<() => Promise<void>> {
-  const theirs = settingPrefix();
+/** People who leave their server go on as they have set it up there, in the scope that `theirs` names. */
+export async function bringSettingsToPhone(theirs: string): Promise<void> {
   await copy(theirs, ALONE);
-  return () => clearSettings(isUnder(theirs));
+  await clearSettings(isUnder(theirs));
 }
 export const forgetSettingsOfPhone = () => clearSettings(isUnder(ALONE));
 

@@ -128,11 +128,9 @@ test('who leaves their server takes their settings along, secrets too', async ()
   fill({ 'hv:userId': '7', 'zv:serverUrl': 'http://home', hv_u1_goals: '1800' });
   setSetting('goals', 2200);
   setSetting('gotifyToken', 'A1b2');
-  const forgetTheirs = await bringSettingsToPhone();
-  expect([getSetting('goals'), getSetting('gotifyToken')]).toEqual([2200, 'A1b2']);
+  await bringSettingsToPhone(settingPrefix());
   fill({ 'hv:userId': '1' });
   localStorage.removeItem('zv:serverUrl');
-  await forgetTheirs();
   expect([getSetting('goals'), getSetting('gotifyToken')]).toEqual([2200, 'A1b2']);
   expect(secretKeys()).toEqual([`${settingPrefix()}gotifyToken`]);
 });

@@ -1,6 +1,5 @@
 import { explainConnectError, getWay, setAuthToken, setServerUrl, setWay } from '@/app/runtime';
-import { authLoaded, endSession, keepAccount, setUserMgmt } from '@/app/session';
-import { bringSettingsToPhone } from '@/app/settings';
+import { keepAccount, setUserMgmt } from '@/app/session';
 import { PATHS } from '@/data/api/account';
 import { translate } from '@/i18n';
 import { phoneRequest, type PhoneAnswer } from '@/platform/http';
@@ -113,17 +112,4 @@ export async function useAlone(): Promise<void> {
   await setLocalOwner().catch((error: Error) =>
     console.warn('[account] the copy could not be marked as local:', error.message),
   );
-}
-
-/**
- * Goes on without the server, with all that the phone holds and as its person has set it up. The server
- * hears nothing of it: what waits for it goes up if they come back.
- */
-export async function leaveServer(): Promise<void> {
-  const forgetTheirs = await bringSettingsToPhone();
-  // Until the page starts anew nobody is asked to sign in.
-  authLoaded.set(false);
-  await endSession();
-  await useAlone();
-  await forgetTheirs();
 }

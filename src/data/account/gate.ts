@@ -1,4 +1,5 @@
 import { get } from 'svelte/store';
+import { serverInstanceId } from '@/app/server/identity';
 import { accountGate, accountReadyFor, gateKey, sameSession, signedInId } from '@/app/session';
 import { prepareLocalAccount, type Questions } from './local-copy';
 import type { Account } from './owner';
@@ -46,7 +47,11 @@ async function open(
     const ready = await prepareLocalAccount(account, questions);
     if (!isWanted()) return false;
     accountGate.set({ state: ready ? 'ready' : 'signing_out', key, error: null });
-    if (ready) return true;
+    if (ready) {
+      // By the name that it gives itself the server is known again when it has moved.
+      serverInstanceId().catch(() => {});
+      return true;
+    }
   } catch (error) {
     console.error('[account] the copy could not be checked:', error);
     if (isWanted()) accountGate.set({ state: 'error', key, error: (error as Error).message });

@@ -3,6 +3,7 @@ import type { ensureLocalAccount as open } from './gate';
 
 export { bulkSet, followSettings, scheduleSave } from './send-settings';
 export { askEnvLocks, followEnvLocks } from './env-locks';
+export { finishLeaving } from './leave';
 export { loadServerSettings } from './load-settings';
 export { followOtherTabs, followServerSettings, followSessionEnd, openSession } from './follow';
 export { checkSession, loadAuthState, setLocalUser, showAccount } from './session';

@@ -47,6 +47,8 @@ export async function matchOwner(
     return { same: true, tag: isMarked ? undefined : tag };
   }
   const i = await serverInstanceId(url, { tries });
-  if (!i || !before) return { same: false, ambiguous: true, tag: { ...tag, i: i ?? before } };
-  return i === before ? { same: true, tag } : { same: false };
+  // The phone may have heard it after the copy was marked.
+  const was = before ?? (await knownInstanceId(owner.s));
+  if (!i || !was) return { same: false, ambiguous: true, tag: { ...tag, i: i ?? was } };
+  return i === was ? { same: true, tag: { ...tag, i } } : { same: false };
 }

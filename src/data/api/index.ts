@@ -1,4 +1,5 @@
 import { getServerUrl, isNative } from '@/app/runtime';
+import { explain, isDeviceFull } from '@/app/server/explain';
 import { createOfflineApi } from '@/data/offline';
 import type { ZvApi as Contract } from './contract';
 import { httpApi } from './http';
@@ -39,7 +40,13 @@ export const ZvApi = new Proxy({} as Contract, {
     return async (...values: unknown[]) => {
       const members = await open();
       const member = members[key as keyof Contract];
-      if (member) return Reflect.apply(member, members, values);
+      if (member)
+        try {
+          return await Reflect.apply(member, members, values);
+        } catch (error) {
+          // Screens show what an error says, and a full device says it to engineers.
+          throw isDeviceFull(error) ? new Error(explain(error), { cause: error }) : error;
+        }
       const message = `[ZvApi] '${key}' is not implemented in ${name} mode`;
       console.warn(message);
       throw new Error(message);

@@ -6,6 +6,7 @@ import { isUnder } from '@/app/settings/storage';
 import { removeAccount } from '@/data/api/account';
 import { clearOffline, whileNothingIsSent } from '@/data/offline';
 import { stopSync } from '@/data/sync';
+import { clearCopy } from './clear-copy';
 import { clearDrafts } from './drafts';
 
 /** Ends the account for good, with all of it that is on this device. What still waited is never sent. */
@@ -34,7 +35,8 @@ async function remove(): Promise<void> {
     clearDrafts,
     // First, for what is still under way for this person then writes nothing more.
     endSession,
-    isNative ? clearPhone : clearOffline,
+    // Nobody's, until the next one signs in.
+    isNative ? () => clearCopy('null') : clearOffline,
     () => clearSettings(isTheirs),
     clearSavedToken,
   ];
@@ -44,14 +46,4 @@ async function remove(): Promise<void> {
     } catch (error) {
       console.warn('[account] not all of it could be removed:', (error as Error).message);
     }
-}
-
-async function clearPhone(): Promise<void> {
-  const [{ dbClearUserData }, { forgetPictures }] = await Promise.all([
-    import('@/db'),
-    import('@/data/api/phone/picture'),
-  ]);
-  // Nobody's, until the next one signs in.
-  await dbClearUserData('null');
-  await forgetPictures();
 }

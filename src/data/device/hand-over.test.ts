@@ -6,13 +6,18 @@ import { serve } from '../../../tests/support/serve';
 const DATE = '2026-03-05';
 const PASSWORD = 'Correct horse 1';
 
+/** A server with an account, and its person's laptop. */
+async function startServer() {
+  const server = await serve();
+  await server.anybody.post('/auth/register', { username: 'Ada', password: PASSWORD });
+  return { ...server, laptop: await server.signUp('Ada') };
+}
+
 /** Somebody with an account, and a phone that they have used without it. */
 async function start() {
   for (const level of ['log', 'warn', 'error'] as const) vi.spyOn(console, level).mockReturnValue();
-  const server = await serve();
+  const { laptop, ...server } = await startServer();
   const { url } = server.anybody;
-  await server.anybody.post('/auth/register', { username: 'Ada', password: PASSWORD });
-  const laptop = await server.signUp('Ada');
   const device = startPhone();
   openWindowOn(device.phone);
   for (const [key, value] of [
@@ -33,7 +38,10 @@ async function start() {
   });
   const { setLocalOwner } = await import('@/data/account');
   await setLocalOwner();
-  const connect = async () => ({ url, session: await signInAt(url, 'Ada', PASSWORD) });
+  const connect = async (to = url) => ({
+    url: to,
+    session: await signInAt(to, 'Ada', PASSWORD),
+  });
   return { ...handOver, ...sync, db, settings, laptop, faults: server.faults, connect };
 }
 
@@ -55,7 +63,8 @@ test('what a phone alone holds goes up with it, and what is refused stays and go
     foods: 1,
     diary: 1,
     settings: 2,
-    other: 450,
+    activity: 450,
+    total: 454,
   });
 
   const heal = faults.refuseTable('activity', 'The gym is closed.');
@@ -152,7 +161,7 @@ test('who leaves their server and comes back has everything once', async () => {
   const coffee = { uuid: 'coffee', meal: 0, name: 'Coffee', nutrition: {} };
   await db.dbSaveDiaryDate(DATE, { items: [coffee] });
 
-  const { leaveServer } = await import('@/data/account/connect');
+  const { leaveServer } = await import('@/data/account/leave');
   const heard = faults.requests.length;
   await leaveServer();
   expect(faults.requests.slice(heard)).toEqual([]);
@@ -164,4 +173,90 @@ test('who leaves their server and comes back has everything once', async () => {
   expect(await phone.uploadLocalToServer(await connect())).toMatchObject({ errors: [] });
   expect((await laptop.get(`/diary/${DATE}`)).items).toMatchObject([{ name: 'Coffee' }]);
   expect(await laptop.get('/foods')).toHaveLength(1);
+});
+
+test('an account that has lived loses nothing to the phone, and the phone nothing to it', async () => {
+  const { db, laptop, settings, connect, ...phone } = await start();
+  const fast = (hour: number) => `2026-03-05T0${hour}:00:00.000Z`;
+  const theirs = {
+    mealNames: ['Breakfast', 'Lunch', 'Dinner', 'Snacks', 'Tea', 'Night shift'],
+    foodCategories: ['Soups'],
+    customUnits: [{ abbr: 'cup', full: 'Cup' }],
+    goals: { proteins: { min: 100 }, fat: { max: 60 } },
+    energyUnit: 'kJ',
+    waterGoalMl: 2500,
+  };
+  await laptop.put('/settings/bulk', { settings: theirs });
+  await laptop.put(`/diary/${DATE}`, { notes: 'ran far' });
+  await laptop.post('/sync/push', { fasts: [{ client_id: 1, start_at: fast(8), goal_hours: 14 }] });
+  settings.mealNames.set(['Frühstück', 'Mittag', 'Abend']);
+  settings.foodCategories.set(['Fish']);
+  settings.customUnits.set([{ abbr: 'bowl', full: 'Bowl' }]);
+  settings.goals.set({ fat: { max: 70 } });
+  settings.energyUnit.set('kcal');
+  settings.waterGoalMl.set(1800);
+  await db.dbSaveDiaryDate(DATE, { notes: 'slept well' });
+  await db.dbStartFast(16, fast(6));
+
+  expect(await phone.uploadLocalToServer(await connect())).toMatchObject({ errors: [] });
+  const joined = {
+    mealNames: ['Frühstück', 'Mittag', 'Abend', 'Snacks', 'Tea', 'Night shift'],
+    foodCategories: ['Fish', 'Soups'],
+    customUnits: [{ abbr: 'bowl' }, { abbr: 'cup' }],
+    goals: { proteins: { min: 100 }, fat: { max: 70 } },
+    // As on the phone's first day: nobody has chosen it there.
+    energyUnit: 'kJ',
+    waterGoalMl: 1800,
+  };
+  expect(await laptop.get('/settings')).toMatchObject(joined);
+  expect(await laptop.get('/fasts')).toMatchObject([{ start_at: fast(6), end_at: null }]);
+  expect(await phone.fullSync(false, true)).toEqual({ ok: true });
+  const { getAllSettings } = await import('@/app/settings');
+  expect(getAllSettings()).toMatchObject(joined);
+  expect(await db.dbGetDiaryDate(DATE)).toMatchObject({ notes: 'ran far\nslept well' });
+  expect(await db.dbGetFasts()).toMatchObject([{ start_at: fast(6), goal_hours: 16 }]);
+});
+
+test('a meal that the account never named keeps its entries in sight', async () => {
+  const { laptop, settings, connect, ...phone } = await start();
+  const snack = { uuid: 'nuts', meal: 3, name: 'Nuts', nutrition: {} };
+  await laptop.put(`/diary/${DATE}`, { items: [snack] });
+  settings.mealNames.set(['Morning', 'Noon', 'Evening']);
+  await phone.uploadLocalToServer(await connect());
+  for (let round = 0; round < 2; round++)
+    expect(await phone.fullSync(false, true)).toEqual({ ok: true });
+  expect(settings.mealNames.get()).toEqual(['Morning', 'Noon', 'Evening', 'Snacks']);
+});
+
+test('from one server to another every picture arrives, and one that is lost is named', async () => {
+  const { laptop, connect, ...phone } = await start();
+  const { ZvApi } = await import('@/data/api');
+  const picture = (name: string) => new File([`GIF89a ${name}`], 'photo.gif');
+  await phone.uploadLocalToServer(await connect());
+  const mine = await ZvApi.uploadImage(picture('Soup'));
+  await ZvApi.createFood({ name: 'Soup', imgUrl: mine, nutrition: {} });
+  const form = new FormData();
+  form.set('file', picture('Bread'));
+  const { headers } = laptop;
+  const sent = await fetch(`${laptop.url}/api/upload`, { method: 'POST', headers, body: form });
+  const { url } = await sent.json();
+  const entry = { uuid: 'bread', meal: 0, name: 'Bread', nutrition: {}, imgUrl: url };
+  const lost = { ...entry, uuid: 'lost', imgUrl: '/uploads/1700000000000-0123456789abcdef.gif' };
+  await laptop.put(`/diary/${DATE}`, { items: [entry, lost] });
+  expect(await phone.fullSync(false, true)).toEqual({ ok: true });
+
+  const { leaveServer } = await import('@/data/account/leave');
+  await leaveServer();
+  localStorage.setItem('hv:userId', '1');
+  const other = await startServer();
+  onTestFinished(other.stop);
+  const report = await phone.uploadLocalToServer(await connect(other.anybody.url));
+  expect(report.errors).toEqual([
+    { stage: 'pictures', name: '1 picture', message: 'This phone has no copy.' },
+  ]);
+  const [food] = await other.laptop.get('/foods');
+  const { items } = await other.laptop.get(`/diary/${DATE}`);
+  const shown = [food.img_url, items[0].imgUrl];
+  const there = shown.map(async (path) => (await fetch(other.anybody.url + path)).text());
+  expect(await Promise.all(there)).toEqual(['GIF89a Soup', 'GIF89a Bread']);
 });

@@ -1,25 +1,18 @@
-import { getAuthToken, setAuthToken } from '@/app/runtime';
+import { getAuthToken, getLastServerUrl, setAuthToken } from '@/app/runtime';
 import { explain } from '@/app/server/explain';
+import { request } from '@/app/server/request';
 import { forgetSettingsOfPhone, getSetting, setSetting, settingTable } from '@/app/settings';
 import { claimForServer, ensureLocalAccount } from '@/data/account';
 import { useServer, type NewSession } from '@/data/account/connect';
-import { asOwnerOf, closeSession } from '@/data/api/account';
-import { pushAll, type Refusals, type Tell } from '@/data/sync';
+import { asOwnerOf, closeSession, PATHS } from '@/data/api/account';
+import { cacheAllImages } from '@/data/sources/image-cache';
+import { picturesLeftOut, pushAll, type Refusals, type Tell } from '@/data/sync';
 import { dbCountByKind, type Counts, type Kind } from '@/db';
 import { translate } from '@/i18n';
 
 /* What a phone alone holds, on its way to the server that the phone has from now on. */
 
-export interface LocalDataCounts {
-  foods: number;
-  /** Without the recipes. */
-  meals: number;
-  recipes: number;
-  /** Days. */
-  diary: number;
-  settings: number;
-  /** Exercise, fasts, readings and workouts. */
-  other: number;
+export interface LocalDataCounts extends Counts {
   total: number;
 }
 
@@ -38,16 +31,7 @@ const chosenSettings = () =>
 
 /** What this phone holds. Fails rather than to call a copy empty that could not be read. */
 export async function countLocalData(): Promise<LocalDataCounts> {
-  const { foods, meals, recipes, diary, ...more } = await dbCountByKind();
-  const { activity, fasts, wellness, workouts } = more;
-  const counts = {
-    foods,
-    meals,
-    recipes,
-    diary,
-    settings: chosenSettings(),
-    other: activity + fasts + wellness + workouts,
-  };
+  const counts = { ...(await dbCountByKind()), settings: chosenSettings() };
   return { ...counts, total: sum(Object.values(counts)) };
 }
 
@@ -90,7 +74,7 @@ export interface UploadReport {
   /** How many of each kind the server has taken. */
   success: Counts;
   /** What it has not: that stays here and goes up with a later sync. */
-  errors: { stage: Kind; name: string; message: string }[];
+  errors: { stage: Kind | 'pictures'; name: string; message: string }[];
   total: number;
   totalSuccess: number;
 }
@@ -99,9 +83,33 @@ export interface UploadReport {
 const refusalOf = (refusals: Refusals, kind: Kind) =>
   refusals.get(kind === 'recipes' ? 'meals' : kind);
 
+/** Pictures that the phone has not fetched yet show from the server of before, which may be gone tomorrow. */
+async function fetchPictures(tell?: Tell): Promise<void> {
+  const server = getLastServerUrl();
+  if (!server) return;
+  await request('GET', PATHS.health, { server, session: false, timeout: 3000 })
+    .then(() =>
+      cacheAllImages((done, count) => count && tell?.('pictures', done, count), undefined, server),
+    )
+    .catch((error: Error) => console.warn('[hand-over] no more pictures:', error.message));
+}
+
+/** Of each reason how many pictures stay away. */
+async function pictureErrors(): Promise<UploadReport['errors']> {
+  const reasons = new Map<string, number>();
+  for (const reason of (await picturesLeftOut()).values())
+    reasons.set(reason, (reasons.get(reason) ?? 0) + 1);
+  return [...reasons].map(([reason, count]) => ({
+    stage: 'pictures',
+    name: translate('settings_merge.pictures', { count }),
+    message: reason || translate('settings_merge.no_copy'),
+  }));
+}
+
 /** Moves to the server and sends all that the phone holds. Fails only when nothing has changed. */
 export async function uploadLocalToServer(to: Destination, tell?: Tell): Promise<UploadReport> {
   const chosen = chosenSettings();
+  await fetchPictures(tell);
   await moveToServer(to);
   const { user } = to.session;
   if (user) await ensureLocalAccount(user);
@@ -118,13 +126,13 @@ export async function uploadLocalToServer(to: Destination, tell?: Tell): Promise
   const kinds = Object.keys(before) as Kind[];
   const success = { ...before };
   for (const kind of kinds) success[kind] = Math.max(0, before[kind] - left[kind]);
-  const errors = kinds.flatMap((stage) => {
+  const errors: UploadReport['errors'] = kinds.flatMap((stage) => {
+    const count = left[stage];
     const message =
       refusalOf(refusals, stage) ?? failure ?? translate('device_backup.goes_up_later');
-    return left[stage]
-      ? [{ stage, name: translate('device_backup.rows', { count: left[stage] }), message }]
-      : [];
+    return count ? [{ stage, name: translate('device_backup.rows', { count }), message }] : [];
   });
+  errors.push(...(await pictureErrors()));
   const totalSuccess = sum(Object.values(success));
   return { success, errors, total: totalSuccess + sum(Object.values(left)), totalSuccess };
 }

@@ -194,14 +194,15 @@ test('a list of foods arrives once, also when the answer is lost; the same list 
   expect(await ann.get('/foods')).toHaveLength(4);
 });
 
-test.each(['{}', '[]', 'null', '{"settings":{}}', '{"foodList":{}}'])(
-  'a file of %s is refused',
-  async (text) => {
-    const section = await places['phone alone']();
-    expect(await section.restore(new File([text], 'a.json'))).toBe(false);
-    expect(section.said).toEqual(['Import failed: There is no backup in this file']);
-  },
-);
+const NONE = 'There is no backup in this file';
+test.each([
+  ...['{}', '[]', 'null', '{"settings":{}}', '{"foodList":{}}'].map((text) => [text, NONE]),
+  ['{"foodList":[{"name":"Oa', 'This file is no backup, or only a part of one.'],
+])('a file of %s is refused: %s', async (text, reason) => {
+  const section = await places['phone alone']();
+  expect(await section.restore(new File([text], 'a.json'))).toBe(false);
+  expect(section.said).toEqual([`Import failed: ${reason}`]);
+});
 
 test('killed while it restores, a phone has everything once after the next try', async () => {
   vi.spyOn(console, 'log').mockReturnValue();

@@ -14,8 +14,16 @@ type Row = Record<string, unknown>;
 
 const LISTS = ['foodList', 'meals', 'recipes', 'diary', 'activity', 'fasts'] as const;
 
+function parse(text: string): Row | null {
+  try {
+    return JSON.parse(text);
+  } catch (cause) {
+    throw new Error(translate('server.backup_incomplete'), { cause });
+  }
+}
+
 function readExport(text: string): Row {
-  const parsed = JSON.parse(text) as Row | null;
+  const parsed = parse(text);
   if (!LISTS.some((name) => Array.isArray(parsed?.[name])))
     throw new Error(translate('errors.not_a_backup'));
   const lists = LISTS.map((name) => [name, fitting(name, parsed![name])]);

@@ -2,6 +2,7 @@ import { ServerError } from '@/app/server/request';
 import type { RowId } from '@/domain/ids';
 import type { DateKey } from '@/domain/records';
 import { tempIdsIn } from '@/domain/temp-ids';
+import { translate } from '@/i18n';
 import { ALL, COPIES, openOfflineDb, type Turn } from './database';
 import { nameOf, type NewEntry, type OutboxEntry } from './entries';
 import { flushSoon, flushWaiting, retryLater } from './flush';
@@ -68,7 +69,7 @@ export async function read<Answer>(call: Call, reading: Reading<Answer>): Promis
   if (timesTaken(kind) !== before) return read(call, reading);
   void db.write(COPIES, (turn) => keep(turn, answer));
   const shown = show(answer, waiting);
-  if (shown === undefined) throw new ServerError('API error 404', { status: 404 });
+  if (shown === undefined) throw new ServerError(translate('server.nothing_here'), { status: 404 });
   return shown;
 }
 

@@ -47,8 +47,8 @@ async function checkPicture(path: string): Promise<void> {
 export async function cacheAllImages(
   tell: (done: number, total: number) => void = () => {},
   isWanted = () => true,
+  server = getServerUrl(),
 ): Promise<{ total: number; downloaded: number; failed: number }> {
-  const server = getServerUrl();
   const count = { total: 0, downloaded: 0, failed: 0 };
   if (!server) return count;
   const missing = await missingPictures(server);

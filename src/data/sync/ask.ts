@@ -9,7 +9,7 @@ const PATIENCE = 30_000;
 /** Asks the server on behalf of a task. A session that it no longer knows ends here. */
 export async function ask<Answer>(
   { signal, current }: Task,
-  method: 'GET' | 'POST' | 'PUT',
+  method: 'GET' | 'POST' | 'PUT' | 'DELETE',
   path: string,
   body?: object,
 ): Promise<Answer> {

@@ -23,6 +23,8 @@ export const sendPicture = async (address: string): ReturnType<typeof Pictures.s
   const [{ sendPicture }, { inTask }] = await Promise.all([import('./pictures'), import('./task')]);
   return inTask((task) => sendPicture(task, address));
 };
+/** Pictures that no server gets, by their addresses, each with the server's reason if it gave one. */
+export const picturesLeftOut = async () => (await import('./pictures')).picturesLeftOut();
 
 const health = () => import('./health');
 export const syncHealthConnect: typeof Health.syncHealthConnect = async (date) =>

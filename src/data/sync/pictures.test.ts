@@ -1,5 +1,7 @@
+import { rmSync } from 'node:fs';
 import { readFile } from 'node:fs/promises';
 import { expect, test, vi } from 'vitest';
+import { localId } from '@/domain/ids';
 import type { WireFood } from '@/domain/wire';
 import { startSignedIn } from '../../../dev/phone/signed-in';
 
@@ -27,7 +29,7 @@ test('a picture goes up once, and all that shows it learns its address', async (
   const [food] = await foodsThere();
   expect(await (await fetch(laptop.url + food!.img_url!)).text()).toBe('GIF89a Soup');
   expect(await laptop.get('/meals')).toMatchObject([{ items: [{ imgUrl: food!.img_url }] }]);
-  expect(asked('/api/upload')).toHaveLength(1);
+  expect(asked('/api/upload').filter(({ path }) => path === '/api/upload')).toHaveLength(1);
 
   await ZvApi.updateFood(soup.id, { ...soup, name: 'Stew' });
   await vi.waitFor(async () => expect(await foodsThere()).toMatchObject([{ name: 'Stew' }]));
@@ -47,6 +49,24 @@ test('only what shows a picture waits for it, and not for one that the server re
   faults.answer('POST /api/upload', 413, { error: 'This picture is too large.' });
   expect(await fullSync(false, true)).toEqual({ ok: true });
   expect(await names()).toEqual(['Bread', 'Soup']);
+});
+
+test('a picture larger than the phone carries at once goes up, and comes back to a server that lost it', async () => {
+  const { ZvApi, foodsThere, fullSync, laptop, db, folder } = await start();
+  const content = `GIF89a ${'x'.repeat(7_000_000)}`;
+  const imgUrl = await ZvApi.uploadImage(new File([content], 'photo.gif'));
+  const soup = await ZvApi.createFood({ name: 'Soup', imgUrl, nutrition: {} });
+  expect(await fullSync(false, true)).toEqual({ ok: true });
+  const path = (await foodsThere())[0]!.img_url!;
+  const isThere = async () => (await (await fetch(laptop.url + path)).text()) === content;
+  expect(await isThere()).toBe(true);
+
+  rmSync(`${folder}/uploads`, { recursive: true });
+  await db.dbUpdateFood(localId(soup.id), { ...soup, imgUrl: path });
+  await db.setMeta('last_sync_at', '');
+  expect(await fullSync(false, true)).toEqual({ ok: true });
+  expect(await isThere()).toBe(true);
+  expect(await foodsThere()).toMatchObject([{ img_url: path }]);
 });
 
 test('pictures show in a cellar, and what is no picture never does', async () => {

@@ -14,6 +14,7 @@ import { readPushAnswer } from '@/domain/wire';
 import { now, nowIso } from '@/platform/clock';
 import { ask } from './ask';
 import { learnTime, takeClockSample } from './clock';
+import { joinAccount } from './join';
 import { flushCompletionOps } from './marks';
 import { sendPictures, withoutWaiting } from './pictures';
 import { bodyOf, THERE } from './push-body';
@@ -47,6 +48,7 @@ export async function pushChanges(
   refusals: Refusals = new Map(),
 ): Promise<Refusals> {
   await learnTime(task);
+  await joinAccount(task);
   await flushCompletionOps().catch((error: ServerError) => {
     if (error.status === 401) throw error;
     console.warn('[sync] completion marks wait for the next sync:', error.message);

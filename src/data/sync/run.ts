@@ -1,6 +1,7 @@
 import { get } from 'svelte/store';
 import { notify } from '@/app/notices';
 import { getAuthToken } from '@/app/runtime';
+import { explain as inWords } from '@/app/server/explain';
 import type { ServerError } from '@/app/server/request';
 import { keptUserMgmt } from '@/app/session';
 import { settings } from '@/app/settings';
@@ -88,11 +89,12 @@ export async function fullSync(quiet = false, force = false, showBanner = false)
     if ('offline' in error && error.offline)
       return { ok: false, reason: 'offline', issue: await noteUnreachable(error, showBanner) };
     console.error('[sync] error:', error, '| phase:', get(syncState).phase);
-    changeState({ error: error.message, ...(showBanner && { showErrorBanner: true }) });
+    const reason = inWords(error);
+    changeState({ error: reason, ...(showBanner && { showErrorBanner: true }) });
     // A run begins every half minute: the person hears of the first that fails.
     if (!isFailing) {
-      const reason = error.message || translate('sync.unknown_error');
-      void notify('notifSyncFailures', translate('sync.failed_notice'), reason);
+      const said = reason || translate('sync.unknown_error');
+      void notify('notifSyncFailures', translate('sync.failed_notice'), said);
     }
     isFailing = true;
     return { ok: false, reason: 'error', error: error.message };

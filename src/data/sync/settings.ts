@@ -18,9 +18,10 @@ export const settingsToPush = (rows: SettingRow[]) =>
     ...(SECRETS.has(row.key) && { value: getSetting(row.key) }),
   }));
 
-const isSame = (one: unknown, other: unknown) => JSON.stringify(one) === JSON.stringify(other);
+export const isSame = (one: unknown, other: unknown) =>
+  JSON.stringify(one) === JSON.stringify(other);
 
-const defaultOf = (key: string): unknown =>
+export const defaultOf = (key: string): unknown =>
   Object.hasOwn(settingTable, key) ? settingTable[key as SettingKey].fallback : null;
 
 /** Takes over what the server says of settings, but for those that were changed here a moment ago. */

@@ -74,7 +74,11 @@ export function dayColumns(day: WireDay) {
 }
 type DayColumns = ReturnType<typeof dayColumns>;
 export const DAY_COLUMNS = Object.keys(dayColumns({ date: '' })) as (keyof DayColumns)[];
-export type DayRow = RowState & DayColumns & { notes_dirty: 0 | 1 | null };
+export type DayRow = RowState &
+  DayColumns & {
+    /** 2 for a note that is to stand below the one that the server may have. */
+    notes_dirty: 0 | 1 | 2 | null;
+  };
 
 /** The measurements that differ; one that was taken away is null. */
 export function changedStats(before: unknown, after: unknown): BodyStats {
@@ -132,6 +136,7 @@ export function dayToPush(
       ...((row.notes_dirty || (!keepsNotes && (row.notes || row.notes_updated_at))) && {
         notes: row.notes ?? '',
         notes_updated_at: row.notes_updated_at,
+        ...(row.notes_dirty === 2 && { notes_added: true }),
       }),
       deleted_uuids,
       updated_at,

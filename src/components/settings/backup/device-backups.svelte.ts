@@ -1,4 +1,5 @@
 import { confirmDialog, showError, showSuccess } from '@/app/notices';
+import { explain } from '@/app/server/explain';
 import { settings } from '@/app/settings';
 import { reloadPage, Sending } from '@/components/ui/sending.svelte';
 import {
@@ -14,7 +15,7 @@ import {
 import { isRhythm, usableRetention, usableTime } from '@/domain/backup-schedule';
 import { translate } from '@/i18n';
 
-const message = (error: unknown) => (error as Error).message || String(error);
+const message = (error: unknown) => explain(error) || String(error);
 
 /** The backups of a phone alone, and what can be done with them. */
 export class DeviceBackups extends Sending {

@@ -214,3 +214,15 @@ test('what only the server can do fails with it', async () => {
   expect(await ZvApi.get('/api/wellness/latest?metric=weight_kg')).toBeNull();
   await expect(ZvApi.get('/api/ai/history')).rejects.toThrow('Not now');
 });
+
+test('a phone without room says so in words', async () => {
+  startPhone();
+  const { ZvApi } = await import('@/data/api');
+  const { read } = await import('@/db/connection');
+  // No more than there is now.
+  await read((sql) => sql.query('PRAGMA max_page_count = 1'));
+  const notes = 'x'.repeat(200_000);
+  await expect(ZvApi.createFood({ name: 'Soup', notes, nutrition: {} })).rejects.toThrow(
+    'This device is full.',
+  );
+});

@@ -152,7 +152,10 @@ test('what is half there, damaged or of another version is no backup', async () 
   expect(await backups.listLocalBackups()).toHaveLength(1);
   await expect(
     backups.importLocalBackup(new Blob([whole.subarray(0, whole.length / 2)])),
-  ).rejects.toThrow();
+  ).rejects.toThrow('only a part of one');
+  const damaged = Buffer.from(whole);
+  damaged[damaged.indexOf('foods.json') + 50]! ^= 1;
+  await expect(backups.importLocalBackup(new Blob([damaged]))).rejects.toThrow('damaged');
   const { writeArchive } = await import('@/domain/archive');
   const { readable, writable } = new TransformStream<Uint8Array, Uint8Array>();
   const later = new Response(readable).blob();
@@ -181,7 +184,7 @@ test('a backup that makes itself takes the place of the oldest, one that fails o
   });
   await checkLocalBackupDue();
   expect([getSetting('localBackupLastError'), getSetting('localBackupLastRun')]).toEqual([
-    'No space left',
+    'This device is full. Free some space, then try again.',
     null,
   ]);
   expect(await backups.listLocalBackups()).toHaveLength(4);

@@ -9,9 +9,17 @@ export type Content = Record<ListName, Exported[]> & { settings: Record<string, 
 const isRecord = (value: unknown): value is Exported =>
   typeof value === 'object' && value !== null && !Array.isArray(value);
 
+async function readMember(archive: Archive, name: string): Promise<unknown> {
+  try {
+    return JSON.parse(await archive.text(`${name}.json`));
+  } catch (cause) {
+    throw new Error(translate('server.backup_damaged'), { cause });
+  }
+}
+
 export async function readManifest(archive: Archive): Promise<Manifest> {
-  const text = archive.members.has('manifest.json') && (await archive.text('manifest.json'));
-  const manifest = (text ? JSON.parse(text) : {}) as Partial<Manifest>;
+  const isThere = archive.members.has('manifest.json');
+  const manifest = (isThere ? await readMember(archive, 'manifest') : {}) as Partial<Manifest>;
   const { version = 1 } = manifest;
   if (version !== 1) throw new Error(translate('errors.backup_version', { version }));
   return { ...manifest, version } as Manifest;
@@ -22,7 +30,7 @@ export async function readContent(archive: Archive): Promise<Content> {
   const names = [...LISTS, 'settings'].filter((name) => archive.members.has(`${name}.json`));
   if (!names.length) throw new Error(translate('errors.not_a_backup'));
   const found: Record<string, unknown> = {};
-  for (const name of names) found[name] = JSON.parse(await archive.text(`${name}.json`));
+  for (const name of names) found[name] = await readMember(archive, name);
   const lists = LISTS.map((name) => {
     const rows = found[name];
     return [name, Array.isArray(rows) ? rows.filter(isRecord) : []];

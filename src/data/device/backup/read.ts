@@ -12,7 +12,9 @@ export async function importLocalBackup(
   { onProgress = () => {} }: { onProgress?: OnProgress } = {},
 ): Promise<{ counts: Counts; manifest: Manifest }> {
   onProgress(0, translate('device_backup.reading'));
-  const archive = await readArchive(file);
+  const archive = await readArchive(file).catch((cause) => {
+    throw new Error(translate('server.backup_incomplete'), { cause });
+  });
   const manifest = await readManifest(archive);
   const content = await readContent(archive);
   const pictures = new BroughtPictures(archive, momentOf(manifest.exportedAt));

@@ -1,5 +1,6 @@
 import { derived, get, type Readable } from 'svelte/store';
 import { getWay } from '@/app/runtime';
+import { explain } from '@/app/server/explain';
 import { settings } from '@/app/settings';
 import { isBackupDue, retentionOf, type BackupSchedule } from '@/domain/backup-schedule';
 import { now, nowIso } from '@/platform/clock';
@@ -38,7 +39,7 @@ async function backUp(): Promise<void> {
     localBackupLastError.set('');
     console.log(`[local-backup] auto-backup saved: ${name}`);
   } catch (error) {
-    const message = (error as Error).message || String(error);
+    const message = explain(error) || String(error);
     localBackupLastError.set(message);
     console.warn(`[local-backup] auto-backup failed: ${message}`);
   } finally {

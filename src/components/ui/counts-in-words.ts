@@ -1,0 +1,23 @@
+import { get } from 'svelte/store';
+import type { Counts } from '@/db';
+import { locale, translate } from '@/i18n';
+
+const KINDS = [
+  'foods',
+  'meals',
+  'recipes',
+  'diary',
+  'activity',
+  'fasts',
+  'wellness',
+  'workouts',
+  'settings',
+] as const satisfies (keyof Counts)[];
+
+/** "214 foods, 3 meals, and 1,095 diary days": nothing is said of what there isn't. */
+export function countsInWords(counts: Counts): string {
+  const parts = KINDS.filter((kind) => counts[kind] > 0).map((kind) =>
+    translate(`settings_merge.counts.${kind}`, { count: counts[kind] }),
+  );
+  return new Intl.ListFormat(get(locale)).format(parts);
+}
