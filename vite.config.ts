@@ -2,6 +2,8 @@ import { fileURLToPath } from 'node:url';
 import { svelte } from '@sveltejs/vite-plugin-svelte';
 import { defineConfig } from 'vite';
 import { fonts } from './tools/fonts.ts';
+import { packed } from './tools/packed.ts';
+import { stylesheets } from './tools/styles.ts';
 import { texts } from './tools/texts.ts';
 import { vendor } from './tools/vendor.ts';
 import { worker } from './tools/worker.ts';
@@ -10,13 +12,13 @@ const src = fileURLToPath(new URL('./src', import.meta.url));
 
 export default defineConfig({
   base: './',
-  plugins: [texts(), svelte(), fonts(), vendor(), worker()],
+  plugins: [texts(), svelte(), fonts(), vendor(), stylesheets(), worker(), packed()],
   resolve: { alias: { '@': src } },
   build: {
     target: 'es2022',
     sourcemap: true,
     chunkSizeWarningLimit: 900,
-    // One small stylesheet is there sooner than one more request for each part of a screen.
+    // One for each part of a screen would cost a request each; `stylesheets` makes two of it.
     cssCodeSplit: false,
     rolldownOptions: { checks: { pluginTimings: false } },
   },

@@ -48,10 +48,15 @@ export function page(folder: string, script: string, basePath = ''): Hono {
     if (!path) return c.text('There is no such address.', 400);
     const file = resolve(join(folder, path === '/' ? 'index.html' : path));
     if (!file.startsWith(folder + sep)) return c.notFound();
-    const content = await readFile(file).catch(() => null);
+    const packed = /\bbr\b/.test(c.req.header('accept-encoding') ?? '')
+      ? await readFile(`${file}.br`).catch(() => null)
+      : null;
+    const content = packed ?? (await readFile(file).catch(() => null));
     if (!content) return c.notFound();
     c.header('Content-Type', TYPES[extname(file)] ?? 'application/octet-stream');
     c.header('Cache-Control', cacheFor(path));
+    c.header('Vary', 'Accept-Encoding');
+    if (packed) c.header('Content-Encoding', 'br');
     if (path === '/worker.js') return c.body(`${script}\n${content.toString()}`);
     if (!file.endsWith('index.html')) return c.body(new Uint8Array(content));
     return c.body(

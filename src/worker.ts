@@ -1,11 +1,7 @@
 import { clientsClaim, cacheNames } from 'workbox-core';
+import type { WorkboxPlugin } from 'workbox-core/types';
 import { ExpirationPlugin } from 'workbox-expiration';
-import {
-  addPlugins,
-  createHandlerBoundToURL,
-  matchPrecache,
-  precacheAndRoute,
-} from 'workbox-precaching';
+import { PrecacheController, PrecacheRoute } from 'workbox-precaching';
 import { registerRoute } from 'workbox-routing';
 import { CacheFirst, NetworkFirst, NetworkOnly } from 'workbox-strategies';
 import { SERVICES, type Services } from '@/domain/services';
@@ -34,7 +30,10 @@ declare const self: {
     matchAll(options: object): Promise<OpenPage[]>;
     openWindow(url: string): Promise<unknown>;
   };
-  addEventListener(type: 'install' | 'notificationclick', run: (event: LastingEvent) => void): void;
+  addEventListener(
+    type: 'install' | 'activate' | 'notificationclick',
+    run: (event: LastingEvent) => void,
+  ): void;
   addEventListener(type: 'message', run: (event: MessageEvent) => void): void;
 };
 
@@ -55,19 +54,17 @@ const files = self.__WB_MANIFEST.map((file) =>
 );
 
 // A proxy that wants somebody to sign in answers everything with its page. That is no version of this one.
-addPlugins([
-  {
-    async fetchDidSucceed({ request, response }) {
-      const isPage = /html/.test(response.headers.get('Content-Type') ?? '');
-      const { pathname } = new URL(request.url);
-      const isOurs = pathname.endsWith(`/${PAGE}`)
-        ? (await response.clone().text()).includes('__ZV_CONFIG__')
-        : pathname.endsWith('.html');
-      if (isPage && !isOurs) throw new Error(`Something else answered in place of ${request.url}`);
-      return response;
-    },
+const onlyOurs: WorkboxPlugin = {
+  async fetchDidSucceed({ request, response }) {
+    const isPage = /html/.test(response.headers.get('Content-Type') ?? '');
+    const { pathname } = new URL(request.url);
+    const isOurs = pathname.endsWith(`/${PAGE}`)
+      ? (await response.clone().text()).includes('__ZV_CONFIG__')
+      : pathname.endsWith('.html');
+    if (isPage && !isOurs) throw new Error(`Something else answered in place of ${request.url}`);
+    return response;
   },
-]);
+};
 
 /** Pages that are open while another takes over go on with what they were built with. */
 const LAST_BUILD = 'last-build';
@@ -85,20 +82,39 @@ async function keepLastBuild(): Promise<void> {
 }
 self.addEventListener('install', (event) => event.waitUntil(keepLastBuild()));
 
-precacheAndRoute(files, { ignoreURLParametersMatching: [/^v$/] });
+const kept = new PrecacheController({ plugins: [onlyOurs] });
+kept.addToCacheList(files);
+
+/** On a slow line each file waits longer for its turn than for its bytes, so four come side by side. */
+async function keepFiles(event: LastingEvent): Promise<void> {
+  const waiting = [...kept.getURLsToCacheKeys()];
+  const keepNext = async () => {
+    for (let next = waiting.shift(); next; next = waiting.shift()) {
+      const [url, cacheKey] = next;
+      // A file whose name doesn't change with its content must come from the server.
+      const cache = cacheKey === url ? 'default' : 'reload';
+      const request = new Request(url, { cache, credentials: 'same-origin' });
+      await Promise.all(kept.strategy.handleAll({ event, request, params: { cacheKey } }));
+    }
+  };
+  await Promise.all([keepNext(), keepNext(), keepNext(), keepNext()]);
+}
+self.addEventListener('install', (event) => event.waitUntil(keepFiles(event)));
+self.addEventListener('activate', (event) => void kept.activate(event));
+registerRoute(new PrecacheRoute(kept, { ignoreURLParametersMatching: [/^v$/] }));
 registerRoute(
   ({ url }) => areaOf(url) === 'assets',
   async ({ request }) => (await caches.match(request, { cacheName: LAST_BUILD })) ?? fetch(request),
 );
 
-const sayOffline = { handlerDidError: () => matchPrecache('offline.html') };
+const sayOffline = { handlerDidError: () => kept.matchPrecache('offline.html') };
 const NOT_THE_APP = ['api', 'uploads', 'help'];
 const isPage = (request: Request, areas: string[], url: URL) =>
   request.mode === 'navigate' && areas.includes(areaOf(url));
 
 registerRoute(
   ({ request, url }) => request.mode === 'navigate' && !NOT_THE_APP.includes(areaOf(url)),
-  createHandlerBoundToURL(PAGE),
+  kept.createHandlerBoundToURL(PAGE),
 );
 // Signing in elsewhere begins with such a page: yesterday's would lead nowhere.
 registerRoute(

@@ -13,7 +13,8 @@ const turned = (text: string) =>
 export async function deployment() {
   const home = await mkdtemp(join(tmpdir(), 'zelvora-page-'));
   const dist = join(home, 'now');
-  await cp(builtPage(), dist, { recursive: true });
+  // What is packed would have to be packed anew with each change.
+  await cp(builtPage(), dist, { recursive: true, filter: (file) => !file.endsWith('.br') });
   return {
     dist,
     /** Once: a page that says which build it is, and other names for all scripts. */

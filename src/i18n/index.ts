@@ -162,7 +162,14 @@ export const dateWords: Readable<DateWords> = derived(locale, ($locale): DateWor
     ...(globalThis.navigator?.languages ?? []),
   ];
   const region = device.find((tag) => tag.split('-')[0] === $locale) ?? $locale;
-  return (date, options) => new Intl.DateTimeFormat(region, options).format(date);
+  // Making a format takes a hundred times as long as using it, and a chart has thousands of days.
+  const formats = new Map<string, Intl.DateTimeFormat>();
+  return (date, options) => {
+    const wanted = JSON.stringify(options);
+    const format = formats.get(wanted) ?? new Intl.DateTimeFormat(region, options);
+    formats.set(wanted, format);
+    return format.format(date);
+  };
 });
 
 /** For the few texts that hold markup, shown with `{@html}`: a value shows exactly as typed. */
