@@ -5,7 +5,7 @@ import type { Sql } from './database';
 import { refuse } from './input';
 import { hashNewPassword } from './new-password';
 import { digest } from './passwords';
-import { outside, personal } from './schema';
+import { links, outside, personal } from './schema';
 import { stamp } from './times';
 import { keepWayIn } from './way-in';
 
@@ -168,6 +168,8 @@ export class Accounts {
         this.#handOver(heir.id, NOBODY);
         this.config.set(ONE_USER, heir.created_at);
       }
+      // Whoever was linked with somebody else's account can't end that any more.
+      for (const table of links) this.sql.run(`DELETE FROM ${table} WHERE owner <> ?`, NOBODY);
       this.sql.run('DELETE FROM accounts');
       this.#forgetWaysIn();
     });

@@ -10,5 +10,12 @@ export const addressesAt = (url: string): Services => ({
   anthropic: `${url}/anthropic`,
   openAi: `${url}/openai`,
   gemini: `${url}/gemini`,
+  withingsDashboard: `${url}/withings/dashboard`,
+  withingsAccounts: `${url}/withings`,
+  withings: `${url}/withings`,
+  googleConsole: `${url}/google/console`,
+  googleAccounts: `${url}/google`,
+  googleTokens: `${url}/google`,
+  googleHealth: `${url}/google/v4`,
   releases: `${url}/github/repos/zelvora/client/releases`,
 });

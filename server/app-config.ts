@@ -40,6 +40,14 @@ const mail = {
   fixedBy: 'SMTP_HOST',
 } as const;
 
+/** An app that an administrator has registered for everybody, where readings are asked for. */
+const wellnessApp = {
+  usual: '',
+  takes: line,
+  sees: 'administrators',
+  writes: 'its own request',
+} as const;
+
 const rows = {
   password_policy: {
     usual: 'standard',
@@ -74,6 +82,12 @@ const rows = {
   smtp_user: { ...mail, variable: 'SMTP_USER' },
   smtp_pass: { ...mail, variable: 'SMTP_PASS', takes: text, sees: 'nobody' },
   smtp_from: { ...mail, variable: 'SMTP_FROM' },
+  google_health_client_id: wellnessApp,
+  google_health_client_secret: { ...wellnessApp, sees: 'nobody' },
+  google_health_redirect_uri: wellnessApp,
+  withings_client_id: wellnessApp,
+  withings_client_secret: { ...wellnessApp, sees: 'nobody' },
+  withings_redirect_uri: wellnessApp,
 } satisfies Record<string, Row>;
 
 export type ConfigKey = keyof typeof rows;

@@ -45,6 +45,7 @@ import { users } from './routes/users';
 import { v1 } from './routes/v1';
 import { webhooks } from './routes/webhooks';
 import { wellness } from './routes/wellness';
+import { wellnessLinks } from './routes/wellness-links';
 import { Secrets } from './secrets';
 import { crossOrigin, identify, signedIn } from './session';
 import { Settings } from './settings';
@@ -52,6 +53,7 @@ import { say } from './texts';
 import { missingUploads, upload, uploads } from './uploads';
 import { Webhooks } from './webhooks';
 import { Wellness } from './wellness';
+import { WellnessLinks } from './wellness-links';
 
 const upTo = (megabytes: number) =>
   bodyLimit({
@@ -97,13 +99,12 @@ function contextOf(options: Options): Context {
 
 /** What lies under `/api`, in the order in which a request meets it. */
 function api(context: Context) {
-  const watches = context.watches?.(context);
-  const none = new Hono<Env>();
+  const watches = wellnessLinks(context, new WellnessLinks(context));
   const keys = new ApiTokens(context.sql);
   return new Hono<Env>()
     .use(context.faults?.middleware ?? ((_, next) => next()))
     .route('/health', health(context))
-    .route('/wellness', watches?.open ?? none)
+    .route('/wellness', watches.open)
     .use('/v1/*', fewWords)
     .route('/v1', v1(context, keys))
     .use(identify(context))
@@ -123,7 +124,7 @@ function api(context: Context) {
     .route('/admin/api-tokens', tokens(keys))
     .route('/admin/webhooks', webhooks(new Webhooks(context)))
     .route('/app-config', sharingStatus(context))
-    .route('/app-config', appConfig(context, watches?.defaults))
+    .route('/app-config', appConfig(context))
     .route('/settings', settings(context))
     .route('/foods', bulkShare(context))
     .route('/foods', catalogue(context, 'foods'))
@@ -131,7 +132,7 @@ function api(context: Context) {
     .route('/diary', diary(context))
     .route('/activity', activity(context))
     .route('/fasts', fasts(context))
-    .route('/wellness', watches?.own ?? none)
+    .route('/wellness', watches.own)
     .route('/wellness', wellness(context))
     .route('/goals', goals(context))
     .route('/ai', ai(context))

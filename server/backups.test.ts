@@ -84,7 +84,8 @@ test('a backup of any size makes a new machine the old one, for the people that 
   const { instance_id } = await old.anybody.get('/auth/status');
   await old.admin.post('/foods', { name: 'Oats' });
   await old.admin.post('/ai/history', { role: 'user', content: 'Hello Kivo' });
-  await old.admin.put('/wellness/withings/config', { client_id: 'scale' });
+  const scale = { client_id: 'scale', client_secret: 'hidden' };
+  await old.admin.put('/wellness/withings/config', scale);
   const photo = `${'1'.repeat(13)}-${'a'.repeat(16)}.jpg`;
   await mkdir(join(old.folder, 'uploads'));
   const part = randomBytes(1024 * 1024);
@@ -108,7 +109,7 @@ test('a backup of any size makes a new machine the old one, for the people that 
   expect(kept).toMatchObject([{ name: 'Oats' }, { name: 'New' }]);
   expect(id - kept[0].id).toBeGreaterThan(1000);
   expect(await ada.get('/ai/history')).toMatchObject([{ content: 'Hello Kivo' }]);
-  expect(await ada.get('/wellness/withings/config')).toMatchObject({ client_id: 'scale' });
+  expect(await ada.get('/app-config')).toMatchObject({ withings_client_id: 'scale' });
 }, 60_000);
 
 test('people get into a new machine, though it can’t read the secrets of the old one', async () => {

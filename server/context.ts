@@ -34,8 +34,6 @@ export interface Options {
   basePath?: string;
   /** Other addresses of the outside services than the true ones. */
   services?: Services;
-  /** Made-up providers of watches and scales, for those who work on the app. */
-  watches?: (context: Context) => Record<'open' | 'own', Hono<Env>> & { defaults: object };
   /** It also does by itself what has its time. */
   keepsTime?: boolean;
   /** Absent everywhere but in tests. */

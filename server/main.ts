@@ -8,10 +8,6 @@ import { openDatabase } from './database';
 const { env } = process;
 // Nothing of it is there unless a test asks for it.
 const testing = env.ZELVORA_FAULTS === '1' ? await import('../tests/support/faults') : undefined;
-const watches =
-  env.MADE_UP_WATCHES === '1'
-    ? (await import('../dev/made-up/routes/watches')).madeUpWatches
-    : undefined;
 const folder = env.DATA_DIR ?? 'data';
 const database = openDatabase(folder);
 const app = createApp({
@@ -20,7 +16,6 @@ const app = createApp({
   dist: builtPage(),
   basePath: env.BASE_PATH,
   services: env.SERVICES_URL ? addressesAt(env.SERVICES_URL) : undefined,
-  watches,
   keepsTime: true,
   faults: testing && new testing.Faults(),
 });

@@ -1,6 +1,7 @@
 import type { Context } from './context';
 import { all, date } from './input';
 import type { Clock } from './times';
+import type { Reading } from './wellness';
 
 /** A scale that the server asks itself counts anyway; of what a phone has read the person decides. */
 const isMirrored = ({ settings }: Context, owner: number, source: unknown) =>
@@ -35,4 +36,19 @@ export function putReading(
   if (weight && weight !== before && isOurs)
     days.save(owner, day, { body_stats: { weight, weight_unit: 'kg' } }, clock);
   return kept;
+}
+
+/** A reading that its provider has taken back, and with it the weight that the diary has from there. */
+export function removeReading(
+  context: Context,
+  owner: number,
+  reading: Reading,
+  clock: Clock,
+): void {
+  const { wellness, days } = context;
+  const { date: day, metric_type, value } = reading;
+  wellness.remove(owner, reading, clock.now);
+  const { weight, weight_unit } = days.get(owner, day)?.body_stats ?? {};
+  if (metric_type === 'weight_kg' && weight === value && weight_unit === 'kg')
+    days.save(owner, day, { body_stats: { weight: null, weight_unit: null } }, clock);
 }

@@ -262,6 +262,36 @@ CREATE TABLE shared_before (
   PRIMARY KEY (owner, key)
 ) WITHOUT ROWID;
 `,
+  // The watches of before were made up. `access` is sealed, and null once a provider has ended it.
+  `
+DROP TABLE watches;
+CREATE TABLE wellness_apps (
+  owner INTEGER NOT NULL,
+  source TEXT NOT NULL,
+  client_id TEXT NOT NULL,
+  client_secret TEXT NOT NULL,
+  redirect_uri TEXT NOT NULL,
+  PRIMARY KEY (owner, source)
+) WITHOUT ROWID;
+CREATE TABLE wellness_links (
+  id INTEGER PRIMARY KEY AUTOINCREMENT,
+  owner INTEGER NOT NULL,
+  source TEXT NOT NULL,
+  access TEXT,
+  names TEXT NOT NULL,
+  trouble TEXT,
+  synced_at INTEGER,
+  scheduled_at INTEGER NOT NULL,
+  days_read INTEGER NOT NULL DEFAULT 0,
+  UNIQUE (owner, source)
+);
+CREATE TABLE wellness_days (
+  link INTEGER NOT NULL REFERENCES wellness_links ON DELETE CASCADE,
+  date TEXT NOT NULL,
+  is_due INTEGER NOT NULL,
+  PRIMARY KEY (link, date)
+) WITHOUT ROWID;
+`,
 ];
 
 /** The first script has its columns in the table itself. */
@@ -281,9 +311,13 @@ export const versions = Array.from({ length: newest }, (_, at) =>
 /** By which other programs get at a person's data, or hear of it. */
 export const outside = ['api_tokens', 'webhooks'];
 
+/** By which this server gets at what others know of a person. */
+export const links = ['wellness_apps', 'wellness_links'];
+
 /** Every table that holds what a person saved. */
 export const personal = [
   ...outside,
+  ...links,
   'foods',
   'meals',
   'activity',
@@ -296,7 +330,6 @@ export const personal = [
   'wellness',
   'workouts',
   'chat',
-  'watches',
   'reached_goals',
   'shared_before',
 ];

@@ -103,6 +103,22 @@ export class Wellness {
     return { date, source, metric_type };
   }
 
+  remove(
+    owner: number,
+    { date, source, metric_type }: Omit<Reading, 'value' | 'metadata'>,
+    now: number,
+  ) {
+    this.sql.run(
+      `UPDATE wellness SET value = NULL, metadata = '{}', deleted_at = ?1, changed_at = ?1
+       WHERE owner = ?2 AND date = ?3 AND source = ?4 AND metric_type = ?5`,
+      now,
+      owner,
+      date,
+      source,
+      metric_type,
+    );
+  }
+
   workouts(owner: number, from: DateKey, to: DateKey) {
     return this.sql
       .all<Kept<WorkoutRow>>(
@@ -113,6 +129,17 @@ export class Wellness {
         to,
       )
       .map(workoutOf);
+  }
+
+  workout(owner: number, source: string, sourceId: string) {
+    const row = this.sql.get<Kept<WorkoutRow>>(
+      `SELECT * FROM workouts
+       WHERE owner = ? AND source = ? AND source_id = ? AND deleted_at IS NULL`,
+      owner,
+      source,
+      sourceId,
+    );
+    return row && workoutOf(row);
   }
 
   /** The same workout of the same source is written over; a route that was kept stays. */
@@ -179,6 +206,12 @@ export class Wellness {
   }
 
   erase(owner: number, now: number): void {
+    // Nor does anything come that somebody is still waiting for.
+    this.sql.run(
+      `UPDATE wellness_days SET is_due = 0
+       WHERE link IN (SELECT id FROM wellness_links WHERE owner = ?)`,
+      owner,
+    );
     this.sql.run(
       `UPDATE wellness SET value = NULL, metadata = '{}', deleted_at = ?1, changed_at = ?1
        WHERE owner = ?2 AND deleted_at IS NULL`,

@@ -11,6 +11,7 @@ import { Secrets } from './secrets';
 
 const FOR_STRANGERS = [
   'GET /api/health',
+  'GET /api/wellness/:provider/callback',
   'GET /api/auth/status',
   'POST /api/auth/login',
   'POST /api/auth/register',

@@ -1,82 +1,136 @@
 import type { Page } from '@playwright/test';
 import { addDays, localDateStr } from '@/domain/dates';
 import { expect, test } from './journey';
+import { connect, register } from './support/wear';
 
 const goTo = (page: Page, route: string) =>
   page.evaluate((hash) => void (location.hash = hash), route);
 const settings = { wellnessEnabled: true };
+const today = localDateStr(new Date());
+const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true });
 
-/** From the first switch to the provider's page. */
-async function begin(page: Page, name: string) {
-  await goTo(page, '/settings/wellness');
-  await page.getByRole('switch', { name: `Enable ${name}` }).click();
-  // A server without accounts has an administrator's credentials for whoever uses it.
-  await expect(page.getByLabel('Client ID')).toHaveValue('made-up-client');
-  await page.getByRole('button', { name: 'Save & Connect' }).click();
-  await expect(page.getByText(`${name} credentials saved`)).toBeVisible();
-  await page.getByRole('button', { name: 'Connect', exact: true }).click();
-}
-
-test('a scale is connected, asked for its weights, and forgotten at its maker', async ({
+test('from "Enable Withings" to a weight in the diary, and to access that is taken away', async ({
   open,
   server,
 }) => {
+  test.slow();
   const { page } = await open('web', { settings });
-  await begin(page, 'Withings');
+  await goTo(page, '/settings/wellness');
+  await page.getByRole('switch', { name: 'Enable Withings' }).click();
+  const opening = page.context().waitForEvent('page');
+  await page.getByRole('link', { name: 'Open this page' }).click();
+  const dashboard = await opening;
+  const address = await page.getByRole('listitem').locator('code').textContent();
+  expect(address).toBe(`${server.url}/api/wellness/withings/callback`);
+  await dashboard.getByLabel('Callback address').fill(address!);
+  await dashboard.getByRole('button', { name: 'Create app' }).click();
+  for (const [there, here] of [
+    ['Client ID', 'Client ID'],
+    ['Client secret', 'Client Secret'],
+  ] as const) {
+    const value = await dashboard.getByLabel(there).inputValue();
+    await page.getByLabel(here, { exact: true }).fill(value);
+  }
+  await dashboard.close();
+  await button(page, 'Save & Connect').click();
+  await expect(page.getByText('Withings credentials saved')).toBeVisible();
+
+  await button(page, 'Connect').click();
   await expect(page.getByText('This page stands in for Withings.')).toBeVisible();
   await page.getByRole('button', { name: 'Deny' }).click();
   await expect(page.getByText('Withings: Access was not given')).toBeVisible();
   await expect(page).toHaveURL(`${server.url}/#/wellness`);
-
   await goTo(page, '/settings/wellness');
-  await page.getByRole('button', { name: 'Connect', exact: true }).click();
+  await button(page, 'Connect').click();
   await page.getByRole('button', { name: 'Allow' }).click();
   await expect(page.getByText('Withings connected!')).toBeVisible();
   await page.reload();
   await expect(page.getByRole('heading', { name: 'Wellness' })).toBeVisible();
   await expect(page.getByText('Withings connected!')).toBeHidden();
 
+  const weighed = async () => {
+    const days = await server.anybody.get(`/diary?from=${addDays(today, -6)}&to=${today}`);
+    return days.filter((day: { body_stats: object }) => 'weight' in day.body_stats).length;
+  };
+  await expect.poll(weighed).toBeGreaterThan(1);
+
   await goTo(page, '/settings/wellness');
   await expect(page.getByText('Linked')).toBeVisible();
-  const days = page.getByTitle('Custom Number of Days (Max 365)');
-  await days.fill('400');
-  await days.blur();
-  await expect(days).toHaveValue('365');
-  await page.getByRole('button', { name: 'Sync', exact: true }).click();
+  await button(page, 'Sync').click();
   await expect(page.getByText(/Synced \d+ Withings metrics for/)).toBeVisible();
-
-  const other = await page.context().newPage();
-  await other.goto(`${server.url}/api/wellness/withings/consent`);
-  await other.getByRole('button', { name: 'Take access away' }).click();
-  await expect(other.getByText('Zelvora has no access')).toBeVisible();
-  await page.getByRole('button', { name: 'Sync', exact: true }).click();
-  await expect(page.getByText('Withings sync failed: Access was revoked.')).toBeVisible();
+  await fetch(`${server.services.withings}/account`, { method: 'POST' });
+  await button(page, 'Sync').click();
   await expect(page.getByText('Not Connected')).toBeVisible();
-  await expect(page.getByRole('button', { name: 'Connect', exact: true })).toBeEnabled();
+  await expect(
+    page.getByText('Withings no longer gives Zelvora access. Your readings stay.').first(),
+  ).toBeVisible();
+
+  // The wellness screen says it, too, above all that was measured.
+  await goTo(page, '/wellness');
+  const note = page.getByRole('status').getByText('Withings no longer gives Zelvora access.');
+  await expect(note).toBeVisible();
+  await expect(page.getByRole('listitem').filter({ hasText: 'Weight' }).first()).toBeVisible();
+  await button(page, 'Connect').click();
+  await page.getByRole('button', { name: 'Allow' }).click();
+  await expect(page.getByText('Withings connected!')).toBeVisible();
+  await expect(note).toBeHidden();
 });
 
 test('back from the provider, a phone shows what came of it, and has the readings', async ({
   open,
   server,
 }) => {
-  const app = await open('phone with server', { settings });
+  await register(server, server.anybody, 'withings');
+  const app = await open('phone with server', { settings: { ...settings, withingsEnabled: true } });
   const { page } = app;
+  await goTo(page, '/settings/wellness');
   const opening = page.context().waitForEvent('page');
-  await begin(page, 'Withings');
+  await button(page, 'Connect').click();
   const browser = await opening;
   // Somebody who gives up there can begin again.
   await browser.getByRole('button', { name: 'Allow' }).waitFor();
   app.resume();
-  await expect(page.getByRole('button', { name: 'Connect', exact: true })).toBeEnabled();
+  await expect(button(page, 'Connect')).toBeEnabled();
   await browser.getByRole('button', { name: 'Allow' }).click();
   await browser.close();
   app.resume();
   await expect(page.getByText('Linked')).toBeVisible();
 
-  const to = localDateStr(new Date());
-  await server.anybody.post('/wellness/withings/sync', { from: addDays(to, -14), to });
-  await page.getByRole('button', { name: 'Sync', exact: true }).click();
+  await server.anybody.post('/wellness/withings/sync', { from: addDays(today, -14), to: today });
+  await button(page, 'Sync').click();
   await expect(page.getByText(/Synced \d+ Withings metrics for/)).toBeVisible();
   const weights = app.query("SELECT * FROM wellness_data WHERE metric_type = 'weight_kg'");
   expect(weights.length).toBeGreaterThan(5);
+});
+
+test('a year of days shows how far it is, and comes without anybody waiting', async ({
+  open,
+  server,
+}) => {
+  test.slow();
+  await connect(server, server.anybody, 'fitbit');
+  const heal = server.faults.hold(
+    'GET /google/v4/users/me/dataTypes/daily-vo2-max/dataPoints:reconcile',
+  );
+  const year = { from: addDays(today, -364), to: today };
+  void server.anybody.send('POST', '/wellness/fitbit/sync', year);
+  const { page } = await open('web', { settings: { ...settings, fitbitEnabled: true } });
+  await goTo(page, '/settings/wellness');
+  await expect(page.getByRole('progressbar', { name: /of 365 days are here/ })).toBeVisible();
+  heal();
+  await expect(page.getByRole('progressbar')).toBeHidden({ timeout: 30_000 });
+  const days = await server.anybody.get(`/wellness/fitbit/data?from=${year.from}&to=${today}`);
+  expect(Object.keys(days).length).toBeGreaterThan(300);
+});
+
+test('Garmin is for servers of its partners', async ({ open, server }) => {
+  const { page } = await open('web', { settings: { ...settings, garminEnabled: true } });
+  await goTo(page, '/settings/wellness');
+  await expect(page.getByText('Garmin lets only its partners ask for readings')).toBeVisible();
+  await expect(page.getByLabel('Consumer Key')).toBeHidden();
+
+  const status = { connected: false, configured: false };
+  server.faults.answer('GET /api/wellness/garmin/status', 200, status);
+  await page.reload();
+  await expect(page.getByLabel('Consumer Key')).toBeVisible();
 });

@@ -2,7 +2,7 @@ import AxeBuilder from '@axe-core/playwright';
 import type { Page } from '@playwright/test';
 import { addDays, localDateStr } from '@/domain/dates';
 import type { WireWorkout } from '@/domain/wire';
-import { wear } from './support/wear';
+import { connect, register, wear } from './support/wear';
 import { expect, test } from './journey';
 import type { TestServer } from './server';
 
@@ -77,6 +77,11 @@ test('each day shows its own figures, however slow or broken the server is', asy
 test('every card stands there once, at every width', async ({ open, server }) => {
   test.slow();
   await wear(server.anybody, { days: 40 });
+  await connect(server, server.anybody, 'fitbit');
+  await connect(server, server.anybody, 'withings');
+  // The server of a partner.
+  server.faults.answer('GET /api/wellness/garmin/status', 200, { connected: true });
+  server.faults.answer('POST /api/wellness/garmin/sync', 200, { synced: 1 });
   const { page } = await open('web', { settings });
   await goTo(page, '/wellness');
   const cards = {
@@ -111,8 +116,11 @@ test('every card stands there once, at every width', async ({ open, server }) =>
 
 /** The latest days with a run. */
 async function runs(server: TestServer): Promise<WireWorkout[]> {
-  await wear(server.anybody, { makers: ['fitbit'], days: 40 });
-  const path = `/wellness/fitbit/workouts?from=${addDays(today, -39)}&to=${today}`;
+  await connect(server, server.anybody, 'fitbit');
+  const days = { from: addDays(today, -39), to: today };
+  await server.anybody.post('/wellness/fitbit/workouts/sync', days);
+  await server.anybody.post('/wellness/fitbit/sync', days);
+  const path = `/wellness/fitbit/workouts?from=${days.from}&to=${days.to}`;
   const all: WireWorkout[] = await server.anybody.get(path);
   return all.filter(({ has_gps }) => has_gps);
 }
@@ -210,8 +218,7 @@ test('who only has a scale is led to connect it', async ({ open, server }) => {
   const { page } = await open('web', {
     settings: { wellnessEnabled: true, withingsEnabled: true },
   });
-  const secret = { client_id: 'id', client_secret: 'secret' };
-  await server.anybody.put('/wellness/withings/config', secret);
+  await register(server, server.anybody, 'withings');
   await goTo(page, '/wellness');
   await expect(page.getByRole('tab')).toHaveText([/Body/]);
   await button(page, 'Connect Withings').click();

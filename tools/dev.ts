@@ -51,7 +51,6 @@ const server = spawn(
   {
     stdio: ['ignore', 'ignore', 'inherit'],
     env: {
-      MADE_UP_WATCHES: '1',
       WEBHOOKS_ENABLED: '1',
       ...process.env,
       ...{ PORT: String(behind), HOST: '127.0.0.1', SERVICES_URL: outside.url },
@@ -64,6 +63,7 @@ while (!(await fetch(`${target}/api/health`).catch(() => null)))
   await new Promise((resolve) => setTimeout(resolve, 100));
 console.log(`Zelvora is on http://localhost:${port}`);
 console.log(`Letters sent to 127.0.0.1:${outside.mail.port} are on ${outside.url}/mail`);
+console.log(`Access to watches and scales is taken away on ${outside.url}/withings/account`);
 console.log(
   `Webhooks sent to ${outside.url}/receiver/open are on ${outside.url}/receiver/messages`,
 );

@@ -1,7 +1,7 @@
 import { chromium, type Page } from '@playwright/test';
 import { localDateStr } from '@/domain/dates';
 import { TestServer } from '../tests/server';
-import { wear } from '../tests/support/wear';
+import { connect, wear } from '../tests/support/wear';
 import { buildApart } from './build.mjs';
 import { findChromium } from './chromium.mjs';
 import { sample, sampleGoals } from './sample';
@@ -73,7 +73,11 @@ export async function openStudio(
     process.env.DIST_DIR ??= buildApart();
     server = await TestServer.start();
     await server.fill(sample(localDateStr(new Date())));
-    if (wears) await wear(server.anybody);
+    if (wears) {
+      await wear(server.anybody);
+      for (const source of ['fitbit', 'withings'] as const)
+        await connect(server, server.anybody, source);
+    }
   }
   const address = (url ?? server!.url).replace(/\/$/, '');
   const kept = Object.entries({

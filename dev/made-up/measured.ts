@@ -1,3 +1,4 @@
+import { localDateStr } from '@/domain/dates';
 import type { DateKey } from '@/domain/records';
 import { KCAL_AT_REST_PER_HOUR, KM_PER_STEP, livedDay, type LivedDay } from './person';
 
@@ -135,6 +136,13 @@ function withings({ weighing, body }: LivedDay, hour: number): Values {
     ecg_afib: 0,
     ...Object.fromEntries(segments),
   };
+}
+
+/** How much of a day is over. */
+export function hoursOver(date: DateKey, now = new Date()): number {
+  const today = localDateStr(now);
+  if (date === today) return now.getHours() + now.getMinutes() / 60;
+  return date < today ? 24 : 0;
 }
 
 const makers = { fitbit, garmin, withings };

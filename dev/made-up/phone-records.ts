@@ -1,6 +1,6 @@
-import { localDateStr, noonOf } from '@/domain/dates';
+import { noonOf } from '@/domain/dates';
 import type { DateKey } from '@/domain/records';
-import { measured } from './measured';
+import { hoursOver, measured } from './measured';
 import { chance, FIRST_ACCOUNT, KCAL_AT_REST_PER_HOUR, livedDay, type LivedDay } from './person';
 
 /** What the made-up person's apps wrote into their phone's store of health data. */
@@ -147,7 +147,6 @@ export function recordsOfDay(type: string, date: DateKey): MadeUpRecord[] {
 
 /** As far as the day has come; none where nothing was measured. */
 export function totalOfDay(type: string, date: DateKey, now: Date): number | undefined {
-  const today = localDateStr(now);
-  const hour = date < today ? 24 : date > today ? 0 : now.getHours() + now.getMinutes() / 60;
+  const hour = hoursOver(date, now);
   return hour ? TOTALS[type]?.(livedDay(FIRST_ACCOUNT, date), hour, date) : undefined;
 }

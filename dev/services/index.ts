@@ -4,6 +4,7 @@ import { listen } from '../../server/listen';
 import type { Faults } from '../../tests/support/faults';
 import { addressesAt } from '../../server/addresses';
 import { foodDataCentral } from './food-data-central';
+import { googleHealth } from './google-health';
 import { keycloak } from './keycloak';
 import { inbox, mailServer, type Received } from './mail';
 import { anthropic, gemini, openAi } from './models';
@@ -13,6 +14,7 @@ import { receiver } from './receiver';
 import { mealie, panvelo } from './recipes';
 import { github } from './releases';
 import { streetMap } from './street-map';
+import { withings } from './withings';
 
 /** The outside services that Zelvora asks, on this computer: their public interfaces, invented contents. */
 export function services(faults?: Faults, letters: Received[] = []): Hono {
@@ -31,6 +33,8 @@ export function services(faults?: Faults, letters: Received[] = []): Hono {
     .route('/push', pushServices())
     .route('/keycloak', keycloak())
     .route('/receiver', receiver())
+    .route('/withings', withings())
+    .route('/google', googleHealth())
     .route('/github', github());
 }
 

@@ -1,5 +1,5 @@
 import type { Sql } from '../database';
-import { outside, personal } from '../schema';
+import { links, outside, personal } from '../schema';
 import { goBackToDays } from './days';
 
 /**
@@ -26,6 +26,8 @@ export function goBack(sql: Sql): void {
     goBackToDays(sql, now);
     goBackToReadings(sql, now);
     goBackToSettings(sql, now);
+    // The tokens of before are dead, but for a machine that has none of its own.
+    if (isNewMachine) replace(sql, 'wellness_links', 'wellness_days');
     if (isNewMachine) sql.run('UPDATE main.sqlite_sequence SET seq = seq + ?', LOST_IDS);
   });
 }
@@ -45,14 +47,16 @@ function goBackToAccounts(sql: Sql): void {
        JOIN main.accounts AS here ON here.id = account
        JOIN old.accounts AS there ON there.id = here.id AND there.created_at = here.created_at`,
   );
-  // What opens or tells an administrator's data must not pass to whoever has their number now.
-  for (const table of outside)
+  // What opens or tells somebody's data must not pass to whoever has their number now.
+  const keepFor = (table: string, who: string) =>
     sql.run(
       `DELETE FROM main.${table} WHERE owner NOT IN (
          SELECT here.id FROM main.accounts AS here JOIN old.accounts AS there
-           ON there.id = here.id AND there.created_at = here.created_at AND there.role = 'admin'
+           ON there.id = here.id AND there.created_at = here.created_at AND ${who}
          UNION ALL SELECT 0 WHERE NOT EXISTS (SELECT 1 FROM old.accounts))`,
     );
+  for (const table of outside) keepFor(table, "there.role = 'admin'");
+  for (const table of links) keepFor(table, 'TRUE');
   // Whoever has handed them out may be nobody here any more.
   sql.run('DELETE FROM main.one_time_links');
   replace(sql, 'accounts', 'sign_in_providers');
@@ -120,7 +124,7 @@ function goBackToSettings(sql: Sql, now: number): void {
      SELECT owner, key, value, ?1, deleted_at, ?1 FROM old.settings`,
     now,
   );
-  replace(sql, 'celebrations', 'watches', 'chat', 'shared_before');
+  replace(sql, 'celebrations', 'wellness_apps', 'chat', 'shared_before');
   // When backups are made is no part of what they hold, but for a new machine.
   sql.run("DELETE FROM main.config WHERE key NOT LIKE 'backup%'");
   sql.run('INSERT OR IGNORE INTO main.config SELECT * FROM old.config');

@@ -17,12 +17,11 @@ const mailForm = {
 };
 
 /** What the server allows and what its environment has fixed. */
-export function appConfig(context: Context, defaults = {}) {
+export function appConfig(context: Context) {
   const { accounts, config, providers, sharing } = context;
   return new Hono<Env>()
     .get('/', (c) =>
       c.json({
-        ...(isAdministrator(context, c) && defaults),
         ...config.shownTo(isAdministrator(context, c) ? 'administrators' : 'everybody'),
         session_hours: Number(config.value('session_hours')),
         food_sharing_enabled: sharing(),

@@ -1,8 +1,8 @@
 import { Hono } from 'hono';
-import { localDateStr } from '@/domain/dates';
 import type { Context, Env } from '../context';
 import { burnedBefore } from '../energy';
 import { all, date, daysAsked, maybe, refuse, text } from '../input';
+import { today } from '../person-day';
 
 /** Which sources each provider's page shows; of two values for one day the later source's counts. */
 const sources = new Map([
@@ -22,7 +22,7 @@ export function wellness(context: Context) {
     })
     .get('/calories-out', (c) => {
       const asked = all(c.req.query(), { date: maybe(date) }).date;
-      return c.json(burnedBefore(context, c.get('owner'), asked ?? localDateStr(new Date())));
+      return c.json(burnedBefore(context, c.get('owner'), asked ?? today(context, c.get('owner'))));
     })
     .get('/:provider/data', (c) => {
       const provider = c.req.param('provider');
@@ -41,6 +41,5 @@ export function wellness(context: Context) {
       const workouts = wellness.workouts(c.get('owner'), ...daysAsked(c));
       return c.json(workouts.filter(({ source }) => order.includes(source)));
     })
-    .get('/:provider/status', (c) => c.json({ connected: false, configured: false }))
-    .all('/:provider/*', () => refuse('server.no_watches', 404));
+    .all('/:provider/*', () => refuse('server.nothing_here', 404));
 }

@@ -9,6 +9,15 @@ export const SERVICES = {
   anthropic: 'https://api.anthropic.com',
   openAi: 'https://api.openai.com',
   gemini: 'https://generativelanguage.googleapis.com',
+  /** People register an app of their own there; then this server may ask for their readings. */
+  withingsDashboard: 'https://developer.withings.com/dashboard',
+  withingsAccounts: 'https://account.withings.com',
+  withings: 'https://wbsapi.withings.net',
+  /** The same for Fitbit, whose readings Google has. */
+  googleConsole: 'https://console.cloud.google.com',
+  googleAccounts: 'https://accounts.google.com',
+  googleTokens: 'https://oauth2.googleapis.com',
+  googleHealth: 'https://health.googleapis.com/v4',
   /** Of this program: those of the repository that `package.json` names, so none by default. */
   releases: '',
 };

@@ -1,14 +1,20 @@
 import type { DateKey } from './records';
 
-/** How far the clocks of a time zone are ahead of UTC at a moment, in milliseconds. */
-function aheadAt(timezone: string, moment: number): number {
-  const said = new Intl.DateTimeFormat('sv', {
+/** "2026-03-05 08:30:00", as clocks in a time zone show a moment. */
+const shownIn = (timezone: string, moment: number): string =>
+  new Intl.DateTimeFormat('sv', {
     timeZone: timezone,
     dateStyle: 'short',
     timeStyle: 'medium',
   }).format(moment);
-  return Date.parse(`${said.replace(' ', 'T')}Z`) - moment;
-}
+
+/** How far the clocks of a time zone are ahead of UTC at a moment, in milliseconds. */
+const aheadAt = (timezone: string, moment: number): number =>
+  Date.parse(`${shownIn(timezone, moment).replace(' ', 'T')}Z`) - moment;
+
+/** The day of a moment in a time zone. */
+export const dateIn = (timezone: string, moment: number): DateKey =>
+  shownIn(timezone, moment).slice(0, 10);
 
 /** The moment at which clocks in a time zone show "08:30" on a day; undefined for a zone that is none. */
 export function momentIn(timezone: string, date: DateKey, time: string): string | undefined {

@@ -7,7 +7,6 @@ import { Accounts } from '../../server/accounts';
 import { createApp } from '../../server/app';
 import { AppConfig } from '../../server/app-config';
 import { openDatabase, Sql } from '../../server/database';
-import { madeUpWatches } from '../../dev/made-up/routes/watches';
 import { Secrets } from '../../server/secrets';
 import { Faults } from './faults';
 
@@ -44,32 +43,50 @@ export class Client {
   del = (path: string) => this.call('DELETE', path);
 }
 
+interface Options {
+  isNew?: boolean;
+  /** It also does by itself what has its time. */
+  keepsTime?: boolean;
+}
+
 /**
  * A server over HTTP with a real file; without `dist` it has no page. It counts as used, unless `isNew`:
  * then it asks for its first account.
  */
-export async function serve(basePath = '', dist?: string, { isNew = false } = {}) {
+export async function serve(
+  basePath = '',
+  dist?: string,
+  { isNew = false, keepsTime = false }: Options = {},
+) {
   const folder = await mkdtemp(join(tmpdir(), 'zelvora-'));
-  const database = openDatabase(folder);
-  // Nobody pulls the plug of a test.
-  database.exec('PRAGMA synchronous = OFF');
-  // As after accounts that are gone again.
-  if (!isNew) database.exec("INSERT INTO sqlite_sequence (name, seq) VALUES ('accounts', 0)");
   const faults = new Faults();
   const outside = await serveServices(0, faults);
   const services = outside.addresses;
-  const app = createApp({
-    ...{ database, folder, dist: dist ?? folder, basePath, faults, services },
-    watches: madeUpWatches,
-  });
-  const { url, close } = await listen(app, 0, '127.0.0.1');
-  const anybody = new Client(url + basePath);
 
-  const sql = new Sql(database);
-  const accounts = new Accounts(sql, new AppConfig(sql, new Secrets(folder)));
+  async function start(port = 0) {
+    const database = openDatabase(folder);
+    // Nobody pulls the plug of a test.
+    database.exec('PRAGMA synchronous = OFF');
+    const page = { dist: dist ?? folder, basePath };
+    const app = createApp({ database, folder, ...page, faults, services, keepsTime });
+    const listening = await listen(app, port, '127.0.0.1');
+    const sql = new Sql(database);
+    const accounts = new Accounts(sql, new AppConfig(sql, new Secrets(folder)));
+    const stop = async () => {
+      await listening.close();
+      database.close();
+    };
+    return { ...listening, database, accounts, stop };
+  }
+  let running = await start();
+  // As after accounts that are gone again.
+  if (!isNew)
+    running.database.exec("INSERT INTO sqlite_sequence (name, seq) VALUES ('accounts', 0)");
+  const anybody = new Client(running.url + basePath);
 
   /** A phone of this account, which is made without a password if it is new: its token says who asks. */
   async function signUp(username: string): Promise<Client> {
+    const { accounts } = running;
     const account = accounts.named(username) ?? (await accounts.create({ username }));
     const { token } = accounts.open(account);
     return new Client(anybody.url, { Authorization: `Bearer ${token}` });
@@ -81,10 +98,14 @@ export async function serve(basePath = '', dist?: string, { isNew = false } = {}
     mail: outside.mail,
     anybody,
     signUp,
+    /** Whatever it was doing ends in the middle. */
+    async restart() {
+      await running.stop();
+      running = await start(running.port);
+    },
     async stop() {
-      await close();
+      await running.stop();
       await outside.close();
-      database.close();
       await rm(folder, { recursive: true });
     },
   };

@@ -41,12 +41,12 @@ export async function startBrowser() {
     return session;
   }
   const ann = await signIn('ann');
-  const { faults } = server;
+  const { faults, services } = server;
   const requests = (name: string) =>
     faults.requests.filter(({ method, path, status }) => status && `${method} ${path}` === name);
   const { ZvApi } = await import('@/data/api');
   return {
-    ...{ ann, signIn, connect, faults, requests, ZvApi },
+    ...{ ann, signIn, connect, faults, services, requests, ZvApi },
     ...(await import('@/day')),
     ...(await import('@/data/offline')),
   };

@@ -1,15 +1,59 @@
 import { addDays, localDateStr } from '@/domain/dates';
-import type { Maker } from '../../dev/made-up/measured';
+import type { Services } from '@/domain/services';
+import { hoursOver, measured, type Maker } from '../../dev/made-up/measured';
+import { FIRST_ACCOUNT } from '../../dev/made-up/person';
 import type { Client } from './serve';
 
-/** Gives a maker access as somebody does at its page; answers where they are sent then. */
-export async function allow(person: Client, maker: Maker, query = ''): Promise<string> {
-  const secret = { client_secret: 'secret', consumer_secret: 'secret' };
-  await person.put(`/wellness/${maker}/config`, { client_id: 'id', ...secret });
-  const { url } = await person.get(`/wellness/${maker}/authorize${query}`);
-  const state = new URL(url).searchParams.get('state');
-  const path = `/wellness/${maker}/callback?state=${state}&code=yes`;
-  return (await person.send('GET', path)).headers.get('location')!;
+interface Place {
+  services: Services;
+}
+const form = (url: string, fields: Record<string, string>) =>
+  fetch(url, { method: 'POST', body: new URLSearchParams(fields), redirect: 'manual' });
+
+type Linked = 'fitbit' | 'withings';
+const PATHS = { fitbit: 'google-health', withings: 'withings' };
+
+/** Makes an app at a provider, as somebody does in its console, and saves it here. */
+export async function register(
+  { services }: Place,
+  person: Client,
+  source: Linked,
+  fields: Record<string, string> = { published: 'on' },
+): Promise<void> {
+  const path = PATHS[source];
+  const redirect = `${person.url}/api/wellness/${path}/callback`;
+  const url = source === 'fitbit' ? services.googleConsole : services.withingsDashboard;
+  const page = await (await form(url, { redirect, ...fields })).text();
+  const [id, secret] = [...page.matchAll(/readonly value="([^"]+)"/g)].map(([, value]) => value);
+  await person.put(`/wellness/${path}/config`, { client_id: id, client_secret: secret });
+}
+
+/** Lets this server read what somebody's account there knows; resolves with where they are sent then. */
+export async function allow(
+  person: Client,
+  source: Linked,
+  { account = FIRST_ACCOUNT, query = '', answer = 'yes' } = {},
+): Promise<string> {
+  const { url } = await person.get(`/wellness/${PATHS[source]}/authorize${query}`);
+  const allowed = await form(url, { account: String(account), answer });
+  const { pathname, search } = new URL(allowed.headers.get('location')!);
+  const path = pathname.split('/api')[1]! + search;
+  // Nobody is signed in in the browser that a phone opens.
+  const browser = query.includes('native')
+    ? new (person.constructor as typeof Client)(person.url)
+    : person;
+  return (await browser.send('GET', path)).headers.get('location')!;
+}
+
+/** From nothing to a link. */
+export async function connect(
+  server: Place,
+  person: Client,
+  source: Linked,
+  account = FIRST_ACCOUNT,
+): Promise<void> {
+  await register(server, person, source);
+  await allow(person, source, { account });
 }
 
 /** Somebody who has worn a watch and stood on a scale for some days, today among them. */
@@ -17,11 +61,13 @@ export async function wear(
   person: Client,
   { makers = ['fitbit', 'garmin', 'withings'] as Maker[], days = 90 } = {},
 ): Promise<void> {
-  const to = localDateStr(new Date());
-  const span = { from: addDays(to, 1 - days), to };
-  for (const maker of makers) {
-    await allow(person, maker);
-    await person.post(`/wellness/${maker}/sync`, span);
-  }
-  if (makers.includes('fitbit')) await person.post('/wellness/fitbit/workouts/sync', span);
+  const today = localDateStr(new Date());
+  const wellness = Array.from({ length: days }, (_, ago) => addDays(today, -ago)).flatMap((date) =>
+    makers.flatMap((source) =>
+      Object.entries(measured(source, FIRST_ACCOUNT, date, hoursOver(date))).map(
+        ([metric_type, value]) => ({ date, source, metric_type, value }),
+      ),
+    ),
+  );
+  await person.post('/sync/push', { wellness });
 }

@@ -3,7 +3,7 @@ import { explain } from '@/app/server/explain';
 import { fitbitFamilyEnabled, settings } from '@/app/settings';
 import { ZvApi } from '@/data/api';
 import { offlineState } from '@/data/offline';
-import { READING_SOURCES, type Readings } from '@/domain/readings';
+import { READING_SOURCES, type Readings, type ReadingSource } from '@/domain/readings';
 import type { DateKey } from '@/domain/records';
 import { datesBetween } from '@/domain/series';
 import { translate } from '@/i18n';
@@ -31,6 +31,26 @@ export class KnownReadings {
     this.#problems = { ...this.#problems, [from]: problem };
   }
 
+  /** Reads days again for a source that has news of them; whatever is known of the others stays. */
+  async refresh(source: ReadingSource, from: DateKey, to: DateKey): Promise<void> {
+    try {
+      this.#merge(await ZvApi.getReadings(from, to, [source]), datesBetween(from, to));
+    } catch (error) {
+      console.warn('[wellness] news could not be read:', (error as Error).message);
+    }
+  }
+
+  #merge(news: Readings, dates: readonly DateKey[]): void {
+    const merged = { ...this.current };
+    for (const source of READING_SOURCES) {
+      const days = news[source];
+      if (!days) continue;
+      const others = Object.entries(merged[source] ?? {}).filter(([date]) => !dates.includes(date));
+      merged[source] = { ...Object.fromEntries(others), ...days };
+    }
+    this.current = merged;
+  }
+
   /** Of several readings of the same days the last one counts. */
   async read(from: DateKey, to: DateKey): Promise<void> {
     const load = (this.#loads[from] = (this.#loads[from] ?? 0) + 1);
@@ -38,18 +58,10 @@ export class KnownReadings {
       const news = await ZvApi.getReadings(from, to);
       if (load !== this.#loads[from]) return;
       const dates = datesBetween(from, to);
-      const isOther = (date: DateKey) => !dates.includes(date);
-      const merged = { ...this.current };
-      for (const source of READING_SOURCES) {
-        const days = news[source];
-        if (!days) continue;
-        const others = Object.entries(merged[source] ?? {}).filter(([date]) => isOther(date));
-        merged[source] = { ...Object.fromEntries(others), ...days };
-      }
-      this.current = merged;
+      this.#merge(news, dates);
       const isWhole = !get(offlineState).online || wanted().every((source) => news[source]);
       this.#note(from, isWhole ? null : translate('wellness_page.readings_incomplete'));
-      if (isWhole) this.#days = [...this.#days.filter(isOther), ...dates];
+      if (isWhole) this.#days = [...this.#days.filter((date) => !dates.includes(date)), ...dates];
     } catch (error) {
       if (load === this.#loads[from]) this.#note(from, explain(error));
     }

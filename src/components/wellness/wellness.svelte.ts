@@ -8,7 +8,7 @@ import {
   settings,
 } from '@/app/settings';
 import { offlineState } from '@/data/offline';
-import { isConnected, lastSync, links, syncOnOpening } from '@/data/wellness';
+import { isConnected, lastSync, links, PROVIDERS, syncOnOpening } from '@/data/wellness';
 import { addDays, isDateKey, localDateStr } from '@/domain/dates';
 import { READING_SOURCES, type Readings } from '@/domain/readings';
 import type { DateKey } from '@/domain/records';
@@ -199,8 +199,17 @@ export class Wellness {
   #follow(work: () => void): void {
     void this.#round;
     void this.isOnline;
-    void this.#synced.current;
     untrack(work);
+  }
+
+  /** What a sync has brought: one source has news, and no other is asked again. */
+  #take(name: string): void {
+    const { date, today } = this;
+    const source = READING_SOURCES.find((one) => PROVIDERS[one].name === name);
+    if (!source) return this.refresh();
+    void this.readings.refresh(source, this.#oldest, today);
+    if (date < this.#oldest) void this.readings.refresh(source, date, date);
+    if (source === 'fitbit' && this.#settings.workouts.current) void this.workouts.seek(date);
   }
 
   #fetchNews(): void {
@@ -211,13 +220,12 @@ export class Wellness {
       fetched = today;
       if (untrack(() => this.date) === today) untrack(() => void syncOnOpening(today));
     });
-    let last = get(lastSync).at;
+    let last = get(lastSync);
     $effect(() => {
       const { at, name } = this.#synced.current;
-      if (at === last) return;
-      last = at;
-      if (name === 'Fitbit' && this.#settings.workouts.current)
-        untrack(() => void this.workouts.seek(this.date));
+      if (at === last.at && name === last.name) return;
+      last = { at, name };
+      untrack(() => this.#take(name));
     });
   }
 

@@ -1,5 +1,5 @@
 import type { ServerId, RowId } from '@/domain/ids';
-import type { Readings } from '@/domain/readings';
+import type { Readings, ReadingSource } from '@/domain/readings';
 import type {
   ActivityDraft,
   ActivityEntry,
@@ -87,9 +87,10 @@ export interface ZvApi {
   getLatestWellness(metric: string): Promise<WellnessReading | null>;
   /**
    * What watch, scale and phone have measured on the days of a range, each source by itself. One that
-   * could not be asked is missing; when none could, it rejects.
+   * could not be asked is missing; when none could, it rejects. Named sources are asked alone, but by a
+   * phone, which has them all at hand.
    */
-  getReadings(from: DateKey, to: DateKey): Promise<Readings>;
+  getReadings(from: DateKey, to: DateKey, sources?: readonly ReadingSource[]): Promise<Readings>;
   /** What was recorded on a day, the latest first. */
   getWorkouts(date: DateKey): Promise<RecordedWorkout[]>;
   getUsersList(): Promise<ShareUser[]>;

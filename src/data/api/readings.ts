@@ -23,12 +23,16 @@ function numbersOf(answer: Answer): WellnessByDate {
   return days;
 }
 
-/** Asks the server for every source at once. */
+/** Asks the server for every source at once, or for those that have news. */
 export const readingsOf =
   (get: (path: string) => Promise<Answer>) =>
-  async (from: DateKey, to: DateKey): Promise<Readings> => {
+  async (
+    from: DateKey,
+    to: DateKey,
+    sources: readonly ReadingSource[] = READING_SOURCES,
+  ): Promise<Readings> => {
     const answers = await Promise.allSettled(
-      READING_SOURCES.map(async (source): Promise<[ReadingSource, WellnessByDate]> => {
+      sources.map(async (source): Promise<[ReadingSource, WellnessByDate]> => {
         const days = await get(`/api/wellness/${source}/data?from=${from}&to=${to}`);
         return [source, numbersOf(days)];
       }),

@@ -1,5 +1,6 @@
 import { request } from '@/app/server/request';
 import type { DateKey } from '@/domain/records';
+import type { LinkTrouble } from '@/domain/wellness/link-trouble';
 import type { RecordedWorkout, RoutePoint } from '@/domain/wire';
 import type { WorkoutDraft } from '@/domain/wire/workouts';
 import { ZvApi } from './index';
@@ -30,6 +31,14 @@ export interface ProviderStatus {
   garminUserId?: string | number | null;
   withingsUserId?: string | number | null;
   lastSyncedAt?: string | null;
+  /** Where the provider leads people back to, as it is registered there. */
+  redirectUri?: string | null;
+  /** This server can't ask this provider at all. */
+  available?: boolean;
+  /** Why nothing came the last time, or why there is no link any more. */
+  trouble?: LinkTrouble | null;
+  /** How many there are of the days that the server fetches; it goes on by itself. */
+  progress?: { done: number; total: number } | null;
 }
 export const getStatus = (path: ProviderPath) =>
   ZvApi.get<ProviderStatus>(`/api/wellness/${path}/status`);
@@ -82,6 +91,8 @@ export interface SyncAnswer {
   dates?: number;
   /** The provider would not be asked for more of them now. */
   rateLimited?: boolean;
+  /** Days that the server still fetches by itself. */
+  left?: number;
   /** Values that were read. */
   count?: number;
   results?: Record<DateKey, { ok?: boolean; count?: number; error?: string } | undefined>;

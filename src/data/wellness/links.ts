@@ -1,5 +1,7 @@
 import { get, writable, type Readable } from 'svelte/store';
+import { showError } from '@/app/notices';
 import { isNative } from '@/app/runtime';
+import { explain } from '@/app/server/explain';
 import { onAccountChange, sameSession } from '@/app/session';
 import {
   beginAccess,
@@ -12,7 +14,6 @@ import {
 import type { ReadingSource } from '@/domain/readings';
 import { translate } from '@/i18n';
 import { openBrowser } from '@/platform/browser';
-import { onResume } from '@/platform/lifecycle';
 import { PROVIDERS } from './providers';
 
 export type Deed = 'connecting' | 'syncing' | 'disconnecting';
@@ -56,7 +57,7 @@ export async function readStatus(source: ReadingSource): Promise<Link> {
     });
   return get(state)[source];
 }
-const readStatuses = () => Promise.all(sources.map(readStatus));
+export const readStatuses = () => Promise.all(sources.map(readStatus));
 
 /** What the server then says of the provider shows; that it could not say anything is no failure. */
 export async function configure(source: ReadingSource, credentials: Credentials): Promise<void> {
@@ -80,20 +81,23 @@ export async function during<Result>(
     end(source, deed);
   }
 }
-const end = (source: ReadingSource, deed: Deed) =>
+export const end = (source: ReadingSource, deed: Deed) =>
   change(source, { doing: get(state)[source].doing.filter((one) => one !== deed) });
 
 /** Longer than a browser takes to leave the page. */
 const LEAVING = 10_000;
 
-/** Leads to the provider's page. What becomes of it there `followLinks` hears. */
+/** Leads to the provider's page, or tells why not. What becomes of it there `followLinks` hears. */
 export async function connect(source: ReadingSource): Promise<void> {
-  await during(source, 'connecting', async () => {
+  const lead = async () => {
     const { url } = await beginAccess(PROVIDERS[source].path, isNative);
     if (isNative) return openBrowser(url);
     location.assign(url);
     return new Promise((resolve) => setTimeout(resolve, LEAVING));
-  });
+  };
+  await during(source, 'connecting', lead).catch((error) =>
+    showError(explain(error) || translate(`settings_wellness.${source}.auth_start_failed`)),
+  );
 }
 
 /** Rejects unless the server says that it is done. */
@@ -106,20 +110,4 @@ export async function disconnect(source: ReadingSource): Promise<void> {
     if (!isConnected(await readStatus(source))) return;
     throw failure?.reason ?? new Error(translate('wellness_sync.still_connected', { name }));
   });
-}
-
-/** Keeps the links true while a screen shows them. Answers how to stop. */
-export function followLinks(): () => void {
-  void readStatuses();
-  function lookAgain() {
-    for (const source of sources) end(source, 'connecting');
-    void readStatuses();
-  }
-  const comeBack = ({ persisted }: PageTransitionEvent) => persisted && lookAgain();
-  addEventListener('pageshow', comeBack);
-  const resuming = isNative && onResume(lookAgain);
-  return () => {
-    removeEventListener('pageshow', comeBack);
-    if (resuming) void resuming.then((listener) => listener.remove());
-  };
 }

@@ -7,7 +7,7 @@ import { settings } from '@/app/settings';
 import { syncReadings, syncWorkouts, type Span, type SyncAnswer } from '@/data/api/wellness';
 import { fullSync, syncHealthConnect, syncState } from '@/data/sync';
 import { addDays } from '@/domain/dates';
-import type { ReadingSource } from '@/domain/readings';
+import { READING_SOURCES, type ReadingSource } from '@/domain/readings';
 import type { DateKey } from '@/domain/records';
 import { translate } from '@/i18n';
 import { when } from '@/platform/when';
@@ -18,7 +18,7 @@ import { PROVIDERS } from './providers';
 const MINUTE = 60_000;
 
 /** What the server has fetched is on a phone only after a sync of its own, begun after that. */
-async function bringHere(): Promise<void> {
+export async function bringHere(): Promise<void> {
   if (!isNative) return;
   await when(syncState, ({ syncing }) => !syncing, MINUTE);
   await fullSync(true);
@@ -56,8 +56,9 @@ export async function syncToday(source: ReadingSource, today: DateKey) {
 /** Never chosen, it is so. */
 const isAuto = (mode: unknown) => (mode ?? 'auto') === 'auto';
 
-function synced(source: ReadingSource, { synced, dates, rateLimited }: SyncAnswer): string {
+function synced(source: ReadingSource, { synced, dates, rateLimited, left }: SyncAnswer): string {
   const count = synced ?? dates ?? 0;
+  if (left) return translate('wellness_page.sync.rest_follows', { count, total: count + left });
   const { name } = PROVIDERS[source];
   if (source !== 'fitbit') return translate('wellness_sync.days_from', { count, name });
   return translate(rateLimited ? 'wellness_sync.rate_limited' : 'wellness_sync.days', { count });
@@ -80,10 +81,8 @@ export async function syncDays(source: ReadingSource, date: DateKey, quiet = fal
     const answer = await sync(source, () => syncReadings(olderPath ?? path, span));
     if (!answer) return;
     if (source === 'fitbit') noteDay(date);
-    if (!quiet)
-      showSuccess(
-        isOneDay && !answer.rateLimited ? translate('sync.synced') : synced(source, answer),
-      );
+    const isDone = isOneDay && !answer.rateLimited && !answer.left;
+    if (!quiet) showSuccess(isDone ? translate('sync.synced') : synced(source, answer));
   } catch (error) {
     if (quiet) return;
     showError(
@@ -106,12 +105,14 @@ export async function syncPhone(today: DateKey, quiet = false): Promise<void> {
   }
 }
 
-/** What the wellness screen fetches by itself when it opens on today. */
+/** What the wellness screen fetches by itself when it opens on today; no provider waits for another. */
 export async function syncOnOpening(today: DateKey): Promise<void> {
   if (isDayFresh(today)) return;
-  for (const source of ['fitbit', 'garmin'] as const)
-    if (isAuto(PROVIDERS[source].mode.get()) && isConnected(get(links)[source]))
-      await syncDays(source, today, true);
+  await Promise.all(
+    READING_SOURCES.filter(
+      (source) => isAuto(PROVIDERS[source].mode.get()) && isConnected(get(links)[source]),
+    ).map((source) => syncDays(source, today, true)),
+  );
   const { healthConnectEnabled, healthConnectSyncMode } = settings;
   if (isNative && healthConnectEnabled.get() && isAuto(healthConnectSyncMode.get()))
     await syncPhone(today, true);

@@ -1,3 +1,4 @@
+import { services } from '@/app/runtime/services';
 import type { ReadingSource } from '@/domain/readings';
 import type { TextKey } from '@/i18n';
 
@@ -10,29 +11,23 @@ interface Words {
   /** What it measures. */
   detail: TextKey;
   site?: Link;
-  setUp: TextKey;
-  help: Link;
+  /** Where no steps lead to them. */
+  setUp?: TextKey;
+  help?: Link;
   id: TextKey;
   idExample: TextKey;
   secret: TextKey;
-  redirect: TextKey;
+  redirect?: TextKey;
 }
 
 const GARMIN = 'https://developer.garmin.com/gc-developer-program/';
-const WITHINGS = 'https://developer.withings.com/dashboard/';
 
 export const WORDS: Readonly<Record<ReadingSource, Words>> = {
   fitbit: {
     detail: 'settings_wellness.fitbit_deep.legacy_desc',
-    setUp: 'settings_wellness.fitbit_deep.setup_desc',
-    help: {
-      text: 'settings_wellness.fitbit_deep.setup_link',
-      href: 'https://console.cloud.google.com/apis/credentials',
-    },
     id: 'settings_wellness.common.client_id',
     idExample: 'settings_wellness.fitbit_deep.client_id_ph',
     secret: 'settings_wellness.common.client_secret',
-    redirect: 'settings_wellness.fitbit_deep.redirect_note',
   },
   garmin: {
     detail: 'settings_wellness.garmin_deep.metrics_desc',
@@ -46,12 +41,12 @@ export const WORDS: Readonly<Record<ReadingSource, Words>> = {
   },
   withings: {
     detail: 'settings_wellness.withings.enable_desc',
-    site: { text: 'settings_wellness.withings.dashboard_link', href: WITHINGS },
-    setUp: 'settings_wellness.withings.creds_desc',
-    help: { text: 'settings_wellness.withings.creds_link', href: WITHINGS },
+    site: {
+      text: 'settings_wellness.withings.dashboard_link',
+      href: services.withingsDashboard,
+    },
     id: 'settings_wellness.common.client_id',
     idExample: 'settings_wellness.withings.client_id_placeholder',
     secret: 'settings_wellness.common.client_secret',
-    redirect: 'settings_wellness.withings.redirect_help',
   },
 };

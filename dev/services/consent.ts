@@ -1,0 +1,228 @@
+import { randomBytes, randomUUID } from 'node:crypto';
+import { Hono, type Context } from 'hono';
+import { html } from 'hono/html';
+
+const MINUTE = 60_000;
+
+/** What somebody has registered to ask people for their readings. */
+export interface App {
+  id: string;
+  secret: string;
+  redirects: string[];
+  isPublished: boolean;
+}
+/** Somebody lets an app read what was measured. */
+export interface Grant {
+  app: App;
+  /** The number of the made-up person. */
+  account: number;
+  scope: string;
+  at: number;
+  /** Those that count, with the moment at which each ends. */
+  refresh: Map<string, number>;
+  access: Map<string, number>;
+}
+interface Asked {
+  grant: Grant;
+  redirect: string;
+  challenge: string | undefined;
+  until: number;
+}
+
+type Content = ReturnType<typeof html>;
+
+/** What both providers have: apps that register themselves, people who are asked, and change their minds. */
+export class Consent {
+  readonly #apps = new Map<string, App>();
+  readonly #codes = new Map<string, Asked>();
+  #grants: Grant[] = [];
+
+  constructor(
+    readonly name: string,
+    /** How long a code counts. */
+    readonly patience: number,
+    /** Why an address can't be led back to, if so. */
+    readonly refusalOf: (redirect: string) => Promise<string | undefined>,
+  ) {}
+
+  #page = (c: Context, content: Content, status: 200 | 400 = 200) =>
+    c.html(
+      html`<!doctype html>
+        <html lang="en">
+          <head>
+            <meta name="viewport" content="width=device-width" />
+            <title>${this.name}, made up</title>
+            <style>
+              :root {
+                color-scheme: light dark;
+                font: 17px/1.5 system-ui;
+              }
+              body {
+                max-width: 32rem;
+                margin: 8vh auto;
+                padding: 0 1.25rem;
+              }
+              label {
+                display: block;
+                margin: 0.75rem 0;
+              }
+              input:not([type='checkbox']) {
+                box-sizing: border-box;
+                width: 100%;
+                min-height: 44px;
+                padding: 0 0.75rem;
+                font: inherit;
+              }
+              button {
+                min-height: 44px;
+                margin: 0.25rem 0.5rem 0.25rem 0;
+                padding: 0 1.25rem;
+                font: inherit;
+              }
+            </style>
+          </head>
+          <body>
+            <h1>${this.name}</h1>
+            <p>
+              This page stands in for ${this.name}. What it hands over is made up, and of a person
+              who doesn't exist.
+            </p>
+            ${content}
+          </body>
+        </html>`,
+      status,
+    );
+
+  register(redirects: string[], isPublished = true): App {
+    const app = {
+      ...{ id: `app-${randomUUID()}`, secret: randomBytes(20).toString('hex') },
+      ...{ redirects, isPublished },
+    };
+    this.#apps.set(app.id, app);
+    return app;
+  }
+  appOf = (form: Record<string, unknown>): App | undefined => {
+    const app = this.#apps.get(String(form.client_id));
+    return app?.secret === form.client_secret ? app : undefined;
+  };
+  known = (id: unknown): App | undefined => this.#apps.get(String(id));
+
+  /** The place where apps are registered. */
+  console = () =>
+    new Hono()
+      .get('/*', (c) =>
+        this.#page(
+          c,
+          html`<form method="post">
+            <label>Callback address <input name="redirect" type="url" required autofocus /></label>
+            <label><input type="checkbox" name="published" checked /> Publish this app</label>
+            <button>Create app</button>
+          </form>`,
+        ),
+      )
+      .post('/*', async (c) => {
+        const form = await c.req.parseBody();
+        const redirect = String(form.redirect);
+        const refusal = await this.refusalOf(redirect);
+        if (refusal) return this.#page(c, html`<p role="alert">${refusal}</p>`, 400);
+        const { id, secret } = this.register([redirect], !!form.published);
+        return this.#page(
+          c,
+          html`<label>Client ID <input readonly value="${id}" /></label>
+            <label>Client secret <input readonly value="${secret}" /></label>`,
+        );
+      });
+
+  /** Where people are asked. */
+  ask = () =>
+    new Hono()
+      .get('/', (c) => {
+        const { client_id, redirect_uri = '' } = c.req.query();
+        if (!this.known(client_id)?.redirects.includes(redirect_uri))
+          return this.#page(
+            c,
+            html`<p role="alert">redirect_uri_mismatch: ${redirect_uri}</p>`,
+            400,
+          );
+        return this.#page(
+          c,
+          html`<p>May Zelvora read what was measured?</p>
+            <form method="post">
+              <label>Account <input name="account" type="number" min="1" value="1" /></label>
+              <button name="answer" value="yes">Allow</button>
+              <button name="answer" value="no">Deny</button>
+            </form>`,
+        );
+      })
+      .post('/', async (c) => {
+        const { client_id, redirect_uri, state = '', scope = '', code_challenge } = c.req.query();
+        const { account, answer } = await c.req.parseBody();
+        const back = new URL(redirect_uri!);
+        back.searchParams.set('state', state);
+        if (answer === 'yes') {
+          const code = randomUUID();
+          const grant = {
+            ...{ app: this.known(client_id)!, account: Number(account ?? 1), scope },
+            ...{ at: Date.now(), refresh: new Map(), access: new Map() },
+          };
+          const until = Date.now() + this.patience;
+          this.#codes.set(code, {
+            grant,
+            redirect: redirect_uri!,
+            challenge: code_challenge,
+            until,
+          });
+          back.searchParams.set('code', code);
+        } else back.searchParams.set('error', 'access_denied');
+        return c.redirect(back.href);
+      });
+
+  /** Where people take it back. */
+  account = () =>
+    new Hono()
+      .get('/', (c) =>
+        this.#page(
+          c,
+          this.#grants.length
+            ? html`<p>Zelvora may read your data.</p>
+                <form method="post"><button>Take access away</button></form>`
+            : html`<p>Zelvora has no access to your data.</p>`,
+        ),
+      )
+      .post('/', (c) => {
+        this.#grants = [];
+        return c.redirect(c.req.path);
+      });
+
+  /** A code counts once, and only with the address and the app that it was made for. */
+  grantFor(app: App, code: unknown, redirect: unknown): Omit<Asked, 'until'> | undefined {
+    const asked = this.#codes.get(String(code));
+    this.#codes.delete(String(code));
+    const isGood = asked && asked.grant.app === app && asked.redirect === redirect;
+    if (!isGood || asked.until < Date.now()) return undefined;
+    this.#grants.push(asked.grant);
+    return asked;
+  }
+  revoke(grant: Grant | undefined): void {
+    this.#grants = this.#grants.filter((one) => one !== grant);
+  }
+  of = (account: number): Grant[] => this.#grants.filter((one) => one.account === account);
+
+  /** Whose token it is, if it still counts. */
+  by(kind: 'refresh' | 'access', token: unknown): Grant | undefined {
+    const counts = (until = 0) => until > Date.now();
+    return this.#grants.find((grant) => counts(grant[kind].get(String(token))));
+  }
+  static token(tokens: Map<string, number>, minutes: number): string {
+    const token = randomUUID();
+    tokens.set(token, Date.now() + minutes * MINUTE);
+    return token;
+  }
+}
+
+const LOCAL = /^http:\/\/(localhost|127\.0\.0\.1)(:\d+)?\//;
+/** Neither provider leads anybody to an address without https, but for the person's own computer. */
+export const isReachable = (redirect: string) =>
+  LOCAL.test(redirect) || /^https:\/\/[^/]+\.[a-z]{2,}\//.test(redirect);
+
+export const bearerIn = (c: Context) => c.req.header('authorization')?.replace('Bearer ', '');

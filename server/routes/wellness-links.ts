@@ -1,0 +1,244 @@
+import { randomUUID } from 'node:crypto';
+import { Hono, type Context as Request } from 'hono';
+import { getCookie } from 'hono/cookie';
+import { addDays } from '@/domain/dates';
+import type { DateKey } from '@/domain/records';
+import { troubleText, type LinkTrouble } from '@/domain/wellness/link-trouble';
+import { NOBODY } from '../accounts';
+import { isAdministrator } from '../administrators';
+import type { Context, Env } from '../context';
+import { all, bodyOf, date, maybe, refuse, text } from '../input';
+import { today } from '../person-day';
+import { bearerOf, COOKIE, isOnThisDevice, originOf } from '../session';
+import { stamp } from '../times';
+import { Waiting } from '../waiting';
+import type { WellnessLinks } from '../wellness-links';
+import type { Link } from '../wellness-links/links';
+import { Trouble, type ClientApp, type Names, type Provider } from '../wellness-links/provider';
+
+const MINUTE = 60_000;
+const LONGEST = 366;
+
+/** Somebody is at a provider's page, and comes back from there. */
+interface Away {
+  owner: number;
+  provider: Provider;
+  app: ClientApp;
+  verifier?: string;
+  /** Of the browser that began. The one that a phone opens has none: there the state alone counts. */
+  session: string | undefined;
+  isPhone: boolean;
+}
+
+/** The days that a body names, the newest first. */
+function daysIn(body: Record<string, unknown>, last: DateKey): DateKey[] {
+  const asked = all(body, { date: maybe(date), from: maybe(date), to: maybe(date) });
+  const to = asked.date ?? asked.to ?? last;
+  const from = asked.date ?? asked.from ?? to;
+  const days: DateKey[] = [];
+  for (let day = to; day >= from; day = addDays(day, -1))
+    if (days.push(day) > LONGEST) refuse('server.year_at_most');
+  return days.length ? days : refuse('server.from_after_to');
+}
+
+/** The links with those who make watches and scales: what anybody may open, and what needs a session. */
+export function wellnessLinks(context: Context, wellness: WellnessLinks) {
+  const { accounts, basePath } = context;
+  const { apps, links, fetching } = wellness;
+  if (context.keepsTime) setInterval(() => wellness.keepTime(), MINUTE).unref();
+  const away = new Waiting<Away>();
+
+  const providerOf = (c: Request): Provider =>
+    wellness.named(c.req.param('provider')) ?? refuse('server.provider_unavailable', 404);
+  const callbackPath = ({ path }: Provider) => `${basePath}/api/wellness/${path}/callback`;
+
+  /** Browsers come here from another site, so who they are has to be looked up anew. */
+  function sessionOf(c: Request): string | undefined {
+    const token = bearerOf(c) ?? getCookie(c, COOKIE);
+    return token ? accounts.session(token)?.token : undefined;
+  }
+
+  const isThere = (owner: number) => (owner === NOBODY ? !accounts.exist() : !!accounts.get(owner));
+
+  const open = new Hono().get('/:provider/callback', async (c) => {
+    const provider = providerOf(c);
+    const returned = new URL(c.req.url).searchParams;
+    // Withings looks whether somebody is there before it takes the address.
+    if (c.req.method === 'HEAD' || !returned.has('state'))
+      return c.text(`${provider.name} leads people back to Zelvora here.`);
+    const begun = away.take(returned.get('state')!);
+    const name = provider.path.replace('-', '_');
+    const end = (result: Record<string, string>) => {
+      const query = new URLSearchParams(result);
+      return c.redirect(
+        begun?.isPhone ? `zelvora://wellness?${query}` : `${basePath}/?${query}#/wellness`,
+      );
+    };
+    // Whoever is led to somebody else's way back lends them no watch.
+    const isTheirs =
+      begun?.provider === provider &&
+      (begun.isPhone ? isThere(begun.owner) : begun.session === sessionOf(c));
+    const fail = (kind: Trouble['kind']) =>
+      end({
+        [name]: 'error',
+        msg: wellness.sentence(begun?.owner ?? NOBODY, provider, new Trouble(kind, '')),
+      });
+    if (!isTheirs) return fail('too_late');
+    if (returned.has('error')) return fail('denied');
+    try {
+      const grant = await provider.finish(begun.app, returned, begun.verifier);
+      wellness.connect(begun.owner, provider, begun.app, grant);
+      return end({ [name]: 'connected' });
+    } catch (error) {
+      console.warn('[wellness]', error instanceof Trouble ? error.message : error);
+      return fail(error instanceof Trouble ? error.kind : 'away');
+    }
+  });
+
+  function refuseFor({ name }: Provider, trouble: Trouble): never {
+    const status = trouble.endsLink ? 401 : trouble.passes ? 502 : 409;
+    return refuse(troubleText(trouble.told), status, { provider: name });
+  }
+  /** By the status of its refusal a client knows that there is no link any more. */
+  function linkOf(owner: number, provider: Provider): Link {
+    const link = links.of(owner, provider.source);
+    if (link?.access) return link;
+    if (link?.trouble) refuseFor(provider, new Trouble(link.trouble as LinkTrouble, 'known'));
+    return refuse('server.not_connected', 401, { provider: provider.name });
+  }
+  async function explained<Result>(provider: Provider, work: () => Promise<Result>) {
+    try {
+      return await work();
+    } catch (error) {
+      if (!(error instanceof Trouble)) throw error;
+      console.warn('[wellness]', error.message);
+      return refuseFor(provider, error);
+    }
+  }
+
+  const own = new Hono<Env>()
+    .get('/garmin/status', (c) =>
+      // Garmin lets partners in and nobody else.
+      c.json({ connected: false, configured: false, available: false }),
+    )
+    .get('/:provider/config', (c) => c.json(apps.shown(c.get('owner'), providerOf(c))))
+    .put('/:provider/config', async (c) => {
+      const provider = providerOf(c);
+      const typed = all(await bodyOf(c), {
+        client_id: maybe(text),
+        client_secret: maybe(text),
+        redirect_uri: maybe(text),
+      });
+      const usual = originOf(c) + callbackPath(provider);
+      const redirectUri = typed.redirect_uri?.trim() || usual;
+      if (!/^https?:/.test(redirectUri) || !redirectUri.endsWith(callbackPath(provider)))
+        refuse('server.redirect_uri', 400, {
+          path: callbackPath(provider),
+          wrong: redirectUri,
+        });
+      const app = {
+        id: typed.client_id?.trim() ?? '',
+        secret: typed.client_secret?.trim() ?? '',
+        redirectUri,
+      };
+      apps.save(c.get('owner'), provider, app, isAdministrator(context, c));
+      return c.json({ ok: true });
+    })
+    .get('/:provider/status', (c) => {
+      const [owner, provider] = [c.get('owner'), providerOf(c)];
+      const link = links.of(owner, provider.source);
+      const app = apps.of(owner, provider);
+      return c.json({
+        connected: !!link?.access,
+        configured: !!app,
+        redirectUri: app?.redirectUri ?? null,
+        ...(link?.access && (JSON.parse(link.names) as Names)),
+        lastSyncedAt: link?.synced_at ? stamp(link.synced_at) : null,
+        trouble: link?.trouble ?? null,
+        progress: (link?.access && fetching.progress(link)) || null,
+      });
+    })
+    .get('/:provider/authorize', async (c) => {
+      const [owner, provider] = [c.get('owner'), providerOf(c)];
+      const app = apps.of(owner, provider) ?? refuse('server.credentials_first');
+      const isPhone = !!c.req.query('native');
+      const { host } = new URL(app.redirectUri);
+      // Elsewhere the browser would come back to a place where nobody is signed in.
+      if (!isPhone && host !== new URL(originOf(c)).host && !isOnThisDevice(host))
+        refuse('server.sign_in_elsewhere', 409, { host });
+      const state = randomUUID();
+      const { url, verifier } = await provider.begin(app, state);
+      const session = c.get('session')?.token;
+      away.put(state, { owner, provider, app, verifier, session, isPhone }, 10 * MINUTE);
+      return c.json({ url: url.href });
+    })
+    .post('/:provider/sync', async (c) => {
+      const [owner, provider] = [c.get('owner'), providerOf(c)];
+      const days = daysIn(await bodyOf(c), today(context, owner));
+      const link = linkOf(owner, provider);
+      const { read, missing, trouble } = await fetching.fetch(link, days);
+      if (trouble && trouble.kind !== 'busy' && !read.length) refuseFor(provider, trouble);
+      const metrics: Record<DateKey, Record<string, number | null>> = {};
+      for (const one of context.wellness.between(owner, days.at(-1)!, days[0]!))
+        if (one.source === provider.source) (metrics[one.date] ??= {})[one.metric_type] = one.value;
+      const countOf = (day: DateKey) => Object.keys(metrics[day] ?? {}).length;
+      const why = trouble ?? new Trouble('slow', 'no answer yet');
+      const failed = { ok: false, error: wellness.sentence(owner, provider, why) };
+      return c.json({
+        synced: read.length,
+        dates: read.length,
+        count: read.reduce((sum, day) => sum + countOf(day), 0),
+        rateLimited: trouble?.kind === 'busy',
+        /** They follow by themselves. */
+        left: why.passes ? missing.length : 0,
+        metrics: metrics[days[0]!] ?? {},
+        results: Object.fromEntries(
+          days.map((day) => [day, read.includes(day) ? { ok: true, count: countOf(day) } : failed]),
+        ),
+      });
+    })
+    .delete('/:provider/disconnect', (c) => {
+      links.disconnect(c.get('owner'), providerOf(c));
+      return c.json({ ok: true });
+    })
+    .post('/:provider/workouts/sync', async (c) => {
+      const [owner, provider] = [c.get('owner'), providerOf(c)];
+      const days = daysIn(await bodyOf(c), today(context, owner));
+      const { id } = linkOf(owner, provider);
+      const span = { from: days.at(-1)!, to: days[0]! };
+      const workouts = await explained(
+        provider,
+        async () => provider.workouts?.(links.access(id, provider), span) ?? [],
+      );
+      const { sql } = context;
+      sql.write(() => {
+        const now = sql.tick();
+        for (const workout of workouts)
+          context.wellness.putWorkout(owner, { ...workout, source: provider.source }, now);
+      });
+      return c.json({ synced: workouts.length });
+    })
+    .post('/:provider/workouts/:id/gps', async (c) => {
+      const [owner, provider, id] = [c.get('owner'), providerOf(c), c.req.param('id')];
+      const link = linkOf(owner, provider);
+      const workout =
+        context.wellness.workout(owner, provider.source, id) ?? refuse('server.workout_gone', 404);
+      const gps_data = await explained(
+        provider,
+        async () => provider.route?.(links.access(link.id, provider), id) ?? [],
+      );
+      const peak = Math.max(workout.max_hr ?? 0, ...gps_data.map(({ hr }) => hr ?? 0));
+      // Kept, it comes to every device.
+      const { sql } = context;
+      if (gps_data.length)
+        sql.write(() =>
+          context.wellness.putWorkout(
+            owner,
+            { ...workout, gps_data, max_hr: peak || null },
+            sql.tick(),
+          ),
+        );
+      return c.json({ gps_data });
+    });
+  return { open, own };
+}

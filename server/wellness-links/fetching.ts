@@ -1,0 +1,259 @@
+import { mean } from '@/domain/arithmetic';
+import { addDays } from '@/domain/dates';
+import type { DateKey } from '@/domain/records';
+import { sleepScore } from '@/domain/wellness/sleep-score';
+import { momentIn } from '@/domain/zoned-time';
+import type { Context } from '../context';
+import { putReading, removeReading } from '../mirror-weight';
+import { today, zoneOf } from '../person-day';
+import { clockOf, type Clock } from '../times';
+import type { Reading } from '../wellness';
+import type { Link, Links } from './links';
+import { isPossible } from './possible';
+import { Trouble, type Found, type Provider, type Span } from './provider';
+
+const MINUTE = 60_000;
+const HOUR = 60 * MINUTE;
+/** Watches hand over their last hours late: a day is final once it was read so long after its end. */
+const LATE = 12 * HOUR;
+/** Whoever asks for a year soon hears that it has begun: the rest follows by itself. */
+const LONGEST_WAIT = 10_000;
+/** After an outage it is asked again after this, then after twice as long, and so on. */
+const FIRST_REST = 5 * MINUTE;
+const LONGEST_REST = 6 * HOUR;
+
+interface Fetched {
+  read: DateKey[];
+  missing: DateKey[];
+  /** What keeps them back. */
+  trouble?: Trouble;
+}
+interface Rest {
+  until: number;
+  trouble: Trouble;
+  outages: number;
+}
+
+/**
+ * Fetches days of readings, some at a time and the newest first. Which ones are still to come is kept in
+ * the database: so it goes on after a restart, and nothing is fetched twice.
+ */
+export class Fetching {
+  /** The days that are being read, by link. */
+  readonly #pieces = new Map<number, Promise<Trouble | undefined>>();
+  readonly #rests = new Map<number, Rest>();
+
+  constructor(
+    private readonly context: Context,
+    private readonly links: Links,
+    private readonly providers: readonly Provider[],
+  ) {}
+
+  #due = (link: number): DateKey[] =>
+    this.context.sql
+      .all<{ date: DateKey }>(
+        'SELECT date FROM wellness_days WHERE link = ? AND is_due ORDER BY date DESC',
+        link,
+      )
+      .map(({ date }) => date);
+
+  /** How far it is, while something is still to come. */
+  progress({ id, days_read }: Link) {
+    const left = this.#due(id).length;
+    return left ? { done: days_read, total: days_read + left } : undefined;
+  }
+
+  /** Days to fetch, and with them those that were read before their end. */
+  #want({ id, owner }: Link, days: DateKey[]): DateKey[] {
+    const { sql } = this.context;
+    // Where somebody travels it may be tomorrow already.
+    const last = addDays(today(this.context, owner), 1);
+    const wanted = days.filter((day) => day <= last);
+    sql.write(() => {
+      if (!this.#due(id).length)
+        sql.run('UPDATE wellness_links SET days_read = 0 WHERE id = ?', id);
+      for (const day of wanted)
+        sql.run(
+          'INSERT OR IGNORE INTO wellness_days (link, date, is_due) VALUES (?, ?, 1)',
+          id,
+          day,
+        );
+      if (wanted.length) sql.run('UPDATE wellness_days SET is_due = 1 WHERE link = ?', id);
+    });
+    return wanted;
+  }
+
+  /** Fetches days in the background. */
+  begin(link: Link, days: DateKey[]): void {
+    if (this.#want(link, days).length) void this.#piece(link.id);
+  }
+
+  /**
+   * Fetches days, and waits for them as long as somebody may. The others follow by themselves, unless
+   * something is in the way for good.
+   */
+  async fetch(link: Link, days: DateKey[]): Promise<Fetched> {
+    const wanted = this.#want(link, days);
+    const left = () => {
+      const due = new Set(this.#due(link.id));
+      return wanted.filter((day) => due.has(day));
+    };
+    let timer: NodeJS.Timeout | undefined;
+    const isOver = new Promise<'over'>((resolve) => {
+      timer = setTimeout(() => resolve('over'), LONGEST_WAIT);
+    });
+    let trouble: Trouble | 'over' | undefined;
+    while (!trouble && left().length) trouble = await Promise.race([this.#piece(link.id), isOver]);
+    clearTimeout(timer);
+    if (!this.links.get(link.id)) trouble = new Trouble('ended', 'disconnected meanwhile');
+    const missing = trouble instanceof Trouble && trouble.endsLink ? wanted : left();
+    return {
+      read: wanted.filter((day) => !missing.includes(day)),
+      missing,
+      trouble: trouble === 'over' ? undefined : trouble,
+    };
+  }
+
+  /** Goes on with what was begun, where nothing stands in the way any more. To be called every minute. */
+  goOn(): void {
+    for (const { id } of this.links.all())
+      if (this.#due(id).length && Date.now() >= (this.#rests.get(id)?.until ?? 0))
+        void this.#piece(id);
+  }
+
+  /** The piece that is being read, by whoever asked first; else the next one. */
+  #piece(id: number): Promise<Trouble | undefined> {
+    const known = this.#pieces.get(id);
+    if (known) return known;
+    const rest = this.#rests.get(id);
+    if (rest?.trouble.kind === 'busy' && Date.now() < rest.until)
+      return Promise.resolve(rest.trouble);
+    const piece = this.#read(id)
+      .catch((error: Error) => this.#note(id, error))
+      .finally(() => this.#pieces.delete(id))
+      .then((trouble) => {
+        if (!trouble && this.#due(id).length) void this.#piece(id);
+        return trouble;
+      })
+      // Nobody may be waiting for it.
+      .catch((error: Error) => new Trouble('away', error.message));
+    this.#pieces.set(id, piece);
+    return piece;
+  }
+
+  /** Decides what becomes of the days that could not be read. */
+  #note(id: number, error: Error): Trouble {
+    const trouble = error instanceof Trouble ? error : new Trouble('away', error.message);
+    const { sql } = this.context;
+    // A server that is being closed has no database any more, and goes on after its next start.
+    if (!sql.database.isOpen) return trouble;
+    console.warn('[wellness]', error instanceof Trouble ? trouble.message : error);
+    if (trouble.passes) {
+      const outages = trouble.kind === 'away' ? (this.#rests.get(id)?.outages ?? 0) + 1 : 0;
+      const pause = trouble.wait || Math.min(FIRST_REST * 2 ** (outages - 1), LONGEST_REST);
+      this.#rests.set(id, { until: Date.now() + pause, trouble, outages });
+    } else if (!trouble.endsLink) {
+      // Asked again at once it would say the same. The next sync tries these days, too.
+      sql.run('UPDATE wellness_days SET is_due = 0 WHERE link = ?', id);
+      sql.run('UPDATE wellness_links SET trouble = ? WHERE id = ?', trouble.told, id);
+    }
+    return trouble;
+  }
+
+  /** The newest days that are still to come, as many as the provider gives at once. */
+  #next({ id, source, days_read }: Link): { provider: Provider; span: Span; days: DateKey[] } {
+    const provider = this.providers.find((one) => one.source === source)!;
+    const due = this.#due(id);
+    const [first, later] = provider.pieces;
+    const to = due[0]!;
+    const oldest = addDays(to, 1 - (days_read ? later : first));
+    const days = due.filter((day) => day >= oldest);
+    return { provider, span: { from: days.at(-1)!, to }, days };
+  }
+
+  async #read(id: number): Promise<Trouble | undefined> {
+    const link = this.links.get(id);
+    if (!link || !this.#due(id).length) return undefined;
+    const { provider, span, days } = this.#next(link);
+    const startedAt = Date.now();
+    const workouts = this.context.settings.get(link.owner, 'workoutsEnabled') === true;
+    const found = await provider.read(this.links.access(id, provider), span, { workouts });
+    // Meanwhile somebody may have ended the link, or deleted all their data.
+    const due = this.#due(id);
+    if (!days.some((day) => due.includes(day))) return undefined;
+    const trouble = found.troubles.find((one) => one.endsLink || one.kind === 'busy');
+    for (const { message } of found.troubles) console.warn(`[wellness] ${provider.name}:`, message);
+    this.#keep(id, found, trouble ? [] : days, startedAt);
+    if (trouble) throw trouble;
+    this.#rests.delete(id);
+    return undefined;
+  }
+
+  /** Once a day is over, and has been for a while, it needs not be read again. */
+  #isFinal(owner: number, day: DateKey, readAt: number): boolean {
+    const end = momentIn(zoneOf(this.context, owner), addDays(day, 1), '00:00')!;
+    return readAt >= Date.parse(end) + LATE;
+  }
+
+  /** The readings of some days, and the workouts; all of them or none. */
+  #keep(id: number, found: Found, days: DateKey[], at: number): void {
+    const { sql, wellness } = this.context;
+    sql.write(() => {
+      // The link may be gone by now, or somebody else's: the first account takes over all of before.
+      const link = this.links.get(id);
+      if (!link?.access) return;
+      const { owner, source } = link;
+      const clock = clockOf(sql.tick());
+      this.#keepReadings(link, found, days, clock);
+      for (const workout of found.workouts)
+        wellness.putWorkout(owner, { ...workout, source }, clock.now);
+
+      // What failed for now is asked for again with the next sync.
+      const isWhole = !found.troubles.some((one) => one.passes);
+      for (const day of days)
+        sql.run(
+          isWhole && this.#isFinal(owner, day, at)
+            ? 'DELETE FROM wellness_days WHERE link = ? AND date = ?'
+            : 'UPDATE wellness_days SET is_due = 0 WHERE link = ? AND date = ?',
+          id,
+          day,
+        );
+      sql.run(
+        `UPDATE wellness_links SET days_read = days_read + ?, synced_at = ?, trouble = NULL
+         WHERE id = ?`,
+        days.length,
+        clock.now,
+        id,
+      );
+    });
+  }
+
+  #keepReadings({ owner, source }: Link, found: Found, read: DateKey[], clock: Clock): void {
+    const { wellness } = this.context;
+    const isFound = ({ date, metric_type }: Reading) =>
+      found.days[date]?.[metric_type] !== undefined;
+    if (found.isAll && read.length)
+      for (const reading of wellness.between(owner, read.at(-1)!, read[0]!))
+        if (reading.source === source && read.includes(reading.date) && !isFound(reading))
+          removeReading(this.context, owner, reading, clock);
+
+    const put = (date: DateKey, metric_type: string, value: number | undefined) => {
+      if (!isPossible(metric_type, value)) return;
+      const row = { date, source, metric_type, value: Number(value.toFixed(3)) };
+      putReading(this.context, owner, row, clock);
+    };
+    for (const [date, metrics] of Object.entries(found.days))
+      for (const [metric, value] of Object.entries(metrics)) put(date, metric, value);
+
+    // Of watches that don't judge nights themselves.
+    const variability = wellness.of(owner, 'hrv_daily_rmssd');
+    for (const [date, metrics] of Object.entries(found.days)) {
+      const since = addDays(date, -30);
+      const usual = variability.flatMap((one) =>
+        one.value && one.date >= since && one.date < date ? [one.value] : [],
+      );
+      if (metrics.sleep_score === undefined)
+        put(date, 'sleep_score', sleepScore(metrics, usual.length ? mean(usual) : undefined));
+    }
+  }
+}

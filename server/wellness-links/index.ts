@@ -1,0 +1,123 @@
+import { addDays } from '@/domain/dates';
+import type { DateKey } from '@/domain/records';
+import { SERVICES } from '@/domain/services';
+import { troubleText } from '@/domain/wellness/link-trouble';
+import type { Context } from '../context';
+import { today, zoneOf } from '../person-day';
+import { sendPush } from '../push';
+import { say } from '../texts';
+import { Apps } from './apps';
+import { Fetching } from './fetching';
+import { googleHealth } from './google-health';
+import { Links, type Link } from './links';
+import type { ClientApp, Grant, Provider, Trouble } from './provider';
+import { lastTime, scheduleOf } from './schedule';
+import { withings } from './withings';
+
+/** How long stand-ins are left alone between two requests: not at all. */
+const noRest = async () => {};
+const sleep = (ms: number) => new Promise<void>((resolve) => setTimeout(resolve, ms));
+
+/** Nobody waits for what has its time: what fails neither ends the server nor holds the others up. */
+function attempt(work: () => void): void {
+  try {
+    work();
+  } catch (error) {
+    console.error('[wellness]', error);
+  }
+}
+
+/** The providers of watches and scales that this server asks, and for whom. */
+export class WellnessLinks {
+  readonly apps: Apps;
+  readonly links: Links;
+  readonly fetching: Fetching;
+  readonly providers: readonly Provider[];
+
+  constructor(private readonly context: Context) {
+    const { services } = context;
+    const rest = services ? noRest : sleep;
+    this.providers = [
+      googleHealth({ ...SERVICES, ...services }, rest),
+      withings({ ...SERVICES, ...services }),
+    ];
+    this.apps = new Apps(context);
+    this.links = new Links(context, this.apps, rest);
+    this.fetching = new Fetching(context, this.links, this.providers);
+    this.links.onended = (link, trouble) => void this.#tell(link, trouble);
+  }
+
+  /** Fitbit is reached through Google; the older way of its own leads to the same link. */
+  named = (path: string | undefined): Provider | undefined =>
+    this.providers.find((one) => one.path === path || one.source === path);
+
+  sentence(owner: number, { name }: Provider, trouble: Trouble): string {
+    const language = String(this.context.settings.get(owner, 'language') ?? 'en');
+    return say(language, troubleText(trouble.told), { provider: name });
+  }
+
+  /** The days up to a date, as many as somebody has fetched at once; the newest first. */
+  #usualDays(owner: number, { source }: Provider): DateKey[] {
+    const key = source === 'fitbit' ? 'wellnessSyncRange' : `${source}SyncRange`;
+    const count = Math.max(1, Number(this.context.settings.get(owner, key) ?? 7) || 7);
+    const last = today(this.context, owner);
+    return Array.from({ length: count }, (_, ago) => addDays(last, -ago));
+  }
+  #modeOf = (owner: number, { source }: Pick<Provider, 'source'>) =>
+    this.context.settings.get(owner, `${source}SyncMode`) ?? 'auto';
+
+  /** Whoever has just connected something wants to see what it knows. */
+  connect(owner: number, provider: Provider, app: ClientApp, grant: Grant): void {
+    const link = this.links.connect(owner, provider, app, grant);
+    if (this.#modeOf(owner, provider) !== 'manual')
+      this.fetching.begin(link, this.#usualDays(owner, provider));
+  }
+
+  /** Does what has its time, also for people who never open the app. To be called every minute. */
+  keepTime(now = Date.now()): void {
+    attempt(() => {
+      for (const link of this.links.all()) attempt(() => this.#syncIfDue(link, now));
+      this.fetching.goOn();
+    });
+  }
+
+  #syncIfDue(link: Link, now: number): void {
+    const { sql, settings } = this.context;
+    const provider = this.providers.find(({ source }) => source === link.source)!;
+    if (this.#modeOf(link.owner, provider) !== 'scheduled') return;
+    const zone = zoneOf(this.context, link.owner);
+    const time = lastTime(scheduleOf(settings.all(link.owner), link.source), zone, now);
+    // A clock that was set back must not hold the next one up.
+    const served = link.scheduled_at > now ? 0 : link.scheduled_at;
+    if (time === undefined || time <= served) return;
+    sql.run('UPDATE wellness_links SET scheduled_at = ? WHERE id = ?', now, link.id);
+    // The server may have been away for some days.
+    const since = today(this.context, link.owner, link.synced_at ?? now);
+    const days = this.#usualDays(link.owner, provider);
+    this.fetching.begin(
+      link,
+      days.filter((day, ago) => !ago || day >= since),
+    );
+  }
+
+  /** Tells somebody who wants to hear of it that they have to connect again. */
+  async #tell({ owner, source }: Link, trouble: Trouble): Promise<void> {
+    const chosen = this.context.settings.all(owner);
+    const { notifSyncFailures, notifPushService: service } = chosen;
+    if (notifSyncFailures !== true || !service || service === 'none') return;
+    const provider = this.providers.find((one) => one.source === source)!;
+    const title = say(String(chosen.language ?? 'en'), 'server.watch_disconnected', {
+      provider: provider.name,
+    });
+    const message = this.sentence(owner, provider, trouble);
+    try {
+      await sendPush(service as Parameters<typeof sendPush>[0], chosen, {
+        title,
+        message,
+        priority: 5,
+      });
+    } catch (error) {
+      console.warn('[wellness] not told:', (error as Error).message);
+    }
+  }
+}

@@ -1,0 +1,54 @@
+import { addDays } from '@/domain/dates';
+import { dateIn, momentIn } from '@/domain/zoned-time';
+
+/** When somebody wants their readings fetched. What they never chose is as the settings show it. */
+export interface Schedule {
+  /** Minutes. */
+  interval: number;
+  start: string | null;
+  end: string | null;
+}
+
+const MINUTE = 60_000;
+const DAILY = 1440;
+const USUAL_TIME = '14:00';
+
+export function scheduleOf(settings: Record<string, unknown>, source: string): Schedule {
+  const chosen = (name: string) => settings[`${source}Sync${name}`];
+  const time = (name: string) => {
+    const value = String(chosen(name) ?? '');
+    return /^([01]\d|2[0-3]):[0-5]\d$/.test(value) ? value : null;
+  };
+  return {
+    interval: Math.max(1, Number(chosen('Interval') ?? DAILY) || DAILY),
+    start: time('WindowStart'),
+    end: time('WindowEnd'),
+  };
+}
+
+/**
+ * The last time, up to now, at which readings were to be fetched; undefined outside of the chosen hours.
+ * A time that the server was away for is made up for.
+ */
+export function lastTime(
+  { interval, start, end }: Schedule,
+  timezone: string,
+  now: number,
+): number | undefined {
+  const today = dateIn(timezone, now);
+  const at = (days: number, time: string) =>
+    Date.parse(momentIn(timezone, addDays(today, days), time)!);
+  /** Hours that go over midnight may have begun yesterday. */
+  const begin = (time: string) => (at(0, time) <= now ? 0 : -1);
+
+  if (interval >= DAILY) {
+    const time = start ?? USUAL_TIME;
+    return at(begin(time), time);
+  }
+  const from = start ?? '00:00';
+  const to = end ?? '00:00';
+  const day = begin(from);
+  const opened = at(day, from);
+  if (now >= at(to > from ? day : day + 1, to)) return undefined;
+  return opened + Math.floor((now - opened) / (interval * MINUTE)) * interval * MINUTE;
+}

@@ -1,0 +1,39 @@
+import { services } from '@/app/runtime/services';
+import type { TextKey } from '@/i18n';
+
+/** Something to do at a provider's, until it knows this server. */
+interface Step {
+  text: TextKey;
+  /** Where that is done. */
+  page?: string;
+  /** What has to be entered there. */
+  enter?: 'address' | 'scopes';
+  /** What to do besides, where people are led back to their own computer. */
+  onLocalhost?: TextKey;
+}
+
+const at = (path: string) => `${services.googleConsole}${path}`;
+
+export const STEPS: Readonly<Record<'fitbit' | 'withings', readonly Step[]>> = {
+  withings: [
+    { text: 'settings_wellness.set_up.withings.create', page: services.withingsDashboard },
+    {
+      text: 'settings_wellness.set_up.withings.address',
+      enter: 'address',
+      onLocalhost: 'settings_wellness.set_up.withings.localhost',
+    },
+    { text: 'settings_wellness.set_up.withings.paste' },
+  ],
+  fitbit: [
+    { text: 'settings_wellness.set_up.fitbit.project', page: at('/projectcreate') },
+    {
+      text: 'settings_wellness.set_up.fitbit.enable',
+      page: at('/apis/library/health.googleapis.com'),
+    },
+    { text: 'settings_wellness.set_up.fitbit.branding', page: at('/auth/branding') },
+    { text: 'settings_wellness.set_up.fitbit.audience', page: at('/auth/audience') },
+    { text: 'settings_wellness.set_up.fitbit.scopes', page: at('/auth/scopes'), enter: 'scopes' },
+    { text: 'settings_wellness.set_up.fitbit.client', page: at('/auth/clients'), enter: 'address' },
+    { text: 'settings_wellness.set_up.fitbit.paste' },
+  ],
+};

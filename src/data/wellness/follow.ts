@@ -1,0 +1,47 @@
+import { get } from 'svelte/store';
+import { isNative } from '@/app/runtime';
+import { READING_SOURCES } from '@/domain/readings';
+import { onResume } from '@/platform/lifecycle';
+import { noteSync } from './last-sync';
+import { end, links, readStatus, readStatuses } from './links';
+import { PROVIDERS } from './providers';
+import { bringHere } from './sync';
+
+const PAUSE = 2000;
+
+/** Looks how far the server is with what takes long; once all days are there, they show. */
+async function followProgress(): Promise<void> {
+  for (const source of READING_SOURCES) {
+    if (document.hidden || !get(links)[source].status?.progress) continue;
+    const { status } = await readStatus(source);
+    if (!status || status.progress) continue;
+    await bringHere().catch((error: Error) =>
+      console.warn('[wellness] pull after sync failed:', error.message),
+    );
+    noteSync(PROVIDERS[source].name);
+  }
+}
+
+/** Keeps the links true while a screen shows them. Answers how to stop. */
+export function followLinks(): () => void {
+  void readStatuses();
+  function lookAgain() {
+    for (const source of READING_SOURCES) end(source, 'connecting');
+    void readStatuses();
+  }
+  const comeBack = ({ persisted }: PageTransitionEvent) => persisted && lookAgain();
+  addEventListener('pageshow', comeBack);
+  const resuming = isNative && onResume(lookAgain);
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  const follow = async () => {
+    await followProgress();
+    if (timer) timer = setTimeout(follow, PAUSE);
+  };
+  timer = setTimeout(follow, PAUSE);
+  return () => {
+    clearTimeout(timer);
+    timer = undefined;
+    removeEventListener('pageshow', comeBack);
+    if (resuming) void resuming.then((listener) => listener.remove());
+  };
+}
