@@ -1,6 +1,8 @@
 import * as oidc from 'openid-client';
-import { refuseWith } from './input';
-import type { Provider } from './providers';
+import type { Sentence } from '@/domain/text-key';
+import { refuse } from './input';
+import { withoutSlash, type Provider } from './providers';
+import { say } from './texts';
 
 /** What a sign-in that is under way must bring back. */
 export interface Pending {
@@ -86,9 +88,9 @@ export class Issuer {
     const { client_id, issuer_url, token_endpoint_auth_method } = this.provider;
     const url = new URL(issuer_url);
     const authenticate = this.secret && authentication[token_endpoint_auth_method];
-    return this.#explained(() =>
+    const ask = (issuer: URL) =>
       oidc.discovery(
-        url,
+        issuer,
         client_id,
         undefined,
         authenticate ? authenticate(this.secret!) : oidc.None(),
@@ -101,7 +103,14 @@ export class Issuer {
             ...(url.protocol === 'http:' ? [oidc.allowInsecureRequests] : []),
           ],
         },
-      ),
+      );
+    return this.#explained(() =>
+      ask(url).catch((error: Error) => {
+        const issuer = otherIssuer(error) ?? '';
+        // The address may have been entered without the slash at its end, or with one too many.
+        if (withoutSlash(issuer) !== withoutSlash(url.href)) throw error;
+        return ask(new URL(issuer));
+      }),
     );
   }
 
@@ -109,9 +118,10 @@ export class Issuer {
     try {
       return await work();
     } catch (error) {
-      const reason = reasonOf(error as Error, nameOf(this.provider));
-      console.warn('[oidc]', reason, deepest(error as Error).message);
-      return refuseWith(reason, 502);
+      const { key, values } = reasonOf(error as Error);
+      const told = { name: nameOf(this.provider), ...values };
+      console.warn('[oidc]', say('en', key, told), deepest(error as Error).message);
+      return refuse(key, 502, told);
     }
   }
 }
@@ -120,29 +130,35 @@ export class Issuer {
 const deepest = (error: Error): Error & { code?: string } =>
   error.cause instanceof Error ? deepest(error.cause) : error;
 
-interface Mismatch {
-  attribute?: string;
-  body?: { issuer?: string };
+/** Returns the issuer that a provider names, if another one was entered. */
+function otherIssuer({ cause }: Error): string | undefined {
+  const { attribute, body } = (cause ?? {}) as { attribute?: string; body?: { issuer?: string } };
+  return attribute === 'issuer' ? body?.issuer : undefined;
 }
 
 /** What went wrong, for whoever can mend it. */
-function reasonOf(error: Error & { code?: string }, name: string): string {
+function reasonOf(error: Error & { code?: string }): Sentence {
   if (error instanceof oidc.AuthorizationResponseError)
     return error.error === 'access_denied'
-      ? `The sign-in was cancelled at ${name}.`
-      : `${name} refused: ${error.error_description ?? error.error}`;
+      ? { key: 'server.provider_cancelled' }
+      : {
+          key: 'server.provider_refused',
+          values: { reason: error.error_description ?? error.error },
+        };
   if (
     error instanceof oidc.ResponseBodyError ||
     error instanceof oidc.WWWAuthenticateChallengeError
   )
-    return `${name} does not accept this server. Check client ID and secret there and here.`;
+    return { key: 'server.provider_rejects_server' };
   if (error.code === 'OAUTH_TIMEOUT' || error.name === 'TimeoutError')
-    return `${name} did not answer within ${PATIENCE} seconds.`;
-  const { attribute, body } = (error.cause ?? {}) as Mismatch;
-  if (attribute === 'issuer' && body?.issuer)
-    return `${name} calls itself ${body.issuer}: enter that as the issuer URL.`;
-  if (/CERT|SIGNATURE/.test(deepest(error).code ?? ''))
-    return `${name} has a certificate that this server does not trust. NODE_EXTRA_CA_CERTS names more.`;
-  if (!error.code) return `${name} can't be reached.`;
-  return `${name} gave an answer that can't be trusted: ${error.message}.`;
+    return { key: 'server.provider_late', values: { seconds: PATIENCE } };
+  const issuer = otherIssuer(error);
+  if (issuer) return { key: 'server.provider_other_issuer', values: { issuer } };
+  const first = deepest(error);
+  if (/CERT|SIGNATURE/.test(first.code ?? '')) return { key: 'server.provider_certificate' };
+  const { alg = '' } = (first.cause ?? {}) as { alg?: string };
+  // Such a signature proves nothing: everybody who knows the client secret can make it.
+  if (alg.startsWith('HS')) return { key: 'server.provider_without_key', values: { alg } };
+  if (!error.code) return { key: 'server.provider_away' };
+  return { key: 'server.provider_not_trusted', values: { reason: error.message } };
 }

@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { writeArchive } from '@/domain/archive';
 import type { DiaryItem } from '@/domain/records';
+import { savedAs } from '../tests/support/saved-as';
 import { serve } from '../tests/support/serve';
 
 let server: Awaited<ReturnType<typeof serve>>;
@@ -44,6 +45,15 @@ test('a preview counts, names what it does not know, and writes nothing', async 
   expect(await foodOf()).toEqual(['Tea']);
 });
 
+test('a preview tells what can not be read, and all else is imported', async () => {
+  const text = `${coffees}\n31/31/2026,Lunch,Soup,200,`;
+  expect(await ask('preview', text)).toMatchObject({
+    items: 3,
+    unread: { count: 1, first: [{ line: 5, values: { column: 'Date', value: '31/31/2026' } }] },
+  });
+  expect(await commit('skip', text)).toMatchObject({ imported: 2, totalItems: 3 });
+});
+
 test('each way to treat a day that has food', async () => {
   const person = server.anybody;
   const logged = { uuid: 'a', name: 'Tea', meal: 0, nutrition: {} };
@@ -65,12 +75,15 @@ test('each way to treat a day that has food', async () => {
   expect(await person.get(day)).toMatchObject({ body_stats: { weight: 80 }, notes: 'hm' });
 });
 
-test('a spreadsheet saved as Windows-1252, and an archive with more than the nutrition', async () => {
+test('spreadsheets that are no Unicode, and an archive with more than the nutrition', async () => {
   const text = 'Date;Name;Calories\n05.03.2026;Müsli;1.370,5';
   await commit('skip', Buffer.from(text, 'latin1'));
   expect((await server.anybody.get(day)).items).toMatchObject([
     { name: 'Müsli', nutrition: { calories: 1370.5 } },
   ]);
+  const czech = savedAs('windows-1250', 'Date;Name;Calories\n08.03.2026;Řízek;640');
+  await commit('skip', czech, { languages: 'en,cs-CZ' });
+  expect(await foodOf('/diary/2026-03-08')).toEqual(['Řízek']);
 
   const { readable, writable } = new TransformStream<Uint8Array, Uint8Array>();
   const zipped = new Response(readable).blob();
@@ -84,7 +97,7 @@ test('a spreadsheet saved as Windows-1252, and an archive with more than the nut
 
 test.each([
   ['Date,Steps\n2026-03-05,9000', {}, 'no columns'],
-  ['Date,Name,Calories\n2026-03-05,Tea,', {}, 'no food'],
+  ['Date,Name,Calories\n2026-03-05,Run,-300', {}, 'no food'],
   ['PK\x03\x04 half', {}, 'damaged'],
   [coffees, { source: 'toString' }, 'no such source'],
   [coffees, { mealNames: '5' }, 'must be a list'],

@@ -1,13 +1,15 @@
 import { readArchive } from '@/domain/archive';
-import { decodeText } from '@/domain/csv';
+import { decodeText } from '@/domain/decode-text';
 import {
   mealOf,
   readHistory,
+  type History as Read,
   type HistoryItem,
   type HistorySourceId,
 } from '@/domain/nutrition-history';
 import type { DateKey, DiaryItem } from '@/domain/records';
 import { additionOf, uuidFrom } from '@/domain/restore';
+import { finish } from '@/domain/table';
 import { momentIn } from '@/domain/zoned-time';
 import type { Context } from './context';
 import { refuse, refuseFor } from './input';
@@ -17,8 +19,12 @@ export interface History {
   file: File;
   source: HistorySourceId;
   mealNames: string[];
+  /** The meal names in the person's language. */
+  shownNames: string[];
   timezone: string;
   dateFormat: string;
+  /** The languages that the person reads. */
+  languages: string[];
 }
 
 /** More than anybody has eaten; a small archive can hold far more. */
@@ -51,16 +57,16 @@ async function unpack(file: File): Promise<Uint8Array<ArrayBuffer>> {
 const isArchive = (bytes: Uint8Array) =>
   String.fromCharCode(...bytes.slice(0, 2)) === 'PK' && bytes[2] === 3;
 
-async function read({ file, source, dateFormat }: History): Promise<HistoryItem[]> {
+async function read({ file, source, dateFormat, languages }: History): Promise<Read> {
   const bytes = new Uint8Array(await file.arrayBuffer());
-  const text = decodeText(isArchive(bytes) ? await unpack(file) : bytes);
-  let items: HistoryItem[];
+  const text = decodeText(isArchive(bytes) ? await unpack(file) : bytes, languages);
+  let found: Read;
   try {
-    items = readHistory(source, text, { monthFirst: dateFormat === 'US' });
+    found = finish(readHistory(source, text, { monthFirst: dateFormat === 'US' }));
   } catch (error) {
     return refuseFor(error);
   }
-  return items.length ? items : refuse('server.file_without_food');
+  return found.items.length || found.unread.length ? found : refuse('server.file_without_food');
 }
 
 function byDate(items: HistoryItem[]): Map<DateKey, HistoryItem[]> {
@@ -74,13 +80,17 @@ const hasFood = ({ days }: Context, owner: number) => {
   return (date: DateKey) => dates.has(date);
 };
 
+/** How many unreadable cells a preview lists. */
+const MOST_TOLD = 100;
+
 export async function preview(context: Context, owner: number, history: History) {
-  const { mealNames } = history;
-  const items = await read(history);
+  const { mealNames, shownNames } = history;
+  const { items, unread } = await read(history);
   const dates = [...byDate(items).keys()];
   const unmapped = new Map<string, number>();
   for (const { meal } of items)
-    if (!mealOf(meal, mealNames).isKnown) unmapped.set(meal, (unmapped.get(meal) ?? 0) + 1);
+    if (!mealOf(meal, mealNames, shownNames).isKnown)
+      unmapped.set(meal, (unmapped.get(meal) ?? 0) + 1);
   return {
     items: items.length,
     days: dates.length,
@@ -88,6 +98,7 @@ export async function preview(context: Context, owner: number, history: History)
     dateRange: { from: dates[0], to: dates.at(-1) },
     unmappedMealLabels: [...unmapped].map(([label, count]) => ({ label, count })),
     mealNames,
+    unread: { count: unread.length, first: unread.slice(0, MOST_TOLD) },
     sample: items.slice(0, 5).map(({ date, meal, brand, name, nutrition }) => ({
       ...{ date, meal, brand, name },
       calories: nutrition.calories,
@@ -96,7 +107,10 @@ export async function preview(context: Context, owner: number, history: History)
 }
 
 /** A day's entries. The same lines have the same names at every import; two equal ones are still two. */
-function entriesOf(items: HistoryItem[], { mealNames, timezone }: History): DiaryItem[] {
+function entriesOf(
+  items: HistoryItem[],
+  { mealNames, shownNames, timezone }: History,
+): DiaryItem[] {
   const seen = new Map<string, number>();
   return items.map((item) => {
     const { date, meal, time, brand, notes, ...rest } = item;
@@ -109,7 +123,7 @@ function entriesOf(items: HistoryItem[], { mealNames, timezone }: History): Diar
       brand: brand || null,
       notes: notes || null,
       uuid: uuidFrom(`${line} ${count}`),
-      meal: mealOf(meal, mealNames).meal,
+      meal: mealOf(meal, mealNames, shownNames).meal,
       quantity: 1,
       ...(addedAt && { addedAt }),
     };
@@ -124,7 +138,7 @@ export async function commit(
 ) {
   const { sql, days } = context;
   const { onDuplicate } = history;
-  const found = byDate(await read(history));
+  const found = byDate((await read(history)).items);
   return sql.write(() => {
     const clock: Clock = { now: sql.tick(), behind: 0 };
     const result = { imported: 0, merged: 0, replaced: 0, totalItems: 0 };

@@ -44,9 +44,7 @@ const whoIs = async (returned: Response) => {
 };
 
 test('a provider is kept, and its secret is never shown', async () => {
-  const { id, ...kept } = await add({
-    issuer_url: `${atHome().issuer_url}/.well-known/openid-configuration`,
-  });
+  const { id, ...kept } = await add();
   expect(kept).toMatchObject({ issuer_url: atHome().issuer_url, env_locked: false });
   expect(kept.redirect_uris).toEqual([callback().replace(':providerId', id)]);
   expect(kept).not.toHaveProperty('client_secret');
@@ -72,6 +70,17 @@ test.each([
   expect(refusalOf(returned)).toMatch(/^Keycloak gave an answer that can't be trusted/);
 });
 
+test.each([
+  ['', '/'],
+  ['', '/.well-known/openid-configuration'],
+  ['/', ''],
+  ['/', '/.well-known/openid-configuration'],
+])('a provider that ends in "%s" is found under an address that ends in "%s"', async (own, end) => {
+  await lie({ address: atHome().issuer_url + own });
+  const { id } = await add({ issuer_url: atHome().issuer_url + end });
+  expect(await whoIs(await signInElsewhere(server, id))).toMatchObject({ username: 'zoe' });
+});
+
 test('whatever keeps people from a provider is told', async () => {
   const discover = async ({ id }: { id: number }) =>
     (await anna.post(`/admin/oidc/providers/${id}/test`)).error;
@@ -82,6 +91,8 @@ test('whatever keeps people from a provider is told', async () => {
   expect(refusalOf(await signInElsewhere(server, stranger.id))).toMatch(/Check client ID and/);
 
   const known = await add();
+  await lie({ keyless: true });
+  expect(refusalOf(await signInElsewhere(server, known.id))).toMatch(/HS256.* signing key/);
   await lie({ address: 'https://auth.example.org' });
   expect(await discover(known)).toMatch(/^Keycloak calls itself https:..auth.example.org:/);
   server.faults.delay('GET /keycloak/*', 8000);

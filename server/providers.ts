@@ -39,7 +39,9 @@ const turned =
   (usual: 0 | 1): Reader<0 | 1> =>
   (value, name) =>
     flag(value === 'false' ? 0 : (value ?? usual), name);
-const METADATA = /\/\.well-known\/openid-configuration\/?$/;
+/** People also copy the address of the metadata. The slash before this part may belong to the issuer. */
+const METADATA = /\.well-known\/openid-configuration\/?$/;
+export const withoutSlash = (url: string) => url.replace(/\/$/, '');
 const optional = maybe(words);
 
 const fields = {
@@ -176,7 +178,8 @@ export class Providers {
       const known = this.all().find((one) =>
         one.environment
           ? one.environment === environment
-          : one.issuer_url === issuer_url && one.client_id === client_id,
+          : withoutSlash(one.issuer_url) === withoutSlash(issuer_url) &&
+            one.client_id === client_id,
       );
       const { id } = this.#save(known?.id ?? this.#insert(provider), provider);
       this.sql.run('UPDATE sign_in_providers SET environment = ? WHERE id = ?', environment, id);

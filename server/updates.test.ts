@@ -11,6 +11,8 @@ test('administrators hear of newer versions, while the server looks for them', a
   expect((await bob.send('PUT', '/updates/config', { enabled: false })).status).toBe(403);
   expect(await ann.get(`${status}stable`)).toMatchObject({ available: true, latest: 'v1.5.0' });
   expect(await ann.get(`${status}dev`)).toMatchObject({ latest: 'v1.4.1-dev.10' });
+  server.faults.answer('GET /github/*', 404, { message: 'Not Found' });
+  expect(await ann.get(`${status}stable&force=1`)).toMatchObject({ available: false, latest: '' });
   await ann.put('/updates/config', { enabled: false });
   expect(await ann.get(`${status}stable`)).toMatchObject({ disabled: true, available: false });
 });

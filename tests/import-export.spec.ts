@@ -69,10 +69,11 @@ test('years of another tracker show in the diary, and what was there stays', asy
 }) => {
   const { page } = await open('web', { account: 'ann', days });
   await page.goto(`${server.url}/${PATH}`);
-  const file = `Date,Meal,Name,Calories\n${today},Brunch,Eggs,150\n2026-03-05,Lunch,Soup,200`;
+  const file = `Date,Meal,Name,Calories\n${today},Brunch,Eggs,150\n2026-03-05,Lunch,Soup,200\n31/31/2026,Lunch,Cake,400`;
   await choose(page, 'Choose File', 'days.csv', file);
   await page.getByRole('button', { name: 'Preview', exact: true }).click();
   await expect(page.getByText('Unmapped Meal Labels')).toBeVisible();
+  await expect(page.getByText(`Row 4: Left out: Date "31/31/2026" can't be read.`)).toBeVisible();
   await expect(page.getByText('1 day(s) already have entries')).toBeVisible();
   await page.getByRole('radio', { name: /^Merge/ }).check();
   await page.getByRole('button', { name: 'Import 2 Items' }).click();

@@ -9,7 +9,11 @@ test('a phone tells of a newer release, installs what was published, and nothing
   const { page, phone } = app;
   const button = (name: string) => page.getByRole('button', { name, exact: true });
   await page.goto(`${app.url}/#/settings/updates`);
+  const publish = server.faults.answer('GET /github/*', 404, { message: 'Not Found' });
   await page.getByRole('switch', { name: 'Automatically Check for Updates' }).click();
+  await expect(page.getByText('No release yet')).toBeVisible();
+  publish();
+  await button('Check Now').click();
   await expect(button('Download & Install')).toBeVisible();
 
   await page.goto(`${app.url}/#/`);
@@ -53,6 +57,10 @@ test('whoever sees to the server hears of its newer version, and what a check co
   await expect(page.getByRole('alert')).toContainText('Update check failed');
   await expect(page.getByText('Last Checked: Never')).toBeVisible();
   heal();
+  const publish = server.faults.answer('GET /github/*', 404, { message: 'Not Found' });
+  await page.getByRole('button', { name: 'Check Now' }).click();
+  await expect(page.getByText('No release yet')).toBeVisible();
+  publish();
   await page.getByRole('button', { name: 'Check Now' }).click();
   await expect(page.getByText('Server update v1.5.0 available')).toBeVisible();
   await expect(page.getByRole('link', { name: 'All changes' })).toHaveAttribute('rel', 'noopener');

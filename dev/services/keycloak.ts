@@ -19,6 +19,8 @@ interface Asked {
 interface Lies extends JWTPayload {
   /** Signed with a key that is not published. */
   forged?: boolean;
+  /** Signed with the client's secret, as a provider without a key does it. */
+  keyless?: boolean;
   /** What it calls itself. */
   address?: string;
   /** Only who it is; all else is told at `userinfo`. */
@@ -74,7 +76,7 @@ export function keycloak() {
         end_session_endpoint: `${path}/logout`,
         response_types_supported: ['code'],
         subject_types_supported: ['public'],
-        id_token_signing_alg_values_supported: ['RS256'],
+        id_token_signing_alg_values_supported: [lies.keyless ? 'HS256' : 'RS256'],
         token_endpoint_auth_methods_supported: ['client_secret_basic', 'client_secret_post'],
         code_challenge_methods_supported: ['S256'],
       });
@@ -115,20 +117,24 @@ export function keycloak() {
       if (asked?.code_challenge !== challenge || asked.redirect_uri !== form.redirect_uri)
         return c.json({ error: 'invalid_grant' }, 400);
 
-      const { forged, brief, address: _, ...said } = lies;
+      const { forged, keyless, brief, address = realm(c), ...said } = lies;
       const person = { ...personOf(asked.name), ...said };
       const access_token = randomUUID();
       people.set(access_token, person);
       const id_token = await new SignJWT({
-        iss: realm(c),
+        iss: address,
         aud: asked.client_id,
         nonce: asked.nonce,
         ...(brief ? { sub: person.sub } : person),
       })
-        .setProtectedHeader({ alg: 'RS256' })
+        .setProtectedHeader({ alg: keyless ? 'HS256' : 'RS256' })
         .setIssuedAt()
         .setExpirationTime('5m')
-        .sign((await (forged ? otherKeys : keys)).privateKey);
+        .sign(
+          keyless
+            ? Buffer.from(KEYCLOAK_CLIENT.client_secret.padEnd(32))
+            : (await (forged ? otherKeys : keys)).privateKey,
+        );
       return c.json({ access_token, token_type: 'Bearer', expires_in: 300, id_token });
     })
     .get('/realms/home/protocol/openid-connect/userinfo', (c) => {

@@ -17,8 +17,10 @@ export function nutritionImport(context: Context) {
     if (!isHistorySource(source)) return refuse('server.no_such_source');
     const sent = all(Object.fromEntries(form), {
       mealNames: maybe(text),
+      shownNames: maybe(text),
       timezone: maybe(text),
       dateFormat: maybe(text),
+      languages: maybe(text),
       onDuplicate: maybe(oneOf('skip', 'merge', 'replace')),
     });
     // A client may leave to the server what it knows; without accounts it knows nothing.
@@ -30,8 +32,10 @@ export function nutritionImport(context: Context) {
       file,
       source,
       mealNames: mealNames.length ? mealNames : settingTable.mealNames.fallback,
+      shownNames: list(text)(parseJson(sent.shownNames ?? '[]'), 'shownNames'),
       timezone: sent.timezone ?? String(known('timezone') || 'UTC'),
       dateFormat: sent.dateFormat ?? String(known('dateFormat')),
+      languages: (sent.languages ?? '').split(','),
     };
     return { ...history, onDuplicate: sent.onDuplicate ?? 'skip' };
   }

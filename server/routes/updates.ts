@@ -19,6 +19,8 @@ async function newest(releases: string, channel: Channel): Promise<ReleaseInfo |
     },
     signal: AbortSignal.timeout(PATIENCE),
   }).catch(() => refuse('server.releases_silent', 502));
+  // The repository has no release yet.
+  if (response.status === 404) return null;
   if (!response.ok) refuse('server.releases_answered', 502, { status: response.status });
   const answer = await response.json().catch(() => refuse('server.releases_no_list', 502));
   const listed = newest(answer);
@@ -46,7 +48,7 @@ export function updates(context: Context) {
         disabled: false,
         available: !!release && compareSemver(release.version, CURRENT) === 1,
         current: CURRENT,
-        latest: release?.version ?? CURRENT,
+        latest: release?.version ?? '',
         notes: release?.notes ?? '',
         notes_url: release?.notesUrl ?? '',
         published_at: release?.publishedAt ?? '',

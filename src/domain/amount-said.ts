@@ -1,5 +1,7 @@
 import { resizeItem, withDensity } from './amount';
 import { positiveOr } from './arithmetic';
+import { drinkSize } from './drink-sizes';
+import { lookupOffUnit } from './outside/off-units';
 import type { FoodDraft } from './records';
 import { areRelated, parseAltUnits, UNIT_GROUPS, unitBasis, unitGrams } from './units';
 
@@ -8,23 +10,48 @@ export interface AmountSaid {
   portion?: number | null;
   unit?: string | null;
   quantity?: number | null;
+  /** The name that was said for the food. */
+  name?: string;
 }
 
-const SPELLINGS: Record<string, string> = { litre: 'l', millilitre: 'ml', gramme: 'g', kilo: 'kg' };
 const KNOWN = UNIT_GROUPS.flatMap(({ units }) => units);
 
-/** The unit as it is kept: "Slices" is a slice, "grams" are g. An unknown unit is kept as it was said. */
-function unitCalled(said: string, food: Pick<FoodDraft, 'unit' | 'alt_units'>): string {
-  const name = said.trim().toLowerCase();
-  const names = [name, name.replace(/s$/, ''), name.replace(/es$/, '')];
-  const own = [food.unit ?? '', ...(parseAltUnits(food.alt_units) ?? []).map(({ abbr }) => abbr)];
-  const isCalled = (unit: string) => names.includes(unit.toLowerCase());
-  return (
-    own.find(isCalled) ??
-    KNOWN.find(({ abbr, full }) => isCalled(abbr) || isCalled(full))?.abbr ??
-    Object.entries(SPELLINGS).find(([spelling]) => isCalled(spelling))?.[1] ??
-    said.trim()
+/** A word with and without the ending of a plural. */
+const formsOf = (word: string) => [word, word.replace(/s$/, ''), word.replace(/es$/, '')];
+function isSame(one: string, other: string): boolean {
+  const forms = formsOf(one.toLowerCase());
+  return !!one && formsOf(other.toLowerCase()).some((form) => forms.includes(form));
+}
+
+/** Finds a unit of the food by a name for it. */
+const ownUnit = (food: FoodDraft, called: string) =>
+  [food.unit ?? '', ...(parseAltUnits(food.alt_units) ?? []).map(({ abbr }) => abbr)].find((unit) =>
+    isSame(unit, called),
   );
+
+/**
+ * Returns the unit in which an amount is kept, and how many of it the said one is: "slices" are slices, a
+ * "cl" is 10 ml. An unknown unit is kept as it was said.
+ */
+function unitCalled(said: string, food: FoodDraft): [unit: string, times: number] {
+  const known = KNOWN.find(({ abbr, full }) => isSame(abbr, said) || isSame(full, said))?.abbr;
+  const unit = ownUnit(food, said) ?? known;
+  if (unit) return [unit, 1];
+  const { standard = '', factor = 1 } = lookupOffUnit(said) ?? {};
+  if (unitBasis(standard)) return [standard, factor];
+  const isDrink = (food.nutrition_basis ?? unitBasis(food.unit)) === 'ml';
+  const size = isDrink && drinkSize(said.toLowerCase());
+  return size ? ['ml', size] : [said, 1];
+}
+
+function unitSaid(food: FoodDraft, { portion, unit, name }: AmountSaid): [string, number] {
+  const said = unit?.trim() ?? '';
+  // In "two biscuits" the name of the food is the unit, if the food has such a one.
+  const isCounted = said ? isSame(said, 'piece') && !ownUnit(food, said) : !portion;
+  const words = isCounted ? (name ?? '').split(/\s+/) : [];
+  const counted = words.map((word) => ownUnit(food, word)).find(Boolean);
+  if (counted) return [counted, 1];
+  return said ? unitCalled(said, food) : [portion ? 'g' : '', 1];
 }
 
 /**
@@ -39,11 +66,11 @@ export function amountSaid(food: FoodDraft, said: AmountSaid) {
   const resized = (portion: number, unit: string, times: number) =>
     resizeItem(food, { portion, unit, quantity: times }, food);
 
-  const unit = said.unit?.trim() ? unitCalled(said.unit, food) : said.portion ? 'g' : '';
+  const [unit, times] = unitSaid(food, said);
   // "A slice" is an amount; who says "grams" and no number means the usual.
-  const isUsual = !unit || (!said.portion && quantity <= 1 && (unitGrams(unit) ?? 2) <= 1);
+  const isUsual = !unit || (!said.portion && quantity <= 1 && (unitGrams(unit) ?? 2) * times <= 1);
   if (isUsual) return resized(kept, own, quantity);
-  const portion = positiveOr(1, said.portion);
+  const portion = positiveOr(1, said.portion) * times;
   if (areRelated(own, unit, withDensity(food))) return resized(portion, unit, quantity);
   return unitBasis(unit) ? null : resized(kept, own, portion * quantity);
 }

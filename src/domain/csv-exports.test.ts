@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { activityTable, diaryTable, fullNutritionTable } from './csv-exports';
-import { splitCsvFields, splitCsvRecords } from './csv';
 import type { ActivityEntry, DiaryDay, DiaryItem } from './records';
+import { finish, readTable } from './table';
 
 const item: DiaryItem = {
   uuid: 'a',
@@ -13,7 +13,10 @@ const item: DiaryItem = {
   nutrition: { calories: 200.4, sodium: 400, omega: 0.004 },
 };
 const day = (...items: DiaryItem[]) => ({ date: '2026-03-05', items }) as unknown as DiaryDay;
-const read = (text: string) => splitCsvRecords(text).map((record) => splitCsvFields(record));
+const read = (text: string) => {
+  const { titles, rows } = finish(readTable(text));
+  return [titles, ...rows.map(({ cells }) => cells)];
+};
 
 test('the diary says what was eaten, not what a portion is', () => {
   const { header, lines } = diaryTable;

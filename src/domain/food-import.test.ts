@@ -24,11 +24,8 @@ test('both templates are files that can be imported', () => {
 });
 
 test.each([
-  [
-    ['0x10', '250 kcal', '2,5', ''],
-    ['1', '2', '3', '4'].map((n) => `${n}: Missing or invalid calories`),
-  ],
-  [[' ', '250', 1e3, '.5'], []],
+  [['0x10', '250 kcal', ''], ['1', '2', '3'].map((n) => `${n}: Missing or invalid calories`)],
+  [[' ', '250', 1e3, '.5', '2,5'], []],
 ])('calories %j', (calories, expected) => {
   const rows = calories.map((value) => ({
     name: 'x',
@@ -57,6 +54,28 @@ test('a spreadsheet counts its lines from the header, and its columns may stand 
   expect(errors).toMatchObject([{ row: 4, message: 'Missing or invalid calories' }]);
   expect(complaints('Name,calories\nx,1', parseFoodsCsv)).toEqual([
     '0: CSV header must include "name" and "calories" (got: Name, calories)',
+  ]);
+});
+
+test('a table from a country with decimal commas, and what in it is no number', () => {
+  const text = [
+    'name;portion;calories;fat;barcode',
+    'Tea;62,5;"0,2";;4000540000000',
+    'Cake;100;1 250;7,2;4,00054E+12',
+    'Oil;n/a;1.250,5;99,9;',
+    ';;;;',
+    'Soup;one;abc;;',
+    'Stew;one;90;much;',
+  ].join('\r\n');
+  const { valid, errors } = parseFoodsCsv(text, translate);
+  expect(valid).toMatchObject([
+    { portion: 62.5, barcode: '4000540000000', nutrition: { calories: 0.2 } },
+    { portion: 100, barcode: null, nutrition: { calories: 1250, fat: 7.2 } },
+    { portion: 100, nutrition: { calories: 1250.5, fat: 99.9 } },
+  ]);
+  expect(errors).toMatchObject([
+    { row: 6, message: 'Missing or invalid calories' },
+    { row: 7, message: 'Not a number: fat "much", portion "one"' },
   ]);
 });
 

@@ -1,7 +1,9 @@
-import { csvLine, splitCsvFields, splitCsvRecords } from './csv';
+import { csvLine } from './csv';
 import { NUTRIMENTS } from './nutrients';
 import type { NutritionMap } from './records';
+import { finish, readTable } from './table';
 import type { Say } from './text-key';
+import { decimalSign, saysNothing, writtenNumber, type DecimalSign } from './written-numbers';
 
 export const FOOD_IMPORT_FIELDS = [
   'name',
@@ -38,44 +40,57 @@ export interface FoodImportPreview extends FoodImportResult {
 
 type Row = Record<string, unknown>;
 
-const DECIMAL = /^[+-]?(\d+\.?\d*|\.\d+)(e[+-]?\d+)?$/i;
-
-/** A number as people and programs write it with a point; blanks alone are 0. */
-export function parseImportNumber(value: unknown): number | undefined {
-  if (value === null || value === undefined || value === '') return undefined;
-  const text = String(value).trim();
-  if (text && !DECIMAL.test(text)) return undefined;
-  const number = Number(text);
-  return Number.isFinite(number) ? number : undefined;
+/** Reads a number or a text that is one. Blanks alone are 0. */
+export function parseImportNumber(value: unknown, decimal: DecimalSign = '.'): number | undefined {
+  if (typeof value === 'number') return Number.isFinite(value) ? value : undefined;
+  const text = String(value ?? '');
+  return text && !text.trim() ? 0 : writtenNumber(text, decimal);
 }
 
 const textOf = (value: unknown) => String(value || '').trim();
+
+/** Spreadsheets shorten long numbers to "4.00054E+12". Many products would share such a barcode. */
+const barcodeOf = (value: unknown) =>
+  /^\d+([.,]\d+)?e\+?\d+$/i.test(textOf(value)) ? null : textOf(value) || null;
+
+const NUTRIENT_IDS = new Set(NUTRIMENTS.map(({ id }) => id));
+
+/** Returns what a row says of a nutrient or of its portion. */
+function figureIn(row: Row, id: string): unknown {
+  const inside = NUTRIENT_IDS.has(id) ? ((row.nutrition ?? {}) as Row)[id] : undefined;
+  return inside ?? row[id];
+}
+const FIGURES = [...NUTRIENT_IDS, 'portion'];
 
 export function validateImportRow(
   row: Row,
   number: number,
   say: Say,
+  decimal: DecimalSign = '.',
 ): ImportedFood | FoodImportError {
   const refuse = (message: string) => ({ row: number, message, raw: row });
   const name = textOf(row.name);
   if (!name) return refuse(say('bulk_import.problems.no_name'));
-  const inside = (row.nutrition ?? {}) as Row;
-  const valueOf = (id: string) => parseImportNumber(inside[id] ?? row[id]);
-  const calories = valueOf('calories');
-  if (calories === undefined) return refuse(say('bulk_import.problems.no_calories'));
-  const nutrition: NutritionMap = { calories };
-  for (const { id } of NUTRIMENTS) {
-    const value = valueOf(id);
+  const nutrition: NutritionMap = {};
+  const unread: string[] = [];
+  for (const id of FIGURES) {
+    const stated = figureIn(row, id);
+    const value = parseImportNumber(stated, decimal);
     if (value !== undefined) nutrition[id] = value;
+    else if (!saysNothing(String(stated ?? ''))) unread.push(`${id} "${String(stated)}"`);
   }
+  const { portion = 100, ...nutrients } = nutrition;
+  if (nutrients.calories === undefined) return refuse(say('bulk_import.problems.no_calories'));
+  if (unread.length)
+    return refuse(say('bulk_import.problems.no_number', { cells: unread.join(', ') }));
   return {
     name,
     brand: textOf(row.brand) || null,
-    barcode: textOf(row.barcode) || null,
-    portion: parseImportNumber(row.portion) ?? 100,
+    barcode: barcodeOf(row.barcode),
+    portion: Number(portion),
     unit: textOf(row.unit) || 'g',
     category: textOf(row.category) || null,
-    nutrition,
+    nutrition: nutrients,
   };
 }
 
@@ -92,6 +107,13 @@ function sorted(rows: (ImportedFood | FoodImportError)[]): FoodImportResult {
   };
 }
 
+/** Finds the decimal sign that the texts among the figures have. */
+const decimalIn = (rows: readonly Row[], usual: DecimalSign) =>
+  decimalSign(
+    rows.flatMap((row) => FIGURES.map((id) => String(figureIn(row, id) ?? ''))),
+    usual,
+  );
+
 export function parseFoodsJson(text: string, say: Say): FoodImportResult {
   let parsed: unknown;
   try {
@@ -102,37 +124,36 @@ export function parseFoodsJson(text: string, say: Say): FoodImportResult {
   const list = Array.isArray(parsed) ? parsed : (parsed as Row | null)?.foods;
   if (!Array.isArray(list))
     return failed(say('bulk_import.problems.no_list', { example: '{ foods: [...] }' }), parsed);
+  const isRow = (row: unknown): row is Row => typeof row === 'object' && !!row;
+  const decimal = decimalIn(list.filter(isRow), '.');
   return sorted(
     list.map((row: unknown, place) =>
-      typeof row === 'object' && row
-        ? validateImportRow(row as Row, place + 1, say)
+      isRow(row)
+        ? validateImportRow(row, place + 1, say, decimal)
         : { row: place + 1, message: say('bulk_import.problems.no_object'), raw: row },
     ),
   );
 }
 
-const NUTRIENT_IDS = new Set(NUTRIMENTS.map(({ id }) => id));
-
 export function parseFoodsCsv(text: string, say: Say): FoodImportResult {
-  const [first, ...records] = splitCsvRecords(text);
-  if (!first || !records.length) return failed(say('bulk_import.problems.no_rows'), text);
-  const columns = splitCsvFields(first).map((cell) => cell.trim());
-  if (!columns.includes('name') || !columns.includes('calories')) {
-    const got = columns.join(', ');
-    return failed(say('bulk_import.problems.no_columns', { got }), first);
+  const { titles, rows, separator } = finish(readTable(text));
+  if (!rows.length) return failed(say('bulk_import.problems.no_rows'), text);
+  if (!titles.includes('name') || !titles.includes('calories')) {
+    const got = titles.join(', ');
+    return failed(say('bulk_import.problems.no_columns', { got }), titles);
   }
-  return sorted(
-    records.map((record, place) => {
-      const cells = splitCsvFields(record);
-      const row: Row = {};
-      const nutrition: Row = {};
-      columns.forEach((column, at) => {
-        if (NUTRIENT_IDS.has(column)) nutrition[column] = cells[at] ?? '';
-        else if (FOOD_IMPORT_FIELDS.some((field) => field === column)) row[column] = cells[at];
-      });
-      return validateImportRow({ ...row, nutrition }, place + 2, say);
-    }),
+  const known = titles.map(
+    (title) => NUTRIENT_IDS.has(title) || FOOD_IMPORT_FIELDS.some((field) => field === title),
   );
+  const foods = rows.map(({ line, cells }) => {
+    const said = titles.flatMap((title, at) => (known[at] ? [[title, cells[at] ?? '']] : []));
+    return { line, food: Object.fromEntries(said) as Row };
+  });
+  const decimal = decimalIn(
+    foods.map(({ food }) => food),
+    separator === ';' ? ',' : '.',
+  );
+  return sorted(foods.map(({ line, food }) => validateImportRow(food, line, say, decimal)));
 }
 
 export function previewFoods(

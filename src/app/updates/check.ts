@@ -15,6 +15,7 @@ export interface ServerUpdateStatus {
   disabled?: boolean;
   available?: boolean;
   current?: string;
+  /** Empty before the first release. */
   latest?: string;
   notes?: string;
   notes_url?: string;
@@ -39,6 +40,8 @@ async function askListing(): Promise<ReleaseInfo | null> {
     Accept: 'application/vnd.github+json',
     'User-Agent': AGENT,
   });
+  // The repository has no release yet.
+  if (status === 404) return null;
   if (status < 200 || status > 299) throw new Error(`The list of releases answered ${status}.`);
   const listed = newest(data);
   return listed ? releaseOf(listed) : null;
@@ -71,6 +74,15 @@ export async function checkServerUpdate({
   }
 }
 
+/** Asks the list of releases and stores the newest one. Returns null if there is none yet. */
+export async function lookForRelease(): Promise<ReleaseInfo | null> {
+  const channel = getChannel();
+  const found = await askListing();
+  if (channel !== getChannel()) return null;
+  if (found) keepRelease(found);
+  return found;
+}
+
 /** Looks for a newer release, or answers what is known while that is fresh. Never rejects. */
 export async function checkForUpdate({ force = false }: Manner = {}): Promise<ReleaseInfo | null> {
   if (!force && isFresh()) return storedRelease();
@@ -79,16 +91,10 @@ export async function checkForUpdate({ force = false }: Manner = {}): Promise<Re
     return status?.latest && !status.disabled ? releaseFrom(status) : null;
   }
   if (!hasReleases()) return null;
-  const channel = getChannel();
-  try {
-    const found = await askListing();
-    if (channel !== getChannel()) return null;
-    if (found) keepRelease(found);
-    return found;
-  } catch (error) {
-    console.warn('[updates] check failed:', (error as Error).message);
+  return lookForRelease().catch((error: Error) => {
+    console.warn('[updates] check failed:', error.message);
     return null;
-  }
+  });
 }
 
 /** Switches the update check of the server on or off. Returns whether that worked. */

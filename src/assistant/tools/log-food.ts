@@ -146,6 +146,7 @@ DO NOT CALL THIS TOOL when the user wants a food SAVED rather than LOGGED ("crea
       portion: above0(args.portion),
       unit: textSaid(args.unit, 30),
       quantity: above0(args.quantity),
+      name: said,
     });
     if (!amount)
       throw new Error(

@@ -1,12 +1,15 @@
 import { request } from '@/app/server/request';
-import type { HistorySourceId } from '@/domain/nutrition-history';
+import type { HistorySourceId, Unread } from '@/domain/nutrition-history';
 import type { DateKey } from '@/domain/records';
 
 /** What the person's settings say that the file doesn't. */
 interface Habits {
   mealNames: readonly string[];
+  /** The meal names in the person's language. */
+  shownNames: readonly string[];
   timezone: string;
   dateFormat: string;
+  languages: readonly string[];
 }
 export type OnDuplicate = 'skip' | 'merge' | 'replace';
 
@@ -19,6 +22,8 @@ export interface NutritionImportPreview {
   /** Labels that are none of the person's meals. */
   unmappedMealLabels: { label: string; count: number }[];
   mealNames: string[];
+  /** How many cells can't be read, and the first of them. */
+  unread: { count: number; first: Unread[] };
   sample: { date: DateKey; meal: string; brand: string; name: string; calories: number }[];
 }
 /** In days, but for the last. */
@@ -32,12 +37,13 @@ export interface NutritionImportCommitResult {
 /** Three years of another tracker take a small server a while. */
 const timeout = 5 * 60_000;
 
-function formOf(file: File, source: HistorySourceId, { mealNames, ...habits }: Habits) {
+function formOf(file: File, source: HistorySourceId, { mealNames, shownNames, ...habits }: Habits) {
   const form = new FormData();
   form.append('file', file);
   form.append('source', source);
   form.append('mealNames', JSON.stringify(mealNames));
-  for (const [name, value] of Object.entries(habits)) form.append(name, value);
+  form.append('shownNames', JSON.stringify(shownNames));
+  for (const [name, value] of Object.entries(habits)) form.append(name, String(value));
   return form;
 }
 

@@ -3,7 +3,7 @@ import { restorableSettings, settings } from '@/app/settings';
 import { bulkSet } from '@/data/account';
 import { ZvApi } from '@/data/api';
 import { addCategory } from '@/domain/categories';
-import { decodeText } from '@/domain/csv';
+import { decodeText } from '@/domain/decode-text';
 import type { Category } from '@/domain/records';
 import { fitting } from '@/domain/restore';
 import { fromJson } from '@/domain/wire';
@@ -42,7 +42,7 @@ function withCategoriesOf(foods: Row[], categories: readonly Category[]): Catego
 
 /** Adds what a portable export holds to what is here, then loads the page anew. */
 export const portableImport = job('import_failed_prefix', async (check, file: File) => {
-  const exported = readExport(decodeText(await file.arrayBuffer()));
+  const exported = readExport(decodeText(new Uint8Array(await file.arrayBuffer())));
   const own = restorableSettings((exported.settings ?? {}) as Row);
   check();
   await ZvApi.importData({ ...exported, settings: own });

@@ -1,22 +1,31 @@
+import { readFileSync } from 'node:fs';
 import { expect, test } from 'vitest';
+import { savedAs } from '../../../tests/support/saved-as';
+import { decodeText } from '../decode-text';
+import { finish } from '../table';
 import { mealOf, readHistory, type HistorySourceId } from '.';
 
-const read = (id: HistorySourceId, text: string, monthFirst = false) =>
-  readHistory(id, text, { monthFirst }).map(
-    ({ date, meal, name, brand, portion, unit, nutrition }) => [
-      date,
-      meal,
-      name + (brand && ` (${brand})`),
-      `${portion} ${unit}`,
-      nutrition,
-    ],
+const all = (id: HistorySourceId, text: string, monthFirst = false) =>
+  finish(readHistory(id, text, { monthFirst }));
+const read = (...asked: Parameters<typeof all>) =>
+  all(...asked).items.map(({ date, meal, name, brand, portion, unit, nutrition }) => [
+    date,
+    meal,
+    name + (brand && ` (${brand})`),
+    `${portion} ${unit}`,
+    nutrition,
+  ]);
+const complaints = (...asked: Parameters<typeof all>) =>
+  all(...asked).unread.map(
+    ({ line, key, values }) =>
+      `${line} ${key.split('.').at(-1)} ${values!.column}: ${values!.value}`,
   );
 
 test('a list of foods with the time, the amount in words and vitamins in their own units', () => {
   const file = [
     'Day,Time,Group,Food Name,Amount,Energy (kcal),B1 (Thiamine) (mg),Vitamin D (IU),Folate (µg),Carbs (g),Protein (g),Category',
     '2026-03-05,8:30 AM,Breakfast,"Oats, rolled",1.50 cup,455.25,0.55,400,48,82.1,16,Cereals',
-    '2026-03-05,,,Water,1.00 glass,,0,0,0,0,0,',
+    '2026-03-05,9:00 AM,Supplements,Vitamin D,1.00 tablet,,,1000,,,,Supplements',
   ].join('\r\n');
   expect(read('cronometer', file)).toEqual([
     [
@@ -26,15 +35,24 @@ test('a list of foods with the time, the amount in words and vitamins in their o
       '1.5 cup',
       { calories: 455.25, b1: 0.55, 'vitamin-d': 10, b9: 48, carbohydrates: 82.1, proteins: 16 },
     ],
+    ['2026-03-05', 'Supplements', 'Vitamin D', '1 tablet', { calories: 0, 'vitamin-d': 25 }],
   ]);
-  expect(readHistory('cronometer', file, { monthFirst: false })[0]!.time).toBe('08:30');
+  expect(all('cronometer', file).items[0]!.time).toBe('08:30');
 });
 
 test('totals of meals become an entry for each, not for the whole day', () => {
-  const daily = 'Date,Group,Energy (kcal),Fat (g)\n2026-03-05,Lunch,640,20\n2026-03-05,,640,20';
+  const daily = [
+    'Date,Group,Energy (kcal),Fat (g)',
+    '2026-03-05,Lunch,640,20',
+    '2026-03-05,Snacks,0,0',
+    '2026-03-05,Total,640,20',
+  ].join('\n');
   expect(read('cronometer', daily)).toEqual([
     ['2026-03-05', 'Lunch', 'Lunch (Cronometer)', '1 serving', { calories: 640, fat: 20 }],
   ]);
+  expect(() => read('cronometer', 'Date,Energy (kcal),Fat (g)\n2026-03-05,640,20')).toThrow(
+    'only the totals',
+  );
   const summary =
     'Date,Meal,Calories,Fat (g),Cholesterol,Sodium (mg),Calcium,Note\n2026-03-05,Dinner,"1,204.5",30,12,900,10,';
   expect(read('mfp', summary)).toEqual([
@@ -61,18 +79,69 @@ test('the month comes first, and neither exercise nor what was deleted is food',
 });
 
 test.each([
-  ['Date;Name;Calories\n05.03.2026;Müsli;1.370,5', false, ['2026-03-05', 1370.5]],
-  ['Date\tName\tCalories\n05.03.2026\tMüsli\t370,5', true, ['2026-03-05', 370.5]],
-  ['Date;Name;Calories\n05.03.2026;Müsli;1.370', false, ['2026-03-05', 1370]],
-  ['Date;Name;Calories\n05.03.2026;Tea;0,125', false, ['2026-03-05', 0.125]],
-  ['Date,Name,Calories\n3/5/2026,Oats,"1,370"', true, ['2026-03-05', 1370]],
-  ['Date,Name,Calories\n3/5/2026,Oats,370', false, ['2026-05-03', 370]],
-  ['Date,Name,Energy (kJ)\n3/5/2026,Oats,4184\n25/5/2026,x,1', true, ['2026-05-03', 1000]],
-])('%j', (text, monthFirst, [date, calories]) => {
-  expect(readHistory('spreadsheet', text, { monthFirst })[0]).toMatchObject({
-    date,
-    nutrition: { calories },
-  });
+  ['Date;Name;Calories\n05.03.2026;Müsli;1.370,5', ['2026-03-05', 1370.5]],
+  ['Date\tName\tCalories\n05.03.2026\tMüsli\t370,5', ['2026-03-05', 370.5]],
+  ['Date;Name;Calories\n05.03.2026;Müsli;1.370', ['2026-03-05', 1370]],
+  ['Date;Name;Calories\n05/03/2026;Müsli;1 370', ['2026-03-05', 1370]],
+  ['Date,Name,Calories\n05/03/2026,Müsli,"370,5"', ['2026-03-05', 370.5]],
+  ['Date,Name,Calories\n3/5/2026,Oats,"1,370"', ['2026-03-05', 1370]],
+  ['Date,Name,Energy (kJ)\n3/5/2026,Oats,4184\n25/5/2026,x,1', ['2026-05-03', 1000]],
+  ['Date,Name,Calories\n46086,Oats,370', ['2026-03-05', 370]],
+])('%j, for somebody whose dates begin with the month', (text, [date, calories]) => {
+  const [first] = all('spreadsheet', text, true).items;
+  expect(first).toMatchObject({ date, nutrition: { calories } });
+});
+
+test('of what has a name, and a day or some energy, all that is not read is told', () => {
+  const file = [
+    'Date;Meal;Name;Quantity;Calories;Fat (g);Time',
+    '31/31/2026;Lunch;Pizza;1;800;30;',
+    ';Lunch;Pie;1;300;;',
+    '05.03.2026;Lunch;Soup;1;200 kcal;3;',
+    '05.03.2026;Lunch;Bread;1;;;',
+    '',
+    '05.03.2026;Lunch;Rice;1/2;130;abc;noon',
+    '05.03.2026;Lunch;"Pasta;350 g;400;n/a;12:30',
+    '05.03.2026;Lunch;"Tea; green";1;2;-;',
+    ';;Remark;;;;',
+    '05.03.2026;;;;1530;;',
+  ].join('\n');
+  expect(read('spreadsheet', file)).toEqual([
+    ['2026-03-05', 'Lunch', 'Rice', '1 serving', { calories: 130 }],
+    ['2026-03-05', 'Lunch', '"Pasta', '350 g', { calories: 400 }],
+    ['2026-03-05', 'Lunch', 'Tea; green', '1 serving', { calories: 2 }],
+  ]);
+  expect(complaints('spreadsheet', file)).toEqual([
+    '2 left_out Date: 31/31/2026',
+    '3 missing Date: ',
+    '4 left_out Calories: 200 kcal',
+    '5 missing Calories: ',
+    '7 without Fat (g): abc',
+    '7 without Quantity: 1/2',
+    '7 without Time: noon',
+  ]);
+});
+
+const TEMPLATE = readFileSync('public/templates/nutrition-import-template.csv', 'utf8');
+
+test.each([
+  ['Munich', 'windows-1252', 'Käsespätzle', '$3.$2.$1', '1.250,5'],
+  ['Paris', 'windows-1252', 'Crème brûlée', '$3/$2/$1', '1 250,5'],
+  ['Warsaw', 'windows-1250', 'Żurek', '$1-$2-$3', '1 250,5'],
+  ['Moscow', 'windows-1251', 'Борщ', '$3.$2.$1', '1 250,5'],
+])('the template, filled and saved in %s', (_, encoding, name, date, energy) => {
+  const filled = `${TEMPLATE}2026-04-03,Lunch,${name},,250,g,1250.5,1,2,3,,,,,12:00,`;
+  const saved = filled
+    .split('\n')
+    .map((line) =>
+      line
+        .split(',')
+        .map((cell) => cell.replace(/^(\d{4})-(..)-(..)$/, date).replace(/^(\d+)\.(\d+)$/, '$1,$2'))
+        .join(';'),
+    )
+    .join('\r\n');
+  const text = decodeText(savedAs(encoding, saved.replace('1250,5', energy)), ['en']);
+  expect(all('spreadsheet', text, true)).toEqual(all('spreadsheet', filled));
 });
 
 test('a file of something else is refused', () => {
@@ -83,5 +152,6 @@ test('meals are found by their names', () => {
   const names = ['Breakfast', 'Snacks', 'Dinner'];
   expect(mealOf(' snack', names)).toEqual({ meal: 1, isKnown: true });
   expect(mealOf('Brunch', names)).toEqual({ meal: 2, isKnown: false });
+  expect(mealOf('Ужин', names, ['Завтрак', 'Перекус', 'Ужин'])).toEqual({ meal: 2, isKnown: true });
   expect(mealOf('', names)).toEqual({ meal: 2, isKnown: true });
 });

@@ -1,13 +1,14 @@
+import type { TextKey } from '../text-key';
+
 /** Which column says what, by the titles that it may have, in small letters and without a unit. */
 export interface Columns {
   date: string[];
   name: string[];
   meal?: string[];
   brand?: string[];
+  /** "1.50", or "1.50 cup" with the unit in it. */
   quantity?: string[];
   unit?: string[];
-  /** Number and unit in one: "1.50 cup". */
-  amount?: string[];
   time?: string[];
   notes?: string[];
   /** A line that was taken back says so here. */
@@ -22,6 +23,8 @@ export interface HistorySource {
   brand?: string;
   /** Nutrients that it gives as percent of somebody's daily value. */
   percentages?: readonly string[];
+  /** The message for a file with the totals of days, which people export first. It names the right export. */
+  onlyTotals?: TextKey;
 }
 
 /** Other trackers, by the files in which they hand out a person's days. */
@@ -43,10 +46,11 @@ export const HISTORY_SOURCES = {
       date: ['day', 'date'],
       name: ['food name'],
       meal: ['group'],
-      amount: ['amount'],
+      quantity: ['amount'],
       time: ['time'],
     },
     brand: 'Cronometer',
+    onlyTotals: 'settings_nutrition_import.sources.cronometer_only_totals',
   },
   loseit: {
     columns: {

@@ -1,42 +1,25 @@
-import { isDateKey } from '../dates';
+import { addDays, isDateKey } from '../dates';
 import type { DateKey } from '../records';
 
-/** "1,370" can be more than a thousand, or a little more than one. */
-const EITHER = /^-?[1-9]\d{0,2}[.,]\d{3}$/;
-
-/**
- * How a file writes numbers: "1.370,5" or "1,370.5". Some line of it tells; where none does, `usesComma`
- * decides.
- */
-export function numberReader(
-  cells: Iterable<string>,
-  usesComma: boolean,
-): (text: string) => number | undefined {
-  for (const cell of cells) {
-    const text = cell.trim();
-    const sign = /^-?[\d.,]*([.,])\d+$/.exec(text)?.[1];
-    if (!sign || EITHER.test(text)) continue;
-    // A sign that stands twice in one number separates thousands.
-    const partsThousands = text.indexOf(sign) !== text.lastIndexOf(sign);
-    usesComma = (sign === ',') !== partsThousands;
-    break;
-  }
-  const [thousands, point] = usesComma ? [/\./g, ','] : [/,/g, '.'];
-  return (text) => {
-    const plain = text.trim().replace(thousands, '').replace(point, '.');
-    return /^-?(\d+\.?\d*|\.\d+)$/.test(plain) ? Number(plain) : undefined;
-  };
+/** Splits "1.50 cup" into number and unit. Fractions have no number that could be read. */
+export function partsOfAmount(text: string): { count: string; unit: string } {
+  const [, count = '', unit = ''] = /^([\d.,'’\s]*\d)(?![\d\s]*\/)\s*(.*)$/.exec(text) ?? [];
+  return { count, unit };
 }
+
+/** Spreadsheets store dates as the number of days since this one. */
+const DAY_0 = '1899-12-30';
 
 /**
  * How a file writes days: 2026-03-05, 05.03.2026 or 3/5/2026. What comes first, day or month, some line
- * of it tells; where none does, `monthFirst` decides.
+ * of it tells; where none does, `monthFirst` decides. 46086 is the number of a day in a spreadsheet.
  */
 export function dateReader(
   cells: Iterable<string>,
   monthFirst: boolean,
 ): (text: string) => DateKey | undefined {
-  const parts = (text: string) => /^(\d{1,2})([./-])(\d{1,2})\2(\d{4}|\d{2})\b/.exec(text.trim());
+  const parts = (text: string) =>
+    /^(\d{1,2})([./-])\s?(\d{1,2})\2\s?(\d{4}|\d{2})\b/.exec(text.trim());
   let startsWithMonth = monthFirst;
   for (const cell of cells) {
     const [, first, sign, second] = parts(cell) ?? [];
@@ -47,8 +30,10 @@ export function dateReader(
     break;
   }
   return (text) => {
-    const found = parts(text);
-    const iso = /^(\d{4})[-/.](\d{1,2})[-/.](\d{1,2})/.exec(text.trim());
+    const plain = text.trim();
+    if (/^[2-7]\d{4}$/.test(plain)) return addDays(DAY_0, Number(plain));
+    const found = parts(plain);
+    const iso = /^(\d{4})[-/.](\d{1,2})[-/.](\d{1,2})/.exec(plain);
     if (!found && !iso) return undefined;
     const [year, month, day] = iso
       ? iso.slice(1)
@@ -58,4 +43,14 @@ export function dateReader(
     const key = `${year!.padStart(4, '20')}-${month!.padStart(2, '0')}-${day!.padStart(2, '0')}`;
     return isDateKey(key) ? key : undefined;
   };
+}
+
+/** Reads "8:30 pm" as "20:30". */
+export function readTime(text: string): string | undefined {
+  const [, hour, minute, half] =
+    /^(\d{1,2})[:.h](\d{2})(?:[:.]\d{2})?\s*(?:([ap])\.?m\.?)?$/i.exec(text.trim()) ?? [];
+  if (!hour) return undefined;
+  const later = half?.toLowerCase() === 'p' ? 12 : 0;
+  const whole = half ? (Number(hour) % 12) + later : Number(hour);
+  return whole < 24 ? `${String(whole).padStart(2, '0')}:${minute}` : undefined;
 }

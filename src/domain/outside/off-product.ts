@@ -1,6 +1,7 @@
-import { roundTo, toNumber } from '../arithmetic';
+import { parseDecimal, roundTo, toNumber } from '../arithmetic';
 import { Nutrition } from '../nutrition';
 import type { AltUnit, NutritionMap } from '../records';
+import { lookupOffUnit } from './off-units';
 import type { OutsideFood } from './outside-food';
 
 /** A record of Open Food Facts. Anybody may write there, so any field can hold anything. */
@@ -125,14 +126,13 @@ function basisOf(product: OffProduct): 'g' | 'ml' | null {
   return /^k?g$/.test(unit) ? 'g' : /^m?l$/.test(unit) ? 'ml' : null;
 }
 
-const PLAIN_UNIT = /^(m?g|kg|m?l|oz|lb|cup|tbsp|tsp)$/;
-
-/** "1 slice (45 g)" makes a slice of 45 g. */
+/** Reads "2 slices (90 g)" as a slice of 45 g. Units of weight and volume are no units of a food's own. */
 function servingUnit(product: OffProduct): AltUnit[] | null {
-  const grams = toNumber(product.serving_quantity);
-  const [, word = ''] = /^\s*\d+\s*([A-Za-zÀ-ÿ]+)/.exec(textOf(product.serving_size)) ?? [];
-  const abbr = word.toLowerCase();
-  return abbr && grams > 0 && !PLAIN_UNIT.test(abbr) ? [{ abbr, grams: roundTo(grams, 1) }] : null;
+  const [, count = '', word = ''] =
+    /^\s*(\d+(?:[.,]\d+)?)\s*([A-Za-zÀ-ÿ]+)/.exec(textOf(product.serving_size)) ?? [];
+  const grams = roundTo(toNumber(product.serving_quantity) / parseDecimal(count), 1);
+  const isOwn = word && !lookupOffUnit(word);
+  return isOwn && grams > 0 && grams < Infinity ? [{ abbr: word.toLowerCase(), grams }] : null;
 }
 
 const first = (value: unknown) => (Array.isArray(value) ? value[0] : undefined);

@@ -1,5 +1,6 @@
 /*
- * The units in which Open Food Facts states nutrients, and the unit in which it keeps each of them.
+ * The units that packets and food databases write, and the unit in which Open Food Facts keeps each
+ * nutrient.
  */
 
 interface Unit {
@@ -15,7 +16,7 @@ const OFF_UNITS: readonly [standard: string, factor: number, names: string][] = 
   ['% vol (alcohol)', 1, '% vol (alcohol), percent vol (alcohol)'],
   ['g', 1e-6, 'mcg, mcgs, microgram, micrograms, µg'],
   ['g', 0.001, 'mg, mgs, milligram, milligrams'],
-  ['g', 1, 'g, gr, gram, grams, grm, grs'],
+  ['g', 1, 'g, gm, gms, gr, gram, gramas, gramm, gramme, grammes, gramos, grams, grm, grs'],
   ['g', 28.349523125, 'onz, oz, ozs'],
   ['g', 453.59237, 'lb, lbs, pound, pounds'],
   ['g', 500, 'metric pound, metric pounds, metric-pound'],
@@ -23,14 +24,19 @@ const OFF_UNITS: readonly [standard: string, factor: number, names: string][] = 
   ['iu', 1, 'i.e, i.u, ie, international unit, iu, u.i, ui'],
   ['kj', 1, 'kilojoule, kilojoules, kj, kjs'],
   ['kj', 4.184, 'cal, calorie, calories, cals, kcal, kcals, kilocalorie, kilocalories'],
-  ['ml', 1, 'milliliter, milliliters, ml, mls, pinch, pinches'],
-  ['ml', 5, 'metric teaspoon'],
-  ['ml', 10, 'centiliter, centiliters, cl, cls'],
-  ['ml', 29.5735, 'fl oz, fl. oz, fl. oz., fl.oz, fl.oz., floz, fluid ounce, fluid ounces, oza'],
+  ['ml', 1, 'milliliter, milliliters, millilitre, millilitres, ml, mls, mlt, pinch, pinches'],
+  ['ml', 5, 'metric teaspoon, teaspoon, teaspoons, tsp'],
+  ['ml', 10, 'centiliter, centiliters, centilitre, centilitres, cl, cls'],
+  ['ml', 15, 'tablespoon, tablespoons, tbsp'],
+  [
+    'ml',
+    29.5735,
+    'fl, fl oz, fl. oz, fl. oz., fl.oz, fl.oz., floz, fluid ounce, fluid ounces, oza',
+  ],
   ['ml', 30, 'dash, splash'],
-  ['ml', 100, 'deciliter, deciliters, dl, dls'],
+  ['ml', 100, 'deciliter, deciliters, decilitre, decilitres, dl, dls'],
   ['ml', 240, 'cup, cups'],
-  ['ml', 1000, 'l, liter, liters, ls'],
+  ['ml', 1000, 'l, liter, liters, litre, litres, litros, ls'],
   ['ml', 3785.41, 'gal, gallon, gallons, gals'],
 ];
 const units = new Map<string, Unit>(
@@ -43,7 +49,7 @@ export const lookupOffUnit = (name: unknown): Unit | undefined =>
   units.get(String(name ?? '').toLowerCase());
 
 /** What one international unit is, in the unit of the daily value. */
-const OFF_IU_FACTORS: Record<string, number> = {
+export const OFF_IU_FACTORS: Record<string, number> = {
   'vitamin-a': 0.3,
   'vitamin-d': 0.025,
   'vitamin-d3': 0.025,

@@ -5,7 +5,7 @@ import { mapOffProduct, pickOffProductName, type OffProduct } from './off-produc
 import { rankSearchResults } from './off-ranking';
 import { applyOffRefresh, applyPreparedValues, offNutritionStatus } from './off-refresh';
 import type { OutsideFood } from './outside-food';
-import { mapPanveloRecipe } from './recipe-servers';
+import { mapMealieRecipe, mapPanveloRecipe } from './recipe-servers';
 import { mapUsdaFood, sortUsdaByDataType } from './usda-food';
 
 const wishes = { language: 'en', perServing: false };
@@ -78,6 +78,22 @@ test('a serving is taken where it is wanted and known', () => {
   expect(without.food).toMatchObject({ portion: 100, nutrition: { calories: 240 } });
 });
 
+test.each<[string, number, object?]>([
+  ['2 biscuits (25 g)', 25, { abbr: 'biscuits', grams: 12.5 }],
+  ['1,5 slices (45 g)', 45, { abbr: 'slices', grams: 30 }],
+  ['33 cl', 330],
+  ['3 dl', 300],
+  ['0,33 l', 330],
+  ['12 fl oz', 355],
+  ['12 OZA', 355],
+  ['250 MLT', 250],
+  ['30 gr', 30],
+  ['30 GRM', 30],
+  ['30 grammes', 30],
+])('a serving of "%s" tells what one is', (serving_size, serving_quantity, unit) => {
+  expect(map({ serving_size, serving_quantity }).food.alt_units?.[0]).toEqual(unit);
+});
+
 test('a product that only tells how it is prepared says so', () => {
   const nutriments = { 'energy-kcal_prepared_100g': 41, fat_prepared_100g: 1.2 };
   const { food, info } = map({ nutriments, nutrition_data_prepared_per: '100ml' });
@@ -140,6 +156,11 @@ test('FoodData Central answers for 100 g, whatever the serving is', () => {
   const energy = (values: Record<number, number>) =>
     mapUsdaFood({ foodNutrients: nutrients(values) }).nutrition.calories;
   expect([energy({ 2047: 64.7, 2048: 58.2 }), energy({ 1062: 1046 })]).toEqual([58.2, 250]);
+  const { unit, nutrition } = mapUsdaFood({
+    servingSizeUnit: 'MLT',
+    foodNutrients: nutrients({ 1110: 40 }),
+  });
+  expect([unit, nutrition['vitamin-d']]).toEqual(['ml', 1]);
   const types = ['Branded', 'New', 'Foundation'].map((dataType) => ({ dataType }) as OutsideFood);
   expect(sortUsdaByDataType(types).map(({ dataType }) => dataType)).toEqual([
     'Foundation',
@@ -153,4 +174,10 @@ test('a recipe of four servings counts for the whole dish', () => {
   const recipe = mapPanveloRecipe({ id: 7, servings: '4', nutrition, items: null });
   expect(recipe).toMatchObject({ servings: 4, items: [], source_external_id: 'recipe:7' });
   expect(recipe.nutrition).toMatchObject({ calories: 2000, salt: 4, _derived: { salt: true } });
+});
+
+test('amounts that people have typed into a recipe', () => {
+  const typed = { calories: '1 250 kcal', fatContent: '12,5', proteinContent: '7.5g' };
+  const { nutrition } = mapMealieRecipe({ slug: 'pie', nutrition: typed }, '');
+  expect(nutrition).toMatchObject({ calories: 1250, fat: 12.5, proteins: 7.5, fiber: 0 });
 });

@@ -1,6 +1,7 @@
 import { toNumber } from '../arithmetic';
 import { Nutrition, scaleNutrition } from '../nutrition';
 import type { FoodDraft, Ingredient, MealDraft, NutritionMap } from '../records';
+import { decimalSign, writtenNumber } from '../written-numbers';
 
 /* Recipes of the servers that people run at home, as the app's own records. */
 
@@ -29,12 +30,24 @@ const MEALIE_NUTRIENTS: Record<string, string> = {
 const siteOf = (address?: string | null) =>
   address && URL.canParse(address) ? new URL(address).hostname.replace(/^www\./, '') : '';
 
+/** Reads amounts that people have typed in their own way: "250", "1 250 kcal", "12,5 g". */
+function amountsOf(nutrition: MealieRecipe['nutrition']) {
+  const amounts = Object.entries(MEALIE_NUTRIENTS).map(([id, key]) => {
+    const typed = String(nutrition?.[key] ?? '');
+    return { id, typed, number: /^[-+\d.,'’\s]*/.exec(typed)![0] };
+  });
+  const decimal = decimalSign(
+    amounts.map(({ number }) => number),
+    '.',
+  );
+  return amounts.map(({ id, typed, number }) => [
+    id,
+    writtenNumber(number, decimal) ?? toNumber(typed),
+  ]);
+}
+
 /** A recipe there has no ingredients that we could weigh: it becomes a food. */
 export function mapMealieRecipe(recipe: MealieRecipe, imgUrl: string): FoodDraft {
-  const amounts = Object.entries(MEALIE_NUTRIENTS).map(([id, key]) => [
-    id,
-    toNumber(recipe.nutrition?.[key]),
-  ]);
   return {
     name: recipe.name || 'Unnamed Recipe',
     brand: siteOf(recipe.orgURL),
@@ -42,7 +55,9 @@ export function mapMealieRecipe(recipe: MealieRecipe, imgUrl: string): FoodDraft
     unit: 'serving',
     imgUrl,
     categories: [],
-    nutrition: Nutrition.deriveSodiumSalt<NutritionMap>(Object.fromEntries(amounts)),
+    nutrition: Nutrition.deriveSodiumSalt<NutritionMap>(
+      Object.fromEntries(amountsOf(recipe.nutrition)),
+    ),
   };
 }
 

@@ -1,6 +1,7 @@
 import { roundTo, toNumber } from '../arithmetic';
 import { Nutrition } from '../nutrition';
 import type { NutritionMap } from '../records';
+import { lookupOffUnit, OFF_IU_FACTORS } from './off-units';
 import type { OutsideFood } from './outside-food';
 
 interface UsdaNutrient {
@@ -54,6 +55,8 @@ const USDA_NUTRIENT_IDS: Record<number, string> = {
   1177: 'b9',
   1178: 'b12',
 };
+/** Vitamin D in international units. Branded foods state it only so. */
+const VITAMIN_D_IU = 1110;
 /** Foundation foods state their energy as worked out in one of two ways, the more exact one first. */
 const OTHER_ENERGY = [2048, 2047];
 
@@ -68,6 +71,9 @@ export function mapUsdaFood(food: UsdaFood): OutsideFood {
   const nutrition: NutritionMap = {};
   for (const [id, name] of Object.entries(USDA_NUTRIENT_IDS))
     if (amounts.has(Number(id))) nutrition[name] = roundTo(amounts.get(Number(id))!, 4);
+  const units = amounts.get(VITAMIN_D_IU);
+  if (units !== undefined)
+    nutrition['vitamin-d'] ??= roundTo(units * OFF_IU_FACTORS['vitamin-d']!, 4);
   const energy = OTHER_ENERGY.map((id) => amounts.get(id)).find((kcal) => kcal !== undefined);
   nutrition.calories ??= energy ?? roundTo(Nutrition.kjToKcal(nutrition.kilojoules ?? 0), 1);
   if (nutrition.calories && !nutrition.kilojoules)
@@ -81,7 +87,7 @@ export function mapUsdaFood(food: UsdaFood): OutsideFood {
     name: (food.description ?? '').trim(),
     brand: (food.brandOwner || food.brandName || '').trim(),
     barcode: food.fdcId ? `fdcId_${food.fdcId}` : (food.gtinUpc ?? ''),
-    unit: food.servingSizeUnit?.toLowerCase() === 'ml' ? 'ml' : 'g',
+    unit: lookupOffUnit(food.servingSizeUnit)?.standard === 'ml' ? 'ml' : 'g',
     portion: 100,
     quantity: 1,
     imgUrl: '',

@@ -15,10 +15,10 @@ const rounded = (amount: number) =>
  */
 export function initialQuantity(
   food: FoodDraft,
-  { quantity, unit }: Pick<ParsedItem, 'quantity' | 'unit'>,
+  { quantity, unit, name }: Pick<ParsedItem, 'quantity' | 'unit'> & Partial<ParsedItem>,
 ): number | null {
   const kept = positiveOr(100, food.portion);
-  const said = amountSaid(food, unit ? { portion: quantity, unit } : { quantity });
+  const said = amountSaid(food, unit ? { portion: quantity, unit, name } : { quantity, name });
   if (!said) return null;
   const times = servingRatio(kept, food.unit || 'g', said.portion, said.unit, withDensity(food));
   return rounded(kept * times * positiveOr(1, said.quantity));

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { mapOffProduct } from '../outside/off-product';
 import type { FoodDraft } from '../records';
 import { initialQuantity } from './amount';
 import { readAnswer } from './answer';
@@ -86,4 +87,22 @@ test.each<[number, string | null, Partial<FoodDraft>, number | null]>([
   [200, 'g', { portion: 1, unit: 'piece' }, null],
 ])('%d %s of a food that is kept as %j', (quantity, unit, kept, amount) => {
   expect(initialQuantity(food('It', kept), { quantity, unit })).toBe(amount);
+});
+
+test.each([
+  ['33 cl Fanta', '33 cl', 330, { quantity: 33, unit: 'cl' }, 330],
+  ['3 dl Fanta', '33 cl', 330, { quantity: 3, unit: 'dl' }, 300],
+  ['ein Glas Fanta', '1 Glas (250 ml)', 250, { quantity: 1, unit: 'glass' }, 250],
+  ['ein Glas Fanta', '33 cl', 330, { quantity: 1, unit: 'glass' }, 240],
+  ['two biscuits', '2 biscuits (25 g)', 25, { quantity: 2, unit: null }, 25],
+  ['two biscuits', '2 biscuits (25 g)', 25, { quantity: 2, unit: 'piece' }, 25],
+  ['a biscuit', '2 biscuits (25 g)', 25, { quantity: 1, unit: null }, 12.5],
+])('%s, from a packet with "%s"', (said, serving_size, serving_quantity, amount, grams) => {
+  const drink = { product_name: 'Fanta', nutrition_data_per: '100ml' };
+  const product = said.endsWith('Fanta') ? drink : { product_name: 'Oat Biscuits' };
+  const { food } = mapOffProduct(
+    { ...product, serving_size, serving_quantity },
+    { language: 'en', perServing: false },
+  )!;
+  expect(initialQuantity(food, { ...amount, name: said.split(' ').at(-1)! })).toBe(grams);
 });

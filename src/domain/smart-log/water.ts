@@ -1,3 +1,4 @@
+import { drinkSize } from '../drink-sizes';
 import type { WaterContainer } from '../records';
 import { foldSearchText } from '../search';
 import type { ParsedItem } from './answer';
@@ -8,15 +9,9 @@ const MEASURES: Record<string, number> = {
   ...{ dl: 100, deciliter: 100, decilitre: 100, l: 1000, liter: 1000, litre: 1000 },
   ...{ oz: 29.5735, ounce: 29.5735, 'fl oz': 29.5735, 'fluid ounce': 29.5735 },
 };
-const WATER_WORD_ML: Record<string, number> = {
-  ...{ glass: 240, cup: 240, mug: 350, can: 355, sip: 30, gulp: 60 },
-  ...{ bottle: 500, 'water bottle': 500, 'small bottle': 330, 'large bottle': 750 },
-  ...{ jug: 1000, pitcher: 1000 },
-};
 const USUAL = 250;
 
-const sizeIn = (table: Record<string, number>, word: string) =>
-  Object.hasOwn(table, word) ? table[word]! : 0;
+const measureSize = (word: string) => (Object.hasOwn(MEASURES, word) ? MEASURES[word]! : 0);
 
 function containerSaid(containers: readonly WaterContainer[], name: string, unit: string) {
   const called = containers
@@ -37,10 +32,10 @@ export function waterSaid(
     string,
     string,
   ];
-  const measured = Math.round(quantity * sizeIn(MEASURES, measure.replace(/s$/, '')));
+  const measured = Math.round(quantity * measureSize(measure.replace(/s$/, '')));
   if (measured) return { name: what, ml: measured };
   const own = containerSaid(containers, what, measure);
   if (own) return { name: own.name, ml: Math.round((own.volumeMl || USUAL) * quantity) };
-  const size = sizeIn(WATER_WORD_ML, what) || sizeIn(WATER_WORD_ML, measure) || USUAL;
+  const size = drinkSize(what) || drinkSize(measure) || USUAL;
   return { name: what, ml: Math.round(size * quantity) };
 }

@@ -12,10 +12,12 @@ import {
   type NutritionImportPreview,
   type OnDuplicate,
 } from '@/data/api/nutrition-import';
+import { mealName } from '@/components/ui/meal-name';
 import { syncNow } from '@/data/sync';
 import { currentDate, loadEntry } from '@/day';
 import { isHistorySource, type HistorySourceId } from '@/domain/nutrition-history';
 import { translate } from '@/i18n';
+import { spokenLanguages } from './languages';
 
 const VERBS = {
   skip: 'settings_nutrition_import.verb_imported',
@@ -50,8 +52,10 @@ export class HistoryImport extends Sending {
     const here = Intl.DateTimeFormat().resolvedOptions().timeZone;
     const habits = {
       mealNames: mealNames.get(),
+      shownNames: mealNames.get().map((_, slot) => get(mealName)(slot)),
       timezone: timezone.get() || here,
       dateFormat: dateFormat.get(),
+      languages: spokenLanguages(),
     };
     return [this.file!, this.source, habits] as const;
   }

@@ -5,6 +5,7 @@ import {
   checkServerUpdate,
   hasReleases,
   isAdmin,
+  lookForRelease,
   setServerUpdateCheck,
   type ServerUpdateStatus,
 } from '@/app/updates/check';
@@ -36,6 +37,8 @@ export class Updates {
   auto = $state(getAutoCheck());
   /** The newer release that a phone was offered. */
   found = $state.raw<ReleaseInfo | null>(null);
+  /** The list of releases, as a phone has found it, is still empty. */
+  isBeforeFirst = $state(false);
   server = $state.raw<ServerUpdateStatus | null>(null);
   lastChecked = $state.raw(getLastChecked());
   cache = $state.raw<UpdateCache | null>(null);
@@ -66,13 +69,14 @@ export class Updates {
 
   async #askList(force: boolean, run: number): Promise<string> {
     if (!hasReleases()) return translate('updates.disabled');
-    const release = await checkForUpdate({ force });
-    const isStaged = await isApkStaged(release);
+    const release = await (force ? lookForRelease() : checkForUpdate()).catch(() => undefined);
+    const isStaged = await isApkStaged(release ?? null);
     if (run !== this.#run) return '';
-    this.found = isUpdateAvailable(release) ? release : null;
+    this.found = release && isUpdateAvailable(release) ? release : null;
+    this.isBeforeFirst = force && release === null;
     this.isStaged = isStaged;
     this.lastChecked = getLastChecked();
-    return release || !force ? '' : translate('updates.check_failed');
+    return release === undefined ? translate('updates.check_failed') : '';
   }
 
   async #askServer(force: boolean, run: number): Promise<string> {

@@ -1,0 +1,112 @@
+import type { DateKey, NutritionMap } from '../records';
+import type { Table, TableRow } from '../table';
+import type { Sentence } from '../text-key';
+import { decimalSign, saysNothing, writtenNumber } from '../written-numbers';
+import { columnsOf } from './columns';
+import type { HistorySource } from './sources';
+import { dateReader, partsOfAmount, readTime } from './values';
+
+/** One entry of the other tracker. */
+export interface HistoryItem {
+  date: DateKey;
+  /** As it is called there; empty where the file doesn't say. */
+  meal: string;
+  name: string;
+  brand: string;
+  /** So much was eaten; the nutrition is that of all of it. */
+  portion: number;
+  unit: string;
+  nutrition: NutritionMap;
+  /** "08:30". */
+  time: string;
+  notes: string;
+}
+
+/** A cell that can't be read. The sentence tells whether its line is imported all the same. */
+export interface Unread extends Sentence {
+  line: number;
+}
+
+/** Returns the text that a line has in a column. */
+type Cell = (column: number) => string;
+
+/**
+ * Returns a function that reads the lines of a table. A line with a name, and with a date or some energy, is
+ * food: the function returns its entry, or tells why it can't. Other lines are exercise, sums and remarks.
+ */
+export function lineReader(source: HistorySource, table: Table, monthFirst: boolean) {
+  const { titles, rows, separator } = table;
+  const at = columnsOf(source, titles);
+  function* cellsIn(columns: readonly number[]) {
+    for (const { cells } of rows) for (const column of columns) yield cells[column] ?? '';
+  }
+  const figures = at.nutrients.map((column) => column.at);
+  const decimal = decimalSign(cellsIn(figures), separator === ';' ? ',' : '.');
+  const number = (text: string) => writtenNumber(text, decimal);
+  // Countries that write decimal commas begin dates with the day.
+  const isAmerican = monthFirst && decimal === '.' && separator !== ';';
+  const day = dateReader(cellsIn([at.date]), source.monthFirst ?? isAmerican);
+
+  function isFood(cell: Cell): boolean {
+    const isGone = /^(true|1|yes)$/i.test(cell(at.deleted));
+    const isSum = !at.hasFoods && /^total$/i.test(cell(at.name));
+    const isRemark = saysNothing(cell(at.date)) && saysNothing(cell(at.energy));
+    const isExercise = Number(number(cell(at.energy))) < 0;
+    return !!cell(at.name) && !isGone && !isSum && !isRemark && !isExercise;
+  }
+
+  function nutritionOf(cell: Cell): NutritionMap {
+    const nutrition: NutritionMap = {};
+    for (const { id, at: column, factor } of at.nutrients) {
+      const value = number(cell(column)) ?? -1;
+      if (value >= 0) nutrition[id] = Number((value * factor).toFixed(4));
+    }
+    return nutrition;
+  }
+
+  const readers = new Map<number, (text: string) => unknown>([
+    [at.date, day],
+    ...figures.map((column) => [column, number] as const),
+    [at.quantity, (text) => number(partsOfAmount(text).count)],
+    [at.time, readTime],
+  ]);
+  const unreadIn = (cell: Cell) =>
+    [...readers]
+      .filter(([column, read]) => !saysNothing(cell(column)) && read(cell(column)) === undefined)
+      .map(([column]) => column);
+
+  return ({ line, cells }: TableRow): { item?: HistoryItem; unread: Unread[] } => {
+    const cell = (column: number) => cells[column]?.trim() ?? '';
+    const tell = (what: 'left_out' | 'missing' | 'without', column: number): Unread => {
+      const values = { column: titles[column]!, value: cell(column) };
+      return { line, key: `settings_nutrition_import.unread.${what}`, values };
+    };
+    if (!isFood(cell)) return { unread: [] };
+
+    const unread = unreadIn(cell);
+    const reason = unread.find((column) => column === at.date || column === at.energy);
+    if (reason !== undefined) return { unread: [tell('left_out', reason)] };
+    const date = day(cell(at.date));
+    if (!date) return { unread: [tell('missing', at.date)] };
+    const nutrition = nutritionOf(cell);
+    const values = Object.values(nutrition);
+    if (!values.length) return { unread: [tell('missing', at.energy)] };
+    nutrition.calories ??= 0;
+    // Some trackers list every meal, also those at which nothing was eaten.
+    if (!at.hasFoods && !values.some((value) => Number(value) > 0)) return { unread: [] };
+
+    const { count, unit } = partsOfAmount(cell(at.quantity));
+    const item = {
+      date,
+      meal: cell(at.meal),
+      name: cell(at.name),
+      brand: cell(at.brand) || (at.hasFoods ? '' : (source.brand ?? '')),
+      portion: number(count) || 1,
+      unit: unit || cell(at.unit) || 'serving',
+      nutrition,
+      time: readTime(cell(at.time)) ?? '',
+      notes: cell(at.notes),
+    };
+    return { item, unread: unread.map((column) => tell('without', column)) };
+  };
+}

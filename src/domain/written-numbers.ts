@@ -1,0 +1,51 @@
+/*
+ * Numbers as other programs write them: "1,250.5", "1.250,5", "1 250,5" and "1’250.5" are the same.
+ */
+
+/** Whether a cell is empty, or says in another way that there is no value. */
+export const saysNothing = (text: string) => /^(n\/?a|[-–—]+)?$/i.test(text.trim());
+
+export type DecimalSign = '.' | ',';
+
+/** Thousands are separated by the other sign, an apostrophe or any kind of blank: the same one in all places. */
+const written = (decimal: DecimalSign, other: DecimalSign) =>
+  new RegExp(
+    `^[+-]?(?:[1-9]\\d{0,2}(?:([${other}'’\\s])\\d{3})(?:\\1\\d{3})*|\\d*)(?:\\${decimal}\\d*)?(?:e[+-]?\\d+)?$`,
+    'i',
+  );
+const FORMS: Record<DecimalSign, RegExp> = { '.': written('.', ','), ',': written(',', '.') };
+
+/** Reads a number that has this decimal sign. */
+function readAs(text: string, decimal: DecimalSign): number | undefined {
+  if (!/\d/.test(text) || !FORMS[decimal].test(text)) return undefined;
+  const parting = decimal === '.' ? /[,'’\s]/g : /[.'’\s]/g;
+  const number = Number(text.replace(parting, '').replace(',', '.'));
+  return Number.isFinite(number) ? number : undefined;
+}
+
+/** So many votes are enough. */
+const ENOUGH = 200;
+
+/**
+ * Finds the decimal sign of a file. Each number that can be read in one way only has a vote: "12,5" has one,
+ * "1,370" has none. Without votes it is the usual sign.
+ */
+export function decimalSign(cells: Iterable<string>, usual: DecimalSign): DecimalSign {
+  const votes = { '.': 0, ',': 0 };
+  for (const cell of cells) {
+    if (!/[.,]/.test(cell)) continue;
+    const text = cell.trim();
+    const [point, comma] = [readAs(text, '.'), readAs(text, ',')];
+    if ((point === undefined) === (comma === undefined)) continue;
+    votes[comma === undefined ? '.' : ','] += 1;
+    if (votes['.'] + votes[','] >= ENOUGH) break;
+  }
+  if (votes['.'] === votes[',']) return usual;
+  return votes['.'] > votes[','] ? '.' : ',';
+}
+
+/** Reads a number. The decimal sign of its file matters only where the number can be read in two ways. */
+export function writtenNumber(text: string, decimal: DecimalSign): number | undefined {
+  const plain = text.trim();
+  return readAs(plain, decimal) ?? readAs(plain, decimal === '.' ? ',' : '.');
+}
