@@ -1,6 +1,6 @@
 import { positiveOr, roundTo } from '@/domain/arithmetic';
 import { QUICK_CALORIES } from '@/domain/entry';
-import type { SplitItem } from '@/domain/records';
+import type { DiaryItem, SplitItem } from '@/domain/records';
 import type { Say } from '@/domain/text-key';
 import { timeOfDayText } from '@/domain/time-of-day';
 import { timeToText } from '@/domain/time-text';
@@ -11,9 +11,11 @@ type Quantity = (amount: number, unit?: string | null) => string;
 const portionOf = (item: SplitItem) => positiveOr(100, item.portion);
 const quantityOf = (item: SplitItem) => positiveOr(1, item.quantity);
 
-/** Plain energy without a name of its own is kept under an English one. */
-export const entryName = ({ name }: Pick<SplitItem, 'name'>, say: Say) =>
-  !name || name === QUICK_CALORIES ? say('diary.entry.quick_calories') : name;
+/** An entry of plain energy that nobody has named is stored under an English name. */
+export const entryName = ({ name, type }: Pick<DiaryItem, 'name' | 'type'>, say: Say) =>
+  type === 'quick_calories' && (!name || name === QUICK_CALORIES)
+    ? say('diary.entry.quick_calories')
+    : name;
 
 /** All of it: "150g". */
 export const amountText = (item: SplitItem, quantity: Quantity) =>

@@ -1,5 +1,6 @@
 import type { DateKey, DiaryItem } from '@/domain/records';
 import type { Diary } from '../diary.svelte';
+import { entryName } from '../entry-text';
 import type { Label, MenuAction } from '../feature';
 import { rows } from '../features';
 import type { Meal } from '../shown-day.svelte';
@@ -24,7 +25,7 @@ export function openEntryMenu(diary: Diary, item: DiaryItem) {
   return diary.attempt(async () => {
     const loaded = await Promise.all(forEntries.map((load) => load()));
     const actions = loaded.flatMap(({ entryActions }) => entryActions);
-    openMenu(diary, () => item.name, target, actions);
+    openMenu(diary, (t) => entryName(item, t), target, actions);
   });
 }
 

@@ -2,6 +2,7 @@ import { confirmDialog, showSuccess } from '@/app/notices';
 import { clearMealItems, removeDiaryItem } from '@/day';
 import { translate } from '@/i18n';
 import type { Diary } from '../diary.svelte';
+import { entryName } from '../entry-text';
 import type { EntryAction, MealAction } from '../feature';
 
 async function ask(
@@ -18,7 +19,7 @@ export const entryActions: EntryAction[] = [
     icon: 'delete',
     danger: true,
     run({ item, date }, diary) {
-      const name = item.name || translate('diary.confirm.remove_fallback');
+      const name = entryName(item, translate) || translate('diary.confirm.remove_fallback');
       const question = {
         title: translate('diary.confirm.remove_item', { name }),
         message: translate('diary.confirm.remove_item_msg'),
