@@ -45,8 +45,9 @@ function messageOf(sent: Sent): Message {
 }
 
 /** What the model called, as the client gives it back. The provider's own ids stay between the two of us. */
-const turnToClient = ({ text, calls, turn }: Reply) => ({
+const turnToClient = ({ text, isCut, calls, turn }: Reply) => ({
   text,
+  isCut,
   toolCalls: calls.map(({ name, args }, place) => ({ id: String(place), name, args })),
   assistantMessage: { role: 'assistant', content: text, calls, turn },
 });

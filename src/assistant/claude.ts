@@ -66,6 +66,7 @@ export const claude: Provider<Partial<Answer>> = {
     const blocks = stop_reason === 'tool_use' ? content : [];
     return {
       text: joined(content.filter((block) => block.type === 'text')),
+      isCut: stop_reason === 'max_tokens',
       calls: blocks.flatMap((block) =>
         block.type === 'tool_use'
           ? [{ id: block.id, name: block.name, args: block.input as Record<string, unknown> }]

@@ -61,9 +61,10 @@ export const compatible: Provider<Partial<ChatCompletion>> = {
     };
   },
   read({ choices }) {
-    const turn = choices?.[0]?.message;
+    const { message: turn, finish_reason } = choices?.[0] ?? {};
     return {
-      text: turn?.content ?? '',
+      text: turn?.content || turn?.refusal || '',
+      isCut: finish_reason === 'length',
       calls: (turn?.tool_calls ?? []).flatMap((call) =>
         call.type === 'custom'
           ? []

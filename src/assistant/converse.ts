@@ -8,11 +8,11 @@ export async function converse(
   question: Question,
   ask: (question: Question) => Promise<Reply>,
   run: (call: ToolCall) => Promise<unknown>,
-): Promise<string> {
+): Promise<Pick<Reply, 'text' | 'isCut'>> {
   const rounds: Round[] = [];
   while (rounds.length < MOST_ROUNDS) {
-    const { text, calls, turn } = await ask({ ...question, rounds });
-    if (!calls.length) return text;
+    const { text, isCut, calls, turn } = await ask({ ...question, rounds });
+    if (!calls.length) return { text, isCut };
     const results: Round['results'] = [];
     for (const call of calls) results.push({ call, result: await run(call) });
     rounds.push({ turn, results });

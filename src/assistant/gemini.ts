@@ -61,9 +61,11 @@ export const gemini: Provider<Pick<GenerateContentResponse, 'candidates'>> = {
     },
   }),
   read({ candidates }) {
-    const parts = candidates?.[0]?.content?.parts ?? [];
+    const { content, finishReason, finishMessage } = candidates?.[0] ?? {};
+    const parts = content?.parts ?? [];
     return {
-      text: joined(parts.filter(({ thought }) => !thought)),
+      text: joined(parts.filter(({ thought }) => !thought)) || finishMessage || '',
+      isCut: String(finishReason) === 'MAX_TOKENS',
       calls: parts.flatMap(({ functionCall: call }) =>
         call ? [{ id: call.id ?? '', name: call.name ?? '', args: call.args ?? {} }] : [],
       ),

@@ -21,9 +21,10 @@ async function askServer(question: Question, signal?: AbortSignal): Promise<Repl
   ]);
   const said = [...messages.map(openAiMessage), ...answered];
   const answer = await chatViaServer({ systemPrompt: system, messages: said, tools }, signal);
-  const { text, toolCalls, assistantMessage } = answer;
+  const { text, isCut, toolCalls, assistantMessage } = answer;
   return {
     text: text ?? '',
+    isCut,
     calls: (toolCalls ?? []).map(({ id, name, args }) => ({ id, name, args: args ?? {} })),
     turn: assistantMessage,
   };

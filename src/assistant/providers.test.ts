@@ -56,6 +56,52 @@ test('a page in place of an answer is told by its status', async () => {
   heal();
 });
 
+test.each([
+  [
+    'claude',
+    '/anthropic/v1/messages',
+    { content: [{ type: 'text', text: 'No.' }], stop_reason: 'refusal' },
+    'No.',
+    false,
+  ],
+  [
+    'claude',
+    '/anthropic/v1/messages',
+    { content: [{ type: 'text', text: 'Yes, but' }], stop_reason: 'max_tokens' },
+    'Yes, but',
+    true,
+  ],
+  [
+    'openai',
+    '/openai/v1/chat/completions',
+    { choices: [{ message: { content: null, refusal: 'No.' }, finish_reason: 'stop' }] },
+    'No.',
+    false,
+  ],
+  [
+    'openai',
+    '/openai/v1/chat/completions',
+    { choices: [{ message: { content: 'Yes, but' }, finish_reason: 'length' }] },
+    'Yes, but',
+    true,
+  ],
+])(
+  '%s: a refusal is shown, and a cut answer known as one',
+  async (provider, path, sent, text, isCut) => {
+    const heal = faults.answer(`POST ${path}`, 200, JSON.stringify(sent));
+    expect(await askFor({ provider }, saying('Hi'))).toMatchObject({ text, isCut });
+    heal();
+  },
+);
+
+test('a model that is off, and an answer that breaks off, are told in a sentence each', async () => {
+  const local = { provider: 'oai-compat', model: 'mine', baseUrl: 'http://127.0.0.1:9' };
+  await expect(ask(local)).rejects.toThrow('127.0.0.1:9 did not answer.');
+  const heal = faults.answer('POST /anthropic/v1/messages', 200, '{"content":[{"type":"te');
+  await expect(ask({})).rejects.toThrow('The answer of Claude API broke off.');
+  heal();
+});
+
 const offer = (name: string, properties = {}): ToolOffer => ({
   ...{ name, description: 'Looks it up.' },
   parameters: { type: 'object', properties },
@@ -73,7 +119,7 @@ test.each(['claude', 'openai', 'gemini'])('%s hears what its calls came to', asy
     return name === 'get_goals' ? ['a list'] : { items: 3 };
   }
   const question = saying('get_goals and get_day {"date":"{today}"}, please');
-  const answer = await converse(question, (one) => askFor({ provider }, one), run);
+  const { text: answer } = await converse(question, (one) => askFor({ provider }, one), run);
   expect(called).toEqual([
     ['get_goals', {}],
     ['get_day', { date: '{today}' }],

@@ -66,6 +66,13 @@ export async function chatWithProvider(
     headers: { 'Content-Type': 'application/json', ...headers },
     body: JSON.stringify(body),
     signal,
+  }).catch((error: Error) => {
+    signal?.throwIfAborted();
+    console.warn('[ai]', new URL(url).host, error.message);
+    throw new SaidError(`${new URL(url).host} did not answer.`, {
+      key: 'kivo.errors.silent',
+      values: { host: new URL(url).host },
+    });
   });
   if (!response.ok) {
     // A proxy in between may answer with an HTML page.
@@ -78,5 +85,13 @@ export async function chatWithProvider(
       values: { name: provider.name, status },
     });
   }
-  return provider.read((await response.json()) as never);
+  try {
+    return provider.read((await response.json()) as never);
+  } catch {
+    signal?.throwIfAborted();
+    throw new SaidError(`The answer of ${provider.name} broke off.`, {
+      key: 'kivo.errors.broke_off',
+      values: { name: provider.name },
+    });
+  }
 }

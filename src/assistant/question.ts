@@ -31,6 +31,8 @@ export interface ToolCall {
 /** A reply of the model. With the results of its calls `turn` is sent back unchanged. */
 export interface Reply {
   text: string;
+  /** The model had more to say than it may at once. */
+  isCut?: boolean;
   calls: ToolCall[];
   turn: unknown;
 }

@@ -62,7 +62,7 @@ async function converseFor(turn: Turn): Promise<string> {
   const { signal, onStatus } = turn;
   const system = systemPrompt(await situation());
   signal.throwIfAborted();
-  const answer = await converse(
+  const { text, isCut } = await converse(
     { system, messages: conversationOf(turn.messages), tools: toolsFor(turn) },
     (question) => askForReply(question, signal),
     (call) => {
@@ -72,8 +72,8 @@ async function converseFor(turn: Turn): Promise<string> {
     },
   );
   signal.throwIfAborted();
-  if (!answer.trim()) throw new Error(translate('kivo.errors.no_answer'));
-  return answer;
+  if (!text.trim()) throw new Error(translate('kivo.errors.no_answer'));
+  return isCut ? `${text.trimEnd()}…\n\n${translate('kivo.cut_off')}` : text;
 }
 
 /**

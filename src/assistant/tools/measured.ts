@@ -1,7 +1,7 @@
 import { ZvApi } from '@/data/api';
 import { getWorkouts } from '@/data/api/wellness';
 import { dateToRead, type Args } from '@/domain/assistant/arguments';
-import { readingsInUnits, reportWorkout } from '@/domain/assistant/measured';
+import { readingsInBrief, readingsInUnits, reportWorkout } from '@/domain/assistant/measured';
 import type { ReadingSource, WellnessByDate } from '@/domain/readings';
 import { unitsSaid } from '../today';
 import { dateRange, orSay, type Tool } from './tool';
@@ -19,7 +19,7 @@ async function readingsOf(args: Args, sources: readonly ReadingSource[]): Promis
       days[date] = { ...values, ...days[date] };
   const silent = sources.filter((source) => !readings[source]);
   return {
-    ...readingsInUnits(days, unitsSaid()),
+    ...readingsInBrief(readingsInUnits(days, unitsSaid())),
     ...(silent.length && { error: `Could not read the measurements of ${silent.join(' and ')}` }),
   };
 }

@@ -1,6 +1,6 @@
 import { createContext, untrack } from 'svelte';
 import { fromStore } from 'svelte/store';
-import { settings } from '@/app/settings';
+import { getSetting, settings } from '@/app/settings';
 import { offlineState } from '@/data/offline';
 import { catName } from '@/domain/categories';
 import { Library } from './library.svelte';
@@ -65,7 +65,19 @@ export class Finder {
 
   text = $state('');
   #place = $state(0);
-  #chosen = $state.raw<readonly string[]>([settings.foodsDefaultSource.get()]);
+  readonly tab = $derived(TABS[this.#place]!);
+  /** What the person has chosen here, if anything. */
+  #choice = $state.raw<readonly string[]>();
+  /** Among their own foods newcomers would find nothing. */
+  readonly #isNew = $derived(
+    this.tab === FOODS &&
+      getSetting('foodsDefaultSource') === null &&
+      this.library.hasRead &&
+      !this.library.own(FOODS).items.length,
+  );
+  readonly #chosen = $derived(
+    this.#choice ?? [this.#isNew ? ALL : settings.foodsDefaultSource.get()],
+  );
   #category = $state('');
 
   constructor(readonly sources = SOURCES) {
@@ -93,7 +105,6 @@ export class Finder {
     });
   }
 
-  readonly tab = $derived(TABS[this.#place]!);
   readonly isOffline = $derived(!this.#connection.current.online);
 
   readonly #offeredOn = (tab: Tab) =>
@@ -223,7 +234,7 @@ export class Finder {
   resume({ tab, text, sources, category, lines }: Whereabouts) {
     this.#place = tab;
     this.text = text;
-    this.#chosen = sources;
+    this.#choice = sources;
     this.#category = category;
     this.#limit = lines;
   }
@@ -232,17 +243,17 @@ export class Finder {
     this.#place = TABS.indexOf(tab);
     this.#category = '';
     // Among several sources nothing shows before something is typed; meals are few and to be seen.
-    this.#chosen = this.isMixed && this.tab !== FOODS ? [LOCAL] : this.chosen;
+    if (this.isMixed && this.tab !== FOODS) this.#choice = [LOCAL];
     void this.library.readSharing();
   }
   choose(key: string) {
-    this.#chosen = [key];
+    this.#choice = [key];
   }
   /** Takes a source in among those shown, or out again. */
   toggle(key: string) {
     const others = this.chosen.filter((one) => one !== key && one !== ALL);
     const chosen = this.chosen.includes(key) ? others : [...others, key];
-    if (key !== ALL && chosen.length) this.#chosen = chosen;
+    if (key !== ALL && chosen.length) this.#choice = chosen;
   }
   filter(category: string) {
     this.#category = category === this.#category ? '' : category;

@@ -55,6 +55,8 @@ export class Library {
   /** Why the lists could not be read. */
   failure = $state('');
   readonly hasFailed = $derived(!!this.failure);
+  /** Before that an empty list says nothing. */
+  hasRead = $state(!!known()?.own);
   #own = $state.raw(known()?.own ?? listsOf(() => []));
   #group = $state.raw<readonly Kept[][]>([]);
   readonly #shared = $derived(
@@ -84,6 +86,7 @@ export class Library {
     try {
       const records = await Promise.all(TABS.map((tab) => tab.own()));
       if (turn === this.#loads) this.#keep({ own: listsOf((_, place) => records[place]!) });
+      this.hasRead = true;
     } catch (error) {
       console.warn('[foods] load error:', (error as Error).message);
       if (turn === this.#loads) this.failure = explain(error);

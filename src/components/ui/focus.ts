@@ -17,7 +17,8 @@ const reachable = (element: HTMLElement) =>
   );
 
 /**
- * Keeps the keyboard inside the topmost overlay, starting at its `data-autofocus` or its dialog. Returns a
+ * Keeps the keyboard inside the topmost overlay, starting at its `data-autofocus` (a field, or what holds
+ * one) or its dialog. A focus that was set earlier is lost when the overlay moves into the body. Returns a
  * function that ends this and gives the focus back to where it was before.
  */
 export function holdFocus(element: HTMLElement, before: Element | null): () => void {
@@ -25,9 +26,11 @@ export function holdFocus(element: HTMLElement, before: Element | null): () => v
   const held: Held = { element, before: leaving && isFromThere ? leaving.before : before };
   stack.push(held);
   if (!element.contains(document.activeElement)) {
-    const first = element.querySelector<HTMLElement>('[data-autofocus]');
+    const marked = element.querySelector<HTMLElement>('[data-autofocus]');
+    const first = marked?.matches(REACHABLE) ? marked : marked && reachable(marked)[0];
     const dialog = element.querySelector<HTMLElement>('[role$="dialog"]');
     (first ?? dialog ?? element).focus({ preventScroll: true });
+    if (first instanceof HTMLInputElement) first.select();
   }
 
   function onKey(event: KeyboardEvent) {

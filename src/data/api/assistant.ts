@@ -13,6 +13,7 @@ interface Asked {
 }
 interface Answer {
   text?: string;
+  isCut?: boolean;
   /** What has to be answered first, each by a message of the role "tool". */
   toolCalls?: { id: string; name: string; args?: Record<string, unknown> }[];
   /** Goes back unchanged, before those. */

@@ -7,7 +7,7 @@ import { dateToLog, mealSaid, nutritionSaid } from './arguments';
 import { reportDay } from './day-report';
 import { candidatesOf, foodsNamed } from './find-food';
 import { averagesOf, streakOf } from './history';
-import { readingsInUnits, readingsLine, reportWorkout } from './measured';
+import { readingsInBrief, readingsInUnits, readingsLine, reportWorkout } from './measured';
 import { diaryText, goalsText, profileText, streakText } from './summary';
 
 const TODAY = '2026-03-05';
@@ -30,6 +30,17 @@ test('each of several namesakes can be named so that it is found alone', () => {
   expect(foodsNamed([food('🍎'), food('दाल')], '🍌')).toEqual([]);
   const twins = [food('Fig'), food('Fig')];
   expect(foodsNamed(twins, candidatesOf(twins, 'local')[0]!.food)).toHaveLength(1);
+});
+
+test.each([
+  [92, {}, 92, TODAY],
+  [93, { means_by: 'week' }, 15, '2026-03-02'],
+  [1100, { means_by: 'month' }, 38, '2026-03'],
+])('%i days of readings are told in %j', (count, how, periods, last) => {
+  const dates = Array.from({ length: count }, (_, ago) => addDays(TODAY, -ago));
+  const told = readingsInBrief(Object.fromEntries(dates.map((date) => [date, { steps: 5000 }])));
+  expect(told).toMatchObject({ ...how, [last]: { steps: 5000 } });
+  expect(Object.keys(told)).toHaveLength(periods);
 });
 
 test('what a model makes up is kept within what there is', () => {

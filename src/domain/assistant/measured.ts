@@ -1,7 +1,9 @@
 import { toNumber, roundTo } from '../arithmetic';
 import { POUNDS_PER_KG } from '../body-stats';
 import { Nutrition } from '../nutrition';
+import { addDays, noonOf } from '../dates';
 import type { WellnessByDate } from '../readings';
+import type { DateKey } from '../records';
 import type { NumberRule } from '../wellness/metrics/row';
 import {
   formatDistanceKm,
@@ -39,6 +41,35 @@ export const readingsInUnits = (days: WellnessByDate, units: WellnessUnits): Wel
       Object.fromEntries(Object.entries(values).map(([id, value]) => inUnits(id, value, units))),
     ]),
   );
+
+/** The first day of the week that a day is in. */
+const weekOf = (date: DateKey) => addDays(date, -((noonOf(date).getDay() + 6) % 7));
+
+/**
+ * Years of readings are more than a model can read. So a long time is told in means: above 92 days one for
+ * each week, under its first day, and above a year one for each month.
+ */
+export function readingsInBrief(days: WellnessByDate): object {
+  const dates = Object.keys(days).sort();
+  const from = dates[0];
+  const isWithin = (span: number) => !from || dates.at(-1)! < addDays(from, span);
+  if (isWithin(92)) return days;
+  const means_by = isWithin(366) ? 'week' : 'month';
+  const periodOf = (date: DateKey) => (means_by === 'week' ? weekOf(date) : date.slice(0, 7));
+  const sums = new Map<string, Map<string, number[]>>();
+  for (const date of dates)
+    for (const [id, value] of Object.entries(days[date]!)) {
+      const period = sums.get(periodOf(date)) ?? new Map<string, number[]>();
+      sums.set(periodOf(date), period.set(id, [...(period.get(id) ?? []), value]));
+    }
+  const mean = (values: number[]) =>
+    roundTo(values.reduce((sum, value) => sum + value, 0) / values.length, 2);
+  const means = [...sums].map(([period, ids]) => [
+    period,
+    Object.fromEntries([...ids].map(([id, values]) => [id, mean(values)])),
+  ]);
+  return { means_by, ...Object.fromEntries(means) };
+}
 
 /** A workout as a model is told of it: without its route, which stays on the device. */
 export function reportWorkout(workout: WorkoutDraft, units: WellnessUnits) {

@@ -1,6 +1,9 @@
+import { get } from 'svelte/store';
 import { showError, showSuccess } from '@/app/notices';
 import { explain } from '@/app/server/explain';
 import { mealCalled } from '@/assistant/words';
+import { dayLabel } from '@/components/ui/day-label';
+import { currentDate } from '@/day';
 import type { DateKey } from '@/domain/records';
 import { translate } from '@/i18n';
 import { ReviewRow } from './row.svelte';
@@ -68,7 +71,13 @@ export class Review {
     this.step = 'saving';
     try {
       const count = await saveRows(this.toSave, this.date);
-      showSuccess(translate('smart_log.logged', { count }));
+      const isInView = get(currentDate) === this.date;
+      const day = dayLabel(this.date, translate);
+      showSuccess(
+        isInView
+          ? translate('smart_log.logged', { count })
+          : translate('smart_log.logged_on', { count, day }),
+      );
       if (!this.#isClosed) this.close();
     } catch (error) {
       console.error('[smart-log] save failed:', error);
