@@ -113,3 +113,28 @@ test('the week shows each day beside its own goal', async ({ open }) => {
   await expect(shown.locator('[aria-current=date]')).toHaveClass(/\bon\b/);
   await expect(shown.locator('[aria-current=date]')).toContainText('2,400');
 });
+
+test('a mouse over a day of the week shows its totals, whole', async ({ browser, server }) => {
+  await server.fill({
+    days: [
+      {
+        date: yesterday,
+        items: [{ uuid: 'a', meal: 0, name: 'Oats', nutrition: { calories: 370 } }],
+      },
+    ],
+  });
+  const context = await browser.newContext({
+    hasTouch: false,
+    viewport: { width: 1440, height: 900 },
+  });
+  const page = await context.newPage();
+  await page.goto(server.url);
+  const day = page.getByRole('button', { name: /370/ }).first();
+  await day.hover();
+  const card = page.getByText('370 kcal').last();
+  await expect(card).toBeVisible();
+  const { x, y, width, height } = (await card.boundingBox())!;
+  const isOnTop = ([x, y]: number[]) => document.elementFromPoint(x!, y!)?.textContent;
+  expect(await page.evaluate(isOnTop, [x + width / 2, y + height / 2])).toContain('370');
+  await context.close();
+});

@@ -111,3 +111,27 @@ test('a phone alone asks its person; going back never loses an answer', async ({
   await app.start();
   await expect(diary(page)).toBeVisible();
 });
+
+test('the browser’s back button is a step back, and a closed tab begins where it was left', async ({
+  open,
+}) => {
+  const { page } = await open('web');
+  await page.evaluate(() => (location.hash = '#/wizard'));
+  while (!(await heading(page, 'Measurement System').isVisible()))
+    await page.getByRole('button', { name: /^(Get Started|Next)$/ }).click();
+  for (const [title, answer] of QUESTIONS.slice(0, 4)) {
+    await expect(heading(page, title)).toBeVisible();
+    await answer(page);
+    await button(page, 'Next').click();
+  }
+  await expect(heading(page, 'What is your weight?')).toBeVisible();
+  await page.goBack();
+  await expect(heading(page, 'What is your height?')).toBeVisible();
+  await page.reload();
+  await expect(page.getByLabel('Height (cm)')).toHaveValue('180');
+
+  await button(page, 'Skip').click();
+  await page.getByRole('alertdialog').getByRole('button', { name: /Skip/ }).click();
+  await expect(diary(page)).toBeVisible();
+  expect(await page.evaluate(() => localStorage.getItem('zv:wizard'))).toBeNull();
+});

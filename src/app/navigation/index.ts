@@ -1,4 +1,5 @@
 export { closeOnBack, handleBackButton, pressBack, registerBackHandler } from './back';
+export { holdPage } from './hold-page';
 export { accessIn, followLink } from './links';
 export { goBack, navigateBack, navigateTo, route, type Route } from './route';
 export { findPlace, type Place, type Screen } from './screens';

@@ -19,6 +19,22 @@ const read = (typed: string) => {
   return number > 0 ? number : null;
 };
 
+/** What a device keeps while somebody is away in the middle of the questions: nothing secret. */
+const KEPT = [
+  ...([
+    'wantsAccount',
+    'username',
+    'nickname',
+    'fullName',
+    'email',
+    'name',
+    'system',
+    'gender',
+  ] as const),
+  ...(['birthDate', 'heightCm', 'feet', 'inches', 'weight', 'target', 'activity'] as const),
+  ...(['skipped', 'notices', 'checksForUpdates'] as const),
+] as const;
+
 /** The person's answers so far. */
 export class Answers {
   /** Whether the person wants accounts on the server, and the first one for themselves. */
@@ -68,6 +84,14 @@ export class Answers {
   }
   set target(typed: string) {
     this.#target = typed;
+  }
+
+  readonly kept = $derived(Object.fromEntries(KEPT.map((name) => [name, this[name]])));
+  restore(kept: Record<string, unknown>): void {
+    Object.assign(
+      this,
+      Object.fromEntries(KEPT.flatMap((name) => (name in kept ? [[name, kept[name]]] : []))),
+    );
   }
 
   measureIn(system: System): void {

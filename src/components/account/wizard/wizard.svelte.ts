@@ -5,12 +5,10 @@ import { getSetting, settingTable, type SettingKey } from '@/app/settings';
 import { getAutoCheck, setAutoCheck } from '@/app/updates/kept';
 import { bulkSet, loadAuthState } from '@/data/account';
 import { Answers } from './answers.svelte';
+import { keepProgress, keptProgress } from './progress';
 import { STEPS, type Step } from './steps';
 
 const OVER = { setupComplete: true, bannerStyle: 'gradient' };
-
-/** Replaces the wizard in the history, so that going back doesn't lead to it again. */
-export const openDiary = () => location.replace('#/');
 
 /** Leads through the steps, and keeps what was answered. */
 export class Wizard {
@@ -39,8 +37,29 @@ export class Wizard {
 
   constructor() {
     this.answers.wantsAccount = this.isNew;
-    this.step = this.steps[0]!;
+    const kept = keptProgress();
+    if (kept) this.answers.restore(kept.answers);
+    this.step = this.steps.find(({ title }) => title === kept?.step) ?? this.steps[0]!;
   }
+
+  #isOver = false;
+  #end(): void {
+    this.#isOver = true;
+    keepProgress(null);
+  }
+
+  /** Writes down how far the person is. */
+  keep(): void {
+    if (!this.#isOver) keepProgress({ step: this.step.title, answers: this.answers.kept });
+  }
+
+  /** Ends what the browser's back button does meanwhile. */
+  letGo = async () => {};
+  /** Replaces the wizard in the history, so that going back doesn't lead to it again. */
+  openDiary = async () => {
+    await this.letGo();
+    location.replace('#/');
+  };
 
   #move(direction: 1 | -1): void {
     this.direction = direction;
@@ -93,6 +112,7 @@ export class Wizard {
     // Without an account the person's name comes from the settings, which have changed.
     if (!this.hasAccounts) void loadAuthState();
     this.isDone = true;
+    this.#end();
   }
 
   skip(): void {
@@ -100,6 +120,7 @@ export class Wizard {
     // existed.
     setAutoCheck(getAutoCheck());
     void bulkSet(OVER);
-    openDiary();
+    this.#end();
+    void this.openDiary();
   }
 }

@@ -1,0 +1,24 @@
+const isHeld = () => !!(history.state as { isHeld?: boolean } | null)?.isHeld;
+
+/**
+ * A browser's back button leaves the screen, however many steps it has. While this holds, the button calls
+ * `back` instead: one more entry of the history lies over the screen. Returns a function that takes the entry
+ * away; the address may change only after that.
+ */
+export function holdPage(back: () => void): () => Promise<void> {
+  const cover = () => isHeld() || history.pushState({ isHeld: true }, '');
+  const onpopstate = () => {
+    cover();
+    back();
+  };
+  cover();
+  addEventListener('popstate', onpopstate);
+  let leaving: Promise<void> | undefined;
+  return () =>
+    (leaving ??= new Promise((resolve) => {
+      removeEventListener('popstate', onpopstate);
+      if (!isHeld()) return resolve();
+      addEventListener('popstate', () => resolve(), { once: true });
+      history.back();
+    }));
+}
