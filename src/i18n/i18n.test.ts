@@ -53,11 +53,7 @@ const RULES: Record<string, { lacks?: RegExp; foreign?: RegExp; except?: RegExp 
     foreign: /"|—|\.\.\.| [?!:;%]$/,
     except: /^settings_diagnostics\.logs_desc_web$/,
   },
-  es: {
-    lacks:
-      /^(attach_image|login\.cookie_warning|settings_about\.family_line_\w+|sync\.(switch_account|same_server|account_check)_?\w*|sync\.pending_web_changes)\b/,
-    foreign: /[“”„‘’«»–]|^[^¿]*\?|^(?!.*Lose It!)[^¡]*!/,
-  },
+  es: { foreign: /[“”„‘’«»–]|^[^¿]*\?|^(?!.*Lose It!)[^¡]*!|[\d}]%/ },
   fr: {
     lacks:
       /^(?!(nav|routes|common|forgot_password|reset_password|profile|goals|accept_invite)\.)|^profile\.(genders|last_sign_in|unlink_message)/,
