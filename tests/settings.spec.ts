@@ -168,7 +168,7 @@ test('the way back leads to where the list was left, and once only', async ({ op
   await expect(title(page, 'Settings')).toBeVisible();
   await expect.poll(top).toBe(90);
   await page.goBack();
-  await expect(title(page, 'Categories')).toBeVisible();
+  await expect(title(page, 'Diary')).toBeVisible();
 });
 
 test('an address that names no section shows just that', async ({ open }) => {
@@ -209,3 +209,23 @@ for (const appearance of ['dark', 'light'])
     await expect(select(page, 'Theme')).toBeVisible();
     expect(await check()).toEqual([]);
   });
+
+test('back leads from any section to the list, and from there out', async ({ open }) => {
+  const { page } = await open('web');
+  for (const width of [390, 1440]) {
+    await page.setViewportSize({ width, height: 900 });
+    await openSettings(page);
+    for (const name of ['Diary', 'Water', 'Foods']) {
+      if (width < 1000 && name !== 'Diary') {
+        await back(page).click();
+        await expect(title(page, 'Settings')).toBeVisible();
+      }
+      await entry(page, name).click();
+      await expect(title(page, name)).toBeVisible();
+    }
+    await page.goBack();
+    await expect(title(page, 'Settings')).toBeVisible();
+    await page.goBack();
+    await expect(title(page, 'Diary')).toBeVisible();
+  }
+});

@@ -41,8 +41,10 @@ export const dragScroll: Attachment<HTMLElement> = (row) => {
       'wheel',
       (event) => {
         if (Math.abs(event.deltaY) <= Math.abs(event.deltaX)) return;
-        event.preventDefault();
+        const before = row.scrollLeft;
         row.scrollLeft += event.deltaY;
+        // At its end, or without one, the wheel is the page's.
+        if (row.scrollLeft !== before) event.preventDefault();
       },
       { passive: false },
     ),
