@@ -46,6 +46,20 @@ export function insert({ plain }: Opened, tables: Record<string, object[]> = TAB
   }
 }
 
+const pause = (milliseconds: number) => new Promise((resolve) => setTimeout(resolve, milliseconds));
+
+/** Delays every message to the phone's plugins, long messages more than short ones. */
+function slowDown({ device }: Opened): () => void {
+  const call = device.call.bind(device);
+  device.call = async (asked, answer) => {
+    const said: string[] = [];
+    await call(asked, (json) => void said.push(json));
+    await pause(2 + JSON.stringify(asked.options).length / 400);
+    for (const json of said) answer(json);
+  };
+  return () => void Reflect.deleteProperty(device, 'call');
+}
+
 const withAll = async (work: (phone: Opened) => ReturnType<Figure['measure']>, phone: Opened) => {
   const { foods, wellness_data: wellness } = TABLES;
   const server_time = '2027-01-01T00:00:00.000+00:00';
@@ -99,6 +113,32 @@ export const syncing: Figure[] = [
         await pulling;
         for (const _ of during) after.push(await open());
         return { value: median(during), baseline: median(after) };
+      }, phone),
+  ),
+  onPhone(
+    {
+      what: 'Logging an item on a slow phone during its first pull',
+      beside: 'the same while nothing runs',
+      atMost: 1,
+      plus: 100,
+    },
+    (phone) =>
+      withAll(async () => {
+        async function logSome() {
+          const times: number[] = [];
+          for (let item = 0; item < 30; item++) {
+            await pause(100 + 10 * item);
+            times.push(await time(() => logItem(phone)));
+          }
+          return median(times);
+        }
+        const hurry = slowDown(phone);
+        const baseline = await logSome();
+        empty(phone);
+        const pulling = pull();
+        const value = await logSome().finally(hurry);
+        await pulling;
+        return { value, baseline };
       }, phone),
   ),
   onPhone(

@@ -7,6 +7,8 @@ import { join } from 'node:path';
 import { text } from 'node:stream/consumers';
 import { expect, test, vi } from 'vitest';
 import { Client, serve } from '../tests/support/serve';
+import { openDatabase, Sql } from './database';
+import { takeOutPictures } from './uploads';
 
 interface Asked {
   method?: string;
@@ -156,6 +158,28 @@ test('a picture is known by its content and shows without a session', async () =
   expect(Buffer.from(await shown.arrayBuffer())).toEqual(png);
   expect((await upload('<script>alert(1)</script>', 'photo.png')).status).toBe(400);
   expect((await upload(Buffer.alloc(16 * 2 ** 20), 'photo.png')).status).toBe(413);
+  await server.stop();
+});
+
+test('a picture that stands in a record as text becomes a file, and every device hears of it', async () => {
+  const server = await serve();
+  const { anybody } = server;
+  const gif = Buffer.from('GIF89a of oats');
+  const img_url = `data:image/gif;base64,${gif.toString('base64')}`;
+  const svg = 'data:image/svg+xml;base64,PHN2Zz4=';
+  const { id } = await anybody.post('/foods', { name: 'Oats', img_url });
+  await anybody.post('/foods', { name: 'Drawn', img_url: svg });
+  await anybody.put('/diary/2026-03-05', { items: [{ uuid: 'a', name: 'Oats', imgUrl: img_url }] });
+  const { server_time } = await anybody.get('/sync/pull');
+  const database = openDatabase(server.folder);
+  await takeOutPictures({ sql: new Sql(database), folder: server.folder });
+  database.close();
+  const { foods, diary } = await anybody.get(`/sync/pull?since=${encodeURIComponent(server_time)}`);
+  expect(foods).toMatchObject([{ id, name: 'Oats' }]);
+  for (const url of [foods[0].img_url, diary[0].items[0].imgUrl]) {
+    const shown = await fetch(anybody.url + url);
+    expect(Buffer.from(await shown.arrayBuffer())).toEqual(gif);
+  }
   await server.stop();
 });
 

@@ -12,9 +12,26 @@ const LARGEST = 15 * 1024 * 1024;
 const NAME = /^\d{13}-[0-9a-f]{16}\.(jpg|png|gif|webp|avif)$/;
 export const isUpload = (name: string) => NAME.test(name);
 const TYPES: Record<string, string> = { jpg: 'image/jpeg' };
+const DAY = 24 * 3_600_000;
 
-export const upload = ({ folder }: Context) =>
-  new Hono<Env>().post(
+/** Keeps a picture as a file and returns its address, or undefined if browsers can't show it. */
+async function store(folder: string, bytes: Buffer, before?: unknown): Promise<string | undefined> {
+  const kind = pictureKind(bytes.toString('latin1', 0, HEAD));
+  if (!kind) return undefined;
+  const name = nameFor(kind, before);
+  await keep(join(folder, 'uploads'), name, bytes);
+  return `/uploads/${name}`;
+}
+
+export function upload(context: Context) {
+  const { folder, keepsTime } = context;
+  const takeOut = () =>
+    takeOutPictures(context).catch((error) => console.error('[pictures]', error));
+  if (keepsTime) {
+    void takeOut();
+    setInterval(takeOut, DAY).unref();
+  }
+  return new Hono<Env>().post(
     '/',
     bodyLimit({ maxSize: LARGEST, onError: () => refuse('server.picture_too_large', 413) }),
     async (c) => {
@@ -22,12 +39,43 @@ export const upload = ({ folder }: Context) =>
       const file = form.get('file');
       if (!(file instanceof File)) return refuse('server.form_with_file');
       const bytes = Buffer.from(await file.arrayBuffer());
-      const kind = pictureKind(bytes.toString('latin1', 0, HEAD)) ?? refuse('server.no_picture');
-      const name = nameFor(kind, form.get('name'));
-      await keep(join(folder, 'uploads'), name, bytes);
-      return c.json({ url: `/uploads/${name}` });
+      const url = (await store(folder, bytes, form.get('name'))) ?? refuse('server.no_picture');
+      return c.json({ url });
     },
   );
+}
+
+/** Columns in which browsers of earlier versions left pictures as text, up to a megabyte each. */
+const PLACES = [
+  ['foods', 'record'],
+  ['meals', 'record'],
+  ['diary', 'items'],
+  ['settings', 'value'],
+  ['accounts', 'avatar_url'],
+] as const;
+
+/**
+ * Turns pictures in the text of records into files. Phones fetch such a record again, but it doesn't count
+ * as edited.
+ */
+export async function takeOutPictures({ sql, folder }: Pick<Context, 'sql' | 'folder'>) {
+  for (const [table, column] of PLACES) {
+    const next = `SELECT ${column} AS text FROM ${table}
+      WHERE instr(${column}, 'data:image/') LIMIT 1 OFFSET ?`;
+    const move = `UPDATE ${table} SET ${column} = replace(${column}, ?1, ?2)
+      ${table === 'accounts' ? '' : ', changed_at = ?3'} WHERE instr(${column}, ?1)`;
+    let left = 0;
+    while (true) {
+      const row = sql.get<{ text: string }>(next, left);
+      if (!row) break;
+      const [picture = '', base64 = ''] = /data:image\/[^",]+,([^"]+)/.exec(row.text) ?? [];
+      const url = await store(folder, Buffer.from(base64, 'base64'));
+      if (!url) left += 1;
+      else if (table === 'accounts') sql.run(move, picture, url);
+      else sql.write(() => sql.run(move, picture, url, sql.tick()));
+    }
+  }
+}
 
 /** One that another server had, or this one before it lost it, goes on showing where it did. */
 const nameFor = (kind: string, before: unknown): string =>

@@ -88,6 +88,25 @@ for (const way of ways)
     expect(await look(page)).toEqual(['red', 400, 300]);
   });
 
+test('nobody waits long for a photo to go up, and it goes up as a file', async ({
+  open,
+  server,
+}) => {
+  const { page } = await open('web', { account: 'ann' });
+  await openFood(page);
+  await field(page, 'Name *').fill('Soup');
+  await upload(page, await photo('red'));
+  await expect(preview(page)).toBeVisible();
+  const answer = server.faults.hold('POST /api/upload');
+  await tap(page, 'Save');
+  await expect(page.getByText('Saved', { exact: true })).toBeVisible({ timeout: 8000 });
+  await page.evaluate(() => (location.hash = '#/foods'));
+  await expect(page.getByText('Soup')).toBeVisible();
+  answer();
+  const ann = await server.signUp('ann');
+  await expect.poll(async () => (await ann.get('/foods'))[0]?.img_url).toMatch(/^\/uploads\/\d+-/);
+});
+
 test('a photo is cropped where somebody wants that, and kept as a file', async ({
   open,
   server,

@@ -55,17 +55,25 @@ test.describe('a new server', () => {
     await page.reload();
     await expect(heading(page, 'Welcome to Zelvora')).toBeVisible();
     await button(page, 'Get Started').dblclick();
+    const heal = server.faults.answer('PUT /api/settings*', 503, '<h1>Not now</h1>');
+    const hurry = server.faults.delay('PUT /api/settings*', 3000);
     await answerAll(page);
     await button(page, 'Finish').click();
     await expect(diary(page)).toBeVisible();
     expect(await page.evaluate(() => navigation.canGoBack)).toBe(false);
 
+    // The answers count, also if the page is closed before they have arrived.
+    await page.close();
+    heal();
+    hurry();
+    await (await page.context().newPage()).goto(server.url);
     const ada = await server.signUp('ada');
-    expect(await ada.get('/settings')).toMatchObject({
-      height_cm: 180,
-      weight_kg: 80,
-      waterGoalMl: 3300,
-    });
+    await expect
+      .poll(() => ada.get('/settings'))
+      .toMatchObject({
+        ...{ height_cm: 180, weight_kg: 80, waterGoalMl: 3300 },
+        goals: { calories: expect.any(Object) },
+      });
   });
 });
 

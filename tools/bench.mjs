@@ -4,7 +4,7 @@ import { run } from './run.mjs';
 
 prepare();
 const { findChromium } = await import('./chromium.mjs');
-run('tsx', ['bench/main.ts', ...process.argv.slice(2)], {
+run('tsx', ['--tsconfig', 'bench/tsconfig.json', 'bench/main.ts', ...process.argv.slice(2)], {
   CHROMIUM: findChromium(),
   DIST_DIR: process.env.DIST_DIR ?? buildApart(),
 });

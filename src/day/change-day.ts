@@ -48,6 +48,11 @@ export function forgetTurns(): void {
 
 /** Milliseconds that an edit waits for a slow server, or for a browser's storage that hangs. */
 const PATIENCE = 1000;
+/**
+ * On a phone an edit shows when the database has it, so that an app killed in that moment loses nothing that was
+ * seen. This is how long a busy database may delay it.
+ */
+const MOMENT = 100;
 
 const later = <Value>(milliseconds: number, value: Value) =>
   new Promise<Value>((resolve) => setTimeout(resolve, milliseconds, value));
@@ -98,15 +103,19 @@ export async function changeDay(
   check();
   const keeping = keepEdit(date, edit);
   let waiting: WaitingEdit | undefined;
-  const showing = Promise.race([keeping, later(PATIENCE, undefined)]).then(() => {
-    if (accountGeneration() === account) waiting = showEdit(date, edit);
+  let isOver = false;
+  const kept = isNative
+    ? later(MOMENT, undefined)
+    : Promise.race([keeping, later(PATIENCE, undefined)]);
+  const showing = kept.then(() => {
+    if (!isOver && accountGeneration() === account) waiting = showEdit(date, edit);
   });
   let before: DiaryDay | undefined;
   async function attempt(): Promise<DiaryDay> {
     before = await dayToEdit(date);
     check();
     const after = edit(before);
-    showDay(after, waiting);
+    if (!isNative) showDay(after, waiting);
     const written_at = await keeping;
     if (after === before) {
       if (written_at) await crossOut(written_at);
@@ -116,7 +125,7 @@ export async function changeDay(
     return wholeDay(date, await ZvApi.saveDiaryDate(date, payload));
   }
   return inTurn(date, async () => {
-    await showing;
+    if (!isNative) await showing;
     try {
       let saved: DiaryDay | undefined;
       while (!saved)
@@ -124,12 +133,14 @@ export async function changeDay(
           if (!(error instanceof DayChanged)) throw error;
           return undefined;
         });
+      isOver = true;
       if (accountGeneration() === account) {
-        showDay(saved);
+        showDay(saved, waiting);
         tellSaved(saved);
       }
       return saved;
     } catch (error) {
+      isOver = true;
       // The edit is taken back only while its person is still here.
       if (accountGeneration() === account) {
         showDay(before, waiting);

@@ -5,6 +5,7 @@ import {
   type Connection,
   type Sql,
 } from '@/platform/sqlite';
+import { noteUse } from './in-use';
 import { migrateLocalDb } from './migrate';
 
 export type { Sql };
@@ -92,7 +93,8 @@ async function hold<Result>(
 function inTurn<Result>(work: (connection: Connection) => Promise<Result>): Promise<Result> {
   onWaiting?.();
   const run = last.then(async () => work(await (opening ??= openLocalDb())));
-  last = run.catch(() => {});
+  const isOver = noteUse();
+  last = run.catch(() => {}).then(isOver);
   return run;
 }
 

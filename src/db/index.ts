@@ -4,6 +4,7 @@
  */
 export { asServerTime, dbClockOffset, deviceNowIso, hearServerTime, serverNowIso } from './clock';
 export type { Current } from './connection';
+export { inBackground } from './in-use';
 export { dbSetClockOffset, getMeta, setMeta } from './meta';
 export { dbInstallId, dbOwnInstallIds } from './install';
 export { dbFindLocalId } from './local-id';

@@ -4,6 +4,7 @@ import { onTestFinished, vi } from 'vitest';
 import type { CurrentUser } from '@/domain/records';
 import { startPhone } from '../../dev/phone/in-process';
 import { openWindow } from '../../dev/phone/window';
+import { pictures } from './pictures';
 import { serve, type Client } from './serve';
 
 /** This test runs in a browser that Ann is signed in on. */
@@ -14,6 +15,7 @@ export async function startBrowser() {
   const change = openWindow({ online: true, visible: true });
   const connect = (online: boolean) => change({ online, visible: true });
   vi.stubGlobal('indexedDB', new IDBFactory());
+  for (const [name, reader] of Object.entries(pictures)) vi.stubGlobal(name, reader);
   vi.stubGlobal('__ZV_CONFIG__', { services: server.services });
   let session: Client;
   const { fetch } = globalThis;

@@ -1,5 +1,6 @@
 import { join } from 'node:path';
 import { keepDatabasesIn } from '../support/indexed-db';
+import { pictures } from '../support/pictures';
 import { runOn } from '../../dev/phone/globals';
 import type { Phone } from '../../dev/phone/phone';
 
@@ -8,21 +9,6 @@ export interface Site {
   server: string;
   cookie: string;
 }
-
-/** As much of a browser as it takes to keep a picture that has no connection. */
-const pictures = {
-  FileReader: class {
-    result = '';
-    onload = () => {};
-    async readAsDataURL(file: File) {
-      this.result = `data:${file.type};base64,${Buffer.from(await file.arrayBuffer()).toString('base64')}`;
-      this.onload();
-    }
-  },
-  Image: class {
-    decode = async () => {};
-  },
-};
 
 /** Makes a browser of what would be a phone. */
 export async function runInBrowser(device: Phone, { server, cookie }: Site): Promise<void> {

@@ -1,5 +1,6 @@
 import { settings } from '@/app/settings';
 import { ZvApi } from '@/data/api';
+import { queuedSettings } from '@/data/offline';
 import { addDiaryItem, changeDay, removeDiaryItem, updateDiaryItem } from '@/day';
 import { saveBodyStats, setDayCompletion, setMealCompletion } from '@/day';
 import { addWater, setNote } from '@/domain/day';
@@ -177,8 +178,9 @@ export const acts = {
   async set({ version }) {
     const before = settings.appriseTag.get();
     settings.appriseTag.set(text(version));
-    // Of a browser that ends within the next half second nobody hears.
-    return { thing: 'setting', before, after: text(version), unsure: !isNative };
+    // A browser writes the change down within milliseconds; nobody closes it faster.
+    while (!isNative && !(await queuedSettings()).includes('appriseTag'));
+    return { thing: 'setting', before, after: text(version) };
   },
 } satisfies Record<string, Act>;
 export type ActName = keyof typeof acts;

@@ -39,7 +39,7 @@ const acts = Object.entries(ACTS).flatMap(([name, times]) =>
 /** What a person hears when somebody else was quicker. */
 const TOO_LATE = /no longer in your diary|not found|is not there|already in progress/;
 /** What a browser never read it can't show without a connection. */
-const NOT_HERE = /needs a connection|HTTP 503/;
+const NOT_HERE = /needs a connection/;
 
 interface Options {
   /** The built program of a device. */

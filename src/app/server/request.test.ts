@@ -42,12 +42,15 @@ test('who waits minutes for a provider does not make the server look silent', as
 });
 
 test.each([
-  [401, '{"error":"Sign in first."}', { status: 401, offline: false }, 'Sign in first.'],
+  [400, '{"error":"No such food."}', { status: 400, offline: false }, 'No such food.'],
+  [502, '{"error":"Your watch is away."}', { status: 502, offline: false }, 'Your watch is away.'],
+  [413, '<h1>Too large</h1>', { status: 413, offline: false }, /HTTP 413/],
+  [401, '{"error":"Sign in first."}', { status: 401, offline: true }, 'Sign in first.'],
+  [500, '{"error":"The disk is full."}', { status: 500, offline: false }, 'The disk is full.'],
+  [502, '', { status: 502, offline: true }, /HTTP 502/],
   [401, '<h1>Hotel</h1>', { status: undefined, offline: true }, 'Could not reach server'],
   [200, '<h1>Hotel</h1>', { status: undefined, offline: true }, 'Could not reach server'],
   [404, 'Restarting', { status: undefined, offline: true }, 'Could not reach server'],
-  [413, '<h1>Too large</h1>', { status: 413 }, /HTTP 413/],
-  [502, '', { status: 502 }, /HTTP 502/],
   [429, '{"error":"…","code":"server.too_many_attempts","values":{"seconds":5}}', {}, /in 5 s\.$/],
   [400, '{"error":"Said {later}.","code":"server.of_tomorrow"}', {}, 'Said {later}.'],
 ])('only the server itself refuses: %i %s', async (status, text, error, said) => {

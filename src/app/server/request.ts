@@ -8,24 +8,25 @@ interface Details {
   status?: number;
   reason?: string;
   cause?: unknown;
+  offline?: boolean;
 }
 
-/** The server's refusal, with its status; or none of its words at all, with `offline`. */
+/** With these a proxy, or the server itself, puts a request off. */
+const LATER = [401, 408, 425, 429];
+
+/** The server didn't answer, or refused a request. `offline` tells which of the two it was. */
 export class ServerError extends Error {
   override name = 'ServerError';
   readonly status?: number;
+  /** The server was away, or no longer knew who asked. The same request may succeed later. */
   readonly offline: boolean;
   /** The server's own words. */
   readonly reason?: string;
-  constructor(message: string, { status, reason, cause }: Details = {}) {
+  constructor(message: string, { status, reason, cause, offline }: Details = {}) {
     super(message, { cause });
     this.status = status;
     this.reason = reason;
-    this.offline = status === undefined;
-  }
-  /** The same request may be taken later: after a pause, or once somebody is signed in. */
-  get isPassing(): boolean {
-    return !this.status || this.status >= 500 || [401, 403, 408, 425, 429].includes(this.status);
+    this.offline = offline ?? (!reason && (!status || status >= 500 || LATER.includes(status)));
   }
 }
 
@@ -140,6 +141,8 @@ async function send<Answer>(
   }
   if (response.ok) return answer as Answer;
   const reason = wordsOf(answer);
-  if (status === 401 && session) tellSessionRefused(path);
-  throw new ServerError(reason ?? translate('errors.status', { status }), { status, reason });
+  const offline = (status === 401 && session) || undefined;
+  if (offline) tellSessionRefused(path);
+  const message = reason ?? translate('errors.status', { status });
+  throw new ServerError(message, { status, reason, offline });
 }

@@ -13,11 +13,13 @@ export {
 export {
   forgetPerson,
   hasChangedHands,
+  isKnownHere,
   keepAccount,
   keepCsrf,
   keepLocalUser,
   keptUser,
   keptUserMgmt,
+  placeOf,
   sameSession,
   setUserMgmt,
   showPerson,

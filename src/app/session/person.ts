@@ -1,9 +1,10 @@
 import { get } from 'svelte/store';
 import type { CurrentUser } from '@/domain/records';
-import { getAuthToken, getServerUrl } from '../runtime';
+import { now } from '@/platform/clock';
+import { getAuthToken, getServerUrl, isNative } from '../runtime';
 import { accountChanged, currentUser, LOCAL_USER, userMgmtActive } from './state';
 
-/** Names the scope of the settings and of a browser's copies. */
+/** The number under which this device keeps a person's settings, drafts and copies; see `placeOf`. */
 const ID = 'hv:userId';
 const USER = 'zv:cachedUser';
 const ACCOUNTS = 'zv:cachedUserMgmt';
@@ -56,9 +57,44 @@ export function setUserMgmt(active: boolean): void {
 
 export const keepCsrf = (csrf: string | null | undefined) => keep(CSRF, csrf);
 
+/** Under this key a browser remembers which number belongs to which user name. */
+const PLACES = 'zv:places';
+const nameOf = ({ username }: CurrentUser) => username.toLowerCase();
+
+function readPlaces(): Map<string, number> {
+  const places = new Map<string, number>(JSON.parse(localStorage.getItem(PLACES) ?? '[]'));
+  // Earlier versions didn't remember the name of the person who is signed in.
+  const [user, id] = [keptUser(), storedUserId()];
+  if (user && id && !places.has(nameOf(user))) places.set(nameOf(user), Number(id));
+  return places;
+}
+const writePlaces = (places: Map<string, number>) =>
+  localStorage.setItem(PLACES, JSON.stringify([...places]));
+
+export const isKnownHere = (user: CurrentUser) => !isNative && readPlaces().has(nameOf(user));
+
+/**
+ * The number under which this device keeps what belongs to a person. On a phone it is their id. In a browser
+ * it is the first id that their user name had here, because a new server may give that id to somebody else.
+ */
+export function placeOf(user: CurrentUser): number {
+  if (isNative) return user.id;
+  const places = readPlaces();
+  const last = keptUser();
+  const isRenamed =
+    last?.id === user.id && !!last.created_at && last.created_at === user.created_at;
+  const isTaken = [...places.values()].includes(user.id);
+  const known = places.get(nameOf(isRenamed ? last : user));
+  // If somebody else has that number, the time gives one that no server uses as an id.
+  const place = known ?? (isTaken ? now().getTime() * 1000 : user.id);
+  if (isRenamed) places.delete(nameOf(last));
+  writePlaces(places.set(nameOf(user), place));
+  return place;
+}
+
 /** Keeps an account as the server described it. A reload finds it, also without a network. */
 export function keepAccount(user: CurrentUser): void {
-  keepId(user.id);
+  keepId(placeOf(user));
   keep(USER, JSON.stringify(user));
 }
 
@@ -69,8 +105,10 @@ export function keepLocalUser({ setUserId = true } = {}): void {
 }
 
 export function forgetPerson(): void {
+  const places = readPlaces();
   keepId(null);
   for (const key of [USER, CSRF]) localStorage.removeItem(key);
+  if (!isNative) writePlaces(places);
 }
 
 /** To be kept before: settings are read by the id that is stored. */

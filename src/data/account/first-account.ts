@@ -1,4 +1,5 @@
 import type { ServerError } from '@/app/server/request';
+import { isKnownHere, placeOf } from '@/app/session';
 import {
   clearSettings,
   getSetting,
@@ -24,6 +25,11 @@ const localProfile = (): Partial<CurrentUser> => ({
   gender: written('gender'),
   avatar_url: written('localUserAvatar'),
 });
+
+const syncedSettings = () =>
+  Object.fromEntries(
+    [...USER_PREFS].map((key) => [key, getSetting(key)]).filter(([, value]) => value !== null),
+  );
 
 /** No answer came: the account may be there all the same. */
 let isUnsure = false;
@@ -63,15 +69,16 @@ export async function makeFirstAccount({
     email: email?.trim() || undefined,
   });
   const profile = localProfile();
-  const chosen = [...USER_PREFS].map((key) => [key, getSetting(key)] as const);
+  const chosen = syncedSettings();
 
-  const scope = settingPrefix(session.user.id);
+  const isBack = isKnownHere(session.user);
+  const place = placeOf(session.user);
   // Of somebody else, who had this number on an earlier server at this address.
-  clearSettings(isUnder(scope));
-  migrateSettingsPrefix(null, session.user.id);
+  if (!isBack) clearSettings(isUnder(settingPrefix(place)));
+  migrateSettingsPrefix(null, place);
 
   if (!(await enter(session))) return false;
-  void bulkSet(Object.fromEntries(chosen.filter(([, value]) => value !== null)));
+  void bulkSet({ ...syncedSettings(), ...chosen });
   if (Object.values(profile).some(Boolean))
     await ZvApi.updateProfile(profile).then(
       ({ user }) => showAccount(user),

@@ -38,9 +38,11 @@ export const hasSettings = () => getSetting('unitMetadataMigrationV1') === true;
 async function load(isOurs: () => boolean): Promise<void> {
   // The rows that wait for the server are in the phone's copy.
   if (isNative && !((await whenLocalCopyIsCurrent()) && (await checkOnline()))) return;
+  const waiting = isNative ? pendingRows : queuedSettings;
   const goesUp = watchSending();
-  const values = await readSettings<Values>();
-  const unsent = new Set(await (isNative ? pendingRows() : queuedSettings()));
+  // A setting that the outbox sends meanwhile may be missing in the answer, and no longer waits after it.
+  const [before, values] = await Promise.all([waiting(), readSettings<Values>()]);
+  const unsent = new Set([...before, ...(await waiting())]);
   if (!isOurs()) return;
 
   const isOlder = (key: string) => unsent.has(key) || goesUp(key) || isRecentlyChanged(key);

@@ -23,8 +23,8 @@ export async function payOwedSignOut(): Promise<void> {
     const headers = { 'X-CSRF-Token': csrf };
     await closeSession({ session: false, headers });
   } catch (error) {
-    const isOver = error instanceof ServerError && [401, 403].includes(error.status ?? 0);
-    if (!isOver && (!(error instanceof ServerError) || error.isPassing)) throw error;
+    // If the server refuses it, the session has ended already.
+    if (!(error instanceof ServerError) || error.offline) throw error;
   }
   localStorage.removeItem(OWED);
 }

@@ -1,11 +1,9 @@
-import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
+import 'fake-indexeddb/auto';
+import { IDBFactory } from 'fake-indexeddb';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { startPhone } from '../../../dev/phone/in-process';
 import { openWindowOn } from '../../../dev/phone/window';
 import { serve } from '../../../tests/support/serve';
-
-const queueSetting = vi.hoisted(() => vi.fn(async (_key: string, _value: unknown) => true));
-vi.mock('@/data/offline', () => ({ queueSetting, queuedSettings: async () => ['waterUnit'] }));
-beforeEach(() => void queueSetting.mockClear());
 
 /** Ada's settings in a browser or on a phone, and her account on the server. */
 async function start(way: 'web' | 'phone') {
@@ -16,6 +14,7 @@ async function start(way: 'web' | 'phone') {
   openWindowOn(phone);
   if (way === 'web') {
     Reflect.deleteProperty(globalThis, 'androidBridge');
+    vi.stubGlobal('indexedDB', new IDBFactory());
     const { fetch } = globalThis;
     vi.spyOn(globalThis, 'fetch').mockImplementation((path, options) =>
       fetch(new URL(String(path), server.anybody.url), {
@@ -38,6 +37,7 @@ async function start(way: 'web' | 'phone') {
   account.showAccount(user);
   account.followSettings();
   const { sendWaitingSettings } = await import('./send-settings');
+  const offline = await import('@/data/offline');
   onTestFinished(async () => {
     server.faults.clear();
     await sendWaitingSettings();
@@ -45,7 +45,15 @@ async function start(way: 'web' | 'phone') {
   });
   const writes = () =>
     server.faults.requests.flatMap(({ method, body }) => (method === 'PUT' ? [body] : []));
-  return { ...app, ...account, ada, faults: server.faults, writes, sendWaitingSettings };
+  return {
+    ...app,
+    ...account,
+    ...offline,
+    ada,
+    faults: server.faults,
+    writes,
+    sendWaitingSettings,
+  };
 }
 
 test('the last of several quick changes goes up once, and what belongs to a device never', async () => {
@@ -57,9 +65,10 @@ test('the last of several quick changes goes up once, and what belongs to a devi
 });
 
 test('the server’s settings arrive, but for those of the device and those that wait here', async () => {
-  const { settings, loadServerSettings, ada } = await start('web');
-  const theirs = { weightUnit: 'kg', appearance: 'dark', waterUnit: 'l' };
+  const { settings, loadServerSettings, writeDownSettings, ada } = await start('web');
+  const theirs = { weightUnit: 'kg', appearance: 'dark', waterUnit: 'l', timezone: 'UTC' };
   await ada.put('/settings/bulk', { settings: theirs });
+  await writeDownSettings(['waterUnit']);
   await loadServerSettings();
   expect(settings.weightUnit.get()).toBe('kg');
   expect(settings.appearance.get()).toBe('system');
@@ -73,14 +82,32 @@ test.each([
   [400, false],
 ])('after a refusal with %i it is kept for later: %s', async (status, isKept) => {
   vi.spyOn(console, 'warn').mockImplementation(() => {});
-  const { bulkSet, faults } = await start('web');
+  const { bulkSet, flushOutbox, ada, faults } = await start('web');
   faults.answer('PUT /api/settings/bulk', status, {});
-  await bulkSet({ energyUnit: 'kJ', aiApiKey: 'secret', setupComplete: true });
-  const kept = [
-    ['energyUnit', 'kJ'],
-    ['aiApiKey', null],
-  ];
-  expect(queueSetting.mock.calls).toEqual(isKept ? kept : []);
+  const synced = { energyUnit: 'kJ', aiApiKey: 'secret' };
+  await bulkSet({ ...synced, setupComplete: true });
+  expect(await flushOutbox()).toBe(true);
+  expect(await ada.get('/settings')).toEqual(isKept ? synced : {});
+});
+
+test('what changes while an earlier change goes up is kept at once, and no secret with it', async () => {
+  const { settings, queuedSettings, ada, faults, writes } = await start('web');
+  const { openOfflineDb } = await import('@/data/offline/database');
+  const release = faults.hold('PUT /api/settings');
+  settings.energyUnit.set('kJ');
+  await vi.waitFor(() => expect(writes()).toHaveLength(1), 3000);
+  settings.energyUnit.set('kcal');
+  settings.aiApiKey.set('secret');
+  await vi.waitFor(async () =>
+    expect(await queuedSettings()).toEqual(['energyUnit', 'energyUnit', 'aiApiKey']),
+  );
+  const db = await openOfflineDb();
+  const kept = await db.read(['outbox'], (turn) => turn.objectStore('outbox').getAll());
+  expect(JSON.stringify(kept)).not.toContain('secret');
+  release();
+  const there = { energyUnit: 'kcal', aiApiKey: 'secret' };
+  await vi.waitFor(async () => expect(await ada.get('/settings')).toEqual(there), 5000);
+  await vi.waitFor(async () => expect(await queuedSettings()).toEqual([]));
 });
 
 test('a phone remembers what the server has not heard, and no secret stands in its database', async () => {

@@ -1,6 +1,6 @@
 import { get } from 'svelte/store';
 import { isNative, setAuthToken } from '@/app/runtime';
-import { currentUser, forgetPerson } from '@/app/session';
+import { currentUser, forgetPerson, storedUserId } from '@/app/session';
 import {
   clearSettings,
   migrateSettingsPrefix,
@@ -40,10 +40,11 @@ export async function switchAccountsOff(): Promise<void> {
   await removeAllAccounts();
 
   if (!isNative) await clearOffline();
-  if (user) {
+  const place = storedUserId();
+  if (place) {
     // Those of an earlier time without accounts.
     clearSettings(isUnder(settingPrefix(null)));
-    migrateSettingsPrefix(user.id, null);
+    migrateSettingsPrefix(place, null);
   }
   if (isNative) await setAuthToken(null);
   forgetPerson();

@@ -118,8 +118,8 @@ export const changePassword = (new_password: string, current_password?: string) 
 export const removeAccount = () => request('DELETE', '/api/auth/me', { timeout: 30_000 });
 
 export const readSettings = <Values>() => request<Values>('GET', '/api/settings');
-export const writeSetting = (key: string, value: unknown, keepalive?: boolean) =>
-  request('PUT', '/api/settings', { body: { key, value }, keepalive });
-export const writeSettings = (settings: object) =>
-  request('PUT', '/api/settings/bulk', { body: { settings } });
+export const writeSetting = (key: string, value: unknown) =>
+  request('PUT', '/api/settings', { body: { key, value } });
+export const writeSettings = (settings: object, options?: RequestOptions) =>
+  request('PUT', '/api/settings/bulk', { body: { settings }, ...options });
 export const readEnvLocks = <Locks>() => request<Locks>('GET', '/api/app-config/env-locks');

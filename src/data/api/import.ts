@@ -11,6 +11,9 @@ const LONG = 10 * 60_000;
 const AT_ONCE = 4;
 const CATALOGUE = ['foodList', 'meals', 'recipes'] as const;
 
+/** Whether the server has refused the picture itself, so that it would refuse it again. */
+const isNoPicture = ({ offline, status }: ServerError) => !offline && status! < 500;
+
 type Upload = (file: File) => Promise<string>;
 type Pictured = { imgUrl?: string | null };
 
@@ -30,7 +33,7 @@ export async function addressOf(picture: string, upload: Upload): Promise<string
   try {
     return await upload(file);
   } catch (error) {
-    if (error instanceof ServerError && !error.isPassing) return '';
+    if (error instanceof ServerError && isNoPicture(error)) return '';
     throw error;
   }
 }

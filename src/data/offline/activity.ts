@@ -1,3 +1,4 @@
+import type { ServerError } from '@/app/server/request';
 import { toNumber } from '@/domain/arithmetic';
 import { activitySum } from '@/domain/activity-sum';
 import type { ActivityPolicy, ActivitySum, DateKey } from '@/domain/records';
@@ -10,7 +11,7 @@ import { mergeQueuedRows } from './merge';
 import { readOutbox } from './outbox';
 import { records } from './records';
 import type { Routes } from './routes';
-import { callOnline, isNetworkError } from './server';
+import { callOnline } from './server';
 
 function entries(call: Call, from: DateKey, to: DateKey): Promise<Row[]> {
   const isAsked = ({ date }: Row) => !!date && date >= from && date <= to;
@@ -28,8 +29,8 @@ async function sum(call: Call): Promise<ActivitySum> {
   const { date, query, send } = call;
   const opening = openOfflineDb();
   let isAway: unknown;
-  const answer = await send<ActivitySum>().catch((error) => {
-    if (!isNetworkError(error)) throw error;
+  const answer = await send<ActivitySum>().catch((error: ServerError) => {
+    if (!error.offline) throw error;
     isAway = error;
   });
   const db = await opening;

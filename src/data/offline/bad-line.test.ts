@@ -65,20 +65,25 @@ test('of quick changes to one thing the last one stays, however slow the first',
   expect(await flushOutbox()).toBe(true);
 });
 
-test('a page in place of every answer refuses nothing', async () => {
+test('neither a page in place of every answer nor the end of a session refuses anything', async () => {
   const { ann, faults, ZvApi, addDiaryItem, flushOutbox } = await startBrowser();
   await ZvApi.getDiaryDate(DATE);
-  for (const status of [200, 401, 403, 404, 500]) {
-    const heal = faults.answer('* /api/*', status, '<html>Restarting…</html>');
+  const page = '<html>Restarting…</html>';
+  const over = { error: 'Sign in first.' };
+  for (const [status, said] of [
+    ...[200, 401, 403, 404, 500].map((status) => [status, page] as const),
+    [401, over] as const,
+  ]) {
+    const heal = faults.answer('* /api/*', status, said);
     await addDiaryItem(food(`Bun ${status}`), 0, DATE);
     await ZvApi.createFood(food(`Food ${status}`));
     expect(await flushOutbox()).toBe(false);
     heal();
   }
-  expect((await ZvApi.getDiaryDate(DATE)).items).toHaveLength(5);
+  expect((await ZvApi.getDiaryDate(DATE)).items).toHaveLength(6);
   expect(await flushOutbox()).toBe(true);
-  expect((await ann.get(`/diary/${DATE}`)).items).toHaveLength(5);
-  expect(await ann.get('/foods')).toHaveLength(5);
+  expect((await ann.get(`/diary/${DATE}`)).items).toHaveLength(6);
+  expect(await ann.get('/foods')).toHaveLength(6);
 });
 
 test('a day that could not be read says so, takes entries, and is read when the server is back', async () => {

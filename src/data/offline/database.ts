@@ -68,11 +68,11 @@ function connect(name: string, ended: () => void): Promise<IDBPDatabase<Stores> 
   });
 }
 
-const LAST = 'zv:offline-user';
 /** Whoever uses a server without accounts. */
 const SINGLE = 'single';
 
-const currentPerson = () => storedUserId() ?? localStorage.getItem(LAST) ?? SINGLE;
+/** While nobody is signed in, this is not the last person: their server may have been replaced by a new one. */
+const currentPerson = () => storedUserId() ?? SINGLE;
 
 /**
  * One person's copies and outbox. Where the browser keeps nothing, and once its person has gone, it
@@ -138,11 +138,6 @@ async function open(person: string, before: typeof opened): Promise<OfflineDb> {
     if (opened?.person === person) opened = undefined;
   };
   const db = new OfflineDb(person, await connect(nameOf(person), forget));
-  try {
-    if (person !== SINGLE) localStorage.setItem(LAST, person);
-  } catch {
-    // Without it a signed-out start finds no copies. They are still there.
-  }
   const old = await before?.db;
   const isMoved = before?.person === SINGLE && (await moveOutbox(old!, db));
   old?.close();
@@ -176,5 +171,4 @@ export async function clearOfflineDb(): Promise<void> {
   });
   db.close();
   opened = undefined;
-  localStorage.removeItem(LAST);
 }

@@ -6,7 +6,7 @@ import { openOfflineDb, type Turn } from './database';
 import type { DayEntry, OutboxEntry } from './entries';
 import { flushWaiting } from './flush';
 import { changeOf } from './merge';
-import { isUnderWay, keepEntry, thisPage } from './outbox';
+import { isUnderWay, keepEntries, thisPage } from './outbox';
 import { needsConnection } from './server';
 
 type NewDayEntry = Omit<DayEntry, 'seq'>;
@@ -41,7 +41,7 @@ export async function writeDown(
 ): Promise<number | undefined> {
   const db = await openOfflineDb();
   const entry = { ...dayEntry(date, change, before), page: thisPage() };
-  return (await keepEntry(db, async () => entry))?.seq;
+  return (await keepEntries(db, async () => [entry]))[0]?.seq;
 }
 
 /** For a change that came to nothing. */

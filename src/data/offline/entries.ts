@@ -19,6 +19,8 @@ interface Entry {
   at: number;
   /** May have reached the server: it was sent, and no answer came. */
   tried?: boolean;
+  /** The page that still works on this change, if there is one. */
+  page?: string;
 }
 
 export interface DayEntry extends Entry {
@@ -31,8 +33,6 @@ export interface DayEntry extends Entry {
   server_id?: RowId | null;
   /** So many changes have become this one. */
   changes?: number;
-  /** The page that still works on it, and has written it down meanwhile. */
-  page?: string;
 }
 export interface CatalogEntry extends Entry {
   type: 'catalog';
@@ -43,10 +43,10 @@ export interface CatalogEntry extends Entry {
   /** The same for every try to make the row, so that the server makes it once. */
   client_key?: string;
 }
+/** Says only that a setting has changed. The value is read when it is sent, so the outbox holds no passwords. */
 export interface SettingEntry extends Entry {
   type: 'setting';
   key: string;
-  data: unknown;
 }
 export interface RequestEntry extends Entry {
   type: 'request';

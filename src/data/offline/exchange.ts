@@ -3,21 +3,22 @@ import type { RowId } from '@/domain/ids';
 import type { DateKey } from '@/domain/records';
 import { tempIdsIn } from '@/domain/temp-ids';
 import { translate } from '@/i18n';
-import { ALL, COPIES, openOfflineDb, type Turn } from './database';
+import { ALL, COPIES, openOfflineDb, type OfflineDb, type Turn } from './database';
 import { nameOf, type NewEntry, type OutboxEntry } from './entries';
 import { flushSoon, flushWaiting, retryLater } from './flush';
 import {
   entriesIn,
   isDraft,
   isUnderWay,
-  keepEntry,
+  keepEntries,
   noAnswer,
-  onItsOwn,
+  onTheirOwn,
   readOutbox,
   settle,
   timesTaken,
 } from './outbox';
-import { isNetworkError, isRefusal, needsConnection } from './server';
+import { pictureIn } from './pictures';
+import { needsConnection } from './server';
 import { isOnline } from './state';
 
 /** A request that a screen made. */
@@ -55,7 +56,7 @@ export async function read<Answer>(call: Call, reading: Reading<Answer>): Promis
   try {
     answer = await call.send<Answer>();
   } catch (error) {
-    if (!isNetworkError(error) || call.isWhole) throw error;
+    if (!(error as ServerError).offline || call.isWhole) throw error;
     const db = await opening;
     const known = await db.read(ALL, async (turn) =>
       show(await recall(turn), await entriesIn(turn)),
@@ -100,33 +101,49 @@ export async function write<Answer>(writing: Writing<Answer>): Promise<Answer> {
   const { kind, entry, send, keep, preview, isAhead = () => true, mayGo = true } = writing;
   const { join = async () => entry } = writing;
   const db = await openOfflineDb();
-  // Of two changes to one thing the slower request would win.
-  const goesFirst = (one: OutboxEntry) => !isUnderWay(one) || nameOf(one) === nameOf(entry);
-  let isDirect = mayGo && isOnline() && !tempIdsIn(linksOf(entry)).size;
-  const kept = await keepEntry(db, async (turn, waiting) => {
+  // Of two requests about one record the slower one would win. Other records don't wait for its photo.
+  const goesFirst = (one: OutboxEntry) =>
+    nameOf(one) === nameOf(entry) || !(isUnderWay(one) || pictureIn(one));
+  let isDirect = mayGo && isOnline() && !tempIdsIn(linksOf(entry)).size && !pictureIn(entry);
+  const kept = await keepEntries(db, async (turn, waiting) => {
     isDirect &&= !waiting.some((one) => !isDraft(one) && goesFirst(one) && isAhead(one));
-    return { ...(await join(turn, waiting)), tried: isDirect };
+    return [{ ...(await join(turn, waiting)), tried: isDirect }];
   });
-  if (isDirect) {
-    const entries = kept ? [kept] : [];
-    try {
-      db.checkPerson();
-      const answer = await onItsOwn(kept, async () => {
-        const answer = await send();
-        await settle(db, entries, [kind], async (turn) => keep?.(turn, answer));
-        return answer;
-      });
-      flushWaiting();
-      return answer;
-    } catch (error) {
-      if (isRefusal(error)) await settle(db, entries, []).then(flushWaiting);
-      if (!kept || !isNetworkError(error)) throw error;
-      await noAnswer(db, entries);
-      retryLater();
-    }
-  } else {
-    if (!kept) throw needsConnection();
+  const answered = isDirect && (await sendKept(db, kept, kind, send, keep));
+  if (answered) return answered.answer;
+  if (!isDirect) {
+    if (!kept.length) throw needsConnection();
     flushSoon();
   }
   return (await db.read(ALL, async (turn) => preview(turn, await entriesIn(turn))))!;
+}
+
+/**
+ * Sends entries of the outbox by a request of their own. Without an answer they stay in the outbox and are
+ * sent with everything else; if the server refuses them, they are dropped.
+ */
+export async function sendKept<Answer>(
+  db: OfflineDb,
+  kept: OutboxEntry[],
+  kind: string,
+  send: () => Promise<Answer>,
+  keep?: Writing<Answer>['keep'],
+): Promise<{ answer: Answer } | undefined> {
+  try {
+    db.checkPerson();
+    const answer = await onTheirOwn(kept, async () => {
+      const answer = await send();
+      await settle(db, kept, [kind], async (turn) => keep?.(turn, answer));
+      return answer;
+    });
+    flushWaiting();
+    return { answer };
+  } catch (error) {
+    if (!(error instanceof ServerError)) throw error;
+    if (!error.offline) await settle(db, kept, []).then(flushWaiting);
+    if (!kept.length || !error.offline) throw error;
+    await noAnswer(db, kept);
+    retryLater();
+    return undefined;
+  }
 }

@@ -1,16 +1,17 @@
 import { get } from 'svelte/store';
 import { tellNews } from '@/app/news';
 import { showError } from '@/app/notices';
+import { explain } from '@/app/server/explain';
 import { ServerError } from '@/app/server/request';
 import { currentUser } from '@/app/session';
 import { openOfflineDb, type OfflineDb } from './database';
 import type { OutboxEntry, RequestEntry } from './entries';
 import { isUnderWay, readOutbox, settle, tellSynced } from './outbox';
 import { isVoid, parcelsOf, readyParcels, type Parcel } from './parcels';
-import { sendPicture } from './pictures';
+import { pictureIn, sendPicture } from './pictures';
 import { push } from './push';
 import { Refusals } from './refusals';
-import { callOnline, isRefusal } from './server';
+import { callOnline } from './server';
 import { changeState, isOnline, offlineState } from './state';
 
 const PAUSE = { first: 3000, longest: 30_000 };
@@ -47,25 +48,25 @@ export function flushOutbox(): Promise<boolean> {
 }
 
 async function flush(): Promise<boolean> {
-  const run = { refusals: new Refusals(), pictures: new Set<string>() };
-  const isHeldUp = (parcel: Parcel) =>
-    run.refusals.includes(parcel) || parcel.entries.some(isUnderWay);
+  const refusals = new Refusals();
+  const isHeldUp = (parcel: Parcel) => refusals.includes(parcel) || parcel.entries.some(isUnderWay);
   let hasSent = false;
   try {
     const db = await openOfflineDb();
     for (; ; hasSent = true) {
       const waiting = await readOutbox(db);
       const ready = readyParcels(parcelsOf(waiting), isHeldUp);
-      if (!ready.length) return finish(waiting, run.refusals, hasSent);
+      if (!ready.length) return finish(waiting, refusals, hasSent);
       if (!get(currentUser)) return false;
       if (!isOnline()) break;
       changeState({ syncing: true });
       // What does not leave the outbox would go up for ever.
-      if (!(await send(db, ready, run))) break;
+      if (!(await send(db, ready, refusals))) break;
     }
   } catch (error) {
     if (!(error instanceof ServerError)) console.warn('[offline]', (error as Error).message);
-    changeState({ error: isRefusal(error) ? error.message : null });
+    const isRefusal = error instanceof ServerError && !error.offline;
+    changeState({ error: isRefusal ? explain(error) : null });
   } finally {
     changeState({ syncing: false });
   }
@@ -73,18 +74,14 @@ async function flush(): Promise<boolean> {
   return false;
 }
 
-interface Run {
-  refusals: Refusals;
-  pictures: Set<string>;
-}
-
-/** The next part of what is ready. */
-async function send(db: OfflineDb, ready: Parcel[], { refusals, pictures }: Run): Promise<boolean> {
+/** Sends the next part of what is ready. Records with photos come last, so that nothing waits for these. */
+async function send(db: OfflineDb, ready: Parcel[], refusals: Refusals): Promise<boolean> {
   const needless = ready.filter(isVoid).flatMap(({ entries }) => entries);
   if (needless.length) return settle(db, needless, []);
-  if (await sendPicture(db, ready, pictures)) return true;
-  const request = ready.find(({ table }) => table === 'requests');
-  return request ? sendRequest(db, request, refusals) : push(db, ready, refusals);
+  const light = ready.filter(({ content }) => !pictureIn(content));
+  if (!light.length) return sendPicture(db, pictureIn(ready)!);
+  const request = light.find(({ table }) => table === 'requests');
+  return request ? sendRequest(db, request, refusals) : push(db, light, refusals);
 }
 
 function finish(waiting: OutboxEntry[], { reason }: Refusals, hasSent: boolean): boolean {
@@ -110,13 +107,13 @@ async function sendRequest(db: OfflineDb, parcel: Parcel, refusals: Refusals): P
     db.checkPerson();
     await callOnline(method, path, { body: parcel.content });
   } catch (error) {
-    if (!isRefusal(error)) throw error;
+    if (!(error instanceof ServerError) || error.offline) throw error;
     console.error(`[offline] your server refused ${kind}:`, error.message);
-    if (error.isPassing) {
+    if (error.status! >= 500) {
       refusals.add(parcel, error.message);
       return true;
     }
-    showError(error.message);
+    showError(explain(error));
   }
   return settle(db, parcel.entries, ['requests']);
 }

@@ -4,6 +4,6 @@ export { DayUnread, keptDay } from './days';
 export { flushOutbox, whileNothingIsSent } from './flush';
 export { clearOffline, followPhoneNetwork, wireOffline } from './follow';
 export { mapTempId, pendingCount } from './outbox';
-export { forgetQueuedSettings, queuedSettings, queueSetting } from './settings';
+export { forgetQueuedSettings, queuedSettings, saveSettings, writeDownSettings } from './settings';
 export { offlineState, type OfflineState } from './state';
 export { warmOfflineCatalog } from './warm';

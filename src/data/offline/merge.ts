@@ -1,3 +1,4 @@
+import type { RowId } from '@/domain/ids';
 import { mergeDay, noChange, type DayVersion } from '@/domain/merge-day';
 import { makeLists, type DateKey } from '@/domain/records';
 import { dayFromWire, type WireDay } from '@/domain/wire';
@@ -43,13 +44,19 @@ export function mergeQueuedDays(days: WireDay[], entries: OutboxEntry[]): WireDa
 
 export function mergeQueuedRows(rows: Row[], entries: OutboxEntry[], table: Table): Row[] {
   const merged = new Map(rows.map((row) => [row.id, row]));
+  const gone = new Set<RowId>();
   for (const entry of entries) {
     if (entry.type !== 'catalog' || (entry.table ?? 'foods') !== table) continue;
     const { id, action, data } = entry;
-    if (action === 'delete') merged.delete(id);
+    if (action === 'delete') {
+      gone.add(id);
+      continue;
+    }
+    // A change that comes after the deletion, from another tab, brings the row back.
+    gone.delete(id);
     // A change of a row that isn't among these belongs elsewhere.
-    else if (merged.has(id) || action === 'create')
+    if (merged.has(id) || action === 'create')
       merged.set(id, { ...merged.get(id), ...data, id, _pending: true });
   }
-  return [...merged.values()];
+  return [...merged.values()].filter(({ id }) => !gone.has(id));
 }

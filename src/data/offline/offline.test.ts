@@ -1,7 +1,7 @@
 import { get } from 'svelte/store';
 import { expect, test, vi } from 'vitest';
 import { noChange } from '@/domain/merge-day';
-import type { DiaryItem, Fast, Food } from '@/domain/records';
+import type { CurrentUser, DiaryItem, Fast, Food } from '@/domain/records';
 import { startBrowser } from '../../../tests/support/signed-in';
 
 const DATE = '2026-03-05';
@@ -41,6 +41,30 @@ test('food, a recipe with it and both on a day, all made without a connection', 
   expect(requests(PUSH)).toHaveLength(3);
 });
 
+test('a photo that does not go up at once waits in its food, and nothing waits for it', async () => {
+  const { ann, faults, ZvApi, addDiaryItem, flushOutbox } = await startBrowser();
+  const photo = () => new File(['GIF89a of oats'], 'oats.gif', { type: 'image/gif' });
+  faults.answer('POST /api/upload', 503, '<h1>Not now</h1>', 2);
+  const imgUrl = await ZvApi.uploadImage(photo());
+  expect(imgUrl).toMatch(/^data:image/);
+  await ZvApi.createFood({ ...food('Oats'), imgUrl });
+  await addDiaryItem(food('Bun'), 0, DATE);
+  expect((await ann.get(`/diary/${DATE}`)).items).toHaveLength(1);
+  expect(await ann.get('/foods')).toEqual([]);
+  await vi.waitFor(async () => expect(await flushOutbox()).toBe(true));
+  const [oats] = await ann.get('/foods');
+  expect(oats.img_url).toMatch(/^.uploads.*gif$/);
+
+  // The server will never accept this one.
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+  const { toasts } = await import('@/app/notices');
+  await ZvApi.createFood({ ...food('Milk'), imgUrl: 'data:image/gif;base64,AAAA' });
+  await vi.waitFor(async () => expect(await flushOutbox()).toBe(true));
+  const milk = (await ann.get('/foods'))[1];
+  expect([milk.name, milk.img_url ?? '']).toEqual(['Milk', '']);
+  expect(get(toasts)).toMatchObject([{ type: 'error' }]);
+});
+
 test('a lost answer makes nothing twice, and nothing deleted comes back', async () => {
   const { ann, faults, requests, connect, ZvApi, flushOutbox } = await startBrowser();
   faults.loseAnswer('POST /api/*', 4);
@@ -60,6 +84,22 @@ test('a lost answer makes nothing twice, and nothing deleted comes back', async 
   connect(true);
   expect(await flushOutbox()).toBe(true);
   expect(requests(PUSH)).toHaveLength(before);
+});
+
+test('of a food that one tab deletes and another one renames, the later change counts', async () => {
+  const { ann, connect, ZvApi, flushOutbox } = await startBrowser();
+  const [oats, milk] = await Promise.all(
+    ['Oats', 'Milk'].map((name) => ZvApi.createFood(food(name))),
+  );
+  await ZvApi.getFoods();
+  connect(false);
+  await ZvApi.deleteFood(oats!.id);
+  expect(await ZvApi.updateFood(oats!.id, food('Rolled oats'))).toMatchObject(food('Rolled oats'));
+  await Promise.all([ZvApi.updateFood(milk!.id, food('Cream')), ZvApi.deleteFood(milk!.id)]);
+  expect(names(await ZvApi.getFoods())).toEqual(['Rolled oats']);
+  connect(true);
+  expect(await flushOutbox()).toBe(true);
+  expect(names(await ann.get('/foods'))).toEqual(['Rolled oats']);
 });
 
 test('what the server will not take holds up only what needs it', async () => {
@@ -235,18 +275,24 @@ test('no fast is an answer only where the fasts were read', async () => {
   expect(await ask()).toEqual([null, []]);
 });
 
-test('the outbox holds no secret, and the newest value of a setting goes up', async () => {
-  const { ann, connect, flushOutbox, queueSetting, queuedSettings } = await startBrowser();
-  const { settings } = await import('@/app/settings');
+test('who gets an old id on a new server finds nothing of somebody else’s, and they find all', async () => {
+  const { connect, addDiaryItem, pendingCount } = await startBrowser();
+  const { currentUser, keepAccount, keepLocalUser, showPerson } = await import('@/app/session');
+  const { getSetting, setSetting } = await import('@/app/settings');
+  const ann = get(currentUser)!;
+  async function found(user: Partial<CurrentUser>) {
+    keepAccount({ ...ann, ...user });
+    showPerson({ ...ann, ...user });
+    return [await pendingCount(), getSetting('aiApiKey')];
+  }
   connect(false);
-  settings.aiApiKey.set('secret');
-  await queueSetting('aiApiKey', null);
-  await queueSetting('energyUnit', 'kcal');
-  await queueSetting('energyUnit', 'kJ');
-  expect(await queuedSettings()).toEqual(['aiApiKey', 'energyUnit', 'energyUnit']);
-  connect(true);
-  expect(await flushOutbox()).toBe(true);
-  expect(await ann.get('/settings')).toEqual({ aiApiKey: 'secret', energyUnit: 'kJ' });
+  setSetting('aiApiKey', 'secret');
+  await addDiaryItem(food('Bun'), 0, DATE);
+  keepLocalUser({ setUserId: false });
+  expect(await pendingCount()).toBe(0);
+  expect(await found({ username: 'bob', created_at: 'later' })).toEqual([0, null]);
+  expect(await found({ id: 99, username: 'Ann', created_at: 'later' })).toEqual([1, 'secret']);
+  expect(await found({ id: 99, username: 'anna', created_at: 'later' })).toEqual([1, 'secret']);
 });
 
 test('without room here a write needs the server', async () => {
@@ -264,7 +310,7 @@ test('without room here a write needs the server', async () => {
 
 test('what was written before there were accounts is sent by who signs in', async () => {
   const { ann, signIn, connect, addDiaryItem, flushOutbox } = await startBrowser();
-  for (const key of ['hv:userId', 'zv:offline-user']) localStorage.removeItem(key);
+  localStorage.removeItem('hv:userId');
   connect(false);
   await addDiaryItem(food('Bun'), 0, DATE);
   connect(true);

@@ -1,4 +1,5 @@
 import { get } from 'svelte/store';
+import type { ServerError } from '@/app/server/request';
 import { currentUser } from '@/app/session';
 import type { CurrentUser } from '@/domain/records';
 import { now } from '@/platform/clock';
@@ -7,8 +8,9 @@ import { COPIES, openOfflineDb } from './database';
 import { read, write, type Call } from './exchange';
 import { readOutbox, settle } from './outbox';
 import { shrinkPhotoForOutbox } from './photo';
+import { stillGoesUp } from './pictures';
 import type { Routes } from './routes';
-import { isNetworkError } from './server';
+import { callOnline } from './server';
 import { offlineState } from './state';
 
 const KEPT =
@@ -40,14 +42,24 @@ const changeProfile = ({ path, body, send }: Call) =>
     }),
   });
 
-/** Without a connection the picture itself stands where its address will be. */
-async function upload({ body, isWhole, send }: Call): Promise<{ url: string }> {
-  try {
-    if (isWhole || get(offlineState).online) return await send();
-  } catch (error) {
-    if (isWhole || !isNetworkError(error)) throw error;
-  }
-  return { url: await shrinkPhotoForOutbox((body as unknown as FormData).get('file') as File) };
+/** Saving a record waits no longer than this for its photo. */
+const PATIENCE = 5000;
+
+/** Returns the photo's address, or the photo itself as text if the upload takes long or fails. */
+async function upload({ path, body, isWhole, send }: Call): Promise<{ url: string }> {
+  type Answer = { url: string };
+  if (isWhole) return send<Answer>();
+  const sending = get(offlineState).online ? callOnline<Answer>('POST', path, { body }) : undefined;
+  const answer = sending?.catch((error: ServerError) => {
+    if (!error.offline) throw error;
+    return undefined;
+  });
+  const isLate = new Promise<undefined>((resolve) => setTimeout(resolve, PATIENCE));
+  const there = await Promise.race([answer, isLate]);
+  if (there) return there;
+  const url = await shrinkPhotoForOutbox((body as unknown as FormData).get('file') as File);
+  if (sending) stillGoesUp(url, sending);
+  return { url };
 }
 
 /** What is deleted on the server must not come back from here. */

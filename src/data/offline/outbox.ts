@@ -17,11 +17,11 @@ let made = 0;
 export const newTempId = () => -(now().getTime() * 1000 + (++made % 1000)) as TempId;
 
 /** Those that this page is telling the server of in requests of their own. */
-const underWay = new Set<number | undefined>();
+const underWay = new Set<number>();
 /** This page, for as long as it is one person's. */
 export const thisPage = () => `${performance.timeOrigin} ${accountGeneration()}`;
 /** A change that this page has written down and still works on. After its end it waits like any other. */
-export const isDraft = (entry: OutboxEntry) => entry.type === 'diary' && entry.page === thisPage();
+export const isDraft = ({ page }: OutboxEntry) => page === thisPage();
 export const isUnderWay = (entry: OutboxEntry) => underWay.has(entry.seq) || isDraft(entry);
 
 const count = (entries: OutboxEntry[]) =>
@@ -41,33 +41,35 @@ export const readOutbox = async (db: OfflineDb) =>
 export const pendingCount = async () => count(await readOutbox(await openOfflineDb()));
 
 /**
- * From here on no reload and no end of the browser loses the write. `make` is told what waits already,
- * and may let it take the place of that. Answers undefined when there is no room.
+ * Puts entries into the outbox, so that no reload and no end of the browser loses them. `make` gets the
+ * entries that wait already, and may replace them. Returns an empty list if there is no room.
  */
-export async function keepEntry(
+export async function keepEntries(
   db: OfflineDb,
-  make: (turn: Turn, waiting: OutboxEntry[]) => Promise<NewEntry>,
-): Promise<OutboxEntry | undefined> {
+  make: (turn: Turn, waiting: OutboxEntry[]) => Promise<NewEntry[]>,
+): Promise<OutboxEntry[]> {
   const add = () =>
-    db.write(['outbox', 'meta'], async (turn): Promise<OutboxEntry> => {
-      const entry = await make(turn, await entriesIn(turn));
-      return { ...entry, seq: await turn.objectStore('outbox').add(entry) };
+    db.write(['outbox', 'meta'], async (turn) => {
+      const kept: OutboxEntry[] = [];
+      for (const entry of await make(turn, await entriesIn(turn)))
+        kept.push({ ...entry, seq: await turn.objectStore('outbox').add(entry) });
+      return kept;
     });
-  const kept = (await add()) ?? (await makeRoom(db), await add());
-  if (kept && !kept.tried && !isDraft(kept)) tell();
+  const kept = (await add()) ?? (await makeRoom(db), await add()) ?? [];
+  if (kept.some((entry) => !entry.tried && !isDraft(entry))) tell();
   return kept;
 }
 
-/** While that lasts no flush takes the entry. */
-export async function onItsOwn<Answer>(
-  entry: OutboxEntry | undefined,
+/** Until `send` has ended, no flush sends these entries. */
+export async function onTheirOwn<Answer>(
+  entries: OutboxEntry[],
   send: () => Promise<Answer>,
 ): Promise<Answer> {
-  underWay.add(entry?.seq);
+  for (const { seq } of entries) underWay.add(seq);
   try {
     return await send();
   } finally {
-    underWay.delete(entry?.seq);
+    for (const { seq } of entries) underWay.delete(seq);
   }
 }
 

@@ -66,8 +66,8 @@ function dayOf(entries: DayEntry[]) {
 }
 
 const settingOf = (entries: SettingEntry[]) => {
-  const { key, data, at } = entries.at(-1)!;
-  return { key, value: data, updated_at: isoTime(at) };
+  const { key, at } = entries.at(-1)!;
+  return { key, updated_at: isoTime(at) };
 };
 
 const bodyOf = (entries: RequestEntry[]) => Object.assign({}, ...entries.map(({ body }) => body));

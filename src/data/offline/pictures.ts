@@ -1,14 +1,18 @@
+import { explain } from '@/app/server/explain';
+import { ServerError } from '@/app/server/request';
+import { showError } from '@/app/notices';
 import { fileOf } from '@/platform/data-url';
 import type { OfflineDb } from './database';
-import type { Parcel } from './parcels';
-import { callOnline, isRefusal } from './server';
+import { callOnline } from './server';
 
 /*
- * Photos taken without a connection wait here in the records that show them. They go up as files: a
- * phone could not hold a list with so many pictures in it.
+ * A photo that can't be uploaded at once waits in the outbox, in the record that shows it. The record is sent
+ * only after its photo: a server that kept photos in its records would send them to every device.
  */
 
-const PICTURES = /data:image\/[^"]+/g;
+/** Returns the first picture that a record holds as text. */
+export const pictureIn = (thing: unknown): string | undefined =>
+  /data:image\/[^"]+/.exec(JSON.stringify(thing) ?? '')?.[0];
 
 /** The addresses that pictures got since this page was opened: what it shows may still hold them. */
 const addresses = new Map<string, string>();
@@ -20,33 +24,44 @@ export function withAddresses<Data>(data: Data): Data {
   return JSON.parse(text);
 }
 
-/**
- * Sends one of the pictures in what is ready, unless it was tried before; false when there is none
- * left. One that the server doesn't want as a file stays where it is.
- */
-export async function sendPicture(
-  db: OfflineDb,
-  ready: Parcel[],
-  tried: Set<string>,
-): Promise<boolean> {
-  const waiting = JSON.stringify(ready.map(({ content }) => content)).match(PICTURES) ?? [];
-  const picture = waiting.find((one) => !tried.has(one));
-  if (!picture) return false;
-  tried.add(picture);
+type Upload = Promise<{ url: string }>;
+/** Uploads that took so long that their record was saved without them. They still go on. */
+const underWay = new Map<string, Upload>();
+
+/** Remembers such an upload by the picture that stands in the record meanwhile. */
+export function stillGoesUp(picture: string, upload: Upload): void {
+  underWay.set(picture, upload);
+  const forget = () => underWay.delete(picture);
+  upload.then(forget, forget);
+}
+
+function upload(picture: string): Upload {
+  const body = new FormData();
+  body.append('file', fileOf(picture));
+  return callOnline('POST', '/api/upload', { body });
+}
+
+/** Uploads a picture and returns its address. If the server refuses it, its person is told and the record has none. */
+async function addressOf(picture: string): Promise<string> {
   try {
-    db.checkPerson();
-    const body = new FormData();
-    body.append('file', fileOf(picture));
-    addresses.set(
-      picture,
-      (await callOnline<{ url: string }>('POST', '/api/upload', { body })).url,
-    );
+    const sending = underWay.get(picture)?.catch(() => upload(picture)) ?? upload(picture);
+    return (await sending).url;
   } catch (error) {
-    if (!isRefusal(error)) throw error;
+    if (!(error instanceof ServerError) || error.offline || error.status! >= 500) throw error;
+    showError(explain(error));
+    return '';
   }
-  await db.write(['outbox'], async (turn) => {
+}
+
+/** Uploads a picture and puts its address into all entries that hold it. Returns whether they could be written. */
+export async function sendPicture(db: OfflineDb, picture: string): Promise<boolean> {
+  db.checkPerson();
+  addresses.set(picture, await addressOf(picture));
+  const isDone = await db.write(['outbox'], async (turn) => {
     const store = turn.objectStore('outbox');
-    for (const entry of await store.getAll()) await store.put(withAddresses(entry));
+    for (const entry of await store.getAll())
+      if (pictureIn(entry)) await store.put(withAddresses(entry));
+    return true;
   });
-  return true;
+  return !!isDone;
 }

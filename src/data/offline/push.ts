@@ -1,4 +1,6 @@
-import { getSetting, SECRETS } from '@/app/settings';
+import { explain } from '@/app/server/explain';
+import { ServerError } from '@/app/server/request';
+import { getSetting } from '@/app/settings';
 import type { ServerId } from '@/domain/ids';
 import type { DayVersion } from '@/domain/merge-day';
 import { inParts } from '@/domain/parts';
@@ -14,21 +16,15 @@ import type { Parcel } from './parcels';
 import type { Refusals } from './refusals';
 import { callOnline } from './server';
 
-/** So many rows go in one request. */
-const ROWS = 200;
 const TABLES = ['foods', 'meals', 'diary', 'activity', 'fasts', 'wellness', 'settings', 'workouts'];
 
-/** An outbox is no place for secrets: it says that one changed, and here its value is added. */
-function lineOf({ table, content }: Parcel) {
-  const key = String(content.key);
-  return table === 'settings' && SECRETS.has(key)
-    ? { ...content, value: getSetting(key) }
-    : content;
-}
+/** Adds the values of settings: the outbox has only their keys. */
+const lineOf = ({ table, content }: Parcel) =>
+  table === 'settings' ? { ...content, value: getSetting(String(content.key)) } : content;
 
 /** Sends what is ready, and what the server has taken leaves the outbox. */
 export async function push(db: OfflineDb, ready: Parcel[], refusals: Refusals): Promise<boolean> {
-  const parcels = inParts(refusals.inTurn(ready), ROWS)[0]!;
+  const parcels = inParts(refusals.inTurn(ready), refusals.rows)[0]!;
   const of = (table: string) => parcels.filter((parcel) => parcel.table === table);
   const made = parcels.filter(({ content }) => content.client_id);
   await markTried(
@@ -38,11 +34,18 @@ export async function push(db: OfflineDb, ready: Parcel[], refusals: Refusals): 
   db.checkPerson();
   const body = Object.fromEntries(TABLES.map((table) => [table, of(table).map(lineOf)]));
   const sent = { ...body, client_now: nowIso() };
-  const answer = await callOnline('POST', '/api/sync/push', { body: sent }).catch(async (error) => {
-    const entries = parcels.flatMap((parcel) => parcel.entries);
-    await noAnswer(db, entries);
-    throw error;
-  });
+  let answer: object;
+  try {
+    answer = await callOnline('POST', '/api/sync/push', { body: sent });
+  } catch (error) {
+    await noAnswer(
+      db,
+      parcels.flatMap((parcel) => parcel.entries),
+    );
+    if (!(error instanceof ServerError) || error.offline) throw error;
+    refusals.addAll(parcels, explain(error));
+    return true;
+  }
 
   const { taken, refused } = readPushAnswer(body, answer);
   for (const [table, reason] of refused) {

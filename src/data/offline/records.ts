@@ -38,10 +38,10 @@ export function records(table: Table, isAhead?: (entry: OutboxEntry) => boolean)
     return {
       kind: table,
       entry: { type: 'catalog' as const, table, action, id, data, client_key, at },
-      /** By now the server may have given it another id. */
+      /** Meanwhile the server may have given the row another id, or another tab may have deleted it. */
       async preview(turn: Turn, waiting: OutboxEntry[]): Promise<Row> {
-        const here = mapTempId(id);
-        return show((await recall(turn, table, here)) ?? { id: here }, waiting, here)!;
+        const here = { ...data, id: mapTempId(id) };
+        return show((await recall(turn, table, here.id)) ?? here, waiting, here.id) ?? here;
       },
       isAhead,
     };

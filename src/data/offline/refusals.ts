@@ -8,6 +8,8 @@ const TRIES = 3;
  * are then tried one by one: the others are not to wait for the bad one.
  */
 export class Refusals {
+  /** The number of rows in one request. */
+  rows = 200;
   readonly #reasons = new Map<string, string>();
   /** By table, how many rows were refused alone. */
   readonly #alone = new Map<string, number>();
@@ -19,6 +21,11 @@ export class Refusals {
 
   add({ name }: Parcel, reason: string): void {
     this.#reasons.set(name, reason);
+  }
+  /** If a whole request was refused, it may be too large for a proxy, or one row in it may be the reason. */
+  addAll(sent: Parcel[], reason: string): void {
+    if (sent.length > 1) this.rows = Math.floor(sent.length / 2);
+    else this.add(sent[0]!, reason);
   }
   addTable(table: string, sent: Parcel[], reason: string): void {
     const [row, ...others] = sent;

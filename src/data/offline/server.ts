@@ -3,14 +3,6 @@ import { request, ServerError } from '@/app/server/request';
 import { translate } from '@/i18n';
 import { changeState, offlineState } from './state';
 
-/** Nothing was refused: the server was not there to do it. Where it fails itself it says so. */
-export const isNetworkError = (error: unknown): boolean =>
-  error instanceof ServerError && (error.offline || (error.status! >= 500 && !error.reason));
-
-/** The server was there, and would not have it. */
-export const isRefusal = (error: unknown): error is ServerError =>
-  error instanceof ServerError && !isNetworkError(error);
-
 export const needsConnection = (cause?: unknown) =>
   new ServerError(translate('errors.needs_connection'), { cause });
 
@@ -27,7 +19,8 @@ export const callOnline: typeof request = async (method, path, options) => {
     changeState({ online: true });
     return answer;
   } catch (error) {
-    changeState({ online: !isNetworkError(error) });
-    throw (error as ServerError).offline ? needsConnection(error) : error;
+    const { offline, reason } = error as ServerError;
+    changeState({ online: !offline });
+    throw offline && !reason ? needsConnection(error) : error;
   }
 };

@@ -1,16 +1,45 @@
+import { ServerError } from '@/app/server/request';
 import { now } from '@/platform/clock';
-import { openOfflineDb } from './database';
+import { openOfflineDb, type Turn } from './database';
+import type { OutboxEntry } from './entries';
+import { sendKept } from './exchange';
 import { flushSoon } from './flush';
-import { keepEntry, readOutbox, settle } from './outbox';
+import { isDraft, isUnderWay, keepEntries, readOutbox, settle, thisPage } from './outbox';
+import { isOnline } from './state';
 
-/** Keeps a setting until the server can be reached; false when it could not be kept. */
-export async function queueSetting(key: string, data: unknown): Promise<boolean> {
+const isSetting = (entry: OutboxEntry) => entry.type === 'setting';
+
+/** Makes entries for changed settings. They replace earlier ones, as the values aren't in them. */
+async function entriesFor(keys: string[], turn: Turn, waiting: OutboxEntry[], page?: string) {
+  for (const one of waiting)
+    if (one.type === 'setting' && keys.includes(one.key) && (isDraft(one) || !isUnderWay(one)))
+      await turn.objectStore('outbox').delete(one.seq);
+  const at = now().getTime();
+  return keys.map((key) => ({ type: 'setting' as const, key, at, ...(page && { page }) }));
+}
+
+/** Remembers settings that somebody may still be changing, in case the page is closed before they are sent. */
+export async function writeDownSettings(keys: string[]): Promise<void> {
   const db = await openOfflineDb();
-  const entry = { type: 'setting' as const, key, data, at: now().getTime() };
-  const kept = await keepEntry(db, async () => entry);
-  await readOutbox(db);
-  flushSoon();
-  return !!kept;
+  await keepEntries(db, (turn, waiting) => entriesFor(keys, turn, waiting, thisPage()));
+}
+
+/** Sends settings by a request of their own, or with the outbox if other settings wait there. */
+export async function saveSettings(keys: string[], send: () => Promise<unknown>): Promise<void> {
+  const db = await openOfflineDb();
+  let isDirect = isOnline();
+  const kept = await keepEntries(db, async (turn, waiting) => {
+    isDirect &&= !waiting.some((one) => isSetting(one) && !isDraft(one));
+    const entries = await entriesFor(keys, turn, waiting);
+    return entries.map((entry) => ({ ...entry, tried: isDirect }));
+  });
+  if (!isDirect) return flushSoon();
+  await sendKept(db, kept, 'settings', () =>
+    send().catch(({ message, status }: ServerError) => {
+      // Without the server's words a failure doesn't count as a refusal, so the settings stay in the outbox.
+      throw new ServerError(message, { status });
+    }),
+  );
 }
 
 /** The settings that wait here. */
@@ -22,6 +51,5 @@ export async function queuedSettings(): Promise<string[]> {
 /** No server hears of them any more. */
 export async function forgetQueuedSettings(): Promise<void> {
   const db = await openOfflineDb();
-  const waiting = (await readOutbox(db)).filter(({ type }) => type === 'setting');
-  await settle(db, waiting, []);
+  await settle(db, (await readOutbox(db)).filter(isSetting), []);
 }

@@ -37,7 +37,7 @@ async function send(task: Task, { id, date, slot, completed, at }: CompletionOp)
   const [path, said] =
     slot === null ? ['completion', body] : ['meal-completion', { slot, ...body }];
   await ask(task, 'PUT', `/api/diary/${date}/${path}`, said).catch((error: ServerError) => {
-    if (error.isPassing) throw error;
+    if (error.offline) throw error;
     console.warn(`[sync] the server would not mark ${date}:`, error.message);
   });
   if (task.current()) await dbDeleteCompletionOp(id);

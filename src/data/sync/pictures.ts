@@ -81,7 +81,7 @@ async function findLacking(task: Task): Promise<string[]> {
 
 /** What the server itself says no to, it will never take. */
 const refusalIn = (error: ServerError) =>
-  error.isPassing ? undefined : (error.cause as ServerError | undefined)?.reason;
+  error.offline ? undefined : (error.cause as ServerError | undefined)?.reason;
 
 /**
  * Pictures of this phone go up as files, and every row that shows one learns its new address. Answers

@@ -1,5 +1,4 @@
-import { getMeta, setMeta, type ServerDeletions } from '@/db';
-import { inParts } from '@/domain/parts';
+import { getMeta, inBackground, setMeta, type Applied, type ServerDeletions } from '@/db';
 import { now } from '@/platform/clock';
 import { ask } from './ask';
 import { takeClockSample } from './clock';
@@ -18,8 +17,11 @@ interface Answer extends Changes {
 
 const BEGINNING = '1970-01-01T00:00:00.000Z';
 
-/** So many rows are taken over at once. */
-const ROWS = 500;
+/** The number of rows in one transaction depends on how fast the phone is: nobody should have to wait for it. */
+const ROWS = { first: 100, fewest: 50, most: 500 };
+const UNNOTICED = 50;
+const nextSize = (written: number, took: number) =>
+  Math.min(ROWS.most, Math.max(ROWS.fewest, Math.round((written / took) * UNNOTICED)));
 /** In which the screens have their turn. */
 const moment = () => new Promise((resolve) => setTimeout(resolve));
 
@@ -51,13 +53,21 @@ export async function pullChanges(task: Task): Promise<void> {
 const lists = Object.keys(take) as (keyof Changes)[];
 
 async function takeAll(changes: Changes, task: Task): Promise<void> {
-  for (const list of lists)
-    for (const part of inParts<never>((changes[list] ?? []) as never[], ROWS)) {
+  let size = ROWS.first;
+  for (const list of lists) {
+    const rows = (changes[list] ?? []) as never[];
+    for (let place = 0; place < rows.length;) {
       if (!task.current()) return;
-      const { kept = [], unfit = [] } = (await take[list](part, task)) ?? {};
+      const part = rows.slice(place, place + size);
+      const write = (): Promise<Applied<object> | void> => take[list](part, task);
+      const { result, took } = await inBackground(write);
+      const { kept = [], unfit = [] } = result ?? {};
+      place += part.length;
+      size = nextSize(part.length, took);
       for (const row of unfit) console.warn(`[sync] pull skip ${list}:`, row);
-      await noteKept(list, kept as object[]);
+      await noteKept(list, kept);
       noteNews(list, part);
       await moment();
     }
+  }
 }

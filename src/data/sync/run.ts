@@ -86,6 +86,7 @@ export async function fullSync(quiet = false, force = false, showBanner = false)
   async function explain(task: Task, error: Error | ServerError): Promise<SyncRun> {
     const status = 'status' in error && error.status;
     if (task.signal.aborted && !status) return { ok: false, reason: 'other_account' };
+    if (status === 401) return { ok: false, reason: 'not_authenticated' };
     if ('offline' in error && error.offline)
       return { ok: false, reason: 'offline', issue: await noteUnreachable(error, showBanner) };
     console.error('[sync] error:', error, '| phase:', get(syncState).phase);

@@ -194,9 +194,9 @@ test('a session that the server ended ends here, unless a newer one has begun', 
   expect(getAuthToken()).toBe(`${token}.newer`);
 
   await setAuthToken(token);
-  expect(await fullSync()).toEqual({ ok: false, reason: 'error', error: 'Pull failed: 401' });
+  for (const moment of ['while it runs', 'from then on'])
+    expect(await fullSync(), moment).toEqual({ ok: false, reason: 'not_authenticated' });
   expect([getAuthToken(), localStorage.getItem('hv:userId')]).toEqual([null, null]);
-  expect(await fullSync()).toEqual({ ok: false, reason: 'not_authenticated' });
 });
 
 test('marks of complete days go up in their order; one that is refused for good is dropped', async () => {
