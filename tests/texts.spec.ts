@@ -1,0 +1,116 @@
+import type { Page } from '@playwright/test';
+import { localDateStr } from '@/domain/dates';
+import { expect, test, type Open } from './journey';
+import { madeUpLanguage, speakMadeUpLanguage, strangeWords } from './made-up-language';
+
+const today = localDateStr(new Date());
+// What people write themselves has letters that the search for strange words passes over.
+const oats = { name: 'Каша', portion: 100, unit: 'g', nutrition: { calories: 370, proteins: 13 } };
+const days = [
+  { date: today, items: [{ ...oats, uuid: 'oats', meal: 0, quantity: 1 }], notes: 'День' },
+];
+
+/** Screens whose buttons open sheets, menus and questions. */
+const FULL_OF_SHEETS = ['/', '/foods', '/statistics', '/goals', '/foods/edit/', '/meal-editor/'];
+const SCREENS = ['/wellness', '/settings', '/wizard', '/profile', '/forgot-password'].concat([
+  '/meal-editor/?recipe=1',
+  '/reset-password?token=x',
+  '/accept-invite?token=x',
+]);
+
+/** Names, units as everybody writes them, addresses, and the patterns of a date. */
+const NAMES = [
+  ...['Zelvora', 'Kivo', 'Open Food Facts', 'OFF', 'Anthropic Claude', 'OpenAI', 'Google Gemini'],
+  ...[
+    'ZXing',
+    'Quagga2',
+    'Html5-QRCode',
+    'Morvane',
+    'Weblate',
+    'PWA',
+    'MET',
+    'OMAD',
+    'Ko-fi',
+    'GitHub Sponsors',
+  ],
+  ...[
+    'English',
+    'Deutsch',
+    'Español',
+    'Français',
+    'kcal',
+    'kJ',
+    'kg',
+    'mg',
+    'mcg',
+    'ml',
+    'km',
+    'cm',
+  ],
+];
+const ALLOWED = new RegExp(
+  String.raw`\b(https?://\S*|console\.\S*|${NAMES.join('|')}|[DMY]+([-/ ][DMY]+){2})(?!\w)`,
+  'g',
+);
+
+const SETTINGS = {
+  ...{ aiEnabled: true, aiApiKey: 'x', wellnessEnabled: true, workoutsEnabled: true },
+  ...{ fitbitEnabled: true, withingsEnabled: true },
+};
+
+async function show(page: Page, path: string) {
+  await page.evaluate((path) => (location.hash = `#${path}`), path);
+  await page.waitForLoadState('networkidle');
+}
+
+/** Opens the app in the made-up language. Returns what looks at a place, and what ends the search. */
+async function search(open: Open) {
+  const opening = { settings: { ...SETTINGS, ...madeUpLanguage }, foods: [oats], days };
+  const { page } = await open('web', opening);
+  await speakMadeUpLanguage(page.context());
+  await page.reload();
+  const found = new Map<string, string>();
+  async function look(place: string) {
+    for (const words of await strangeWords(page, ALLOWED))
+      if (!found.has(words)) found.set(words, place);
+  }
+  return { page, look, end: () => expect(Object.fromEntries(found)).toEqual({}) };
+}
+
+test('each word on each screen has its place in the catalogs', async ({ open }) => {
+  const { page, look, end } = await search(open);
+  for (const path of SCREENS) {
+    await show(page, path);
+    await look(path);
+  }
+  await show(page, '/settings');
+  const sections = page.getByRole('navigation').last().getByRole('button');
+  for (let place = 0, all = await sections.count(); place < all; place++) {
+    await show(page, '/settings');
+    await sections.nth(place).click();
+    await page.waitForLoadState('networkidle');
+    await look(new URL(page.url()).hash);
+  }
+  end();
+});
+
+for (const path of FULL_OF_SHEETS)
+  test(`so has each word behind the buttons of ${path}`, async ({ open, server }) => {
+    test.setTimeout(180_000);
+    const { page, look, end } = await search(open);
+    await show(page, path);
+    const buttons = page.locator('main button:visible');
+    for (let place = 0, all = await buttons.count(); place < all; place++) {
+      // Whatever the last one has opened is gone again.
+      await page.goto('about:blank');
+      await page.goto(`${server.url}/#${path}`);
+      await buttons.first().waitFor();
+      await buttons
+        .nth(place)
+        .click({ timeout: 2000 })
+        .catch(() => {});
+      await page.waitForTimeout(200);
+      await look(`button ${place + 1}`);
+    }
+    end();
+  });
