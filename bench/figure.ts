@@ -4,12 +4,12 @@
  */
 export interface Figure {
   what: string;
-  /** The baseline. */
+  /** What it is measured beside. */
   beside: string;
   unit: 'ms' | 'kB';
   /** How many times the baseline it may take. */
   atMost: number;
-  /** What it may take on top, in its unit. */
+  /** How much it may take in addition, in its unit. */
   plus?: number;
   measure(): Promise<{ value: number; baseline: number }>;
 }

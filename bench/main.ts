@@ -9,7 +9,7 @@ import { statistics } from './statistics';
 import { syncing } from './sync';
 import { typing } from './typing';
 
-/** `npm run bench`, or `npm run bench -- opening` for those whose name says so. */
+/** `npm run bench`, or `npm run bench -- opening` for the figures with that word in their name. */
 const figures: Figure[] = [
   opening,
   away,

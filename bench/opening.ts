@@ -42,7 +42,7 @@ function watchForFood(): void {
   })();
 }
 
-/** A slow phone that knows nothing yet. */
+/** Opens a page as a slow phone does that has never seen it. */
 async function onSlowPhone<Result>(
   browser: Browser,
   url: string,

@@ -46,7 +46,7 @@ export const onPhone = (
 
 export const DAY = 'SELECT * FROM diary WHERE user_id = 1 AND date = ?';
 
-/** Each time another one, as nobody has opened it before. */
+/** Each round opens another day, because a day that was opened before is quicker. */
 let ago = 0;
 export const nextDay = () => dayAgo((ago += 7) % DAYS);
 

@@ -3,7 +3,7 @@ import { alternate, median, type Figure } from './figure';
 import { logItem, nextDay, onPhone, time, type Opened } from './phone';
 import { foods, readings } from './ten-years';
 
-/** A server that takes every request, and answers with this; or never. */
+/** A server that gives the same answer to every request, or none. */
 async function serverThat(answer?: string) {
   const server = createServer((_, response) => void (answer && response.end(answer)));
   await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve));
@@ -26,7 +26,7 @@ async function pull() {
   return inTask(pullChanges);
 }
 
-/** The same rows, as plainly as can be. */
+/** Inserts the same rows with plain SQL, as the baseline. */
 export function insert({ plain }: Opened, tables: Record<string, object[]> = TABLES): void {
   for (const [table, rows] of Object.entries(tables)) {
     const columns = Object.keys(rows[0]!);

@@ -3,7 +3,7 @@ import { schema } from '@/db/schema';
 import { addDays } from '@/domain/dates';
 import type { DateKey, DiaryItem } from '@/domain/records';
 
-/** What somebody has who logged every meal for ten years. */
+/** The data of a person who has logged every meal for ten years. */
 export const DAYS = 3650;
 export const FOODS = 20_000;
 export const READINGS = 100_000;
@@ -17,7 +17,7 @@ const list = <Row>(length: number, row: (index: number) => Row) =>
 const kinds = 'oats bread milk yoghurt cheese apple rice pasta lentils salmon tofu soup'.split(' ');
 const makers = 'Fjord Dairy,Mill & Stone,Cordillera,Green Valley,Northern Catch'.split(',');
 
-/** As a server sends them. */
+/** Foods in the form in which a server sends them. */
 export const foods = () =>
   list(FOODS, (index) => {
     const energy = 40 + (index % 500);

@@ -9,7 +9,7 @@ import { links, outside, personal } from './schema';
 import { stamp } from './times';
 import { keepWayIn } from './way-in';
 
-/** Owns what is saved while there are no accounts. */
+/** The owner of everything that is saved while there are no accounts. */
 export const NOBODY = 0;
 
 export interface Account {
@@ -45,9 +45,9 @@ export interface NewAccount {
 
 interface Options {
   onlyFirst?: boolean;
-  /** Done in the same step, before all else. */
+  /** Runs first, in the same transaction. */
   first?: () => void;
-  /** The session that goes on. */
+  /** This session stays open; all others of the account end. */
   except?: Session;
 }
 
@@ -127,7 +127,7 @@ export class Accounts {
     return this.get(id)!;
   }
 
-  /** Whoever else is signed in with this account has to sign in again. */
+  /** All other sessions of this account end. */
   async setPassword(id: number, password: string, { except, first: use }: Options = {}) {
     const hash = await this.#hash(password);
     this.sql.write(() => {
@@ -143,7 +143,7 @@ export class Accounts {
     return this.#keepAdministrator(() => this.update(id, { role }));
   }
 
-  /** With all that its person saved. */
+  /** Deletes the account and everything that its person has saved. */
   remove(account: Account): void {
     const remove = () => {
       this.#erase(account.id);
@@ -160,7 +160,7 @@ export class Accounts {
   removeAll(keeper?: Account): void {
     this.sql.write(() => {
       const all = this.all();
-      // Only administrators see them, and so could take them back.
+      // Only administrators could see and revoke them, and there are none any more.
       for (const table of outside) this.sql.run(`DELETE FROM ${table}`);
       if (keeper) for (const { id } of all) if (id !== keeper.id) this.#erase(id);
       const heir = keeper ?? all.find(({ role }) => role === 'admin');
@@ -168,7 +168,7 @@ export class Accounts {
         this.#handOver(heir.id, NOBODY);
         this.config.set(ONE_USER, heir.created_at);
       }
-      // Whoever was linked with somebody else's account can't end that any more.
+      // People could no longer end a link with somebody else's account.
       for (const table of links) this.sql.run(`DELETE FROM ${table} WHERE owner <> ?`, NOBODY);
       this.sql.run('DELETE FROM accounts');
       this.#forgetWaysIn();
@@ -176,8 +176,8 @@ export class Accounts {
   }
 
   /**
-   * When the account was made that whoever uses this server without one has had. By it their phone knows
-   * them again, whatever number the next one gets.
+   * When the last account was made, for the time without accounts. A phone recognises its person by this
+   * date, whatever id their next account gets.
    */
   beganAt = (): string | undefined => this.config.get(ONE_USER);
 
@@ -231,7 +231,7 @@ export class Accounts {
   #hash = (password: string) =>
     hashNewPassword(password, { isStrict: this.config.value('password_policy') === 'strong' });
 
-  /** Somebody must be left who gets in and may do everything. */
+  /** Refuses a change after which no administrator could sign in. */
   #keepAdministrator<Result>(work: () => Result): Result {
     return keepWayIn(
       this,
@@ -245,11 +245,11 @@ export class Accounts {
     );
   }
 
-  /** Once nobody has an account. */
+  /** Deletes what would let people in, after the last account is gone. */
   #forgetWaysIn(): void {
-    // Whoever came by one now would be the first, and so the administrator.
+    // Anybody with such a link would become the first user, and so the administrator.
     this.sql.run('DELETE FROM one_time_links');
-    // Whoever makes the next account has nothing but a password.
+    // The next account can only have a password, so passwords must be allowed.
     this.config.forget('password_login');
   }
 

@@ -24,7 +24,7 @@ const shown = ({ id, name, scopes, expires_at, last_used_at }: Row) => ({
 /** Not every request of a busy program is worth a write. */
 const A_MINUTE = 60_000;
 
-/** What lets other programs at a person's data. Only their digests are known here. */
+/** Tokens with which other programs read a person's data. The server stores only their digests. */
 export class ApiTokens {
   constructor(readonly sql: Sql) {}
 

@@ -5,12 +5,12 @@ import type { Secrets } from './secrets';
 
 /** Something that holds for the whole server. Every value is a text. */
 interface Row {
-  /** Until somebody has chosen. */
+  /** The value until somebody has chosen another one. */
   usual: string;
   takes: Reader<string>;
-  /** What nobody sees is a secret: it is kept encrypted, and administrators see that there is one. */
+  /** "nobody" marks a secret: it is stored encrypted, and administrators see only that there is one. */
   sees: 'everybody' | 'administrators' | 'nobody';
-  /** Where more counts than the value, a request of its own looks at it and then calls `choose`. */
+  /** Some values need more checks: a request of their own makes them and then calls `choose`. */
   writes: 'administrators' | 'its own request';
   /** Taken from the environment, nobody can change it. */
   variable?: string;
@@ -114,7 +114,7 @@ export class AppConfig extends Config {
     }
   }
 
-  /** What holds now. */
+  /** The value in effect. */
   value(key: ConfigKey): string {
     const { sees, usual } = table[key];
     const chosen = this.get(key);

@@ -63,7 +63,10 @@ const upTo = (megabytes: number) =>
 const exportOfManyYears = upTo(100);
 const fewWords = upTo(2);
 
-/** Strangers come no further than to `/auth`, and of what they send elsewhere nothing is read. */
+/**
+ * People who aren't signed in reach only `/auth`, where they may send little. Elsewhere their requests are
+ * refused unread.
+ */
 const whoeverItIs: MiddlewareHandler<Env> = (c, next) =>
   (c.get('session') ? exportOfManyYears : fewWords)(c, next);
 

@@ -181,7 +181,7 @@ test('a server makes its backups by itself, and its environment may say when', a
   const context = { sql, config: new AppConfig(sql, new Secrets(folder)), folder };
   const backups = new Backups(context);
   for (const day of [4, 5, 5, 6]) {
-    // Names and ages tell one second from the next.
+    // The names and ages of backups have a resolution of one second.
     vi.setSystemTime(new Date(2026, 2, day, 3, 1));
     await backups.createIfDue();
   }

@@ -2,7 +2,10 @@ import type { Context } from './context';
 import type { Records, Stored } from './records';
 import { direct, serverTime, type Clock } from './times';
 
-/** One that came from the same place is brought up to date; the same product stays as it is. */
+/**
+ * Looks for a record that is there already. One from the same source is updated; the same product stays as
+ * it is.
+ */
 function present(records: Records, owner: number, body: Record<string, unknown>, clock: Clock) {
   const { source_app, source_external_id, barcode } = body;
   const find = (where: string, ...values: unknown[]) =>
@@ -12,7 +15,7 @@ function present(records: Records, owner: number, body: Record<string, unknown>,
     const sourced = find(same, source_external_id, source_app);
     if (sourced) return records.change(owner, sourced.id, direct(body), clock)!.row;
   }
-  // Lists from elsewhere say 0 where there is none.
+  // Imported lists have zeros in place of a missing barcode.
   if (records.table !== 'foods' || !/[^ 0]/.test(String(barcode ?? ''))) return undefined;
   return find("ltrim($.barcode, ' 0') = ltrim(trim(?), '0')", barcode);
 }

@@ -7,7 +7,7 @@ interface Row {
   changed_at: number;
 }
 
-/** The time is UTC, and doesn't say so: clients add the "Z". */
+/** The time is UTC without a "Z", which clients add. */
 const messageOf = ({ id, role, content, changed_at }: Row) => ({
   ...{ id, role, content },
   created_at: new Date(changed_at).toISOString().slice(0, -1),

@@ -1,6 +1,6 @@
 import type { Sql } from './database';
 
-/** What holds for the whole server, as texts. */
+/** Settings of the whole server, stored as texts. */
 export class Config {
   constructor(readonly sql: Sql) {}
 

@@ -18,7 +18,7 @@ import type { Wellness } from './wellness';
 export interface Faults {
   /** Stands before every route. */
   middleware: MiddlewareHandler;
-  /** Why a push of this table fails; undefined when it doesn't. */
+  /** Returns why a push of this table should fail, if it should. */
   refusalOf(table: string): string | undefined;
   /** What tests in another process ask for. */
   routes(context: Context): Hono;
@@ -62,7 +62,7 @@ export interface Context extends Options {
 /** What a request knows of whoever sent it. */
 export interface Env {
   Variables: {
-    /** Whose data it is about. */
+    /** The id of the account whose data the request reads or changes. */
     owner: number;
     session: Session | undefined;
   };

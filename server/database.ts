@@ -6,7 +6,7 @@ import { versions } from './schema';
 export type Database = InstanceType<typeof DatabaseSync>;
 type Value = string | number | null;
 
-/** One file; what was answered is on the disk before the answer goes out. */
+/** Opens the server's database, one file. A change is on the disk before its request is answered. */
 export function openDatabase(folder: string): Database {
   mkdirSync(folder, { recursive: true, mode: 0o700 });
   const database = new DatabaseSync(join(folder, 'server.db'));
@@ -67,7 +67,10 @@ export class Sql {
     for (const work of after) work();
   }
 
-  /** Done once all that is being written stands, and never if it is taken back. It must not fail. */
+  /**
+   * Runs some work after the current transaction is committed, and never if it is rolled back. The work
+   * must not fail.
+   */
   afterwards(work: () => void): void {
     if (this.#depth) this.#after.push(work);
     else work();

@@ -21,7 +21,10 @@ const shape = {
 };
 const gone = eachList(() => maybe(list(text)));
 
-/** Seconds between two clocks are the way a request took; minutes are a clock that is wrong. */
+/**
+ * A difference of seconds between two clocks is the time that a request took. From a minute on the device's
+ * clock is wrong.
+ */
 const WRONG = 60_000;
 
 /**

@@ -24,7 +24,7 @@ interface Row extends DayCells {
   changed_at: number;
 }
 
-/** A day, or one of its meals, is complete or not, since a time. */
+/** Says whether a day or one of its meals is marked as complete, and since when. */
 interface Mark {
   slot?: number;
   completed: boolean;

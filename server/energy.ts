@@ -5,7 +5,7 @@ import { effectiveCalorieGoal, fixedCalorieGoal } from '@/domain/goals';
 import type { ActivityPolicy, DateKey, Goals } from '@/domain/records';
 import type { Context } from './context';
 
-/** What a day's exercise used, by a person's entries and by what they wear. */
+/** Returns the energy that a day's exercise used, from the person's entries and their watch. */
 export function activityOn(
   { records, wellness }: Context,
   owner: number,

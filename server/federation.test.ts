@@ -30,7 +30,7 @@ const food = (uuid: string, proteins = 0) => ({
   nutrition: { calories: 50, proteins },
 });
 
-/** As any program on the server's machine could. */
+/** Changes the database directly, as any program on the server's machine could. */
 function change(text: string) {
   const database = new DatabaseSync(join(server.folder, 'server.db'));
   database.exec(text);

@@ -63,7 +63,7 @@ test('an invitation goes to one address, and makes one account', async () => {
     status(server.anybody, 'GET', `/auth/validate-token?type=invite&token=${token}`);
   expect([await check(token!), await check(pending.token)]).toEqual([200, 404]);
 
-  // A name that is taken uses nothing up.
+  // After a refusal because of a taken name the invitation is still valid.
   const accept = (username: string) =>
     status(server.anybody, 'POST', '/auth/accept-invite', { token, username, password: PASSWORD });
   expect(await accept('ada')).toBe(409);

@@ -6,7 +6,7 @@ import { SaidError, type TextKey } from '@/domain/text-key';
 import type { Values as TextValues } from '@/i18n/format';
 import { say } from './texts';
 
-/** Answers what came in as the type it should have, or refuses it with a sentence. */
+/** Returns a value that was sent in the type that it should have, or refuses it with a sentence. */
 export type Reader<Value> = (value: unknown, name: string) => Value;
 type Shape = Record<string, Reader<unknown>>;
 type Values<Of extends Shape> = { [Key in keyof Of]: ReturnType<Of[Key]> };
@@ -71,7 +71,7 @@ export const date: Reader<DateKey> = (value, name) =>
 
 const LAST_MOMENT = Date.parse('9999-12-31T23:59:59.999Z');
 
-/** Milliseconds, or NaN for what is no time. Later years can't be reckoned with, nor sorted as texts. */
+/** Returns milliseconds, or NaN for what is no time. Years after 9999 can't be sorted as texts. */
 export function timeOf(value: unknown): number {
   const at = Date.parse(String(value));
   return Math.abs(at) > LAST_MOMENT ? refuse('server.time_too_late') : at;

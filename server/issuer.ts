@@ -4,7 +4,7 @@ import { refuse } from './input';
 import { withoutSlash, type Provider } from './providers';
 import { say } from './texts';
 
-/** What a sign-in that is under way must bring back. */
+/** What a sign-in that is under way has to be checked against. */
 export interface Pending {
   state: string;
   nonce: string;
@@ -29,7 +29,7 @@ export class Issuer {
     readonly secret: string | undefined,
   ) {}
 
-  /** What it says of itself. */
+  /** The provider's own description of its addresses and abilities. */
   metadata = async (): Promise<oidc.ServerMetadata> => (await this.#discover()).serverMetadata();
 
   async begin(redirect_uri: string): Promise<{ url: URL; pending: Pending }> {
@@ -66,7 +66,7 @@ export class Issuer {
       const claims = tokens.claims()!;
       const wanted = ['email', this.provider.admin_group_claim || 'email'];
       const isWhole = wanted.every((claim) => claim in claims);
-      // Some tell no more than a number here, and all else when they are asked.
+      // Some providers put only an id into the token. Everything else has to be asked for.
       if (isWhole || !config.serverMetadata().userinfo_endpoint)
         return { claims, idToken: tokens.id_token! };
       const more = await oidc.fetchUserInfo(config, tokens.access_token, claims.sub);
@@ -97,7 +97,7 @@ export class Issuer {
         {
           timeout: PATIENCE,
           execute: [
-            // Also of what came over a line of its own the signature is checked.
+            // Checks the signature also of tokens that came directly from the provider.
             oidc.enableNonRepudiationChecks,
             // A provider at home may have no certificate; whoever entered its address knows.
             ...(url.protocol === 'http:' ? [oidc.allowInsecureRequests] : []),
@@ -126,7 +126,7 @@ export class Issuer {
   }
 }
 
-/** The one that began it: a connection that broke says why only there. */
+/** Returns the first cause of an error. Of a broken connection only that one tells the reason. */
 const deepest = (error: Error): Error & { code?: string } =>
   error.cause instanceof Error ? deepest(error.cause) : error;
 

@@ -62,7 +62,7 @@ export class Letters {
     return `${this.#address()}/#/${PAGES[kind]}?token=${this.context.links.make(kind, purpose)}`;
   }
 
-  /** Refuses where no reset could leave, whoever asks. */
+  /** Refuses if this server can't send links at all. The answer is the same for everybody. */
   checkReady(): void {
     if (!this.context.mail.isReady()) refuse('server.no_mail', 409);
     this.#address();

@@ -10,7 +10,10 @@ export interface Listening {
   close(): Promise<void>;
 }
 
-/** What no app gets to see, such as an address that none can have. Clients expect JSON here, too. */
+/**
+ * Answers requests that don't reach the app, such as those with an impossible address. Clients expect JSON
+ * here, too.
+ */
 function answerError(error: unknown): Response {
   if (error instanceof RequestError)
     return Response.json({ error: error.message }, { status: 400 });

@@ -44,7 +44,7 @@ export async function sendLetter(
     port,
     secure: isEncrypted && port === ENCRYPTED_PORT,
     requireTLS: isEncrypted,
-    // Encrypted for whoever it may be is still better than readable by everybody.
+    // An encrypted connection to an unknown server is still better than a readable one.
     tls: isEncrypted ? undefined : { rejectUnauthorized: false },
     auth: settings.smtp_user ? { user: settings.smtp_user, pass: settings.smtp_pass } : undefined,
     dnsTimeout: PATIENCE,
@@ -53,7 +53,7 @@ export async function sendLetter(
     socketTimeout: PATIENCE,
   });
   try {
-    // Taken apart, for a text with a comma in it would be two recipients.
+    // Name and address are given apart, because a text with a comma would be two recipients.
     await transport.sendMail({ from, to: { name: '', address: to }, subject, text });
   } catch (error) {
     refuse('server.mail_server_said', 502, {

@@ -3,7 +3,10 @@ import { all, date } from './input';
 import type { Clock } from './times';
 import type { Reading } from './wellness';
 
-/** A scale that the server asks itself counts anyway; of what a phone has read the person decides. */
+/**
+ * Weights of scales that the server asks itself always count. For those that a phone has read the person
+ * decides.
+ */
 const isMirrored = ({ settings }: Context, owner: number, source: unknown) =>
   source === 'withings' ||
   (source === 'health_connect' && settings.get(owner, 'mirrorWellnessWeight') === true);

@@ -5,7 +5,9 @@ import { hashPassword } from './passwords';
 /** Out of 4. */
 const STRONG = 3;
 
-/** What people choose and programs try first: megabytes of words, loaded when the first one is tried. */
+/**
+ * The passwords that people choose most: megabytes of words, loaded when the first new password is checked.
+ */
 async function loadEstimate() {
   const [{ ZxcvbnFactory }, common, english] = await Promise.all([
     import('@zxcvbn-ts/core'),

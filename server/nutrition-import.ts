@@ -27,7 +27,7 @@ export interface History {
   languages: string[];
 }
 
-/** More than anybody has eaten; a small archive can hold far more. */
+/** No honest file is larger, but a small archive can unpack to far more. */
 const LARGEST = 100 * 1024 * 1024;
 
 /** Of an archive the file with the nutrition, and no more of that than anybody could have. */

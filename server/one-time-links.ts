@@ -6,7 +6,7 @@ import { digest } from './passwords';
 import { stamp } from './times';
 
 const HOUR = 3_600_000;
-/** How long each kind opens something. */
+/** How long each kind of link is valid. */
 const LASTS = { invite: 7 * 24 * HOUR, reset: HOUR };
 export type Kind = keyof typeof LASTS;
 
@@ -24,7 +24,7 @@ type Purpose = Partial<Pick<Link, 'account' | 'role' | 'email'>>;
 export class OneTimeLinks {
   constructor(readonly sql: Sql) {}
 
-  /** Answers the token that opens it. Nobody learns it from the database. */
+  /** Returns the token of the new link. The database has only its digest. */
   make(kind: Kind, { account = null, role = null, email = null }: Purpose): string {
     const token = randomBytes(24).toString('base64url');
     this.sql.run('DELETE FROM one_time_links WHERE expires_at < ?', Date.now());

@@ -5,7 +5,7 @@ import { html } from 'hono/html';
 import type { Context } from './context';
 import { refuse } from './input';
 
-/** Without a dot, or under an ending that is never sold. */
+/** Names that only exist in a home network: without a dot, or with an ending that nobody can register. */
 const AT_HOME = /^[^.]+$|\.(local|lan|home\.arpa|internal)$/;
 
 const nameOf = (host: string) => host.trim().toLowerCase().replace(/:\d+$/, '');

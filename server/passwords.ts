@@ -6,10 +6,10 @@ import { refuse } from './input';
 const derived = promisify<string, Buffer, number, ScryptOptions, Buffer>(scrypt);
 const COST = { N: 2 ** 15, r: 8, p: 1, maxmem: 2 ** 26 };
 
-/** The last of them is served before an app gives up. */
+/** With so many waiting, the last one is still served before the app gives up. */
 const MOST_WAITING = 10;
 let waiting = 0;
-/** Whatever is read from the disk needs the same few threads. */
+/** Hashing and reading files share a few threads, so one password is hashed at a time. */
 const inTurn = oneByOne();
 
 export function refuseCrowd(): void {

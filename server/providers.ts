@@ -109,7 +109,7 @@ export class Providers {
     return keepWayIn(this, () => this.#save(id, sent(body, fields)), 'server.last_way_in');
   }
 
-  /** Whoever came by it keeps their account. */
+  /** Removes a provider. People who signed in with it keep their accounts. */
   remove(id: number): void {
     this.#refuseFixed(id);
     const remove = () => this.sql.run('DELETE FROM sign_in_providers WHERE id = ?', id);
@@ -189,7 +189,7 @@ export class Providers {
   }
 }
 
-/** The secret stays where it is. */
+/** Returns the provider that the environment describes, without its secret. */
 function givenBy(environment: string): Fields {
   const value = (field: string) => process.env[environment + field.toUpperCase()] || undefined;
   const given = Object.fromEntries(Object.keys(fields).map((field) => [field, value(field)]));

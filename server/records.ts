@@ -134,7 +134,7 @@ export class Records {
   remove = (owner: number, id: number, now: number) =>
     this.change(owner, id, { deleted_at: 'now' }, { now, behind: 0 });
 
-  /** Usage is no edit: it never wins over one. */
+  /** Notes that a record was used. This never wins over an edit. */
   use(owner: number, id: number, date: string, now: number): boolean {
     const row = this.#row(owner, id);
     if (!row || row.deleted_at) return false;
@@ -192,7 +192,7 @@ export class Records {
       .map(wire);
   }
 
-  /** Nothing stays but the ids, so that every device hears of it and none brings one back. */
+  /** Deletes all records. Their ids stay, so that every device hears of it and none brings one back. */
   erase(owner: number, now: number): void {
     this.sql.run(
       `UPDATE ${this.table} SET record = 'null', deleted_at = ?1, changed_at = ?1 WHERE owner = ?2`,

@@ -32,7 +32,7 @@ const shape = {
 
 const EVER = ['0000-00-00', '9999-99-99'] as const;
 
-/** Not a record that was erased for good. */
+/** Whether a record still has its content; one that was erased has only its id. */
 const isWhole = (row?: Stored): row is Stored => !!row && ('name' in row || 'start_at' in row);
 
 /** Exports hold what screens hold: a picture's full address, and a food's category as a list. */
@@ -63,7 +63,7 @@ export function restore(context: Context, owner: number, body: Row, clock: Clock
       const change = { ...(there.deleted_at ? direct(row) : row), deleted_at: null };
       return items.change(owner, there.id, change, clock)!.row.id;
     }
-    // It says itself when it was changed: what is here may be newer.
+    // The export says when the record was changed, so a newer one here stays.
     const dated = { ...row, client_now: row.updated_at };
     const { id } =
       table === 'foods' || table === 'meals'

@@ -206,7 +206,7 @@ export class Wellness {
   }
 
   erase(owner: number, now: number): void {
-    // Nor does anything come that somebody is still waiting for.
+    // Readings that are still to be fetched aren't fetched any more.
     this.sql.run(
       `UPDATE wellness_days SET is_due = 0
        WHERE link IN (SELECT id FROM wellness_links WHERE owner = ?)`,

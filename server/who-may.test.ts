@@ -50,7 +50,7 @@ test('of all that can be asked, strangers get to the door and members not to wha
     const ask = async (headers = {}) =>
       (await app.request(path.replace(/:\w+/g, '1'), { method, headers })).status;
     if ((await ask()) !== 401) strangers.push(request);
-    // One of the requests deletes whoever sends it.
+    // One of the requests deletes the account that sends it.
     const ben = accounts.named('Ben') ?? (await accounts.create({ username: 'Ben' }));
     const status = await ask({ Authorization: `Bearer ${accounts.open(ben).token}` });
     if (FOR_ADMINISTRATORS.test(request)) refused.push(status);

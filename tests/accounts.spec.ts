@@ -33,7 +33,7 @@ async function signOut(page: Page) {
   await button(page, 'Sign Out').click();
   await expect(signInPage(page)).toBeVisible();
 }
-/** A phone starts the page anew. */
+/** Signs out on a phone, where the page then starts anew. */
 async function signOutOfPhone(page: Page) {
   const started = page.waitForEvent('load');
   await signOut(page);

@@ -52,7 +52,7 @@ export class PhoneApp extends App {
     this.#served = await servePhone(this.#folder, port, this.services);
   }
 
-  /** All at once: nobody is told, nothing is finished. */
+  /** Ends the app at once, as the system does: nothing under way is finished. */
   async kill(): Promise<void> {
     await this.#served!.close();
     await this.page.goto('about:blank');

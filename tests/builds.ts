@@ -17,7 +17,10 @@ export async function deployment() {
   await cp(builtPage(), dist, { recursive: true, filter: (file) => !file.endsWith('.br') });
   return {
     dist,
-    /** Once: a page that says which build it is, and other names for all scripts. */
+    /**
+     * Puts another build in its place: its page says which build it is, and all scripts have other names.
+     * Works once.
+     */
     async deployNext(build: string) {
       const next = join(home, 'next');
       await cp(dist, next, { recursive: true });

@@ -60,7 +60,7 @@ export const test = base.extend<
   show: [
     async ({ film }, use) => {
       const show = async (code: string, format: WriterOptions['format'] = 'EAN13') =>
-        // Over what is there: a camera that is on goes on reading it.
+        // Writes into the same file, because a camera that is on goes on reading it.
         writeFileSync(film, await filmOf(code, format), { flag: existsSync(film) ? 'r+' : 'w' });
       await show('');
       await use(show);

@@ -256,7 +256,7 @@ for (const [way, aiProvider] of [
       const chooser = app instanceof PhoneApp ? null : page.waitForEvent('filechooser');
       await tap(page, 'Scan nutrition label');
       await (await chooser)?.setFiles({ name: 'label.jpg', mimeType: 'image/jpeg', buffer });
-      // The model's stand-in takes its time, too.
+      // The model's stand-in needs some seconds.
       await expect(field(page, 'Name *')).toHaveValue('Oat bar', { timeout: 30_000 });
       await field(page, 'Serving Size').fill('30');
       await expect(field(page, /^Calories/)).toHaveValue('150');

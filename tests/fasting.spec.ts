@@ -19,7 +19,7 @@ const tapTwice = (target: Locator) =>
     await new Promise((resolve) => setTimeout(resolve, 150));
     tap();
   });
-/** A schedule by which a fast should run. */
+/** A fasting schedule whose window is open now. */
 const due = () => ({
   fastingScheduleEnabled: true,
   fastingScheduleTime: new Date().toTimeString().slice(0, 5),

@@ -105,7 +105,7 @@ test('of several foods all are logged, or none', async ({ open, server }) => {
       .flatMap(({ method, path }) => (path.startsWith('/api/diary/') ? method : []));
   await button(page, 'Add 3 Items').click();
   await expect(page.getByText('Not now')).toBeVisible();
-  // The day was read while the amounts were typed.
+  // The day had been read while the amounts were typed, so it isn't asked for again.
   expect(sent()).toEqual(['PUT']);
   heal();
   before = server.faults.requests.length;

@@ -70,7 +70,7 @@ test('who leaves their server keeps their food and how they have set the phone u
     page.getByRole('main').getByRole('button', { name, exact: true });
   await expect(page.getByText('Frühstück')).toBeVisible();
   await page.evaluate(() => void (location.hash = '#/settings/serverConnection'));
-  // The first sync of a new phone takes its time.
+  // The first sync of a new phone takes some seconds.
   await button('Sync now').click({ timeout: 30_000 });
   await app.goOffline();
   await expect(page.getByText('Server unavailable', { exact: true })).toBeVisible();

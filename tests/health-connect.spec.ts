@@ -38,7 +38,7 @@ test('a phone alone shows its health data in the statistics, once it may read th
   await page.goto(`${phone.url}/#/statistics?metric=hv_steps&range=1M`);
   await expect(page.getByRole('main')).toContainText(value.toLocaleString('en'));
 
-  // What a later day begins with.
+  // The next start of the app reads the health data again.
   await phone.kill();
   phone.query('DELETE FROM wellness_data');
   await phone.start();

@@ -32,7 +32,7 @@ async function switchOff(page: Page) {
   await question.getByRole('button', { name: 'Disable & delete all' }).click();
   await expect(page.getByText('Enable User Management')).toBeVisible();
 }
-/** The server takes what this page writes. */
+/** Expects that the server accepts a change from this page. */
 async function expectWritesTaken(page: Page, server: TestServer) {
   const before = server.faults.requests.length;
   await go(page, '/settings/diary');
@@ -70,7 +70,7 @@ for (const way of ['web', 'phone with server'] as const)
 
 test('somebody is invited by mail, and gets back in by mail', async ({ open, server, browser }) => {
   test.slow();
-  // The certificate of the mail server is its own.
+  // The mail server has signed its certificate itself.
   process.env.NODE_TLS_REJECT_UNAUTHORIZED = '0';
   await server.signUp('Ada');
   const { page } = await open('web', { account: 'Ada' });

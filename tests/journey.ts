@@ -8,9 +8,9 @@ import { TestServer, type Contents } from './server';
 export { expect } from '@playwright/test';
 export { ways } from '@/app/runtime/way';
 
-/** What is there before the page's first script. */
+/** The state of the device and the server before the app opens. */
 interface Opening extends Contents {
-  /** The name of whoever is signed in; the account is made if it is new. */
+  /** The user who is signed in; the account is made if it is new. */
   account?: string;
   settings?: Record<string, unknown>;
 }

@@ -21,11 +21,11 @@ export function localStorageOf({ way, server, user, settings = {} }: Keepsakes) 
     'hv:userId': userId?.toString(),
     'zv:cachedUser': user && JSON.stringify(user),
     'zv:cachedUserMgmt': user && '1',
-    // They were asked, and want no news of other versions.
+    // The question about update checks has been answered with no.
     hv_updates_auto_check: '0',
     hv_updates_off_notice_seen: '1',
   };
-  // Whoever has used a phone alone has been asked who they are.
+  // People who have used a phone alone have answered the first questions.
   if (way === 'phone alone')
     settings = { setupComplete: true, unitMetadataMigrationV1: true, ...settings };
   const prefix = userId ? `hv_u${userId}${settingScope(serverUrl)}_` : 'hv_';
@@ -44,7 +44,7 @@ export const sessionCookie = (token: string) => ({
   sameSite: 'Lax' as const,
 });
 
-/** An editor writes down what is typed once the typing pauses: until its draft holds this text. */
+/** Waits until an editor's draft holds this text. It is written once the typing pauses. */
 export const draftHolds = (page: Page, text: string) =>
   expect
     .poll(() =>

@@ -2,7 +2,7 @@ import type { Page } from '@playwright/test';
 import { expect, test, ways } from './journey';
 
 const title = (page: Page, name: string) => page.getByRole('heading', { level: 1, name });
-/** The row that chooses the language, whatever its name is by now. */
+/** The row that chooses the language; its name changes with the language. */
 const choice = (page: Page) =>
   page.getByRole('combobox').filter({ has: page.getByRole('option', { name: 'Deutsch' }) });
 

@@ -35,7 +35,7 @@ for (const way of ways)
       { date: tomorrow, items: [food('Soup', { meal: 1 })] },
     ];
     const { page } = await open(way, { days });
-    // A phone has it from its server.
+    // On a phone the entry arrives with the next sync.
     await expect(meal(page, 'Breakfast')).toContainText('Plum', { timeout: 30_000 });
     await choose(page, 'Meal actions for Breakfast', 'Copy');
     await page.getByLabel('Date').fill(tomorrow);
@@ -157,7 +157,7 @@ test('with a mouse an entry is dragged to another meal, and a meal to another da
 }) => {
   const { page } = await open('web', { days: [eaten(food('Oats'), food('Milk'))] });
   await page.setViewportSize({ width: 1440, height: 900 });
-  // What listens for it comes after the first screen.
+  // The code that reacts to this is loaded after the first screen.
   await expect(async () => {
     await button(page, /^Milk/).dragTo(meal(page, 'Dinner'));
     await expect(meal(page, 'Dinner')).toContainText('Milk', { timeout: 500 });

@@ -105,7 +105,7 @@ test('what shows is there after a reload, however slow the server', async ({ ope
   for (const name of meals) {
     await button(page, `Quick calories for ${name}`).click();
     await page.getByRole('dialog').getByLabel('Energy').fill('123');
-    // No person is as quick as this.
+    // The script taps faster than a person could.
     await meal(page, name).evaluate((section) =>
       new MutationObserver(() => {
         if (section.textContent!.includes('123')) location.reload();

@@ -80,7 +80,7 @@ test('a phone whose process is killed has all that was saved', async ({ browser 
   expect([saved, saved + 1]).toContain(last);
 
   const after = await switchOn();
-  // The browser is new: this is the phone's own copy. Its last change may not have reached it.
+  // The browser is new, so the number comes from the phone's copy, which may lack the last change.
   expect(await after.saved()).toBeGreaterThanOrEqual(saved - 1);
   await after.kill();
   await rm(folder, { recursive: true });

@@ -15,7 +15,7 @@ async function upload(page: Page, buffer: Buffer) {
   await tap(page, 'Upload');
   await (await chooser).setFiles({ name: 'photo.jpg', mimeType: 'image/jpeg', buffer });
 }
-/** The colour and the size of the picture that shows. */
+/** Returns the colour and the size of the picture on the page. */
 const look = (page: Page, picture = preview(page)) =>
   expect(picture)
     .toHaveJSProperty('complete', true)

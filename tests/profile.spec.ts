@@ -56,7 +56,7 @@ test('who signed out of a phone comes back with a finger', async ({ open, server
   await expect(diary(page)).toBeVisible();
 
   await signOut();
-  // Elsewhere: all other sessions end.
+  // A session on another device, which the new password has to end.
   const laptop = await server.signUp('Ada');
   const changed = { current_password: PASSWORD, new_password: `${PASSWORD}!` };
   await laptop.put('/auth/password', changed);
@@ -185,7 +185,7 @@ for (const way of ['web', 'phone with server'] as const)
     await expect(diary(page)).toBeVisible();
     await expect(page.getByText('kcal').first()).toBeVisible();
     await expect(page.getByText(/50\d k/)).toBeHidden();
-    // Long enough for what would still be sent.
+    // Requests that were still under way would have arrived by now.
     await page.waitForTimeout(1500);
     expect(await server.anybody.get('/diary')).toEqual([]);
   });

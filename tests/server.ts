@@ -2,7 +2,7 @@ import type { DiaryDay, FoodDraft } from '@/domain/records';
 import { builtPage } from '../server/page';
 import { serve } from './support/serve';
 
-/** What is there before the app opens. */
+/** The data of a server or a phone before the app opens. */
 export interface Contents {
   foods?: FoodDraft[];
   days?: (Partial<DiaryDay> & Pick<DiaryDay, 'date'>)[];

@@ -15,7 +15,10 @@ const back = (page: Page) =>
 const goTo = (page: Page, hash: string) =>
   page.evaluate((hash) => void (location.hash = hash), hash);
 
-/** What lights up from now on: it does so for two seconds, and a busy machine may look later. */
+/**
+ * Collects the rows that are highlighted from now on. A highlight lasts two seconds, which a busy machine
+ * may miss.
+ */
 async function watchLights(page: Page) {
   await page.evaluate(() => {
     const lit: string[] = ((window as { lit_?: string[] }).lit_ = []);
@@ -104,7 +107,7 @@ test('who only looks changes nothing', async ({ open, server }) => {
   }
   await entry(page, 'Regional & Units').click();
   await expect(select(page, 'Distance')).toHaveValue('mi');
-  // Found out by the start of the app, not by a look.
+  // The app sets this one itself when it starts.
   const { timezone: _, ...kept } = await server.anybody.get('/settings');
   expect(kept).toEqual({});
 });

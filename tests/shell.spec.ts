@@ -7,7 +7,7 @@ const title = (page: Page, name: string) => page.getByRole('heading', { level: 1
 const tab = (page: Page, name: string) =>
   page.getByRole('navigation', { name: 'Main navigation' }).getByRole('button', { name });
 
-/** A screen with more on it than fits. */
+/** Makes the screen so long that it scrolls. */
 const lengthen = (page: Page) =>
   page.locator('main').evaluate((main) => {
     const list = document.createElement('div');

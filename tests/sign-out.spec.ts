@@ -14,7 +14,7 @@ const hasItsCode = () =>
 test('neither a full storage nor a dead line keeps anybody in', async ({ open }) => {
   const app = await open('web', { account: 'Ada' });
   const { page } = app;
-  // Its code comes ahead, for the line may be gone.
+  // The code of the sign-in page is loaded early, because there may be no network later.
   await page.waitForFunction(hasItsCode);
   await page.evaluate(() => {
     for (let size = 2 ** 22; size >= 1; size /= 2)
@@ -29,7 +29,7 @@ test('neither a full storage nor a dead line keeps anybody in', async ({ open })
   await app.goOnline();
   await app.reload();
   await expect(signInPage(page)).toBeVisible();
-  // Also in a browser that never heard of accounts.
+  // The same has to work in a browser that doesn't know that the server has accounts.
   await page.evaluate(() => localStorage.removeItem('zv:cachedUserMgmt'));
   await page.evaluate(() => {
     try {

@@ -72,7 +72,7 @@ test('what the packet holds counts, not what becomes of it with water', async ({
   await pickFor(page, 'Dinner');
   await page.keyboard.type('soup powder');
   await expect(button(page, /^Leek Soup.*No values listed/)).toBeVisible();
-  // Of the mushrooms nobody has told.
+  // Nothing is known about the mushrooms.
   for (const name of ['Leek', 'Mushroom']) await button(page, `Select ${name}`).click();
   await search(page).fill('skyr');
   await button(page, 'Select Vanilla Skyr').click();

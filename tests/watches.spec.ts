@@ -87,7 +87,7 @@ test('back from the provider, a phone shows what came of it, and has the reading
   const opening = page.context().waitForEvent('page');
   await button(page, 'Connect').click();
   const browser = await opening;
-  // Somebody who gives up there can begin again.
+  // People who close the provider's page can begin again.
   await browser.getByRole('button', { name: 'Allow' }).waitFor();
   app.resume();
   await expect(button(page, 'Connect')).toBeEnabled();

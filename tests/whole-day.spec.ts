@@ -20,7 +20,7 @@ for (const way of ways)
     await expect(sheet(page)).toContainText('25 fl oz / 68 fl oz');
     await expect(sheet(page)).toContainText('38%');
 
-    // Seen in ounces 250 ml are 8: what nobody changes stays as it was.
+    // 250 ml show as 8 ounces. Opening the field without a change must not store 8 ounces.
     await sheet(page).getByTitle('Tap to edit').first().click();
     await page.keyboard.press('Enter');
     await sheet(page).getByTitle('Tap to edit').first().click();

@@ -51,7 +51,7 @@ test('the back gesture of a browser closes the sheets from the top, and nothing 
   const address = page.url();
   await press(page, 'Sheet A');
   await dialogs(page).getByRole('button', { name: 'Sheet B' }).click();
-  // The browser takes an Escape that no script has seen for the same wish.
+  // The browser treats an Escape that no script has handled in the same way.
   await page.evaluate(() =>
     addEventListener('keydown', (event) => event.stopImmediatePropagation(), true),
   );
@@ -332,7 +332,7 @@ test('every accent can be read, in both themes', async ({ page }) => {
       .createElement('canvas')
       .getContext('2d', { willReadFrequently: true })!;
     const probe = document.body.appendChild(document.createElement('i'));
-    /** Of colours that lie one over the other. */
+    /** Returns the luminance of colours that lie one over the other. */
     function luminance(variables: string) {
       for (const variable of variables.split(' ')) {
         probe.style.color = `var(${variable})`;
@@ -361,7 +361,7 @@ test('every accent can be read, in both themes', async ({ page }) => {
           check('--accent-strong', surface, 4.5);
         for (const surface of ['--page', '--surface']) {
           check('--accent-strong', `${surface} --accent-dim`, 4.5);
-          // The named ones are as they were given.
+          // The ready-made accents are fixed and may have less contrast.
           if (own.includes(accent)) check('--accent', surface, 2.99);
         }
         check('--accent-fill', '--accent-text', 4.5);

@@ -120,7 +120,7 @@ test('another configuration of the server is another page', async ({ page }) => 
   await page.reload();
   expect(await configured()).toContain('first');
 
-  // What a proxy puts in its place is none.
+  // A proxy's sign-in page must not count as a newer version.
   isGuarded = true;
   const isWaiting = await page.evaluate(async () => {
     const registration = (await navigator.serviceWorker.getRegistration())!;

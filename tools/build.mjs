@@ -2,7 +2,7 @@ import { mkdirSync, mkdtempSync, readdirSync, renameSync, rmSync, statSync } fro
 import { join } from 'node:path';
 import { root, run } from './run.mjs';
 
-/** Builds the page into a folder of its own and answers where. */
+/** Builds the page into a new folder and returns its path. */
 export function buildApart() {
   mkdirSync(join(root, '.tmp'), { recursive: true });
   const folder = mkdtempSync(join(root, '.tmp', 'build-'));
@@ -43,7 +43,7 @@ export function build() {
   try {
     renameSync(fresh, dist);
   } catch {
-    // Another start was quicker and put the same there.
+    // Another start has just put the same build there.
   }
   rmSync(old, { recursive: true, force: true });
 }

@@ -8,7 +8,7 @@ const isRoot = process.getuid?.() === 0;
 const works = (command, ...args) =>
   spawnSync(command, args, { stdio: 'ignore', timeout: 300_000 }).status === 0;
 
-/** What has the name may only be a note on how to install it, so it is asked for its version. */
+/** A program of this name may only print how to install the browser, so it is asked for its version. */
 const onPath = (names) =>
   (process.env.PATH ?? '')
     .split(delimiter)

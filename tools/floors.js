@@ -13,7 +13,7 @@ const top = ['main.ts', 'App.svelte', 'routes.ts', 'startup', 'worker.ts'];
  */
 const app = [
   top,
-  // It hosts sections of other screens.
+  // The settings show sections of other screens.
   'components/settings',
   [
     'components/shell',
@@ -97,7 +97,7 @@ export const floors = {
 
 const api = places.find(({ room }) => room === 'src/data/api').level;
 
-/** A mistyped path looks like "no data" on a phone alone; a function that isn't there does not compile. */
+/** On a phone alone a mistyped path would look like "no data". A mistyped function doesn't compile. */
 export const paths = {
   meta: {
     type: 'problem',

@@ -32,7 +32,7 @@ const stylesheet = [
   ...Object.entries(ranges).map(([subset, range]) =>
     face('Inter', `inter-${subset}.woff2`, `${TEXT}unicode-range:${range}`),
   ),
-  // Figures as wide as each other. Asked for in the stylesheet, that would widen hyphens as well.
+  // Digits of equal width. A rule in the stylesheet would widen hyphens, too.
   face('Inter', 'inter-latin.woff2', `${TEXT}unicode-range:U+30-39;font-feature-settings:"tnum"`),
   face('"Material Symbols Rounded"', ICONS, 'font-weight:400;font-display:block'),
 ].join('\n');

@@ -24,7 +24,7 @@ export async function onlyNamedIcons(font: Buffer, sources: string[]): Promise<B
     text.addText(name);
     text.guessSegmentProperties();
     shape(drawn, text);
-    // The letters of an icon's name melt into one sign.
+    // The font turns the letters of an icon's name into one sign.
     const [glyph, second] = text.getGlyphInfos();
     const sign = glyph && !second && signs.get(glyph.codepoint);
     return sign ? name + String.fromCodePoint(sign) : '';

@@ -9,7 +9,7 @@ const folder = new URL('../public/icons/', import.meta.url);
 interface Icon {
   file: string;
   size: number;
-  /** The mark's share of the tile. Phones cut theirs to a circle of four fifths. */
+  /** How much of the tile the mark fills. Phones cut the tile to a circle of four fifths. */
   share: number;
   /** Of the tile, as a share of its size. */
   radius: number;

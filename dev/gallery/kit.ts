@@ -4,7 +4,7 @@ import { applyAccentColor, applyAppearance } from '@/app/settings';
 import { shrinkPhotoForOutbox } from '@/data/offline/photo';
 import { downscaleImage } from '@/platform/picture';
 
-/** What no button of the page does, for the browser's console and for the journeys. */
+/** Functions without a button on the page, for the browser's console and for the journeys. */
 export const kit = {
   applyAccentColor,
   applyAppearance,

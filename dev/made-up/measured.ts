@@ -76,7 +76,7 @@ function fitbit(day: LivedDay, hour: number): Values {
   };
 }
 
-/** Another watch on the other arm: it counts a little more. */
+/** The person wears a second watch on the other arm, which counts a little more. */
 function garmin(day: LivedDay, hour: number): Values {
   if (!day.isWatchWorn) return {};
   const trained = trainedMinutes(day, hour);
@@ -101,7 +101,7 @@ function garmin(day: LivedDay, hour: number): Values {
   };
 }
 
-/** Where the muscles are, as parts of the whole. */
+/** Each limb's part of the whole muscle mass. */
 const LIMBS = { left_arm: 0.056, right_arm: 0.058, torso: 0.51, left_leg: 0.186, right_leg: 0.19 };
 
 function withings({ weighing, body }: LivedDay, hour: number): Values {
@@ -147,7 +147,7 @@ export function hoursOver(date: DateKey, now = new Date()): number {
 
 const makers = { fitbit, garmin, withings };
 
-/** What a maker knows of a day at an hour of it; 24 is the whole day. */
+/** The values that a maker's device has for a day up to an hour; 24 is the whole day. */
 export const measured = (maker: Maker, account: number, date: DateKey, hour = 24): Values =>
   makers[maker](livedDay(account, date), hour);
 

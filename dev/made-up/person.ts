@@ -11,7 +11,7 @@ export interface LivedDay {
   isWatchWorn: boolean;
   /** From 0, healthy, to 1. */
   fever: number;
-  /** Twenty-four of them. */
+  /** One for each of the 24 hours. */
   hours: LivedHour[];
   /** The night that ended on this day. */
   night: SleepStretch[];
@@ -28,7 +28,7 @@ export interface LivedHour {
   /** Mean beats per minute. */
   heartRate: number;
 }
-/** One follows the other without a gap. */
+/** A part of a night. The parts follow each other without a gap. */
 export interface SleepStretch {
   stage: 'LIGHT' | 'DEEP' | 'REM' | 'AWAKE';
   from: number;
@@ -61,12 +61,12 @@ export interface Body {
   temperature: number;
 }
 
-/** What a phone's health data belong to: the first account of a server is the same person. */
+/** The account whose person a phone's health data are of: the first one of a server. */
 export const FIRST_ACCOUNT = 1;
 export const KM_PER_STEP = 0.00075;
 export const KCAL_AT_REST_PER_HOUR = 70;
 
-/** From the first number up to the second; the same for the same account, date and name. */
+/** Returns a number between two others, always the same one for the same account, date and name. */
 export function chance(account: number, date: DateKey, name: string, from = 0, to = 1): number {
   let hash = 0x811c9dc5;
   for (const letter of `${account} ${date} ${name}`)

@@ -14,7 +14,7 @@ export interface MadeUpRecord {
 
 const mean = (values: number[]) => values.reduce((sum, one) => sum + one, 0) / values.length;
 
-/** Of the part of a day that is over, in the units of the phone. */
+/** Sums of a day up to an hour, in the units of the phone. */
 const TOTALS: Record<string, (day: LivedDay, hour: number, date: DateKey) => number | undefined> = {
   Steps: (_, hour, date) => known(date, hour).steps,
   Distance: (_, hour, date) => (known(date, hour).distance_km ?? 0) * 1000,
@@ -132,7 +132,7 @@ function energies(day: LivedDay, date: DateKey): MadeUpRecord[] {
   return [{ ...whole, fields: energy(2300) }, ...own];
 }
 
-/** All of a type that belong to a day, the oldest first. */
+/** Returns all records of a type that belong to a day, the oldest first. */
 export function recordsOfDay(type: string, date: DateKey): MadeUpRecord[] {
   const day = livedDay(FIRST_ACCOUNT, date);
   if (type === 'SleepSession') return nights(day, date);
@@ -145,7 +145,7 @@ export function recordsOfDay(type: string, date: DateKey): MadeUpRecord[] {
   return [{ startTime: time, endTime: time, fields: { time, ...fields }, text }];
 }
 
-/** As far as the day has come; none where nothing was measured. */
+/** Returns the sum of a day up to now, or none where nothing was measured. */
 export function totalOfDay(type: string, date: DateKey, now: Date): number | undefined {
   const hour = hoursOver(date, now);
   return hour ? TOTALS[type]?.(livedDay(FIRST_ACCOUNT, date), hour, date) : undefined;

@@ -15,7 +15,7 @@ export type StorageChange = ['setItem', string, string] | ['removeItem', string]
 export type ToPage =
   { id: string; data: unknown } | { id: string; error: { message: string; code?: string } } | News;
 
-/** What the page did not ask for. */
+/** Messages of the phone that the page did not ask for. */
 export type News =
   | { surroundings: Surroundings }
   /** The browser over the app shows this address, or closes. */
@@ -29,7 +29,7 @@ export interface Surroundings {
   visible: boolean;
 }
 
-/** What the script before the page's own starts from. */
+/** What the page's first script gets from the phone. */
 export interface Start {
   key: string;
   plugins: unknown[];

@@ -3,11 +3,11 @@ import { dirname, join, sep } from 'node:path';
 import type { News, StorageChange, Surroundings } from './bridge';
 import { JsonFile } from './json-file';
 
-/** What the plugins find in every phone. */
+/** The parts of a phone that all plugins use: its folder, its storage, its way to the page. */
 export class Device {
   readonly localStorage: JsonFile<string>;
   surroundings: Surroundings = { online: true, visible: true };
-  /** Reaches the page while there is one. */
+  /** Sends news to the page, if one is open. */
   tell: (news: News) => void = () => {};
 
   constructor(readonly folder: string) {
@@ -26,7 +26,7 @@ export class Device {
     return wanted;
   }
 
-  /** What the page did to its local storage. */
+  /** Keeps a change that the page has made to its local storage. */
   keep(change: StorageChange): void {
     if (change[0] === 'setItem') this.localStorage.set(change[1], change[2]);
     else if (change[0] === 'removeItem') this.localStorage.delete(change[1]);

@@ -7,7 +7,7 @@ export abstract class Plugin {
   /** What the page may call; they begin in the order of the calls. */
   abstract readonly methods: Record<string, (options: never) => unknown>;
 
-  /** The events that wait until somebody listens. All others are lost on who doesn't. */
+  /** The events that are kept until the page listens. All others are lost if it doesn't listen yet. */
   readonly patient: readonly string[] = [];
   readonly #listeners = new Map<string, { event: string; send: (json: string) => void }>();
   #unheard: { event: string; json: string }[] = [];

@@ -17,7 +17,7 @@ const shell = readFileSync(new URL('shell.js', import.meta.url), 'utf8');
 export interface ServedPhone {
   phone: Phone;
   url: string;
-  /** Switches the phone off as it is. */
+  /** Switches the phone off at once; nothing under way is finished. */
   close(): Promise<void>;
 }
 

@@ -18,7 +18,7 @@ export interface Grant {
   account: number;
   scope: string;
   at: number;
-  /** Those that count, with the moment at which each ends. */
+  /** The tokens that are valid, each with the moment at which it ends. */
   refresh: Map<string, number>;
   access: Map<string, number>;
 }
@@ -41,7 +41,7 @@ export class Consent {
     readonly name: string,
     /** How long a code counts. */
     readonly patience: number,
-    /** Why an address can't be led back to, if so. */
+    /** Returns why people can't be sent back to an address, or nothing if they can. */
     readonly refusalOf: (redirect: string) => Promise<string | undefined>,
   ) {}
 
@@ -177,7 +177,7 @@ export class Consent {
         return c.redirect(back.href);
       });
 
-  /** Where people take it back. */
+  /** The page on which people take their permission back. */
   account = () =>
     new Hono()
       .get('/', (c) =>

@@ -70,7 +70,7 @@ const keyOf = ({ year, month, day }: Record<string, number>) =>
 
 const momentAt = (date: DateKey, minute: number) =>
   new Date(noonOf(date).setHours(0, minute, 0, 0));
-/** A time of day without hours or minutes that are zero. */
+/** Returns a time of day in Google's form, which leaves out hours and minutes that are zero. */
 function civil(moment: Date) {
   const [hours, minutes] = [moment.getHours(), moment.getMinutes()];
   return {
@@ -88,7 +88,7 @@ const ends = (date: DateKey, { from, to }: { from: number; to: number }) => {
   };
 };
 
-/** Awake for less than five minutes, somebody has slept on as far as the stages know. */
+/** Google's stages leave out times awake of less than five minutes. */
 const isShort = ({ stage, from, to }: SleepStretch) => stage === 'AWAKE' && to - from < 5;
 
 function nightOf(account: number, date: DateKey, values: Values) {
@@ -150,7 +150,7 @@ function exerciseOf(account: number, date: DateKey) {
   return [{ dataPointName: `users/1/dataTypes/exercise/dataPoints/${id}`, exercise }];
 }
 
-/** A route as a file; in the wood a point has no place. */
+/** Returns a route as a TCX file. Some points have no position, as under trees. */
 function tcxOf(account: number, date: DateKey): string {
   const { from, to } = livedDay(account, date).workout!;
   const track = trackOf(account, date);

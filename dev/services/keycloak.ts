@@ -15,7 +15,7 @@ interface Asked {
   code_challenge: string;
 }
 
-/** What the next tokens say in place of the truth. */
+/** Wrong contents for the next tokens, to see that they are refused. */
 interface Lies extends JWTPayload {
   /** Signed with a key that is not published. */
   forged?: boolean;
@@ -23,7 +23,7 @@ interface Lies extends JWTPayload {
   keyless?: boolean;
   /** What it calls itself. */
   address?: string;
-  /** Only who it is; all else is told at `userinfo`. */
+  /** The token holds only the user's id; everything else has to be asked for at `userinfo`. */
   brief?: boolean;
 }
 

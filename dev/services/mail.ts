@@ -47,7 +47,7 @@ export async function mailServer() {
       }, answer);
     },
   });
-  // Who hangs up in the middle is no reason to end.
+  // A client that hangs up in the middle must not end this server.
   server.on('error', () => {});
   await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve));
   return {
@@ -57,5 +57,5 @@ export async function mailServer() {
   };
 }
 
-/** Shows what arrived. */
+/** Lists the letters that have arrived. */
 export const inbox = (letters: Received[]) => new Hono().get('/', (c) => c.json(letters));

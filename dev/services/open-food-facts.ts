@@ -5,7 +5,7 @@ import { rows, type Row } from './products';
 export type Product = Record<string, unknown> & { code: string };
 
 const ENERGY = 4.184;
-/** So many hits that a list has to page. */
+/** Enough hits for a list of several pages. */
 const MANY = 2500;
 
 const nutriments = (row: Row) => {

@@ -12,7 +12,7 @@ interface Pushed {
 const titleOf = (header = '') =>
   header.replace(/=\?UTF-8\?B\?([^?]*)\?=/gi, (_, text) => Buffer.from(text, 'base64').toString());
 
-/** Carry messages to devices; `/messages` lists what arrived here. */
+/** Stand-ins for the services that carry messages to devices. `/messages` lists what has arrived. */
 export function pushServices() {
   const messages: (Pushed & { service: string })[] = [];
   const keep = (service: string, { title, message, priority }: Pushed) =>

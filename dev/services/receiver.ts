@@ -3,7 +3,7 @@ import { Webhook } from 'standardwebhooks';
 
 export const WEBHOOK_SECRET = 'porridge';
 
-/** Every one checks signatures; some are in no state to say so. */
+/** How each address answers. All check signatures; some fail before they can answer. */
 const manners: Record<string, (answer: () => Response) => Response | Promise<Response>> = {
   slow: (answer) => new Promise((resolve) => setTimeout(() => resolve(answer()), 10_000).unref()),
   full: () => new Response('No room left', { status: 507 }),

@@ -2,12 +2,12 @@ import { Hono } from 'hono';
 import { createMiddleware } from 'hono/factory';
 
 export const MEALIE_TOKEN = 'mealie-token';
-/** Each opens what its name says. */
+/** Each token gives access to what its name says. */
 export const PANVELO_TOKENS: Record<string, string[]> = {
   'panvelo-token': ['read:recipes', 'read:pantry'],
   'panvelo-recipes': ['read:recipes'],
   'panvelo-pantry': ['read:pantry'],
-  // Of a version that has no pantry yet.
+  // This one is of an old version without a pantry.
   'panvelo-old': ['read:recipes', 'old'],
 };
 

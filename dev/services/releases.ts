@@ -1,7 +1,7 @@
 import { createHash } from 'node:crypto';
 import { Hono } from 'hono';
 
-/** What a package holds, as far as anybody here looks into it. */
+/** The content of a package, which nobody here unpacks. */
 const contentOf = (name: string) => Buffer.from(`The Android package ${name}. `.repeat(4000));
 
 const NOTES = `# What changed

@@ -1,7 +1,7 @@
 import { Hono } from 'hono';
 
 const TILE = 256;
-/** Streets as drawn at this zoom; nearer they are wider, from afar there are fewer. */
+/** At this zoom streets have their usual width. Closer they are wider, from afar there are fewer. */
 const ZOOM = 15;
 const BLOCK = 64;
 
@@ -33,7 +33,10 @@ function draw(zoom: number, x: number, y: number): string {
   return `<svg xmlns="http://www.w3.org/2000/svg" width="${TILE}" height="${TILE}" viewBox="0 0 ${side} ${side}"><rect width="100%" height="100%" fill="${(x * 7 + y * 3) % 5 ? '#ece8e1' : '#cfe5c0'}"/><g fill="none">${lines(top, left, true)}${lines(left, top, false)}</g></svg>`;
 }
 
-/** Tiles as OpenStreetMap has them, of streets that are nowhere. Like there, nobody gets any who doesn't say where they are from. */
+/**
+ * Tiles as OpenStreetMap has them, of streets that are nowhere. Like there, nobody gets any who doesn't say
+ * where they are from.
+ */
 export const streetMap = () =>
   new Hono().get('/:zoom/:x/:file', (c) => {
     const [zoom, x, y] = [c.req.param('zoom'), c.req.param('x'), c.req.param('file')].map((part) =>

@@ -26,7 +26,7 @@ export interface Heard {
   picture?: string;
   /** The names of those that are offered. */
   tools: string[];
-  /** What the calls since then were answered. */
+  /** The results of the calls since then. */
   results: string[];
 }
 export interface Said {
@@ -40,7 +40,7 @@ function recordAt(text: string): Record<string, unknown> {
     try {
       return JSON.parse(text.slice(0, end + 1));
     } catch {
-      // A brace within: the record goes on.
+      // This brace closed an inner record, so the search goes on.
     }
   return {};
 }

@@ -51,7 +51,7 @@ function groupsOf(account: number, day: DateKey, attrib = 0) {
   }));
 }
 
-/** The scale stands in a household, and takes somebody else there for this person now and then. */
+/** The scale is shared by a household, and now and then it takes somebody else's weight for this person's. */
 const onScale = (account: number, day: DateKey) => [
   ...groupsOf(account, day),
   ...groupsOf(account + 1, day, 1),

@@ -14,7 +14,7 @@ const read = (path: string) => Readable.toWeb(createReadStream(path)) as Readabl
 const write = (path: string) =>
   Writable.toWeb(createWriteStream(path, { mode: 0o600 })) as WritableStream<Uint8Array>;
 
-/** On the disk also when the power goes. */
+/** Waits until a file is on the disk, so that it survives a power failure. */
 async function settle(path: string): Promise<void> {
   const file = await open(path, 'r+');
   await file.sync().finally(() => file.close());
@@ -64,7 +64,7 @@ const schemaOf = (database: Database) =>
       .all(),
   );
 
-/** Opened, an older backup's database takes the shape of this version's. */
+/** Opening the database of an older backup brings it to this version. */
 function checkDatabase(work: string, own: Database): void {
   let database: Database;
   try {

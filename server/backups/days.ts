@@ -11,7 +11,7 @@ interface Day extends DayCells {
   deleted_at: number | null;
 }
 
-/** As a day is before anybody wrote into it. */
+/** A day without any entries. */
 const blank: DayCells = {
   ...eachList(() => '[]'),
   body_stats: '{}',

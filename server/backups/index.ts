@@ -26,7 +26,7 @@ export class Backups {
   readonly schedule: Schedule;
   readonly #folder: string;
   readonly #unfinished: string;
-  /** Each reads or writes everything. */
+  /** Backups and restores read or write everything, so they run one after the other. */
   readonly #inTurn = oneByOne();
   #triedAt = -Infinity;
 

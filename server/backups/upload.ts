@@ -15,7 +15,7 @@ async function* fileIn(form: AsyncIterable<Uint8Array>, boundary: string): Async
   let hasBegun = false;
   let isOver = false;
   for await (const piece of form) {
-    // Whoever stops reading before the form ends has hung up.
+    // The rest of the form has to be read, or the client would see a broken connection.
     if (isOver) continue;
     held = Buffer.concat([held, piece]);
     if (!hasBegun) {
@@ -28,7 +28,7 @@ async function* fileIn(form: AsyncIterable<Uint8Array>, boundary: string): Async
     }
     const last = held.indexOf(end);
     isOver = last >= 0;
-    // The end may have begun.
+    // The last bytes may be the beginning of the form's end.
     const sure = isOver ? last : Math.max(0, held.length - end.length);
     yield held.subarray(0, sure);
     held = held.subarray(sure);

@@ -53,7 +53,8 @@ export function auth(context: Context) {
       const who = digest(username.trim().toLowerCase());
       patience.check(who);
       refuseCrowd();
-      // Until it is known to be right: many attempts at once must not get around the wait.
+      // The attempt counts as failed until the password is known to be right. So many attempts at once
+      // can't get around the wait.
       patience.failed(who, Date.now());
       const account = accounts.named(username);
       if (!(await isPassword(password, account?.password ?? undefined)) || !account)

@@ -50,7 +50,7 @@ export function catalogue(context: Context, table: 'foods' | 'meals') {
       const copy = { ...source, usage_count: 0, last_used_at: null, favorite: 0, client_key };
       const copied = sql.write(() => {
         const clock = clockOf(sql.tick());
-        // Whoever has that product already keeps their own; a second one of one's own is meant.
+        // People who have the product already keep theirs. A second copy of one's own food is intended.
         if (!own)
           return addToCatalogue(context, table, owner, { ...copy, created_at: null }, clock);
         const second = { ...direct(copy), name: `${own.name} (copy)`, created_at: null };

@@ -14,7 +14,7 @@ const MINUTE = 60_000;
 /** Copies of all that the server holds, for those who run it. */
 export function fullBackup(context: Context) {
   const backups = new Backups(context);
-  /** What it knows of ways to sign in may be another machine's. */
+  /** The backup's sign-in settings may belong to another machine. */
   const restore = (path: string) => backups.restore(path).then(context.providers.readEnvironment);
   if (context.keepsTime) setInterval(() => void backups.createIfDue(), MINUTE).unref();
 

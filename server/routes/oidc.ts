@@ -49,7 +49,7 @@ export function oidc(context: Context) {
     return c.redirect(`${basePath}/${route}${route.includes('?') ? '&' : '?'}${query}`);
   }
 
-  /** A page was opened, not asked for data: so whatever goes wrong is told by the app. */
+  /** These addresses are opened as pages, so the app has to show what went wrong. */
   async function orTell(c: Request, origin: Origin, work: () => Promise<Response>) {
     try {
       return await work();
@@ -150,7 +150,7 @@ export function oidc(context: Context) {
       const idToken = session?.id_token ?? hint.idTokenHint;
       if (!provider || !idToken) return c.json({ logoutUrl: null });
       const home = c.req.query('mobile') ? undefined : `${here(c)}/`;
-      // The provider may be gone since, or away.
+      // The provider may have been removed, or may not answer.
       const end = async () => signIn.issuer(signIn.provider(provider)).end(idToken, home);
       return c.json({ logoutUrl: await end().catch(() => null) });
     });

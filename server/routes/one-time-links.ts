@@ -5,7 +5,10 @@ import { mailAddress } from '../letters';
 import { openSession } from '../open-session';
 import { digest, Patience } from '../passwords';
 
-/** Answered before anything is looked up, an address that nobody has takes as long as any other. */
+/**
+ * The answer comes before the address is looked up. So nobody can tell from its time whether there is such
+ * an account.
+ */
 const SOON = 20;
 
 /** For people who can't sign in: they ask for a link, or have one. */

@@ -18,7 +18,7 @@ interface Kept extends Answer {
   at: number;
 }
 
-/** What another server says, as long as it is JSON. Where it would send us elsewhere, nobody goes. */
+/** Returns another server's answer if it is JSON. Redirects are not followed. */
 async function ask(
   url: string,
   { headers, ...options }: RequestInit & { headers?: Record<string, string> } = {},

@@ -27,7 +27,7 @@ async function newest(releases: string, channel: Channel): Promise<ReleaseInfo |
   return listed ? releaseOf(listed) : null;
 }
 
-/** Whether this server has a newer version, for those who can update it. */
+/** Tells administrators whether there is a newer version. */
 export function updates(context: Context) {
   const { config, services } = context;
   const releases = services ? services.releases : releasesOf(about.repository);

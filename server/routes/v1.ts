@@ -33,7 +33,7 @@ const MOST = 200;
 
 const kindOf = ({ is_recipe }: Stored): Kind => (is_recipe ? 'recipe' : 'meal');
 
-/** What strangers may build on. */
+/** A food as other programs get it. Its fields must not change. */
 const shownFood = (kind: Kind, row: Stored) => ({
   kind,
   id: row.id,

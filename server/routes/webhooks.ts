@@ -19,12 +19,12 @@ import { Webhooks } from '../webhooks';
 const events = Object.keys(DAY_EVENTS) as DayEventType[];
 const descriptions = Object.fromEntries(events.map((type) => [type, say('en', DAY_EVENTS[type])]));
 
-/** Often in the home network, or on this very machine. */
+/** The address that is called. It may lie in the home network or on this machine. */
 const target: Reader<string> = (value, name) => {
   const typed = text(value, name).trim();
   const url = URL.canParse(typed) ? new URL(typed) : undefined;
   if (!url || !/^https?:$/.test(url.protocol)) return refuse('server.target_address');
-  // No request can be sent there.
+  // `fetch` refuses such addresses.
   if (url.username || url.password) return refuse('server.target_with_password');
   return typed;
 };

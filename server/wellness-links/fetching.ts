@@ -153,7 +153,7 @@ export class Fetching {
       const pause = trouble.wait || Math.min(FIRST_REST * 2 ** (outages - 1), LONGEST_REST);
       this.#rests.set(id, { until: Date.now() + pause, trouble, outages });
     } else if (!trouble.endsLink) {
-      // Asked again at once it would say the same. The next sync tries these days, too.
+      // Another request right away would fail, too. The next sync tries these days again.
       sql.run('UPDATE wellness_days SET is_due = 0 WHERE link = ?', id);
       sql.run('UPDATE wellness_links SET trouble = ? WHERE id = ?', trouble.told, id);
     }

@@ -20,11 +20,11 @@ import { readTrack } from './track';
 
 const { activity: ACTIVITY, health: HEALTH, sleep: SLEEP, places: PLACES } = GOOGLE_SCOPES;
 
-/** Whole numbers come as texts. A field that is missing says nothing. */
+/** Google sends whole numbers as texts, and leaves out fields without a value. */
 type Fields = Record<string, string | number | null | undefined>;
 const amount = (value: unknown): number | undefined =>
   value === undefined || value === null || value === '' ? undefined : Number(value);
-/** The same in another unit, without the crumbs that a multiplication leaves. */
+/** Converts a value to another unit, without rounding errors. */
 const times = (value: unknown, factor: number): number | undefined => {
   const known = amount(value);
   return known === undefined ? undefined : Number((known * factor).toFixed(6));
@@ -343,7 +343,7 @@ export function googleHealth(at: Services, rest: Rest): Provider {
 
   const tokensOf = (answer: oidc.TokenEndpointResponse, before?: Tokens): Tokens => ({
     access: answer.access_token,
-    // Usually the one of before goes on.
+    // Google usually sends no new refresh token, so the old one stays valid.
     refresh: answer.refresh_token ?? before?.refresh ?? '',
     expiresAt: Date.now() + (answer.expires_in ?? 3600) * 1000,
     scope: answer.scope ?? before?.scope ?? '',

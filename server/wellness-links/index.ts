@@ -18,7 +18,7 @@ import { withings } from './withings';
 const noRest = async () => {};
 const sleep = (ms: number) => new Promise<void>((resolve) => setTimeout(resolve, ms));
 
-/** Nobody waits for what has its time: what fails neither ends the server nor holds the others up. */
+/** Runs scheduled work. Its failure must neither end the server nor hold other work up. */
 function attempt(work: () => void): void {
   try {
     work();
@@ -66,7 +66,7 @@ export class WellnessLinks {
   #modeOf = (owner: number, { source }: Pick<Provider, 'source'>) =>
     this.context.settings.get(owner, `${source}SyncMode`) ?? 'auto';
 
-  /** Whoever has just connected something wants to see what it knows. */
+  /** Fetches the first days right after somebody has connected a device. */
   connect(owner: number, provider: Provider, app: ClientApp, grant: Grant): void {
     const link = this.links.connect(owner, provider, app, grant);
     if (this.#modeOf(owner, provider) !== 'manual')

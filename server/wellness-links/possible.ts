@@ -1,6 +1,6 @@
 const DAY = 24 * 60;
 
-/** What a body, or a day, can't be beyond. */
+/** The lowest and the highest possible value of each metric. */
 const LIMITS: [least: number, most: number, metrics: string[]][] = [
   [0, 200_000, ['steps']],
   [0, 1000, ['distance_km', 'floors']],
@@ -47,7 +47,9 @@ const known = new Map(
 /** Of all that has no limits of its own: parts of a body in kilograms, and indexes. */
 const USUAL = { least: 0, most: 600 };
 
-/** A device that errs, or a field that means something else now, must not become part of somebody's history. */
+/**
+ * A device that errs, or a field that means something else now, must not become part of somebody's history.
+ */
 export function isPossible(metric: string, value: number | undefined): value is number {
   const { least, most } = known.get(metric) ?? USUAL;
   return value !== undefined && Number.isFinite(value) && value >= least && value <= most;

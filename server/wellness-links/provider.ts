@@ -3,7 +3,7 @@ import type { ReadingSource } from '@/domain/readings';
 import type { LinkTrouble } from '@/domain/wellness/link-trouble';
 import type { RoutePoint, WireWorkout } from '@/domain/wire';
 
-/** By what a provider knows this server. */
+/** The app that is registered at a provider for this server. */
 export interface ClientApp {
   id: string;
   secret: string;
@@ -88,7 +88,7 @@ export class Trouble extends Error {
     super(`${kind}: ${detail}`);
   }
 
-  /** What is said of it. */
+  /** The reason that people are shown. */
   get told(): LinkTrouble {
     return this.kind === 'expired' || this.kind === 'scope' ? 'not_allowed' : this.kind;
   }
@@ -104,7 +104,7 @@ export class Trouble extends Error {
 
 const PATIENCE = 20_000;
 
-/** A request to a provider; one that gets no answer at all is no mistake of ours. */
+/** Sends a request to a provider. One without any answer counts as an outage of the provider. */
 export const send = (url: string, options: RequestInit = {}): Promise<Response> =>
   fetch(url, { redirect: 'manual', signal: AbortSignal.timeout(PATIENCE), ...options }).catch(
     (error: Error) => {

@@ -132,7 +132,7 @@ const MINUTE = 60_000;
 const DEAD = [401, 503];
 const EXPIRED = [100, 101, 102, 200, 401];
 
-/** Nearly every answer has the HTTP status 200: the truth is a status within it. */
+/** Nearly every answer has the HTTP status 200. The real status is in its body. */
 function troubleOf(status: number, detail: string, grant?: string): Trouble {
   if (status === 601) return new Trouble('busy', detail, MINUTE);
   if (NOT_ALLOWED.includes(status)) return new Trouble('not_allowed', detail);

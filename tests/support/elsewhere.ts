@@ -6,7 +6,7 @@ export const cookieOf = (response: Response, name = 'zv_token') =>
     .find((cookie) => cookie.startsWith(`${name}=`))
     ?.split(';')[0] ?? '';
 
-/** Goes to the provider and back, as a browser does. Answers where it ends. */
+/** Goes to the provider and back, as a browser does. Returns the last answer. */
 export async function signInElsewhere(
   { anybody }: { anybody: Client },
   id: number,
@@ -15,7 +15,7 @@ export async function signInElsewhere(
 ) {
   const begun = await anybody.send('GET', `/auth/oidc/login/${id}?${query}`);
   const atProvider = begun.headers.get('location')!;
-  // The app tells why it goes no further.
+  // The app has refused to begin and says why.
   if (!atProvider.includes('/protocol/')) return begun;
   const body = new URLSearchParams({ name });
   const known = await fetch(atProvider, { method: 'POST', body, redirect: 'manual' });
@@ -23,7 +23,7 @@ export async function signInElsewhere(
   return fetch(known.headers.get('location')!, { headers, redirect: 'manual' });
 }
 
-/** What somebody is told who was not let in. */
+/** Returns the reason that the page shows after a refused sign-in. */
 export function refusalOf(response: Response): string {
   const query = new URLSearchParams(response.headers.get('location')!.split('?')[1]);
   return decodeURIComponent(query.get('oidc_error') ?? query.get('error') ?? '');

@@ -53,14 +53,14 @@ export class Faults {
     return this.#add({ route: patternOf(route), times, before });
   }
 
-  /** All is done, and the answer waits until the fault ends. */
+  /** The server does everything, but its answer waits until the fault ends. */
   hold(route: string, times = Infinity) {
     let end = () => {};
     const ended = new Promise<void>((resolve) => (end = resolve));
     return this.#add({ route: patternOf(route), times, after: () => ended, end });
   }
 
-  /** Nothing is done: an object is answered as JSON, a text as a page, as proxies do. */
+  /** The server does nothing and gives this answer: an object as JSON, a text as a page, as proxies do. */
   answer(route: string, status: number, body: object | string, times = Infinity) {
     const page = typeof body === 'string';
     const headers = { 'Content-Type': page ? 'text/html' : 'application/json' };
@@ -69,12 +69,12 @@ export class Faults {
     return this.#add({ route: patternOf(route), times, instead });
   }
 
-  /** All is done, but the client never hears of it. */
+  /** The server does everything, but the client gets no answer. */
   loseAnswer(route: string, times = Infinity) {
     return this.#add({ route: patternOf(route), times, after: hangUp });
   }
 
-  /** Pushes go through but for one table. */
+  /** Of each push one table is refused. */
   refuseTable(table: string, error = `No ${table} today.`) {
     this.#refusals.set(table, error);
     return () => void this.#refusals.delete(table);

@@ -45,7 +45,7 @@ export class Client {
 
 interface Options {
   isNew?: boolean;
-  /** It also does by itself what has its time. */
+  /** It also does its scheduled work, such as backups. */
   keepsTime?: boolean;
 }
 
@@ -65,7 +65,7 @@ export async function serve(
 
   async function start(port = 0) {
     const database = openDatabase(folder);
-    // Nobody pulls the plug of a test.
+    // A test doesn't lose power, so nothing has to wait for the disk.
     database.exec('PRAGMA synchronous = OFF');
     const page = { dist: dist ?? folder, basePath };
     const app = createApp({ database, folder, ...page, faults, services, keepsTime });
@@ -79,7 +79,7 @@ export async function serve(
     return { ...listening, database, accounts, stop };
   }
   let running = await start();
-  // As after accounts that are gone again.
+  // The database then looks as if accounts had been deleted.
   if (!isNew)
     running.database.exec("INSERT INTO sqlite_sequence (name, seq) VALUES ('accounts', 0)");
   const anybody = new Client(running.url + basePath);
@@ -98,7 +98,7 @@ export async function serve(
     mail: outside.mail,
     anybody,
     signUp,
-    /** Whatever it was doing ends in the middle. */
+    /** Stops the server in the middle of its work and starts it again. */
     async restart() {
       await running.stop();
       running = await start(running.port);

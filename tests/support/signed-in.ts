@@ -33,7 +33,7 @@ export async function startBrowser() {
   });
 
   const { currentUser, keepAccount, showPerson } = await import('@/app/session');
-  // Else what this page still wants to send goes up in the next test.
+  // Otherwise this page's last requests would reach the server of the next test.
   onTestFinished(() => currentUser.set(null));
   async function signIn(name: string): Promise<Client> {
     session = await server.signUp(name);

@@ -38,14 +38,14 @@ export async function allow(
   const allowed = await form(url, { account: String(account), answer });
   const { pathname, search } = new URL(allowed.headers.get('location')!);
   const path = pathname.split('/api')[1]! + search;
-  // Nobody is signed in in the browser that a phone opens.
+  // The browser that a phone opens has no session.
   const browser = query.includes('native')
     ? new (person.constructor as typeof Client)(person.url)
     : person;
   return (await browser.send('GET', path)).headers.get('location')!;
 }
 
-/** From nothing to a link. */
+/** Registers an app at the provider and links the account with it. */
 export async function connect(
   server: Place,
   person: Client,

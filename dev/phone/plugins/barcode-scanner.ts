@@ -24,7 +24,7 @@ export class BarcodeScanner extends Plugin {
     disableTorch: () => this.#light(false),
   };
 
-  /** Holds a packet before the camera. */
+  /** Shows the camera a packet with this code. */
   show(rawValue: string, format = 'EAN_13'): void {
     if (!this.scanning) throw new Error('The camera is off');
     const barcode = { rawValue, displayValue: rawValue, format, valueType: 'PRODUCT' };

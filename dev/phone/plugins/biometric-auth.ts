@@ -37,11 +37,11 @@ export class BiometricAuth extends Plugin {
   enrol(finger: string): void {
     this.#fingers.set(finger, true);
   }
-  /** What the phone asks at the moment, over the app. */
+  /** The question that the phone shows over the app at the moment. */
   get prompt(): Prompt | undefined {
     return this.#waiting?.prompt;
   }
-  /** It goes on waiting after one that it doesn't know. */
+  /** Touches the reader. After a finger that it doesn't know it goes on waiting. */
   touch(finger: string): void {
     if (this.#fingers.has(finger)) this.#end().pass();
   }

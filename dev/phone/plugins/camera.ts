@@ -5,7 +5,7 @@ import { Plugin } from '../plugin';
 /** The phone's camera app and its gallery. Whatever a test puts before it is on the photo. */
 export class Camera extends Plugin {
   readonly name = 'Camera';
-  /** Without one the person closes the camera again. */
+  /** The photo that the person takes. Without one they close the camera again. */
   picture: Buffer | null = null;
   #taken = 0;
 

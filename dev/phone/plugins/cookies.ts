@@ -30,12 +30,12 @@ export class Cookies extends Plugin {
     },
   };
 
-  /** What a request to this address carries. */
+  /** Returns the cookies that a request to this address carries. */
   header(url: string): string {
     return this.#jar.getCookieStringSync(url);
   }
 
-  /** What an answer from this address sets. */
+  /** Keeps the cookies that an answer from this address sets. */
   keep(url: string, cookies: string[]): void {
     for (const cookie of cookies) this.#jar.setCookieSync(cookie, url, { ignoreError: true });
     if (cookies.length) this.#save();

@@ -1,6 +1,6 @@
 import { Plugin } from '../plugin';
 
-/** What the hand that holds the phone feels. */
+/** The phone's vibration; tests read what it did. */
 export class Haptics extends Plugin {
   readonly name = 'Haptics';
   readonly pulses: string[] = [];

@@ -9,7 +9,7 @@ interface Asked {
   end: string;
 }
 
-/** The phone's store of health data. What it holds is made up, and of a person who doesn't exist. */
+/** The phone's store of health data. Its data are made up. */
 export class HealthConnect extends Plugin {
   readonly name = 'HealthConnect';
   availability = 'Available';
@@ -17,9 +17,9 @@ export class HealthConnect extends Plugin {
   allows = (_type: string) => true;
   /** Record types that this phone has never heard of. */
   unknown: string[] = [];
-  /** It answers questions for records only then. */
+  /** Requests for records wait for this. */
   ready: Promise<unknown> = Promise.resolve();
-  /** Records of a single moment come as texts. */
+  /** Some phones return records of a single moment as texts. */
   speaksInTexts = false;
   /** What the person was asked for, each time. */
   readonly asked: string[][] = [];
