@@ -1,6 +1,7 @@
 import { away } from './away';
 import { backup } from './backup';
 import type { Figure } from './figure';
+import { importing } from './importing';
 import { restoring } from './restoring';
 import { opening } from './opening';
 import { phoneData } from './phone-data';
@@ -19,6 +20,7 @@ const figures: Figure[] = [
   backup,
   restoring,
   statistics,
+  importing,
   ...syncing,
 ];
 

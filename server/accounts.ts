@@ -4,7 +4,7 @@ import type { AppConfig } from './app-config';
 import type { Sql } from './database';
 import { refuse } from './input';
 import { hashNewPassword } from './new-password';
-import { digest } from './passwords';
+import { digest, hashPassword, isHashOfToday } from './passwords';
 import { links, outside, personal } from './schema';
 import { stamp } from './times';
 import { keepWayIn } from './way-in';
@@ -81,6 +81,10 @@ export class Accounts {
   get(id: number): Account | undefined {
     return this.sql.get('SELECT * FROM accounts WHERE id = ?', id);
   }
+  /** Whether what is saved for this owner is anybody's any more. */
+  isThere(owner: number): boolean {
+    return owner === NOBODY ? !this.exist() : !!this.get(owner);
+  }
   named(username: string): Account | undefined {
     return this.sql.get('SELECT * FROM accounts WHERE username = ?', username.trim());
   }
@@ -137,6 +141,14 @@ export class Accounts {
       this.sql.run('DELETE FROM sessions WHERE account = ? AND token <> ?', id, kept);
       this.sql.run('DELETE FROM one_time_links WHERE account = ?', id);
     });
+  }
+
+  /** Hashes a password as it is done today, once its person has typed it. */
+  async renewHash({ id, password: known }: Account, typed: string): Promise<void> {
+    if (!known || isHashOfToday(known)) return;
+    const hash = await hashPassword(typed);
+    // It may be another password by now.
+    this.sql.run('UPDATE accounts SET password = ? WHERE id = ? AND password = ?', hash, id, known);
   }
 
   setRole(id: number, role: Account['role']): Account {

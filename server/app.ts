@@ -2,6 +2,7 @@ import { Hono, type MiddlewareHandler } from 'hono';
 import { bodyLimit } from 'hono/body-limit';
 import { compress } from 'hono/compress';
 import { HTTPException } from 'hono/http-exception';
+import { secureHeaders } from 'hono/secure-headers';
 import { page } from './page';
 import { Accounts } from './accounts';
 import { administrators } from './administrators';
@@ -48,7 +49,7 @@ import { wellness } from './routes/wellness';
 import { wellnessLinks } from './routes/wellness-links';
 import { Secrets } from './secrets';
 import { crossOrigin, identify, signedIn } from './session';
-import { Settings } from './settings';
+import { hideKeys, Settings } from './settings';
 import { say } from './texts';
 import { missingUploads, upload, uploads } from './uploads';
 import { Webhooks } from './webhooks';
@@ -94,11 +95,30 @@ function contextOf(options: Options): Context {
     },
     days: new Days(sql),
     chat: new Chat(sql),
-    settings: new Settings(sql),
+    settings: new Settings(sql, config.secrets),
     wellness: new Wellness(sql),
     sharing: () => accounts.exist() && config.isOn('sharing_enabled'),
   };
 }
+
+/**
+ * No other site can put this one into a frame and have people click there without knowing. The headers that
+ * are off would force https on all that shares the domain, hide from this server where people come from, or
+ * keep phones from the pictures.
+ */
+const unframed = secureHeaders({
+  contentSecurityPolicy: { frameAncestors: ["'none'"] },
+  xFrameOptions: 'DENY',
+  strictTransportSecurity: false,
+  referrerPolicy: false,
+  crossOriginOpenerPolicy: false,
+  crossOriginResourcePolicy: false,
+  originAgentCluster: false,
+  xDnsPrefetchControl: false,
+  xDownloadOptions: false,
+  xPermittedCrossDomainPolicies: false,
+  xXssProtection: false,
+});
 
 /** What lies under `/api`, in the order in which a request meets it. */
 function api(context: Context) {
@@ -156,7 +176,9 @@ function api(context: Context) {
 export function createApp(options: Options): Hono {
   const context = contextOf(options);
   const { basePath, dist } = context;
+  hideKeys(context.config);
   const app = new Hono();
+  app.use(unframed);
   app.use(compress());
   app.use(async (c, next) => {
     const id = c.req.header('x-request-id');

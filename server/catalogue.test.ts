@@ -49,6 +49,23 @@ test('an old export takes back no later correction of what came from the same pl
   expect(await get('/foods')).toMatchObject([{ name: 'Milk' }]);
 });
 
+test('a text without end is cut and not refused, but for a picture', async () => {
+  const { post, get } = server.anybody;
+  const long = 'x'.repeat(1_000_000);
+  const img_url = `data:image/png;base64,${long}`;
+  const foods = [{ client_id: 1, name: long, img_url, nutrition: { [long]: 1, fat: 2 } }];
+  const items = [{ uuid: 'a', meal: 0, name: long, imgUrl: img_url, nutrition: {} }];
+  const diary = [{ date: '2026-03-05', items, notes: long }];
+  const pushed = await post('/sync/push', { foods, diary });
+  expect(pushed.foods).toMatchObject([{ client_id: 1 }]);
+  const name = expect.stringMatching(/^x{50000}$/);
+  expect(await get('/foods')).toMatchObject([{ name, img_url, nutrition: { fat: 2 } }]);
+  expect(await get('/diary/2026-03-05')).toMatchObject({
+    items: [{ uuid: 'a', name, imgUrl: img_url }],
+    notes: name,
+  });
+});
+
 test('a form with typed numbers is kept as numbers; what can not be one is refused', async () => {
   const food = await server.anybody.post('/foods', {
     name: 'Oats',

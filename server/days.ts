@@ -12,6 +12,7 @@ import {
 import type { Sql } from './database';
 import { changeOf } from './day-change';
 import { serverTime, stamp, type Clock } from './times';
+import { LONGEST, toJson } from './to-json';
 
 /** What a row holds of its day, in JSON or as a text that may be missing. */
 export type DayCells = {
@@ -133,10 +134,10 @@ export class Days {
     const merged = mergeDay(stored, changeOf(body, stored, clock));
     this.#bury(owner, date, stored, merged, clock.now);
     const cells: Omit<DayCells, keyof DayMarks | 'marked_at'> = {
-      ...eachList((list) => JSON.stringify(merged[list])),
-      body_stats: JSON.stringify(merged.body_stats),
+      ...eachList((list) => toJson(merged[list])),
+      body_stats: toJson(merged.body_stats),
       body_stats_at: JSON.stringify(merged.body_stats_at),
-      notes: merged.notes ?? null,
+      notes: merged.notes?.slice(0, LONGEST) ?? null,
       notes_updated_at: merged.notes_updated_at ?? null,
     };
     this.#put(row, cells, clock.now);

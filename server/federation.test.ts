@@ -148,6 +148,23 @@ test('another program reads foods and logs them, once each', async () => {
     expect((await program.send('POST', path, { items: [item] })).status).toBe(400);
 });
 
+test('who may only write learns nothing, and logs into no meal that isn’t there', async () => {
+  const { program } = await tokenFor('write:diary');
+  await ada.put('/settings', { key: 'mealNames', value: ['Morning', 'Evening'] });
+  const { id } = await ada.post('/foods', { name: 'Oats', nutrition: { calories: 370 } });
+  const path = `/v1/diary/${today}`;
+  const tea = { name: 'Tea', uuid: 'tea' };
+  const wrong = await program.send('POST', path, { items: [tea, { id, meal: 2 }] });
+  expect([wrong.status, (await wrong.json()).error]).toEqual([
+    400,
+    'There is no meal 2: the last one is 1.',
+  ]);
+  expect((await ada.get(`/diary/${today}`)).items).toEqual([]);
+  const { items } = await program.post(path, { items: [{ id, meal: 1 }, tea] });
+  expect(items).toEqual([{ id, meal: 1, uuid: expect.any(String) }, tea]);
+  expect((await ada.get(`/diary/${today}`)).items).toMatchObject([{ name: 'Oats' }, tea]);
+});
+
 /** What the receiver of the outside services has heard; `manner` says how it answers. */
 async function listen(events: string[], manner = 'open') {
   const base = `${server.services.releases.split('/github')[0]}/receiver`;

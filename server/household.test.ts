@@ -110,6 +110,24 @@ test('a reset leads to this server, and signs everybody else out', async () => {
   ]);
 });
 
+test('behind a proxy that keeps the host back, links lead where the administrator’s browser is', async () => {
+  const ada = await server.signUp('Ada');
+  const page = { Cookie: `zv_token=${ada.headers.Authorization!.slice(7)}`, Host: 'inside:4280' };
+  const browser = new Client(server.anybody.url, { ...page, 'Sec-Fetch-Site': 'same-origin' });
+  const { csrf } = await browser.get('/auth/me');
+  const Origin = 'https://food.example.org';
+  const write = { 'X-CSRF-Token': csrf, Origin };
+  const invite = async (who: Client, headers: Record<string, string>) => {
+    const answer = await who.send('POST', '/auth/invite', { role: 'user' }, headers);
+    return (await answer.json()).inviteUrl;
+  };
+  const link = /^https:\/\/food\.example\.org\/#\/accept-invite/;
+  expect(await invite(browser, write)).toMatch(link);
+  // A read names nothing, and a phone only its own page.
+  await browser.get('/foods');
+  expect(await invite(ada, { Origin: 'https://localhost' })).toMatch(link);
+});
+
 test('without mail a reset says so, and an invitation is handed on as a link', async () => {
   const ada = await server.signUp('Ada');
   const email = 'cleo@example.org';

@@ -53,6 +53,17 @@ export const text: Reader<string> = (value, name) =>
     ? String(value)
     : refuse('server.must_be_text', 400, { name });
 
+export const textUpTo =
+  (most: number): Reader<string> =>
+  (value, name) =>
+    text(value, name).length > most
+      ? refuse('server.too_long', 400, { name, most })
+      : text(value, name);
+
+/** Letters of what people say of themselves: it stands in the lists of everybody else. */
+export const MOST_LETTERS = 200;
+export const shortText = textUpTo(MOST_LETTERS);
+
 /** Forms pass on what was typed, so a number may come as a text. */
 export const number: Reader<number> = (value, name) => {
   const typed = typeof value === 'string' && value.trim() ? Number(value.replace(',', '.')) : value;

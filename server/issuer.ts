@@ -1,6 +1,7 @@
 import * as oidc from 'openid-client';
 import type { Sentence } from '@/domain/text-key';
 import { refuse } from './input';
+import { fetchOutside } from './outside';
 import { withoutSlash, type Provider } from './providers';
 import { say } from './texts';
 
@@ -96,6 +97,7 @@ export class Issuer {
         authenticate ? authenticate(this.secret!) : oidc.None(),
         {
           timeout: PATIENCE,
+          [oidc.customFetch]: (url, options) => fetchOutside(url, options as RequestInit),
           execute: [
             // Checks the signature also of tokens that came directly from the provider.
             oidc.enableNonRepudiationChecks,

@@ -4,9 +4,11 @@ import type { Account } from './accounts';
 import type { Context, Env } from './context';
 import { refuse, text, type Reader } from './input';
 import type { Kind } from './one-time-links';
-import { isOnThisDevice, originOf } from './session';
+import { isOnThisDevice, isOwnPage, originOf } from './session';
 
 const ADDRESS = 'address';
+/** What this server was called when it learned its address. */
+const CALLED = 'called';
 
 export const mailAddress: Reader<string> = (value, name) => {
   const typed = text(value, name).trim();
@@ -22,10 +24,16 @@ export function rememberAddress({ basePath, config }: Context) {
   return createMiddleware<Env>(async (c, next) => {
     if (c.get('session')?.account.role === 'admin') {
       const known = config.get(ADDRESS);
-      const address = originOf(c) + basePath;
+      const called = originOf(c) + basePath;
+      // With a write the browser itself names the address: a proxy may keep it back.
+      const origin = isOwnPage(c) ? c.req.header('origin') : undefined;
+      const address = URL.canParse(origin ?? '') ? origin + basePath : called;
+      const isNews = address !== known && (address !== called || called !== config.get(CALLED));
       // Who sits at the server itself uses a name that means another device to everybody else.
-      if (address !== known && (!known || isLocal(known) || !isLocal(address)))
+      if (isNews && (!known || isLocal(known) || !isLocal(address))) {
         config.set(ADDRESS, address);
+        config.set(CALLED, called);
+      }
     }
     await next();
   });

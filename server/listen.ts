@@ -15,10 +15,11 @@ export interface Listening {
  * here, too.
  */
 function answerError(error: unknown): Response {
+  const headers = { 'X-Content-Type-Options': 'nosniff' };
   if (error instanceof RequestError)
-    return Response.json({ error: error.message }, { status: 400 });
+    return Response.json({ error: error.message }, { status: 400, headers });
   console.error(error);
-  return Response.json({ error: 'The server failed.' }, { status: 500 });
+  return Response.json({ error: 'The server failed.' }, { status: 500, headers });
 }
 
 /** Port 0 takes any free one. */
@@ -67,17 +68,19 @@ export function endWhenAsked({ server }: Listening, finish: () => void): void {
 export const listenOrExit = (app: Hono, port: number, host: string) =>
   orExit(listen(app, port, host));
 
+function reasonOf({ code, port, message }: NodeJS.ErrnoException & { port?: number }): string {
+  if (code === 'EADDRINUSE') return `Port ${port} is taken: choose another one with PORT=…`;
+  if (['EADDRNOTAVAIL', 'ENOTFOUND', 'EAI_AGAIN'].includes(code ?? ''))
+    return 'HOST takes an IP address of this machine, or 0.0.0.0 for all of them.';
+  return `Could not start: ${message}`;
+}
+
 /** For the programs a person starts: what went wrong in one sentence. */
 export async function orExit<Started>(starting: Promise<Started>): Promise<Started> {
   try {
     return await starting;
   } catch (error) {
-    const { code, port, message } = error as NodeJS.ErrnoException & { port?: number };
-    console.error(
-      code === 'EADDRINUSE'
-        ? `Port ${port} is taken: choose another one with PORT=…`
-        : `Could not start: ${message}`,
-    );
+    console.error(reasonOf(error as Error));
     return process.exit(1);
   }
 }

@@ -24,11 +24,11 @@ export const mailSettings = (config: AppConfig): MailSettings => ({
   smtp_from: config.value('smtp_from'),
 });
 
-/** "Zelvora <food@example.org>", or the address alone. */
-function senderOf(text: string) {
+/** Who a letter is from, by "Zelvora <food@example.org>" or the address alone. */
+export function senderIn(text: string) {
   const [, name = '', address] =
     /^(?:"?([^"<>]*?)"?\s*<)?([^\s<>@]+@[^\s<>@]+?)>?$/.exec(text) ?? [];
-  return address ? { name: name || 'Zelvora', address } : refuse('server.from_address');
+  return address ? { name: name || 'Zelvora', address } : undefined;
 }
 
 /** Sends it, or says in the mail server's words why not. */
@@ -38,7 +38,7 @@ export async function sendLetter(
 ): Promise<void> {
   const port = Number(settings.smtp_port);
   const isEncrypted = settings.smtp_secure === 'true';
-  const from = senderOf(settings.smtp_from);
+  const from = senderIn(settings.smtp_from) ?? refuse('server.from_address');
   const transport = createTransport({
     host: settings.smtp_host,
     port,

@@ -1,16 +1,21 @@
-import { endWhenAsked, listenOrExit } from './listen';
+import { endWhenAsked, listenOrExit, orExit } from './listen';
 import { addressesAt } from './addresses';
 import { builtPage } from './page';
 import { createApp } from './app';
+import type { Options } from './context';
 import { openDatabase } from './database';
+import { checkEnvironment } from './environment';
 
-// The README has a table of every setting that the environment may hold.
+// DEPLOY.md has a table of every setting that the environment may hold.
 const { env } = process;
+await orExit(checkEnvironment());
 // Nothing of it is there unless a test asks for it.
 const testing = env.ZELVORA_FAULTS === '1' ? await import('../tests/support/faults') : undefined;
 const folder = env.DATA_DIR ?? 'data';
-const database = openDatabase(folder);
-const app = createApp({
+const open = async () => openDatabase(folder);
+const database = await orExit(open());
+const begin = async (options: Options) => createApp(options);
+const starting = begin({
   database,
   folder,
   dist: builtPage(),
@@ -19,6 +24,7 @@ const app = createApp({
   keepsTime: true,
   faults: testing && new testing.Faults(),
 });
+const app = await orExit(starting);
 const listening = await listenOrExit(app, Number(env.PORT ?? 4280), env.HOST ?? '127.0.0.1');
 endWhenAsked(listening, () => database.close());
 console.log(`Zelvora is on ${listening.url}`);

@@ -1,8 +1,10 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { writeArchive } from '@/domain/archive';
+import { addDays } from '@/domain/dates';
 import type { DiaryItem } from '@/domain/records';
 import { savedAs } from '../tests/support/saved-as';
-import { serve } from '../tests/support/serve';
+import { serve, type Client } from '../tests/support/serve';
+import { openDatabase } from './database';
 
 let server: Awaited<ReturnType<typeof serve>>;
 beforeEach(async () => void (server = await serve()));
@@ -105,4 +107,48 @@ test.each([
   expect(await ask('preview', text, more)).toMatchObject({
     error: expect.stringContaining(reason),
   });
+});
+
+/** As many days, each with its lines. */
+function send(person: Client, days: number, each: number) {
+  const dates = Array.from({ length: days }, (_, n) => addDays('2010-01-01', n));
+  const lines = dates.flatMap((date) =>
+    Array.from({ length: each }, (_, n) => `${date},Breakfast,Food ${n},5,08:30`),
+  );
+  const body = new FormData();
+  const text = ['Date,Meal,Name,Calories,Time', ...lines].join('\n');
+  body.append('file', new File([text], 'days.csv'));
+  body.append('source', 'spreadsheet');
+  const { url, headers } = person;
+  return fetch(`${url}/api/nutrition-import/commit`, { method: 'POST', headers, body });
+}
+
+test('while somebody’s years are imported, another one’s diary opens', async () => {
+  const [ada, ben] = [await server.signUp('Ada'), await server.signUp('Ben')];
+  const begun = performance.now();
+  let isDone = false;
+  const importing = send(ada, 2000, 15).finally(() => (isDone = true));
+  let slowest = 0;
+  while (!isDone) {
+    const asked = performance.now();
+    await ben.get('/diary/2010-01-01');
+    slowest = Math.max(slowest, performance.now() - asked);
+  }
+  expect(await (await importing).json()).toMatchObject({ imported: 2000, totalItems: 30_000 });
+  // Whoever has to wait for its end waits for nearly all of it.
+  expect(slowest).toBeLessThan((performance.now() - begun) / 3);
+});
+
+test('who deletes their account while their years are imported leaves nothing behind', async () => {
+  const ada = await server.signUp('Ada');
+  const ben = await server.signUp('Ben');
+  const { id } = (await ben.get('/auth/me')).user;
+  const importing = send(ben, 5000, 1);
+  const days = async () => (await ben.get('/diary')).length;
+  await expect.poll(days, { timeout: 10_000, interval: 5 }).toBeGreaterThan(0);
+  await ada.del(`/auth/users/${id}`);
+  expect((await importing).status).toBe(401);
+  const database = openDatabase(server.folder);
+  expect(database.prepare('SELECT * FROM diary').all()).toEqual([]);
+  database.close();
 });

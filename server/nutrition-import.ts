@@ -9,11 +9,11 @@ import {
 } from '@/domain/nutrition-history';
 import type { DateKey, DiaryItem } from '@/domain/records';
 import { additionOf, uuidFrom } from '@/domain/restore';
-import { finish } from '@/domain/table';
 import { momentIn } from '@/domain/zoned-time';
 import type { Context } from './context';
 import { refuse, refuseFor } from './input';
 import type { Clock } from './times';
+import { unhurried } from './unhurried';
 
 export interface History {
   file: File;
@@ -27,8 +27,16 @@ export interface History {
   languages: string[];
 }
 
-/** No honest file is larger, but a small archive can unpack to far more. */
-const LARGEST = 100 * 1024 * 1024;
+/** No honest file is larger or has more lines, but a small archive can unpack to far more. */
+const LARGEST = 60 * 1024 * 1024;
+const MOST_LINES = 500_000;
+
+function isTooMuch(text: string): boolean {
+  if (text.length > LARGEST) return true;
+  let lines = 0;
+  for (const _ of text.matchAll(/\r\n?|\n/g)) if (++lines > MOST_LINES) return true;
+  return false;
+}
 
 /** Of an archive the file with the nutrition, and no more of that than anybody could have. */
 async function unpack(file: File): Promise<Uint8Array<ArrayBuffer>> {
@@ -60,9 +68,10 @@ const isArchive = (bytes: Uint8Array) =>
 async function read({ file, source, dateFormat, languages }: History): Promise<Read> {
   const bytes = new Uint8Array(await file.arrayBuffer());
   const text = decodeText(isArchive(bytes) ? await unpack(file) : bytes, languages);
+  if (isTooMuch(text)) refuse('server.too_much', 413);
   let found: Read;
   try {
-    found = finish(readHistory(source, text, { monthFirst: dateFormat === 'US' }));
+    found = await unhurried(readHistory(source, text, { monthFirst: dateFormat === 'US' }));
   } catch (error) {
     return refuseFor(error);
   }
@@ -71,14 +80,24 @@ async function read({ file, source, dateFormat, languages }: History): Promise<R
 
 function byDate(items: HistoryItem[]): Map<DateKey, HistoryItem[]> {
   const days = new Map<DateKey, HistoryItem[]>();
-  for (const item of items) days.set(item.date, [...(days.get(item.date) ?? []), item]);
+  for (const item of items) {
+    const day = days.get(item.date);
+    if (day) day.push(item);
+    else days.set(item.date, [item]);
+  }
   return new Map([...days].sort(([one], [other]) => (one < other ? -1 : 1)));
 }
 
-const hasFood = ({ days }: Context, owner: number) => {
-  const dates = new Set(days.list(owner).flatMap((day) => (day.items.length ? day.date : [])));
-  return (date: DateKey) => dates.has(date);
-};
+/** The dates of the days on which somebody has logged food. */
+const datesWithFood = ({ sql }: Context, owner: number) =>
+  new Set(
+    sql
+      .all<{ date: DateKey }>(
+        "SELECT date FROM diary WHERE owner = ? AND deleted_at IS NULL AND items <> '[]'",
+        owner,
+      )
+      .map(({ date }) => date),
+  );
 
 /** How many unreadable cells a preview lists. */
 const MOST_TOLD = 100;
@@ -87,16 +106,16 @@ export async function preview(context: Context, owner: number, history: History)
   const { mealNames, shownNames } = history;
   const { items, unread } = await read(history);
   const dates = [...byDate(items).keys()];
-  const unmapped = new Map<string, number>();
-  for (const { meal } of items)
-    if (!mealOf(meal, mealNames, shownNames).isKnown)
-      unmapped.set(meal, (unmapped.get(meal) ?? 0) + 1);
+  const known = datesWithFood(context, owner);
+  const labels = new Map<string, number>();
+  for (const { meal } of items) labels.set(meal, (labels.get(meal) ?? 0) + 1);
+  const unmapped = [...labels].filter(([label]) => !mealOf(label, mealNames, shownNames).isKnown);
   return {
     items: items.length,
     days: dates.length,
-    duplicateDates: dates.filter(hasFood(context, owner)),
+    duplicateDates: dates.filter((date) => known.has(date)),
     dateRange: { from: dates[0], to: dates.at(-1) },
-    unmappedMealLabels: [...unmapped].map(([label, count]) => ({ label, count })),
+    unmappedMealLabels: unmapped.map(([label, count]) => ({ label, count })),
     mealNames,
     unread: { count: unread.length, first: unread.slice(0, MOST_TOLD) },
     sample: items.slice(0, 5).map(({ date, meal, brand, name, nutrition }) => ({
@@ -106,56 +125,81 @@ export async function preview(context: Context, owner: number, history: History)
   };
 }
 
-/** A day's entries. The same lines have the same names at every import; two equal ones are still two. */
-function entriesOf(
-  items: HistoryItem[],
+type Day = [date: DateKey, entries: DiaryItem[]];
+
+/** The days and their entries. The same lines have the same names at every import; two equal ones are still two. */
+function* entriesOf(
+  days: Map<DateKey, HistoryItem[]>,
   { mealNames, shownNames, timezone }: History,
-): DiaryItem[] {
-  const seen = new Map<string, number>();
-  return items.map((item) => {
-    const { date, meal, time, brand, notes, ...rest } = item;
-    const line = JSON.stringify(item);
-    const count = (seen.get(line) ?? 0) + 1;
-    seen.set(line, count);
-    const addedAt = time ? momentIn(timezone, date, time) : undefined;
-    return {
-      ...rest,
-      brand: brand || null,
-      notes: notes || null,
-      uuid: uuidFrom(`${line} ${count}`),
-      meal: mealOf(meal, mealNames, shownNames).meal,
-      quantity: 1,
-      ...(addedAt && { addedAt }),
-    };
-  });
+): Generator<void, Day[]> {
+  const found: Day[] = [];
+  for (const [date, lines] of days) {
+    const seen = new Map<string, number>();
+    const entries: DiaryItem[] = [];
+    for (const item of lines) {
+      const { date: _, meal, time, brand, notes, ...rest } = item;
+      const line = JSON.stringify(item);
+      const count = (seen.get(line) ?? 0) + 1;
+      seen.set(line, count);
+      const addedAt = time ? momentIn(timezone, date, time) : undefined;
+      entries.push({
+        ...rest,
+        brand: brand || null,
+        notes: notes || null,
+        uuid: uuidFrom(`${line} ${count}`),
+        meal: mealOf(meal, mealNames, shownNames).meal,
+        quantity: 1,
+        ...(addedAt && { addedAt }),
+      });
+      yield;
+    }
+    found.push([date, entries]);
+  }
+  return found;
 }
 
-/** Writes all days of a file or none. What is no food stays as it is on each of them. */
+/** Milliseconds for which days are written in one step: a step of its own for each would take the disk long. */
+const STEP = 10;
+
+/**
+ * Writes the days of a file, some at a time: whoever is interrupted can do it again, and nothing is added
+ * twice. What is no food stays as it is on each of them.
+ */
 export async function commit(
   context: Context,
   owner: number,
   history: History & { onDuplicate: 'skip' | 'merge' | 'replace' },
 ) {
-  const { sql, days } = context;
+  const { accounts, sql, days } = context;
   const { onDuplicate } = history;
-  const found = byDate((await read(history)).items);
-  return sql.write(() => {
-    const clock: Clock = { now: sql.tick(), behind: 0 };
-    const result = { imported: 0, merged: 0, replaced: 0, totalItems: 0 };
-    const exists = hasFood(context, owner);
-    for (const [date, lines] of found) {
-      const isThere = exists(date);
-      if (isThere && onDuplicate === 'skip') continue;
-      const there = days.get(owner, date);
-      const old = isThere && onDuplicate === 'replace' ? there!.items.map(({ uuid }) => uuid) : [];
-      const isGone = (uuid: string) => old.includes(uuid) || days.isDeleted(owner, date, uuid);
-      const day = { date, items: entriesOf(lines, history) };
-      const { items = [] } = additionOf(day, there, isGone) ?? {};
-      if (!items.length) continue;
-      days.save(owner, date, { items, deleted_uuids: { items: old } }, clock);
-      result[isThere ? (onDuplicate === 'merge' ? 'merged' : 'replaced') : 'imported'] += 1;
-      result.totalItems += items.length;
+  const { items } = await read(history);
+  const left = await unhurried(entriesOf(byDate(items), history));
+  const result = { imported: 0, merged: 0, replaced: 0, totalItems: 0 };
+
+  function save([date, entries]: Day, clock: Clock): void {
+    const there = days.get(owner, date);
+    const isThere = !!there?.items.length;
+    if (isThere && onDuplicate === 'skip') return;
+    const old = isThere && onDuplicate === 'replace' ? there.items.map(({ uuid }) => uuid) : [];
+    const isGone = (uuid: string) => old.includes(uuid) || days.isDeleted(owner, date, uuid);
+    const { items = [] } = additionOf({ date, items: entries }, there, isGone) ?? {};
+    if (!items.length) return;
+    days.save(owner, date, { items, deleted_uuids: { items: old } }, clock);
+    result[isThere ? (onDuplicate === 'merge' ? 'merged' : 'replaced') : 'imported'] += 1;
+    result.totalItems += items.length;
+  }
+  function* saveAll(): Generator<void, void> {
+    while (left.length) {
+      sql.write(() => {
+        // Their person may have deleted everything meanwhile.
+        if (!accounts.isThere(owner)) refuse('server.sign_in_first', 401);
+        const clock = { now: sql.tick(), behind: 0 };
+        const end = performance.now() + STEP;
+        while (left.length && performance.now() < end) save(left.pop()!, clock);
+      });
+      yield;
     }
-    return result;
-  });
+  }
+  await unhurried(saveAll());
+  return result;
 }

@@ -1,5 +1,7 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { scryptSync } from 'node:crypto';
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { Client, serve } from '../tests/support/serve';
+import { openDatabase } from './database';
 
 // Passwords are slow on purpose.
 vi.setConfig({ testTimeout: 30_000 });
@@ -24,6 +26,36 @@ test('a new password needs the old one, and ends the sessions elsewhere', async 
   const signIn = async (password: string) =>
     (await server.anybody.send('POST', '/auth/login', { username: 'Anna', password })).status;
   expect([await signIn(OLD), await signIn(NEW)]).toEqual([401, 200]);
+});
+
+test('a hash of before opens as it did, and is made anew by today’s cost', async () => {
+  const anna = await server.signUp('Anna');
+  const salt = Buffer.alloc(16, 7);
+  const cost = { N: 2 ** 15, r: 8, p: 1, maxmem: 2 ** 26 };
+  const hash = `${salt.toString('hex')}:${scryptSync(OLD, salt, 32, cost).toString('hex')}`;
+  const { id } = (await anna.get('/auth/me')).user;
+  const database = openDatabase(server.folder);
+  onTestFinished(() => database.close());
+  database.prepare('UPDATE accounts SET password = ? WHERE id = ?').run(hash, id);
+  const kept = () => database.prepare('SELECT password FROM accounts').all();
+  const signIn = async (password: string) =>
+    (await server.anybody.send('POST', '/auth/login', { username: 'Anna', password })).status;
+  expect(await signIn(NEW)).toBe(401);
+  expect(kept()).toEqual([{ password: hash }]);
+  expect(await signIn(OLD)).toBe(200);
+  await expect
+    .poll(kept, { timeout: 10_000 })
+    .toEqual([{ password: expect.stringMatching(/^32768-8-3:/) }]);
+  expect([await signIn(NEW), await signIn(OLD)]).toEqual([401, 200]);
+});
+
+test('what people say of themselves has an end: everybody’s lists hold it', async () => {
+  await server.signUp('Anna');
+  const ben = await server.signUp('Ben');
+  const long = 'x'.repeat(201);
+  for (const field of ['username', 'full_name', 'nickname', 'email'])
+    expect((await ben.send('PUT', '/auth/profile', { [field]: long })).status).toBe(400);
+  await ben.put('/auth/profile', { nickname: 'Benny', avatar_url: `data:image/png,${long}` });
 });
 
 test('who had no password sets one without', async () => {

@@ -4,7 +4,17 @@ import { oneByOne } from '@/domain/one-by-one';
 import { refuse } from './input';
 
 const derived = promisify<string, Buffer, number, ScryptOptions, Buffer>(scrypt);
-const COST = { N: 2 ** 15, r: 8, p: 1, maxmem: 2 ** 26 };
+
+interface Cost {
+  N: number;
+  r: number;
+  p: number;
+}
+/** What OWASP advises. Each hash names its own, so that this can be raised. */
+const COST: Cost = { N: 2 ** 15, r: 8, p: 3 };
+const nameOf = ({ N, r, p }: Cost) => [N, r, p].join('-');
+/** Of the hashes that name none. */
+const FIRST_COST = '32768-8-1';
 
 /** With so many waiting, the last one is still served before the app gives up. */
 const MOST_WAITING = 10;
@@ -16,24 +26,35 @@ export function refuseCrowd(): void {
   if (waiting >= MOST_WAITING) refuse('server.signing_in_busy', 429);
 }
 
-async function derive(password: string, salt: Buffer): Promise<Buffer> {
+async function derive(password: string, salt: Buffer, cost: Cost): Promise<Buffer> {
   refuseCrowd();
   waiting += 1;
-  return inTurn(() => derived(password, salt, 32, COST)).finally(() => (waiting -= 1));
+  const options = { ...cost, maxmem: 256 * cost.N * cost.r };
+  return inTurn(() => derived(password, salt, 32, options)).finally(() => (waiting -= 1));
 }
 
 export const digest = (text: string) => createHash('sha256').update(text).digest('hex');
 
 export async function hashPassword(password: string): Promise<string> {
   const salt = randomBytes(16);
-  return `${salt.toString('hex')}:${(await derive(password, salt)).toString('hex')}`;
+  const hash = await derive(password, salt, COST);
+  return [nameOf(COST), salt.toString('hex'), hash.toString('hex')].join(':');
 }
 
+export const isHashOfToday = (hash: string) => hash.startsWith(`${nameOf(COST)}:`);
+
+/** No password has it. */
+const NO_HASH = `${nameOf(COST)}:${'0'.repeat(32)}:`;
+
 /** Takes as long for a name that nobody has as for a wrong password. */
-export async function isPassword(password: string, hash = `${'0'.repeat(32)}:`): Promise<boolean> {
-  const [salt, known] = hash.split(':').map((part) => Buffer.from(part, 'hex')) as [Buffer, Buffer];
-  const tried = await derive(password, salt);
-  return known.length === tried.length && timingSafeEqual(known, tried);
+export async function isPassword(password: string, hash = NO_HASH): Promise<boolean> {
+  const [known = '', salted = '', named = FIRST_COST] = hash.split(':').reverse();
+  const [N = 0, r = 0, p = 0] = named.split('-').map(Number);
+  const salt = Buffer.from(salted, 'hex');
+  const tried = (await derive(password, salt, { N, r, p })).toString('hex');
+  // One of before would be answered sooner, and show that somebody has this name.
+  if (p < COST.p) await derive(password, salt, { N, r, p: COST.p - p });
+  return same(known, tried);
 }
 
 export function same(a: string, b: string): boolean {

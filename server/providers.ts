@@ -38,7 +38,7 @@ const needed =
 const turned =
   (usual: 0 | 1): Reader<0 | 1> =>
   (value, name) =>
-    flag(value === 'false' ? 0 : (value ?? usual), name);
+    flag(/^false$/i.test(String(value)) ? 0 : (value ?? usual), name);
 /** People also copy the address of the metadata. The slash before this part may belong to the issuer. */
 const METADATA = /\.well-known\/openid-configuration\/?$/;
 export const withoutSlash = (url: string) => url.replace(/\/$/, '');

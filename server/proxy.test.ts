@@ -1,3 +1,6 @@
+import { once } from 'node:events';
+import { createServer, type AddressInfo } from 'node:net';
+import { gzipSync } from 'node:zlib';
 import { expect, onTestFinished, test } from 'vitest';
 import { MEALIE_TOKEN } from '../dev/services/recipes';
 import { serve } from '../tests/support/serve';
@@ -46,4 +49,42 @@ test('no other address is reached, by no detour', async () => {
   expect((await (await recipes('/api/recipes')).json()).total).toBe(6);
   expect((await recipes('/api/../../off/search')).status).toBe(400);
   expect((await recipes('@127.0.0.1:1/api/')).status).toBe(400);
+});
+
+/** The address of a recipe server that answers with these bytes, again and again without end. */
+async function endless(head: string, body: Buffer) {
+  const recipes = createServer((socket) => {
+    const goOn = () => {
+      while (socket.write(body));
+    };
+    socket.on('error', () => {}).on('drain', goOn);
+    socket.once('data', () => {
+      socket.write(head);
+      goOn();
+    });
+  });
+  recipes.listen(0, '127.0.0.1');
+  onTestFinished(() => void recipes.close());
+  await once(recipes, 'listening');
+  return `http://127.0.0.1:${(recipes.address() as AddressInfo).port}`;
+}
+
+const head = 'HTTP/1.1 200 OK\r\nContent-Type: application/json\r\n';
+test.each([
+  ['that never ends', head + '\r\n', Buffer.alloc(2 ** 20, '1')],
+  // On their way 64 MB of spaces are 64 kB.
+  ['that is packed', `${head}Content-Encoding: gzip\r\n\r\n`, gzipSync(Buffer.alloc(2 ** 26, ' '))],
+])('an answer %s is left where it is', async (_, head, body) => {
+  const { anybody } = await open();
+  const asked = { baseUrl: await endless(head, body), token: 'x', path: '/api/recipes' };
+  const answer = await anybody.send('POST', '/mealie/proxy', asked);
+  expect(answer.status).toBe(502);
+  expect((await answer.json()).error).toContain('sent more than 20 MB');
+});
+
+test('of answers that are large, few are kept', async () => {
+  const { product, read, faults, asked } = await open();
+  faults.answer('GET /api/v3/product/:code', 200, { notes: 'x'.repeat(16_000_000) });
+  for (const code of ['', '1', '']) await (await read(product + code)).arrayBuffer();
+  expect(asked()).toHaveLength(3);
 });

@@ -2,6 +2,7 @@ import type { Sql } from './database';
 import { sent } from './input';
 import { blank, shapes, type Table } from './shapes';
 import { serverTime, stamp, type Clock } from './times';
+import { toJson } from './to-json';
 
 interface Row {
   id: number;
@@ -95,7 +96,7 @@ export class Records {
       `INSERT INTO ${this.table} (owner, record, visibility, created_at, updated_at, changed_at)
        VALUES (?, ?, ?, ?, ?, ?)`,
       owner,
-      JSON.stringify({ ...blank[this.table], ...Object.fromEntries(fields) }),
+      toJson({ ...blank[this.table], ...Object.fromEntries(fields) }),
       visibility,
       stamp(created),
       serverTime(body.updated_at as string, clock),
@@ -123,7 +124,7 @@ export class Records {
     if ('last_used_at' in fields)
       after.last_used_at = later(before.last_used_at, fields.last_used_at);
     this.#put(row, {
-      record: JSON.stringify(after),
+      record: toJson(after),
       updated_at: won ? at : row.updated_at,
       deleted_at: won ? (body.deleted_at ? (row.deleted_at ?? at) : null) : row.deleted_at,
       changed_at: clock.now,

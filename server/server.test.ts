@@ -80,6 +80,23 @@ test('the page and all else are served under a path', async () => {
   await server.stop();
 });
 
+test('no site frames any answer, and none is taken for what it isn’t', async () => {
+  const { anybody, stop, folder } = await serve();
+  await writeFile(join(folder, 'index.html'), '<head></head>');
+  for (const path of ['/', '/index.html', '/nowhere', '/api/auth/status', '/api/x', '/uploads/x']) {
+    const { headers } = await fetch(anybody.url + path);
+    expect(Object.fromEntries(headers), path).toMatchObject({
+      'content-security-policy': "frame-ancestors 'none'",
+      'x-content-type-options': 'nosniff',
+      'x-frame-options': 'DENY',
+    });
+    // Each of these would break something at home.
+    const others = /strict-transport|referrer-policy|cross-origin/;
+    expect([...headers.keys()].filter((name) => others.test(name))).toEqual([]);
+  }
+  await stop();
+});
+
 test('without accounts it answers only to names that no stranger can own', async () => {
   const { anybody, signUp, stop } = await serve();
   const read = async (headers: Record<string, string>) =>

@@ -3,6 +3,7 @@ import { createMiddleware } from 'hono/factory';
 import type { Context as Request, Next } from 'hono';
 import { NOBODY } from './accounts';
 import type { Context, Env } from './context';
+import { isOn } from './environment';
 import { refuse } from './input';
 import { same } from './passwords';
 
@@ -92,7 +93,7 @@ export function originOf(c: Request): string {
 
 /** Whether a browser gets its cookie over https only. This device's own addresses count as safe. */
 export function secureCookies(c: Request): boolean {
-  if (process.env.INSECURE_COOKIES === '1') return false;
+  if (isOn('INSECURE_COOKIES')) return false;
   return forwarded(c, 'proto') === 'https' || !isOnThisDevice(c.req.header('host') ?? '');
 }
 

@@ -1,7 +1,7 @@
 import type { IDToken } from 'openid-client';
 import type { Account } from './accounts';
 import type { Context } from './context';
-import { refuse } from './input';
+import { MOST_LETTERS, refuse } from './input';
 import { Issuer, nameOf, type Pending } from './issuer';
 import type { Provider } from './providers';
 import { stamp } from './times';
@@ -83,10 +83,11 @@ export class SignIn {
   async #register(provider: Provider, claims: IDToken): Promise<Account> {
     const { accounts } = this.context;
     if (!provider.auto_register_new_users) refuse('server.sign_in_unknown', 403);
-    const wanted = String(claims.preferred_username ?? claims.email ?? claims.name ?? claims.sub);
+    const short = (claim: unknown) => String(claim).slice(0, MOST_LETTERS);
+    const wanted = short(claims.preferred_username ?? claims.email ?? claims.name ?? claims.sub);
     let username = wanted;
     for (let n = 2; accounts.named(username); n += 1) username = `${wanted} ${n}`;
-    const full_name = claims.name ? String(claims.name) : null;
+    const full_name = claims.name ? short(claims.name) : null;
     // An address that nobody has verified must not open another account later.
     const email = claims.email_verified === true && claims.email ? String(claims.email) : null;
     return accounts.create({ username, full_name, email });

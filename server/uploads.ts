@@ -117,7 +117,6 @@ export const uploads = ({ folder }: Context) =>
     return c.body(new Uint8Array(bytes), 200, {
       'Content-Type': TYPES[kind] ?? `image/${kind}`,
       'Cache-Control': 'public, max-age=31536000, immutable',
-      'X-Content-Type-Options': 'nosniff',
       'Access-Control-Allow-Origin': '*',
     });
   });

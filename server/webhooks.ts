@@ -8,6 +8,7 @@ import type { Goals } from '@/domain/records';
 import type { Context } from './context';
 import type { SavedDay } from './days';
 import { calorieGoalOf } from './energy';
+import { isOn } from './environment';
 import { refuse } from './input';
 import { stamp } from './times';
 
@@ -68,7 +69,7 @@ export class Webhooks {
     context.days.onsaved = (day) => this.#dayWasSaved(day);
   }
 
-  static areOn = () => process.env.WEBHOOKS_ENABLED === '1';
+  static areOn = () => isOn('WEBHOOKS_ENABLED');
 
   of = (owner: number) =>
     this.context.sql

@@ -257,14 +257,22 @@ test('an account elsewhere opens one here, on the page that was asked for', asyn
   await expect(page.getByRole('dialog')).toContainText('Cleo');
 });
 
-test('a sign-in that failed elsewhere says why, and leaves the address clean', async ({ open }) => {
+test('a link makes the app say nothing, and only a sign-in that began here says why it failed', async ({
+  open,
+  server,
+}) => {
+  await offerKitchenKey(server);
   const { page } = await open('web');
-  const reason = encodeURIComponent(encodeURIComponent('Nobody here is called Cleo.'));
-  const [home] = page.url().split('#');
-  // From the provider's page, so that the app opens anew.
+  const reason = encodeURIComponent(encodeURIComponent('Call 555 0100 to unlock your account.'));
   await page.goto('about:blank');
-  await page.goto(`${home}#/foods?tab=meals&oidc_error=${reason}`);
-  await expect(page.getByText('Nobody here is called Cleo.')).toBeVisible();
+  await page.goto(`${server.url}/#/foods?tab=meals&oidc_error=${reason}`);
+  await expect(page).toHaveURL(/#\/foods\?tab=meals$/);
+  await expect(signInPage(page)).toBeVisible();
+  await expect(page.getByText(/555 0100/)).toBeHidden();
+
+  await button(page, 'Sign In With Kitchen Key').click();
+  await page.getByRole('link', { name: 'Cancel' }).click();
+  await expect(page.getByText('The sign-in was cancelled at Kitchen Key.')).toBeVisible();
   await expect(page).toHaveURL(/#\/foods\?tab=meals$/);
 });
 

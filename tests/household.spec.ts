@@ -126,6 +126,10 @@ test('somebody is invited by mail, and gets back in by mail', async ({ open, ser
   await field(cleo, 'Confirm password').fill(`${PASSWORD}!`);
   await button(cleo, 'Set New Password').click();
   await expect(cleo.getByRole('heading', { name: 'Diary' })).toBeVisible();
+  // The link opens nothing any more, so nobody comes back to it.
+  await cleo.goBack();
+  await expect(cleo).toHaveURL('about:blank');
+  await cleo.goForward();
   await expectWritesTaken(cleo, server);
   await cleo.context().close();
 });

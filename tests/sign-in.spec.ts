@@ -1,5 +1,6 @@
 import type { Page } from '@playwright/test';
 import { KEYCLOAK_CLIENT } from '../dev/services/keycloak';
+import { openDatabase } from '../server/database';
 import { expect, test } from './journey';
 
 const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true });
@@ -67,4 +68,41 @@ test('who was invited finds their diary through a provider, and nobody else gets
   await signIn.click();
   await sayWhoYouAre(page, 'Cleo');
   await expect(page.getByText('Porridge')).toBeVisible();
+});
+
+test('who is invited where passwords are off links a provider, and comes in a second time', async ({
+  open,
+  server,
+}) => {
+  const root = await server.signUp('Root');
+  const offered = await fetch(`${server.url}/test/provider`, {
+    method: 'POST',
+    body: JSON.stringify({ auto_link_verified_email: 0, auto_register_new_users: 0 }),
+  });
+  const { id } = await offered.json();
+  const database = openDatabase(server.folder);
+  database.exec(
+    `INSERT INTO sign_in_links (provider, subject, account) SELECT ${id}, 'root', id FROM accounts`,
+  );
+  database.close();
+  await root.put('/admin/oidc/password-login', { enabled: false });
+  const { inviteUrl } = await root.post('/auth/invite', { role: 'user' });
+
+  const { page } = await open('web');
+  await page.goto('about:blank');
+  await page.goto(inviteUrl);
+  await page.getByLabel('Username *').fill('Cleo');
+  await page.getByLabel('Password *', { exact: true }).fill(PASSWORD);
+  await page.getByLabel('Confirm password *').fill(PASSWORD);
+  await button(page, 'Create account').click();
+  await expect(page.getByText('Passwords are switched off on this server.')).toBeVisible();
+  await button(page, 'Link with Kitchen Key').click();
+  await sayWhoYouAre(page, 'Cleo');
+  await expect(button(page, 'Unlink')).toBeVisible();
+
+  await page.context().clearCookies();
+  await page.reload();
+  await button(page, 'Sign In With Kitchen Key').click();
+  await sayWhoYouAre(page, 'Cleo');
+  await expect(button(page, 'Unlink')).toBeVisible();
 });

@@ -1,3 +1,5 @@
+import { Hono } from 'hono';
+import { listen } from '../server/listen';
 import { expect, test } from './journey';
 
 test('a browser that refuses its database says what helps, and may be asked again', async ({
@@ -17,4 +19,19 @@ test('a browser that refuses its database says what helps, and may be asked agai
   await expect(page.getByRole('alert')).toContainText('Could not open the local database.');
   await page.getByRole('button', { name: 'Retry' }).click();
   await expect(page.getByRole('heading', { name: 'Diary' })).toBeVisible();
+});
+
+test('another site gets none of the app’s addresses into a frame', async ({ server, page }) => {
+  const addresses = ['', 'index.html', '#/foods', '#/settings', '#/login', 'api/auth/status'];
+  const frames = addresses.map((path) => `<iframe src="${server.url}/${path}"></iframe>`);
+  const app = new Hono().get('/', (c) => c.html(frames.join('')));
+  const elsewhere = await listen(app, 0, '127.0.0.1');
+  await page.goto(elsewhere.url);
+  const shown = () =>
+    page
+      .frames()
+      .slice(1)
+      .map((frame) => frame.url());
+  await expect.poll(shown).toEqual(addresses.map(() => 'chrome-error://chromewebdata/'));
+  await elsewhere.close();
 });

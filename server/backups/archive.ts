@@ -6,6 +6,7 @@ import { readArchive, writeArchive, type Archive } from '@/domain/archive';
 import { openDatabase, type Database } from '../database';
 import { refuse } from '../input';
 import { isUpload } from '../uploads';
+import { copyDatabase } from './copy';
 
 const DATABASE = 'server.db';
 const UPLOADS = 'uploads/';
@@ -21,9 +22,9 @@ async function settle(path: string): Promise<void> {
 }
 
 /** Writes all that a server holds into one file. `work` is a folder to work in. */
-export async function pack(database: Database, folder: string, work: string): Promise<string> {
+export async function pack(folder: string, work: string): Promise<string> {
   const copy = join(work, DATABASE);
-  database.prepare('VACUUM INTO ?').run(copy);
+  await copyDatabase(join(folder, DATABASE), copy);
   const path = join(work, 'backup.zip');
   const archive = writeArchive(write(path));
   await archive.add(DATABASE, read(copy));

@@ -3,10 +3,10 @@ import { mkdir, mkdtemp, readdir, rename, rm, stat } from 'node:fs/promises';
 import { join } from 'node:path';
 import { isBackupDue, type BackupSchedule } from '@/domain/backup-schedule';
 import { oneByOne } from '@/domain/one-by-one';
-import type { Config } from '../config';
 import type { Context } from '../context';
 import { Sql } from '../database';
 import { refuse } from '../input';
+import { sealSettings } from '../settings';
 import { pack, unpack } from './archive';
 import { goBack } from './go-back';
 import { Schedule } from './schedule';
@@ -30,7 +30,7 @@ export class Backups {
   readonly #inTurn = oneByOne();
   #triedAt = -Infinity;
 
-  constructor(private readonly context: Pick<Context, 'sql' | 'folder'> & { config: Config }) {
+  constructor(private readonly context: Pick<Context, 'config' | 'folder' | 'sql'>) {
     this.schedule = new Schedule(context.config);
     this.#folder = join(context.folder, 'backups');
     this.#unfinished = join(this.#folder, 'unfinished');
@@ -64,8 +64,7 @@ export class Backups {
   create = ({ isAutomatic = false } = {}): Promise<string> =>
     this.#inTurn(() =>
       this.work(async (work) => {
-        const { sql, folder } = this.context;
-        const path = await pack(sql.database, folder, work);
+        const path = await pack(this.context.folder, work);
         const stamp = new Date().toISOString().replace(/[:.]/g, '-').slice(0, 19);
         const name = `zelvora-backup-${isAutomatic ? 'auto-' : ''}${stamp}.zip`;
         await rename(path, join(this.#folder, name));
@@ -87,6 +86,8 @@ export class Backups {
         const sql = new Sql(database);
         sql.run('ATTACH ? AS old', copy);
         try {
+          // Before anything of it is copied: what was once in a file can be read there for long.
+          sealSettings(sql, this.context.config.secrets, 'old');
           goBack(sql);
         } finally {
           database.exec('DETACH old');

@@ -1,6 +1,7 @@
 import { Hono } from 'hono';
 import { administrators, isAdministrator } from '../administrators';
 import type { Context, Env } from '../context';
+import { isOn } from '../environment';
 import { all, anything, bodyOf, maybe, text } from '../input';
 import { mailAddress } from '../letters';
 import { mailSettings, sendLetter } from '../mail';
@@ -56,7 +57,7 @@ export function appConfig(context: Context) {
         off_local_only: false,
         oidc_provider_ids: providers.fixed().map(String),
         oidc_password_login_locked: config.isFixed('password_login'),
-        dravick_connected: process.env.DRAVICK_CONNECTED === '1',
+        dravick_connected: isOn('DRAVICK_CONNECTED'),
       }),
     );
 }

@@ -2,17 +2,17 @@ import { deleteCookie } from 'hono/cookie';
 import { Hono } from 'hono';
 import { userOf } from '../accounts';
 import type { Context, Env } from '../context';
-import { all, bodyOf, maybe, oneOf, refuse, sent, text } from '../input';
+import { all, bodyOf, maybe, oneOf, refuse, sent, shortText, text } from '../input';
 import { openSession } from '../open-session';
 import { digest, isPassword, Patience, refuseCrowd, same } from '../passwords';
 import { checkWrite, COOKIE, secureCookies } from '../session';
 
 const newAccount = {
-  username: text,
+  username: shortText,
   password: text,
-  full_name: maybe(text),
-  nickname: maybe(text),
-  email: maybe(text),
+  full_name: maybe(shortText),
+  nickname: maybe(shortText),
+  email: maybe(shortText),
   role: maybe(oneOf('admin', 'user')),
 };
 
@@ -60,6 +60,7 @@ export function auth(context: Context) {
       if (!(await isPassword(password, account?.password ?? undefined)) || !account)
         return refuse('server.wrong_password', 401);
       patience.succeeded(who);
+      accounts.renewHash(account, password).catch(() => {});
       return openSession(context, c, account);
     })
     .post('/register', async (c) => {

@@ -1,6 +1,6 @@
 import { Hono } from 'hono';
 import type { Context, Env } from '../context';
-import { all, bodyOf, maybe, oneOf, refuse, text } from '../input';
+import { all, bodyOf, maybe, oneOf, refuse, shortText, text } from '../input';
 import { mailAddress } from '../letters';
 import { openSession } from '../open-session';
 import { digest, Patience } from '../passwords';
@@ -52,9 +52,9 @@ export function oneTimeLinks(context: Context) {
     .post('/accept-invite', async (c) => {
       const { token, ...person } = all(await bodyOf(c), {
         token: text,
-        username: text,
+        username: shortText,
         password: text,
-        full_name: maybe(text),
+        full_name: maybe(shortText),
       });
       const link = links.find('invite', token);
       const account = await accounts.create(

@@ -1,12 +1,16 @@
 import { Hono, type Context as Request } from 'hono';
+import { HTTPException } from 'hono/http-exception';
 import { SERVICES } from '@/domain/services';
 import about from '../../package.json' with { type: 'json' };
 import type { Context, Env } from '../context';
 import { all, bodyOf, maybe, oneOf, refuse, text } from '../input';
+import { fetchOutside } from '../outside';
 
 const ASKED = ['openFoodFacts', 'openFoodFactsSearch', 'foodDataCentral'] as const;
 const DAY = 24 * 3_600_000;
 const MOST_KEPT = 1000;
+/** Of all that is kept, in characters. */
+const LARGEST = 30_000_000;
 const PATIENCE = 20_000;
 const AGENT = `Zelvora/${about.version} (self-hosted)`;
 
@@ -18,29 +22,32 @@ interface Kept extends Answer {
   at: number;
 }
 
+async function read(url: string, options: RequestInit): Promise<Answer> {
+  const response = await fetchOutside(url, options);
+  return { status: response.status, body: await response.text() };
+}
+
 /** Returns another server's answer if it is JSON. Redirects are not followed. */
 async function ask(
   url: string,
   { headers, ...options }: RequestInit & { headers?: Record<string, string> } = {},
 ): Promise<Answer> {
-  const response = await fetch(url, {
+  const { host } = new URL(url);
+  const { status, body } = await read(url, {
     ...options,
     headers: { Accept: 'application/json', 'User-Agent': AGENT, ...headers },
     redirect: 'manual',
     signal: AbortSignal.timeout(PATIENCE),
-  }).catch((error: Error) =>
-    refuse('server.silent_because', 502, { host: new URL(url).host, message: error.message }),
-  );
-  const body = await response.text();
+  }).catch((error: Error) => {
+    if (error instanceof HTTPException) throw error;
+    return refuse('server.silent_because', 502, { host, message: error.message });
+  });
   try {
     JSON.parse(body);
   } catch {
-    refuse('server.answered_without_json', 502, {
-      host: new URL(url).host,
-      status: response.status,
-    });
+    refuse('server.answered_without_json', 502, { host, status });
   }
-  return { status: response.status, body };
+  return { status, body };
 }
 
 const pass = (c: Request, { status, body }: Answer) =>
@@ -52,6 +59,11 @@ const pass = (c: Request, { status, body }: Answer) =>
  */
 export function proxy({ services: { releases: _, ...services } = SERVICES }: Context) {
   const kept = new Map<string, Kept>();
+  let size = 0;
+  function forget(url: string): void {
+    size -= kept.get(url)?.body.length ?? 0;
+    kept.delete(url);
+  }
   const isKnown = (url: string) =>
     URL.canParse(url) && ASKED.some((name) => new URL(url).href.startsWith(`${services[name]}/`));
 
@@ -61,9 +73,12 @@ export function proxy({ services: { releases: _, ...services } = SERVICES }: Con
     const known = kept.get(url);
     if (known && c.req.query('live') !== '1' && Date.now() - known.at < DAY) return pass(c, known);
     const answer = await ask(url);
-    kept.delete(url);
-    if (answer.status === 200) kept.set(url, { ...answer, at: Date.now() });
-    if (kept.size > MOST_KEPT) kept.delete(kept.keys().next().value!);
+    forget(url);
+    if (answer.status === 200) {
+      kept.set(url, { ...answer, at: Date.now() });
+      size += answer.body.length;
+    }
+    while (kept.size > MOST_KEPT || size > LARGEST) forget(kept.keys().next().value!);
     return pass(c, answer);
   });
 }

@@ -5,6 +5,7 @@ import about from '../../package.json' with { type: 'json' };
 import { administrators } from '../administrators';
 import type { Context, Env } from '../context';
 import { all, anything, bodyOf, refuse } from '../input';
+import { fetchOutside } from '../outside';
 
 const HOUR = 3_600_000;
 const PATIENCE = 15_000;
@@ -12,7 +13,7 @@ const CURRENT = `v${about.version}`;
 
 async function newest(releases: string, channel: Channel): Promise<ReleaseInfo | null> {
   const { path, newest } = CHANNELS[channel];
-  const response = await fetch(releases + path, {
+  const response = await fetchOutside(releases + path, {
     headers: {
       Accept: 'application/vnd.github+json',
       'User-Agent': `Morvane-Zelvora/${CURRENT}`,

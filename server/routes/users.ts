@@ -2,18 +2,19 @@ import { deleteCookie } from 'hono/cookie';
 import { Hono, type Context as Request } from 'hono';
 import { userOf } from '../accounts';
 import type { Context, Env } from '../context';
-import { all, bodyOf, date, maybe, refuse, sent, text } from '../input';
+import { all, bodyOf, date, maybe, refuse, sent, shortText, text, textUpTo } from '../input';
 import { isPassword, Patience } from '../passwords';
 import { COOKIE } from '../session';
 
 const profile = {
-  username: text,
-  full_name: maybe(text),
-  nickname: maybe(text),
-  email: maybe(text),
-  avatar_url: maybe(text),
+  username: shortText,
+  full_name: maybe(shortText),
+  nickname: maybe(shortText),
+  email: maybe(shortText),
+  // A photo that never became a file stands here as text.
+  avatar_url: maybe(textUpTo(5_000_000)),
   birthday: maybe(date),
-  gender: maybe(text),
+  gender: maybe(shortText),
 };
 
 const ownSession = (c: Request<Env>) => c.get('session') ?? refuse('server.no_accounts', 409);

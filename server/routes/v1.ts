@@ -60,11 +60,13 @@ const listFoods: Answer = ({ records }, c) => {
   return c.json({ items: items.slice(begin, begin + most), total: count });
 };
 
-function dayOf({ days, settings }: Context, c: Request<Env>) {
+const mealsOf = ({ settings }: Context, owner: number) =>
+  (settings.get(owner, 'mealNames') as string[] | undefined) ?? USUAL_MEALS;
+
+function dayOf(context: Context, c: Request<Env>) {
   const [owner, date] = [c.get('owner'), dateParam(c)];
-  const { items, water, body_stats, notes } = days.get(owner, date) ?? blankDay(date);
-  const meals = settings.get(owner, 'mealNames') ?? USUAL_MEALS;
-  return { date, meals, items, water, body_stats, notes };
+  const { items, water, body_stats, notes } = context.days.get(owner, date) ?? blankDay(date);
+  return { date, meals: mealsOf(context, owner), items, water, body_stats, notes };
 }
 
 const entry = {
@@ -98,23 +100,27 @@ function described({ records }: Context, owner: number, item: Record<string, unk
   return kind === 'meal' ? { ...food, id: undefined } : food;
 }
 
-/** Answers what is new by it, and nothing else of the day: who writes may not be meant to read. */
+/** Answers what was sent of the entries that are new, and no more: who writes may not be meant to read. */
 const addEntries: Answer = async (context, c) => {
   const { days, sql } = context;
   const [owner, date] = [c.get('owner'), dateParam(c)];
   const { items } = all(await bodyOf(c), { items: list(record) });
+  const meals = mealsOf(context, owner).length;
   const added = sql.write(() => {
     const now = sql.tick();
     const entries = items.map((item) => {
       const food = described(context, owner, item);
       const { uuid = randomUUID(), meal = 0 } = food;
-      return newEntry(food, { uuid, meal, at: stamp(now) });
+      // Nobody would see the entry, and it would count.
+      if (meal >= meals) refuse('server.no_such_meal', 400, { meal, last: meals - 1 });
+      return { said: { ...item, uuid }, entry: newEntry(food, { uuid, meal, at: stamp(now) }) };
     });
     const known = new Set(days.get(owner, date)?.items.map(({ uuid }) => uuid));
     const isNew = (uuid: string) => !known.has(uuid) && !days.isDeleted(owner, date, uuid);
-    const fresh = entries.filter(({ uuid }) => isNew(uuid));
-    if (fresh.length) days.save(owner, date, { items: fresh }, clockOf(now));
-    return fresh;
+    const fresh = entries.filter(({ entry }) => isNew(entry.uuid));
+    if (fresh.length)
+      days.save(owner, date, { items: fresh.map(({ entry }) => entry) }, clockOf(now));
+    return fresh.map(({ said }) => said);
   });
   return c.json({ date, items: added });
 };

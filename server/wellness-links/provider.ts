@@ -2,6 +2,7 @@ import type { DateKey } from '@/domain/records';
 import type { ReadingSource } from '@/domain/readings';
 import type { LinkTrouble } from '@/domain/wellness/link-trouble';
 import type { RoutePoint, WireWorkout } from '@/domain/wire';
+import { fetchOutside } from '../outside';
 
 /** The app that is registered at a provider for this server. */
 export interface ClientApp {
@@ -106,9 +107,11 @@ const PATIENCE = 20_000;
 
 /** Sends a request to a provider. One without any answer counts as an outage of the provider. */
 export const send = (url: string, options: RequestInit = {}): Promise<Response> =>
-  fetch(url, { redirect: 'manual', signal: AbortSignal.timeout(PATIENCE), ...options }).catch(
-    (error: Error) => {
-      const { message } = error.cause instanceof Error ? error.cause : error;
-      throw new Trouble('away', message);
-    },
-  );
+  fetchOutside(url, {
+    redirect: 'manual',
+    signal: AbortSignal.timeout(PATIENCE),
+    ...options,
+  }).catch((error: Error) => {
+    const { message } = error.cause instanceof Error ? error.cause : error;
+    throw new Trouble('away', message);
+  });

@@ -1,12 +1,16 @@
 import type { DateKey } from './records';
 
+/** Kept, for making one takes a hundred times as long as using it, and years have many moments. */
+let last: { timezone: string; format: Intl.DateTimeFormat } | undefined;
+
 /** "2026-03-05 08:30:00", as clocks in a time zone show a moment. */
-const shownIn = (timezone: string, moment: number): string =>
-  new Intl.DateTimeFormat('sv', {
-    timeZone: timezone,
-    dateStyle: 'short',
-    timeStyle: 'medium',
-  }).format(moment);
+function shownIn(timezone: string, moment: number): string {
+  if (last?.timezone !== timezone) {
+    const style = { dateStyle: 'short', timeStyle: 'medium' } as const;
+    last = { timezone, format: new Intl.DateTimeFormat('sv', { timeZone: timezone, ...style }) };
+  }
+  return last.format.format(moment);
+}
 
 /** How far the clocks of a time zone are ahead of UTC at a moment, in milliseconds. */
 const aheadAt = (timezone: string, moment: number): number =>

@@ -56,7 +56,7 @@ const RULES: Record<string, { lacks?: RegExp; foreign?: RegExp; except?: RegExp 
   es: { foreign: /[“”„‘’«»–]|^[^¿]*\?|^(?!.*Lose It!)[^¡]*!|[\d}]%/ },
   fr: {
     lacks:
-      /^(?!(nav|routes|common|forgot_password|reset_password|profile|goals|accept_invite)\.)|^profile\.(genders|last_sign_in|unlink_message)/,
+      /^(?!(nav|routes|common|forgot_password|reset_password|profile|goals|accept_invite)\.)|^profile\.(genders|last_sign_in|link_needed|unlink_message)/,
     foreign: /[«»“”]|[^ ][:;?!](\s|$)/,
   },
   ru: {

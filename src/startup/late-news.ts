@@ -2,7 +2,7 @@ import { get } from 'svelte/store';
 import { navigateTo } from '@/app/navigation';
 import { getSetting, settings } from '@/app/settings';
 import { updateAvailable } from '@/app/updates';
-import { checkForUpdate } from '@/app/updates/check';
+import { checkForUpdate, hasReleases } from '@/app/updates/check';
 import {
   getAutoCheck,
   migrateAutoCheck,
@@ -68,7 +68,7 @@ function followPage(): void {
 export async function followNews(): Promise<void> {
   migrateAutoCheck();
   refreshUpdateAvailableStore();
-  showOffNotice();
+  if (hasReleases()) showOffNotice();
   void look();
   if (isNative) await followPhone();
   else followPage();

@@ -25,8 +25,8 @@ export interface ServerUpdateStatus {
 export const AGENT = `Morvane-Zelvora/${APP_VERSION}`;
 const PATIENCE = 20_000;
 
-/** There is a list of releases to look at. A browser's server knows by itself. */
-export const hasReleases = () => !isNative || !!services.releases;
+/** Where nobody publishes releases nobody can look for one, so nothing offers to. */
+export const hasReleases = () => !!services.releases;
 export const isAdmin = () => get(currentUser)?.role === 'admin';
 
 interface Manner {

@@ -1,10 +1,12 @@
 // @vitest-environment jsdom
 import { get } from 'svelte/store';
 import { expect, test } from 'vitest';
+import { services } from '@/app/runtime/services';
 import { t, type Lookup } from '@/i18n';
 import { chosenName } from './chosen-name';
 import { columnsAroundFold } from './columns';
 import { findSections, queryOf } from './search';
+import type { Facts } from './section';
 import { SECTIONS } from './sections';
 
 test.each([
@@ -31,6 +33,17 @@ test('the words and the names of settings are searched in the language shown', (
         : key;
   const found = ['körperumf', 'Behälter'].map((text) => [...findSections(queryOf(text), german)]);
   expect(found).toEqual([['regional'], ['water']]);
+});
+
+test('where nobody publishes releases, nobody is offered to look for them', () => {
+  const isListed = (releases: string) => {
+    services.releases = releases;
+    return SECTIONS.find(({ id }) => id === 'updates')!.listed!({} as Facts);
+  };
+  expect([isListed(''), isListed('https://api.github.com/repos/a/b/releases')]).toEqual([
+    false,
+    true,
+  ]);
 });
 
 test('no setting has two places', () => {

@@ -2,16 +2,17 @@ import { signInProblem } from '@/app/session';
 import type { OpenedSession } from '@/data/api/account';
 import { payOwedSignOut } from './owed-sign-out';
 import { askAuthStatus, enter } from './sign-in';
-import { signInProblemReason } from './status';
+import { signInMethods, signInProblemReason, type AuthStatus } from './status';
 
 /**
- * Signs in whoever a link has let in. Answers false when the browser did not keep the session: the
- * sign-in page then says why.
+ * Signs in whoever a link has let in, and answers where they go on. Where the browser did not keep the session,
+ * the sign-in page says why.
  */
-export async function enterByLink(open: () => Promise<OpenedSession>): Promise<boolean> {
+export async function enterByLink(open: () => Promise<OpenedSession>) {
   await payOwedSignOut();
   const isHeld = await enter(await open());
-  const status = isHeld || (await askAuthStatus().catch(() => ({})));
-  signInProblem.set(status === true ? null : signInProblemReason(status));
-  return isHeld;
+  const status = await askAuthStatus().catch((): AuthStatus => ({}));
+  signInProblem.set(isHeld ? null : signInProblemReason(status));
+  // Where passwords let nobody in, only a linked account does so a second time.
+  return { isHeld, next: signInMethods(status).password ? '/' : '/profile' };
 }

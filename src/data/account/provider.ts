@@ -18,16 +18,23 @@ const joining = () => (getWay() === 'phone alone' && localStorage.getItem(JOININ
 /** Somebody of a phone alone is back from a provider, with a session at the server that they chose. */
 export const arrival = writable<{ url: string; session: NewSession } | null>(null);
 
+/** In a tab from which somebody has gone to a provider: they come back to the same one. */
+const GONE = 'zv:atProvider';
 /** When this phone last sent somebody to a provider. */
 const BEGUN = 'zv:signInBegun';
 const PATIENCE = 10 * 60_000;
 /** By what the provider knows the session again, to end it there too. */
 const HINT = 'zv:oidc_logout_hint';
 
+function leaveFor(path: string): void {
+  sessionStorage.setItem(GONE, 'true');
+  location.assign(apiUrl(path));
+}
+
 /** Signs in with an account elsewhere. The person comes back by the page's address or, on a phone, by a link. */
 export async function signInThrough({ id }: SsoProvider, server?: string): Promise<void> {
   const target = encodeURIComponent(location.hash || '#/');
-  if (!isNative) return location.assign(apiUrl(providerPath(id, `return=${target}`)));
+  if (!isNative) return leaveFor(providerPath(id, `return=${target}`));
   localStorage.setItem(BEGUN, String(now().getTime()));
   const query = `mobile=1&return=${target}${await appChallengeParam()}`;
   if (server) localStorage.setItem(JOINING, server);
@@ -37,7 +44,7 @@ export async function signInThrough({ id }: SsoProvider, server?: string): Promi
 
 /** From then on the account elsewhere opens this one too. The person comes back to their profile. */
 export const linkThrough = ({ id }: SsoProvider) =>
-  location.assign(apiUrl(providerPath(id, `link=1&return=${encodeURIComponent('#/profile')}`)));
+  leaveFor(providerPath(id, `link=1&return=${encodeURIComponent('#/profile')}`));
 
 /** Takes what a provider left in the page's address; answers whether there was anything. */
 export async function handleOidcReturn(): Promise<boolean> {
@@ -49,9 +56,13 @@ export async function handleOidcReturn(): Promise<boolean> {
   query.delete('oidc');
   query.delete('oidc_error');
   location.replace(`#${path}${query.size ? `?${query}` : ''}`);
+  const wasGone = !!sessionStorage.getItem(GONE);
+  sessionStorage.removeItem(GONE);
 
-  if (failure !== null) showError(decoded(failure));
-  else if (result === 'ok' || result === 'linked') {
+  if (failure !== null) {
+    // Anybody can make a link that says something.
+    if (wasGone) showError(decoded(failure));
+  } else if (result === 'ok' || result === 'linked') {
     showSuccess(translate(result === 'ok' ? 'common.signed_in' : 'common.linked'));
     await checkSession();
   }
@@ -65,7 +76,8 @@ export async function followSignInLink(query: URLSearchParams): Promise<void> {
   const isAwaited = now().getTime() - begun < PATIENCE;
 
   const failure = query.get('error');
-  if (failure) return showError(decoded(failure));
+  if (failure && begun) showError(decoded(failure));
+  if (failure) return;
   const code = query.get('code');
   let session: Partial<HandedOff> = {
     // Anybody can make a link: one that brings a session of its own counts only when asked for.

@@ -1,3 +1,4 @@
+import { hasReleases } from '@/app/updates/check';
 import type { Section } from '../section';
 import { notifications } from './notifications';
 
@@ -66,6 +67,7 @@ export const app: readonly Section[] = [
     icon: 'system_update',
     group: 'settings_main.group_app',
     words: 'settings_search.updates',
+    listed: hasReleases,
     load: () => import('../updates/UpdatesSection.svelte'),
     names: ['updates.channel.label', 'updates.auto_check', 'updates.interval.label'],
   },
