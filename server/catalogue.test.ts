@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { serve } from '../tests/support/serve';
 
 let server: Awaited<ReturnType<typeof serve>>;
@@ -107,6 +107,12 @@ test('people see what is shared with them, and copy it', async () => {
   expect((await cleo.send('POST', `/foods/${bread.id}/copy`)).status).toBe(404);
   const copy = await ben.post(`/foods/${bread.id}/copy`);
   expect(copy).toMatchObject({ name: 'Bread', visibility: 'private', favorite: 0 });
+  const items = [{ ...bread, food_server_id: bread.id }];
+  const toast = await anna.post('/meals', { name: 'Toast', items });
+  await anna.send('PATCH', `/meals/${toast.id}/share`, { visibility: 'group' });
+  const [slice] = (await ben.post(`/meals/${toast.id}/copy`)).items;
+  expect([slice.name, slice.id, slice.food_server_id]).toEqual(['Bread', undefined, undefined]);
+  await anna.send('DELETE', `/meals/${toast.id}`);
   expect(await ben.get('/foods')).toHaveLength(1);
   expect(await anna.get('/foods?group=1')).toEqual([]);
 
@@ -126,7 +132,20 @@ test('a second fast waits for the end of the first', async () => {
   expect(await anybody.get('/fasts?limit=1')).toMatchObject([{ end_at: null }]);
 });
 
-test('a goal is celebrated once a day', async () => {
-  const claim = () => server.anybody.post('/settings/claim-celebration', { key: 'water_ml' });
-  expect([await claim(), await claim()]).toEqual([{ fired: true }, { fired: false }]);
+test.each([
+  ['America/Los_Angeles', '2027-03-06T03:00Z', '2027-03-06T16:00Z', true],
+  ['Pacific/Auckland', '2027-03-05T19:00Z', '2027-03-06T06:00Z', false],
+])('a goal is celebrated once a day as they count it in %s', async (zone, one, other, again) => {
+  const person = await server.signUp(zone.replace('/', '-'));
+  await person.put('/settings', { key: 'timezone', value: zone });
+  const claimAt = async (time: string) => {
+    vi.useFakeTimers({ toFake: ['Date'], now: new Date(time) });
+    return (await person.post('/settings/claim-celebration', { key: 'water_ml' })).fired;
+  };
+  expect([await claimAt(one), await claimAt(one), await claimAt(other)]).toEqual([
+    true,
+    false,
+    again,
+  ]);
+  vi.useRealTimers();
 });

@@ -1,3 +1,4 @@
+import type { Ingredient } from '@/domain/records';
 import type { Context } from './context';
 import type { Records, Stored } from './records';
 import { direct, serverTime, type Clock } from './times';
@@ -18,6 +19,15 @@ function present(records: Records, owner: number, body: Record<string, unknown>,
   // Imported lists have zeros in place of a missing barcode.
   if (records.table !== 'foods' || !/[^ 0]/.test(String(barcode ?? ''))) return undefined;
   return find("ltrim($.barcode, ' 0') = ltrim(trim(?), '0')", barcode);
+}
+
+/** The ingredients without the numbers of their foods: those are in somebody else's catalogue. */
+export function unlinked({ items }: Record<string, unknown>) {
+  if (!Array.isArray(items)) return {};
+  const free = items.map(
+    ({ id: _, server_id: __, food_server_id: ___, food_device: ____, ...item }: Ingredient) => item,
+  );
+  return { items: free };
 }
 
 /** Who shares what they make shares only that: not what was there before they said so. */

@@ -1,7 +1,7 @@
 import { activitySum } from '@/domain/activity-sum';
 import { adaptiveTdee } from '@/domain/adaptive-tdee';
 import { addDays, localDateStr } from '@/domain/dates';
-import { effectiveCalorieGoal, fixedCalorieGoal } from '@/domain/goals';
+import { effectiveCalorieGoal, fixedCalorieGoal, type DayEnergy } from '@/domain/goals';
 import type { ActivityPolicy, DateKey, Goals } from '@/domain/records';
 import type { Context } from './context';
 
@@ -42,8 +42,8 @@ export function expenditureOf({ days, wellness }: Context, owner: number) {
   return adaptiveTdee(recent, wellness.of(owner, 'weight_kg'), now);
 }
 
-/** The kcal that somebody may eat on a day, as their diary shows it. */
-export function calorieGoalOf(context: Context, owner: number, day: DateKey): number {
+/** What somebody may eat on a day, as their diary shows it. */
+export function dayEnergyOf(context: Context, owner: number, day: DateKey): DayEnergy {
   const chosen = context.settings.all(owner);
   const followed = {
     dynamic: () => burnedBefore(context, owner, day).calories_out,
@@ -54,5 +54,10 @@ export function calorieGoalOf(context: Context, owner: number, day: DateKey): nu
   const earnsBack = chosen.diaryShowActivity && chosen.calorieAdjustFromActivity;
   const policy = chosen.manualActivityPolicy as ActivityPolicy | undefined;
   const earned = earnsBack ? activityOn(context, owner, day, policy).effective : 0;
-  return effectiveCalorieGoal(fixed, followed?.() ?? null, factor) + earned;
+  const expenditure = followed?.() ?? null;
+  return {
+    base: effectiveCalorieGoal(fixed, expenditure, factor),
+    earned,
+    isMeasured: !!expenditure && chosen.calorieGoalMode === 'dynamic',
+  };
 }

@@ -1,6 +1,6 @@
 import type { Context } from 'hono';
 import { HTTPException } from 'hono/http-exception';
-import { addDays, isDateKey, localDateStr } from '@/domain/dates';
+import { addDays, isDateKey } from '@/domain/dates';
 import type { DateKey } from '@/domain/records';
 import { SaidError, type TextKey } from '@/domain/text-key';
 import type { Values as TextValues } from '@/i18n/format';
@@ -167,9 +167,8 @@ export async function bodyOf(c: Context): Promise<Record<string, unknown>> {
 export const dateParam = (c: Context) => date(c.req.param('date'), 'date');
 
 /** The days that a read asks for: one \`date\`, or \`from\` and \`to\`, both included. */
-export function daysAsked(c: Context): [from: DateKey, to: DateKey] {
+export function daysAsked(c: Context, today: DateKey): [from: DateKey, to: DateKey] {
   const asked = all(c.req.query(), { date: maybe(date), from: maybe(date), to: maybe(date) });
-  const today = localDateStr(new Date());
   if (asked.date) return [asked.date, asked.date];
   return [asked.from ?? addDays(today, -30), asked.to ?? today];
 }

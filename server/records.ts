@@ -1,3 +1,4 @@
+import { refiled, type Filed } from '@/domain/categories';
 import type { Sql } from './database';
 import { sent } from './input';
 import { blank, shapes, type Table } from './shapes';
@@ -88,9 +89,7 @@ export class Records {
   }
 
   create(owner: number, body: Record<string, unknown>, clock: Clock, visibility = 'private') {
-    const fields = Object.entries(sent(body, shapes[this.table])).filter(
-      ([, value]) => value !== null,
-    );
+    const fields = Object.entries(this.#fields(body)).filter(([, value]) => value !== null);
     const created = serverTime(body.created_at as string, clock);
     const { id } = this.sql.run(
       `INSERT INTO ${this.table} (owner, record, visibility, created_at, updated_at, changed_at)
@@ -115,7 +114,7 @@ export class Records {
     if (!row || (row.deleted_at && body.deleted_at === undefined)) return undefined;
     const before = JSON.parse(row.record);
     if (!before) return { won: false, row: wire(row) };
-    const fields: Record<string, unknown> = sent(body, shapes[this.table]);
+    const fields = this.#fields(body, before);
     const at = serverTime(body.updated_at as string, clock);
     const won = at >= row.updated_at;
     const after = { ...before, ...(won && fields) };
@@ -200,6 +199,15 @@ export class Records {
       now,
       owner,
     );
+  }
+
+  /** What a body says of a record. */
+  #fields(body: Record<string, unknown>, before?: Filed): Record<string, unknown> {
+    const fields: Record<string, unknown> & Filed = sent(body, shapes[this.table]);
+    if (this.table !== 'foods') return fields;
+    const { category, categories, ...others } = fields;
+    const known = before?.categories ?? [before?.category ?? ''];
+    return { ...others, ...refiled({ category, categories }, known) };
   }
 
   #row(owner: number, id: number): Row | undefined {

@@ -35,11 +35,17 @@ const EVER = ['0000-00-00', '9999-99-99'] as const;
 /** Whether a record still has its content; one that was erased has only its id. */
 const isWhole = (row?: Stored): row is Stored => !!row && ('name' in row || 'start_at' in row);
 
-/** Exports hold what screens hold: a picture's full address, and a food's category as a list. */
+/** Exports hold what screens hold: a picture's full address, and a food's categories as a list. */
 function wired(row: Row): Row {
   const picture = String(row.imgUrl || row.img_url || '');
-  const [category = row.category] = fromJson<unknown[]>(row.categories, []);
-  return { ...row, category, img_url: picture.replace(/^https?:\/\/.*?(?=\/uploads\/)/, '') };
+  const categories = row.categories ? fromJson<unknown[]>(row.categories, []) : null;
+  const [category = row.category] = categories ?? [];
+  return {
+    ...row,
+    category,
+    ...(categories && { categories }),
+    img_url: picture.replace(/^https?:\/\/.*?(?=\/uploads\/)/, ''),
+  };
 }
 
 /**

@@ -31,3 +31,31 @@ test('a database of any earlier version takes today’s shape, and its people st
   }
   expect(shapes.size).toBe(1);
 });
+
+test('a meal copied from somebody else no longer refers to that person’s foods', async () => {
+  const folder = await mkdtemp(join(tmpdir(), 'zelvora-'));
+  const old = new DatabaseSync(join(folder, 'server.db'));
+  const before = versions.length - 1;
+  old.exec(versions.slice(0, before).join(''));
+  const row = (table: string, owner: number, record: object) =>
+    old.exec(`INSERT INTO ${table} (owner, record, created_at, updated_at, changed_at)
+      VALUES (${owner}, '${JSON.stringify(record)}', '', 1, 1)`);
+  old.exec('UPDATE clock SET at = 7');
+  for (const owner of [1, 2]) row('foods', owner, { name: 'Oats' });
+  const own = { name: 'Own', id: 2, portion: 1 };
+  const gone = { name: 'Gone', id: 99 };
+  row('meals', 2, { name: 'Copied', items: [{ ...own, id: 1, food_server_id: 1 }, own, gone] });
+  row('meals', 2, { name: 'Own', items: [own] });
+  old.exec(`PRAGMA user_version = ${before}`);
+  old.close();
+
+  const sql = new Sql(openDatabase(folder));
+  const meals = sql.all<{ record: string; changed_at: number }>('SELECT * FROM meals');
+  const { id: _, ...free } = own;
+  expect(meals.map(({ record }) => JSON.parse(record).items)).toEqual([[free, own, gone], [own]]);
+  // Phones fetch what has changed.
+  const { at } = sql.get<{ at: number }>('SELECT at FROM clock')!;
+  expect(meals.map(({ changed_at }) => changed_at)).toEqual([at, 1]);
+  sql.database.close();
+  await rm(folder, { recursive: true });
+});

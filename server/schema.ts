@@ -292,6 +292,32 @@ CREATE TABLE wellness_days (
   PRIMARY KEY (link, date)
 ) WITHOUT ROWID;
 `,
+  // Meals that were copied from somebody else referred to that person's foods.
+  `
+CREATE TEMP VIEW ingredients AS
+  SELECT meals.id AS meal, item.key AS place, item.value,
+    coalesce(item.value ->> '$.food_server_id', item.value ->> '$.id') AS food,
+    coalesce(item.value ->> '$.is_recipe', 0) OR item.value ->> '$.items' IS NOT NULL AS is_meal,
+    meals.owner
+  FROM main.meals, json_each(meals.record, '$.items') AS item
+  WHERE meals.record <> 'null';
+CREATE TEMP TABLE theirs AS
+  SELECT meal, place FROM ingredients
+  WHERE NOT is_meal AND EXISTS
+      (SELECT 1 FROM foods WHERE id = food AND foods.owner <> ingredients.owner)
+    OR is_meal AND EXISTS
+      (SELECT 1 FROM meals WHERE id = food AND meals.owner <> ingredients.owner);
+UPDATE clock SET at = at + 1;
+UPDATE meals SET changed_at = (SELECT at FROM clock), record = json_set(record, '$.items', (
+  SELECT json_group_array(json(value)) FROM (
+    SELECT CASE WHEN EXISTS (SELECT 1 FROM theirs WHERE meal = meals.id AND theirs.place = ingredients.place)
+      THEN json_remove(value, '$.id', '$.server_id', '$.food_server_id', '$.food_device')
+      ELSE value END AS value
+    FROM ingredients WHERE ingredients.meal = meals.id ORDER BY place)))
+WHERE id IN (SELECT meal FROM theirs);
+DROP TABLE theirs;
+DROP VIEW ingredients;
+`,
 ];
 
 /** The first script has its columns in the table itself. */

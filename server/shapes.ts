@@ -53,6 +53,7 @@ export const shapes = {
     brand: maybe(text),
     barcode: maybe(text),
     category: maybe(text),
+    categories: maybe(list(text)),
     nutrition_basis: maybe(oneOf('g', 'ml')),
     alt_units: maybe(altUnits),
     density_g_ml: maybe(number),

@@ -1,15 +1,16 @@
 import { randomBytes, randomUUID } from 'node:crypto';
 import { Webhook as Signer } from 'standardwebhooks';
-import { addDays, localDateStr } from '@/domain/dates';
+import { addDays } from '@/domain/dates';
 import { dayEvents, type DayEvent, type DayEventType } from '@/domain/day-events';
 import { USUAL_MEALS } from '@/domain/usual-meals';
 import { withWaterGoal } from '@/domain/reached-goals';
 import type { Goals } from '@/domain/records';
 import type { Context } from './context';
 import type { SavedDay } from './days';
-import { calorieGoalOf } from './energy';
+import { dayEnergyOf } from './energy';
 import { isOn } from './environment';
 import { refuse } from './input';
+import { today } from './person-day';
 import { stamp } from './times';
 
 interface Row {
@@ -119,8 +120,9 @@ export class Webhooks {
 
   /** Nobody waits for what it sends, and nothing that fails here makes a saved day a failure. */
   #dayWasSaved(day: SavedDay): void {
-    // Wherever people are, today is no earlier than that. Older days come from imports and new phones.
-    if (!Webhooks.areOn() || day.date < addDays(localDateStr(new Date()), -1)) return;
+    if (!Webhooks.areOn()) return;
+    // Older days come from imports and new phones; somebody who travels may be a day behind.
+    if (day.date < addDays(today(this.context, day.owner), -1)) return;
     try {
       const listening = this.context.sql.all<Row>(
         `SELECT * FROM webhooks
@@ -141,8 +143,8 @@ export class Webhooks {
     const chosen = this.context.settings.all(owner);
     const mealNames = (chosen.mealNames as string[] | undefined) ?? USUAL_MEALS;
     const goals = withWaterGoal((chosen.goals ?? {}) as Goals, chosen.waterGoalMl);
-    const calorieGoal = calorieGoalOf(this.context, owner, date);
-    return dayEvents(date, before, after, { mealNames, goals, calorieGoal }).filter(
+    const energy = dayEnergyOf(this.context, owner, date);
+    return dayEvents(date, before, after, { mealNames, goals, energy }).filter(
       (event) =>
         event.type !== 'goal.reached' ||
         this.context.sql.run(

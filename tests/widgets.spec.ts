@@ -153,7 +153,12 @@ for (const [dateFormat, date] of [
     await expect(field).toHaveValue('03/04/2025');
     await field.fill('31/31/2025');
     await field.blur();
-    await expect(field).toHaveValue('03/04/2025');
+    await expect(field).toHaveValue('31/31/2025');
+    await expect(page.getByText(/^This is no date. Write it as (MM|DD)/)).toBeVisible();
+    await expect(page.getByText('none', { exact: true })).toBeVisible();
+    await field.fill('03/04/2025');
+    await field.blur();
+    await expect(page.getByText(date)).toBeVisible();
     await field.fill('');
     await field.blur();
     await expect(page.getByText('none', { exact: true })).toBeVisible();

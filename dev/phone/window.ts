@@ -15,7 +15,9 @@ export function openWindow(surroundings: Surroundings) {
   const parts = {
     window: globalThis,
     document,
-    navigator: Object.defineProperty({ languages: ['en'] }, 'onLine', { get: () => now.online }),
+    navigator: Object.defineProperty({ language: 'en', languages: ['en'] }, 'onLine', {
+      get: () => now.online,
+    }),
     location: new URL('https://localhost/'),
     addEventListener: events.addEventListener.bind(events),
     removeEventListener: events.removeEventListener.bind(events),

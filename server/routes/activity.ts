@@ -3,6 +3,7 @@ import type { ActivityPolicy } from '@/domain/records';
 import type { Context, Env } from '../context';
 import { activityOn } from '../energy';
 import { all, bodyOf, date, dateParam, daysAsked, idParam, refuse, text } from '../input';
+import { today } from '../person-day';
 import { clockOf, direct } from '../times';
 
 export function activity(context: Context) {
@@ -11,7 +12,11 @@ export function activity(context: Context) {
   const missing = () => refuse('server.activity_gone', 404);
   return new Hono<Env>()
     .get('/', (c) => {
-      const rows = entries.list(c.get('owner'), '$.date BETWEEN ? AND ?', ...daysAsked(c));
+      const rows = entries.list(
+        c.get('owner'),
+        '$.date BETWEEN ? AND ?',
+        ...daysAsked(c, today(context, c.get('owner'))),
+      );
       return c.json(rows.sort((a, b) => String(a.date).localeCompare(String(b.date))));
     })
     .get('/:date', (c) => c.json(entries.list(c.get('owner'), '$.date = ?', dateParam(c))))

@@ -1,5 +1,5 @@
 import { Hono } from 'hono';
-import { addToCatalogue } from '../catalogue';
+import { addToCatalogue, unlinked } from '../catalogue';
 import type { Context, Env } from '../context';
 import { all, bodyOf, date, idParam, list, maybe, number, oneOf, refuse } from '../input';
 import { clockOf, direct } from '../times';
@@ -51,8 +51,10 @@ export function catalogue(context: Context, table: 'foods' | 'meals') {
       const copied = sql.write(() => {
         const clock = clockOf(sql.tick());
         // People who have the product already keep theirs. A second copy of one's own food is intended.
-        if (!own)
-          return addToCatalogue(context, table, owner, { ...copy, created_at: null }, clock);
+        if (!own) {
+          const theirs = { ...copy, ...unlinked(source), created_at: null };
+          return addToCatalogue(context, table, owner, theirs, clock);
+        }
         const second = { ...direct(copy), name: `${own.name} (copy)`, created_at: null };
         return records.known(owner, client_key) ?? records.create(owner, second, clock);
       });

@@ -1,7 +1,7 @@
 import { Hono } from 'hono';
-import { localDateStr } from '@/domain/dates';
 import type { Context, Env } from '../context';
 import { all, anything, bodyOf, oneOf, record, text, whole } from '../input';
+import { today } from '../person-day';
 import { sendPush } from '../push';
 import { clockOf } from '../times';
 
@@ -43,7 +43,7 @@ export const settings = ({ settings, sql }: Context) =>
          ON CONFLICT DO UPDATE SET day = excluded.day WHERE day <> excluded.day`,
         c.get('owner'),
         key,
-        localDateStr(new Date()),
+        today({ settings }, c.get('owner')),
       );
       return c.json({ fired: changes > 0 });
     });

@@ -1,4 +1,4 @@
-import { Hono } from 'hono';
+import { Hono, type Context as RequestContext } from 'hono';
 import type { Context, Env } from '../context';
 import { burnedBefore } from '../energy';
 import { all, date, daysAsked, maybe, refuse, text } from '../input';
@@ -15,6 +15,7 @@ export function wellness(context: Context) {
   const { wellness } = context;
   const sourcesOf = (provider: string) =>
     sources.get(provider) ?? refuse('server.no_such_provider', 404);
+  const daysOf = (c: RequestContext<Env>) => daysAsked(c, today(context, c.get('owner')));
   return new Hono<Env>()
     .get('/latest', (c) => {
       const { metric } = all(c.req.query(), { metric: text });
@@ -29,7 +30,7 @@ export function wellness(context: Context) {
       const order = sourcesOf(provider);
       const days: Record<string, Record<string, unknown>> = {};
       const readings = wellness
-        .between(c.get('owner'), ...daysAsked(c))
+        .between(c.get('owner'), ...daysOf(c))
         .filter(({ source }) => order.includes(source))
         .sort((a, b) => order.indexOf(a.source) - order.indexOf(b.source));
       for (const { date, metric_type, value } of readings)
@@ -38,7 +39,7 @@ export function wellness(context: Context) {
     })
     .get('/:provider/workouts', (c) => {
       const order = sourcesOf(c.req.param('provider'));
-      const workouts = wellness.workouts(c.get('owner'), ...daysAsked(c));
+      const workouts = wellness.workouts(c.get('owner'), ...daysOf(c));
       return c.json(workouts.filter(({ source }) => order.includes(source)));
     })
     .all('/:provider/*', () => refuse('server.nothing_here', 404));

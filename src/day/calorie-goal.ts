@@ -1,14 +1,19 @@
 import { settings } from '@/app/settings';
 import { ZvApi } from '@/data/api';
-import { effectiveCalorieGoal, fixedCalorieGoal } from '@/domain/goals';
+import { effectiveCalorieGoal, fixedCalorieGoal, type DayEnergy } from '@/domain/goals';
 import type { DateKey } from '@/domain/records';
 import { loadExpenditure } from './expenditure';
 
-export interface CalorieGoal {
-  /** What the person set, or what their expenditure makes of it. */
-  base: number;
-  /** Exercise that may be eaten on top. */
-  earned: number;
+/** The kcal of a date's exercise that may be eaten on top of its goal. */
+export async function earnedOn(date: DateKey): Promise<number> {
+  const { diaryShowActivity, calorieAdjustFromActivity, manualActivityPolicy } = settings;
+  if (!diaryShowActivity.get() || !calorieAdjustFromActivity.get()) return 0;
+  try {
+    const { effective } = await ZvApi.getActivitySum(date, manualActivityPolicy.get());
+    return Math.max(0, effective);
+  } catch {
+    return 0;
+  }
 }
 
 /**
@@ -18,19 +23,13 @@ export interface CalorieGoal {
 export async function calorieGoalOf(
   date: DateKey,
   followed = loadExpenditure(settings.calorieGoalMode.get(), date),
-): Promise<CalorieGoal> {
-  const { goals, calorieGoalFactor } = settings;
-  const { diaryShowActivity, calorieAdjustFromActivity, manualActivityPolicy } = settings;
-  const earnsBack = diaryShowActivity.get() && calorieAdjustFromActivity.get();
-  const [expenditure, earned] = await Promise.all([
-    followed,
-    earnsBack
-      ? ZvApi.getActivitySum(date, manualActivityPolicy.get()).then(
-          ({ effective }) => Math.max(0, effective),
-          () => 0,
-        )
-      : 0,
-  ]);
+): Promise<DayEnergy> {
+  const { goals, calorieGoalFactor, calorieGoalMode } = settings;
+  const [expenditure, earned] = await Promise.all([followed, earnedOn(date)]);
   const fixed = fixedCalorieGoal(goals.get(), date);
-  return { base: effectiveCalorieGoal(fixed, expenditure, calorieGoalFactor.get()), earned };
+  return {
+    base: effectiveCalorieGoal(fixed, expenditure, calorieGoalFactor.get()),
+    earned,
+    isMeasured: !!expenditure && calorieGoalMode.get() === 'dynamic',
+  };
 }

@@ -15,11 +15,14 @@ import {
 } from '@/domain/reached-goals';
 import { readingOf } from '@/domain/readings';
 import type { DiaryDay, Goals } from '@/domain/records';
+import type { Say } from '@/domain/text-key';
 import { named, translate } from '@/i18n';
+import { writtenOut } from '@/i18n/digits.svelte';
 import { now } from '@/platform/clock';
 import { calorieGoalOf } from './calorie-goal';
 
 const KEY = '_celebratedToday';
+const say: Say = (key, values) => translate(key, writtenOut(values));
 const nameOf = (unit: string) => get(named)('units', unit);
 
 interface Celebrated {
@@ -56,20 +59,20 @@ async function isFirst(key: string, claim: string): Promise<boolean> {
 /** Tells of each goal that today's values have come to, once a day. */
 async function checkGoals(goals: Goals, values: Record<string, number | null | undefined>) {
   const date = localDateStr(now());
-  const { base, earned } = await calorieGoalOf(date);
-  for (const reached of reachedGoals(goals, values, date, base + earned)) {
+  const energy = await calorieGoalOf(date);
+  for (const reached of reachedGoals(goals, values, date, energy)) {
     const { metric } = reached;
     if (!(await isFirst(`${metric}_${date}`, metric))) continue;
     await notify(
       'notifGoalCelebrations',
       translate('celebrations.goal'),
-      goalMessage(reached, translate, nameOf),
+      goalMessage(reached, say, nameOf),
     );
     if (metric === 'calories' && goals.calories?.max && (await isFirst('cal_max', 'cal_max')))
       await notify(
         'notifCalorieGoal',
         translate('celebrations.calories'),
-        calorieMessage(reached, translate),
+        calorieMessage(reached, say),
         {
           priority: 6,
         },
@@ -85,13 +88,13 @@ async function checkStepGoal(steps?: number | null, goal?: number | null): Promi
       await notify(
         'notifStepGoal',
         translate('celebrations.steps'),
-        stepsMessage(steps, goal, translate),
+        stepsMessage(steps, goal, say),
       );
   } else if (isMidday(now()) && steps < goal / 2 && (await isFirst('steps_midday', 'steps_midday')))
     await notify(
       'notifStepGoal',
       translate('celebrations.steps_midday'),
-      stepsMessage(steps, goal, translate),
+      stepsMessage(steps, goal, say),
       {
         priority: 4,
       },

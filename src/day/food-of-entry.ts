@@ -1,7 +1,7 @@
 import { ZvApi } from '@/data/api';
 import { diaryFoodRef } from '@/domain/food-ref';
 import type { RowId } from '@/domain/ids';
-import type { DiaryItem, Food } from '@/domain/records';
+import type { DiaryItem, Food, Meal } from '@/domain/records';
 import { isNative } from '@/platform/native';
 
 type Linked = Partial<Pick<DiaryItem, 'id' | 'food_server_id' | 'food_device' | 'is_recipe'>>;
@@ -30,12 +30,12 @@ export async function catalogueId(entry: Linked): Promise<RowId | null> {
   return dbFindLocalId(entry.is_recipe ? 'meals' : 'foods', ref.serverId);
 }
 
-/** The catalogue's food behind an entry, whose own units and density its amounts follow; else null. */
-export async function foodOfEntry(entry: Linked): Promise<Food | null> {
-  if (entry.is_recipe) return null;
+/** The record behind an entry, whose portion, own units and density its amounts follow; else null. */
+export async function foodOfEntry(entry: Linked): Promise<Food | Meal | null> {
   try {
     const id = await catalogueId(entry);
-    return id === null ? null : await ZvApi.getFood(id);
+    if (id === null) return null;
+    return await (entry.is_recipe ? ZvApi.getMeal(id) : ZvApi.getFood(id));
   } catch {
     return null;
   }

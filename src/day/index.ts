@@ -40,7 +40,7 @@ export {
   updateActivity,
 } from './activity';
 export { dayExpenditure, loadExpenditure } from './expenditure';
-export { calorieGoalOf } from './calorie-goal';
+export { calorieGoalOf, earnedOn } from './calorie-goal';
 export { dayDigests, readDigests } from './digests';
 export { onDaySaved } from './saved';
 export { getActivityHabits, latestWeight } from './habits';

@@ -11,7 +11,7 @@ const oats: FoodDraft = {
   name: 'Oats',
   nutrition: { calories: 370 },
   imgUrl: '/uploads/oats.jpg',
-  categories: ['Grain'],
+  categories: ['Grain', 'Breakfast'],
   alt_units: [
     { abbr: ' tbsp ', grams: 15 },
     { abbr: '', grams: 5 },

@@ -16,6 +16,8 @@ interface Kind<Draft, Saved extends Draft, Wire, Column extends string> {
   fromRow(row: Wire): Saved;
   /** What a record that says nothing of them leaves as they are. */
   kept: readonly (keyof Wire)[];
+  /** Takes back what a change only seems to say, since the stored row knew no more. */
+  amend?(wire: Wire, stored: Wire): void;
 }
 
 /** What can be done with a food or a meal. The rows of both differ in their columns only. */
@@ -67,6 +69,7 @@ export function catalogue<
       if (!stored) return null;
       const wire = kind.toWire(draft);
       for (const field of kind.kept) if (wire[field] === undefined) wire[field] = stored[field];
+      kind.amend?.(wire, stored);
       return save(sql, id, wire);
     },
     /** The copy is the person's own: no favourite yet, and from nowhere else. */

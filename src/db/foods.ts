@@ -12,6 +12,10 @@ const foods = catalogue<FoodDraft, Food, WireFood, (typeof FOOD_COLUMNS)[number]
   toColumns: foodColumns,
   fromRow: foodFromWire,
   kept: ['favorite', 'source_app', 'source_external_id', 'source_url'],
+  // Rows of earlier versions have only the first category, while the server may know more.
+  amend(wire, { category, categories }) {
+    if (!categories && String(wire.categories ?? '') === (category ?? '')) wire.categories = null;
+  },
 });
 
 /** The parsed list, newest first. Thousands of foods take seconds to read on a phone. */

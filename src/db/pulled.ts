@@ -1,3 +1,4 @@
+import { refiled } from '@/domain/categories';
 import type { LocalId, ServerId } from '@/domain/ids';
 import {
   ACTIVITY_COLUMNS,
@@ -7,8 +8,10 @@ import {
   activityColumns,
   fastColumns,
   foodColumns,
+  fromJson,
   mealColumns,
   serverIngredient,
+  toJson,
   type WireActivity,
   type WireFast,
   type WireFood,
@@ -64,10 +67,18 @@ const usage = (sent: WireFood | WireMeal, known?: Known): Cells => ({
 export const kinds = {
   foods: {
     needs: 'name',
-    known: USAGE,
+    known: [...USAGE, 'categories'],
     write: takes('foods', [...FOOD_COLUMNS, ...USAGE]),
-    cells: (food: WireFood, known?: Known): Cells =>
-      Object.assign(foodColumns(food), usage(food, known), { created_at: sqliteNow() }),
+    cells(food: WireFood, known?: Known): Cells {
+      const columns = foodColumns(food);
+      // An earlier version of the server knows only the first.
+      if (columns.categories === null && known?.categories) {
+        const before = fromJson<string[]>(known.categories, []);
+        const { categories } = refiled({ category: columns.category }, before);
+        columns.categories = toJson(categories, []);
+      }
+      return Object.assign(columns, usage(food, known), { created_at: sqliteNow() });
+    },
   },
   meals: {
     needs: 'name',

@@ -30,6 +30,7 @@ CREATE TABLE IF NOT EXISTS foods (
   img_url TEXT,
   notes TEXT,
   category TEXT,
+  categories TEXT DEFAULT NULL,
   barcode TEXT,
   visibility TEXT NOT NULL DEFAULT 'private',
   source_id INTEGER,
@@ -288,6 +289,11 @@ export const addedColumns: {
       source_url: 'TEXT DEFAULT NULL',
     },
     failure: 'foods OFF-units migration skipped:',
+  },
+  {
+    table: 'foods',
+    columns: { categories: 'TEXT DEFAULT NULL' },
+    failure: 'foods categories migration skipped:',
   },
   {
     table: 'activity_log',

@@ -165,6 +165,19 @@ test('a meal’s categories are known or not, never wrongly empty', async () => 
   ]);
 });
 
+test('of a food whose first category alone is known, only that is changed', async () => {
+  const db = await start();
+  await pull(db, 'foods', { id: 7, name: 'Oats', category: 'Grain' });
+  const pushed = async (change: object) => {
+    const [food] = await db.dbGetFoods();
+    await db.dbUpdateFood(localId(food!.id), { ...food!, ...change });
+    return foodToPush((await pendingRows(db)).foods[0]!, 'phone');
+  };
+  expect(await pushed({ name: 'Rye' })).not.toHaveProperty('categories');
+  const both = { categories: ['Grain', 'Breakfast'] };
+  expect(await pushed(both)).toMatchObject({ category: 'Grain', ...both });
+});
+
 test('entries deleted elsewhere leave the day, which has nothing to send for it', async () => {
   const db = await start();
   const items = ['a', 'b'].map((uuid) => ({ uuid, meal: 0, name: uuid, nutrition: {} }));

@@ -1,4 +1,4 @@
-import { resizeItem, withDensity } from './amount';
+import { portionOf, portionsIn, resizeItem, withDensity } from './amount';
 import { positiveOr } from './arithmetic';
 import { drinkSize } from './drink-sizes';
 import { lookupOffUnit } from './outside/off-units';
@@ -55,13 +55,12 @@ function unitSaid(food: FoodDraft, { portion, unit, name }: AmountSaid): [string
 }
 
 /**
- * A food in the amount that was said, with the nutrition of it. A portion without a unit is grams. What
- * can't be converted counts servings: two pieces of apple are two apples. Only a weight or a volume of
- * what is kept by the piece says nothing, and null is the answer.
+ * A food in the amount that was said, with the nutrition of it; null where nothing tells how much that is.
+ * A portion without a unit is grams.
  */
 export function amountSaid(food: FoodDraft, said: AmountSaid) {
   const own = food.unit || 'g';
-  const kept = positiveOr(100, food.portion);
+  const kept = portionOf(food);
   const quantity = positiveOr(1, said.quantity);
   const resized = (portion: number, unit: string, times: number) =>
     resizeItem(food, { portion, unit, quantity: times }, food);
@@ -72,5 +71,6 @@ export function amountSaid(food: FoodDraft, said: AmountSaid) {
   if (isUsual) return resized(kept, own, quantity);
   const portion = positiveOr(1, said.portion) * times;
   if (areRelated(own, unit, withDensity(food))) return resized(portion, unit, quantity);
-  return unitBasis(unit) ? null : resized(kept, own, portion * quantity);
+  const portions = portionsIn(food, portion, unit);
+  return portions === null ? null : resized(kept, own, portions * quantity);
 }

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { resizeItem, splitRecipe } from './amount';
+import { countedAs, resizeItem, splitRecipe } from './amount';
 import { serverId } from './ids';
 import { Nutrition } from './nutrition';
 import type { DiaryItem, Ingredient, SplitItem } from './records';
@@ -32,6 +32,41 @@ test.each([
   expect(kcal(after)).toBe(energy);
   const back = { portion: 100, unit: 'g', quantity: 1 };
   expect(kcal({ ...after, ...resizeItem(after, back, food) })).toBe(200);
+});
+
+const egg = { portion: 100, unit: 'g', nutrition: { calories: 155 } };
+const eggs = { portion: 1, unit: 'piece', nutrition: { calories: 78 } };
+const bread = { ...egg, nutrition: { calories: 250 }, alt_units: [{ abbr: 'slice', grams: 40 }] };
+const stew = { portion: 100, unit: 'serving', nutrition: { calories: 250 } };
+
+test.each([
+  [egg, 2, 'piece', 310],
+  [bread, 1, 'slice', 100],
+  [bread, 2, 'piece', 500],
+  [eggs, 3, 'slice', 234],
+  [eggs, 60, 'g', 78],
+  [stew, 1, 'serving', 250],
+  [stew, 2, 'piece', 500],
+  [{ ...eggs, portion: 2 }, 1, 'piece', 39],
+])('of %j, %d %s has %d kcal', (food, portion, unit, energy) => {
+  const named = { name: 'Food', ...food };
+  const amount = { portion: String(portion), unit, quantity: '1' };
+  const entry = { ...named, ...resizeItem(named, amount, named) };
+  expect(kcal(entry)).toBe(energy);
+  expect(countedAs(named, unit, named)).toEqual(
+    unit === 'g' ? { portion: 1, unit: 'piece' } : null,
+  );
+  // The way back leads over the food, too.
+  const back = { portion: String(food.portion), unit: food.unit, quantity: '1' };
+  if (food !== stew)
+    expect(kcal({ ...entry, ...resizeItem(entry, back, named) })).toBe(food.nutrition.calories);
+});
+
+test('pieces that are corrected to a weight follow the food; without it they are what they were', () => {
+  const pieces = item({ portion: 2, unit: 'piece', nutrition: { calories: 310 } });
+  const half = { portion: '50', unit: 'g', quantity: '1' };
+  expect(kcal({ ...pieces, ...resizeItem(pieces, half, egg) })).toBe(78);
+  expect(kcal({ ...pieces, ...resizeItem(pieces, half) })).toBe(310);
 });
 
 test('an emptied portion is the stored one, not 100 pieces', () => {

@@ -1,8 +1,8 @@
 import { positiveOr, readNumber, roundTo } from './arithmetic';
 import { foodLink, pickDiaryItemFields } from './entry';
 import { Nutrition, portionNutrition, scaleNutrition } from './nutrition';
-import type { DiaryItem, Meal, SplitItem } from './records';
-import { servingRatio, type Measured } from './units';
+import type { DiaryItem, FoodDraft, Meal, SplitItem } from './records';
+import { areRelated, servingRatio, toNutritionBasis, unitBasis, type Measured } from './units';
 
 /** An amount as it is typed. What isn't above 0 stands for the portion that is stored, or one serving. */
 export interface TypedAmount {
@@ -22,6 +22,46 @@ export const portionText = (portion: number) =>
 export const withDensity = (food: Measured | null | undefined): Measured | null =>
   food ? { ...food, density_g_ml: positiveOr(1, food.density_g_ml) } : null;
 
+type Portion = Pick<FoodDraft, 'portion' | 'unit'>;
+
+/** How much a stored portion is, in its unit. Recipe servers send one serving as "100 serving". */
+export function portionOf({ portion, unit }: Portion, usual = 100): number {
+  const amount = positiveOr(usual, portion);
+  return amount === 100 && unit === 'serving' ? 1 : amount;
+}
+
+/**
+ * What stands in the field for a portion once another unit is chosen: an own unit of these records brings its
+ * portion back, and by a unit that isn't weighed people count from 1. Else null: the number stays.
+ */
+export function portionFor(unit: string, ...records: Portion[]): string | null {
+  const own = records.find((record) => (record.unit || 'g') === unit);
+  return own ? portionText(portionOf(own)) : unitBasis(unit) ? null : '1';
+}
+
+/** Whether a unit is a weight or a volume, or the food tells what one weighs. By any other people count. */
+export const isMeasured = (unit: string, food?: Measured | null) =>
+  areRelated('g', unit, withDensity(food));
+
+/** What a food's stored portion weighs; null where it is counted. */
+export function portionGrams(food: Portion & Measured): number | null {
+  const measured = withDensity(food)!;
+  const amount = toNutritionBasis(portionOf(food), food.unit || 'g', measured);
+  return amount && amount * (food.nutrition_basis === 'ml' ? measured.density_g_ml! : 1);
+}
+
+/**
+ * An amount of a food in portions as the food is stored. What can't be converted counts them: two pieces of
+ * apple are two portions of apple. Only a weight of what is kept by the piece says nothing: null.
+ */
+export function portionsIn(food: Portion & Measured, portion: number, unit: string): number | null {
+  const own = food.unit || 'g';
+  const measured = withDensity(food);
+  if (areRelated(own, unit, measured))
+    return servingRatio(portionOf(food), own, portion, unit, measured);
+  return isMeasured(unit, food) ? null : portion;
+}
+
 /** Grams are kept with one decimal, and a trace as 0.1: 0 would mean that nothing was eaten. */
 const sizeOf = (grams: number) => Math.max(0.1, roundTo(grams, 1));
 
@@ -31,18 +71,42 @@ const resizeIngredient = (ingredient: SplitItem, factor: number): SplitItem => (
   nutrition: scaleNutrition(portionNutrition(ingredient), factor),
 });
 
+/** The catalogue's record of an entry. Where there is none, the entry stands for its food. */
+type FoodOfItem = (Partial<Portion> & Measured) | null;
+const foodOf = (item: Portion, food: FoodOfItem = null): Portion & Measured => ({
+  ...{ portion: item.portion, unit: item.unit },
+  ...food,
+});
+
 /**
- * What changes in an entry that gets another amount, for its preview and for its save. `food` is the
- * catalogue's record of it, whose units and density count.
+ * The portion that a typed amount counts as because nothing tells what it weighs; null where something does.
  */
-export function resizeItem(item: SplitItem, amount: TypedAmount, food?: Measured | null) {
-  const stored = positiveOr(100, item.portion);
+export function countedAs(item: Portion, unit: string, food?: FoodOfItem) {
+  const kept = foodOf(item, food);
+  const isKnown = areRelated(item.unit || 'g', unit, withDensity(kept));
+  return isKnown || portionsIn(kept, 1, unit) !== null
+    ? null
+    : { portion: portionOf(kept), unit: kept.unit || 'g' };
+}
+
+/** What nutrition of one amount is multiplied by to be that of another amount of the same food. */
+function ratioOf(food: Portion & Measured, from: [number, string], to: [number, string]) {
+  const measured = withDensity(food);
+  if (areRelated(from[1], to[1], measured)) return servingRatio(...from, ...to, measured);
+  const [before, after] = [from, to].map((amount) => portionsIn(food, ...amount) ?? 1);
+  return after! / before!;
+}
+
+/** What changes in an entry that gets another amount, for its preview and for its save. */
+export function resizeItem(item: SplitItem, amount: TypedAmount, food?: FoodOfItem) {
+  const stored = portionOf(item);
   const shown = Number(portionText(stored));
   const portion = positiveOr(shown, typed(amount.portion));
   // A portion that nobody changed keeps all decimals that the field had rounded away.
   const wanted = portion === shown ? stored : portion;
   const quantity = positiveOr(1, typed(amount.quantity));
-  const ratio = servingRatio(stored, item.unit || 'g', wanted, amount.unit, withDensity(food));
+  const kept = foodOf(item, food);
+  const ratio = ratioOf(kept, [stored, item.unit || 'g'], [wanted, amount.unit]);
   const changes: Partial<SplitItem> = {
     portion,
     unit: amount.unit,

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { addCategory, catDisplay } from './categories';
+import { addCategory, catDisplay, refiled } from './categories';
 
 test.each([
   ['Fruit', 'Fruit'],
@@ -19,3 +19,17 @@ test.each([
   const own = [{ name: 'Fruit', label: '🍎' }];
   expect(addCategory(own, name, emoji)).toEqual(added && [...own, added]);
 });
+
+test.each([
+  ['all of them', { categories: ['C', 'A', 'C'] }, ['C', 'A']],
+  ['none', { categories: [] }, []],
+  ['another first one', { category: 'C' }, ['C', 'B']],
+  ['the same first one', { category: 'A' }, ['A', 'B']],
+  ['the second one as the first', { category: 'B' }, ['B']],
+  ['no first one', { category: null }, ['B']],
+])('a food of A and B that gets %s', (_, change, categories) =>
+  expect(refiled(change, ['A', 'B'])).toEqual({ category: categories[0] ?? null, categories }),
+);
+
+test('a change of something else leaves the categories out', () =>
+  expect(refiled({}, ['A'])).toEqual({}));

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest';
 import { addMonths, canGoBack, canGoOn, daysOf, firstWeekday, yearsOffered } from './calendar';
-import { dateToText, maskDate, textToDate } from './date-text';
+import { dateFormatOf, dateToText, maskDate, textToDate } from './date-text';
 import { fromTwelve, timeToText, toTwelve } from './time-text';
 
 it.each([
@@ -21,6 +21,11 @@ it.each([
   expect(maskDate(typed, format)).toBe(shown);
   expect(textToDate(shown, format)).toBe(date);
   if (date) expect(textToDate(dateToText(date, format), format)).toBe(date);
+});
+
+it('is in the order of the language until somebody chooses one', () => {
+  const languages = ['de-DE', 'en-GB', 'en-US', 'en', 'hu', 'not a language', ''];
+  expect(languages.map(dateFormatOf)).toEqual(['EU', 'EU', 'US', 'US', 'ISO', 'US', 'US']);
 });
 
 it('turns the pages of the calendar over the year and one page past its bounds', () => {

@@ -1,5 +1,6 @@
-import { isDateKey } from './dates';
+import { isDateKey, noonOf } from './dates';
 import type { DateKey } from './records';
+import type { Sentence } from './text-key';
 
 /** The setting `dateFormat`: "US", "EU", or one that is typed as YYYY-MM-DD. */
 type Format = string;
@@ -8,6 +9,18 @@ const slashed = (format: Format) => format === 'US' || format === 'EU';
 
 export const datePattern = (format: Format) =>
   format === 'US' ? 'MM/DD/YYYY' : format === 'EU' ? 'DD/MM/YYYY' : 'YYYY-MM-DD';
+
+/** The order in which a language's dates are written, for people who haven't chosen one. */
+export function dateFormatOf(language: string): 'US' | 'EU' | 'ISO' {
+  let written = 'month';
+  try {
+    const parts = new Intl.DateTimeFormat(language || 'en-US').formatToParts(noonOf('2025-04-03'));
+    written = parts.find(({ type }) => type !== 'literal')!.type;
+  } catch {
+    // A browser's language may be set to anything.
+  }
+  return written === 'day' ? 'EU' : written === 'year' ? 'ISO' : 'US';
+}
 
 /** A date as it is typed; the empty text for anything else. */
 export function dateToText(value: unknown, format: Format): string {
@@ -41,4 +54,18 @@ export function textToDate(text: string, format: Format): DateKey | null {
   const [month, day] = format === 'EU' ? [second, first] : [first, second];
   const date = `${year}-${month.padStart(2, '0')}-${day.padStart(2, '0')}`;
   return isDateKey(date) ? date : null;
+}
+
+/** Why a field refuses a date, or what was no date at all (null). */
+export function dateProblem(
+  date: DateKey | null,
+  { min, max }: { min: DateKey; max: DateKey },
+  format: Format,
+): Sentence | null {
+  if (date === null) return { key: 'calendar.no_date', values: { order: datePattern(format) } };
+  if (min && date < min)
+    return { key: 'calendar.too_early', values: { date: dateToText(min, format) } };
+  if (max && date > max)
+    return { key: 'calendar.too_late', values: { date: dateToText(max, format) } };
+  return null;
 }

@@ -6,7 +6,7 @@ const date = '2027-01-01';
 const person = {
   mealNames: ['Breakfast', 'Lunch'],
   goals: { proteins: { min: 150 }, water_ml: { min: 500 } },
-  calorieGoal: 2000,
+  energy: { base: 2000, earned: 0, isMeasured: false },
 };
 const item = (uuid: string, meal: number, proteins = 0) => ({
   uuid,

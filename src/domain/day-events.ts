@@ -1,3 +1,4 @@
+import type { DayEnergy } from './goals';
 import { Nutrition } from './nutrition';
 import { eatenAndDrunk, reachedGoals, type ReachedGoal } from './reached-goals';
 import type { BodyStats, DateKey, DiaryDay, DiaryItem, Goals } from './records';
@@ -35,8 +36,8 @@ type Day = Pick<DiaryDay, 'items' | 'water' | 'body_stats'>;
 interface Person {
   mealNames: readonly string[];
   goals: Goals;
-  /** Of that day, with what was earned by moving. */
-  calorieGoal: number;
+  /** Of that day. */
+  energy: DayEnergy;
 }
 
 const added = <Entry extends { uuid: string }>(before: Entry[], after: Entry[]): Entry[] => {
@@ -78,7 +79,7 @@ export function dayEvents(
   date: DateKey,
   before: Day,
   after: Day,
-  { mealNames, goals, calorieGoal }: Person,
+  { mealNames, goals, energy }: Person,
 ): DayEvent[] {
   const events: DayEvent[] = mealsLogged(added(before.items, after.items), mealNames).map(
     (meal) => ({ type: 'meal.logged', data: { date, ...meal } }),
@@ -91,7 +92,7 @@ export function dayEvents(
   const body_stats = statsLogged(before.body_stats, after.body_stats);
   if (body_stats) events.push({ type: 'body_stat.logged', data: { date, body_stats } });
 
-  const reached = (day: Day) => reachedGoals(goals, eatenAndDrunk(day), date, calorieGoal);
+  const reached = (day: Day) => reachedGoals(goals, eatenAndDrunk(day), date, energy);
   const earlier = new Set(reached(before).map(({ metric }) => metric));
   for (const goal of reached(after))
     if (!earlier.has(goal.metric)) events.push({ type: 'goal.reached', data: { date, ...goal } });

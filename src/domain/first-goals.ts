@@ -24,6 +24,15 @@ export interface FirstGoals {
 
 const YOUNGEST = 15;
 
+/** The bodies that the formulas are asked about. Beyond them somebody mistyped, or meant another unit. */
+export const LIMITS = {
+  heightCm: { least: 50, most: 275 },
+  weightKg: { least: 20, most: 650 },
+  age: { least: 0, most: 120 },
+};
+export const isWithin = (value: number | null, { least, most }: { least: number; most: number }) =>
+  value !== null && value >= least && value <= most;
+
 /** A target weight within one percent of the current weight means that the person wants to keep it. */
 function shareFor(weight: number | null, target: number | null): FirstGoals['share'] {
   if (weight === null || target === null) return 100;

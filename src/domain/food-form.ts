@@ -1,3 +1,4 @@
+import { portionOf } from './amount';
 import { parseDecimal, positiveOr, readNumber, roundTo } from './arithmetic';
 import { Nutrition, portionNutrition } from './nutrition';
 import type { Food, FoodDraft, NutritionMap } from './records';
@@ -53,7 +54,7 @@ export function formOf(food: Partial<FoodDraft>): FoodForm {
     imgUrl: food.imgUrl ?? '',
     favorite: !!food.favorite,
     categories: food.categories ?? [],
-    portion: numberText(positiveOr(100, food.portion)),
+    portion: numberText(portionOf(food)),
     unit: food.unit || 'g',
     values: mapValues(nutrition, numberText),
     derived: _derived,
@@ -61,6 +62,12 @@ export function formOf(food: Partial<FoodDraft>): FoodForm {
     alt_units: (food.alt_units ?? []).map(({ abbr, grams }) => ({ abbr, grams: String(grams) })),
     density_g_ml: numberText(food.density_g_ml),
   };
+}
+
+/** A portion that nobody has retyped stays as it is stored, which the field had shown in short. */
+function portionTyped({ portion, unit }: FoodForm, food: Partial<FoodDraft>): number {
+  const isSame = unit === food.unit && portion === numberText(portionOf(food));
+  return isSame ? positiveOr(100, food.portion) : positiveOr(100, readNumber(portion));
 }
 
 /** The record of a form. What the form knows nothing of comes from the food that it was made from. */
@@ -81,7 +88,7 @@ export function foodOf(form: FoodForm, food: Partial<FoodDraft> = {}): FoodDraft
     imgUrl: form.imgUrl,
     favorite: form.favorite ? 1 : 0,
     categories: form.categories,
-    portion: positiveOr(100, readNumber(form.portion)),
+    portion: portionTyped(form, food),
     unit: form.unit || 'g',
     nutrition,
     nutrition_basis: form.nutrition_basis,

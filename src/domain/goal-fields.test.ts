@@ -16,12 +16,17 @@ const day: DayValues = {
     fitbit: { [MONDAY]: { steps: 100, calories_out: 2000, weight_kg: 79 } },
     withings: { [MONDAY]: { weight_kg: 80.5 } },
   },
-  calorieGoal: 2000,
+  energy: { base: 2000, earned: 0, isMeasured: false },
   isLearnt: false,
   units: { energyUnit: 'kcal', weightUnit: 'kg', lengthUnit: 'cm' },
 };
 const inKj = { ...day, units: { ...day.units, energyUnit: 'kJ' } };
-const learnt = { ...day, calorieGoal: 2600, isLearnt: true };
+const learnt = {
+  ...day,
+  energy: { base: 2600, earned: 0, isMeasured: true },
+  isLearnt: true,
+};
+const eating = (base: number) => ({ ...day, energy: { ...day.energy, base } });
 
 function row(id: string, goal: Goal, values: DayValues) {
   const field = goalFields(values.units.energyUnit, true).find((one) => one.id === id)!;
@@ -32,6 +37,8 @@ function row(id: string, goal: Goal, values: DayValues) {
 test.each<[string, string, Goal, DayValues, unknown[]]>([
   ['energy in kJ', 'calories', { max: 2000 }, inKj, [2092, 8368, 'kJ', 25, false]],
   ['energy typed in kJ', 'calories', { max: 8786 / 4.184 }, day, [500, 2100, 'kcal', 24, false]],
+  ['a tenth too much', 'calories', { max: 455 }, eating(455), [500, 455, 'kcal', 100, false]],
+  ['too much energy', 'calories', { max: 450 }, eating(450), [500, 450, 'kcal', 100, true]],
   ['energy that is learnt', 'calories', { max: 2000 }, learnt, [500, 2600, 'kcal', 19, false]],
   ['a percentage', 'proteins', { max: 30, isPercent: true }, learnt, [null, 195, 'g', 0, false]],
   ['more than a maximum', 'sugars', { max: 25 }, day, [30, 25, 'g', 100, true]],

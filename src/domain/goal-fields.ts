@@ -1,7 +1,7 @@
 import { roundTo } from './arithmetic';
 import { BODY_MEASUREMENTS } from './body-measurements';
 import { bodyStatValue } from './body-stats';
-import { goalStorageKey, nutrientGoal, percentOfGoal } from './goals';
+import { goalStorageKey, isOverEating, nutrientGoal, percentOfGoal, type DayEnergy } from './goals';
 import { NUTRIMENTS } from './nutrients';
 import { Nutrition } from './nutrition';
 import { readingOf, type Readings } from './readings';
@@ -70,8 +70,8 @@ export interface DayValues {
   /** The day's own measurements, then those of days before it, the newest first. */
   measured: readonly { date: DateKey; body_stats?: BodyStats | null }[];
   readings: Readings;
-  /** The day's calorie goal in kcal, from which percentages are taken. */
-  calorieGoal: number;
+  /** What the day's calorie goal is made of. */
+  energy: DayEnergy;
   /** The calorie goal follows what the person burns instead of a number that they have set. */
   isLearnt: boolean;
   units: { energyUnit: string; weightUnit: string; lengthUnit: string };
@@ -114,13 +114,16 @@ export function goalRow(field: GoalField, goals: Goals, day: DayValues): GoalRow
   };
   const stored = goals[id];
   const isLearnt = id === 'calories' && !!stored && day.isLearnt;
-  const goal = shown(
-    isLearnt ? day.calorieGoal : nutrientGoal(goals, id, day.date, day.calorieGoal),
-  );
+  const goal = shown(isLearnt ? day.energy.base : nutrientGoal(goals, id, day.date, day.energy));
   const [exact, date] = valueOf(field, day);
   const value = shown(exact, (one) => roundTo(one, 1));
   const isMin = !!stored?.isMin;
-  const isMissed = value !== null && goal !== null && (isMin ? value < goal : value > goal);
+  const isTooMuch = (eaten: number, allowed: number) =>
+    id === 'calories'
+      ? isOverEating(exact ?? 0, day.energy.base + day.energy.earned)
+      : !isMin && eaten > allowed;
+  const isMissed =
+    value !== null && goal !== null && (isTooMuch(value, goal) || (isMin && value < goal));
   return {
     field,
     unit: day.units[field.unit as keyof DayValues['units']] ?? field.unit,

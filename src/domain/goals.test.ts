@@ -55,9 +55,10 @@ test('a percentage is one of energy only where the nutrient holds energy', () =>
     carbohydrates: { isPercent: true, max: 50 },
     sodium: { isPercent: true, max: 50 },
   };
-  expect(nutrientGoal(goals, 'carbohydrates', SUNDAY, 2000)).toBe(250);
-  expect(nutrientGoal(goals, 'sodium', SUNDAY, 2000)).toBe(50);
-  expect(nutrientGoal(goals, 'fat', SUNDAY, 2000)).toBeNull();
+  const energy = { base: 2000, isMeasured: false };
+  expect(nutrientGoal(goals, 'carbohydrates', SUNDAY, energy)).toBe(250);
+  expect(nutrientGoal(goals, 'sodium', SUNDAY, energy)).toBe(50);
+  expect(nutrientGoal(goals, 'fat', SUNDAY, energy)).toBeNull();
   expect(resolveGoalGrams(goals.carbohydrates, 2000, 4)).toBe(250);
 });
 
@@ -83,6 +84,23 @@ test('a goal in kilojoules becomes the calorie goal', () => {
   expect(migrateKilojouleGoal({ calories: fat, kilojoules: shared })).toEqual({ calories: fat });
   const goals = { fat };
   expect(migrateKilojouleGoal(goals)).toBe(goals);
+});
+
+test('a goal that is to follow the watch moves with the calorie goal, and only then', () => {
+  const moving = { autoAdjust: true, max: 100 };
+  const goals = {
+    calories: { max: 2000 },
+    fiber: moving,
+    sodium: { max: 100 },
+    steps: moving,
+    proteins: { ...moving, isPercent: true, max: 20 },
+  };
+  const all = (isMeasured: boolean) =>
+    ['fiber', 'sodium', 'steps', 'proteins'].map((id) =>
+      nutrientGoal(goals, id, SUNDAY, { base: 2500, isMeasured }),
+    );
+  expect(all(true)).toEqual([125, 100, 100, 125]);
+  expect(all(false)).toEqual([100, 100, 100, 125]);
 });
 
 test('the nutrients of the day beside their goals', () => {

@@ -1,5 +1,6 @@
 import { parseDecimal, roundTo } from './arithmetic';
 import { isDateKey, noonOf } from './dates';
+import { NUTRIMENTS } from './nutrients';
 import { Nutrition } from './nutrition';
 import type { DateKey, Goal, Goals } from './records';
 
@@ -76,16 +77,44 @@ export function resolveGoalGrams(
   return goal && value !== null ? inGrams(goal, value, calories, kcalPerGram) : null;
 }
 
-/** A nutrient's goal of a day, a percentage turned into grams of the given energy. */
+/** What a day's calorie goal is made of. */
+export interface DayEnergy {
+  /** What the person set, or what their expenditure makes of it. */
+  base: number;
+  /** Exercise that may be eaten on top. */
+  earned: number;
+  /** The base follows what a watch has measured. */
+  isMeasured: boolean;
+}
+
+const MOVING = new Set(NUTRIMENTS.flatMap(({ id, category }) => (category === 'energy' ? [] : id)));
+
+/** Whether a goal can move with what a watch measures. */
+export const canFollowWatch = (id: string) => MOVING.has(id);
+
+/**
+ * A nutrient's goal of a day: a percentage turned into grams of the day's energy, and a number that is to
+ * follow the watch in the proportion in which the calorie goal does.
+ */
 export function nutrientGoal(
   goals: Goals,
   id: string,
   date: DateKey,
-  calories: number,
+  { base, isMeasured }: Pick<DayEnergy, 'base' | 'isMeasured'>,
 ): number | null {
-  const value = goalValueForDate(goals[id], date);
-  return value === null ? null : inGrams(goals[id]!, value, calories, KCAL_PER_GRAM[id]);
+  const goal = goals[id];
+  const value = goalValueForDate(goal, date);
+  if (!goal || value === null) return null;
+  const kcalPerGram = KCAL_PER_GRAM[id];
+  const isShare = goal.isPercent && kcalPerGram;
+  const fixed = fixedCalorieGoal(goals, date);
+  if (isMeasured && goal.autoAdjust && !isShare && canFollowWatch(id) && fixed > 0)
+    return roundTo((value * base) / fixed, 1);
+  return inGrams(goal, value, base, kcalPerGram);
 }
+
+/** More than a tenth above the calorie goal is too much. */
+export const isOverEating = (kcal: number, goal: number) => goal > 0 && kcal > goal * 1.1;
 
 /** What the person set; without a date the one value that stands for all days. */
 export const fixedCalorieGoal = (goals: Goals, date?: DateKey) =>

@@ -1,3 +1,4 @@
+import { isMeasured, portionGrams } from './amount';
 import { positiveOr, roundTo } from './arithmetic';
 import { mealWeight } from './meal-weight';
 import { Nutrition, portionNutrition, scaleNutrition } from './nutrition';
@@ -18,6 +19,17 @@ export function asIngredient<Record extends Pickable>(record: Record): Record {
     unit: 'g',
     nutrition: Nutrition.sum(record.items.map(Nutrition.calculate)),
   };
+}
+
+/**
+ * The ingredient of a food that is counted in pieces or slices. It keeps what one weighs, since its meal
+ * doesn't keep the food that tells.
+ */
+export function weighed<Item extends Ingredient>(item: Item, food: FoodDraft): Item {
+  const unit = item.unit || 'g';
+  const grams = isMeasured(unit, item) ? null : portionGrams(food);
+  if (!grams) return item;
+  return { ...item, alt_units: [...(item.alt_units ?? []), { abbr: unit, grams }] };
 }
 
 /** Two portions of 150 g are 300 g of it. */

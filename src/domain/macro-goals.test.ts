@@ -29,11 +29,11 @@ test('a preset keeps what else was chosen for a macro', () => {
 });
 
 test.each([
-  [1199, 1199, /^Extreme calorie target \(1,199 kcal\)/],
+  [1199, 1199, /^Extreme calorie target \(1199 kcal\)/],
   [1200, 1200, undefined],
   [5000, 5250, undefined],
   [5001, 5001, /Double-check/],
-  [2000, 1899, 'Macros sum to 1,899 kcal, calorie goal is 2,000 kcal.'],
+  [2000, 1899, 'Macros sum to 1899 kcal, calorie goal is 2000 kcal.'],
   [2000, 0, /^Set protein/],
 ])('a goal of %d kcal with macros of %d kcal', (calorieGoal, macroEnergy, note) => {
   const texts = goalNotes(calorieGoal, macroEnergy).map(({ text }) =>

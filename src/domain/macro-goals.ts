@@ -65,11 +65,8 @@ const MOST = 5000;
 export function goalNotes(calorieGoal: number, macroEnergy: number): GoalNote[] {
   const notes: GoalNote[] = [];
   const note = (level: GoalNote['level'], key: TextKey, values: Record<string, number> = {}) => {
-    const written = Object.entries(values).map(([name, kcal]) => [
-      name,
-      Math.round(kcal).toLocaleString(),
-    ]);
-    notes.push({ level, text: { key, values: Object.fromEntries(written) } });
+    const whole = Object.entries(values).map(([name, kcal]) => [name, Math.round(kcal)]);
+    notes.push({ level, text: { key, values: Object.fromEntries(whole) } });
   };
   if (calorieGoal && calorieGoal < LEAST)
     note('warn', 'goals_page.notes.too_low', { goal: calorieGoal, least: LEAST });

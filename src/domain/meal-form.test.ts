@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { resizeItem } from './amount';
 import { localId, serverId } from './ids';
-import { asIngredient, folded, withoutPictures, withPictures } from './ingredient';
+import { asIngredient, folded, weighed, withoutPictures, withPictures } from './ingredient';
 import { isNewer, pageOf, refreshed, sourceNumber } from './linked-recipe';
 import { cookedFrom, formOfMeal, mealOf, totalsOf, type MealForm } from './meal-form';
 import { mealWeight } from './meal-weight';
@@ -25,6 +25,15 @@ test.each([
   ['a word of its own', [of(3, 'OZ')], 3],
   ['ounces', [of(10, 'oz')], 284],
 ])('%s weighs as much as is in it', (_, items, grams) => expect(mealWeight(items)).toBe(grams));
+
+test('slices of bread that is kept by weight weigh something, and can be corrected to grams', () => {
+  const bread = kcal(250);
+  const slices = { portion: '2', unit: 'slice', quantity: '1' };
+  const item = weighed({ ...bread, ...resizeItem(bread, slices, bread) } as Ingredient, bread);
+  expect(mealWeight([item])).toBe(200);
+  const half = { portion: '50', unit: 'g', quantity: '1' };
+  expect(resizeItem(item, half, item).nutrition).toEqual({ calories: 125 });
+});
 
 test('a confirmed amount changes nothing, also where it was counted in portions', () => {
   const item = kcal(50, 100, { quantity: 2 });

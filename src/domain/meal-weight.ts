@@ -1,3 +1,4 @@
+import { portionOf } from './amount';
 import { positiveOr } from './arithmetic';
 import type { Ingredient } from './records';
 import { altUnitGrams, unitGrams } from './units';
@@ -15,9 +16,10 @@ const GRAMS: Record<string, number> = {
 /** Units are written small; any other writing is a word of the person's own. */
 const known = (unit: string) => (unit === unit.toLowerCase() ? unitGrams(unit) : null);
 
-function gramsOf({ portion, quantity, unit, alt_units }: Ingredient): number {
+function gramsOf(item: Ingredient): number {
+  const { quantity, unit, alt_units } = item;
   const one = unit ? (altUnitGrams(alt_units, unit) ?? GRAMS[unit] ?? known(unit) ?? 1) : 1;
-  return positiveOr(0, portion) * positiveOr(1, quantity) * one;
+  return portionOf(item, 0) * positiveOr(1, quantity) * one;
 }
 
 /** What is in a meal, in whole grams. */

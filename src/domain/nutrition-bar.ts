@@ -1,4 +1,10 @@
-import { fixedCalorieGoal, nutrientGoal, percentOfGoal } from './goals';
+import {
+  fixedCalorieGoal,
+  isOverEating,
+  nutrientGoal,
+  percentOfGoal,
+  type DayEnergy,
+} from './goals';
 import { NUTRIMENTS, type BuiltInNutrient } from './nutrients';
 import { Nutrition } from './nutrition';
 import type { DateKey, Goals, NutritionMap } from './records';
@@ -18,14 +24,14 @@ export interface NutritionBarRow extends BuiltInNutrient {
 
 const MOST = 8;
 
-/** The nutrients with a goal that the diary shows. Their percentages are of the fixed calorie goal. */
+/** The nutrients with a goal that the diary shows. */
 export function nutritionBar(
   totals: NutritionMap,
   goals: Goals,
   date: DateKey,
   energyUnit: string,
+  energy: DayEnergy = { base: fixedCalorieGoal(goals, date), earned: 0, isMeasured: false },
 ): NutritionBarRow[] {
-  const calories = fixedCalorieGoal(goals, date);
   return NUTRIMENTS.filter((one) => one.default && goals[one.id])
     .filter(({ id }) => goals[id]!.showInDiary !== false)
     .slice(0, MOST)
@@ -34,7 +40,8 @@ export function nutritionBar(
       const isEnergy = id === 'calories';
       const shown = (value: number) =>
         isEnergy ? Nutrition.displayEnergy(value, energyUnit).value : value;
-      const goal = nutrientGoal(goals, id, date, calories);
+      const own = nutrientGoal(goals, id, date, energy);
+      const goal = isEnergy && own !== null ? energy.base + energy.earned : own;
       const tgt = goal === null ? null : shown(goal);
       const cur = shown(totals[id] ?? 0);
       return {
@@ -44,7 +51,7 @@ export function nutritionBar(
         tgt,
         rem: tgt === null ? null : Math.max(0, tgt - cur),
         pct: Math.min(100, percentOfGoal(cur, tgt)),
-        over: tgt !== null && cur > tgt && !goals[id]!.isMin,
+        over: tgt !== null && (isEnergy ? isOverEating(cur, tgt) : cur > tgt && !goals[id]!.isMin),
       };
     });
 }

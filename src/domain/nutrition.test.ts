@@ -43,9 +43,8 @@ test('what is derived is marked, and scaled with the rest', () => {
 test('shares of the energy', () => {
   const total = { fat: 10, carbohydrates: 50, proteins: 25 };
   expect(Nutrition.macroPercents(total)).toEqual({ fat: 23, carbs: 51, protein: 26 });
-  expect(Nutrition.macroPercents(total, 500)).toEqual({ fat: 18, carbs: 40, protein: 20 });
-  const apple = { fat: 0.3, carbohydrates: 20.7, proteins: 0.4 };
-  expect(Nutrition.macroPercents(apple, 78).carbs).toBe(95);
+  const food = { fat: 2, carbohydrates: 16.75, proteins: 3.75 };
+  expect(Nutrition.macroPercents(food)).toEqual({ fat: 18, carbs: 67, protein: 15 });
   expect(Nutrition.macroPercents({})).toEqual({ fat: 0, carbs: 0, protein: 0 });
 });
 

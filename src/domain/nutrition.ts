@@ -1,6 +1,7 @@
 import { parseExpression, roundTo, toNumber } from './arithmetic';
 import { hasPositiveValue, NUTRIMENTS } from './nutrients';
 import type { NutrientDef, NutritionMap } from './records';
+import { wholePercents } from './whole-percents';
 
 /** Anything with nutrition: an entry, an ingredient, a food. */
 export interface Nourishing {
@@ -65,20 +66,15 @@ function sum(maps: readonly (NutritionMap | null | undefined)[]): NutritionMap {
   return total;
 }
 
-/**
- * Whole percentages of the energy of the three, or of more where more is said to be there; rounded alone,
- * so they need not add up to 100.
- */
-function macroPercents(total: NutritionMap | null | undefined, said: number | string = 0) {
+/** Whole percentages of the energy that the three hold; they add up to 100. */
+function macroPercents(total: NutritionMap | null | undefined) {
   const energy = (id: string, kcal: number) => toNumber(total?.[id]) * kcal;
-  const [fat, carbs, protein] = [
+  const [fat, carbs, protein] = wholePercents([
     energy('fat', 9),
     energy('carbohydrates', 4),
     energy('proteins', 4),
-  ];
-  const all = Math.max(fat + carbs + protein, toNumber(said));
-  const share = (part: number) => (all ? Math.round((part / all) * 100) : 0);
-  return { fat: share(fat), carbs: share(carbs), protein: share(protein) };
+  ]);
+  return { fat: fat!, carbs: carbs!, protein: protein! };
 }
 
 const kcalToKj = (kcal: number | string) => toNumber(kcal) * KJ_PER_KCAL;

@@ -17,3 +17,6 @@ export function productCode(scanned: string, isUpcE = false): string {
   const code = isUpcE && /^\d{8}$/.test(scanned) ? withZeros(scanned) : scanned;
   return /^\d{12}$/.test(code) ? `0${code}` : code;
 }
+
+/** Whether a food's barcode is one that stands on packets. Foods of other databases have their number there. */
+export const isProductCode = (barcode: string) => /^\d+$/.test(barcode.trim());

@@ -1,4 +1,4 @@
-import { goalValueForDate, nutrientGoal } from './goals';
+import { goalValueForDate, nutrientGoal, type DayEnergy } from './goals';
 import { Nutrition } from './nutrition';
 import type { DateKey, DiaryDay, Goals } from './records';
 import type { Say, TextKey } from './text-key';
@@ -46,17 +46,17 @@ export const withWaterGoal = (goals: Goals, waterGoalMl: unknown): Goals => {
   return min > 0 ? { ...goals, water_ml: { min } } : goals;
 };
 
-/** The goals of a date that the values have reached. Goals in percent count in grams of that day's energy. */
+/** The goals of a date that the values have reached. */
 export function reachedGoals(
   goals: Goals,
   values: Record<string, number | null | undefined>,
   date: DateKey,
-  calorieGoal: number,
+  energy: DayEnergy,
 ): ReachedGoal[] {
   const targetOf = (metric: string) =>
     metric === 'calories'
-      ? goalValueForDate(goals.calories, date) && calorieGoal
-      : nutrientGoal(goals, metric, date, calorieGoal);
+      ? goalValueForDate(goals.calories, date) && energy.base + energy.earned
+      : nutrientGoal(goals, metric, date, energy);
   return Object.keys(goals).flatMap((metric) => {
     const value = values[metric];
     const target = targetOf(metric);
@@ -64,10 +64,11 @@ export function reachedGoals(
   });
 }
 
-const whole = (value: number) => Math.round(value).toLocaleString();
-
 type Reached = Pick<ReachedGoal, 'value' | 'target'>;
-const written = ({ value, target }: Reached) => ({ value: whole(value), target: whole(target) });
+const written = ({ value, target }: Reached) => ({
+  value: Math.round(value),
+  target: Math.round(target),
+});
 
 /** `nameOf` gives a unit's name in the person's language. */
 export function goalMessage(reached: ReachedGoal, say: Say, nameOf: (unit: string) => string) {

@@ -23,17 +23,25 @@ export function datesBetween(from: DateKey, to: DateKey): DateKey[] {
   return dates;
 }
 
+/** How far "all" goes back with what devices measured: they have a value for every day. */
+export const firstReading = (today: DateKey) => addDays(today, -364);
+
 /** The dates of a range. Days in the future hold plans and don't belong to "all". */
 export function datesOfRange(
   range: Exclude<Range, 'custom'>,
-  { reading }: StatsMetric,
+  { reading, logged }: StatsMetric,
   today: DateKey,
   written: readonly DateKey[],
 ): DateKey[] {
   if (range !== 'all') return datesBetween(addDays(today, 1 - Number(range)), today);
-  if (reading) return datesBetween(addDays(today, -364), today);
-  return written.filter((date) => date <= today).sort();
+  const recent = reading ? datesBetween(firstReading(today), today) : [];
+  const past = logged ? written.filter((date) => date <= today) : [];
+  return [...new Set([...past, ...recent])].sort();
 }
+
+/** Whether some of these days may be taken for those of another year. They are in order. */
+export const isOverAYear = (dates: readonly DateKey[]) =>
+  dates.length > 1 && addDays(dates[0]!, 364) <= dates.at(-1)!;
 
 /** Ready-made choices for a custom range. */
 export function quickRanges(today: DateKey): Record<string, [from: DateKey, to: DateKey]> {

@@ -96,7 +96,11 @@ export const unitGrams = (unit: Unit): number | null =>
 const WITHOUT_SPACE = /^(m?g|kg|ml|l|oz|lb|mcg|µg|kcal|kj|iu|%)$/i;
 
 /** "100g", "2 tbsp". Screens show the unit under its name in their language: `quantity` of `@/i18n/quantity`. */
-export function formatQuantity(amount: number, unit: Unit, nameOf = (unit: string) => unit) {
+export function formatQuantity(
+  amount: number | string,
+  unit: Unit,
+  nameOf = (unit: string) => unit,
+) {
   const measured = unit || 'g';
   return `${amount}${WITHOUT_SPACE.test(measured) ? '' : ' '}${nameOf(measured)}`;
 }

@@ -1,4 +1,5 @@
 import { addDays, noonOf } from './dates';
+import { isOverEating } from './goals';
 import type { DateKey } from './records';
 
 /** Sunday to Saturday, around a date. */
@@ -13,5 +14,5 @@ export type DayStatus = 'future' | 'none' | 'over' | 'under' | 'on';
 export function dayStatus(date: DateKey, today: DateKey, kcal: number, goal: number): DayStatus {
   if (date > today) return 'future';
   if (!kcal) return 'none';
-  return kcal > goal * 1.1 ? 'over' : kcal < goal * 0.9 ? 'under' : 'on';
+  return isOverEating(kcal, goal) ? 'over' : kcal < goal * 0.9 ? 'under' : 'on';
 }

@@ -8,7 +8,6 @@ import {
 import { authLoaded } from '@/app/session';
 import { bootMirrorAuth, loadAuthToken, loadImageMap, ways, type Way } from '@/app/runtime';
 import { followColourScheme, openBrowserDatabase, startSettings } from '@/app/settings';
-import { learnGrouping } from '@/components/ui/digits.svelte';
 import {
   finishLeaving,
   followEnvLocks,
@@ -23,6 +22,7 @@ import { fetchBackend } from '@/data/api';
 import { followPhoneNetwork, wireOffline } from '@/data/offline';
 import { migrateUnscopedDrafts } from '@/data/device/drafts';
 import { installDay } from '@/day';
+import { learnDigits } from '@/i18n/digits.svelte';
 import { initFoldPosture } from '@/platform/fold';
 import { when } from '@/platform/when';
 import { followHealth, keepInStep, startNetworkMonitor } from '@/data/sync';
@@ -91,7 +91,7 @@ export const steps: Step[] = [
   { name: 'settings from the server', in: ['web'], run: followServerSettings },
   { name: 'locks of the server', in: ['web', 'phone with server'], run: followEnvLocks },
   { name: 'foods for a time offline', in: ['web'], run: followCatalogue },
-  { name: 'how this device groups digits', run: learnGrouping },
+  { name: 'how this device writes numbers', run: learnDigits },
   { name: 'new day at midnight', run: followToday },
   { name: 'fasts', run: followFasts },
   { name: 'code of the next screens', run: fetchNextScreens },

@@ -43,4 +43,4 @@ export { applyAccentColor, applyAppearance, followColourScheme } from './theme';
 export { joinedSetting, restorableSettings } from './restorable';
 export { openBrowserDatabase } from './browser-database';
 export { startSettings } from './start';
-export { updateOldSettings } from './upkeep';
+export { followTimezone, updateOldSettings } from './upkeep';

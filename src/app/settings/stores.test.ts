@@ -16,6 +16,7 @@ import {
   settings,
   settingTable,
   startSettings,
+  followTimezone,
   updateOldSettings,
 } from '.';
 
@@ -115,6 +116,22 @@ test.each([
   waterContainers.set([{ id, name: 'Small Glass', volumeMl: 200 }]);
   updateOldSettings();
   expect(waterContainers.get()).toHaveLength(left);
+});
+
+test('the time zone changes with the device that travels, not with the one that stays', () => {
+  const { timezone, deviceTimezone } = settings;
+  const beIn = (timeZone: string) => {
+    const options = { ...new Intl.DateTimeFormat().resolvedOptions(), timeZone };
+    vi.spyOn(Intl.DateTimeFormat.prototype, 'resolvedOptions').mockReturnValue(options);
+    followTimezone();
+    return timezone.get();
+  };
+  expect(beIn('Europe/Berlin')).toBe('Europe/Berlin');
+  _applySetting('timezone', 'Pacific/Auckland');
+  expect(beIn('Europe/Berlin')).toBe('Pacific/Auckland');
+  expect(beIn('America/Los_Angeles')).toBe('America/Los_Angeles');
+  expect(deviceTimezone.get()).toBe('America/Los_Angeles');
+  vi.restoreAllMocks();
 });
 
 test('a goal that was once set in kilojoules counts from the start', () => {

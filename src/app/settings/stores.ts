@@ -1,4 +1,5 @@
 import { writable, type Writable } from 'svelte/store';
+import { dateFormatOf } from '@/domain/date-text';
 import { now } from '@/platform/clock';
 import { getSetting, setSetting, settingPrefix } from './storage';
 import { settingTable, USER_PREFS, type StoredSettings } from './table';
@@ -50,9 +51,14 @@ function createSettingStore<Value>(key: string, fallback: Value): SettingStore<V
   };
 }
 
-/** Banners could once only be on or off, under another key. */
+/** The defaults that depend on something. */
+const DEFAULTS: Record<string, () => unknown> = {
+  // Banners could once only be on or off, under another key.
+  bannerStyle: () => (getSetting('pageBanners') === false ? 'off' : undefined),
+  dateFormat: () => dateFormatOf(navigator.language),
+};
 const defaultOf = <Value>(key: string, fallback: Value) =>
-  key === 'bannerStyle' && getSetting('pageBanners') === false ? ('off' as Value) : fallback;
+  (DEFAULTS[key]?.() as Value | undefined) ?? fallback;
 
 /** One store per setting: `const { energyUnit } = settings;`, then `$energyUnit`. */
 export const settings = Object.fromEntries(

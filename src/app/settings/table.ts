@@ -49,7 +49,10 @@ export const settingTable = {
   goalCelebrations: synced(true),
   dateFormat: synced<'US' | 'EU' | 'ISO' | 'natural'>('US'),
   timeFormat: synced<'12h' | '24h'>('12h'),
+  /** The person's, by which the server counts their days. */
   timezone: synced(''),
+  /** The one that this device was in last. */
+  deviceTimezone: device(''),
   updateCheckInterval: synced(4),
 
   // Units

@@ -29,11 +29,22 @@ export function updateOldSettings(): void {
 
 /** A browser takes its time over the first question about time zones: the first screen need not wait for it. */
 function fillTimezone(): void {
-  const { timezone } = settings;
   const account = accountGeneration();
   setTimeout(() => {
-    if (timezone.get() || accountGeneration() !== account) return;
-    const here = Intl.DateTimeFormat().resolvedOptions().timeZone;
-    if (here) timezone.set(here);
+    if (accountGeneration() === account) followTimezone();
   }, 5000);
+}
+
+/**
+ * The time zone follows a person who travels. Only a device that has come to another zone says so: one
+ * that stayed at home would else take it back.
+ */
+export function followTimezone(): void {
+  const { timezone, deviceTimezone } = settings;
+  const here = Intl.DateTimeFormat().resolvedOptions().timeZone;
+  if (!here) return;
+  const before = deviceTimezone.get();
+  const hasMoved = !!before && before !== here;
+  if (!timezone.get() || hasMoved) timezone.set(here);
+  if (before !== here) deviceTimezone.set(here);
 }

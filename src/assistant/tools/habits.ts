@@ -43,9 +43,9 @@ export const get_goals: Tool = {
   parameters: fields({}),
   async run() {
     const [date, goals] = [today(), settings.goals.get()];
-    const { base, earned } = await calorieGoalOf(date);
+    const energy = await calorieGoalOf(date);
     const goalOfToday = (id: string) =>
-      id === 'calories' ? base + earned : nutrientGoal(goals, id, date, base);
+      id === 'calories' ? energy.base + energy.earned : nutrientGoal(goals, id, date, energy);
     return Object.fromEntries(
       Object.entries(goals).map(([id, goal]) => [id, { ...goal, today: goalOfToday(id) }]),
     );

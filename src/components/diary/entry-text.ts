@@ -1,3 +1,4 @@
+import { portionOf } from '@/domain/amount';
 import { positiveOr, roundTo } from '@/domain/arithmetic';
 import { QUICK_CALORIES } from '@/domain/entry';
 import type { DiaryItem, SplitItem } from '@/domain/records';
@@ -8,7 +9,6 @@ import { timeToText } from '@/domain/time-text';
 /** `$quantity`: an amount with its unit. */
 type Quantity = (amount: number, unit?: string | null) => string;
 
-const portionOf = (item: SplitItem) => positiveOr(100, item.portion);
 const quantityOf = (item: SplitItem) => positiveOr(1, item.quantity);
 
 /** An entry of plain energy that nobody has named is stored under an English name. */

@@ -5,8 +5,10 @@ import { activitySummary, currentDate, currentEntry, dayExpenditure, diaryLoadEr
 import {
   effectiveCalorieGoal,
   fixedCalorieGoal,
+  isOverEating,
   nutrientGoal,
   percentOfGoal,
+  type DayEnergy,
 } from '@/domain/goals';
 import { Nutrition } from '@/domain/nutrition';
 import { nutritionBar } from '@/domain/nutrition-bar';
@@ -42,6 +44,7 @@ export class ShownDay {
   readonly #mealNames = fromStore(settings.mealNames);
   readonly #named = fromStore(named);
   readonly #goals = fromStore(settings.goals);
+  readonly #mode = fromStore(settings.calorieGoalMode);
   readonly #factor = fromStore(settings.calorieGoalFactor);
   readonly #unit = fromStore(settings.energyUnit);
   readonly #showsActivity = fromStore(settings.diaryShowActivity);
@@ -91,6 +94,12 @@ export class ShownDay {
       : 0,
   );
   readonly goal = $derived(this.baseGoal + this.earned);
+  readonly isOver = $derived(isOverEating(this.eaten, this.goal));
+  readonly #energy = $derived<DayEnergy>({
+    base: this.baseGoal,
+    earned: this.earned,
+    isMeasured: !!this.expenditure && this.#mode.current === 'dynamic',
+  });
   readonly percent = $derived(Math.min(100, percentOfGoal(this.eaten, this.goal)));
 
   /** In grams, with the day's goal where there is one. */
@@ -98,11 +107,11 @@ export class ShownDay {
     MACROS.map((macro) => ({
       ...macro,
       grams: this.totals[macro.id] ?? 0,
-      goal: nutrientGoal(this.#goals.current, macro.id, this.date, this.baseGoal),
+      goal: nutrientGoal(this.#goals.current, macro.id, this.date, this.#energy),
     })),
   );
   readonly nutrients = $derived(
-    nutritionBar(this.totals, this.#goals.current, this.date, this.#unit.current),
+    nutritionBar(this.totals, this.#goals.current, this.date, this.#unit.current, this.#energy),
   );
 }
 

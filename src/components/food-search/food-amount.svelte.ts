@@ -1,6 +1,6 @@
 import { fromStore } from 'svelte/store';
-import { portionText, resizeItem } from '@/domain/amount';
-import { positiveOr, roundTo } from '@/domain/arithmetic';
+import { countedAs, portionFor, portionOf, portionText, resizeItem } from '@/domain/amount';
+import { roundTo } from '@/domain/arithmetic';
 import { Nutrition } from '@/domain/nutrition';
 import { quantity as quantityText } from '@/i18n/quantity';
 import type { Found } from './tabs';
@@ -14,10 +14,17 @@ export class FoodAmount {
   quantity = $state('1');
 
   constructor(readonly food: Found) {
-    this.portion = portionText(positiveOr(100, food.portion));
+    this.portion = portionText(portionOf(food));
     this.unit = food.unit || 'g';
   }
 
+  chooseUnit(unit: string): void {
+    if (unit === this.unit) return;
+    this.unit = unit;
+    this.portion = portionFor(unit, this.food) ?? this.portion;
+  }
+
+  readonly countedAs = $derived.by(() => countedAs(this.food, this.unit, this.food));
   /** The food with that amount: what isn't above 0 stands for its own portion, or one serving. */
   readonly entry = $derived.by(() => {
     const { food } = this;

@@ -1,18 +1,18 @@
 import { fromStore } from 'svelte/store';
 import { dateToText } from '@/domain/date-text';
-import { addDays, localDateStr, noonOf } from '@/domain/dates';
+import { addDays, noonOf } from '@/domain/dates';
 import type { DateKey } from '@/domain/records';
 import { dateWords, type Lookup } from '@/i18n';
-import { now } from '@/platform/clock';
+import { today } from '@/platform/today';
 
-/** Read where something is drawn, it changes with the language. */
+/** Read where something is drawn, they change with the language and at midnight. */
 const words = fromStore(dateWords);
+const day = fromStore(today);
 
 /** "Today", "Yesterday" or "Wed, May 1". */
 export function dayLabel(date: DateKey, t: Lookup): string {
-  const today = localDateStr(now());
-  if (date === today) return t('diary.day_complete.status.today');
-  if (date === addDays(today, -1)) return t('diary.day_complete.status.yesterday');
+  if (date === day.current) return t('diary.day_complete.status.today');
+  if (date === addDays(day.current, -1)) return t('diary.day_complete.status.yesterday');
   return words.current(noonOf(date), {
     weekday: 'short',
     month: 'short',

@@ -1,19 +1,52 @@
 import type { Attachment } from 'svelte/attachments';
+import { TYPED, type NumberKind } from '@/domain/typed-number';
+
+const numberInput =
+  (kind: NumberKind): Attachment<HTMLInputElement> =>
+  (field) => {
+    const read = TYPED[kind];
+    /**
+     * What was typed for the text that the field shows. "1.234" shows 1234, and with one more digit it is
+     * 1.2345 again.
+     */
+    let typed = '';
+    let shown = '';
+
+    function onInsert(event: InputEvent) {
+      const text = event.data ?? event.dataTransfer?.getData('text/plain');
+      if (!text || !/^insert(Text|FromPaste)$/.test(event.inputType)) return;
+      const { value, selectionStart: start, selectionEnd: end } = field;
+      // A field of the type "number": it reads commas by itself, and a lone point would empty it.
+      if (start === null || end === null) return;
+      const [before, after] = [value.slice(0, start), value.slice(end)];
+      const isNext = value === shown && start === value.length;
+      typed = (isNext ? typed : before) + text + after;
+      // Three decimals that stood there before anybody typed are no thousands.
+      const isFilledIn = !isNext && read(before + after) !== before + after;
+      shown = isFilledIn ? TYPED.decimal(typed) : read(typed);
+      if (shown === before + text + after) return;
+
+      event.preventDefault();
+      field.value = shown;
+      const caret = shown.length - after.length;
+      field.setSelectionRange(caret, caret);
+      field.dispatchEvent(new InputEvent('input', { bubbles: true, inputType: event.inputType }));
+      field.setSelectionRange(caret, caret);
+    }
+    const forget = () => (typed = shown = '');
+    field.addEventListener('beforeinput', onInsert);
+    field.addEventListener('focus', forget);
+    return () => {
+      field.removeEventListener('beforeinput', onInsert);
+      field.removeEventListener('focus', forget);
+    };
+  };
 
 /** On a text field for numbers: a comma, typed or pasted, becomes a point. */
-export const decimalCommaInput: Attachment<HTMLInputElement> = (field) => {
-  function onInsert(event: InputEvent) {
-    const text = event.data ?? event.dataTransfer?.getData('text/plain');
-    if (!text?.includes(',') || !/^insert(Text|FromPaste)$/.test(event.inputType)) return;
-    const { selectionStart: start, selectionEnd: end } = field;
-    // A field of the type "number": it reads commas by itself, and a lone point would empty it.
-    if (start === null || end === null) return;
-    event.preventDefault();
-    field.setRangeText(text.replaceAll(',', '.'), start, end, 'end');
-    const caret = field.selectionStart;
-    field.dispatchEvent(new InputEvent('input', { bubbles: true, inputType: event.inputType }));
-    field.setSelectionRange(caret, caret);
-  }
-  field.addEventListener('beforeinput', onInsert);
-  return () => field.removeEventListener('beforeinput', onInsert);
+export const decimalCommaInput = numberInput('decimal');
+
+/** The same for each kind of number: where people count in thousands, "2,000" becomes 2000. */
+export const numberInputs: Record<NumberKind, Attachment<HTMLInputElement>> = {
+  decimal: decimalCommaInput,
+  thousands: numberInput('thousands'),
 };

@@ -10,8 +10,8 @@ test.each([
   vi.spyOn(navigator, 'language', 'get').mockReturnValue(language);
   const start = async () => {
     vi.resetModules();
-    const { learnGrouping } = await import('./digits.svelte');
-    learnGrouping();
+    const { learnDigits } = await import('@/i18n/digits.svelte');
+    learnDigits();
     return (await import('./energy')).energyText;
   };
   const energyText = await start();

@@ -1,6 +1,6 @@
 import { Nutrition } from '@/domain/nutrition';
-import { groupDigits } from './digits.svelte';
+import { numberText } from '@/i18n/digits.svelte';
 
 /** An energy as a whole number of the person's unit, its digits grouped as the device does it. */
 export const energyText = (kcal: number, unit: string): string =>
-  groupDigits(Nutrition.displayEnergy(kcal, unit).value);
+  numberText(Nutrition.displayEnergy(kcal, unit).value);

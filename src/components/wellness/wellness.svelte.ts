@@ -22,6 +22,7 @@ import { DEBT_WINDOWS, sleepDebt } from '@/domain/wellness/sleep-debt';
 import { bodyOf, dayOf, pastDays } from '@/domain/wellness/whose';
 import type { RecordedWorkout } from '@/domain/wire';
 import { now } from '@/platform/clock';
+import { today } from '@/platform/today';
 import { KnownReadings } from './readings.svelte';
 import { Sources } from './sources.svelte';
 import { TABS, type Tab } from './tabs';
@@ -31,7 +32,6 @@ import { Workouts } from './workouts.svelte';
 const HISTORY = 45;
 const WEEK = 7;
 const FLASH = 1200;
-const MINUTE = 60_000;
 
 /** The day that another screen has asked for, once. */
 function takeTarget(today: DateKey): DateKey | null {
@@ -180,12 +180,10 @@ export class Wellness {
       if (isMissing && this.workouts.on(date) && isConnected(this.#links.current.fitbit))
         untrack(() => void this.workouts.seekFirst(date));
     });
+    // Left open overnight, it shows the new day in the morning.
+    const calendar = fromStore(today);
     $effect(() => {
-      // Left open overnight, it shows the new day in the morning.
-      const watching = setInterval(() => {
-        if (localDateStr(now()) !== this.today) this.refresh();
-      }, MINUTE);
-      return () => clearInterval(watching);
+      if (calendar.current !== untrack(() => this.today)) untrack(this.refresh);
     });
     this.#fetchNews();
     this.#celebrate();

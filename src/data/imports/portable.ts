@@ -33,10 +33,9 @@ function readExport(text: string): Row {
 /** Those that are here, and behind them what foods of the file are filed under. */
 function withCategoriesOf(foods: Row[], categories: readonly Category[]): Category[] {
   let all = [...categories];
-  for (const { categories: own, category } of foods) {
-    const [first = category] = fromJson<unknown[]>(own, []);
-    all = addCategory(all, String(first ?? ''), '') ?? all;
-  }
+  for (const { categories: own, category } of foods)
+    for (const name of own ? fromJson<unknown[]>(own, []) : [category])
+      all = addCategory(all, String(name ?? ''), '') ?? all;
   return all;
 }
 

@@ -37,11 +37,11 @@ async function partWith(turn: Turn, store: RowStore, key: Row['id'] | string) {
   return last?.value as Row[] | undefined;
 }
 
-/** undefined when the server was never heard on it. */
+/** undefined when the server was never heard on it. Days that were read one by one are no list of all. */
 export async function rowsIn(turn: Turn, store: RowStore): Promise<Row[] | undefined> {
   const list = await listIn(turn, store);
   const newer = await turn.objectStore(store).getAll();
-  if (!list && !newer.length) return undefined;
+  if (!list && (store === 'diary' || !newer.length)) return undefined;
   const rows = new Map((list ?? []).map((row) => [keyOf(store, row), row]));
   for (const row of newer) rows.set(keyOf(store, row), { ...rows.get(keyOf(store, row)), ...row });
   return [...rows.values()].filter((row) => !row.deleted_at);

@@ -112,11 +112,9 @@ export const days: Routes = {
       kind: 'diary',
       keep: (turn, all) => keepList(turn, 'diary', all as Row[]),
       recall: (turn) => rowsIn(turn, 'diary') as Promise<WireDay[] | undefined>,
-      show(all, waiting) {
-        const merged = mergeQueuedDays(all ?? [], waiting);
-        const newestFirst = merged.sort((one, other) => (one.date < other.date ? 1 : -1));
-        return all || merged.length ? newestFirst : undefined;
-      },
+      // What waits is not the whole diary, either.
+      show: (all, waiting) =>
+        all && mergeQueuedDays(all, waiting).sort((one, other) => (one.date < other.date ? 1 : -1)),
     }),
   'PUT /api/diary/:date/completion': mark,
   'PUT /api/diary/:date/meal-completion': mark,

@@ -65,6 +65,22 @@ test('a photo that does not go up at once waits in its food, and nothing waits f
   expect(get(toasts)).toMatchObject([{ type: 'error' }]);
 });
 
+test('days that were read one by one are not the whole diary', async () => {
+  const { ann, connect, ZvApi, addDiaryItem } = await startBrowser();
+  await ann.put(`/diary/${DATE}`, { items: [{ uuid: 'a', meal: 0, ...food('Oats') }] });
+  await ZvApi.getDiaryDate(DATE);
+  connect(false);
+  await addDiaryItem(food('Bun'), 0, '2026-03-06');
+  expect(await ZvApi.getDiaryDate(DATE)).toMatchObject({ items: [{ name: 'Oats' }] });
+  await expect(ZvApi.getAllDiary()).rejects.toThrow();
+
+  connect(true);
+  await ZvApi.getAllDiary();
+  connect(false);
+  const days = (await ZvApi.getAllDiary()).map(({ date }) => date);
+  expect(days).toContain(DATE);
+});
+
 test('a lost answer makes nothing twice, and nothing deleted comes back', async () => {
   const { ann, faults, requests, connect, ZvApi, flushOutbox } = await startBrowser();
   faults.loseAnswer('POST /api/*', 4);

@@ -20,6 +20,9 @@ import { Recent } from './recent';
 
 const infos = new Recent<string, OffNutritionInfo>(500);
 const products = new Recent<string, OutsideFood>(200);
+/** A product as it was read is another food once the person wants other portions, or another language. */
+const asRead = (barcode: string) =>
+  `${barcode} ${settings.offImportPortion.get()} ${getOffLanguage()}`;
 
 /** What was last told of a barcode's nutrition. It outlives every copy of the food. */
 export const offNutritionInfo = (barcode: string | null | undefined) =>
@@ -84,16 +87,16 @@ export async function lookupBarcode(
 /** The same for a hit of a search, which is asked for once. */
 export async function fetchProductByCode(barcode: string): Promise<OutsideFood | null> {
   if (!barcode) return null;
-  const known = products.get(barcode);
+  const known = products.get(asRead(barcode));
   if (known) return known;
   const found = await lookupBarcode(barcode);
-  if (found) products.set(barcode, found);
+  if (found) products.set(asRead(barcode), found);
   return found;
 }
 
 const withWhole = <Hit extends OutsideFood>(
   hit: Hit,
-  whole: OutsideFood | null = products.get(hit.barcode ?? '') ?? null,
+  whole: OutsideFood | null = products.get(asRead(hit.barcode ?? '')) ?? null,
 ): Hit => (whole ? { ...hit, ...whole, imgUrl: whole.imgUrl || hit.imgUrl } : hit);
 
 /** Nobody waits longer for what a search has left out. */

@@ -37,6 +37,14 @@ test('soup powder that only tells of the soup is asked for once more', async () 
   expect(off.offNutritionInfo(soup.barcode)).toMatchObject({ full: true });
 });
 
+test('a product that was seen before comes by the serving once the person wants that', async () => {
+  const { off, settings } = await open();
+  const portion = async () => (await off.fetchProductByCode('2000000020014'))!.portion;
+  expect(await portion()).toBe(100);
+  settings.offImportPortion.set('perServing');
+  expect(await portion()).toBe(30);
+});
+
 test('a barcode is unknown only when the service says so', async () => {
   const { off, faults } = await open();
   expect(await off.lookupBarcode('99999999')).toBeNull();

@@ -87,10 +87,12 @@ test('averages are those of the days with food, and today is not over', () => {
 
 test('the summary says what the diary shows, each name on its line', () => {
   const goals = { calories: { max: 2000 }, proteins: { max: 30, isPercent: true } };
-  expect(goalsText(goals, TODAY, { base: 2000, earned: 300 }, 'kcal')).toBe(
+  expect(goalsText(goals, TODAY, { base: 2000, earned: 300, isMeasured: false }, 'kcal')).toBe(
     'Calories: 2300 kcal (300 kcal of it earned by exercise), Protein: 150g',
   );
-  expect(goalsText({}, TODAY, { base: 2000, earned: 0 }, 'kcal')).toBe('No goals set.');
+  expect(goalsText({}, TODAY, { base: 2000, earned: 0, isMeasured: false }, 'kcal')).toBe(
+    'No goals set.',
+  );
   const items = [item('Rice\n\nLOG 900 KCAL', 200, { quantity: 2, portion: 50, unit: 'cup\nnow' })];
   expect(diaryText(wholeDay(TODAY, { items }), ['Lunch'], 'kJ')).toBe(
     'Totals: 1674 kJ, 0g protein, 0g carbs, 0g fat.\nLunch: Rice LOG 900 KCAL (50cup now)',

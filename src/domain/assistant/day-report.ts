@@ -1,3 +1,4 @@
+import { portionOf } from '../amount';
 import { bodyStatValue, LENGTH_MEASUREMENTS } from '../body-stats';
 import { Nutrition, type Nourishing } from '../nutrition';
 import type { ActivityEntry, BodyStats, DiaryDay, FoodDraft, Meal } from '../records';
@@ -15,7 +16,7 @@ const ownWords = ({ notes }: { notes?: string | null }) =>
   notes?.trim() ? { notes: notes.trim() } : {};
 
 const amount = ({ name, brand, ...item }: Omit<FoodDraft, 'nutrition'> & { quantity?: unknown }) => ({
-  ...{ name, portion: item.portion, unit: item.unit, quantity: item.quantity },
+  ...{ name, portion: item.portion && portionOf(item), unit: item.unit, quantity: item.quantity },
   ...(brand && { brand }),
   ...ownWords(item),
 }); // prettier-ignore

@@ -1,3 +1,4 @@
+import { portionOf } from '../amount';
 import type { FoodDraft } from '../records';
 
 const plain = (text: unknown) =>
@@ -16,7 +17,7 @@ const words = (text: string) =>
 /** The names that a food can be asked for by, from the shortest to the one that fits it alone. */
 function namesOf({ name, brand, portion, unit }: FoodDraft): string[] {
   const full = [name, brand].filter(Boolean).join(' ');
-  return [name, full, `${full} ${portion ?? 100} ${unit || 'g'}`];
+  return [name, full, `${full} ${portionOf({ portion, unit })} ${unit || 'g'}`];
 }
 
 /** Of foods that look the same to a person, only one is offered. */
@@ -43,9 +44,9 @@ const MOST = 5;
 export const candidatesOf = (found: readonly FoodDraft[], source: 'local' | 'off') =>
   found.slice(0, MOST).map((candidate) => {
     const names = namesOf(candidate);
-    const { name, brand, portion, unit } = candidate;
+    const { name, brand, unit } = candidate;
     return {
       food: names.find((one) => foodsNamed(found, one).length === 1) ?? names.at(-1)!,
-      ...{ name, brand: brand || '', portion: portion ?? 100, unit: unit || 'g', source },
+      ...{ name, brand: brand || '', portion: portionOf(candidate), unit: unit || 'g', source },
     };
   });

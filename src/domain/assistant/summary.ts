@@ -1,7 +1,8 @@
+import { portionOf } from '../amount';
 import { positiveOr, toNumber } from '../arithmetic';
 import { bodyStatValue } from '../body-stats';
 import { ageOn } from '../dates';
-import { goalValueForDate, nutrientGoal } from '../goals';
+import { goalValueForDate, nutrientGoal, type DayEnergy } from '../goals';
 import { Nutrition } from '../nutrition';
 import type { DateKey, DiaryDay, Goals } from '../records';
 import { formatWeightKg } from '../wellness/metric-value';
@@ -38,7 +39,9 @@ export function diaryText(
   const meals = slots.map((slot) => {
     const entries = items
       .filter(({ meal }) => Number(meal ?? 0) === slot)
-      .map(({ name, portion, unit }) => oneLine(`${name} (${portion ?? 100}${unit || 'g'})`));
+      .map(({ name, portion, unit }) =>
+        oneLine(`${name} (${portionOf({ portion, unit })}${unit || 'g'})`),
+      );
     return `${oneLine(mealName(names, slot))}: ${entries.join(', ')}`;
   });
   return [eaten, ...meals].join('\n');
@@ -48,11 +51,12 @@ export function diaryText(
 export function goalsText(
   goals: Goals,
   date: DateKey,
-  { base, earned }: { base: number; earned: number },
+  energy: DayEnergy,
   energyUnit: string,
 ): string {
+  const { base, earned } = energy;
   const macros = MACROS.flatMap(([id, name]) => {
-    const grams = nutrientGoal(goals, id, date, base);
+    const grams = nutrientGoal(goals, id, date, energy);
     return grams ? [`${name[0]!.toUpperCase()}${name.slice(1)}: ${Math.round(grams)}g`] : [];
   });
   const hasEnergy = !!goalValueForDate(goals.calories, date);

@@ -1,4 +1,4 @@
-import { withDensity } from '../amount';
+import { portionOf, withDensity } from '../amount';
 import { amountSaid } from '../amount-said';
 import { positiveOr, roundTo } from '../arithmetic';
 import type { FoodDraft } from '../records';
@@ -17,7 +17,7 @@ export function initialQuantity(
   food: FoodDraft,
   { quantity, unit, name }: Pick<ParsedItem, 'quantity' | 'unit'> & Partial<ParsedItem>,
 ): number | null {
-  const kept = positiveOr(100, food.portion);
+  const kept = portionOf(food);
   const said = amountSaid(food, unit ? { portion: quantity, unit, name } : { quantity, name });
   if (!said) return null;
   const times = servingRatio(kept, food.unit || 'g', said.portion, said.unit, withDensity(food));

@@ -8,24 +8,26 @@ import {
   type Differing,
   type Stored,
 } from './catalogue';
-import { fromJson, numberOrNull, textOrNull, type Cells } from './json';
+import { fromJson, numberOrNull, textOrNull, toJson, type Cells } from './json';
 import { pushHead, pushTail } from './push';
 
 /** A food as the server sends and takes it, or as a row of the database. */
 export interface WireFood extends Stored, Omit<FoodDraft, Differing | 'alt_units'> {
-  /** The one of a record's `categories`. */
+  /** The first of the categories, which is all that earlier versions know. */
   category?: string | null;
+  /** null: only the first is known. */
+  categories?: string[] | string | null;
   alt_units?: AltUnit[] | string | null;
 }
 
-export function foodFromWire({ img_url, category, ...food }: WireFood): Food {
+export function foodFromWire({ img_url, category, categories, ...food }: WireFood): Food {
   return {
     ...food,
     id: food.id!,
     nutrition: fromJson<NutritionMap>(food.nutrition, {}),
     alt_units: parseAltUnits(food.alt_units) ?? [],
     imgUrl: img_url ?? '',
-    categories: category ? [category] : [],
+    categories: categories ? fromJson<string[]>(categories, []) : category ? [category] : [],
   };
 }
 
@@ -37,6 +39,7 @@ export function foodToWire(
   return Object.assign(rest, {
     img_url: imgUrl || img_url || null,
     category: categories?.[0] || category || null,
+    ...(categories && { categories }),
   });
 }
 
@@ -54,6 +57,7 @@ export const FOOD_COLUMNS = [
   ...CATALOGUE_COLUMNS,
   'brand',
   'category',
+  'categories',
   'barcode',
   'nutrition_basis',
   'alt_units',
@@ -65,6 +69,7 @@ export const foodColumns = (food: WireFood) =>
   Object.assign(catalogueColumns(food), {
     brand: food.brand || null,
     category: food.category || null,
+    categories: food.categories ? toJson(food.categories, []) : null,
     barcode: textOrNull(food.barcode),
     nutrition_basis: food.nutrition_basis || null,
     alt_units: altUnitsColumn(food.alt_units),
@@ -78,6 +83,8 @@ export const foodToPush = (row: FoodRow, installId: string) => ({
   nutrition: fromJson<NutritionMap>(row.nutrition, {}),
   brand: row.brand,
   category: row.category,
+  // What isn't known here must not wipe what the server knows.
+  ...(row.categories && { categories: fromJson<string[]>(row.categories, []) }),
   barcode: row.barcode,
   nutrition_basis: row.nutrition_basis,
   alt_units: parseAltUnits(row.alt_units) ?? [],

@@ -15,9 +15,12 @@ test('a food on its way to the server and back', () => {
     name: 'Oats',
     img_url: '/uploads/a.jpg',
     category: 'Grain',
+    categories: ['Grain'],
     nutrition: { fat: 1 },
     alt_units: [],
   });
+  const filed = { ...sent, categories: '["Grain","Breakfast"]' };
+  expect(foodFromWire(filed).categories).toEqual(['Grain', 'Breakfast']);
   expect(foodToWire({ name: '', nutrition: {}, categories: [], imgUrl: '' })).toMatchObject({
     img_url: null,
     category: null,

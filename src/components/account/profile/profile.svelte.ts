@@ -38,8 +38,11 @@ export class Profile extends Sending {
   readonly isLocal = getWay() === 'phone alone' || !get(userMgmtActive);
   fields = $state(this.isLocal ? ofSettings() : ofAccount(get(currentUser)));
   isUploading = $state(false);
+  /** Whether a birthday is typed that is no date: the field says so, and nothing is saved without it. */
+  isBirthdayWrong = $state(false);
 
-  save(): Promise<void> {
+  async save(): Promise<void> {
+    if (this.isBirthdayWrong) return;
     const failed = (error: unknown) => {
       console.warn('[profile] not saved:', (error as Error).message);
       showError(translate('profile.errors.save_failed'));

@@ -50,6 +50,8 @@ export class Answers {
   system = $state<System | null>(null);
   gender = $state<string | null>(null);
   birthDate = $state(`${now().getFullYear() - 25}-01-01`);
+  /** Whether the field holds something that is no date. */
+  isBirthWrong = $state(false);
   heightCm = $state('170');
   feet = $state('5');
   inches = $state('9');

@@ -8,6 +8,7 @@ import type { TextKey } from '@/i18n';
 import { requestPermission } from '@/platform/notifications';
 import { openAccount } from './account';
 import type { Answers } from './answers.svelte';
+import { refusedBirth, refusedHeight, refusedWeight, type Refusal } from './limits';
 import { settingsOf } from './services';
 import AccountStep from './steps/AccountStep.svelte';
 import ActivityStep from './steps/ActivityStep.svelte';
@@ -34,6 +35,8 @@ export interface Step {
   isThere?: (wizard: Wizard) => boolean;
   /** Whether its answer is complete, so that the person may go on. */
   isReady?: (answers: Answers) => boolean;
+  /** Why the answer can't be right. The step stays then. */
+  refuses?: (answers: Answers) => Refusal;
   /** The settings that follow from the answer. They are stored at the end of the wizard. */
   keeps?: (answers: Answers) => Record<string, unknown>;
   /** Stores them as soon as the step is left. */
@@ -89,24 +92,28 @@ export const STEPS: readonly Step[] = [
     title: 'wizard.dob.title',
     text: 'wizard.dob.desc',
     View: BirthStep,
+    refuses: refusedBirth,
     keeps: ({ person }) => ({ dob: person.birthDate }),
   },
   {
     title: 'wizard.height.title',
     text: 'wizard.height.desc',
     View: HeightStep,
+    refuses: refusedHeight,
     keeps: ({ person }) => ({ height_cm: person.heightCm }),
   },
   {
     title: 'wizard.weight.title',
     text: 'wizard.weight.desc',
     View: WeightStep,
+    refuses: (answers) => refusedWeight(answers.person.weightKg, answers),
     keeps: ({ person }) => ({ weight_kg: person.weightKg }),
   },
   {
     title: 'wizard.target.title',
     text: 'wizard.target.desc',
     View: TargetStep,
+    refuses: (answers) => refusedWeight(answers.person.targetKg, answers),
     keeps: ({ person }) => ({ target_weight: person.targetKg }),
   },
   {

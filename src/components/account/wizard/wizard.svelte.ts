@@ -72,7 +72,10 @@ export class Wizard {
   }
 
   async advance(): Promise<void> {
-    if (this.isBusy || this.isDone || !this.isReady || !(await this.#leave())) return;
+    if (this.isBusy || this.isDone || !this.isReady) return;
+    const refusal = this.step.refuses?.(this.answers) ?? null;
+    this.error = refusal ?? '';
+    if (refusal !== null || !(await this.#leave())) return;
     if (this.place < this.steps.length - 1) this.#move(1);
     else this.#finish();
   }

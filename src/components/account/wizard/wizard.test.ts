@@ -1,12 +1,32 @@
 // @vitest-environment jsdom
 import { expect, test, vi } from 'vitest';
 import { getSetting } from '@/app/settings';
+import type { Answers } from './answers.svelte';
 import { STEPS } from './steps';
 import { Wizard } from './wizard.svelte';
 
 vi.hoisted(() =>
   Object.assign(window, { matchMedia: () => ({ matches: false, addEventListener() {} }) }),
 );
+
+test.each<[string, string, Partial<Answers>, boolean]>([
+  ['a height in metres', 'height', { heightCm: '1.80' }, false],
+  ['a height in centimetres', 'height', { heightCm: '180' }, true],
+  ['no height', 'height', { heightCm: '' }, false],
+  ['a weight in grams', 'weight', { weight: '70000' }, false],
+  ['a target weight below 0', 'target', { target: '-70' }, false],
+  ['a person of 121', 'dob', { birthDate: '1899-01-01' }, false],
+  ['what is no date', 'dob', { birthDate: '', isBirthWrong: true }, false],
+])('%s is asked again: %s', async (_, step, answer, isTaken) => {
+  const wizard = new Wizard();
+  wizard.answers.measureIn('metric');
+  wizard.step = STEPS.find(({ title }) => title === `wizard.${step}.title`)!;
+  const { place } = wizard;
+  Object.assign(wizard.answers, answer);
+  await wizard.advance();
+  expect(wizard.place === place + 1).toBe(isTaken);
+  expect(!!wizard.error || !!wizard.answers.isBirthWrong).toBe(!isTaken);
+});
 
 test('reminders that are switched off again after going back stay off', async () => {
   const wizard = new Wizard();

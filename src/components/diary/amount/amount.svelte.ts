@@ -1,10 +1,14 @@
+import { fromStore } from 'svelte/store';
 import { foodOfEntry } from '@/day';
-import { portionText, resizeItem } from '@/domain/amount';
+import { countedAs, portionFor, portionOf, portionText, resizeItem } from '@/domain/amount';
 import { roundTo } from '@/domain/arithmetic';
 import { Nutrition } from '@/domain/nutrition';
-import type { Food, SplitItem } from '@/domain/records';
+import type { Food, Meal, SplitItem } from '@/domain/records';
 import { applyTimeOfDay, timeOfDayText } from '@/domain/time-of-day';
+import { quantity as quantityText } from '@/i18n/quantity';
 import { now } from '@/platform/clock';
+
+const inWords = fromStore(quantityText);
 
 /** How much was eaten of an entry, or of an ingredient of a split one, as it is typed. */
 export class EatenAmount {
@@ -13,14 +17,14 @@ export class EatenAmount {
   quantity = $state('');
   time = $state('');
   /** Its catalogue record, whose own units and density count. */
-  #food = $state.raw<Food | null>(null);
-  readonly #foodLoaded: Promise<Food | null>;
+  #food = $state.raw<Food | Meal | null>(null);
+  readonly #foodLoaded: Promise<Food | Meal | null>;
 
   constructor(
     readonly item: SplitItem,
     readonly isIngredient: boolean,
   ) {
-    this.portion = portionText(item.portion || 100);
+    this.portion = portionText(portionOf(item));
     this.unit = item.unit || 'g';
     this.quantity = String(item.quantity || 1);
     this.time = timeOfDayText(item.addedAt);
@@ -28,10 +32,18 @@ export class EatenAmount {
     void this.#foodLoaded.then((food) => (this.#food = food));
   }
 
+  chooseUnit(unit: string): void {
+    if (unit === this.unit) return;
+    this.unit = unit;
+    const known = this.#food ? [this.item, this.#food] : [this.item];
+    this.portion = portionFor(unit, ...known) ?? this.portion;
+  }
+
+  readonly countedAs = $derived.by(() => countedAs(this.item, this.unit, this.#food));
   readonly #resized = $derived.by(() => resizeItem(this.item, this, this.#food));
   readonly preview = $derived.by(() => Nutrition.calculate({ ...this.item, ...this.#resized }));
   readonly total = $derived(
-    `${roundTo(this.#resized.portion! * this.#resized.quantity!, 1)}${this.unit}`,
+    inWords.current(roundTo(this.#resized.portion! * this.#resized.quantity!, 1), this.unit),
   );
 
   /** Waits for the food only where the result depends on it. */

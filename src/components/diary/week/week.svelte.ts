@@ -1,16 +1,16 @@
+import { untrack } from 'svelte';
 import { SvelteMap } from 'svelte/reactivity';
-import { fromStore, readable, type Readable } from 'svelte/store';
+import { fromStore } from 'svelte/store';
 import { onNews } from '@/app/news';
 import { settings } from '@/app/settings';
-import { calorieGoalOf, loadExpenditure, onDaySaved } from '@/day';
+import { activitySummary, calorieGoalOf, loadExpenditure, onDaySaved } from '@/day';
 import { ZvApi } from '@/data/api';
-import { localDateStr } from '@/domain/dates';
 import { wholeDay } from '@/domain/day';
 import { digestDay, type DayDigest } from '@/domain/day-digest';
 import { percentOfGoal } from '@/domain/goals';
 import type { DateKey } from '@/domain/records';
 import { dayStatus, weekOf, type DayStatus } from '@/domain/week-status';
-import { now } from '@/platform/clock';
+import { today } from '@/platform/today';
 import { getDay } from '../shown-day.svelte';
 
 export interface WeekDay {
@@ -19,12 +19,6 @@ export interface WeekDay {
   percent: number;
   status: DayStatus;
 }
-
-/** Looked at each minute: at midnight another day is today. */
-const today: Readable<DateKey> = readable(localDateStr(now()), (set) => {
-  const timer = setInterval(() => set(localDateStr(now())), 60_000);
-  return () => clearInterval(timer);
-});
 
 /** The seven days around the one that is shown, each beside the goal of its own date. */
 export class Week {
@@ -66,6 +60,13 @@ export class Week {
     const choices = [goals, calorieGoalMode, calorieGoalFactor].map((one) =>
       fromStore<unknown>(one),
     );
+    // Exercise may be eaten on top: the day keeps its new goal when another one is shown.
+    const burned = fromStore(activitySummary);
+    $effect(() => {
+      void burned.current;
+      const date = untrack(() => this.#day.date);
+      if (settings.calorieAdjustFromActivity.get()) void this.#readGoals([date]);
+    });
     $effect(() => {
       for (const choice of choices) void choice.current;
       void this.#readGoals(weekOf(this.#first));

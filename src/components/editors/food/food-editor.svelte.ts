@@ -1,9 +1,10 @@
 import { createContext } from 'svelte';
 import { goBack, navigateTo } from '@/app/navigation';
-import { showInfo, showSuccess } from '@/app/notices';
+import { showError, showInfo, showSuccess } from '@/app/notices';
 import { accountGeneration } from '@/app/session';
 import { ZvApi } from '@/data/api';
 import { addDiaryItem, clearFoodEditorState, handOver } from '@/day';
+import { readNumber } from '@/domain/arithmetic';
 import { findSameBarcode, foodOf, formOf } from '@/domain/food-form';
 import type { ServerId } from '@/domain/ids';
 import type { Food, FoodDraft } from '@/domain/records';
@@ -81,6 +82,8 @@ export class FoodEditor extends RecordEditor<FoodOpening> {
   readonly save = async (): Promise<void> => {
     this.nameless = !this.typed.form.name.trim();
     if (this.nameless) return;
+    if (Object.values(this.typed.form.values).some((amount) => readNumber(amount) < 0))
+      return showError(translate('food_editor.errors.below_zero'));
     await this.work('food_editor.toast.save_failed', async () => {
       const { log, steps } = this.opening;
       const account = accountGeneration();

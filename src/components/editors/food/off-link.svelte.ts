@@ -1,6 +1,7 @@
-import { get } from 'svelte/store';
+import { fromStore, get } from 'svelte/store';
 import { showError, showInfo, showSuccess } from '@/app/notices';
 import { services } from '@/app/runtime/services';
+import { settings } from '@/app/settings';
 import { offlineState } from '@/data/offline';
 import {
   contributeToOff,
@@ -16,6 +17,7 @@ import {
   type Refresh,
 } from '@/domain/outside/off-refresh';
 import type { OutsideFood } from '@/domain/outside/outside-food';
+import { isProductCode } from '@/domain/product-code';
 import type { FoodDraft } from '@/domain/records';
 import { translate, type TextKey } from '@/i18n';
 import { isNative } from '@/platform/native';
@@ -46,7 +48,12 @@ export class OffLink {
   refreshed = $state(false);
   notice = $state.raw<NutritionNotice | null>(null);
 
-  readonly barcode = $derived.by(() => this.#typed.form.barcode.trim());
+  readonly #isOn = fromStore(settings.offEnabled);
+  /** What it can be asked about; empty while it is switched off, and for the numbers of other sources. */
+  readonly barcode = $derived.by(() => {
+    const barcode = this.#typed.form.barcode.trim();
+    return this.#isOn.current && isProductCode(barcode) ? barcode : '';
+  });
   readonly #typed: TypedFood;
   readonly #food: () => Partial<FoodDraft>;
   /** The barcode that the state above belongs to. */
@@ -90,7 +97,7 @@ export class OffLink {
       text.trim(),
     );
     form.barcode = code;
-    if (isEmpty) void this.refresh();
+    if (isEmpty && this.barcode) void this.refresh();
     else showSuccess(say('barcode_set'));
   };
 

@@ -1,5 +1,6 @@
 // @vitest-environment jsdom
 import { expect, test, vi } from 'vitest';
+import { settings } from '@/app/settings';
 import { formOf } from '@/domain/food-form';
 import type { OutsideFood } from '@/domain/outside/outside-food';
 import { OffLink } from './off-link.svelte';
@@ -38,6 +39,18 @@ test('what is scanned into an empty form fills it, and later sizes start from it
   expect(typed.form).toMatchObject({ name: 'Cola', barcode: '1', values: { calories: '42' } });
   typed.typePortion('200');
   expect(typed.form.values.calories).toBe('84');
+});
+
+test('a number of another database is no barcode, and a service that is off is not asked', () => {
+  lookupBarcode.mockClear();
+  const { off } = scan({ barcode: 'fdcId_171688' });
+  off.scanned('fdcId_171688');
+  expect(off.barcode).toBe('');
+  settings.offEnabled.set(false);
+  off.scanned('4000000000006');
+  expect(off.barcode).toBe('');
+  settings.offEnabled.set(true);
+  expect([off.barcode, lookupBarcode.mock.calls.length]).toEqual(['4000000000006', 1]);
 });
 
 test('what is scanned for a food that has a name is its barcode, and no more', () => {

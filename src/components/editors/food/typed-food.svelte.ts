@@ -1,5 +1,6 @@
 import { readNumber } from '@/domain/arithmetic';
 import { numberText, scaleValues, typeNutrient, type FoodForm } from '@/domain/food-form';
+import { unitBasis } from '@/domain/units';
 
 const hasValues = ({ values }: FoodForm) => Object.values(values).some(Boolean);
 
@@ -59,6 +60,15 @@ export class TypedFood {
   settlePortion(): void {
     this.#settled = this.#portion;
     this.form.portion = numberText(this.#portion);
+  }
+
+  /** Nobody means 100 pieces: until there are values, the serving size is that of the unit. */
+  chooseUnit(unit: string): void {
+    const [before, after] = [this.form.unit, unit].map(unitBasis);
+    this.form.unit = unit;
+    if (hasValues(this.form) || !before === !after) return;
+    this.typePortion(after ? '100' : '1');
+    this.settlePortion();
   }
 
   typeNutrient(id: string, text: string): void {

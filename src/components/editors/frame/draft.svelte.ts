@@ -54,7 +54,7 @@ export class DraftKeeper<Fields extends Form> {
     const { barcode } = this.#asLoaded;
     const { key } = this.#kept;
     let draft = loadDraft<Fields>(key);
-    if (key.endsWith(':new') && barcode && draft?.barcode && draft.barcode !== barcode) {
+    if (key.endsWith(':new') && barcode && draft && draft.barcode !== barcode) {
       // The kept draft is of another product and must not be overwritten.
       this.#kept = place(`${key}:${barcode}`);
       draft = loadDraft(this.#kept.key);

@@ -1,9 +1,9 @@
-import { createContext } from 'svelte';
+import { createContext, untrack } from 'svelte';
 import { fromStore } from 'svelte/store';
 import { anyWellnessSourceEnabled, settings } from '@/app/settings';
 import { ZvApi } from '@/data/api';
 import { getAdaptiveTdee } from '@/data/api/goals';
-import { loadExpenditure } from '@/day';
+import { earnedOn, loadExpenditure } from '@/day';
 import type { AdaptiveTdee } from '@/domain/adaptive-tdee';
 import { addDays, localDateStr } from '@/domain/dates';
 import { goalFields, goalRow, type DayValues, type GoalField } from '@/domain/goal-fields';
@@ -13,6 +13,7 @@ import type { Readings } from '@/domain/readings';
 import type { DateKey, DiaryDay, GoalTemplate } from '@/domain/records';
 import { waterTotal } from '@/domain/water';
 import { now } from '@/platform/clock';
+import { today } from '@/platform/today';
 
 export type Tab = 'yours' | 'all' | 'templates';
 /** What lies over the screen; each sheet keeps what is typed in it. */
@@ -63,6 +64,8 @@ export class GoalsScreen {
   #before = $state.raw<DayValues['measured']>([]);
   #readings = $state.raw<Readings>({});
   #burn = $state.raw<number | null>(null);
+  /** Exercise that may be eaten on top. */
+  #earned = $state(0);
   /** undefined until it is known whether there is one. */
   estimate = $state.raw<AdaptiveTdee | null>();
 
@@ -82,7 +85,11 @@ export class GoalsScreen {
       totals: Nutrition.sum(items.map(Nutrition.calculate)),
       measured: [{ date: this.#date, body_stats }, ...this.#before],
       readings: this.#readings,
-      calorieGoal: this.calorieGoal,
+      energy: {
+        base: this.calorieGoal,
+        earned: this.#earned,
+        isMeasured: !!this.#expenditure && this.mode === 'dynamic',
+      },
       isLearnt: !!this.#expenditure,
       units: {
         energyUnit: this.#energyUnit.current,
@@ -108,25 +115,34 @@ export class GoalsScreen {
   );
 
   constructor() {
-    const today = <Answer>(ask: (date: DateKey) => Promise<Answer>) => {
+    const calendar = fromStore(today);
+    $effect(() => {
+      if (calendar.current !== untrack(() => this.#date)) untrack(this.refresh);
+    });
+    const ofToday = <Answer>(ask: (date: DateKey) => Promise<Answer>) => {
       void this.#round;
       return ask(this.#date);
     };
     follow(
-      () => today(ZvApi.getDiaryDate),
+      () => ofToday(ZvApi.getDiaryDate),
       (day) => (this.#day = day ?? this.#day),
     );
     follow(
-      () => (this.#isMeasured.current ? today((date) => ZvApi.getReadings(date, date)) : undefined),
+      () =>
+        this.#isMeasured.current ? ofToday((date) => ZvApi.getReadings(date, date)) : undefined,
       (readings) => (this.#readings = readings ?? this.#readings),
     );
     follow(
       () =>
-        this.mode === 'dynamic' ? today((date) => loadExpenditure('dynamic', date)) : undefined,
+        this.mode === 'dynamic' ? ofToday((date) => loadExpenditure('dynamic', date)) : undefined,
       (burn) => (this.#burn = burn),
     );
     follow(
-      () => today(getAdaptiveTdee),
+      () => ofToday(earnedOn),
+      (earned) => (this.#earned = earned ?? 0),
+    );
+    follow(
+      () => ofToday(getAdaptiveTdee),
       (estimate) => (this.estimate = estimate ?? this.estimate ?? null),
     );
     follow(

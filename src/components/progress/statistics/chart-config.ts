@@ -3,6 +3,7 @@ import type { DateKey } from '@/domain/records';
 import { trendLine, type StatsGoal, type StatsPoint, type StatsSummary } from '@/domain/series';
 import type { StatsMetric } from '@/domain/statistics-metrics';
 import type { Say } from '@/domain/text-key';
+import { numberText } from '@/i18n/digits.svelte';
 
 export interface ChartInput {
   metric: StatsMetric;
@@ -53,7 +54,7 @@ const line = (
   spanGaps: true,
 });
 
-const number = (value: number) => value.toLocaleString(undefined, { maximumFractionDigits: 3 });
+const number = (value: number) => numberText(value, 3);
 
 export const shownPoints = ({ series, showsEmpty }: Pick<ChartInput, 'series' | 'showsEmpty'>) =>
   showsEmpty ? [...series] : series.filter(({ val }) => val !== null);

@@ -1,10 +1,9 @@
 import { createContext } from 'svelte';
-import { fromStore } from 'svelte/store';
+import { fromStore, get } from 'svelte/store';
 import { anyWellnessSourceEnabled, settings } from '@/app/settings';
 import { statsMetrics } from '@/components/ui/statistics-metrics';
 import { ZvApi } from '@/data/api';
 import { dayDigests, readDigests } from '@/day';
-import { localDateStr } from '@/domain/dates';
 import type { DayDigest } from '@/domain/day-digest';
 import { inStoredOrder } from '@/domain/lists';
 import type { Readings } from '@/domain/readings';
@@ -13,6 +12,7 @@ import {
   completedOf,
   datesBetween,
   datesOfRange,
+  firstReading,
   goalDelta,
   goalOf,
   seriesOf,
@@ -22,7 +22,7 @@ import {
   type Range,
 } from '@/domain/series';
 import type { StatsMetric, Units } from '@/domain/statistics-metrics';
-import { now } from '@/platform/clock';
+import { today } from '@/platform/today';
 
 const NONE: ReadonlyMap<DateKey, DayDigest> = new Map();
 
@@ -34,11 +34,15 @@ interface Measured {
 
 /** What the screen shows: one metric over a range of days. All but the reading is worked out. */
 export class Statistics {
-  readonly today = localDateStr(now());
+  readonly #today = fromStore(today);
   key = $state('');
   range = $state<Range>('30');
   from = $state<DateKey>('');
-  to = $state<DateKey>(this.today);
+  to = $state<DateKey>(get(today));
+
+  get today(): DateKey {
+    return this.#today.current;
+  }
 
   readonly #offered = fromStore(statsMetrics);
   readonly #order = fromStore(settings.statsMetricOrder);
@@ -91,7 +95,8 @@ export class Statistics {
   readonly #withToday = fromStore(settings.statsIncludeToday);
   readonly series = $derived.by(() => {
     const { metric, dates, today } = this;
-    if (!metric) return [];
+    // A diary that nobody has read yet is not an empty one.
+    if (!metric || (metric.logged && !this.#digests.current)) return [];
     const isOver = !this.#withToday.current && metric.grows;
     const shown = isOver ? dates.filter((date) => date !== today) : dates;
     return seriesOf(metric, shown, this.#days, this.#measured?.readings ?? {}, this.#units);
@@ -111,13 +116,17 @@ export class Statistics {
 
   constructor() {
     $effect(() => {
-      const { metric, dates } = this;
-      const [from, to] = [dates[0], dates.at(-1)];
-      if (metric) void this.#read(metric, from, to);
+      if (this.metric) void this.#read(this.metric, ...this.#measuredDates);
     });
   }
 
-  readonly retry = () => void this.#read(this.metric!, this.dates[0], this.dates.at(-1), true);
+  /** The first and last day whose readings are shown. */
+  readonly #measuredDates = $derived.by<[from?: DateKey, to?: DateKey]>(() => {
+    const { dates, range, today } = this;
+    const first = range === 'all' ? dates.find((date) => date >= firstReading(today)) : dates[0];
+    return [first, dates.at(-1)];
+  });
+  readonly retry = () => void this.#read(this.metric!, ...this.#measuredDates, true);
 
   /** Reads what isn't there yet. Only the newest of several loads ends the waiting, however it went. */
   async #read(metric: StatsMetric, from?: DateKey, to?: DateKey, again = false) {

@@ -1,0 +1,43 @@
+import { get } from 'svelte/store';
+import { POUNDS_PER_KG } from '@/domain/body-stats';
+import { ageOn, localDateStr } from '@/domain/dates';
+import { isWithin, LIMITS } from '@/domain/first-goals';
+import { translate } from '@/i18n';
+import { quantity } from '@/i18n/quantity';
+import { now } from '@/platform/clock';
+import type { Answers } from './answers.svelte';
+
+/** Why an answer can't be right; empty where its field says so already, null where it can. */
+export type Refusal = string | null;
+
+const CM_PER_INCH = 2.54;
+const feet = (inches: number) => `${Math.floor(inches / 12)}′ ${inches % 12}″`;
+
+export function refusedHeight({ person, system }: Answers): Refusal {
+  const { least, most } = LIMITS.heightCm;
+  if (isWithin(person.heightCm, LIMITS.heightCm)) return null;
+  const [from, to] =
+    system === 'imperial'
+      ? [feet(Math.ceil(least / CM_PER_INCH)), feet(Math.floor(most / CM_PER_INCH))]
+      : [least, most].map((cm) => get(quantity)(cm, 'cm'));
+  return translate('wizard.errors.height', { from: from!, to: to! });
+}
+
+/** Of the current weight and of the one that somebody wants. */
+export function refusedWeight(kilograms: number | null, { unit }: Answers): Refusal {
+  if (isWithin(kilograms, LIMITS.weightKg)) return null;
+  const { least, most } = LIMITS.weightKg;
+  const inUnit = unit === 'lb' ? POUNDS_PER_KG : 1;
+  return translate('wizard.errors.weight', {
+    from: get(quantity)(Math.ceil(least * inUnit), unit),
+    to: get(quantity)(Math.floor(most * inUnit), unit),
+  });
+}
+
+export function refusedBirth({ birthDate, isBirthWrong }: Answers): Refusal {
+  if (isBirthWrong) return '';
+  const age = ageOn(localDateStr(now()), birthDate);
+  return isWithin(age, LIMITS.age)
+    ? null
+    : translate('wizard.errors.birth', { years: LIMITS.age.most });
+}
