@@ -30,12 +30,13 @@ test('on a narrow phone each tab can be read in every language', async ({ open }
   const settings = { wellnessEnabled: true, fitbitEnabled: true };
   const { page } = await open('web', { settings });
   await page.setViewportSize({ width: 360, height: 740 });
-  const tabs = page.getByRole('navigation', { name: 'Main navigation' }).getByRole('button');
-  await expect(tabs).toHaveCount(6);
+  // Its name changes with the language.
+  const tabs = page.getByRole('navigation').first().getByRole('button');
   await page.evaluate(() => void (location.hash = '/settings/regional'));
   for (const code of ['en', 'fr', 'de', 'es', 'ru']) {
     await choice(page).selectOption(code);
     await expect(page.locator('html')).toHaveAttribute('lang', code);
+    await expect(tabs).toHaveCount(6);
     const cut = await tabs.evaluateAll((all) =>
       all
         .filter((tab) => tab.scrollWidth > tab.clientWidth)

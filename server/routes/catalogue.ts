@@ -9,8 +9,7 @@ export function catalogue(context: Context, table: 'foods' | 'meals') {
   const { sql, accounts, sharing } = context;
   const records = context.records[table];
   const shared = (owner: number, id?: number) => (sharing() ? records.shared(owner, id) : []);
-  const missing = () =>
-    refuse('server.record_gone', 404, { value: table === 'foods' ? 'food' : 'meal' });
+  const missing = () => refuse(table === 'foods' ? 'server.food_gone' : 'server.meal_gone', 404);
 
   return new Hono<Env>()
     .get('/', (c) => {

@@ -4,6 +4,7 @@ import { notify } from '@/app/notices';
 import { isNative } from '@/app/runtime';
 import { currentUser, onAccountChange } from '@/app/session';
 import { settings } from '@/app/settings';
+import { withDecimals } from '@/domain/arithmetic';
 import { goalMoment, goalOf } from '@/domain/fasting';
 import { oneByOne } from '@/domain/one-by-one';
 import type { Fast } from '@/domain/records';
@@ -58,7 +59,7 @@ async function tell(fast: Fast | null): Promise<void> {
     notify(
       'fastingNotifyOnGoal',
       translate('fasting.goal_reached'),
-      translate('fasting.goal_reached_message', { hours: goalOf(fast).toFixed(1) }),
+      translate('fasting.goal_reached_message', { hours: withDecimals(goalOf(fast), 1) }),
       { id: MESSAGE, at },
     );
 

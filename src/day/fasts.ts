@@ -5,7 +5,7 @@ import { accountGeneration } from '@/app/session';
 import { settings } from '@/app/settings';
 import * as api from '@/data/api/fasts';
 import { fullSync, syncState } from '@/data/sync';
-import { positiveOr } from '@/domain/arithmetic';
+import { positiveOr, withDecimals } from '@/domain/arithmetic';
 import { localDateStr } from '@/domain/dates';
 import { goalOf, hoursOf, lengthOf, scheduleSays } from '@/domain/fasting';
 import type { RowId } from '@/domain/ids';
@@ -88,7 +88,7 @@ export async function endFast(): Promise<void> {
     activeFast.set(null);
     // The server may have given it another id by now.
     amendHistory([fast.id, running.id], fast);
-    showSuccess(translate('fasting.toast.ended', { hours: hoursOf(fast, now()).toFixed(1) }));
+    showSuccess(translate('fasting.toast.ended', { hours: withDecimals(hoursOf(fast, now()), 1) }));
   });
 }
 

@@ -28,7 +28,7 @@ export function matchedPreset(split: MacroSplit): TextKey | null {
   const preset = MACRO_PRESETS.find((one) =>
     parts.every((part) => Math.abs(one[part] - split[part]) <= TOLERANCE),
   );
-  return preset?.label ?? 'diary.water.custom';
+  return preset?.label ?? 'goals_page.macros.custom';
 }
 
 /** The goals with the three macros as a preset has them, in grams of the energy that the person has set. */

@@ -1,4 +1,5 @@
 import type english from '@/i18n/en.json';
+import { withDecimals } from './arithmetic';
 import type { Say } from './text-key';
 
 /** What a server says of its own copy of Open Food Facts. */
@@ -29,7 +30,9 @@ export function formatMirrorSize(bytes: number | null | undefined): string {
   if (bytes == null) return '';
   const megabytes = bytes / 1024 / 1024;
   if (megabytes < 1) return `${Math.round(bytes / 1024)} KB`;
-  return megabytes < 1024 ? `${Math.round(megabytes)} MB` : `${(megabytes / 1024).toFixed(1)} GB`;
+  return megabytes < 1024
+    ? `${Math.round(megabytes)} MB`
+    : `${withDecimals(megabytes / 1024, 1)} GB`;
 }
 
 /** "1.5 GB · Updated 2 days ago" */

@@ -1,3 +1,4 @@
+import { roundTo } from './arithmetic';
 import {
   DEFAULT_NUTRIMENT_IDS,
   isDerivedNutrient,
@@ -36,19 +37,16 @@ function levelOf({ subOf }: NutrientDef): number {
   return parent ? Math.min(DEEPEST, levelOf(parent) + 1) : 0;
 }
 
-/** A value close to a whole number is written as that number. */
-function amountText(value: number, unit: string): string {
-  const whole = Math.round(value);
-  return `${Math.abs(value - whole) < 0.05 ? whole : value.toFixed(1)}${unit}`;
-}
+/** Writes an amount with its unit, as the person's language does. */
+type Write = (amount: number, unit: string) => string;
 
 const isMinor = ({ id, category }: NutrientDef) =>
   id !== 'sodium' && (category === 'vitamin' || category === 'mineral');
 
-function rowOf(nutrient: BuiltInNutrient, nutrition: NutritionMap): LabelRow {
+function rowOf(nutrient: BuiltInNutrient, nutrition: NutritionMap, write: Write): LabelRow {
   const { id, label, unit, bold, subOf } = nutrient;
   const value = Number(nutrition[id]);
-  const amount = amountText(value, unit);
+  const amount = write(roundTo(value, 1), unit);
   const percent = percentDailyValue(nutrient, value);
   const isPart = id === 'added-sugars';
   const isDerived = !isMinor(nutrient) && isDerivedNutrient(nutrition, id);
@@ -70,6 +68,7 @@ function rowOf(nutrient: BuiltInNutrient, nutrition: NutritionMap): LabelRow {
 export function nutritionLabel(
   nutrition: NutritionMap | null | undefined,
   wanted: readonly string[] | 'all' | null,
+  write: Write = (amount, unit) => `${amount}${unit}`,
 ): NutritionLabel | null {
   const visible = wanted?.length ? wanted : DEFAULT_NUTRIMENT_IDS;
   const shown = NUTRIMENTS.filter(
@@ -79,7 +78,7 @@ export function nutritionLabel(
   const rows = (minor: boolean) =>
     shown
       .filter((nutrient) => nutrient.id !== 'calories' && isMinor(nutrient) === minor)
-      .map((nutrient) => rowOf(nutrient, nutrition!));
+      .map((nutrient) => rowOf(nutrient, nutrition!, write));
   const hasEnergy = shown.some(({ id }) => id === 'calories');
   return {
     calories: hasEnergy ? Number(nutrition!.calories) : null,

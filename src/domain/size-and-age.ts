@@ -1,3 +1,4 @@
+import { withDecimals } from './arithmetic';
 import type { Say } from './text-key';
 
 const UNITS = [
@@ -12,7 +13,7 @@ export function formatBytes(bytes?: number | null): string {
   if (bytes! < 1024) return `${bytes} B`;
   const power = Math.min(Math.floor(Math.log2(bytes!) / 10), UNITS.length);
   const [unit, decimals] = UNITS[power - 1]!;
-  return `${(bytes! / 1024 ** power).toFixed(decimals)} ${unit}`;
+  return `${withDecimals(bytes! / 1024 ** power, decimals)} ${unit}`;
 }
 
 const STEPS = [

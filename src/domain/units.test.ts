@@ -4,7 +4,6 @@ import { serverId, localId } from './ids';
 import {
   addUnit,
   altUnitGrams,
-  formatQuantity,
   parseAltUnits,
   searchUnits,
   servingRatio,
@@ -40,12 +39,6 @@ describe('servingRatio', () => {
 
 it('reads a unit in any case, and only standard units have a size', () => {
   expect([unitGrams('CuP'), unitGrams('piece'), unitGrams('')]).toEqual([236.588, null, null]);
-});
-
-it('writes quantities as people do', () => {
-  expect(formatQuantity(100, '')).toBe('100g');
-  expect(formatQuantity(100, 'KCAL')).toBe('100KCAL');
-  expect(formatQuantity(1.5, 'Cup')).toBe('1.5 Cup');
 });
 
 it('reads own units from a list or from its text, and passes over unusable ones', () => {

@@ -95,15 +95,8 @@ export const unitGrams = (unit: Unit): number | null =>
 
 const WITHOUT_SPACE = /^(m?g|kg|ml|l|oz|lb|mcg|µg|kcal|kj|iu|%)$/i;
 
-/** "100g", "2 tbsp". Screens show the unit under its name in their language: `quantity` of `@/i18n/quantity`. */
-export function formatQuantity(
-  amount: number | string,
-  unit: Unit,
-  nameOf = (unit: string) => unit,
-) {
-  const measured = unit || 'g';
-  return `${amount}${WITHOUT_SPACE.test(measured) ? '' : ' '}${nameOf(measured)}`;
-}
+/** What English writes between a number and its unit: "100g", "2 tbsp". */
+export const spaceBefore = (unit: string) => (WITHOUT_SPACE.test(unit) ? '' : ' ');
 
 /** A food's own units, which older rows keep as JSON text. */
 export function parseAltUnits(stored: unknown): AltUnit[] | null {

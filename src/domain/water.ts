@@ -1,4 +1,4 @@
-import { parseDecimal, roundTo } from './arithmetic';
+import { parseDecimal, roundTo, withDecimals } from './arithmetic';
 import type { WaterLog } from './records';
 
 interface Unit {
@@ -48,12 +48,13 @@ export function loggedWater(ml: number, unit: WaterUnit): string {
 /** What a unit is called in the person's language. */
 type UnitName = (label: string) => string;
 
+const waterText = (ml: number, unit: WaterUnit, decimals: number, nameOf: UnitName) =>
+  `${withDecimals(ml / WATER_UNITS[unit].ml, decimals)} ${nameOf(WATER_UNITS[unit].label)}`;
+
 /** "17 fl oz", "0.50 L" */
 export const loggedWaterText = (ml: number, unit: WaterUnit, nameOf: UnitName) =>
-  `${loggedWater(ml, unit)} ${nameOf(WATER_UNITS[unit].label)}`;
+  waterText(ml, unit, WATER_UNITS[unit].logged, nameOf);
 
 /** "68 fl oz", "2.0 L" */
-export function waterGoalText(ml: number, unit: WaterUnit, nameOf: UnitName): string {
-  const { ml: one, goal, label } = WATER_UNITS[unit];
-  return `${roundTo(ml / one, goal).toFixed(goal)} ${nameOf(label)}`;
-}
+export const waterGoalText = (ml: number, unit: WaterUnit, nameOf: UnitName) =>
+  waterText(ml, unit, WATER_UNITS[unit].goal, nameOf);

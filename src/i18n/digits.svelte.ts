@@ -23,7 +23,8 @@ const guess = (language: string): Digits => ({
 });
 
 function read(): Digits {
-  const { language } = navigator;
+  // A server that writes a letter has no browser.
+  const language = globalThis.navigator?.language ?? 'en';
   try {
     const kept = JSON.parse(localStorage.getItem(KEY) ?? 'null') as Digits | null;
     if (kept?.language === language && kept.point) return kept;

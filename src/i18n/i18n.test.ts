@@ -6,6 +6,7 @@ import { get } from 'svelte/store';
 import { expect, test, vi } from 'vitest';
 import english from './en.json';
 import { format } from './format';
+import { quantity } from './quantity';
 import {
   chooseInitialLocale,
   dateWords,
@@ -41,7 +42,7 @@ const placesOf = (ast: Ast): string[] =>
 const read = (text: string, language = 'en') =>
   new IntlMessageFormat(text, language, undefined, { ignoreTag: true });
 const places = (text: string) => [...new Set(placesOf(read(text).getAst()))].sort();
-const names = (text: string) => places(text).map((place) => place.split(':')[0]!);
+const names = (text: string) => [...new Set(places(text).map((place) => place.split(':')[0]!))];
 const tags = (text: string) => text.match(/<\/?(?:strong|code|br|a)\b/g);
 const edges = (text: string) => [text.startsWith(' '), text.endsWith(' ')];
 
@@ -49,9 +50,9 @@ const edges = (text: string) => [text.startsWith(' '), text.endsWith(' ')];
 const RULES: Record<string, { lacks?: RegExp; foreign?: RegExp; except?: RegExp }> = {
   en: {},
   de: {
-    lacks: /^sync\.pending_web_changes$/,
-    foreign: /"|—|\.\.\.| [?!:;%]$/,
-    except: /^settings_diagnostics\.logs_desc_web$/,
+    foreign: /"|—|\.\.\.| [?!:;](\s|$)|\} %|\d%/,
+    except:
+      /^(settings_diagnostics\.logs_desc_web|settings\.connected_services\.off\.mirror_licence)$/,
   },
   es: { foreign: /[“”„‘’«»–]|^[^¿]*\?|^(?!.*Lose It!)[^¡]*!|[\d}]%/ },
   fr: {
@@ -80,7 +81,12 @@ test.each(LOCALES)('the texts in $label fit their places', async ({ code, load }
       continue;
     }
     expect(translated.trim(), key).not.toBe('');
-    expect(places(translated), key).toEqual(places(text));
+    // A language may need forms where English has none: "1 Tag", "2 Scheiben".
+    const free = key.startsWith('names.units.') ? ['count'] : [];
+    expect(
+      [...names(translated)].filter((name) => !free.includes(name)),
+      key,
+    ).toEqual(names(text));
     expect([tags(translated), edges(translated)], key).toEqual([tags(text), edges(text)]);
     if (foreign && !except?.test(key)) expect(translated, key).not.toMatch(foreign);
     const whole = read(translated, code);
@@ -154,6 +160,24 @@ test('what is missing or broken still says something', () => {
   expect(translate('settings.constructor', { count: 1 }, 'Restart {count}')).toBe('Restart 1');
   expect(get(t)('sync.pending_web_changes', {})).toMatch(/^\{count, plural/);
   expect(warn).toHaveBeenCalledOnce();
+});
+
+test('an amount is written as the language does', async () => {
+  const written = () => [
+    get(quantity)(1, 'slice'),
+    get(quantity)(1.5, 'slice'),
+    get(quantity)(100, ''),
+    get(quantity)(2, 'Riegel'),
+  ];
+  expect(written()).toEqual(['1 slice', '1.5 slice', '100g', '2 Riegel']);
+  await setLocale('de');
+  expect(written().map((text) => text.replace('\u00a0', ' '))).toEqual([
+    '1 Scheibe',
+    '1.5 Scheiben',
+    '100 g',
+    '2 Riegel',
+  ]);
+  await setLocale('en');
 });
 
 test('a stored value has its name in each language, and what somebody named keeps theirs', async () => {

@@ -129,12 +129,14 @@ const nameIn = (value: string) =>
 
 /**
  * What the language in effect calls a value that is stored and sent in English: `$named('units', 'slice')`.
- * What people have named themselves stays as they wrote it.
+ * What people have named themselves stays as they wrote it. The name of a unit may depend on how many
+ * there are: "2 Scheiben".
  */
-export const named = derived(state, ({ texts }) => {
-  return (kind: keyof typeof english.names, value: string): string => {
+export const named = derived(state, ({ locale, texts }) => {
+  return (kind: keyof typeof english.names, value: string, count = 1): string => {
     const key = `names.${kind}.${nameIn(value)}`;
-    return find(fallbacks, key) === value ? (find(texts, key) ?? value) : value;
+    if (find(fallbacks, key) !== value) return value;
+    return format(find(texts, key) ?? value, { count }, locale);
   };
 });
 

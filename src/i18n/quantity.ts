@@ -1,11 +1,18 @@
 import { derived } from 'svelte/store';
-import { formatQuantity } from '@/domain/units';
+import { spaceBefore } from '@/domain/units';
 import { numberText } from './digits.svelte';
-import { named } from './index';
+import { locale, named } from './index';
 
-/** `$quantity(2, 'slice')`: an amount as people read it, with the unit's name in the language in effect. */
-export const quantity = derived(
-  named,
-  ($named) => (amount: number, unit?: string | null) =>
-    formatQuantity(numberText(amount, amount < 10 ? 2 : 1), unit, (one) => $named('units', one)),
-);
+const NO_BREAK = '\u00a0';
+
+/**
+ * `$quantity(2, 'slice')`: an amount as people read it, with the unit's name in the language in effect. All
+ * languages but English keep even the shortest units apart: "100g", "100 g".
+ */
+export const quantity = derived([named, locale], ([$named, $locale]) => {
+  return (amount: number, unit?: string | null) => {
+    const measured = unit || 'g';
+    const space = $locale === 'en' ? spaceBefore(measured) : NO_BREAK;
+    return numberText(amount, amount < 10 ? 2 : 1) + space + $named('units', measured, amount);
+  };
+});

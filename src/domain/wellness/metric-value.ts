@@ -1,4 +1,4 @@
-import { roundTo } from '../arithmetic';
+import { roundTo, withDecimals } from '../arithmetic';
 import { convertWeight } from '../body-stats';
 import { Nutrition } from '../nutrition';
 import type { Say } from '../text-key';
@@ -21,7 +21,6 @@ export interface ValueText {
 
 export const MILES_PER_KM = 0.621371;
 
-const fixed = (value: number, decimals: number) => roundTo(value, decimals).toFixed(decimals);
 const whole = (value: number) => Math.round(value).toLocaleString();
 /** In hours and minutes. Rounded before it is split, so that no hour has 60 minutes. */
 export function splitMinutes(all: number) {
@@ -31,13 +30,13 @@ export function splitMinutes(all: number) {
 
 export const formatDistanceKm = (km: number, distUnit: string): ValueText =>
   distUnit === 'mi'
-    ? { value: fixed(km * MILES_PER_KM, 2), unit: 'mi' }
-    : { value: fixed(km, 2), unit: 'km' };
+    ? { value: withDecimals(km * MILES_PER_KM, 2), unit: 'mi' }
+    : { value: withDecimals(km, 2), unit: 'km' };
 
 export const formatWeightKg = (kg: number, weightUnit: string): ValueText =>
   weightUnit === 'lb'
-    ? { value: fixed(convertWeight(kg, 'kg', 'lb'), 1), unit: 'lbs' }
-    : { value: fixed(kg, 1), unit: 'kg' };
+    ? { value: withDecimals(convertWeight(kg, 'kg', 'lb'), 1), unit: 'lbs' }
+    : { value: withDecimals(kg, 1), unit: 'kg' };
 
 export function formatSleepMinutes(all: number, say: Say): ValueText {
   const { hours, minutes } = splitMinutes(all);
@@ -58,7 +57,7 @@ export function sleepMinutesText(all: number | null | undefined, say: Say): stri
 function temperatureText(celsius: number, tempUnit: string): ValueText {
   const inCelsius = tempUnit === 'C';
   const value = roundTo(inCelsius ? celsius : (celsius * 9) / 5, 2);
-  return { value: (value >= 0 ? '+' : '') + value.toFixed(2), unit: inCelsius ? '°C' : '°F' };
+  return { value: (value >= 0 ? '+' : '') + withDecimals(value, 2), unit: inCelsius ? '°C' : '°F' };
 }
 
 type Shown = string | ValueText;
@@ -70,7 +69,7 @@ type Shown = string | ValueText;
 const NUMBERS: Record<NumberRule, (value: number, units: WellnessUnits) => Shown> = {
   whole: (value) => String(Math.round(value)),
   grouped: whole,
-  decimal: (value) => fixed(value, 1),
+  decimal: (value) => withDecimals(value, 1),
   distance: (value, { distUnit }) => formatDistanceKm(value, distUnit),
   energy(value, { energyUnit }) {
     const energy = Nutrition.displayEnergy(value, energyUnit);
