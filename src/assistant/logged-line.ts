@@ -5,7 +5,7 @@ import { noonOf } from '@/domain/dates';
 import { QUICK_CALORIES } from '@/domain/entry';
 import { Nutrition } from '@/domain/nutrition';
 import type { DateKey } from '@/domain/records';
-import { dateWords, translate } from '@/i18n';
+import { dateWords, named, translate } from '@/i18n';
 import { numberText } from '@/i18n/digits.svelte';
 import { today } from './today';
 
@@ -20,7 +20,10 @@ interface Logged {
 /** "Logged 1,200 kcal to Lunch: Rice" */
 export function loggedLine({ kcal, place, name, date }: Logged): string {
   const { value, unit } = Nutrition.displayEnergy(kcal, settings.energyUnit.get());
-  const values = { energy: `${numberText(value)} ${unit}`, place: oneLine(place) };
+  const values = {
+    energy: `${numberText(value)} ${get(named)('units', unit)}`,
+    place: oneLine(place),
+  };
   const day = get(dateWords)(noonOf(date), { month: 'short', day: 'numeric' });
   const line =
     date === today()

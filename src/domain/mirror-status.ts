@@ -26,13 +26,13 @@ const KEY = <
 const DAY = 86_400_000;
 const INTERVALS = { off: Infinity, daily: DAY, weekly: 7 * DAY, monthly: 30 * DAY };
 
-export function formatMirrorSize(bytes: number | null | undefined): string {
+function formatMirrorSize(bytes: number | null | undefined, say: Say): string {
   if (bytes == null) return '';
   const megabytes = bytes / 1024 / 1024;
-  if (megabytes < 1) return `${Math.round(bytes / 1024)} KB`;
+  if (megabytes < 1) return `${Math.round(bytes / 1024)} ${say('names.units.kb')}`;
   return megabytes < 1024
-    ? `${Math.round(megabytes)} MB`
-    : `${withDecimals(megabytes / 1024, 1)} GB`;
+    ? `${Math.round(megabytes)} ${say('names.units.mb')}`
+    : `${withDecimals(megabytes / 1024, 1)} ${say('names.units.gb')}`;
 }
 
 /** "1.5 GB · Updated 2 days ago" */
@@ -67,7 +67,7 @@ export function mirrorCard(
     !hasFailed &&
     mtime_ms != null &&
     now - mtime_ms > INTERVALS[refresh_interval];
-  const size = formatMirrorSize(size_bytes);
+  const size = formatMirrorSize(size_bytes, say);
   const age = ageText(size, mtime_ms, now, say);
 
   function subtext(): string {
@@ -75,8 +75,8 @@ export function mirrorCard(
       const { progress = 0, bytes_done = 0, bytes_total } = refresh!;
       return say(KEY(size_bytes ? 'downloading_update' : 'first_download'), {
         percent: Math.round(progress * 100),
-        done: formatMirrorSize(bytes_done),
-        total: bytes_total ? formatMirrorSize(bytes_total) : '?',
+        done: formatMirrorSize(bytes_done, say),
+        total: bytes_total ? formatMirrorSize(bytes_total, say) : '?',
       });
     }
     if (hasFailed) {

@@ -7,13 +7,13 @@ const UNITS = [
   ['GB', 2],
 ] as const;
 
-/** "1.5 KB", "1.25 GB". */
-export function formatBytes(bytes?: number | null): string {
+/** "1.5 KB", "1.25 GB". `nameOf` gives a unit's name in the person's language. */
+export function formatBytes(bytes?: number | null, nameOf = (unit: string) => unit): string {
   if (!(bytes! > 0)) return '0 B';
   if (bytes! < 1024) return `${bytes} B`;
   const power = Math.min(Math.floor(Math.log2(bytes!) / 10), UNITS.length);
   const [unit, decimals] = UNITS[power - 1]!;
-  return `${withDecimals(bytes! / 1024 ** power, decimals)} ${unit}`;
+  return `${withDecimals(bytes! / 1024 ** power, decimals)} ${nameOf(unit)}`;
 }
 
 const STEPS = [

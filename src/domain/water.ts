@@ -36,9 +36,6 @@ export function waterFromMl(ml: number, unit: WaterUnit): number {
 export const waterToMl = (typed: unknown, unit: WaterUnit): number =>
   Math.round((parseDecimal(typed) || 0) * WATER_UNITS[unit].ml);
 
-/** "16.9 oz": the amount with the unit as it is stored. */
-export const waterVolume = (ml: number, unit: WaterUnit) => `${waterFromMl(ml, unit)} ${unit}`;
-
 /** What a field holds in which a logged amount is changed. */
 export function loggedWater(ml: number, unit: WaterUnit): string {
   const { ml: one, logged } = WATER_UNITS[unit];
@@ -47,6 +44,10 @@ export function loggedWater(ml: number, unit: WaterUnit): string {
 
 /** What a unit is called in the person's language. */
 type UnitName = (label: string) => string;
+
+/** "16.9 oz": the amount with the unit as it is stored. */
+export const waterVolume = (ml: number, unit: WaterUnit, nameOf: UnitName = (stored) => stored) =>
+  `${waterFromMl(ml, unit)} ${nameOf(unit)}`;
 
 const waterText = (ml: number, unit: WaterUnit, decimals: number, nameOf: UnitName) =>
   `${withDecimals(ml / WATER_UNITS[unit].ml, decimals)} ${nameOf(WATER_UNITS[unit].label)}`;

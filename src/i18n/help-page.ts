@@ -5,7 +5,7 @@ import { locale } from './index';
  * The languages with help pages of their own: `public/help/de/smart-log.html`. All others read the English
  * ones.
  */
-export const HELP_LANGUAGES: readonly string[] = ['de', 'es'];
+export const HELP_LANGUAGES: readonly string[] = ['de', 'es', 'ru'];
 
 export type HelpPage = 'adaptive-goal' | 'sign-in' | 'smart-log';
 

@@ -61,10 +61,9 @@ const RULES: Record<string, { lacks?: RegExp; foreign?: RegExp; except?: RegExp 
     foreign: /[«»“”]|[^ ][:;?!](\s|$)/,
   },
   ru: {
-    lacks: /^sync\.(switch_account|same_server|account_check|pending_web)_?\w*$/,
     foreign: /"|[“”„]|[\d}] %/,
     except:
-      /^(goals\.toast\.template_applied|settings\.connected_services\.off\.enable|settings_diagnostics\.logs_desc_web)$/,
+      /^(goals\.toast\.template_applied|settings\.connected_services\.off\.(enable|mirror_licence)|settings_diagnostics\.logs_desc_web)$/,
   },
 };
 
@@ -111,7 +110,7 @@ test('the language chosen last holds, whatever arrives later; an unknown one sho
   expect([get(locale), translate('nav.diary')]).toEqual(['pt', 'Diary']);
   await setLocale('ru');
   const waiting = translate('sync.pending_web_changes', { count: 21 });
-  expect(waiting).toBe('Offline. 21 change is waiting to go up.');
+  expect(waiting).toBe('Нет сети. 21 изменение ждет отправки.');
   expect(translate('food_editor.toast.off_updated', { count: 12345 })).toMatch(
     /^Обновлено 12\s345 значений/,
   );
@@ -185,8 +184,13 @@ test('a stored value has its name in each language, and what somebody named keep
   expect(
     ['slice', 'Slice', 'Schnitte', 'fl oz', ''].map((unit) => get(named)('units', unit)),
   ).toEqual(['Scheibe', 'Slice', 'Schnitte', 'fl oz', '']);
+  await setLocale('ru');
+  expect([1, 2, 5, 1.5].map((count) => get(named)('units', 'slice', count))).toEqual([
+    ...['ломтик', 'ломтика', 'ломтиков', 'ломтика'],
+  ]);
   await setLocale('en');
   expect(get(named)('meals', 'Snacks')).toBe('Snacks');
+  expect(['l', 'L'].map((unit) => get(named)('units', unit))).toEqual(['l', 'L']);
 });
 
 test('a date has the words of the language, as they are used where the device is', async () => {

@@ -134,9 +134,10 @@ const nameIn = (value: string) =>
  */
 export const named = derived(state, ({ locale, texts }) => {
   return (kind: keyof typeof english.names, value: string, count = 1): string => {
-    const key = `names.${kind}.${nameIn(value)}`;
-    if (find(fallbacks, key) !== value) return value;
-    return format(find(texts, key) ?? value, { count }, locale);
+    // Litres of water are "L", those of a recipe "l".
+    const keys = [nameIn(value), value].map((name) => `names.${kind}.${name}`);
+    const key = keys.find((one) => find(fallbacks, one) === value);
+    return key ? format(find(texts, key) ?? value, { count }, locale) : value;
   };
 });
 

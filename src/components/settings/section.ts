@@ -5,9 +5,7 @@ import type { TextKey } from '@/i18n';
 
 /** Symbols of units, patterns of dates, short names of databases: they read the same in every language. */
 export type Same =
-  | ('kg' | 'cm' | 'km' | '°F' | '°C')
-  | ('YYYY-MM-DD' | 'MM/DD/YYYY' | 'DD/MM/YYYY' | 'D MMM YYYY')
-  | ('OFF' | 'USDA');
+  ('°F' | '°C') | ('YYYY-MM-DD' | 'MM/DD/YYYY' | 'DD/MM/YYYY' | 'D MMM YYYY') | ('OFF' | 'USDA');
 
 /** What decides whether something is shown. */
 export interface Facts {

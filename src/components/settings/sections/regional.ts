@@ -38,22 +38,26 @@ export const regional: readonly Group[] = [
       {
         key: 'weightUnit',
         label: 'settings.regional.weight',
-        options: { kg: 'kg', lb: 'settings.regional.pounds', st: 'settings.regional.stones' },
+        options: {
+          kg: 'names.units.kg',
+          lb: 'settings.regional.pounds',
+          st: 'settings.regional.stones',
+        },
       },
       {
         key: 'heightUnit',
         label: 'settings.regional.height',
-        options: { cm: 'cm', ft: 'settings.regional.feet_and_inches' },
+        options: { cm: 'names.units.cm', ft: 'settings.regional.feet_and_inches' },
       },
       {
         key: 'lengthUnit',
         label: 'settings.regional.circumference',
-        options: { in: 'settings.regional.inches', cm: 'cm' },
+        options: { in: 'settings.regional.inches', cm: 'names.units.cm' },
       },
       {
         key: 'distUnit',
         label: 'settings.regional.distance',
-        options: { km: 'km', mi: 'settings.regional.miles' },
+        options: { km: 'names.units.km', mi: 'settings.regional.miles' },
       },
       { key: 'tempUnit', label: 'settings.regional.temperature', options: { F: '°F', C: '°C' } },
     ],
