@@ -105,17 +105,20 @@ export class Accounts {
       if (this.named(username)) refuse('server.name_taken', 409, { username });
       const first = !this.exist();
       if (onlyFirst && !first) refuse('server.administrator_adds_accounts', 403);
-      const { id } = this.sql.run(
+      // No other server gives this number to anybody: devices keep settings and copies by it.
+      const id = this.sql.tick();
+      this.sql.run(
         `INSERT INTO accounts
-           (username, password, role, full_name, nickname, email, vouched_email, created_at)
-         VALUES (?1, ?2, ?3, ?4, ?5, ?6, ?6, ?7)`,
+           (id, username, password, role, full_name, nickname, email, vouched_email, created_at)
+         VALUES (?1, ?2, ?3, ?4, ?5, ?6, ?7, ?7, ?8)`,
+        id,
         username,
         password,
         first ? 'admin' : (account.role ?? 'user'),
         account.full_name ?? null,
         account.nickname ?? null,
         account.email ?? null,
-        (first && this.beganAt()) || stamp(this.sql.tick()),
+        (first && this.beganAt()) || stamp(id),
       );
       if (first) {
         this.#handOver(NOBODY, id);

@@ -50,6 +50,7 @@ import { wellnessLinks } from './routes/wellness-links';
 import { Secrets } from './secrets';
 import { crossOrigin, identify, signedIn } from './session';
 import { hideKeys, Settings } from './settings';
+import { beginAnew, hasLost, isAway } from './starts';
 import { say } from './texts';
 import { missingUploads, upload, uploads } from './uploads';
 import { Webhooks } from './webhooks';
@@ -126,6 +127,7 @@ function api(context: Context) {
   const keys = new ApiTokens(context.sql);
   return new Hono<Env>()
     .use(context.faults?.middleware ?? ((_, next) => next()))
+    .use(isAway(context))
     .route('/health', health(context))
     .route('/wellness', watches.open)
     .use('/v1/*', fewWords)
@@ -137,6 +139,7 @@ function api(context: Context) {
     .route('/auth', oneTimeLinks(context))
     .route('/auth/oidc', oidc(context))
     .use(signedIn(context))
+    .use(hasLost(context))
     .route('/full-backup', fullBackup(context))
     .use(exportOfManyYears)
     .route('/auth', users(context))
@@ -177,6 +180,7 @@ export function createApp(options: Options): Hono {
   const context = contextOf(options);
   const { basePath, dist } = context;
   hideKeys(context.config);
+  beginAnew(context.sql);
   const app = new Hono();
   app.use(unframed);
   app.use(compress());

@@ -123,7 +123,9 @@ test('people get into a new machine, though it can’t read the secrets of the o
     client_secret: 'hidden',
   });
   const database = openDatabase(old.folder);
-  database.exec(`INSERT INTO sign_in_links (provider, subject, account) VALUES (${id}, 'ada', 1)`);
+  database.exec(
+    `INSERT INTO sign_in_links (provider, subject, account) SELECT ${id}, 'ada', id FROM accounts`,
+  );
   database.close();
   await old.admin.put('/admin/oidc/password-login', { enabled: false });
   const { filename } = await old.admin.post('/full-backup');
@@ -180,6 +182,8 @@ test('a server makes its backups by itself, and its environment may say when', a
   onTestFinished(() => sql.database.close());
   const context = { sql, config: new AppConfig(sql, new Secrets(folder)), folder };
   const backups = new Backups(context);
+  vi.setSystemTime(new Date(2026, 2, 1, 3, 1));
+  const byHand = await backups.create();
   for (const day of [4, 5, 5, 6]) {
     // The names and ages of backups have a resolution of one second.
     vi.setSystemTime(new Date(2026, 2, day, 3, 1));
@@ -190,6 +194,7 @@ test('a server makes its backups by itself, and its environment may say when', a
   expect(kept.map(({ filename }) => filename.slice(0, 30))).toEqual([
     'zelvora-backup-auto-2026-03-06',
     'zelvora-backup-auto-2026-03-05',
+    byHand.slice(0, 30),
   ]);
   expect(await admin.get('/full-backup/schedule')).toMatchObject({
     ...plan,

@@ -56,5 +56,5 @@ export function addToCatalogue(
   const there = isNew ? undefined : present(items, owner, body, clock);
   if (there) items.remember(owner, body.client_key, there.id);
   const visibility = visibilityOfNew(context, owner, body, clock);
-  return there ?? items.create(owner, direct(body), clock, visibility);
+  return there ?? items.create(owner, direct(body), clock, { visibility });
 }

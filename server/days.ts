@@ -59,9 +59,14 @@ const dayOf = (row: Row): Day => ({
   completed_at: row.completed_at,
   completed_meals: JSON.parse(row.completed_meals),
 });
+/** A phone also keeps when each part was written: a server that has lost the day needs it. */
 const wire = (row: Row) => ({
   id: row.id,
   ...dayOf(row),
+  body_stats_at: JSON.parse(row.body_stats_at) as Record<string, string>,
+  marked_at: Object.fromEntries(
+    Object.entries<number>(JSON.parse(row.marked_at)).map(([name, at]) => [name, stamp(at)]),
+  ),
   updated_at: stamp(row.changed_at),
   deleted_at: row.deleted_at && stamp(row.deleted_at),
 });

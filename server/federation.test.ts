@@ -7,6 +7,7 @@ import { addDays, localDateStr } from '@/domain/dates';
 import { WEBHOOK_SECRET } from '../dev/services/receiver';
 import { goBack } from './backups/go-back';
 import { openDatabase, Sql } from './database';
+import { pushed } from '../tests/support/pushed';
 import { Client, serve } from '../tests/support/serve';
 import { signed } from './webhooks';
 
@@ -100,11 +101,12 @@ test('a server that goes back to a backup gives nobody’s token to somebody els
   const before = await mkdtemp(join(tmpdir(), 'zelvora-'));
   const old = openDatabase(before);
   const add = 'INSERT INTO accounts (id, username, role, created_at) VALUES';
+  const { user } = await ada.get('/auth/me');
   change(
     `UPDATE accounts SET created_at = 'May'; ${add} (2, 'Ben', 'admin', 'June'), (3, 'Cleo', 'admin', 'July')`,
   );
   old.exec(
-    `${add} (1, 'Ada', 'admin', 'May'), (2, 'Dora', 'admin', 'April'), (3, 'Cleo', 'user', 'July')`,
+    `${add} (${user.id}, 'Ada', 'admin', 'May'), (2, 'Dora', 'admin', 'April'), (3, 'Cleo', 'user', 'July')`,
   );
   const statuses = [];
   for (const name of ['Ada', 'Ben', 'Cleo']) {
@@ -114,7 +116,8 @@ test('a server that goes back to a backup gives nobody’s token to somebody els
   old.close();
   const database = openDatabase(server.folder);
   database.prepare('ATTACH ? AS old').run(join(before, 'server.db'));
-  goBack(new Sql(database));
+  const sql = new Sql(database);
+  sql.write(() => goBack(sql));
   database.close();
   await rm(before, { recursive: true });
   expect(await Promise.all(statuses.map((status) => status('/v1/foods')))).toEqual([200, 401, 401]);
@@ -187,8 +190,8 @@ test('signatures are those of Standard Webhooks', () => {
 test('a meal is told of once, however often its day is sent, and old days never', async () => {
   const { heard, row } = await listen(['meal.logged']);
   const years = Array.from({ length: 3650 }, (_, day) => addDays(today, -2 - day));
-  const old = years.map((date) => ({ date, items: [food(date)] }));
-  const push = { diary: [...old, { date: today, items: [food('apple')] }] };
+  const dayOf = (date: string, name: string) => pushed.day({ date, items: [food(name)] });
+  const push = { diary: [...years.flatMap((date) => dayOf(date, date)), ...dayOf(today, 'apple')] };
   await ada.post('/sync/push', push);
   await ada.post('/sync/push', push);
   await vi.waitFor(async () =>
@@ -204,7 +207,8 @@ test('a meal is told of once, however often its day is sent, and old days never'
 
 test('a day that is refused is no event', async () => {
   const { heard } = await listen(['meal.logged']);
-  await ada.post('/sync/push', { diary: [{ date: today, items: [food('apple')] }, { date: 'x' }] });
+  const days = [pushed.day({ date: today, items: [food('apple')] }), pushed.day({ date: 'x' })];
+  await ada.post('/sync/push', { diary: days.flat() });
   await ada.put(`/diary/${today}`, { items: [food('pear')] });
   await vi.waitFor(async () => expect(await heard()).toHaveLength(1));
   expect(await heard()).toMatchObject([{ data: { items: [{ uuid: 'pear' }] } }]);

@@ -23,7 +23,7 @@ export function putReading(
 ) {
   const { wellness, days } = context;
   const { source, metric_type } = row;
-  const put = () => wellness.put(owner, row, clock.now);
+  const put = () => wellness.put(owner, row, clock);
   if (metric_type !== 'weight_kg' || !isMirrored(context, owner, source)) return put();
 
   const { date: day } = all(row, { date });

@@ -186,11 +186,11 @@ test('the environment gives providers that nobody changes, and takes them back',
   expect(() => given.remove(first!.id)).toThrow(/OIDC_/);
 
   const accounts = new Accounts(sql, given.config);
-  await accounts.create({ username: 'Anna', password: 'Porridge 1' });
+  const anna = await accounts.create({ username: 'Anna', password: 'Porridge 1' });
   sql.run(
-    'INSERT INTO sign_in_links (provider, subject, account) VALUES (?, ?, 1)',
+    "INSERT INTO sign_in_links (provider, subject, account) VALUES (?, 'a', ?)",
     first!.id,
-    'a',
+    anna.id,
   );
   given.allowPasswords(false);
   vi.unstubAllEnvs();

@@ -1,6 +1,7 @@
 import { refiled, type Filed } from '@/domain/categories';
+import { madeAt } from '@/domain/made-at';
 import type { Sql } from './database';
-import { sent } from './input';
+import { sent, timeOf } from './input';
 import { blank, shapes, type Table } from './shapes';
 import { serverTime, stamp, type Clock } from './times';
 import { toJson } from './to-json';
@@ -29,6 +30,10 @@ export function wire(row: Row): Stored {
     deleted_at: row.deleted_at && stamp(row.deleted_at),
   };
 }
+
+/** A record is known again by this text, so it stays as whoever made the record has written it. */
+const madeOf = ({ created_at }: Record<string, unknown>, now: number): string =>
+  Number.isNaN(timeOf(created_at)) ? madeAt(stamp(now), Math.random()) : String(created_at);
 
 const later = (a: unknown, b: unknown) => (String(a ?? '') > String(b ?? '') ? a : b) ?? null;
 
@@ -88,17 +93,26 @@ export class Records {
     );
   }
 
-  create(owner: number, body: Record<string, unknown>, clock: Clock, visibility = 'private') {
+  /** With an `id` it gets back the number that it had, unless that is somebody's by now. */
+  create(
+    owner: number,
+    body: Record<string, unknown>,
+    clock: Clock,
+    { visibility = 'private', id: before }: { visibility?: string; id?: unknown } = {},
+  ) {
     const fields = Object.entries(this.#fields(body)).filter(([, value]) => value !== null);
-    const created = serverTime(body.created_at as string, clock);
+    const at = serverTime(body.updated_at as string, clock);
     const { id } = this.sql.run(
-      `INSERT INTO ${this.table} (owner, record, visibility, created_at, updated_at, changed_at)
-       VALUES (?, ?, ?, ?, ?, ?)`,
+      `INSERT INTO ${this.table}
+         (id, owner, record, visibility, created_at, updated_at, deleted_at, changed_at)
+       VALUES (?, ?, ?, ?, ?, ?, ?, ?)`,
+      this.#isFree(before, clock.now) ? before : null,
       owner,
       toJson({ ...blank[this.table], ...Object.fromEntries(fields) }),
       visibility,
-      stamp(created),
-      serverTime(body.updated_at as string, clock),
+      madeOf(body, clock.now),
+      at,
+      body.deleted_at ? at : null,
       clock.now,
     );
     this.remember(owner, body.client_key, id);
@@ -209,6 +223,13 @@ export class Records {
     const known = before?.categories ?? [before?.category ?? ''];
     return { ...others, ...refiled({ category, categories }, known) };
   }
+
+  /** Of the numbers to come none may be taken before its time: it would be given twice. */
+  #isFree = (id: unknown, now: number): id is number =>
+    Number.isSafeInteger(id) &&
+    Number(id) > 0 &&
+    Number(id) <= now &&
+    !this.sql.get(`SELECT 1 FROM ${this.table} WHERE id = ?`, Number(id));
 
   #row(owner: number, id: number): Row | undefined {
     return this.sql.get<Row>(`SELECT * FROM ${this.table} WHERE owner = ? AND id = ?`, owner, id);

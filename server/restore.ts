@@ -56,32 +56,41 @@ export function restore(context: Context, owner: number, body: Row, clock: Clock
   const { records, days, wellness } = context;
   const exported = all(body, shape);
 
-  function restoreRecord(table: Table, row: Row): number {
+  /** Finds the version of an exported record that is here, also under another number. */
+  function findAgain(table: Table) {
+    const there = records[table].changedSince(owner, -1).filter(isWhole);
+    return knownAgain(there.map((one) => ({ ...one, server_id: one.id })));
+  }
+
+  function restoreRecords(table: Table, exported: Row[]): number[] {
+    if (!exported.length) return [];
     const items = records[table];
-    // Rows without an id are each their own.
-    const made = row.created_at ?? row.name ?? row.start_at;
-    const key = row.id ? `export:${row.id}:${made}` : undefined;
-    const numbered = [row.server_id, row.id].map((id) => items.find(owner, id)).filter(isWhole);
-    const same = knownAgain(numbered.map((one) => ({ ...one, server_id: one.id })))(row);
-    const there = [same, items.known(owner, key)].find(isWhole);
-    if (there && !isWanted(row, there)) return there.id;
-    if (there) {
-      const change = { ...(there.deleted_at ? direct(row) : row), deleted_at: null };
-      return items.change(owner, there.id, change, clock)!.row.id;
-    }
-    // The export says when the record was changed, so a newer one here stays.
-    const dated = { ...row, client_now: row.updated_at };
-    const { id } =
-      table === 'foods' || table === 'meals'
-        ? addToCatalogue(context, table, owner, dated, clock, { isNew: !row.id })
-        : items.create(owner, direct(dated), clock);
-    items.remember(owner, key, id);
-    return id;
+    const find = findAgain(table);
+    return exported.map((row) => {
+      // Rows without an id are each their own.
+      const made = row.created_at ?? row.name ?? row.start_at;
+      const key = row.id ? `export:${row.id}:${made}` : undefined;
+      const there = [find(row), items.known(owner, key)].find(isWhole);
+      if (there && !isWanted(row, there)) return there.id;
+      if (there) {
+        const change = { ...(there.deleted_at ? direct(row) : row), deleted_at: null };
+        return items.change(owner, there.id, change, clock)!.row.id;
+      }
+      // The export says when the record was changed, so a newer one here stays.
+      const dated = { ...row, client_now: row.updated_at };
+      const { id } =
+        table === 'foods' || table === 'meals'
+          ? addToCatalogue(context, table, owner, dated, clock, { isNew: !row.id })
+          : items.create(owner, direct(dated), clock);
+      items.remember(owner, key, id);
+      return id;
+    });
   }
 
   const links = new Links<number>();
   function restoreCatalogue(table: 'foods' | 'meals', exported: Row[]): void {
-    for (const row of exported) links.add(table, row, restoreRecord(table, wired(row)));
+    const here = restoreRecords(table, exported.map(wired));
+    for (const [place, row] of exported.entries()) links.add(table, row, here[place]!);
   }
   const link = (item: Item, id: number | null = null) =>
     ({
@@ -117,11 +126,14 @@ export function restore(context: Context, owner: number, body: Row, clock: Clock
   const recipes = (exported.recipes ?? []).map((row) => ({ ...dish(row), is_recipe: 1 }));
   restoreCatalogue('meals', recipes);
   for (const day of exported.diary ?? []) restoreDay(day);
-  for (const entry of exported.activity ?? []) restoreRecord('activity', entry);
-  for (const fast of exported.fasts ?? []) {
-    const isFasting = !fast.end_at && records.fasts.list(owner).some(({ end_at }) => !end_at);
-    if (comesBack(fast, isFasting)) restoreRecord('fasts', fast);
-  }
+  restoreRecords('activity', exported.activity ?? []);
+  let isFasting = records.fasts.list(owner).some(({ end_at }) => !end_at);
+  const fasts = (exported.fasts ?? []).filter((fast) => {
+    const comes = comesBack(fast, isFasting);
+    isFasting ||= comes && !fast.end_at;
+    return comes;
+  });
+  restoreRecords('fasts', fasts);
   // An export doesn't say when something was measured: what is there may well be newer.
   const named = (row: object) => {
     const { date, source, metric_type, source_id } = row as Row;
@@ -132,9 +144,9 @@ export function restore(context: Context, owner: number, body: Row, clock: Clock
     return (exported ?? []).filter((row) => !known.has(named(row)));
   };
   for (const reading of missing(exported.wellness, wellness.between(owner, ...EVER)))
-    wellness.put(owner, reading, clock.now);
+    wellness.put(owner, reading, clock);
   for (const workout of missing(exported.workouts, wellness.workouts(owner, ...EVER)))
-    wellness.putWorkout(owner, workout, clock.now);
+    wellness.putWorkout(owner, workout, clock);
   return Object.fromEntries(
     Object.entries(exported).map(([name, list]) => [name, list?.length ?? 0]),
   );

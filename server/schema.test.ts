@@ -35,7 +35,7 @@ test('a database of any earlier version takes today’s shape, and its people st
 test('a meal copied from somebody else no longer refers to that person’s foods', async () => {
   const folder = await mkdtemp(join(tmpdir(), 'zelvora-'));
   const old = new DatabaseSync(join(folder, 'server.db'));
-  const before = versions.length - 1;
+  const before = versions.findIndex((version) => version.includes('VIEW ingredients'));
   old.exec(versions.slice(0, before).join(''));
   const row = (table: string, owner: number, record: object) =>
     old.exec(`INSERT INTO ${table} (owner, record, created_at, updated_at, changed_at)

@@ -318,6 +318,15 @@ WHERE id IN (SELECT meal FROM theirs);
 DROP TABLE theirs;
 DROP VIEW ingredients;
 `,
+  // The starts of before had no name. A start is over since \`until\`.
+  `
+CREATE TABLE starts (name TEXT PRIMARY KEY, until INTEGER) WITHOUT ROWID;
+INSERT INTO starts SELECT '', at FROM clock;
+ALTER TABLE wellness ADD COLUMN updated_at INTEGER NOT NULL DEFAULT 0;
+ALTER TABLE workouts ADD COLUMN updated_at INTEGER NOT NULL DEFAULT 0;
+UPDATE wellness SET updated_at = changed_at;
+UPDATE workouts SET updated_at = changed_at;
+`,
 ];
 
 /** The first script has its columns in the table itself. */

@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
+import { pushed } from '../tests/support/pushed';
 import { Client, serve } from '../tests/support/serve';
 
 let server: Awaited<ReturnType<typeof serve>>;
@@ -45,13 +46,8 @@ test('all of a kind is shared at once, and the choice is the person’s own', as
 
 test('who shares what they make shares it from a phone, too, but not what they had before', async () => {
   const minutesAgo = (count: number) => new Date(Date.now() - count * 60_000).toISOString();
-  const food = (name: string, minutes: number) => ({
-    name,
-    client_key: name,
-    nutrition: {},
-    created_at: minutesAgo(minutes),
-    updated_at: minutesAgo(minutes),
-  });
+  const food = (name: string, minutes: number) =>
+    pushed.food({ name, created_at: minutesAgo(minutes), updated_at: minutesAgo(minutes) });
   const choice = { key: 'defaultShareVisibility', value: 'group', updated_at: minutesAgo(5) };
   await ada!.post('/sync/push', {
     client_now: minutesAgo(0),

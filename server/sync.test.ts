@@ -1,4 +1,6 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
+import { localId } from '@/domain/ids';
+import { pushed } from '../tests/support/pushed';
 import { serve, type Client } from '../tests/support/serve';
 
 let server: Awaited<ReturnType<typeof serve>>;
@@ -35,18 +37,18 @@ test('a pull answers what changed since the one before, and nothing twice', asyn
 });
 
 test('the later change of a food wins, and its usage only grows', async () => {
-  const row = { client_id: 7, name: 'Oats', usage_count: 2, last_used_at: '2026-03-04' };
-  const { foods } = await push({
-    foods: [{ ...row, client_key: 'k', updated_at: ago(minutes(9)) }],
-  });
+  const row = { id: localId(7), usage_count: 2, last_used_at: '2026-03-04' };
+  const { foods } = await push({ foods: [pushed.food({ ...row, updated_at: ago(minutes(9)) })] });
   const { server_id } = foods[0];
   await phone.put(`/foods/${server_id}`, { name: 'Rolled oats' });
   const late = { ...row, server_id, usage_count: 5, updated_at: ago(minutes(5)) };
-  expect((await push({ foods: [late] })).foods).toMatchObject([
+  expect((await push({ foods: [pushed.food(late)] })).foods).toMatchObject([
     { client_id: 7, server_id, row: { name: 'Rolled oats', usage_count: 5 } },
   ]);
   const newer = { ...late, name: 'My oats', usage_count: 1, updated_at: ago(0) };
-  expect((await push({ foods: [newer] })).foods).toEqual([{ client_id: 7, server_id }]);
+  expect((await push({ foods: [pushed.food(newer)] })).foods).toEqual([
+    { client_id: 7, server_id },
+  ]);
   expect(await phone.get(`/foods/${server_id}`)).toMatchObject({ name: 'My oats', usage_count: 5 });
 });
 
@@ -54,30 +56,31 @@ test('a clock that is an hour wrong wins nothing', async () => {
   const hour = minutes(60);
   const { id } = await phone.post('/foods', { name: 'Oats' });
   const old = { server_id: id, name: 'Old', updated_at: ago(minutes(5) - hour) };
-  await push({ foods: [old] }, ago(-hour));
+  await push({ foods: [pushed.food(old)] }, ago(-hour));
   expect((await phone.get(`/foods/${id}`)).name).toBe('Oats');
   // The same time, already corrected by the device.
   const corrected = ago(minutes(5) - hour).replace('Z', '+00:00');
-  await push({ foods: [{ ...old, updated_at: corrected }] }, ago(-hour));
+  await push({ foods: [pushed.food({ ...old, updated_at: corrected })] }, ago(-hour));
   expect((await phone.get(`/foods/${id}`)).name).toBe('Old');
 
   const date = '2026-03-05';
   const edited = (by: string, ms: number) => item('a', { name: by, updatedAt: ago(ms) });
-  await push({ diary: [{ date, items: [edited('ahead', minutes(5) - hour)] }] }, ago(-hour));
+  const ahead = pushed.day({ date, items: [edited('ahead', minutes(5) - hour)] });
+  await push({ diary: ahead }, ago(-hour));
   await phone.put(`/diary/${date}`, { items: [edited('later', minutes(2))] });
   const held = await phone.get(`/diary/${date}`);
   expect(held.items).toMatchObject([{ name: 'later' }]);
 
   await phone.put(`/diary/${date}`, { items: [edited('latest', minutes(1))] });
-  await push({ diary: [held] }, ago(hour));
+  await push({ diary: pushed.day(held) }, ago(hour));
   expect((await phone.get(`/diary/${date}`)).items).toMatchObject([{ name: 'latest' }]);
 });
 
 test('new rows: repeated they stay one, deleted before they were sent they are only acknowledged', async () => {
-  const fast = { client_id: 1, client_key: 'k', start_at: ago(minutes(9)), updated_at: ago(0) };
+  const fast = pushed.fast({ start_at: ago(minutes(9)) });
   const first = await push({ fasts: [fast] });
   expect(await push({ fasts: [fast] })).toMatchObject({ fasts: first.fasts });
-  const gone = { client_id: 2, client_key: 'l', name: 'x', updated_at: ago(0), deleted_at: ago(0) };
+  const gone = pushed.food({ id: localId(2), deleted_at: ago(0) });
   expect((await push({ foods: [gone] })).foods).toEqual([{ client_id: 2, server_id: null }]);
   const pull = await phone.get('/sync/pull');
   expect([pull.fasts.length, pull.foods.length]).toEqual([1, 0]);
@@ -85,13 +88,10 @@ test('new rows: repeated they stay one, deleted before they were sent they are o
 
 test('a refused table changes nothing, and the others go on', async () => {
   const answer = await push({
-    foods: [
-      { client_id: 1, name: 'Oats' },
-      { client_id: 2, name: 'Rye', nutrition: 'much' },
-    ],
-    meals: [{ client_id: 1, name: 'Soup', items: [] }],
+    foods: [pushed.food({}), pushed.food({ id: localId(2), portion: 'much' as never })],
+    meals: [pushed.meal({})],
   });
-  expect(answer.foods).toMatchObject({ error: '"nutrition" must be an object.' });
+  expect(answer.foods).toMatchObject({ error: '"portion" must be a number.' });
   expect(await phone.get('/foods')).toEqual([]);
   expect(await phone.get('/meals')).toHaveLength(1);
 });
@@ -100,9 +100,9 @@ test('a day is merged from all who write it; what was deleted stays away', async
   const day = '/diary/2026-03-05';
   await phone.put(day, { items: [item('porridge'), item('tea')], body_stats: { weight: 80 } });
   const lunch = { date: '2026-03-05', items: [item('soup')], body_stats: { waist: 90 } };
-  await push({ diary: [{ ...lunch, updated_at: ago(0) }] });
+  await push({ diary: pushed.day(lunch) });
   await phone.put(day, { items: [item('porridge')], deleted_uuids: { items: ['tea'] } });
-  await push({ diary: [{ date: '2026-03-05', items: [item('tea')] }] });
+  await push({ diary: pushed.day({ date: '2026-03-05', items: [item('tea')] }) });
   const saved = await phone.get(day);
   expect(uuids(saved.items)).toEqual(['porridge', 'soup']);
   expect(saved.body_stats).toEqual({ weight: 80, waist: 90 });
@@ -117,7 +117,7 @@ test('a browser that sends a day back as it was takes nothing from a phone that 
   await new Promise((resolve) => setTimeout(resolve, 20));
   await phone.put(day, { ...stored, items: [item('tea')] });
   const offline = { notes: 'slept well', notes_updated_at: before, body_stats: { weight: 79 } };
-  await push({ diary: [{ date: '2026-03-05', ...offline, updated_at: before }] });
+  await push({ diary: pushed.day({ date: '2026-03-05', ...offline, updated_at: before }) });
   expect(await phone.get(day)).toMatchObject({ notes: 'slept well', body_stats: { weight: 79 } });
 });
 
@@ -150,8 +150,8 @@ test('cleared data is gone on every device, and an export brings it back once', 
   const exported = { foodList: await phone.get('/foods'), diary: await phone.get('/diary') };
 
   await phone.del('/data');
-  await push({ diary: [{ date: '2026-03-05', items: [logged], updated_at: ago(minutes(5)) }] });
-  await push({ foods: [{ server_id: food.id, name: 'Oats', updated_at: ago(0) }] });
+  const away = { date: '2026-03-05', items: [logged], updated_at: ago(minutes(5)) };
+  await push({ diary: pushed.day(away), foods: [pushed.food({ server_id: food.id })] });
   expect([...(await phone.get('/foods')), ...(await phone.get('/diary/2026-03-05')).items]).toEqual(
     [],
   );
@@ -175,7 +175,8 @@ test('readings of wearables count towards the day', async () => {
     metric_type: 'active_calories',
     value: 450,
   };
-  await push({ wellness: [reading, { ...reading, metric_type: 'calories_out', value: 2400 }] });
+  const out = { ...reading, metric_type: 'calories_out', value: 2400 };
+  await push({ wellness: [pushed.reading(reading), pushed.reading(out)] });
   await phone.post('/activity', { date: '2026-03-05', name: 'Run', kcal: 300 });
   const sum = await phone.get('/activity/sum/2026-03-05?policy=additive');
   expect(sum).toEqual({ manual: 300, wearable: 450, effective: 750, policy: 'additive' });

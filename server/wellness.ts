@@ -1,7 +1,7 @@
 import type { DateKey } from '@/domain/records';
 import type { Sql } from './database';
 import { all, anything, date, flag, maybe, number, refuse, sent, text } from './input';
-import { stamp } from './times';
+import { serverTime, stamp, type Clock } from './times';
 
 export interface Reading {
   date: DateKey;
@@ -11,7 +11,7 @@ export interface Reading {
   /** JSON. */
   metadata: string;
 }
-type Kept<Row> = Row & { deleted_at: number | null; changed_at: number };
+type Kept<Row> = Row & { updated_at: number; deleted_at: number | null };
 
 const reading = {
   date,
@@ -47,7 +47,7 @@ const workoutOf = ({ id, source, source_id, date, record, ...row }: Kept<Workout
   source_id,
   date,
   ...JSON.parse(record),
-  updated_at: stamp(row.changed_at),
+  updated_at: stamp(row.updated_at),
   deleted_at: row.deleted_at && stamp(row.deleted_at),
 });
 
@@ -84,21 +84,24 @@ export class Wellness {
     );
   }
 
-  put(owner: number, body: Record<string, unknown>, now: number) {
+  /** Of two values the one that was measured later stays. */
+  put(owner: number, body: Record<string, unknown>, clock: Clock) {
     const { date, source, metric_type, value, metadata } = all(body, reading);
     this.sql.run(
-      `INSERT INTO wellness (owner, date, source, metric_type, value, metadata, changed_at)
-       VALUES (?, ?, ?, ?, ?, ?, ?)
+      `INSERT INTO wellness (owner, date, source, metric_type, value, metadata, updated_at, changed_at)
+       VALUES (?, ?, ?, ?, ?, ?, ?, ?)
        ON CONFLICT DO UPDATE SET value = excluded.value, metadata = excluded.metadata,
-         deleted_at = NULL, changed_at = excluded.changed_at
-       WHERE value IS NOT excluded.value OR metadata <> excluded.metadata OR deleted_at IS NOT NULL`,
+         deleted_at = NULL, updated_at = excluded.updated_at, changed_at = excluded.changed_at
+       WHERE excluded.updated_at >= updated_at AND
+         (value IS NOT excluded.value OR metadata <> excluded.metadata OR deleted_at IS NOT NULL)`,
       owner,
       date,
       source,
       metric_type,
       value,
       typeof metadata === 'string' ? metadata : JSON.stringify(metadata ?? {}),
-      now,
+      serverTime(body.updated_at, clock),
+      clock.now,
     );
     return { date, source, metric_type };
   }
@@ -143,22 +146,24 @@ export class Wellness {
   }
 
   /** The same workout of the same source is written over; a route that was kept stays. */
-  putWorkout(owner: number, body: Record<string, unknown>, now: number): number {
+  putWorkout(owner: number, body: Record<string, unknown>, clock: Clock): number {
     const { source, source_id, date: day } = all(body, { source: text, source_id: text, date });
     const known = Object.entries(sent(body, workout)).filter(([, value]) => value !== null);
     const record = JSON.stringify(Object.fromEntries(known));
     this.sql.run(
-      `INSERT INTO workouts (owner, source, source_id, date, record, changed_at)
-       VALUES (?, ?, ?, ?, ?, ?)
+      `INSERT INTO workouts (owner, source, source_id, date, record, updated_at, changed_at)
+       VALUES (?, ?, ?, ?, ?, ?, ?)
        ON CONFLICT DO UPDATE SET record = json_patch(record, excluded.record), date = excluded.date,
-         deleted_at = NULL, changed_at = excluded.changed_at
-       WHERE json_patch(record, excluded.record) <> record OR deleted_at IS NOT NULL`,
+         deleted_at = NULL, updated_at = excluded.updated_at, changed_at = excluded.changed_at
+       WHERE excluded.updated_at >= updated_at AND
+         (json_patch(record, excluded.record) <> record OR deleted_at IS NOT NULL)`,
       owner,
       source,
       source_id,
       day,
       record,
-      now,
+      serverTime(body.updated_at, clock),
+      clock.now,
     );
     const row = this.sql.get<{ id: number }>(
       'SELECT id FROM workouts WHERE owner = ? AND source = ? AND source_id = ?',
@@ -175,7 +180,7 @@ export class Wellness {
       `SELECT json_group_array(json_object(
          'date', date, 'source', source, 'metric_type', metric_type,
          'value', value, 'metadata', metadata,
-         'synced_at', strftime('%Y-%m-%dT%H:%M:%f+00:00', changed_at / 1000.0, 'unixepoch')
+         'synced_at', strftime('%Y-%m-%dT%H:%M:%f+00:00', updated_at / 1000.0, 'unixepoch')
        )) AS readings
        FROM wellness WHERE owner = ? AND changed_at > ? AND deleted_at IS NULL`,
       owner,
@@ -213,13 +218,13 @@ export class Wellness {
       owner,
     );
     this.sql.run(
-      `UPDATE wellness SET value = NULL, metadata = '{}', deleted_at = ?1, changed_at = ?1
+      `UPDATE wellness SET value = NULL, metadata = '{}', updated_at = ?1, deleted_at = ?1, changed_at = ?1
        WHERE owner = ?2 AND deleted_at IS NULL`,
       now,
       owner,
     );
     this.sql.run(
-      `UPDATE workouts SET record = '{}', deleted_at = ?1, changed_at = ?1
+      `UPDATE workouts SET record = '{}', updated_at = ?1, deleted_at = ?1, changed_at = ?1
        WHERE owner = ?2 AND deleted_at IS NULL`,
       now,
       owner,

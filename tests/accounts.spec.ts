@@ -320,8 +320,8 @@ test('a new phone is connected by an account elsewhere', async ({ open, server }
   await app.start();
   await page.getByRole('button', { name: 'Open menu' }).click();
   await expect(page.getByRole('dialog')).toContainText('Cleo');
-  const synced = server.faults.requests.map(({ path }) => path);
-  expect(synced).toContain('/api/settings');
+  const asked = () => server.faults.requests.map(({ path }) => path.split('?')[0]);
+  await expect.poll(asked).toContain('/api/settings');
 });
 
 test('a phone alone takes its food along to an account elsewhere', async ({ open, server }) => {
@@ -337,4 +337,32 @@ test('a phone alone takes its food along to an account elsewhere', async ({ open
   await expect(page.getByText('Connected', { exact: true })).toBeVisible();
   const cleo = await server.signUp('Cleo');
   expect(await cleo.get('/foods')).toMatchObject([{ name: 'Oats' }]);
+});
+
+test('a server whose disk died gets everything back from the phone of the same person', async ({
+  open,
+  server,
+}) => {
+  await makeAccounts(server, 'Ada');
+  const ada = await server.signUp('Ada');
+  await ada.put('/settings', { key: 'energyUnit', value: 'kJ' });
+  const phone = await open('phone with server', { account: 'Ada', days: [day()] });
+  const { page } = phone;
+  const isWhole = async () => {
+    await expect(porridge(page)).toBeVisible();
+    await expect(page.getByText(/1,255 kJ/).first()).toBeVisible();
+  };
+  await isWhole();
+
+  await server.comeBack();
+  // Nobody is there yet whom the phone could ask.
+  await phone.reload();
+  await isWhole();
+  await makeAccounts(server, 'Ada');
+  await phone.reload();
+  await signIn(page, 'Ada');
+  await isWhole();
+  const there = await server.signUp('Ada');
+  await expect.poll(() => there.get('/diary')).toMatchObject([{ items: [{ name: 'Porridge' }] }]);
+  await expect.poll(() => there.get('/settings')).toMatchObject({ energyUnit: 'kJ' });
 });

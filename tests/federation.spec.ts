@@ -59,7 +59,8 @@ test('another program hears of an apple once, though the phone had to say it twi
   app.fill({ days: [{ date: localDateStr(new Date()), items: [apple] }] });
   server.faults.loseAnswer('POST /api/sync/push', 1);
   await app.start();
-  const pushes = () => server.faults.requests.filter(({ path }) => path === '/api/sync/push');
+  const pushes = () =>
+    server.faults.requests.filter(({ path }) => path.startsWith('/api/sync/push'));
   const findNetwork = () => page.evaluate(() => dispatchEvent(new Event('online')));
   await expect.poll(async () => (await findNetwork(), pushes().length)).toBeGreaterThan(1);
   const heard = async () => (await (await fetch(`${receiver}/messages`)).json()).slice(1);

@@ -62,6 +62,7 @@ test('a photo taken in a cellar shows on every device once there is a network', 
 for (const way of ways)
   test(`an unsaved picture outlives the editor, and so does its removal (${way})`, async ({
     open,
+    server,
   }) => {
     const { page } = await open(way);
     await openFood(page);
@@ -70,18 +71,20 @@ for (const way of ways)
     await tap(page, 'Save');
     await expect(page.getByText('Saved', { exact: true })).toBeVisible();
     const leave = () => page.evaluate(() => (location.hash = '#/'));
+    // A phone has numbers of its own.
+    const id = way === 'web' ? (await server.anybody.get('/foods'))[0].id : 1;
 
-    await openFood(page, 1);
+    await openFood(page, id);
     expect(await look(page)).toEqual(['red', 400, 300]);
     await upload(page, await photo('blue', 400, 300));
     await expect.poll(() => look(page)).toEqual(['blue', 400, 300]);
     await leave();
-    await openFood(page, 1);
+    await openFood(page, id);
     await expect.poll(() => look(page)).toEqual(['blue', 400, 300]);
 
     await tap(page, 'Remove Photo');
     await leave();
-    await openFood(page, 1);
+    await openFood(page, id);
     await expect(page.getByText('Restored unsaved changes')).toBeVisible();
     await expect(preview(page)).toBeHidden();
     await tap(page, 'Discard');

@@ -1,35 +1,57 @@
 import type { Sql } from '../database';
 import { links, outside, personal } from '../schema';
+import { beginAnew, hasGiven } from '../starts';
 import { goBackToDays } from './days';
-
-/**
- * Between a backup and a new machine people went on, and their phones know rows by ids that the backup
- * has never heard of.
- */
-const LOST_IDS = 100_000;
 
 /** The name that a server gives itself. */
 const nameIn = (sql: Sql, place: string) =>
   sql.get<{ value: string }>(`SELECT value FROM ${place}.config WHERE key = 'instance_id'`)?.value;
 
+/** Whether this server went through what `old`, an attached backup, holds, and on from there. */
+function isFromHere(sql: Sql): boolean {
+  const { name, at } = sql.get<{ name: string; at: number }>(
+    `SELECT name, coalesce(until, (SELECT at FROM old.clock)) AS at FROM old.starts
+     ORDER BY at DESC LIMIT 1`,
+  )!;
+  return hasGiven(sql, name, at) && (!!name || nameIn(sql, 'main') === nameIn(sql, 'old'));
+}
+
+/** Gives the server what `old`, an attached backup, holds. */
+export const restore = (sql: Sql): void =>
+  sql.write(() => (isFromHere(sql) ? goBack(sql) : becomeCopy(sql)));
+
 /**
- * Gives the server what `old`, an attached backup, holds. Every device hears of it as of any other
- * change: what the backup lacks is deleted, and all that it has was changed just now.
+ * Every device hears of it as of any other change: what the backup lacks is deleted, and all that it has
+ * was changed just now.
  */
 export function goBack(sql: Sql): void {
-  sql.write(() => {
-    sql.run('UPDATE clock SET at = max(at, (SELECT at FROM old.clock))');
-    const now = sql.tick();
-    const isNewMachine = nameIn(sql, 'main') !== nameIn(sql, 'old');
-    goBackToAccounts(sql);
-    for (const table of ['foods', 'meals', 'activity', 'fasts']) goBackToRecords(sql, table, now);
-    goBackToDays(sql, now);
-    goBackToReadings(sql, now);
-    goBackToSettings(sql, now);
-    // The tokens of before are dead, but for a machine that has none of its own.
-    if (isNewMachine) replace(sql, 'wellness_links', 'wellness_days');
-    if (isNewMachine) sql.run('UPDATE main.sqlite_sequence SET seq = seq + ?', LOST_IDS);
-  });
+  const now = sql.tick();
+  goBackToAccounts(sql);
+  for (const table of ['foods', 'meals', 'activity', 'fasts']) goBackToRecords(sql, table, now);
+  goBackToDays(sql, now);
+  goBackToReadings(sql, now);
+  goBackToSettings(sql, now);
+}
+
+/**
+ * The backup of a server that is gone: its phones bring what people did since. Whoever got in by something
+ * that was taken back since must not get in again.
+ */
+function becomeCopy(sql: Sql): void {
+  sql.database.exec('PRAGMA defer_foreign_keys = ON');
+  const revocable = ['one_time_links', ...outside];
+  const tables = sql
+    .all<{ name: string }>(
+      `SELECT name FROM main.sqlite_master
+       WHERE type = 'table' AND name NOT LIKE 'sqlite%' AND name <> 'config'`,
+    )
+    .map(({ name }) => name);
+  // Deleted accounts take their sessions along, so nothing comes before all is gone.
+  for (const table of tables) sql.run(`DELETE FROM main.${table}`);
+  for (const table of tables)
+    if (!revocable.includes(table)) sql.run(`INSERT INTO main.${table} SELECT * FROM old.${table}`);
+  replaceConfig(sql);
+  beginAnew(sql);
 }
 
 /** Of what no device keeps a copy that it would compare. */
@@ -88,7 +110,8 @@ function goBackToRecords(sql: Sql, table: string, now: number): void {
 
 function goBackToReadings(sql: Sql, now: number): void {
   sql.run(
-    `UPDATE main.wellness AS here SET value = NULL, metadata = '{}', deleted_at = ?1, changed_at = ?1
+    `UPDATE main.wellness AS here SET value = NULL, metadata = '{}', updated_at = ?1,
+       deleted_at = ?1, changed_at = ?1
      WHERE deleted_at IS NULL AND NOT EXISTS (SELECT 1 FROM old.wellness AS there
        WHERE there.owner = here.owner AND there.metric_type = here.metric_type
          AND there.date = here.date AND there.source = here.source)`,
@@ -96,19 +119,19 @@ function goBackToReadings(sql: Sql, now: number): void {
   );
   sql.run(
     `INSERT OR REPLACE INTO main.wellness
-       (owner, date, source, metric_type, value, metadata, deleted_at, changed_at)
-     SELECT owner, date, source, metric_type, value, metadata, deleted_at, ?1 FROM old.wellness`,
+       (owner, date, source, metric_type, value, metadata, updated_at, deleted_at, changed_at)
+     SELECT owner, date, source, metric_type, value, metadata, ?1, deleted_at, ?1 FROM old.wellness`,
     now,
   );
   sql.run(
-    `UPDATE main.workouts SET record = '{}', deleted_at = ?1, changed_at = ?1
+    `UPDATE main.workouts SET record = '{}', updated_at = ?1, deleted_at = ?1, changed_at = ?1
      WHERE deleted_at IS NULL AND id NOT IN (SELECT id FROM old.workouts)`,
     now,
   );
   sql.run(
     `INSERT OR REPLACE INTO main.workouts
-       (id, owner, source, source_id, date, record, deleted_at, changed_at)
-     SELECT id, owner, source, source_id, date, record, deleted_at, ?1 FROM old.workouts`,
+       (id, owner, source, source_id, date, record, updated_at, deleted_at, changed_at)
+     SELECT id, owner, source, source_id, date, record, ?1, deleted_at, ?1 FROM old.workouts`,
     now,
   );
 }
@@ -125,7 +148,11 @@ function goBackToSettings(sql: Sql, now: number): void {
     now,
   );
   replace(sql, 'celebrations', 'wellness_apps', 'chat', 'shared_before');
-  // When backups are made is no part of what they hold, but for a new machine.
+  replaceConfig(sql);
+}
+
+/** When backups are made is no part of what they hold, but for a new machine. */
+function replaceConfig(sql: Sql): void {
   sql.run("DELETE FROM main.config WHERE key NOT LIKE 'backup%'");
   sql.run('INSERT OR IGNORE INTO main.config SELECT * FROM old.config');
 }

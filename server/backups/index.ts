@@ -8,7 +8,7 @@ import { Sql } from '../database';
 import { refuse } from '../input';
 import { sealSettings } from '../settings';
 import { pack, unpack } from './archive';
-import { goBack } from './go-back';
+import { restore } from './go-back';
 import { Schedule } from './schedule';
 
 export interface KeptBackup {
@@ -20,6 +20,8 @@ export interface KeptBackup {
 
 const HOUR = 3_600_000;
 const NAME = /^[\w.-]+\.zip$/;
+/** So begin the names of those that a schedule makes, and may delete. */
+const AUTO = 'zelvora-backup-auto-';
 
 /** The copies that a server keeps of all it holds. */
 export class Backups {
@@ -66,7 +68,7 @@ export class Backups {
       this.work(async (work) => {
         const path = await pack(this.context.folder, work);
         const stamp = new Date().toISOString().replace(/[:.]/g, '-').slice(0, 19);
-        const name = `zelvora-backup-${isAutomatic ? 'auto-' : ''}${stamp}.zip`;
+        const name = `${isAutomatic ? AUTO : 'zelvora-backup-'}${stamp}.zip`;
         await rename(path, join(this.#folder, name));
         return name;
       }),
@@ -88,7 +90,7 @@ export class Backups {
         try {
           // Before anything of it is copied: what was once in a file can be read there for long.
           sealSettings(sql, this.context.config.secrets, 'old');
-          goBack(sql);
+          restore(sql);
         } finally {
           database.exec('DETACH old');
         }
@@ -110,8 +112,8 @@ export class Backups {
     try {
       await this.create({ isAutomatic: true });
       this.schedule.note({ lastAutoRun: now.toISOString(), lastAutoError: '' });
-      for (const { filename } of (await this.list()).slice(plan.retention))
-        await this.remove(filename);
+      const own = (await this.list()).filter(({ filename }) => filename.startsWith(AUTO));
+      for (const { filename } of own.slice(plan.retention)) await this.remove(filename);
     } catch (error) {
       console.error('[backup] the scheduled backup failed:', error);
       this.schedule.note({ lastAutoError: (error as Error).message });

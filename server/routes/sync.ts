@@ -17,24 +17,40 @@ import {
 } from '../input';
 import { putReading } from '../mirror-weight';
 import type { Records } from '../records';
+import type { Table } from '../shapes';
+import { currentStart } from '../starts';
 import { clockOf, stamp, type Clock } from '../times';
 
 type Row = Record<string, unknown>;
 const rows = maybe(list(record));
 
+/** Without these a row is but a change of a record. */
+const NEEDED: Record<Table, string> = {
+  foods: 'name',
+  meals: 'name',
+  activity: 'date',
+  fasts: 'start_at',
+};
+
 /** A row that the device knows by its server id, else by its key; else a new one. */
 function pushRecord(records: Records, owner: number, row: Row, clock: Clock, visibility?: string) {
-  const { client_id = null, server_id } = row;
-  // An id that this server never gave comes from a copy of it that is gone: remembered like a key.
+  const { client_id = null, server_id, created_at, updated_at, deleted_at } = row;
+  // A number that somebody else has by now is remembered like a key.
   const key = row.client_key ?? (server_id ? `server:${server_id}` : undefined);
-  const id = (records.find(owner, server_id) ?? records.known(owner, key))?.id;
-  if (id) {
-    const { won, row: kept } = records.change(owner, id, { deleted_at: null, ...row }, clock)!;
-    return { client_id, server_id: id, ...(!won && { row: kept }) };
+  const known = records.find(owner, server_id) ?? records.known(owner, key);
+  // Of what is gone no more is known.
+  const said = deleted_at ? { created_at, updated_at, deleted_at } : { deleted_at: null, ...row };
+  if (known) {
+    const { won, row: kept } = records.change(owner, known.id, said, clock)!;
+    return { client_id, server_id: known.id, ...(!won && { row: kept }) };
   }
-  if (row.deleted_at) return { client_id, server_id: null };
-  const created = records.create(owner, { ...row, client_key: key }, clock, visibility);
-  return { client_id, server_id: created.id };
+  // Whoever else had what is gone must hear of it. What is changed but not there was gone before.
+  const isNews = deleted_at ? server_id : NEEDED[records.table] in row;
+  if (!isNews) return { client_id, server_id: null };
+  const made = { ...said, client_key: key };
+  const { id } = records.create(owner, made, clock, { visibility, id: server_id });
+  if (client_id && created_at) records.remember(owner, `export:${client_id}:${created_at}`, id);
+  return { client_id, server_id: id };
 }
 
 /** Up and down for devices that keep a copy of their own. */
@@ -64,8 +80,8 @@ export function sync(context: Context) {
     ['wellness', (...push) => putReading(context, ...push)],
     [
       'workouts',
-      (owner, row, { now }) => {
-        const server_id = wellness.putWorkout(owner, row, now);
+      (owner, row, clock) => {
+        const server_id = wellness.putWorkout(owner, row, clock);
         return { client_id: row.client_id ?? null, server_id };
       },
     ],
@@ -93,7 +109,8 @@ export function sync(context: Context) {
           name,
           pushTable(name, () => (pushed[name] ?? []).map((row) => push(owner, row, clock))),
         ]);
-        return { ...Object.fromEntries(answers), server_time: stamp(clock.now) };
+        const server_time = stamp(clock.now);
+        return { ...Object.fromEntries(answers), start: currentStart(sql), server_time };
       });
       return c.json(answer);
     })
@@ -114,9 +131,12 @@ export function sync(context: Context) {
           fasts: records.fasts.changedSince(owner, since),
           ...wellness.changedSince(owner, since),
           chat_history: chat.since(owner, since),
+          start: currentStart(sql),
           server_time,
         };
       });
-      return c.json({ ...answer, clock_time: stamp(Date.now()) });
+      // Where this machine's clock was set back, the server's goes on from what it has told.
+      const clock_time = stamp(Math.max(Date.now(), Date.parse(answer.server_time)));
+      return c.json({ ...answer, clock_time });
     });
 }

@@ -10,7 +10,7 @@ import type { Context, Env } from '../context';
 import { all, bodyOf, date, maybe, refuse, text } from '../input';
 import { today } from '../person-day';
 import { bearerOf, COOKIE, isOnThisDevice, originOf } from '../session';
-import { stamp } from '../times';
+import { clockOf, stamp } from '../times';
 import { Waiting } from '../waiting';
 import type { WellnessLinks } from '../wellness-links';
 import type { Link } from '../wellness-links/links';
@@ -212,9 +212,9 @@ export function wellnessLinks(context: Context, wellness: WellnessLinks) {
       );
       const { sql } = context;
       sql.write(() => {
-        const now = sql.tick();
+        const clock = clockOf(sql.tick());
         for (const workout of workouts)
-          context.wellness.putWorkout(owner, { ...workout, source: provider.source }, now);
+          context.wellness.putWorkout(owner, { ...workout, source: provider.source }, clock);
       });
       return c.json({ synced: workouts.length });
     })
@@ -235,7 +235,7 @@ export function wellnessLinks(context: Context, wellness: WellnessLinks) {
           context.wellness.putWorkout(
             owner,
             { ...workout, gps_data, max_hr: peak || null },
-            sql.tick(),
+            clockOf(sql.tick()),
           ),
         );
       return c.json({ gps_data });

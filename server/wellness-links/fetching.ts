@@ -206,7 +206,7 @@ export class Fetching {
       const clock = clockOf(sql.tick());
       this.#keepReadings(link, found, days, clock);
       for (const workout of found.workouts)
-        wellness.putWorkout(owner, { ...workout, source }, clock.now);
+        wellness.putWorkout(owner, { ...workout, source }, clock);
 
       // What failed for now is asked for again with the next sync.
       const isWhole = !found.troubles.some((one) => one.passes);

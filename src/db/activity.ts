@@ -6,7 +6,7 @@ import {
   activityFromRow,
   type ActivityRow,
 } from '@/domain/wire';
-import { serverNowIso } from './clock';
+import { madeNow, serverNowIso } from './clock';
 import { read, transaction, type Reader, type Sql } from './connection';
 import { writer } from './rows';
 
@@ -20,9 +20,10 @@ const write = writer(
 );
 
 async function entryIn(sql: Reader, id: LocalId): Promise<ActivityEntry | null> {
-  const [row] = await sql.query<ActivityRow>(`SELECT ${COLUMNS} FROM activity_log WHERE id = ?`, [
-    id,
-  ]);
+  const [row] = await sql.query<ActivityRow>(
+    `SELECT ${COLUMNS} FROM activity_log WHERE id = ? AND deleted_at IS NULL`,
+    [id],
+  );
   return row ? activityFromRow(row) : null;
 }
 
@@ -33,7 +34,7 @@ async function save(
   updated_at: string,
 ): Promise<ActivityEntry> {
   const { statement, values } = write([
-    { ...activityColumns(entry), id, created_at: updated_at, updated_at, sync_status: 'pending' },
+    { ...activityColumns(entry), id, created_at: madeNow(), updated_at, sync_status: 'pending' },
   ]);
   const { lastId } = await sql.run(statement, values);
   return (await entryIn(sql, id ?? localId(lastId)))!;

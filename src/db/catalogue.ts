@@ -4,7 +4,7 @@ import type { DateKey } from '@/domain/records';
 import { translate } from '@/i18n';
 import { nowIso } from '@/platform/clock';
 import type { SqlValue } from '@/platform/sqlite';
-import { serverNowIso } from './clock';
+import { madeNow, serverNowIso } from './clock';
 import type { Reader, Sql } from './connection';
 import { writer } from './rows';
 
@@ -28,7 +28,9 @@ export function catalogue<
   Column extends string,
 >(kind: Kind<Draft, Saved, Wire, Column>) {
   const { table, columns } = kind;
-  const write = writer(table, 'id', ['id', ...columns, 'updated_at', 'sync_status']);
+  const write = writer(table, 'id', ['id', ...columns, 'created_at', 'updated_at', 'sync_status'], {
+    once: ['created_at'],
+  });
   const selected = [
     'id',
     'server_id',
@@ -41,7 +43,13 @@ export function catalogue<
   ].join(', ');
 
   const row = async (sql: Reader, id: LocalId) =>
-    (await sql.query<Wire>(`SELECT ${selected} FROM ${table} WHERE id = ?`, [id]))[0];
+    (
+      await sql.query<Wire>(
+        `SELECT ${selected} FROM ${table}
+         WHERE id = ? AND (deleted_at IS NULL OR sync_status = 'pending')`,
+        [id],
+      )
+    )[0];
 
   /** Also one that was deleted here and not yet on the server. */
   async function get(sql: Reader, id: LocalId): Promise<Saved | null> {
@@ -50,7 +58,12 @@ export function catalogue<
   }
 
   async function save(sql: Sql, id: LocalId | null, wire: Wire): Promise<Saved | null> {
-    const state = { id, updated_at: serverNowIso(), sync_status: 'pending' };
+    const state = {
+      id,
+      created_at: madeNow(),
+      updated_at: serverNowIso(),
+      sync_status: 'pending',
+    };
     const { statement, values } = write([
       { ...kind.toColumns(wire), ...state } as Record<Column | keyof typeof state, SqlValue>,
     ]);

@@ -1,6 +1,6 @@
 import type { DateKey } from '@/domain/records';
-import { completedMealsColumn, parseCompletedMeals } from '@/domain/wire';
-import { deviceNowIso, serverNowIso } from './clock';
+import { completedMealsColumn, fromJson, parseCompletedMeals } from '@/domain/wire';
+import { serverNowIso } from './clock';
 import { read, transaction, type Sql } from './connection';
 import { writer } from './rows';
 
@@ -16,6 +16,8 @@ export interface CompletionOp {
 interface Marks {
   completed_at: string | null;
   completed_meals: string | null;
+  /** When the day, or a meal of it, was marked last, by "day" or the meal's slot. */
+  marked_at: string | null;
 }
 
 const write = writer('diary', 'date, user_id', [
@@ -23,6 +25,7 @@ const write = writer('diary', 'date, user_id', [
   'user_id',
   'completed_at',
   'completed_meals',
+  'marked_at',
   'updated_at',
   'sync_status',
 ]);
@@ -30,14 +33,17 @@ const write = writer('diary', 'date, user_id', [
 async function mark(
   sql: Sql,
   date: DateKey,
+  name: string | number,
   change: (marks: Marks, now: string) => Partial<Marks>,
 ): Promise<Marks> {
-  const [stored = { completed_at: null, completed_meals: null }] = await sql.query<Marks>(
-    'SELECT completed_at, completed_meals FROM diary WHERE user_id = 1 AND date = ?',
+  const nothing = { completed_at: null, completed_meals: null, marked_at: null };
+  const [stored = nothing] = await sql.query<Marks>(
+    'SELECT completed_at, completed_meals, marked_at FROM diary WHERE user_id = 1 AND date = ?',
     [date],
   );
-  const updated_at = deviceNowIso();
-  const marks = { ...stored, ...change(stored, updated_at) };
+  const updated_at = serverNowIso();
+  const marked_at = JSON.stringify({ ...fromJson(stored.marked_at, {}), [name]: updated_at });
+  const marks = { ...stored, marked_at, ...change(stored, updated_at) };
   await sql.runAll([write([{ date, user_id: 1, ...marks, updated_at, sync_status: 'pending' }])]);
   return marks;
 }
@@ -63,7 +69,7 @@ export const dbSetDiaryCompletion = (
   { queued = false } = {},
 ): Promise<string | null> =>
   transaction(async (sql) => {
-    const { completed_at } = await mark(sql, date, (stored, now) => ({
+    const { completed_at } = await mark(sql, date, 'day', (stored, now) => ({
       completed_at: completed ? (stored.completed_at ?? now) : null,
     }));
     await queue(sql, date, null, { completed, queued });
@@ -78,13 +84,28 @@ export const dbSetMealCompletion = (
   { queued = false } = {},
 ): Promise<number[]> =>
   transaction(async (sql) => {
-    const { completed_meals } = await mark(sql, date, (stored) => {
+    const { completed_meals } = await mark(sql, date, slot, (stored) => {
       const others = parseCompletedMeals(stored.completed_meals).filter((one) => one !== slot);
       return { completed_meals: completedMealsColumn(completed ? [...others, slot] : others) };
     });
     await queue(sql, date, slot, { completed, queued });
     return parseCompletedMeals(completed_meals);
   });
+
+/** What is complete on each day, and what no longer is: a push of a day doesn't carry it. */
+export const queueMarks = (sql: Sql, { onlyComplete = false } = {}) =>
+  sql.run(
+    `INSERT INTO diary_completion_ops (date, slot, completed, at)
+     SELECT date, nullif(name, 'day'), max(done), coalesce(max(marked), max(since)) FROM (
+       SELECT date, key AS name, 0 AS done, value AS marked, NULL AS since
+       FROM diary, json_each(coalesce(marked_at, '{}'))
+       UNION ALL
+       SELECT date, 'day', 1, NULL, completed_at FROM diary WHERE completed_at IS NOT NULL
+       UNION ALL
+       SELECT date, CAST(slots.value AS TEXT), 1, NULL, diary.updated_at
+       FROM diary, json_each(iif(json_valid(completed_meals), completed_meals, '[]')) AS slots
+     ) GROUP BY date, name ${onlyComplete ? 'HAVING max(done)' : ''}`,
+  );
 
 /** In the order in which they were made. */
 export const dbGetCompletionOps = (): Promise<CompletionOp[]> =>

@@ -5,6 +5,7 @@ import {
   type Connection,
   type Sql,
 } from '@/platform/sqlite';
+import { startClock } from './clock';
 import { noteUse } from './in-use';
 import { migrateLocalDb } from './migrate';
 
@@ -35,6 +36,7 @@ async function openLocalDb(): Promise<Connection> {
   const attempt = async () => {
     const connection = await reopen();
     await migrateLocalDb(connection);
+    await startClock(connection);
     return connection;
   };
   let connection: Connection;

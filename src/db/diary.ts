@@ -19,7 +19,7 @@ import {
   unsentBodyStats,
   type DayRow,
 } from '@/domain/wire';
-import { deviceNowIso, serverNowIso } from './clock';
+import { serverNowIso } from './clock';
 import { read, transaction, type Reader, type Sql } from './connection';
 import { enrichItems } from './enrich';
 import { readMany, writer } from './rows';
@@ -39,7 +39,13 @@ export interface LocalDay extends DiaryDay {
 }
 
 function dayFromRow(row: DayRow): LocalDay {
-  const { heard_body_stats: _heard, body_stats_at: _at, notes_dirty, ...day } = row;
+  const {
+    heard_body_stats: _heard,
+    body_stats_at: _written,
+    marked_at: _marked,
+    notes_dirty,
+    ...day
+  } = row;
   const [at, body_stats = {}] = unsentBodyStats(row).pop() ?? [];
   const unsent = { notes: notes_dirty === 1, body_stats, at };
   return { ...dayFromWire(day), unsent };
@@ -124,7 +130,8 @@ export function savedRow(date: DateKey, day: SavedDay, stored: DayRow | undefine
     notes_dirty: stored?.notes_dirty || (noted ? 1 : 0),
     completed_at: day.completed_at || (stored?.completed_at ?? null),
     completed_meals: completedMealsColumn(marks),
-    updated_at: deviceNowIso(),
+    marked_at: stored?.marked_at ?? null,
+    updated_at: serverNowIso(),
     deleted_at: null,
     sync_status: 'pending',
   };
@@ -146,14 +153,14 @@ export const dbSaveDiaryDate = (date: DateKey, day: SavedDay): Promise<LocalDay>
   });
 
 /**
- * The server took these measurements of a day directly. They are not sent again: somebody may have
- * written newer ones there by then. Those that came from there meanwhile are known better.
+ * The server took these measurements of a day directly, written at this time. They are not sent again:
+ * somebody may have written newer ones there by then. Those that came from there meanwhile are known better.
  */
-export const dbBodyStatsHeard = (date: DateKey, told: BodyStats) =>
+export const dbBodyStatsHeard = (date: DateKey, told: BodyStats, at: string | undefined) =>
   transaction(async (sql) => {
     const row = await rowOf(sql, date);
     const times = fromJson<Record<string, string>>(row?.body_stats_at, {});
-    const heard = Object.entries(told).filter(([name]) => times[name]);
+    const heard = Object.entries(told).filter(([name]) => times[name] === at);
     await sql.run(
       `UPDATE diary SET heard_body_stats = json_patch(coalesce(heard_body_stats, '{}'), ?)
        WHERE user_id = 1 AND date = ?`,

@@ -1,8 +1,9 @@
 import { localId, type LocalId } from '@/domain/ids';
 import type { Fast } from '@/domain/records';
+import { nowIso } from '@/platform/clock';
 import { FAST_COLUMNS, fastColumns, fastFromRow, type FastRow } from '@/domain/wire';
 import { translate } from '@/i18n';
-import { deviceNowIso, serverNowIso } from './clock';
+import { madeNow, serverNowIso } from './clock';
 import { read, transaction, type Reader, type Sql } from './connection';
 import { writer } from './rows';
 
@@ -16,28 +17,23 @@ const write = writer(
 );
 
 async function find(sql: Reader, rest: string, value: number): Promise<Fast[]> {
-  const rows = await sql.query<FastRow>(`SELECT ${COLUMNS} FROM fasts WHERE ${rest}`, [value]);
+  const rows = await sql.query<FastRow>(
+    `SELECT ${COLUMNS} FROM fasts WHERE deleted_at IS NULL AND ${rest}`,
+    [value],
+  );
   return rows.map(fastFromRow);
 }
 const fastIn = async (sql: Reader, id: LocalId) => (await find(sql, 'id = ?', id))[0] ?? null;
 
 /** Two can run at once when one came from the server: the later one counts. */
 const activeIn = async (sql: Reader) =>
-  (
-    await find(
-      sql,
-      'user_id = 1 AND end_at IS NULL AND deleted_at IS NULL ORDER BY start_at DESC LIMIT ?',
-      1,
-    )
-  )[0] ?? null;
+  (await find(sql, 'user_id = 1 AND end_at IS NULL ORDER BY start_at DESC LIMIT ?', 1))[0] ?? null;
 
 export const dbGetActiveFast = () => read(activeIn);
 
 /** The latest first. */
 export const dbGetFasts = (limit = 60) =>
-  read((sql) =>
-    find(sql, 'user_id = 1 AND deleted_at IS NULL ORDER BY start_at DESC LIMIT ?', limit),
-  );
+  read((sql) => find(sql, 'user_id = 1 ORDER BY start_at DESC LIMIT ?', limit));
 
 async function save(
   sql: Sql,
@@ -46,7 +42,7 @@ async function save(
   updated_at: string,
 ): Promise<Fast> {
   const { statement, values } = write([
-    { ...fastColumns(fast), id, created_at: updated_at, updated_at, sync_status: 'pending' },
+    { ...fastColumns(fast), id, created_at: madeNow(), updated_at, sync_status: 'pending' },
   ]);
   const { lastId } = await sql.run(statement, values);
   return (await fastIn(sql, id ?? localId(lastId)))!;
@@ -56,7 +52,7 @@ export const dbStartFast = (goal_hours?: number | null, start_at?: string | null
   transaction(async (sql) => {
     if (await activeIn(sql)) throw new Error(translate('fasting.in_progress'));
     const fast = {
-      start_at: start_at || deviceNowIso(),
+      start_at: start_at || nowIso(),
       end_at: null,
       goal_hours: goal_hours ?? 0,
     };
@@ -69,7 +65,7 @@ export const dbEndFast = (id: LocalId): Promise<Fast | null> =>
     await sql.run(
       `UPDATE fasts SET end_at = ?, updated_at = ?, sync_status = 'pending'
        WHERE id = ? AND end_at IS NULL`,
-      [deviceNowIso(), serverNowIso(), id],
+      [nowIso(), serverNowIso(), id],
     );
     return fastIn(sql, id);
   });
@@ -91,7 +87,7 @@ export const dbUpdateFast = (id: LocalId, changes: FastChanges): Promise<Fast | 
 export const dbDeleteFast = (id: LocalId) =>
   transaction((sql) =>
     sql.run(
-      `UPDATE fasts SET deleted_at = ?, updated_at = ?, sync_status = 'pending' WHERE id = ?`,
-      [deviceNowIso(), serverNowIso(), id],
+      `UPDATE fasts SET deleted_at = ?1, updated_at = ?1, sync_status = 'pending' WHERE id = ?2`,
+      [serverNowIso(), id],
     ),
   );

@@ -2,7 +2,7 @@
  * The phone's database, for the floors above: the only SQL of the client. Each operation has the
  * connection for itself while it runs, and is kept whole or not at all.
  */
-export { asServerTime, dbClockOffset, deviceNowIso, hearServerTime, serverNowIso } from './clock';
+export { asServerTime, dbClockOffset, hearServerTime, serverNowIso } from './clock';
 export type { Current } from './connection';
 export { inBackground } from './in-use';
 export { dbSetClockOffset, getMeta, setMeta } from './meta';
@@ -121,4 +121,10 @@ export { dbAddToDays, dbMissingOfDays, type DayAddition } from './restored-days'
 
 // Whose data this is.
 export { dbCountByKind, type Counts, type Kind } from './counts';
-export { dbClearUserData, dbCountUnsynced, dbKeepForNewServer, dbWipeLocalData } from './ownership';
+export {
+  dbClearUserData,
+  dbCountUnsynced,
+  dbKeepForNewServer,
+  dbWaitAnew,
+  dbWipeLocalData,
+} from './ownership';

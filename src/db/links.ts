@@ -1,6 +1,6 @@
 import type { LocalId, ServerId } from '@/domain/ids';
 import { justAfter } from '@/domain/merge-day';
-import { deviceNowIso } from './clock';
+import { serverNowIso } from './clock';
 import { always, transaction, type Current, type Sql } from './connection';
 import { ownInstallIds } from './install';
 import { eachItem, editEach, isNumber, plainName, rewriteItems, tableOf, type Item } from './items';
@@ -73,7 +73,7 @@ export const dbLinkDiaryItems = (pushed: PushedRow[], current: Current = always)
         return linked.map((item, place) => (item === items[place] ? item : linkedEntry(item)));
       });
     }
-    const updated_at = deviceNowIso;
+    const updated_at = serverNowIso;
     const live = 'deleted_at IS NULL';
     return (
       (await rewriteItems(sql, {

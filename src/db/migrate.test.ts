@@ -67,3 +67,16 @@ test('a database of the first version is brought up to date once', async () => {
   await (await import('.')).dbGetFoods();
   expect(everything()).toBe(before);
 });
+
+test('after an update a phone pulls once from the beginning, and knows what it has heard', async () => {
+  const phone = startPhone();
+  const told = '2026-03-05T12:00:00.000+00:00';
+  raw(phone).exec(`CREATE TABLE sync_meta (key TEXT PRIMARY KEY, value TEXT);
+    INSERT INTO sync_meta VALUES ('last_sync_at', '${told}')`);
+  const { getMeta, setMeta } = await import('.');
+  expect(await getMeta('last_sync_at')).toBeNull();
+  expect(JSON.parse((await getMeta('server_heard'))!)).toEqual({ start: '', heard: told });
+  await setMeta('last_sync_at', told);
+  phone.restart();
+  expect(await (await import('.')).getMeta('last_sync_at')).toBe(told);
+});

@@ -1,7 +1,6 @@
 import { pickDiaryItemFields } from '@/domain/entry';
 import type { SplitItem } from '@/domain/records';
 import type { Connection } from '@/platform/sqlite';
-import { hearServerTime, useClockOffset } from './clock';
 import { rewriteItems, type Item } from './items';
 import { addedColumns, emptyReadings, halfSalted, indexes, schema } from './schema';
 
@@ -56,15 +55,11 @@ export async function migrateLocalDb(connection: Connection): Promise<void> {
   const meta = new Map(
     (
       await connection.query<{ key: string; value: string | null }>(
-        `SELECT key, value FROM sync_meta WHERE key IN ('clock_offset_ms', 'last_sync_at', 'diary_food_server_id_v1',
-           'diary_pending_cleanup_v1', 'diary_items_shrunk_v1')`,
+        `SELECT key, value FROM sync_meta WHERE key IN ('diary_food_server_id_v1', 'diary_pending_cleanup_v1',
+           'diary_items_shrunk_v1', 'made_at_from_server_v1')`,
       )
     ).map(({ key, value }) => [key, value]),
   );
-  const offset = meta.get('clock_offset_ms');
-  if (offset) useClockOffset(Number(offset));
-  hearServerTime(Date.parse(meta.get('last_sync_at') ?? '') || 0);
-
   await step('wellness_data zero-value prune skipped:', () =>
     connection.run(
       `DELETE FROM wellness_data
@@ -98,6 +93,14 @@ export async function migrateLocalDb(connection: Connection): Promise<void> {
       console.log(`[db-native] backfilled sodium/salt on ${foods} foods + ${meals} meals`);
   });
 
+  if (meta.get('made_at_from_server_v1') !== DONE)
+    await wholeStep('times of making not renewed:', () =>
+      connection.runAll([
+        ...PULL_ANEW.map((statement) => ({ statement, values: [] })),
+        mark('made_at_from_server_v1'),
+      ]),
+    );
+
   if (meta.get('diary_items_shrunk_v1') !== DONE)
     await wholeStep('diary items shrink skipped:', async () => {
       const shrunk = await rewriteItems(connection, {
@@ -109,6 +112,17 @@ export async function migrateLocalDb(connection: Connection): Promise<void> {
       await connection.runAll([mark('diary_items_shrunk_v1')]);
     });
 }
+
+/**
+ * Earlier versions took the time of a pull for that at which a record was made. One pull from the beginning
+ * brings the true ones. What the server told last is still known then.
+ */
+const PULL_ANEW = [
+  `INSERT OR IGNORE INTO sync_meta (key, value)
+   SELECT 'server_heard', json_object('start', '', 'heard', value) FROM sync_meta
+   WHERE key = 'last_sync_at' AND value <> ''`,
+  "DELETE FROM sync_meta WHERE key = 'last_sync_at'",
+];
 
 /** Works salt (g) out from sodium (mg), or sodium from salt, unless one was worked out before. */
 async function completeSalt(connection: Connection, table: 'foods' | 'meals'): Promise<number> {

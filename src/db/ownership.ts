@@ -1,12 +1,17 @@
-import { compact, read, transaction, type Sql } from './connection';
+import { queueMarks } from './completion';
+import { compact, read, transaction, type Current, type Sql } from './connection';
 import { forgetFoods } from './foods';
 import { dbInstallId, forgetInstallId } from './install';
 import { unlinkItems } from './links';
 import { setMetaIn } from './meta';
 
-/** How many changes made here no server has heard of; readings and workouts don't count. */
-export const dbCountUnsynced = (): Promise<number> =>
+/**
+ * How many changes made here no server has heard of; readings and workouts don't count. With `all` it is
+ * everything that is here, for a server that has lost it.
+ */
+export const dbCountUnsynced = ({ all = false } = {}): Promise<number> =>
   read(async (sql) => {
+    const unsent = all ? 'deleted_at IS NULL' : "sync_status = 'pending'";
     const pending = [
       'foods',
       'meals',
@@ -15,7 +20,7 @@ export const dbCountUnsynced = (): Promise<number> =>
       'fasts',
       'diary_tombstones',
       'user_settings',
-    ].map((table) => `(SELECT count(*) FROM ${table} WHERE sync_status = 'pending')`);
+    ].map((table) => `(SELECT count(*) FROM ${table} WHERE ${unsent})`);
     const [row] = await sql.query<{ count: number }>(
       `SELECT ${pending.join(' + ')} + (SELECT count(*) FROM diary_completion_ops) AS count`,
     );
@@ -39,7 +44,8 @@ const USER_TABLES = [
 const forgetPull = (sql: Sql) =>
   sql.run(
     `DELETE FROM sync_meta
-     WHERE key IN ('last_sync_at', 'kept_rows', 'health_read_on', 'joins_account')`,
+     WHERE key IN
+       ('last_sync_at', 'server_heard', 'kept_rows', 'health_read_on', 'joins_account')`,
   );
 
 /** The copy and the word whose it is change together, or neither does. */
@@ -72,6 +78,29 @@ export const dbClearUserData = (owner?: string): Promise<void> =>
   });
 
 /**
+ * The server has lost something, so everything waits for it, as of when it was changed: what it has in a
+ * later version stays there.
+ */
+export const dbWaitAnew = (current: Current): Promise<void> =>
+  transaction(async (sql) => {
+    if (!current()) return;
+    forgetFoods();
+    const dated = USER_TABLES.filter(
+      (table) => !['diary_completion_ops', 'sync_log'].includes(table),
+    );
+    for (const table of dated) await sql.run(`UPDATE ${table} SET sync_status = 'pending'`);
+    // Of a day only what differs from what the server said is sent. What was taken away has but a time.
+    await sql.run(
+      `UPDATE diary SET notes_dirty = coalesce(notes, notes_updated_at) IS NOT NULL,
+         heard_body_stats = (SELECT json_group_object(key, '')
+           FROM json_each(coalesce(body_stats_at, '{}')) WHERE key NOT IN
+             (SELECT key FROM json_each(coalesce(body_stats, '{}')) WHERE value IS NOT NULL))`,
+    );
+    await queueMarks(sql);
+    await forgetPull(sql);
+  });
+
+/**
  * Makes the copy ready for another server: every row waits for a push, and what the old server said of
  * it is forgotten.
  */
@@ -90,14 +119,7 @@ export async function dbKeepForNewServer(owner?: string): Promise<void> {
     );
     await sql.run("UPDATE wellness_data SET sync_status = 'pending'");
     await sql.run('UPDATE workouts SET server_id = NULL');
-    // A push of a day never carries its marks.
-    await sql.run(
-      `INSERT INTO diary_completion_ops (date, slot, completed, at)
-       SELECT date, NULL, 1, completed_at FROM diary WHERE completed_at IS NOT NULL
-       UNION ALL
-       SELECT date, slots.value, 1, diary.updated_at
-       FROM diary, json_each(iif(json_valid(completed_meals), completed_meals, '[]')) AS slots`,
-    );
+    await queueMarks(sql, { onlyComplete: true });
     await forgetPull(sql);
     // Until it has met what the account may have already, nothing of it goes up.
     await setMetaIn(sql, 'joins_account', '1');

@@ -145,8 +145,12 @@ export const dbMarkSynced = (table: PushedTable, sent: SentRow[], current: Curre
       );
     if (withServerId.includes(table))
       statements.push(update('server_id = sent.value ->> 2', 'sent.value ->> 2 IS NOT NULL'));
+    // No server has ever heard of these, and none has to hear that they are gone.
     if (withDeletion.includes(table))
-      statements.push(remove(`deleted_at IS NOT NULL AND sync_status = 'synced' AND id IN ${ids}`));
+      statements.push(
+        remove(`deleted_at IS NOT NULL AND sync_status = 'synced' AND server_id IS NULL
+          AND id IN ${ids}`),
+      );
     // A pull may have brought a row back before the answer to its push was read.
     if (withoutKey.includes(table))
       statements.push(remove(`server_id IN ${serverIds} AND id NOT IN ${ids}`));

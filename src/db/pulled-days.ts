@@ -8,7 +8,7 @@ import {
   type ListEntry,
 } from '@/domain/records';
 import { DAY_COLUMNS, dayColumns, fromJson, type WireDay } from '@/domain/wire';
-import { deviceNowIso } from './clock';
+import { serverNowIso } from './clock';
 import { always, transaction, type Current } from './connection';
 import type { Applied } from './pulled';
 import { listed, writer } from './rows';
@@ -92,7 +92,7 @@ export const dbApplyServerTombstones = (tombstones: Tombstone[], current: Curren
   transaction(async (sql) => {
     const told = tombstones.filter((one) => one?.date && one.kind && one.uuid);
     if (!current() || !told.length) return;
-    const now = deviceNowIso();
+    const now = serverNowIso();
     const gone = new Set(
       told.map(({ date, kind, uuid }) => [date, listOfTombstone(kind), uuid].join(' ')),
     );

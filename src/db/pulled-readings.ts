@@ -9,7 +9,7 @@ import {
   type WireWellness,
   type WireWorkout,
 } from '@/domain/wire';
-import { deviceNowIso } from './clock';
+import { serverNowIso } from './clock';
 import { always, transaction, type Current } from './connection';
 import type { Applied } from './pulled';
 import { listed, writer } from './rows';
@@ -28,7 +28,7 @@ export const dbUpsertWellnessFromServer = (
 ): Promise<Applied<WireWellness>> =>
   transaction(async (sql) => {
     if (!current()) return { kept: [], unfit: [] };
-    const now = deviceNowIso();
+    const now = serverNowIso();
     const fits = (reading: WireWellness) =>
       !!(reading.date && reading.source && reading.metric_type);
     await sql.runAll([

@@ -18,7 +18,7 @@ import {
   type WireMeal,
 } from '@/domain/wire';
 import type { SqlValue } from '@/platform/sqlite';
-import { sqliteNow } from './clock';
+import { madeNow } from './clock';
 import { always, transaction, type Current, type Sql } from './connection';
 import { forgetFoods } from './foods';
 import { listed, writer } from './rows';
@@ -40,6 +40,7 @@ interface Sent {
 export interface Known {
   id: LocalId;
   server_id: ServerId;
+  created_at: string | null;
   sync_status: string;
   usage_count: number;
   last_used_at: string | null;
@@ -50,12 +51,15 @@ type Cells = Record<string, SqlValue>;
 const USAGE = ['usage_count', 'last_used_at'];
 
 const takes = (table: string, columns: readonly string[]) =>
-  writer<string>(
-    table,
+  writer<string>(table, 'id', [
     'id',
-    ['id', 'server_id', 'created_at', 'updated_at', 'deleted_at', 'sync_status', ...columns],
-    { once: ['created_at'] },
-  );
+    'server_id',
+    'created_at',
+    'updated_at',
+    'deleted_at',
+    'sync_status',
+    ...columns,
+  ]);
 
 /** Usage only grows: the larger count and the later day of both. */
 const usage = (sent: WireFood | WireMeal, known?: Known): Cells => ({
@@ -77,7 +81,7 @@ export const kinds = {
         const { categories } = refiled({ category: columns.category }, before);
         columns.categories = toJson(categories, []);
       }
-      return Object.assign(columns, usage(food, known), { created_at: sqliteNow() });
+      return Object.assign(columns, usage(food, known));
     },
   },
   meals: {
@@ -90,7 +94,6 @@ export const kinds = {
         ...columns,
         ...usage(meal, known),
         categories: columns.categories ?? known?.categories ?? null,
-        created_at: sqliteNow(),
       };
     },
   },
@@ -98,19 +101,13 @@ export const kinds = {
     needs: 'date',
     known: [],
     write: takes('activity_log', ACTIVITY_COLUMNS),
-    cells: (entry: WireActivity): Cells => ({
-      ...activityColumns(entry),
-      created_at: entry.created_at ?? entry.updated_at ?? null,
-    }),
+    cells: (entry: WireActivity): Cells => activityColumns(entry),
   },
   fasts: {
     needs: 'start_at',
     known: [],
     write: takes('fasts', FAST_COLUMNS),
-    cells: (fast: WireFast): Cells => ({
-      ...fastColumns(fast),
-      created_at: fast.created_at ?? fast.updated_at ?? null,
-    }),
+    cells: (fast: WireFast): Cells => fastColumns(fast),
   },
 };
 export type PulledTable = keyof typeof kinds;
@@ -123,45 +120,41 @@ async function apply<Row extends Sent>(
 ): Promise<Applied<Row>> {
   const { needs, known: more, write, cells } = kinds[table];
   const found = await sql.query<Known>(
-    `SELECT ${['id', 'server_id', 'sync_status', ...more].join(', ')} FROM ${table}
+    `SELECT ${['id', 'server_id', 'created_at', 'sync_status', ...more].join(', ')} FROM ${table}
      WHERE server_id IN (SELECT value FROM json_each(?))`,
     [listed(rows.map((row) => row.id))],
   );
   const known = new Map<unknown, Known>(found.map((row) => [row.server_id, row]));
   const applied: Applied<Row> = { kept: [], unfit: [] };
-  const gone: number[] = [];
   const taken: Cells[] = [];
   for (const row of rows) {
     const here = known.get(row.id);
     const columns = cells(row as never, here);
-    if (!row.id || (!row.deleted_at && columns[needs] == null)) applied.unfit.push(row);
-    else if (row.deleted_at) gone.push(row.id);
-    else if (here?.sync_status === 'pending') applied.kept.push(row);
+    const { deleted_at = null } = row;
+    // Of what was erased for good the server knows no more than its number.
+    if (deleted_at) columns[needs] ??= '';
+    if (!row.id || columns[needs] == null) applied.unfit.push(row);
+    else if (!deleted_at && here?.sync_status === 'pending') applied.kept.push(row);
     else
       taken.push(
         Object.assign(columns, {
           id: here?.id ?? null,
           server_id: row.id,
+          created_at: row.created_at ?? here?.created_at ?? madeNow(),
           updated_at: row.updated_at ?? null,
-          deleted_at: null,
+          deleted_at,
           sync_status: 'synced',
         }),
       );
   }
-  await sql.runAll([
-    {
-      statement: `DELETE FROM ${table} WHERE server_id IN (SELECT value FROM json_each(?))`,
-      values: [listed(gone)],
-    },
-    write(taken),
-  ]);
+  await sql.runAll([write(taken)]);
   return applied;
 }
 
 /**
  * Takes over what the server sent, some hundred rows at a time: those of a pull, and those of a
  * push's answer that won there. A change that was made here and not sent stays, but for a row that
- * was deleted on the server.
+ * was deleted on the server. Deleted rows stay as such: a server that has lost them hears of it.
  */
 export const dbUpsertFromServer = <Table extends PulledTable>(
   table: Table,

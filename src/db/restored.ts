@@ -14,7 +14,7 @@ import {
 } from '@/domain/wire';
 import { translate } from '@/i18n';
 import type { SqlValue } from '@/platform/sqlite';
-import { deviceNowIso, serverNowIso, sqliteNow } from './clock';
+import { madeNow, serverNowIso } from './clock';
 import { read, transaction, type Reader } from './connection';
 import { forgetFoods } from './foods';
 import { kinds, type Known, type PulledTable } from './pulled';
@@ -35,17 +35,19 @@ const toWire = { foods: foodToWire, meals: mealToWire, activity_log: same, fasts
 const CALLED = { foods: 'name, brand', meals: 'name', activity_log: 'name', fasts: 'start_at' };
 
 async function findAgain(sql: Reader, table: PulledTable) {
-  const there = await readMany<There>(sql, {
+  const there = await readMany<There & { needed: unknown }>(sql, {
     table,
     columns: [
       'id, server_id, created_at, updated_at, deleted_at, sync_status',
       CALLED[table],
+      `${kinds[table].needs} AS needed`,
       ...kinds[table].known,
     ].join(', '),
     long: [],
     where: 'user_id = 1',
   });
-  return { find: knownAgain(there), there };
+  // What was erased for good never comes back under its number.
+  return { find: knownAgain(there.filter(({ needed }) => needed !== '')), there };
 }
 
 /** The records of a backup that this phone lacks, or has only in an earlier version. */
@@ -112,7 +114,7 @@ export const dbRestoreRows = (table: PulledTable, rows: Exported[]): Promise<Her
       const state = {
         id: is.id,
         server_id: is.server_id,
-        created_at: String(row.created_at || sqliteNow()),
+        created_at: String(row.created_at || madeNow()),
         updated_at: String(updated_at || serverNowIso()),
         deleted_at: null,
         sync_status: 'pending',
@@ -145,7 +147,7 @@ const addWorkouts = writer(
 
 export const dbRestoreReadings = (readings: WireWellness[]) =>
   transaction((sql) => {
-    const synced_at = deviceNowIso();
+    const synced_at = serverNowIso();
     const state = { user_id: 1, synced_at, sync_status: 'pending' };
     return sql.runAll([
       addReadings(readings.map((one) => ({ ...wellnessColumns(one), ...state }))),
@@ -154,7 +156,7 @@ export const dbRestoreReadings = (readings: WireWellness[]) =>
 
 export const dbRestoreWorkouts = (workouts: WireWorkout[]) =>
   transaction((sql) => {
-    const updated_at = deviceNowIso();
+    const updated_at = serverNowIso();
     const state = { user_id: 1, updated_at, sync_status: 'pending' };
     const rows = workouts.map((one) => ({
       ...workoutColumns(one),

@@ -72,7 +72,8 @@ CREATE TABLE IF NOT EXISTS diary (
   notes_updated_at TEXT DEFAULT NULL,
   notes_dirty INTEGER DEFAULT 0,
   completed_at TEXT DEFAULT NULL,
-  completed_meals TEXT DEFAULT NULL,${rowState},
+  completed_meals TEXT DEFAULT NULL,
+  marked_at TEXT DEFAULT NULL,${rowState},
   UNIQUE (date, user_id)
 );
 CREATE TABLE IF NOT EXISTS diary_tombstones (
@@ -239,6 +240,7 @@ export const addedColumns: {
       notes_dirty: 'INTEGER DEFAULT 0',
       heard_body_stats: 'TEXT DEFAULT NULL',
       body_stats_at: 'TEXT DEFAULT NULL',
+      marked_at: 'TEXT DEFAULT NULL',
     } satisfies Record<keyof DayContent, string> & Record<string, string>,
     filled: {
       notes_dirty: `UPDATE diary SET notes_dirty = 1,

@@ -1,5 +1,5 @@
 import { settingColumn, type SettingRow, type WireSetting } from '@/domain/wire';
-import { deviceNowIso, serverNowIso } from './clock';
+import { serverNowIso } from './clock';
 import { always, read, transaction, type Current } from './connection';
 import { listed, writer } from './rows';
 
@@ -23,8 +23,11 @@ export const dbGetSettingUpdatedAt = (key: string): Promise<string | null> =>
 
 const COLUMNS = ['user_id', 'key', 'value', 'updated_at', 'deleted_at', 'sync_status'] as const;
 const change = writer('user_settings', 'user_id, key', COLUMNS);
+const unsent = "user_settings.sync_status = 'pending'";
+const take = writer('user_settings', 'user_id, key', COLUMNS, { unless: unsent });
+/** What is as it was keeps its time. */
 const mirror = writer('user_settings', 'user_id, key', COLUMNS, {
-  unless: "user_settings.sync_status = 'pending'",
+  unless: `${unsent} OR user_settings.value IS excluded.value`,
 });
 
 type Values = Record<string, unknown>;
@@ -47,9 +50,15 @@ export async function dbUpsertSettings(values: Values): Promise<string> {
 }
 export const dbUpsertSetting = (key: string, value: unknown) => dbUpsertSettings({ [key]: value });
 
-/** Values that the server has; one that was changed here meanwhile stays. */
+/** Older than whatever somebody has said of a time. */
+const UNDATED = '1970-01-01T00:00:00.000+00:00';
+
+/**
+ * Values that the server has; one that was changed here meanwhile stays. When they were written only the
+ * next pull says.
+ */
 export const dbMirrorSettings = (values: Values) =>
-  transaction((sql) => sql.runAll([mirror(rowsOf(values, deviceNowIso(), 'synced'))]));
+  transaction((sql) => sql.runAll([mirror(rowsOf(values, UNDATED, 'synced'))]));
 export const dbMirrorSetting = (key: string, value: unknown) => dbMirrorSettings({ [key]: value });
 
 export const dbMarkSettingsSynced = (
@@ -77,7 +86,7 @@ export const dbUpsertSettingFromServer = (pulled: WireSetting[], current: Curren
           'DELETE FROM user_settings WHERE user_id = 1 AND key IN (SELECT value FROM json_each(?))',
         values: [listed(gone.map(({ key }) => key))],
       },
-      mirror(
+      take(
         rows.map(({ key, value, updated_at }) => ({
           user_id: 1,
           key,

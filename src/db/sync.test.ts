@@ -62,8 +62,8 @@ test('only measurements and notes that changed here are sent', async () => {
   await db.dbUpsertDiaryFromServer([pulled]);
   expect((await pendingRows(db)).diary).toEqual([]);
 
-  const save = (body_stats: Record<string, number>) =>
-    db.dbSaveDiaryDate(DATE, { notes: 'hi', body_stats });
+  const save = async (body_stats: Record<string, number>) =>
+    (await db.dbSaveDiaryDate(DATE, { notes: 'hi', body_stats })).unsent.at;
   const push = async (keepsNotes = true) => {
     const { diary, tombstones } = await pendingRows(db);
     const deleted = tombstones[DATE] ?? noChange().deleted_uuids;
@@ -75,16 +75,16 @@ test('only measurements and notes that changed here are sent', async () => {
   expect(await push(false)).toMatchObject({ notes: 'hi' });
 
   const { diary } = await pendingRows(db);
-  await save({ weight: 79, fat: 20 });
+  const at = await save({ weight: 79, fat: 20 });
   await db.dbMarkSynced('diary', diary);
   expect((await push()).body_stats).toEqual({ fat: 20 });
-  await db.dbBodyStatsHeard(DATE, { fat: 20 });
+  await db.dbBodyStatsHeard(DATE, { fat: 20 }, at);
   expect((await push()).body_stats).toEqual({});
 
   // An answer that comes after newer ones did.
   await db.dbMarkSynced('diary', (await pendingRows(db)).diary);
   await db.dbUpsertDiaryFromServer([{ date: DATE, body_stats: { fat: 19 } }]);
-  await db.dbBodyStatsHeard(DATE, { fat: 20 });
+  await db.dbBodyStatsHeard(DATE, { fat: 20 }, at);
   await db.dbSetDiaryCompletion(DATE, true);
   expect(await push(false)).toMatchObject({ body_stats: {} });
   expect(await push(false)).not.toHaveProperty('notes');
@@ -206,7 +206,7 @@ test('a copy changes hands as a whole', async () => {
   expect(foods).toMatchObject([{ name: 'Oats', server_id: null }, { name: 'Rye' }]);
   const [day] = dayToPush(diary[0]!, noChange().deleted_uuids, true);
   expect(day).toMatchObject({ server_id: null, notes: 'slept well' });
-  expect(await db.dbGetCompletionOps()).toMatchObject([{ slot: null }, { slot: 2 }]);
+  expect(await db.dbGetCompletionOps()).toMatchObject([{ slot: 2 }, { slot: null }]);
   expect(await db.dbCountUnsynced()).toBe(5);
 
   await db.dbClearUserData('"other"');

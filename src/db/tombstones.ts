@@ -1,6 +1,6 @@
 import { dayListNames, dayLists, type DateKey, type DeletedUuids } from '@/domain/records';
 import type { Statement } from '@/platform/sqlite';
-import { deviceNowIso } from './clock';
+import { serverNowIso } from './clock';
 import { listed } from './rows';
 
 /**
@@ -22,7 +22,7 @@ export function tombstones(
       statement: `INSERT INTO diary_tombstones (date, kind, uuid, deleted_at, sync_status)
         SELECT ?, value ->> 0, value ->> 1, ?, 'pending' FROM json_each(?) WHERE true
         ON CONFLICT DO NOTHING`,
-      values: [date, deviceNowIso(), listed(gone)],
+      values: [date, serverNowIso(), listed(gone)],
     },
     {
       statement: `DELETE FROM diary_tombstones WHERE user_id = 1 AND date = ?

@@ -8,7 +8,7 @@ import {
   type WireWellness,
   type WorkoutDraft,
 } from '@/domain/wire';
-import { deviceNowIso } from './clock';
+import { serverNowIso } from './clock';
 import { always, read, transaction, type Current, type Reader } from './connection';
 import { readMany, writer } from './rows';
 import { upsertWorkout } from './workouts';
@@ -101,7 +101,7 @@ export const dbGetLatestWellness = (metric: string): Promise<WellnessReading | n
 const measured = (reading: WireWellness) => ({
   user_id: 1,
   ...wellnessColumns(reading),
-  synced_at: deviceNowIso(),
+  synced_at: serverNowIso(),
   sync_status: 'pending',
 });
 

@@ -9,7 +9,7 @@ import {
   type WorkoutRow,
 } from '@/domain/wire';
 import type { Statement } from '@/platform/sqlite';
-import { deviceNowIso } from './clock';
+import { serverNowIso } from './clock';
 import { read, transaction } from './connection';
 import { readMany } from './rows';
 
@@ -48,7 +48,7 @@ const UPSERT = `INSERT INTO workouts (${list}, updated_at, sync_status)
 /** One that is there already goes to the server again when it has changed. */
 export function upsertWorkout(workout: WorkoutDraft): Statement {
   const columns = workoutColumns(workout);
-  const values = [...WORKOUT_COLUMNS.map((column) => columns[column]), deviceNowIso()];
+  const values = [...WORKOUT_COLUMNS.map((column) => columns[column]), serverNowIso()];
   return { statement: UPSERT, values };
 }
 

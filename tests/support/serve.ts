@@ -1,4 +1,5 @@
-import { mkdtemp, rm } from 'node:fs/promises';
+import { randomUUID } from 'node:crypto';
+import { copyFile, mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { listen } from '../../server/listen';
@@ -102,6 +103,20 @@ export async function serve(
     async restart() {
       await running.stop();
       running = await start(running.port);
+    },
+    /** Its disk dies, and a copy of before comes back to the same address, or nothing at all. */
+    async comeBack(copy?: string) {
+      await running.stop();
+      for (const name of ['server.db', 'server.db-wal', 'server.db-shm'])
+        await rm(join(folder, name), { force: true });
+      if (copy) await copyFile(copy, join(folder, 'server.db'));
+      running = await start(running.port);
+    },
+    /** Answers where it lies. */
+    async copy(): Promise<string> {
+      const copy = join(folder, `copy-${randomUUID()}.db`);
+      running.database.prepare('VACUUM INTO ?').run(copy);
+      return copy;
     },
     async stop() {
       await running.stop();

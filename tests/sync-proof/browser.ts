@@ -11,12 +11,15 @@ export interface Site {
 }
 
 /** Makes a browser of what would be a phone. */
-export async function runInBrowser(device: Phone, { server, cookie }: Site): Promise<void> {
+export async function runInBrowser(device: Phone, site: Site): Promise<void> {
   runOn(device);
   Object.assign(globalThis, pictures);
   Reflect.deleteProperty(globalThis, 'androidBridge');
   await keepDatabasesIn(join(device.folder, 'databases'));
   const { fetch } = globalThis;
   globalThis.fetch = (path, options) =>
-    fetch(new URL(String(path), server), { ...options, headers: { ...options?.headers, cookie } });
+    fetch(new URL(String(path), site.server), {
+      ...options,
+      headers: { ...options?.headers, cookie: site.cookie },
+    });
 }

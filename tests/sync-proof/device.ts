@@ -1,3 +1,4 @@
+import type { OpenedSession } from '@/data/api/account';
 import { runInBrowser, type Site } from './browser';
 import { runOn } from '../../dev/phone/globals';
 import { Phone } from '../../dev/phone/phone';
@@ -24,6 +25,8 @@ globalThis.Date = class extends RealDate {
   }
   static override now = () => RealDate.now() + ahead + passed;
 } as DateConstructor;
+const sinceStart = performance.now.bind(performance);
+performance.now = () => sinceStart() + passed;
 
 const phone = new Phone(folder);
 if (site) await runInBrowser(phone, site);
@@ -36,16 +39,21 @@ const [{ acts }, { view }, { open }] = await Promise.all([
   import('./view'),
   site ? import('./web-app') : import('./phone-app'),
 ]);
-const { sync } = await open();
+const { sync, enter } = await open();
 
 const orders = {
   ...acts,
   view,
   sync,
+  /** Signs in anew, with a session that its server has just opened. */
+  async enter(session: OpenedSession) {
+    if (site) site.cookie = `zv_token=${session.token}`;
+    await enter(session);
+  },
   connect: async (online: boolean) => phone.network.turn(online),
   meet: async (more: Partial<Trouble>) => void Object.assign(trouble, more),
   setClock: async (next: number) => void (ahead = next),
-  /** Time passes for whatever looks at the clock. */
+  /** Time passes for whatever looks at a clock. */
   wait: async (milliseconds: number) => void (passed += milliseconds),
 };
 export type Orders = typeof orders;

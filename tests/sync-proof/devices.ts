@@ -12,6 +12,8 @@ import type { Order, Orders, Start } from './device';
 
 type Answer<Name extends Order> = Awaited<ReturnType<Orders[Name]>>;
 
+const tokenOf = ({ headers }: Client) => headers.Authorization!.replace('Bearer ', '');
+
 /** A device that somebody holds in their hand. */
 export class Device {
   readonly #folder = mkdtempSync(join(tmpdir(), 'zelvora-device-'));
@@ -38,11 +40,18 @@ export class Device {
     const phone = new Phone(device.#folder);
     for (const kept of localStorageOf({ way: 'phone with server', server, user }))
       phone.localStorage.set(kept.name, kept.value);
-    const token = person.headers.Authorization!.replace('Bearer ', '');
-    phone.secureStorage.put('zv:authToken', token);
+    phone.secureStorage.put('zv:authToken', tokenOf(person));
     phone.close();
     await device.start();
     return device;
+  }
+
+  /** The server asks who is there, and somebody signs in. */
+  async signIn(person: Client): Promise<void> {
+    const { user }: { user: CurrentUser } = await person.get('/auth/me');
+    const token = tokenOf(person);
+    if (this.site) this.site.cookie = `zv_token=${token}`;
+    await this.do('enter', { user, token });
   }
 
   /** Somebody has signed in there, and has yet to open the page. */

@@ -45,6 +45,9 @@ const text = (version: number) => `version ${version}`;
 /** Every other food is photographed, and its picture says which one it is of. */
 export const pictureOf = (version: number) => (version % 2 ? `GIF89a ${text(version)}` : '');
 
+/** No two fasts end at the same moment, and none ends twice at the same. */
+export const stateOf = ({ end_at }: Fast) => (end_at ? `ended ${end_at}` : 'running');
+
 /** What people do all day, by the functions that the screens call. */
 export const acts = {
   async logFood({ date, version, pick }) {
@@ -146,6 +149,27 @@ export const acts = {
     return { thing: `meal ${meal.notes}`, before: meal.name, after: text(version) };
   },
 
+  async deleteMeal({ pick }) {
+    const meal = one(await ZvApi.getMeals(), pick);
+    if (!meal) return;
+    await ZvApi.deleteMeal(meal.id);
+    return { thing: `meal ${meal.notes}`, before: meal.name, after: null };
+  },
+  async createRecipe({ version }) {
+    const recipe = { name: text(version), notes: String(version), nutrition: {}, items: [] };
+    await ZvApi.createMeal({ ...recipe, is_recipe: true });
+    return { thing: `recipe ${version}`, before: null, after: text(version) };
+  },
+  async changeRecipe({ version, pick }) {
+    const recipe = one(await ZvApi.getRecipes(), pick);
+    if (!recipe) return;
+    const food = one(await ZvApi.getFoods(), pick);
+    const items = food ? [{ ...food, quantity: version }] : [];
+    const servings = 1 + (version % 5);
+    await ZvApi.updateMeal(recipe.id, { ...recipe, name: text(version), items, servings });
+    return { thing: `recipe ${recipe.notes}`, before: recipe.name, after: text(version) };
+  },
+
   async exercise({ date, version }) {
     const distance = String(version);
     await ZvApi.createActivity({ date, name: text(version), kcal: 100, distance });
@@ -166,13 +190,27 @@ export const acts = {
   async fast({ version }) {
     const running = await ZvApi.get<Fast | null>('/api/fasts/active');
     if (running) {
-      await ZvApi.post(`/api/fasts/${running.id}/end`);
-      return { thing: `fast ${running.goal_hours}`, before: 'running', after: 'ended' };
+      const ended = await ZvApi.post<Fast>(`/api/fasts/${running.id}/end`);
+      return { thing: `fast ${running.goal_hours}`, before: 'running', after: stateOf(ended) };
     }
     // A goal within the week that is allowed.
     const goal_hours = version / 10;
     await ZvApi.post('/api/fasts/start', { goal_hours });
     return { thing: `fast ${goal_hours}`, before: null, after: 'running' };
+  },
+
+  /** Who forgot to end it sets that right later. */
+  async correctFast({ version, pick }) {
+    const fasts = await ZvApi.get<Fast[]>('/api/fasts?limit=365');
+    const fast = one(
+      fasts.filter(({ end_at }) => end_at),
+      pick,
+    );
+    if (!fast) return;
+    const end_at = new Date(Date.parse(fast.start_at) + version * 60_000).toISOString();
+    await ZvApi.patch(`/api/fasts/${fast.id}`, { end_at, notes: text(version) });
+    const after = stateOf({ ...fast, end_at });
+    return { thing: `fast ${fast.goal_hours}`, before: stateOf(fast), after };
   },
 
   async set({ version }) {

@@ -1,6 +1,9 @@
 import { loadAuthToken } from '@/app/runtime';
+import { whenLocalCopyIsCurrent } from '@/app/session';
 import { startSettings } from '@/app/settings';
 import { followSettings, openSession } from '@/data/account';
+import { enter } from '@/data/account/sign-in';
+import type { OpenedSession } from '@/data/api/account';
 import { fullSync, startNetworkMonitor } from '@/data/sync';
 import { installDay } from '@/day';
 import { followAccount } from '@/startup/account';
@@ -14,5 +17,12 @@ export async function open() {
   followAccount();
   followSettings();
   await openSession();
-  return { sync: () => fullSync(false, true) };
+  return {
+    async enter(session: OpenedSession) {
+      await enter(session);
+      if (!(await whenLocalCopyIsCurrent(undefined, 10_000)))
+        throw new Error('The copy stays closed.');
+    },
+    sync: () => fullSync(false, true),
+  };
 }

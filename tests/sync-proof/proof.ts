@@ -27,10 +27,14 @@ const ACTS: Record<ActName, number> = {
   deleteFood: 1,
   createMeal: 2,
   renameMeal: 3,
+  deleteMeal: 1,
+  createRecipe: 1,
+  changeRecipe: 3,
   exercise: 2,
   changeExercise: 3,
   removeExercise: 1,
   fast: 2,
+  correctFast: 2,
   set: 2,
 };
 const acts = Object.entries(ACTS).flatMap(([name, times]) =>
@@ -50,15 +54,15 @@ interface Options {
 }
 
 /**
- * Two phones and a browser of one person, and all that can go wrong between them and their server; and,
- * time and again, one same state with everything in it that anybody meant to keep. Rejects with what
- * is wrong, else answers how much was done.
+ * Two phones and a browser of one person, and all that can go wrong with their server, or between it and
+ * them; and, time and again, one same state with everything in it that anybody meant to keep. Rejects with
+ * what is wrong, else answers how much was done.
  */
 export async function prove({ program, seed, rounds }: Options): Promise<number> {
   const chance = new Chance(seed);
   const server = await serve();
   const { faults } = server;
-  const person = await server.signUp('ann');
+  let person = await server.signUp('ann');
   const devices = [
     await Device.phone('phone', program, person, chance.one(CLOCKS)),
     await Device.phone('tablet', program, person, chance.one(CLOCKS)),
@@ -71,6 +75,9 @@ export async function prove({ program, seed, rounds }: Options): Promise<number>
       words.map((word) => (typeof word === 'string' ? word : JSON.stringify(word))).join(' '),
     );
   let deeds = 0;
+  /** Of something that nobody waited for. */
+  let failure: Error | undefined;
+  const backups: string[] = [];
 
   async function act(device: Device): Promise<void> {
     const name = chance.one(acts);
@@ -89,13 +96,16 @@ export async function prove({ program, seed, rounds }: Options): Promise<number>
     return run;
   }
 
-  async function muddle(steps: number): Promise<void> {
+  async function muddle(steps: number, people = devices): Promise<void> {
+    const backupAt = chance.below(steps);
     for (let step = 0; step < steps; step++) {
-      const device = chance.one(devices);
+      if (failure) throw failure;
+      if (step === backupAt) backups.push(await server.copy());
+      const device = chance.one(people);
       const kind = chance.below(100);
       if (kind < 60) await act(device);
-      else if (kind < 75) await Promise.all([device, device, chance.one(devices)].map(act));
-      else if (kind < 90) void sync(device);
+      else if (kind < 75) await Promise.all([device, device, chance.one(people)].map(act));
+      else if (kind < 90) sync(device).catch((error) => (failure ??= error));
       else {
         const [name, happen] = chance.one(mishapsOf(device));
         tell(device.name, name);
@@ -105,22 +115,37 @@ export async function prove({ program, seed, rounds }: Options): Promise<number>
   }
 
   /** Until nothing is left to be sent. */
-  async function getWell(): Promise<boolean> {
+  async function getWell(patients = devices): Promise<boolean> {
     tell('all is well again');
     faults.clear();
-    for (const device of devices) {
+    for (const device of patients) {
       await device.do('connect', true);
       await device.do('meet', NONE);
     }
     const sent = () => faults.requests.filter(({ method }) => method !== 'GET').length;
     for (let times = 0, before = -1; times < 300; times++) {
       const runs = [];
-      for (const device of devices) runs.push(await sync(device));
+      for (const device of patients) runs.push(await sync(device));
       if (runs.every(({ ok }) => ok) && before === sent()) return true;
       before = sent();
       await new Promise((resolve) => setTimeout(resolve, 20));
     }
     return false;
+  }
+
+  /** What all devices agree on, the phones can give a server that comes back empty, or as it once was. */
+  async function loseServer(): Promise<void> {
+    const backup = chance.one([...backups, undefined]);
+    tell('the server comes back', backup ? `as in backup ${backups.indexOf(backup)}` : 'empty');
+    await server.comeBack(backup);
+    if (!(await person.send('GET', '/auth/me')).ok) {
+      person = await server.signUp('ann');
+      for (const device of devices) await device.signIn(person);
+    }
+    // Whoever changes an old version in a browser before the phones were there has the later one.
+    const phones = devices.filter(({ kind }) => kind === 'phone');
+    await muddle(15, phones);
+    await getWell(phones);
   }
 
   async function compare(isLast: boolean): Promise<void> {
@@ -137,7 +162,7 @@ export async function prove({ program, seed, rounds }: Options): Promise<number>
     const [thing = ''] = wrong;
     const shown = views.map(({ all }, at) => `${devices[at]!.name}: ${JSON.stringify(all[thing])}`);
     const about = story.filter((line) => line.includes(thing) || !line.includes('"thing"'));
-    throw new Error([`Seed ${seed}: ${[...wrong].join('; ')}`, ...shown, ...about].join('\n'));
+    throw new Error([[...wrong].join('; '), ...shown, ...about].join('\n'));
   }
 
   try {
@@ -150,9 +175,12 @@ export async function prove({ program, seed, rounds }: Options): Promise<number>
         for (const device of devices) await device.do('wait', 20_000);
         devices.push(await Device.phone('new phone', program, person));
       }
-      if (!(await getWell())) throw new Error(`Seed ${seed}: it never ends\n${story.join('\n')}`);
+      if (!(await getWell())) throw new Error(`it never ends\n${story.join('\n')}`);
       await compare(isLast);
+      if (!isLast && chance.below(2)) await loseServer();
     }
+  } catch (error) {
+    throw new Error(`Seed ${seed}: ${(error as Error).message}`, { cause: error });
   } finally {
     for (const device of devices) await device.throwAway();
     await server.stop();

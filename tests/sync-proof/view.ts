@@ -4,7 +4,7 @@ import { ZvApi } from '@/data/api';
 import type { DiaryItem, Fast } from '@/domain/records';
 import { serverIngredient } from '@/domain/wire';
 import { isNative } from '@/platform/native';
-import { pictureOf, type Version } from './person';
+import { pictureOf, stateOf, type Version } from './person';
 
 /** Everything that a device shows, by the names of things. `all` is what every device has to agree on. */
 export interface View {
@@ -62,15 +62,15 @@ export async function view(): Promise<View> {
     if (picture !== pictureOf(Number(food.barcode)))
       see(`food ${food.barcode}, its picture`, picture || 'none');
   }
-  for (const meal of await ZvApi.getMeals())
-    see(`meal ${meal.notes}`, meal.name, {
+  for (const meal of [...(await ZvApi.getMeals()), ...(await ZvApi.getRecipes())])
+    see(`${meal.is_recipe ? 'recipe' : 'meal'} ${meal.notes}`, meal.name, {
       ...meal,
       items: isNative ? meal.items : meal.items.map(serverIngredient),
     });
   for (const entry of await ZvApi.getActivityRange('2000-01-01', '2100-01-01'))
     see(`activity ${entry.distance}`, entry.name, entry);
   for (const fast of await ZvApi.get<Fast[]>('/api/fasts?limit=365'))
-    see(`fast ${fast.goal_hours}`, fast.end_at ? 'ended' : 'running', fast);
+    see(`fast ${fast.goal_hours}`, stateOf(fast), fast);
   see('setting', settings.appriseTag.get());
   return seen;
 }

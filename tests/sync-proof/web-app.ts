@@ -1,6 +1,7 @@
 import { startSettings } from '@/app/settings';
 import { followSettings, loadServerSettings, openSession } from '@/data/account';
 import { sendWaitingSettings } from '@/data/account/send-settings';
+import { enter } from '@/data/account/sign-in';
 import { flushOutbox, wireOffline } from '@/data/offline';
 import { installDay } from '@/day';
 
@@ -12,6 +13,7 @@ export async function open() {
   wireOffline();
   await openSession();
   return {
+    enter,
     async sync() {
       await sendWaitingSettings();
       const ok = await flushOutbox();

@@ -43,6 +43,9 @@ async function identityOf(url: string | null, tries = 1): Promise<Identity> {
   return known.get(key) ?? remembered(key);
 }
 
+/** Another server may stand at the address by now. */
+export const forgetIdentities = () => known.clear();
+
 export const serverInstanceId = async (url = getServerUrl(), { tries = 1 } = {}) =>
   (await identityOf(url, tries)).instance;
 

@@ -9,6 +9,8 @@ export interface AccountOwnerTag {
   u?: number | string;
   /** When the account was made: a new one may have an old one's id. */
   c?: string | null;
+  /** What its person signs in as. By it they are known again on a server that has lost everything. */
+  n?: string | null;
 }
 
 /** null when it is nobody's yet. */

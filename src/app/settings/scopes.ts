@@ -58,9 +58,13 @@ export function migrateSettingScope(): void {
   });
 }
 
-/** The same user on the same server, now found under another address. */
-export function moveSettingScope(userId: string | number, oldServerUrl: string): void {
-  quietly(() => move(`hv_u${userId}${settingScope(oldServerUrl)}_`, settingPrefix(userId)));
+/** The same person on the same server, now found under another address, or by another number. */
+export function moveSettingScope(
+  userId: string | number,
+  oldServerUrl: string,
+  oldUserId = userId,
+): void {
+  quietly(() => move(`hv_u${oldUserId}${settingScope(oldServerUrl)}_`, settingPrefix(userId)));
 }
 
 /** From one user of this server to another; null is nobody. Answers how many were copied. */

@@ -1,6 +1,5 @@
 import { writable, type Writable } from 'svelte/store';
 import { dateFormatOf } from '@/domain/date-text';
-import { now } from '@/platform/clock';
 import { getSetting, setSetting, settingPrefix } from './storage';
 import { settingTable, USER_PREFS, type StoredSettings } from './table';
 
@@ -9,6 +8,7 @@ export interface SettingStore<Value> extends Writable<Value> {
 }
 type Stores = { [Key in keyof StoredSettings]: SettingStore<StoredSettings[Key]> };
 
+/** Milliseconds of the page's own clock: nobody can set that one back. */
 const FRESH = 10_000;
 const same = (a: unknown, b: unknown) => a === b || JSON.stringify(a) === JSON.stringify(b);
 
@@ -74,7 +74,7 @@ export function followChanges(): void {
     if (!key) return;
     if (key !== written) refreshers.get(key)?.();
     if (applying) return;
-    changedAt.set(key, now().getTime());
+    changedAt.set(key, performance.now());
     if (USER_PREFS.has(key)) tellServer(key, getSetting(key));
   });
 }
@@ -86,7 +86,7 @@ export function onSyncedChange(tell: typeof tellServer): void {
 
 export function isRecentlyChanged(key: string): boolean {
   const at = changedAt.get(key);
-  return at !== undefined && now().getTime() - at < FRESH;
+  return at !== undefined && performance.now() - at < FRESH;
 }
 
 /** Writes a value that came from elsewhere: it is no change of this device's and goes nowhere. */

@@ -11,7 +11,7 @@ import {
 } from '@/app/settings';
 import { readSettings } from '@/data/api/account';
 import { queuedSettings } from '@/data/offline';
-import { checkOnline } from '@/data/sync';
+import { checkOnline, heardQuery } from '@/data/sync';
 import { canSyncSettings, watchSending, withoutSecretValues, type Values } from './send-settings';
 
 let loading: { isOurs: () => boolean; done: Promise<void> } | undefined;
@@ -41,7 +41,10 @@ async function load(isOurs: () => boolean): Promise<void> {
   const waiting = isNative ? pendingRows : queuedSettings;
   const goesUp = watchSending();
   // A setting that the outbox sends meanwhile may be missing in the answer, and no longer waits after it.
-  const [before, values] = await Promise.all([waiting(), readSettings<Values>()]);
+  const [before, values] = await Promise.all([
+    waiting(),
+    readSettings<Values>(isNative ? await heardQuery() : ''),
+  ]);
   const unsent = new Set([...before, ...(await waiting())]);
   if (!isOurs()) return;
 

@@ -8,13 +8,16 @@ import { serve } from '../../../tests/support/serve';
 async function start(ownerOf: (now: Required<Omit<AccountOwnerTag, 'local'>>) => object | null) {
   const server = await serve();
   onTestFinished(server.stop);
-  const { user } = await (await server.signUp('Ada')).get('/auth/me');
+  const ada = await server.signUp('Ada');
+  const { user } = await ada.get('/auth/me');
   const { instance_id: i } = await server.anybody.get('/auth/status');
   const { phone } = startPhone();
   openWindowOn(phone);
   localStorage.setItem('zv:nativeMode', 'server');
   localStorage.setItem('zv:serverUrl', server.anybody.url);
 
+  const { setAuthToken } = await import('@/app/runtime');
+  await setAuthToken(ada.headers.Authorization!.replace('Bearer ', ''));
   const session = await import('@/app/session');
   const db = await import('@/db');
   const account = await import('.');
@@ -25,6 +28,7 @@ async function start(ownerOf: (now: Required<Omit<AccountOwnerTag, 'local'>>) =>
     s: session.serverKey(),
     u: user.id,
     c: user.created_at,
+    n: user.username,
   });
   if (owner) await db.setMeta('account', JSON.stringify(owner));
 
@@ -34,7 +38,9 @@ async function start(ownerOf: (now: Required<Omit<AccountOwnerTag, 'local'>>) =>
   return { ...session, ...account, db, foods, user, server };
 }
 
-const STRANGER = { u: 99, c: '2020-01-01' };
+const STRANGER = { u: 99, c: '2020-01-01', n: 'Ben' };
+/** The phone has heard what the server never said. */
+const LOST = { isLost: true };
 const MOVED = { s: 'https://old.example' };
 const ours = { Oats: 5, Soup: null };
 const anew = { Oats: null, Soup: null };
@@ -43,7 +49,7 @@ test.each<
   [
     who: string,
     owner: Parameters<typeof start>[0],
-    answers: { sameServer?: boolean; discard?: boolean },
+    answers: { sameServer?: boolean; discard?: boolean; isLost?: boolean },
     left: object,
   ]
 >([
@@ -67,18 +73,27 @@ test.each<
   ['somebody with their old id', (now) => ({ ...now, c: '2020-01-01' }), { discard: true }, {}],
   ['somebody who is missed', (now) => ({ ...now, ...STRANGER }), { discard: false }, ours],
   ['somebody who has moved out', (now) => ({ ...now, ...STRANGER }), { discard: true }, {}],
+  ['them, before the server lost everything', (n) => ({ ...n, ...STRANGER, n: 'Ada' }), LOST, ours],
+  [
+    'somebody else, before the server lost everything',
+    (now) => ({ ...now, ...STRANGER }),
+    { ...LOST, discard: true },
+    {},
+  ],
   ['a phone alone', () => ({ local: true }), {}, anew],
   ['a phone that was theirs', (now) => ({ ...now, local: true }), {}, ours],
   ['a phone that was somebody else’s', (n) => ({ ...n, ...STRANGER, local: true }), {}, anew],
-])('the copy of %s', async (_, ownerOf, answers, left) => {
-  const { ensureLocalAccount, localCopyIsCurrent, foods, readOwner, user, serverKey } =
+])('the copy of %s', async (_, ownerOf, { isLost = false, ...answers }, left) => {
+  const { ensureLocalAccount, localCopyIsCurrent, foods, readOwner, user, serverKey, db } =
     await start(ownerOf);
+  const heard = { start: 'of the old server', heard: '2026-03-05T12:00:00.000+00:00' };
+  if (isLost) await db.setMeta('server_heard', JSON.stringify(heard));
   const asked: typeof answers = {};
   const signOut = vi.fn(async () => {});
   const opened = await ensureLocalAccount(user, {
     sameServer: async () => (asked.sameServer = answers.sameServer!),
     confirm: async (count) => {
-      expect(count).toBe(1);
+      expect(count).toBe(isLost ? 2 : 1);
       return (asked.discard = answers.discard!);
     },
     signOut,

@@ -1,6 +1,6 @@
 import { confirmDialog } from '@/app/notices';
 import { getServerUrl } from '@/app/runtime';
-import { serverInstanceId } from '@/app/server/identity';
+import { forgetIdentities, serverInstanceId } from '@/app/server/identity';
 import {
   accountChanged,
   accountGate,
@@ -20,7 +20,7 @@ import {
   settingPrefix,
   USER_PREFS,
 } from '@/app/settings';
-import { stopSync } from '@/data/sync';
+import { hasLost, stopSync } from '@/data/sync';
 import {
   dbClearUserData,
   dbCountUnsynced,
@@ -68,8 +68,13 @@ export async function prepareLocalAccount(
 ): Promise<boolean> {
   const isWanted = sameSession();
   const owner = await readOwner();
-  const { same, ambiguous, tag } = await matchOwner(owner, account, getServerUrl(), 3);
-  const isTheirs = same || (!!ambiguous && (await sameServer()));
+  const { same, ambiguous, ...match } = await matchOwner(owner, account, getServerUrl(), 3);
+  // Where a server has lost everything its people had to make their accounts anew.
+  const isOthers = !same && !ambiguous && !owner?.local;
+  const isLost = isOthers && owner?.s === serverKey() && (await hasLost());
+  const isBack = isLost && owner.n === account.username;
+  const isTheirs = same || isBack || (!!ambiguous && (await sameServer()));
+  const tag = isBack ? await newTagOf(account) : match.tag;
   if (!isWanted()) return false;
   const isNew = !!owner?.local && !owner.u;
   if (owner?.local) await bringSettings();
@@ -86,7 +91,7 @@ export async function prepareLocalAccount(
     await dbKeepForNewServer(mine);
     return true;
   }
-  const unsent = await dbCountUnsynced();
+  const unsent = await dbCountUnsynced({ all: isLost });
   if (unsent && !(await confirm(unsent))) return false;
   if (!isWanted()) return false;
   accountChanged();
@@ -94,10 +99,16 @@ export async function prepareLocalAccount(
   return true;
 }
 
-/** The same copy under another name. Its settings follow when the server has moved. */
+/** The tag of an account that was made anew, as its server was. */
+function newTagOf(account: Account): Promise<AccountOwnerTag> {
+  forgetIdentities();
+  return serverInstanceId().then(() => tagOf(account));
+}
+
+/** The same copy under another name. Its settings follow. */
 async function mark(tag: AccountOwnerTag, before: AccountOwnerTag | null): Promise<void> {
-  if (before?.s && before.s !== tag.s) {
-    moveSettingScope(tag.u!, before.s);
+  if (before?.s && (before.s !== tag.s || before.c !== tag.c)) {
+    moveSettingScope(tag.u!, before.s, before.u);
     reloadSettingStores({ force: true });
   }
   await setMeta('account', JSON.stringify(tag));

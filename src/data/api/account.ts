@@ -117,7 +117,9 @@ export const changePassword = (new_password: string, current_password?: string) 
 /** For good, with all that the server holds of its person. */
 export const removeAccount = () => request('DELETE', '/api/auth/me', { timeout: 30_000 });
 
-export const readSettings = <Values>() => request<Values>('GET', '/api/settings');
+/** With what a phone has heard, or a server that has lost the newer ones would give it the old. */
+export const readSettings = <Values>(heard = '') =>
+  request<Values>('GET', `/api/settings${heard && `?${heard}`}`);
 export const writeSetting = (key: string, value: unknown) =>
   request('PUT', '/api/settings', { body: { key, value } });
 export const writeSettings = (settings: object, options?: RequestOptions) =>

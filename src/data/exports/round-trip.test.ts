@@ -78,9 +78,12 @@ async function live(section: Section) {
 
 const ALL = ['1900-01-01', '2999-12-31'] as const;
 const known = async ({ ZvApi }: Section) => ({
-  foods: (await ZvApi.getFoods()).map(({ name, id }) => [name, id]).sort(),
+  foods: (await ZvApi.getFoods()).map(({ name, id, server_id }) => [name, server_id ?? id]).sort(),
   meals: (await ZvApi.getMeals()).map(({ name, items }) => [name, items.length]),
-  entries: (await ZvApi.getDiaryDate(DATE)).items.map(({ name, id }) => [name, id]),
+  entries: (await ZvApi.getDiaryDate(DATE)).items.map(({ name, id, food_server_id }) => [
+    name,
+    food_server_id ?? id,
+  ]),
   activity: (await ZvApi.getActivityRange(...ALL)).map(({ name }) => name),
   fasts: (await ZvApi.get<Fast[]>('/api/fasts')).map(({ goal_hours, end_at }) => [
     goal_hours,

@@ -342,7 +342,7 @@ test('an outbox of earlier versions goes up as the server takes it', async () =>
   const [parcel] = parcelsOf([kept as never]);
   expect(parcel?.content).toEqual({
     ...{ client_id: -5, server_id: null, client_key: undefined },
-    ...{ img_url: '/uploads/1.jpg', category: 'Fruit' },
+    ...{ img_url: '/uploads/1.jpg', category: 'Fruit', categories: ['Fruit'] },
     ...{ updated_at: '1970-01-01T00:00:00.000Z', deleted_at: null },
   });
 });

@@ -55,3 +55,25 @@ test('a first push that takes long wins over no correction made meanwhile', asyn
   await fullSync();
   expect(await laptop.get('/foods')).toMatchObject([{ name: 'Oats' }]);
 });
+
+test('on a phone that is two minutes slow the last of three corrections counts', async () => {
+  clock.ahead = -2 * 60_000;
+  const { laptop, restart, fullSync, soon } = await startSignedIn();
+  const weigh = async (weight: number) => {
+    const { saveBodyStats } = await import('@/day');
+    await saveBodyStats({ weight }, '2026-03-05');
+  };
+  await weigh(80);
+  await fullSync();
+  await new Promise((resolve) => setTimeout(resolve, 1000));
+  await weigh(81);
+  await soon('/api/diary/2026-03-05');
+  const day = () => laptop.get('/diary/2026-03-05');
+  await vi.waitFor(async () => expect(await day()).toMatchObject({ body_stats: { weight: 81 } }));
+
+  const after = await restart();
+  await weigh(82);
+  expect(await after.fullSync()).toEqual({ ok: true });
+  expect(await day()).toMatchObject({ body_stats: { weight: 82 } });
+  expect(await after.db.dbGetDiaryDate('2026-03-05')).toMatchObject({ body_stats: { weight: 82 } });
+});

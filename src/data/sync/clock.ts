@@ -49,7 +49,7 @@ export async function takeClockSample(
 }
 
 /** Nothing has changed since then, so the answer is little more than the time. */
-const NOTHING = '/api/sync/pull?since=2100-01-01T00:00:00.000Z';
+export const NOTHING = '/api/sync/pull?since=2100-01-01T00:00:00.000Z';
 
 /**
  * To be called before a phone's first push, if it has anything to say. The server adds the time that a

@@ -1,5 +1,6 @@
 import { onAccountChange } from '@/app/session';
 import { onResume } from '@/platform/lifecycle';
+import { bringBack } from './heard';
 import { pushChanges, type Refusals, type Tell } from './push';
 import { checkOnline } from './reachable';
 import { fullSync } from './run';
@@ -12,13 +13,13 @@ const push = (force = false) =>
   inTask((task) =>
     inTurn(async () => {
       if (!task.current() || !(await checkOnline(force))) return false;
-      return !(await pushChanges(task)).size && task.current();
+      return !(await bringBack(task, () => pushChanges(task))).size && task.current();
     }),
   );
 
 /** Sends all that waits, for somebody who watches how far it is. */
 export const pushAll = (tell?: Tell, refusals?: Refusals): Promise<unknown> =>
-  inTask((task) => inTurn(() => pushChanges(task, tell, refusals)));
+  inTask((task) => inTurn(() => bringBack(task, () => pushChanges(task, tell, refusals))));
 
 /** Sends all that waits here, once nobody has asked for it for a while. */
 export function schedulePush(milliseconds = 3000): void {

@@ -14,6 +14,8 @@ export const fullSync: typeof Run.fullSync = async (...options) =>
   (await import('./run')).fullSync(...options);
 export const syncNow = async () => (await import('./run')).syncNow();
 export const hasPulled = async () => (await import('./run')).hasPulled();
+export const heardQuery = async () => (await import('./heard')).heardQuery();
+export const hasLost = async () => (await import('./heard')).hasLost();
 export const checkOnline: typeof Reachable.checkOnline = async (...options) =>
   (await import('./reachable')).checkOnline(...options);
 export const flushCompletionOps: typeof Marks.flushCompletionOps = async () =>

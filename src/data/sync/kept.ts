@@ -1,6 +1,7 @@
 import { getMeta, serverNowIso, setMeta } from '@/db';
 import { fromJson, type WireDay, type WireSetting } from '@/domain/wire';
 import { ask } from './ask';
+import { withHeard } from './heard';
 import { noteNews } from './news';
 import type { Refusals } from './push';
 import { CURSOR, take, type Changes } from './take';
@@ -51,11 +52,12 @@ export async function fetchKept(task: Task, refusals: Refusals): Promise<void> {
   }
 }
 
-/** As a pull would bring it. */
+/** As a pull would bring it. A server that has lost the newer version must not give an old one. */
 async function find(task: Task, place: string): Promise<object[]> {
   const [table, key = ''] = place.split('/');
-  if (table === 'diary') return [await ask<WireDay>(task, 'GET', `/api/${place}`)];
-  const { [key]: value } = await ask<Record<string, unknown>>(task, 'GET', '/api/settings');
+  if (table === 'diary') return [await ask<WireDay>(task, 'GET', await withHeard(`/api/${place}`))];
+  const path = await withHeard('/api/settings');
+  const { [key]: value } = await ask<Record<string, unknown>>(task, 'GET', path);
   const setting: WireSetting = { key, value: JSON.stringify(value), updated_at: serverNowIso() };
   return value === undefined ? [] : [setting];
 }

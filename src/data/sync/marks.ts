@@ -20,13 +20,32 @@ async function sendAll(task: Task): Promise<boolean> {
   let any = false;
   while (again && task.current()) {
     again = false;
-    for (const mark of await dbGetCompletionOps()) {
-      if (!task.current()) break;
-      await send(task, mark);
-      any = true;
-    }
+    const marks = await dbGetCompletionOps();
+    await sendDays(task, marks);
+    any ||= marks.length > 0;
   }
   return any;
+}
+
+/** So many days have their turn at once: there may be years of them. Each in the order of its marks. */
+const AT_ONCE = 6;
+
+async function sendDays(task: Task, marks: CompletionOp[]): Promise<void> {
+  const days = new Map<string, CompletionOp[]>();
+  for (const mark of marks) days.set(mark.date, [...(days.get(mark.date) ?? []), mark]);
+  const waiting = [...days.values()];
+  async function work() {
+    for (let day = waiting.shift(); day; day = waiting.shift())
+      for (const mark of day) if (task.current()) await send(task, mark);
+  }
+  const workers = Array.from({ length: AT_ONCE }, () =>
+    work().catch((error) => {
+      waiting.length = 0;
+      throw error;
+    }),
+  );
+  const failed = (await Promise.allSettled(workers)).find(({ status }) => status === 'rejected');
+  if (failed) throw (failed as PromiseRejectedResult).reason;
 }
 
 async function send(task: Task, { id, date, slot, completed, at }: CompletionOp): Promise<void> {

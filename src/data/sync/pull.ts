@@ -1,7 +1,5 @@
 import { getMeta, inBackground, setMeta, type Applied, type ServerDeletions } from '@/db';
-import { now } from '@/platform/clock';
-import { ask } from './ask';
-import { takeClockSample } from './clock';
+import { exchange } from './heard';
 import { noteKept } from './kept';
 import { noteNews } from './news';
 import { CURSOR, take, type Changes } from './take';
@@ -12,7 +10,6 @@ interface Answer extends Changes {
   chat_history?: unknown[];
   /** From when the next pull asks. */
   server_time?: string;
-  clock_time?: string;
 }
 
 const BEGINNING = '1970-01-01T00:00:00.000Z';
@@ -31,10 +28,8 @@ const moment = () => new Promise((resolve) => setTimeout(resolve));
  */
 export async function pullChanges(task: Task): Promise<void> {
   const since = (await getMeta(CURSOR)) ?? BEGINNING;
-  const start = now().getTime();
   const path = `/api/sync/pull?since=${encodeURIComponent(since)}`;
-  const { deletions, chat_history, ...answer } = await ask<Answer>(task, 'GET', path);
-  await takeClockSample(answer.clock_time, start, 'pull');
+  const { deletions, chat_history, ...answer } = await exchange<Answer>(task, 'pull', path);
   const changes: Changes = {
     ...answer,
     deletedWorkouts: deletions?.workouts,

@@ -51,8 +51,8 @@ export async function bodyOf(rows: PendingRows, settings: SettingRow[]) {
     diary: timed([...days, ...otherDays]),
     activity: timed(rows.activity_log).map((entry) => activityToPush(entry, install)),
     fasts: timed(rows.fasts).map((fast) => fastToPush(fast, install)),
-    wellness: rows.wellness_data.map(wellnessToPush),
+    wellness: timed(rows.wellness_data).map(wellnessToPush),
     settings: settingsToPush(timed(settings)),
-    workouts: rows.workouts.map(workoutToPush),
+    workouts: timed(rows.workouts).map(workoutToPush),
   };
 }

@@ -11,9 +11,9 @@ import {
 } from '@/db';
 import { inParts } from '@/domain/parts';
 import { readPushAnswer } from '@/domain/wire';
-import { now, nowIso } from '@/platform/clock';
-import { ask } from './ask';
-import { learnTime, takeClockSample } from './clock';
+import { nowIso } from '@/platform/clock';
+import { learnTime } from './clock';
+import { exchange } from './heard';
 import { joinAccount } from './join';
 import { flushCompletionOps } from './marks';
 import { sendPictures, withoutWaiting } from './pictures';
@@ -21,14 +21,16 @@ import { bodyOf, THERE } from './push-body';
 import { takeAnswer } from './push-answer';
 import type { Task } from './task';
 
-/** So many rows go in one request. */
+/** So many rows go in one request. A workout may bring a long route. */
 const ROWS = 200;
+const WORKOUTS = 20;
 
 /** Foods go ahead of the meals that hold them, and both ahead of the days that refer to them. */
 const GROUPS: PushedTable[][] = [
   ['foods'],
   ['meals'],
-  ['diary', 'activity_log', 'fasts', 'wellness_data', 'workouts'],
+  ['diary', 'activity_log', 'fasts', 'wellness_data'],
+  ['workouts'],
 ];
 const ALL = GROUPS.flat();
 
@@ -90,7 +92,7 @@ function requests(ids: PendingIds, tables: PushedTable[]): Partial<PendingIds>[]
   const rows = tables.flatMap((table) => ids[table].map((id) => ({ table, id })));
   const idsOf = (part: typeof rows, table: PushedTable) =>
     part.flatMap((row) => (row.table === table ? row.id : []));
-  return inParts(rows, ROWS)
+  return inParts(rows, tables[0] === 'workouts' ? WORKOUTS : ROWS)
     .concat(rows.length ? [] : [[]])
     .map((part) => Object.fromEntries(tables.map((table) => [table, idsOf(part, table)])));
 }
@@ -102,18 +104,16 @@ async function send(
   refusals: Refusals,
 ): Promise<PushedRow[]> {
   const rows = withoutWaiting(await dbGetPendingChanges(ids));
-  // Both go with the days.
-  const settings = ids.diary ? await dbGetPendingSettings() : [];
+  // They say who may see new foods, so they go ahead.
+  const settings = refusals.has('settings') ? [] : await dbGetPendingSettings();
   if (!ids.diary) rows.tombstones = {};
   const body = await bodyOf(rows, settings);
   const filled = Object.entries(body).filter(([, { length }]) => length);
   if (!filled.length || !task.current()) return [];
 
   logVerbose('[sync] pushing:', ...filled.map(([table, { length }]) => `${length} ${table}`));
-  const start = now().getTime();
   const sent = { ...body, client_now: nowIso() };
-  const answer = await ask<{ server_time?: string }>(task, 'POST', '/api/sync/push', sent);
-  await takeClockSample(answer.server_time, start, 'push');
+  const answer = await exchange(task, 'push', '/api/sync/push', sent);
   const { taken, refused } = readPushAnswer(body, answer);
   for (const [table, reason] of refused) refusals.set(table, reason);
   return takeAnswer({ rows, settings }, taken, task);

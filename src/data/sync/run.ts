@@ -10,6 +10,7 @@ import { translate } from '@/i18n';
 import { nowIso } from '@/platform/clock';
 import { when } from '@/platform/when';
 import { readHealth } from './health';
+import { bringBack } from './heard';
 import { fetchKept } from './kept';
 import { cachePictures } from './picture-cache';
 import { tellScreens } from './news';
@@ -102,7 +103,7 @@ export async function fullSync(quiet = false, force = false, showBanner = false)
   }
 
   changeState({ syncing: true });
-  return inTask((task) => inTurn(() => run(task)).catch((error) => explain(task, error))).finally(
-    () => changeState({ syncing: false, phase: '', progress: '' }),
-  );
+  return inTask((task) =>
+    inTurn(() => bringBack(task, () => run(task))).catch((error) => explain(task, error)),
+  ).finally(() => changeState({ syncing: false, phase: '', progress: '' }));
 }

@@ -129,7 +129,7 @@ test('a pull that the database breaks off asks for the same again', async () => 
   expect(await fullSync()).toEqual({ ok: false, reason: 'error', error: 'disk full' });
   broken.mockRestore();
   expect(await fullSync()).toEqual({ ok: true });
-  const [first, second] = asked('/api/sync/pull').map(({ path }) => path);
+  const [first, second] = asked('/api/sync/pull').map(({ path }) => path.split('&')[0]);
   expect(second).toBe(first);
   expect(await db.dbGetFoods()).toHaveLength(1);
 });

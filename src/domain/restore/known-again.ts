@@ -1,3 +1,5 @@
+import { chanceIn } from '../made-at';
+
 /** The fields by which a record is recognised in another database. */
 export interface Marks {
   id?: unknown;
@@ -19,12 +21,15 @@ export function momentOf(time: unknown): number {
 
 /**
  * A number alone says little: another phone gives it to another food, and so does another server. So
- * two things must agree, one of which is when the record was made or what its server calls it.
+ * two things must agree, one of which is when the record was made or what its server calls it. That
+ * time alone is enough where no other record can have the same.
  */
 function signsOf({ id, server_id, name, brand, start_at, created_at }: Marks): string[] {
-  const made = momentOf(created_at);
+  const chance = chanceIn(created_at);
+  const made = momentOf(created_at) && `${momentOf(created_at)}.${chance}`;
   const called = [name, brand, start_at].map((part) => String(part ?? '').trim()).join('\n');
   const pairs = [
+    ['made', made, chance],
     ['server and made', server_id, made],
     ['server and called', server_id, called.trim() && called],
     ['made and id', made, id],

@@ -20,6 +20,10 @@ export interface WireDay extends Partial<{
   id?: RowId;
   date: DateKey;
   notes_updated_at?: string | null;
+  /** When each measurement was written, also one that was taken away. */
+  body_stats_at?: Record<string, string> | string | null;
+  /** When the day ("day"), or a meal of it by its slot, was last said to be complete or not. */
+  marked_at?: Record<string, string> | string | null;
   updated_at?: string;
   deleted_at?: string | null;
   _unread?: boolean;
@@ -64,12 +68,12 @@ export function dayColumns(day: WireDay) {
     body_stats,
     /** What the server last said: a push carries only what differs from it. */
     heard_body_stats: body_stats as string | null,
-    /** When each that was changed here since then was. */
-    body_stats_at: null as string | null,
+    body_stats_at: toJson(day.body_stats_at, {}),
     notes: noteOrNull(day.notes),
     notes_updated_at: day.notes_updated_at || null,
     completed_at: day.completed_at || null,
     completed_meals: completedMealsColumn(parseCompletedMeals(day.completed_meals)),
+    marked_at: toJson(day.marked_at, {}),
   } satisfies Record<keyof DayContent, Cell> & Record<string, Cell>;
 }
 type DayColumns = ReturnType<typeof dayColumns>;

@@ -26,4 +26,8 @@ export function pushHead(row: RowState, table: string, installId: string) {
     : { client_id, server_id: null, client_key: createKeyOf(installId, table, row) };
 }
 
-export const pushTail = ({ updated_at, deleted_at }: RowState) => ({ updated_at, deleted_at });
+export const pushTail = ({ created_at, updated_at, deleted_at }: RowState) => ({
+  created_at,
+  updated_at,
+  deleted_at,
+});

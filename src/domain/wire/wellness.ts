@@ -29,4 +29,7 @@ export const wellnessColumns = (reading: WireWellness) =>
     metadata: toJson(reading.metadata, {}),
   }) satisfies Cells<typeof WELLNESS_COLUMNS>;
 
-export const wellnessToPush = (row: WellnessRow) => wellnessColumns(row);
+export const wellnessToPush = (row: WellnessRow) => ({
+  ...wellnessColumns(row),
+  updated_at: row.updated_at,
+});

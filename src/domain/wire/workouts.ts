@@ -89,4 +89,10 @@ export function workoutFromRow(row: WorkoutRow): Workout {
   };
 }
 
-export const workoutToPush = (row: WorkoutRow) => ({ client_id: row.id, ...workoutColumns(row) });
+/** Its route came from a server, which may have lost it. */
+export const workoutToPush = (row: WorkoutRow) => ({
+  client_id: row.id,
+  ...workoutColumns(row),
+  ...(row.gps_data && { gps_data: jsonValue(row.gps_data) }),
+  updated_at: row.updated_at,
+});

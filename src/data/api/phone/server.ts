@@ -69,7 +69,7 @@ async function sendDay(day: LocalDay, saved: DiaryWritePayload, current: Current
   if (!current()) return;
   const body = { ...change, ...times(at) };
   await request('PUT', `/api/diary/${date}`, { body, timeout: BRIEF });
-  if (current()) await dbBodyStatsHeard(date, body_stats);
+  if (current()) await dbBodyStatsHeard(date, body_stats, unsent.at);
 }
 
 /** The server merges a day, so only the measurements that changed here go along. */
