@@ -19,6 +19,7 @@ import { OneTimeLinks } from './one-time-links';
 import { ownName } from './own-name';
 import { Providers } from './providers';
 import { Records } from './records';
+import { Reminders } from './reminders';
 import { activity } from './routes/activity';
 import { ai } from './routes/ai';
 import { appConfig } from './routes/app-config';
@@ -125,6 +126,7 @@ const unframed = secureHeaders({
 function api(context: Context) {
   const watches = wellnessLinks(context, new WellnessLinks(context));
   const keys = new ApiTokens(context.sql);
+  new Reminders(context);
   return new Hono<Env>()
     .use(context.faults?.middleware ?? ((_, next) => next()))
     .use(isAway(context))

@@ -43,8 +43,12 @@ export function expenditureOf({ days, wellness }: Context, owner: number) {
 }
 
 /** What somebody may eat on a day, as their diary shows it. */
-export function dayEnergyOf(context: Context, owner: number, day: DateKey): DayEnergy {
-  const chosen = context.settings.all(owner);
+export function dayEnergyOf(
+  context: Context,
+  owner: number,
+  day: DateKey,
+  chosen: Record<string, unknown> = context.settings.all(owner),
+): DayEnergy {
   const followed = {
     dynamic: () => burnedBefore(context, owner, day).calories_out,
     adaptive: () => expenditureOf(context, owner).tdee,

@@ -1,5 +1,6 @@
-import type { TextKey } from '@/domain/text-key';
+import type { TextKey, Voice } from '@/domain/text-key';
 import { format, type Values } from '@/i18n/format';
+import { nameKeys } from '@/i18n/name-keys';
 import de from '@/i18n/de.json' with { type: 'json' };
 import en from '@/i18n/en.json' with { type: 'json' };
 import es from '@/i18n/es.json' with { type: 'json' };
@@ -26,3 +27,14 @@ export function say(language: string, key: TextKey, values: Values = {}): string
   const own = Object.hasOwn(CATALOGS, language) ? find(CATALOGS[language], key) : undefined;
   return format(own ?? find(en, key) ?? key, values, own === undefined ? 'en' : language);
 }
+
+/** How this server speaks to somebody in their language. */
+export const voiceIn = (language: string): Voice => ({
+  say: (key, values) => say(language, key, values),
+  nameOf(kind, value) {
+    const key = nameKeys(kind, value).find((one) => find(en, one) === value);
+    // What people have named themselves stays as they wrote it.
+    return key ? say(language, key as TextKey, { count: 1 }) : value;
+  },
+  number: (value) => value.toLocaleString(Object.hasOwn(CATALOGS, language) ? language : 'en'),
+});

@@ -11,6 +11,13 @@ export interface Reading {
   /** JSON. */
   metadata: string;
 }
+/** A reading, or a workout with its id at its source. */
+export interface Measured {
+  owner: number;
+  date: DateKey;
+  source: string;
+  workout?: string;
+}
 type Kept<Row> = Row & { updated_at: number; deleted_at: number | null };
 
 const reading = {
@@ -51,9 +58,20 @@ const workoutOf = ({ id, source, source_id, date, record, ...row }: Kept<Workout
   deleted_at: row.deleted_at && stamp(row.deleted_at),
 });
 
+/** Wherever people are, yesterday began no longer ago. */
+const LATELY = 3 * 24 * 3_600_000;
+
 /** What wearables and scales have measured: a value for each day, source and metric, and workouts. */
 export class Wellness {
+  /** Called once something new stands that was measured in the last days. */
+  onmeasured?: (measured: Measured) => void;
+
   constructor(readonly sql: Sql) {}
+
+  #tell(measured: Measured): void {
+    const recent = new Date(Date.now() - LATELY).toISOString().slice(0, 10);
+    if (measured.date >= recent) this.sql.afterwards(() => this.onmeasured?.(measured));
+  }
 
   between(owner: number, from: DateKey, to: DateKey): Reading[] {
     return this.sql.all(
@@ -87,7 +105,7 @@ export class Wellness {
   /** Of two values the one that was measured later stays. */
   put(owner: number, body: Record<string, unknown>, clock: Clock) {
     const { date, source, metric_type, value, metadata } = all(body, reading);
-    this.sql.run(
+    const { changes } = this.sql.run(
       `INSERT INTO wellness (owner, date, source, metric_type, value, metadata, updated_at, changed_at)
        VALUES (?, ?, ?, ?, ?, ?, ?, ?)
        ON CONFLICT DO UPDATE SET value = excluded.value, metadata = excluded.metadata,
@@ -103,6 +121,7 @@ export class Wellness {
       serverTime(body.updated_at, clock),
       clock.now,
     );
+    if (changes) this.#tell({ owner, date, source });
     return { date, source, metric_type };
   }
 
@@ -150,7 +169,7 @@ export class Wellness {
     const { source, source_id, date: day } = all(body, { source: text, source_id: text, date });
     const known = Object.entries(sent(body, workout)).filter(([, value]) => value !== null);
     const record = JSON.stringify(Object.fromEntries(known));
-    this.sql.run(
+    const { changes } = this.sql.run(
       `INSERT INTO workouts (owner, source, source_id, date, record, updated_at, changed_at)
        VALUES (?, ?, ?, ?, ?, ?, ?)
        ON CONFLICT DO UPDATE SET record = json_patch(record, excluded.record), date = excluded.date,
@@ -165,6 +184,7 @@ export class Wellness {
       serverTime(body.updated_at, clock),
       clock.now,
     );
+    if (changes) this.#tell({ owner, date: day, source, workout: source_id });
     const row = this.sql.get<{ id: number }>(
       'SELECT id FROM workouts WHERE owner = ? AND source = ? AND source_id = ?',
       owner,

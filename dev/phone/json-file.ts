@@ -17,6 +17,11 @@ export class JsonFile<Value> extends Map<string, Value> {
     this.#write();
     return this;
   }
+  /** Many at once, in one write. */
+  setAll(entries: Iterable<[string, Value]>): void {
+    for (const [key, value] of entries) super.set(key, value);
+    this.#write();
+  }
   override delete(key: string): boolean {
     const there = super.delete(key);
     if (there) this.#write();

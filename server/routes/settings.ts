@@ -1,12 +1,13 @@
 import { Hono } from 'hono';
+import { claim } from '../claims';
 import type { Context, Env } from '../context';
-import { all, anything, bodyOf, oneOf, record, text, whole } from '../input';
-import { today } from '../person-day';
+import { all, anything, bodyOf, date, maybe, oneOf, record, text, whole } from '../input';
 import { sendPush } from '../push';
 import { clockOf } from '../times';
 
-export const settings = ({ settings, sql }: Context) =>
-  new Hono<Env>()
+export function settings(context: Context) {
+  const { settings, sql } = context;
+  return new Hono<Env>()
     .get('/', (c) => c.json(settings.all(c.get('owner'))))
     .put('/', async (c) => {
       const change = all(await bodyOf(c), { key: text, value: anything });
@@ -37,13 +38,7 @@ export const settings = ({ settings, sql }: Context) =>
       return c.json({ ok: true });
     })
     .post('/claim-celebration', async (c) => {
-      const { key } = all(await bodyOf(c), { key: text });
-      const { changes } = sql.run(
-        `INSERT INTO celebrations (owner, key, day) VALUES (?, ?, ?)
-         ON CONFLICT DO UPDATE SET day = excluded.day WHERE day <> excluded.day`,
-        c.get('owner'),
-        key,
-        today({ settings }, c.get('owner')),
-      );
-      return c.json({ fired: changes > 0 });
+      const { key, date: day } = all(await bodyOf(c), { key: text, date: maybe(date) });
+      return c.json({ fired: claim(context, c.get('owner'), key, day ?? undefined) });
     });
+}

@@ -1,10 +1,12 @@
 import { addDays } from '@/domain/dates';
 import type { DateKey } from '@/domain/records';
+import { readyService } from '@/domain/push-services';
 import { SERVICES } from '@/domain/services';
 import { troubleText } from '@/domain/wellness/link-trouble';
 import type { Context } from '../context';
 import { today, zoneOf } from '../person-day';
 import { sendPush } from '../push';
+import { settingsOf } from '../reminders/person';
 import { say } from '../texts';
 import { Apps } from './apps';
 import { Fetching } from './fetching';
@@ -102,16 +104,16 @@ export class WellnessLinks {
 
   /** Tells somebody who wants to hear of it that they have to connect again. */
   async #tell({ owner, source }: Link, trouble: Trouble): Promise<void> {
-    const chosen = this.context.settings.all(owner);
-    const { notifSyncFailures, notifPushService: service } = chosen;
-    if (notifSyncFailures !== true || !service || service === 'none') return;
+    const chosen = settingsOf(this.context, owner);
+    const service = readyService(chosen);
+    if (!chosen.notifSyncFailures || !service) return;
     const provider = this.providers.find((one) => one.source === source)!;
-    const title = say(String(chosen.language ?? 'en'), 'server.watch_disconnected', {
+    const title = say(chosen.language, 'server.watch_disconnected', {
       provider: provider.name,
     });
     const message = this.sentence(owner, provider, trouble);
     try {
-      await sendPush(service as Parameters<typeof sendPush>[0], chosen, {
+      await sendPush(service, chosen, {
         title,
         message,
         priority: 5,

@@ -3,8 +3,13 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { wholeDay } from '@/domain/day';
 import type { DiaryItem } from '@/domain/records';
 
-const { notify, post } = vi.hoisted(() => ({ notify: vi.fn(), post: vi.fn() }));
+const { notify, canNotify, post } = vi.hoisted(() => ({
+  notify: vi.fn(),
+  canNotify: vi.fn(),
+  post: vi.fn(),
+}));
 vi.mock('@/app/notices', () => ({ notify }));
+vi.mock('@/app/notices/can-notify', () => ({ canNotify }));
 vi.mock('@/data/api', () => ({ ZvApi: { post } }));
 vi.mock('@/platform/clock', () => ({ now: () => new Date('2026-03-05T12:00:00') }));
 
@@ -20,6 +25,7 @@ const told = () => notify.mock.calls.map(([, , body]) => body);
 
 beforeEach(() => {
   notify.mockReset();
+  canNotify.mockReset().mockResolvedValue(true);
   post.mockReset().mockResolvedValue({ fired: true });
   localStorage.clear();
   setSetting('notifGoalCelebrations', true);
@@ -52,4 +58,13 @@ test('water counts only towards a goal that was set', async () => {
   setSetting('waterGoalMl', 2000);
   await celebrateDay(eaten({}, 2500));
   expect(told()).toEqual(['You hit your Water goal: 2,500 ml (target: 2,000)']);
+});
+
+test('a device that can tell nobody leaves it to the others', async () => {
+  canNotify.mockResolvedValue(false);
+  await celebrateDay(eaten({ proteins: 200 }));
+  expect(post).not.toHaveBeenCalled();
+  canNotify.mockResolvedValue(true);
+  await celebrateDay(eaten({ proteins: 200 }));
+  expect(told()).toHaveLength(1);
 });

@@ -1,8 +1,7 @@
-import { get } from 'svelte/store';
 import { notify } from '@/app/notices';
+import { canNotify } from '@/app/notices/can-notify';
 import { getSetting, settings } from '@/app/settings';
 import { ZvApi } from '@/data/api';
-import { claimCelebration } from '@/data/api/settings';
 import { localDateStr } from '@/domain/dates';
 import { goalValueForDate } from '@/domain/goals';
 import {
@@ -10,51 +9,19 @@ import {
   eatenAndDrunk,
   goalMessage,
   reachedGoals,
-  stepsMessage,
   withWaterGoal,
 } from '@/domain/reached-goals';
 import { readingOf } from '@/domain/readings';
 import type { DiaryDay, Goals } from '@/domain/records';
-import type { Say } from '@/domain/text-key';
-import { named, translate } from '@/i18n';
-import { writtenOut } from '@/i18n/digits.svelte';
+import { stepNews } from '@/domain/step-goal';
+import { translate } from '@/i18n';
+import { deviceVoice } from '@/i18n/voice';
 import { now } from '@/platform/clock';
 import { calorieGoalOf } from './calorie-goal';
+import { isFirst } from './told';
 
-const KEY = '_celebratedToday';
-const say: Say = (key, values) => translate(key, writtenOut(values));
-const nameOf = (unit: string) => get(named)('units', unit);
-
-interface Celebrated {
-  _date: string;
-  keys: string[];
-}
-
-/** The goals that this device has celebrated on a day. */
-function celebratedOn(date: string): string[] {
-  try {
-    const { _date, keys } = JSON.parse(localStorage.getItem(KEY) ?? '{}') as Partial<Celebrated>;
-    return _date === date && Array.isArray(keys) ? keys : [];
-  } catch {
-    return [];
-  }
-}
-
-/**
- * Returns whether no device has celebrated this today. It is noted before the server is asked, so that a
- * second call meanwhile does not celebrate, too.
- */
-async function isFirst(key: string, claim: string): Promise<boolean> {
-  const _date = localDateStr(now());
-  const keys = celebratedOn(_date);
-  if (keys.includes(key)) return false;
-  try {
-    localStorage.setItem(KEY, JSON.stringify({ _date, keys: [...keys, key] } satisfies Celebrated));
-  } catch {
-    // A full storage celebrates once more after a restart.
-  }
-  return claimCelebration(claim);
-}
+const { say } = deviceVoice;
+const nameOf = (unit: string) => deviceVoice.nameOf('units', unit);
 
 /** Tells of each goal that today's values have come to, once a day. */
 async function checkGoals(goals: Goals, values: Record<string, number | null | undefined>) {
@@ -62,13 +29,13 @@ async function checkGoals(goals: Goals, values: Record<string, number | null | u
   const energy = await calorieGoalOf(date);
   for (const reached of reachedGoals(goals, values, date, energy)) {
     const { metric } = reached;
-    if (!(await isFirst(`${metric}_${date}`, metric))) continue;
+    if (!(await isFirst(`${metric}_${date}`, { claim: metric }))) continue;
     await notify(
       'notifGoalCelebrations',
       translate('celebrations.goal'),
       goalMessage(reached, say, nameOf),
     );
-    if (metric === 'calories' && goals.calories?.max && (await isFirst('cal_max', 'cal_max')))
+    if (metric === 'calories' && goals.calories?.max && (await isFirst('cal_max')))
       await notify(
         'notifCalorieGoal',
         translate('celebrations.calories'),
@@ -82,31 +49,17 @@ async function checkGoals(goals: Goals, values: Record<string, number | null | u
 
 /** Tells of the day's steps: that they are enough, or at midday that they lag. */
 async function checkStepGoal(steps?: number | null, goal?: number | null): Promise<void> {
-  if (!steps || !goal) return;
-  if (steps >= goal) {
-    if (await isFirst('steps_hit', 'steps_hit'))
-      await notify(
-        'notifStepGoal',
-        translate('celebrations.steps'),
-        stepsMessage(steps, goal, say),
-      );
-  } else if (isMidday(now()) && steps < goal / 2 && (await isFirst('steps_midday', 'steps_midday')))
-    await notify(
-      'notifStepGoal',
-      translate('celebrations.steps_midday'),
-      stepsMessage(steps, goal, say),
-      {
-        priority: 4,
-      },
-    );
+  const news = stepNews(steps, goal, now().getHours(), deviceVoice);
+  if (!news || !(await isFirst(news.key))) return;
+  await notify('notifStepGoal', news.title, news.body, { priority: news.priority });
 }
-const isMidday = (moment: Date) => moment.getHours() >= 12 && moment.getHours() < 15;
 
 const MEASURED = ['sleep_duration_min', 'active_minutes', 'distance_km', 'calories_out'];
 
 /** Called after a sync, which may have brought new readings. */
 export async function celebrateReadings(): Promise<void> {
   if (!getSetting('notifGoalCelebrations') && !getSetting('notifStepGoal')) return;
+  if (!(await canNotify())) return;
   const date = localDateStr(now());
   const readings = await ZvApi.getReadings(date, date);
   const goals = settings.goals.get();
@@ -119,6 +72,7 @@ export async function celebrateReadings(): Promise<void> {
 export async function celebrateDay(day: DiaryDay): Promise<void> {
   if (day.date !== localDateStr(now())) return;
   if (!getSetting('notifGoalCelebrations') && !getSetting('notifCalorieGoal')) return;
+  if (!(await canNotify())) return;
   const goals = withWaterGoal(settings.goals.get(), getSetting('waterGoalMl'));
   await checkGoals(goals, eatenAndDrunk(day));
 }

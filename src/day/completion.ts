@@ -41,7 +41,9 @@ export async function setMealCompletion(
   completed: boolean,
 ): Promise<number[]> {
   const write = () => ZvApi.setDiaryMealCompletion(date, slot, completed);
-  return (await mark(date, (day) => markMeal(day, slot, completed), write)).completed_meals;
+  const marks = await mark(date, (day) => markMeal(day, slot, completed), write);
+  tellSaved(lastKnown(date));
+  return marks.completed_meals;
 }
 
 /** Reads the whole diary: nobody should wait for it. */

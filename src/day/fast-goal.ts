@@ -60,7 +60,7 @@ async function tell(fast: Fast | null): Promise<void> {
       'fastingNotifyOnGoal',
       translate('fasting.goal_reached'),
       translate('fasting.goal_reached_message', { hours: withDecimals(goalOf(fast), 1) }),
-      { id: MESSAGE, at },
+      { id: MESSAGE, at, isOnlyHere: true },
     );
 
   if (wait <= 0) {

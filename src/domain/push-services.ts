@@ -99,6 +99,14 @@ export const isPushService = (id: unknown): id is PushServiceId =>
 export const isConfigured = (id: PushServiceId, settings: PushSettings): boolean =>
   PUSH_SERVICES[id].needs.every((field) => settings[field].trim());
 
+/** Through which service somebody can be reached; null until one is chosen and filled in. */
+export const readyService = (
+  settings: PushSettings & { notifPushService: unknown },
+): PushServiceId | null => {
+  const { notifPushService: chosen } = settings;
+  return isPushService(chosen) && isConfigured(chosen, settings) ? chosen : null;
+};
+
 /** The request that sends a message. Throws when the settings are incomplete. */
 export function pushRequest(
   id: PushServiceId,

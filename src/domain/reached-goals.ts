@@ -80,9 +80,5 @@ export function goalMessage(reached: ReachedGoal, say: Say, nameOf: (unit: strin
     ...written(reached),
   });
 }
-export const stepsMessage = (value: number, target: number, say: Say) =>
-  value >= target
-    ? say('celebrations.reached.steps', written({ value, target }))
-    : say('celebrations.reached.steps_missing', written({ value, target: target - value }));
 export const calorieMessage = (reached: ReachedGoal, say: Say) =>
   say('celebrations.reached.calorie_target', written(reached));

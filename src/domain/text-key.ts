@@ -16,6 +16,15 @@ export interface Sentence {
 /** What looks a text up: `$t`. Whoever writes a longer text asks for it. */
 export type Say = (key: TextKey, values?: Sentence['values']) => string;
 
+/** How somebody is spoken to outside of the app. */
+export interface Voice {
+  say: Say;
+  /** What their language calls something that is stored in English. */
+  nameOf: (kind: 'meals' | 'units' | 'activities', value: string) => string;
+  /** With the digits grouped as they are used to it. */
+  number: (value: number) => string;
+}
+
 /** A reason that people read in their language; logs and other programs get the English `message`. */
 export class SaidError extends Error {
   constructor(

@@ -1,5 +1,8 @@
 import type { DateKey } from './records';
 
+const MINUTE = 60_000;
+const DAY = 24 * 60 * MINUTE;
+
 /** Kept, for making one takes a hundred times as long as using it, and years have many moments. */
 let last: { timezone: string; format: Intl.DateTimeFormat } | undefined;
 
@@ -20,12 +23,33 @@ const aheadAt = (timezone: string, moment: number): number =>
 export const dateIn = (timezone: string, moment: number): DateKey =>
   shownIn(timezone, moment).slice(0, 10);
 
-/** The moment at which clocks in a time zone show "08:30" on a day; undefined for a zone that is none. */
+/** The hour that clocks in a time zone show. */
+export const hourIn = (timezone: string, moment: number): number =>
+  Number(shownIn(timezone, moment).slice(11, 13));
+
+/** The minute from which on clocks are no longer as far ahead as they were at `early`. */
+function changeBetween(timezone: string, early: number, late: number): number {
+  const before = aheadAt(timezone, early);
+  let [low, high] = [early, late];
+  while (high - low > MINUTE) {
+    const middle = low + Math.floor((high - low) / 2 / MINUTE) * MINUTE;
+    if (aheadAt(timezone, middle) === before) low = middle;
+    else high = middle;
+  }
+  return high;
+}
+
+/**
+ * The moment at which clocks in a time zone show "08:30" on a day: the first of two where they go back, and
+ * the one right after where they skip that time. Undefined for a zone that is none.
+ */
 export function momentIn(timezone: string, date: DateKey, time: string): string | undefined {
   const shown = Date.parse(`${date}T${time}:00Z`);
   try {
-    const near = shown - aheadAt(timezone, shown);
-    return new Date(shown - aheadAt(timezone, near)).toISOString();
+    const candidates = [shown - DAY, shown + DAY].map((near) => shown - aheadAt(timezone, near));
+    const [early, late] = [Math.min(...candidates), Math.max(...candidates)];
+    const found = [early, late].find((moment) => moment + aheadAt(timezone, moment) === shown);
+    return new Date(found ?? changeBetween(timezone, early, late)).toISOString();
   } catch {
     return undefined;
   }

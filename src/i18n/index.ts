@@ -1,8 +1,8 @@
 import { derived, get, writable, type Readable } from 'svelte/store';
 import first from 'virtual:first-texts/en';
 import type { TextKey } from '@/domain/text-key';
-import type english from './en.json';
 import { format, type Values } from './format';
+import { nameKeys, type NameKind } from './name-keys';
 
 export type { TextKey };
 
@@ -120,23 +120,14 @@ export const t: Readable<Lookup> = derived(state, ({ locale, texts }) => {
 export const translate: Lookup = (key: string, values?: Values, fallback: string = key) =>
   get(t)(key, values, fallback);
 
-const nameIn = (value: string) =>
-  value
-    .toLowerCase()
-    .replace(/[^a-z0-9]+/g, ' ')
-    .trim()
-    .replaceAll(' ', '_');
-
 /**
  * What the language in effect calls a value that is stored and sent in English: `$named('units', 'slice')`.
  * What people have named themselves stays as they wrote it. The name of a unit may depend on how many
  * there are: "2 Scheiben".
  */
 export const named = derived(state, ({ locale, texts }) => {
-  return (kind: keyof typeof english.names, value: string, count = 1): string => {
-    // Litres of water are "L", those of a recipe "l".
-    const keys = [nameIn(value), value].map((name) => `names.${kind}.${name}`);
-    const key = keys.find((one) => find(fallbacks, one) === value);
+  return (kind: NameKind, value: string, count = 1): string => {
+    const key = nameKeys(kind, value).find((one) => find(fallbacks, one) === value);
     return key ? format(find(texts, key) ?? value, { count }, locale) : value;
   };
 });

@@ -1,3 +1,5 @@
+import { on } from 'svelte/events';
+import { readable, type Readable } from 'svelte/store';
 import { isNative } from './native';
 
 /*
@@ -11,7 +13,12 @@ import { isNative } from './native';
  */
 export const service = () => import('@capacitor/local-notifications');
 
+/** The question that the person has yet to answer: whoever else wants to know waits for it. */
+let asking: Promise<boolean> | undefined;
+let onasked = () => {};
+
 export async function checkPermission(): Promise<boolean> {
+  await asking?.catch(() => {});
   if (isNative) {
     const { LocalNotifications } = await service();
     return (await LocalNotifications.checkPermissions()).display === 'granted';
@@ -19,13 +26,46 @@ export async function checkPermission(): Promise<boolean> {
   return globalThis.Notification?.permission === 'granted';
 }
 
-export async function requestPermission(): Promise<boolean> {
+async function ask(): Promise<boolean> {
   if (isNative) {
     const { LocalNotifications } = await service();
     return (await LocalNotifications.requestPermissions()).display === 'granted';
   }
   return (await globalThis.Notification?.requestPermission()) === 'granted';
 }
+
+export function requestPermission(): Promise<boolean> {
+  asking ??= ask().finally(() => {
+    asking = undefined;
+    onasked();
+  });
+  return asking;
+}
+
+/** Why nothing shows here: the address has no https, the browser can't, or somebody has said no. */
+export type Refusal = 'http' | 'browser' | 'page' | 'phone';
+
+async function findRefusal(): Promise<Refusal | null> {
+  await asking?.catch(() => {});
+  if (isNative) {
+    const { LocalNotifications } = await service();
+    return (await LocalNotifications.checkPermissions()).display === 'denied' ? 'phone' : null;
+  }
+  if (globalThis.isSecureContext === false) return 'http';
+  if (!globalThis.Notification) return 'browser';
+  return Notification.permission === 'denied' ? 'page' : null;
+}
+
+/** The same for as long as somebody looks: they may change their mind elsewhere, and come back. */
+export const refusal: Readable<Refusal | null> = readable<Refusal | null>(null, (set) => {
+  const look = () => void findRefusal().then(set, () => {});
+  look();
+  onasked = look;
+  return on(document, 'visibilitychange', look);
+});
+
+/** Whether a message would show here; a phone still asks when the first one comes. */
+export const canShow = async () => (isNative ? !(await findRefusal()) : checkPermission());
 
 export interface Message {
   title: string;

@@ -1,8 +1,8 @@
 import { translate } from '@/i18n';
 import { isNative } from './native';
-import { checkPermission, service } from './notifications';
+import { checkPermission, service, withdrawNotification } from './notifications';
 
-/* The phone's notice of a newer version, and the reminders that earlier versions left behind. */
+/* The phone's notice of a newer version. */
 
 const UPDATE_NOTIFICATION_ID = 9999;
 const CHANNEL = 'zelvora-updates';
@@ -46,11 +46,7 @@ export async function showUpdateNotification({ version, notesUrl }: Release): Pr
   }
 }
 
-const withdraw = async (ids: number[]) => {
-  if (isNative && ids.length)
-    await (await service()).LocalNotifications.cancel({ notifications: ids.map((id) => ({ id })) });
-};
-export const cancelUpdateNotification = () => withdraw([UPDATE_NOTIFICATION_ID]).catch(() => {});
+export const cancelUpdateNotification = () => withdrawNotification(UPDATE_NOTIFICATION_ID);
 
 /** Also hears the tap that started the app. */
 export const onUpdateTap = async (open: () => unknown) =>
@@ -60,11 +56,3 @@ export const onUpdateTap = async (open: () => unknown) =>
       if (notification.id === UPDATE_NOTIFICATION_ID) open();
     },
   );
-
-/** Reminders for water, meals and weight have these ids. The server sends them now. */
-const isReminder = ({ id }: { id: number }) => [1, 2, 4].includes(Math.floor(id / 1000));
-
-export async function withdrawReminders(): Promise<void> {
-  const { notifications } = await (await service()).LocalNotifications.getPending();
-  await withdraw(notifications.filter(isReminder).map(({ id }) => id));
-}

@@ -12,6 +12,7 @@ import {
   wasNotified,
 } from '@/app/updates/kept';
 import { checkForPwaUpdate, registerPwaSw } from '@/app/updates/page';
+import { followReminders } from '@/day/reminders';
 import { onResume } from '@/platform/lifecycle';
 import { isNative } from '@/platform/native';
 import { requestPermission } from '@/platform/notifications';
@@ -20,6 +21,8 @@ const TOLD = [
   'notifWaterReminders',
   'notifMealReminders',
   'notifWeighIn',
+  'notifBedtime',
+  'notifWeeklySummary',
   'notifGoalCelebrations',
   'notifCalorieGoal',
   'notifStepGoal',
@@ -39,9 +42,8 @@ async function look(): Promise<void> {
 
 async function followPhone(): Promise<void> {
   void onResume(() => void look());
-  const { onUpdateTap, withdrawReminders } = await import('@/platform/update-notice');
+  const { onUpdateTap } = await import('@/platform/update-notice');
   await onUpdateTap(() => void navigateTo('/settings/updates'));
-  await withdrawReminders();
   const { cleanUpdateCache } = await import('@/app/updates/packages');
   await cleanUpdateCache();
   if (settings.notifLocalEnabled.get() && TOLD.some((key) => getSetting(key)))
@@ -65,11 +67,15 @@ function followPage(): void {
   });
 }
 
+const complain = (error: Error) => console.warn('[app] newer versions:', error.message);
+
 export async function followNews(): Promise<void> {
   migrateAutoCheck();
   refreshUpdateAvailableStore();
   if (hasReleases()) showOffNotice();
   void look();
-  if (isNative) await followPhone();
+  if (isNative) await followPhone().catch(complain);
   else followPage();
+  // What a phone plans depends on what it may show.
+  await followReminders();
 }

@@ -99,9 +99,10 @@ export async function serve(
     mail: outside.mail,
     anybody,
     signUp,
-    /** Stops the server in the middle of its work and starts it again. */
-    async restart() {
+    /** Stops the server in the middle of its work and starts it again. Meanwhile something may happen. */
+    async restart(meanwhile = () => {}) {
       await running.stop();
+      meanwhile();
       running = await start(running.port);
     },
     /** Its disk dies, and a copy of before comes back to the same address, or nothing at all. */

@@ -6,6 +6,11 @@ export interface PhoneNotification {
   title: string;
   body: string;
   schedule?: { at?: string };
+  extra?: unknown;
+}
+/** Android keeps what was planned when it has shown, too. */
+interface Planned extends PhoneNotification {
+  hasRung?: boolean;
 }
 interface Several {
   notifications: PhoneNotification[];
@@ -18,7 +23,7 @@ export class LocalNotifications extends Plugin {
   /** What the person says when they are asked. */
   permission: 'granted' | 'denied' = 'granted';
   readonly #answers = new JsonFile<string>(this.device.file('notification-permission.json'));
-  readonly #pending = new JsonFile<PhoneNotification>(this.device.file('pending.json'));
+  readonly #planned = new JsonFile<Planned>(this.device.file('pending.json'));
   readonly #shown = new JsonFile<PhoneNotification>(this.device.file('notifications.json'));
 
   readonly methods = {
@@ -28,16 +33,17 @@ export class LocalNotifications extends Plugin {
       return { display: this.permission };
     },
     schedule: ({ notifications }: Several) => {
-      this.methods.cancel({ notifications });
-      for (const each of notifications)
-        (each.schedule?.at ? this.#pending : this.#shown).set(String(each.id), each);
+      const byId = notifications.map((each): [string, Planned] => [String(each.id), each]);
+      for (const [id] of byId) this.#shown.delete(id);
+      this.#planned.setAll(byId.filter(([, { schedule }]) => schedule?.at));
+      this.#shown.setAll(byId.filter(([, { schedule }]) => !schedule?.at));
       return { notifications: notifications.map(({ id }) => ({ id })) };
     },
     createChannel: () => {},
-    getPending: () => ({ notifications: this.pending }),
+    getPending: () => ({ notifications: [...this.#planned.values()] }),
     cancel: ({ notifications }: { notifications: { id: number }[] }) => {
       for (const { id } of notifications) {
-        this.#pending.delete(String(id));
+        this.#planned.delete(String(id));
         this.#shown.delete(String(id));
       }
     },
@@ -55,6 +61,18 @@ export class LocalNotifications extends Plugin {
     return [...this.#shown.values()];
   }
   get pending(): PhoneNotification[] {
-    return [...this.#pending.values()];
+    return [...this.#planned.values()].filter(({ hasRung }) => !hasRung);
+  }
+
+  /** Time passes on the phone, be the app open or not; answers what it has shown meanwhile. */
+  ringUntil(moment: Date): PhoneNotification[] {
+    const due = this.pending
+      .filter(({ schedule }) => Date.parse(schedule!.at!) <= moment.getTime())
+      .sort((a, b) => a.schedule!.at!.localeCompare(b.schedule!.at!));
+    for (const each of due) {
+      this.#planned.set(String(each.id), { ...each, hasRung: true });
+      this.#shown.set(String(each.id), each);
+    }
+    return due;
   }
 }

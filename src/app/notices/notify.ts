@@ -8,6 +8,8 @@ export type Notice =
   | 'notifCalorieGoal'
   | 'notifStepGoal'
   | 'notifSyncFailures'
+  | 'notifWellnessAlerts'
+  | 'notifWorkoutSummary'
   | 'fastingNotifyOnGoal';
 
 const isWanted = (kind: Notice) => getSetting(kind, kind === 'fastingNotifyOnGoal');
@@ -21,6 +23,12 @@ export async function allowNotices(kind: Notice): Promise<void> {
   await requestPermission().catch(() => false);
 }
 
+interface Manner extends Pick<Message, 'id' | 'at'> {
+  priority?: number;
+  /** Nothing goes to the push service: there it comes from the server, if at all. */
+  isOnlyHere?: boolean;
+}
+
 /**
  * Tells the person outside the app, if they want to hear of such things: on this device, and through
  * their push service. Never throws.
@@ -29,14 +37,13 @@ export async function notify(
   kind: Notice,
   title: string,
   body: string,
-  { priority = 5, ...message }: { priority?: number } & Pick<Message, 'id' | 'at'> = {},
+  { priority = 5, isOnlyHere = false, ...message }: Manner = {},
 ): Promise<void> {
   if (!isWanted(kind)) return;
   const icon = resolveAssetUrl('/icons/icon-192.png');
   if (settings.notifLocalEnabled.get()) await showNotification({ title, body, icon, ...message });
   const service = settings.notifPushService.get();
-  // A message for later could not be cancelled at the push service.
-  if (service === 'none' || message.at) return;
+  if (service === 'none' || isOnlyHere) return;
   try {
     const { sendPush } = await import('./push');
     await sendPush(service, { title, message: body, priority });

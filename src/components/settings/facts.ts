@@ -3,6 +3,7 @@ import { innerWidth } from 'svelte/reactivity/window';
 import { getWay } from '@/app/runtime';
 import { currentUser, userMgmtActive } from '@/app/session';
 import { envLocks, settings, type StoredSettings } from '@/app/settings';
+import { refusal } from '@/platform/notifications';
 import type { Condition, Facts } from './section';
 
 const values = Object.defineProperties(
@@ -18,6 +19,7 @@ const values = Object.defineProperties(
 const user = fromStore(currentUser);
 const accounts = fromStore(userMgmtActive);
 const locks = fromStore(envLocks);
+const refused = fromStore(refusal);
 
 /** These are reactive: markup that reads one is updated when it changes. */
 export const facts: Facts = {
@@ -33,6 +35,9 @@ export const facts: Facts = {
   },
   get locks() {
     return locks.current;
+  },
+  get refusal() {
+    return refused.current;
   },
   get width() {
     return innerWidth.current ?? 0;

@@ -9,7 +9,7 @@ const namesIn = (section: Section) =>
   section.load
     ? section.names
     : section.groups.flatMap(({ rows }) =>
-        rows.flatMap((row) => ('names' in row ? row.names : [row.label])),
+        rows.flatMap((row) => ('label' in row ? [row.label] : 'names' in row ? row.names : [])),
       );
 
 /**

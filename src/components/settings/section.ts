@@ -2,6 +2,7 @@ import type { Component } from 'svelte';
 import type { Way } from '@/app/runtime';
 import type { EnvLocks, StoredSettings } from '@/app/settings';
 import type { TextKey } from '@/i18n';
+import type { Refusal } from '@/platform/notifications';
 
 /** Symbols of units, patterns of dates, short names of databases: they read the same in every language. */
 export type Same =
@@ -16,6 +17,8 @@ export interface Facts {
   /** Whether the server has accounts. */
   hasAccounts: boolean;
   locks: EnvLocks;
+  /** Why this device shows no notifications, if it doesn't. */
+  refusal: Refusal | null;
   /** The window's, in pixels. */
   width: number;
 }
@@ -84,6 +87,12 @@ export interface Special extends Own {
   when?: Condition;
 }
 
+/** A line of text within a card. */
+export interface Note {
+  note: (facts: Facts) => TextKey;
+  when?: Condition;
+}
+
 /** A card with its heading. */
 export interface Group {
   /** Under it stands the text whose key is this one with `_desc` behind it, if there is one. */
@@ -91,7 +100,7 @@ export interface Group {
   /** The key of another text to show there. */
   intro?: TextKey;
   when?: Condition;
-  rows: readonly (SettingRow | Special)[];
+  rows: readonly (SettingRow | Special | Note)[];
 }
 
 interface Place {

@@ -1,7 +1,7 @@
 import type { claimForServer as claim, setLocalOwner as keepLocally } from './local-copy';
 import type { ensureLocalAccount as open } from './gate';
 
-export { bulkSet, followSettings } from './send-settings';
+export { bulkSet, followSettings, sendWaitingSettings } from './send-settings';
 export { askEnvLocks, followEnvLocks } from './env-locks';
 export { finishLeaving } from './leave';
 export { loadServerSettings } from './load-settings';

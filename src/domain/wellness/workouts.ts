@@ -40,15 +40,27 @@ export const workoutDistance = (
   nameOf: UnitName,
 ) => (distance_km == null ? null : together(formatDistanceKm(distance_km, distUnit), nameOf));
 
-export function workoutEnergy({ calories }: WorkoutDraft, { energyUnit }: Units) {
+/** With the digits as the device groups them. */
+const onDevice = (value: number) => value.toLocaleString();
+
+export function workoutEnergy(
+  { calories }: WorkoutDraft,
+  { energyUnit }: Units,
+  number = onDevice,
+) {
   if (!calories) return null;
   const { value, unit } = Nutrition.displayEnergy(calories, energyUnit);
-  return { value: value.toLocaleString(), unit };
+  return { value: number(value), unit };
 }
 
 /** "45:12 · 5.20 km · 320 kcal" */
-export function workoutLine(workout: WorkoutDraft, units: Units, nameOf: UnitName): string {
-  const energy = workoutEnergy(workout, units);
+export function workoutLine(
+  workout: WorkoutDraft,
+  units: Units,
+  nameOf: UnitName,
+  number = onDevice,
+): string {
+  const energy = workoutEnergy(workout, units, number);
   return [
     formatWorkoutDuration(workout.duration_ms),
     workoutDistance(workout, units, nameOf),

@@ -1,12 +1,17 @@
-import { isConfigured, isPushService } from '@/domain/push-services';
+import { readyService } from '@/domain/push-services';
 import { requestPermission } from '@/platform/notifications';
 import type { Condition, Group } from '../section';
 
 const anywhere: Condition = ({ settings }) =>
   settings.notifLocalEnabled || settings.notifPushService !== 'none';
 const hasService: Condition = ({ settings }) => settings.notifPushService !== 'none';
-const isReady: Condition = ({ settings }) =>
-  isPushService(settings.notifPushService) && isConfigured(settings.notifPushService, settings);
+const isReady: Condition = ({ settings }) => !!readyService(settings);
+/** Neither the server tells nor, once it is closed, this device. */
+const isSilent: Condition = (facts) => {
+  const isTold = isReady(facts) && facts.way !== 'phone alone';
+  const canShow = facts.settings.notifLocalEnabled && !facts.refusal;
+  return !isTold && (facts.way === 'web' || !canShow);
+};
 
 /** Browsers need permission to show notifications, and ask for it only after a tap. */
 const onturnon = () => void requestPermission().catch(() => {});
@@ -17,6 +22,10 @@ export const notifications: readonly Group[] = [
     rows: [
       { load: () => import('../special/PushStatus.svelte'), names: [], when: isReady },
       { key: 'notifLocalEnabled', label: 'settings_notifications.push.device', onturnon },
+      {
+        note: ({ refusal }) => `settings_notifications.push.refused.${refusal!}`,
+        when: ({ refusal }) => !!refusal,
+      },
       {
         key: 'notifPushService',
         label: 'settings_notifications.push.push_service',
@@ -34,6 +43,13 @@ export const notifications: readonly Group[] = [
     title: 'settings_notifications.sections.scheduled_reminders',
     when: anywhere,
     rows: [
+      {
+        note: ({ way }) =>
+          way === 'web'
+            ? 'settings_notifications.reminders.needs_phone_or_push'
+            : 'settings_notifications.reminders.needs_device',
+        when: isSilent,
+      },
       { key: 'notifWaterReminders', label: 'settings_notifications.reminders.water', onturnon },
       {
         key: 'notifWaterInterval',

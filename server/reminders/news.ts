@@ -1,0 +1,93 @@
+import type { StoredSettings } from '@/app/settings/table';
+import { addDays } from '@/domain/dates';
+import { goalValueForDate } from '@/domain/goals';
+import { readyService } from '@/domain/push-services';
+import { readingOf, readingsBySource } from '@/domain/readings';
+import type { DateKey } from '@/domain/records';
+import type { Message } from '@/domain/reminders';
+import { BODY_ALERT, bodyAlert, workoutClaim, workoutMessage } from '@/domain/reminders/news';
+import { stepNews } from '@/domain/step-goal';
+import type { WorkoutDraft } from '@/domain/wire';
+import { hourIn } from '@/domain/zoned-time';
+import { claim, giveBack } from '../claims';
+import type { Context } from '../context';
+import { today, zoneOf } from '../person-day';
+import { sendPush } from '../push';
+import { voiceIn } from '../texts';
+import type { Measured } from '../wellness';
+import { settingsOf } from './person';
+
+interface Found extends Message {
+  /** By this name whoever tells it claims it, on its day. */
+  key: string;
+  day: DateKey;
+  priority?: number;
+}
+
+/** Tells people through their push services what was measured, once it comes in. */
+export class News {
+  #heard: Measured[] = [];
+
+  constructor(private readonly context: Context) {
+    context.wellness.onmeasured = (measured) => {
+      // Readings come by the dozen, and say more together.
+      if (!this.#heard.length) setImmediate(() => this.#tellAll());
+      this.#heard.push(measured);
+    };
+  }
+
+  #tellAll(): void {
+    const heard = this.#heard;
+    this.#heard = [];
+    if (!this.context.sql.database.isOpen) return;
+    for (const owner of new Set(heard.map((one) => one.owner))) {
+      const own = heard.filter((one) => one.owner === owner);
+      this.#tell(owner, own).catch((error) => console.error('[reminders]', error));
+    }
+  }
+
+  async #tell(owner: number, heard: Measured[]): Promise<void> {
+    const wishes = settingsOf(this.context, owner);
+    const service = readyService(wishes);
+    if (!service) return;
+    for (const { key, day, title, body, priority = 5 } of this.#find(owner, heard, wishes)) {
+      if (!claim(this.context, owner, key, day)) continue;
+      await sendPush(service, wishes, { title, message: body, priority }).catch((error) => {
+        // Whoever hears of it next tells it.
+        giveBack(this.context, owner, key);
+        console.warn('[reminders] not told:', (error as Error).message);
+      });
+    }
+  }
+
+  #find(owner: number, heard: Measured[], wishes: StoredSettings): Found[] {
+    const { wellness } = this.context;
+    const voice = voiceIn(wishes.language);
+    const day = today(this.context, owner);
+    const found: Found[] = [];
+
+    const isToday = heard.filter(({ date, workout }) => date === day && !workout);
+    const readings = readingsBySource(
+      isToday.length ? wellness.between(owner, addDays(day, -30), day) : [],
+    );
+    // A phone tells of the steps that it has counted itself, also on its own screen.
+    if (wishes.notifStepGoal && isToday.some(({ source }) => source !== 'health_connect')) {
+      const steps = readingOf(readings, day, 'steps');
+      const goal = goalValueForDate(wishes.goals.steps, day);
+      const hour = hourIn(zoneOf(this.context, owner), Date.now());
+      const news = stepNews(steps, goal, hour, voice);
+      if (news) found.push({ ...news, day });
+    }
+    const alert = wishes.notifWellnessAlerts && bodyAlert(readings, day, wishes, voice);
+    if (alert) found.push({ ...alert, key: BODY_ALERT, day });
+
+    if (wishes.notifWorkoutSummary)
+      for (const { source, date, workout: id } of heard) {
+        const workout = id && date >= addDays(day, -1) && wellness.workout(owner, source, id);
+        if (!workout) continue;
+        const message = workoutMessage(workout as WorkoutDraft, wishes, voice);
+        found.push({ ...message, key: workoutClaim(workout), day: date });
+      }
+    return found;
+  }
+}

@@ -1,0 +1,53 @@
+import type { StoredSettings } from '@/app/settings/table';
+import { usualSettings } from '@/app/settings/usual';
+import { addDays } from '@/domain/dates';
+import { readingsBySource } from '@/domain/readings';
+import type { DateKey, Fast } from '@/domain/records';
+import type { LoggedDay, Person } from '@/domain/reminders';
+import { NOBODY } from '../accounts';
+import type { Context } from '../context';
+import { blankDay } from '../days';
+import { dayEnergyOf } from '../energy';
+import { today, zoneOf } from '../person-day';
+import { voiceIn } from '../texts';
+
+/**
+ * All settings of somebody. What they have never chosen is as their devices have it. Without accounts those keep
+ * their settings to themselves, and say under `reminders` what they want to be reminded of.
+ */
+export function settingsOf({ settings }: Context, owner: number): StoredSettings {
+  const { reminders, ...own } = settings.all(owner);
+  const chosen = { ...own, ...(owner === NOBODY && (reminders as object)) };
+  const known = Object.entries(chosen).filter(([, value]) => value !== null);
+  return { ...usualSettings, ...Object.fromEntries(known) };
+}
+
+function once<Value>(read: () => Value): () => Value {
+  let known: { value: Value } | undefined;
+  return () => (known ??= { value: read() }).value;
+}
+
+/** Somebody as this server knows them. It reads what it is asked for, and once. */
+export function personOf(context: Context, owner: number, wishes: StoredSettings): Person {
+  const { days, wellness, records } = context;
+  const now = today(context, owner);
+  const read = new Map<DateKey, LoggedDay>();
+  return {
+    wishes,
+    timezone: zoneOf(context, owner),
+    voice: voiceIn(wishes.language),
+    day(date) {
+      const day = read.get(date) ?? days.get(owner, date) ?? blankDay(date);
+      read.set(date, day);
+      return day;
+    },
+    readings: once(() =>
+      readingsBySource(wellness.between(owner, addDays(now, -8), addDays(now, 1))),
+    ),
+    calorieGoal(date) {
+      const { base, earned } = dayEnergyOf(context, owner, date, wishes);
+      return base + earned;
+    },
+    fasts: once(() => records.fasts.list(owner, '$.end_at IS NULL') as unknown as Fast[]),
+  };
+}

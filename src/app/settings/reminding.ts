@@ -1,0 +1,30 @@
+import { derived, type Readable } from 'svelte/store';
+import { PUSH_FIELDS, type PushField } from '@/domain/push-services';
+import { settings } from './stores';
+import type { StoredSettings } from './table';
+
+const OTHERS = [
+  ...(['language', 'timezone', 'mealNames', 'goals'] as const),
+  ...(['energyUnit', 'weightUnit', 'distUnit', 'tempUnit', 'waterUnit', 'waterGoalMl'] as const),
+  ...(['calorieGoalMode', 'calorieGoalFactor', 'calorieAdjustFromActivity'] as const),
+  ...(['diaryShowActivity', 'manualActivityPolicy'] as const),
+  ...(['fastingEnabled', 'fastingNotifyOnGoal'] as const),
+] satisfies (keyof StoredSettings)[];
+
+type ReminderKey =
+  | Extract<keyof StoredSettings, `notif${string}` | `weeklySummary${string}`>
+  | (typeof OTHERS)[number]
+  | PushField;
+export type ReminderSettings = Pick<StoredSettings, ReminderKey>;
+
+const keys = Object.keys(settings).filter(
+  (key): key is ReminderKey =>
+    /^(notif|weeklySummary)/.test(key) ||
+    [...OTHERS, ...PUSH_FIELDS].some((other) => other === key),
+);
+
+/** All that decides what somebody is reminded of, in which words, and through what. */
+export const reminderSettings: Readable<ReminderSettings> = derived(
+  keys.map((key): Readable<unknown> => settings[key]),
+  (values) => Object.fromEntries(keys.map((key, at) => [key, values[at]])) as ReminderSettings,
+);

@@ -1,0 +1,42 @@
+import { get } from 'svelte/store';
+import { notify } from '@/app/notices';
+import { reminderSettings } from '@/app/settings/reminding';
+import { ZvApi } from '@/data/api';
+import { addDays, localDateStr } from '@/domain/dates';
+import { BODY_ALERT, bodyAlert, workoutClaim, workoutMessage } from '@/domain/reminders/news';
+import { allTexts } from '@/i18n';
+import { deviceVoice } from '@/i18n/voice';
+import { now } from '@/platform/clock';
+import { canShow } from '@/platform/notifications';
+import { isFirst } from '../told';
+import { serverReminds } from './server-reminds';
+
+/** The readings of today that were looked at last. */
+let seen = '';
+
+/** Tells of what has come in and has no time of its own. To be called after each sync. */
+export async function tellMeasured(): Promise<void> {
+  const wishes = get(reminderSettings);
+  const { notifLocalEnabled, notifWellnessAlerts, notifWorkoutSummary } = wishes;
+  if (!notifLocalEnabled || !(notifWellnessAlerts || notifWorkoutSummary)) return;
+  // Only who can tell it claims it.
+  if ((await serverReminds(wishes)) || !(await canShow())) return;
+  await allTexts();
+  const today = localDateStr(now());
+
+  const latest = JSON.stringify(await ZvApi.getReadings(today, today));
+  if (notifWellnessAlerts && latest !== seen) {
+    const readings = await ZvApi.getReadings(addDays(today, -30), today);
+    const alert = bodyAlert(readings, today, wishes, deviceVoice);
+    if (alert && (await isFirst(BODY_ALERT)))
+      await notify('notifWellnessAlerts', alert.title, alert.body, { isOnlyHere: true });
+    seen = latest;
+  }
+  if (!notifWorkoutSummary) return;
+  for (const date of [addDays(today, -1), today])
+    for (const workout of await ZvApi.getWorkouts(date)) {
+      if (!(await isFirst(workoutClaim(workout), { date }))) continue;
+      const { title, body } = workoutMessage(workout, wishes, deviceVoice);
+      await notify('notifWorkoutSummary', title, body, { isOnlyHere: true });
+    }
+}

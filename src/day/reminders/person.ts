@@ -1,0 +1,54 @@
+import { settings } from '@/app/settings';
+import type { ReminderSettings } from '@/app/settings/reminding';
+import { ZvApi } from '@/data/api';
+import { addDays, localDateStr } from '@/domain/dates';
+import { wholeDay } from '@/domain/day';
+import type { DateKey, DiaryDay } from '@/domain/records';
+import type { Person } from '@/domain/reminders';
+import { datesBetween } from '@/domain/series';
+import { deviceVoice } from '@/i18n/voice';
+import { calorieGoalOf } from '../calorie-goal';
+import { loadExpenditure } from '../expenditure';
+
+const WEEK = 7;
+
+/** The goals of days on which something was eaten: nothing is said of any others. */
+async function calorieGoals(days: readonly DiaryDay[]): Promise<Map<DateKey, number>> {
+  // What was learnt about a person is the same on each date, and takes long to work out.
+  const isLearnt = settings.calorieGoalMode.get() === 'adaptive' && days.length;
+  const learnt = isLearnt ? loadExpenditure('adaptive', days[0]!.date) : undefined;
+  const read = async ({ date }: DiaryDay): Promise<[DateKey, number]> => {
+    const { base, earned } = await calorieGoalOf(date, learnt);
+    return [date, base + earned];
+  };
+  return new Map(await Promise.all(days.map(read)));
+}
+
+/** Somebody as their phone knows them, from a week ago until some days from now. */
+export async function readPerson(
+  wishes: ReminderSettings,
+  now: Date,
+  ahead: number,
+): Promise<Person> {
+  const today = localDateStr(now);
+  const first = addDays(today, -WEEK);
+  const read = async (date: DateKey) => wholeDay(date, await ZvApi.getDiaryDate(date));
+  const [days, readings] = await Promise.all([
+    Promise.all(datesBetween(first, addDays(today, ahead)).map(read)),
+    ZvApi.getReadings(first, today),
+  ]);
+  const byDate = new Map(days.map((day) => [day.date, day]));
+  const needsGoals = wishes.notifMealReminders || wishes.notifWeeklySummary;
+  const goals = await calorieGoals(needsGoals ? days.filter(({ items }) => items.length) : []);
+  return {
+    wishes,
+    // A phone rings by its own clock, as its diary turns the page.
+    timezone: new Intl.DateTimeFormat().resolvedOptions().timeZone,
+    voice: deviceVoice,
+    day: (date) => byDate.get(date) ?? wholeDay(date, null),
+    readings: () => readings,
+    calorieGoal: (date) => goals.get(date) ?? 0,
+    // Their end has a message of its own on each device.
+    fasts: () => [],
+  };
+}

@@ -1,0 +1,100 @@
+import { derived, get } from 'svelte/store';
+import { afterSync, onNews } from '@/app/news';
+import { accountGeneration, currentUser, localCopyIsCurrent } from '@/app/session';
+import { reminderSettings } from '@/app/settings/reminding';
+import { oneByOne } from '@/domain/one-by-one';
+import { isReminded, remindersBetween, type Reminder } from '@/domain/reminders';
+import { allTexts, locale } from '@/i18n';
+import { now } from '@/platform/clock';
+import { onResume } from '@/platform/lifecycle';
+import { checkPermission } from '@/platform/notifications';
+import { planNotifications, type Planned } from '@/platform/planned';
+import { onDaySaved } from '../saved';
+import { tellMeasured } from './measured';
+import { readPerson } from './person';
+import { serverReminds } from './server-reminds';
+
+const HOUR = 3_600_000;
+const DAY = 24 * HOUR;
+/** Whoever doesn't open the app for so many days is left alone. */
+const AHEAD = 14;
+/** Android keeps 500 for all that an app plans. */
+const MOST = 450;
+
+/** Where the ids of each kind begin, and how many it may have on a day. */
+const IDS: Record<Reminder['kind'], [first: number, perDay: number]> = {
+  water: [1000, 60],
+  meal: [2000, 60],
+  weighIn: [4000, 1],
+  windDown: [6000, 1],
+  bedtime: [6100, 1],
+  week: [6200, 1],
+  fast: [6300, 1],
+};
+const isReminder = (id: number) => [1, 2, 4, 6].includes(Math.floor(id / 1000));
+
+/** A reminder has the same id whenever it is planned, and for more than two weeks no other one has it. */
+function idOf({ kind, date, place }: Reminder): number {
+  const [first, perDay] = IDS[kind];
+  const day = Math.floor(Date.parse(date) / DAY) % (AHEAD + 2);
+  return first + day * perDay + Math.min(place, perDay - 1);
+}
+
+/** What this phone has to show by itself. */
+async function findReminders(): Promise<Planned[]> {
+  const wishes = get(reminderSettings);
+  if (!get(currentUser) || (await serverReminds(wishes))) return [];
+  if (!wishes.notifLocalEnabled || !isReminded(wishes)) return [];
+  if (!(await checkPermission())) return [];
+  await allTexts();
+  const moment = now();
+  const person = await readPerson(wishes, moment, AHEAD);
+  const from = moment.getTime() - HOUR;
+  return remindersBetween(from, from + AHEAD * DAY, person)
+    .slice(0, MOST)
+    .map((reminder) => ({ ...reminder, id: idOf(reminder) }));
+}
+
+let planned: string | undefined;
+
+async function plan(): Promise<void> {
+  const account = accountGeneration();
+  // Whose data these are shows in a moment, and then all is planned again.
+  if (get(currentUser) && !localCopyIsCurrent()) return;
+  const reminders = await findReminders();
+  if (accountGeneration() !== account) return;
+  const next = JSON.stringify(reminders);
+  if (next === planned) return;
+  // Whatever Android has forgotten since the app was open last is told to it again.
+  await planNotifications(reminders, isReminder, { anew: planned === undefined });
+  planned = next;
+}
+
+const complain = (error: Error) => console.warn('[reminders] not planned:', error.message);
+
+/** Somebody who logs several things plans once. */
+const PAUSE = 500;
+
+/** Keeps what the phone will remind of in step with what is logged, wished and measured. */
+export function followPhone(): void {
+  const inTurn = oneByOne();
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  const planNow = () => {
+    clearTimeout(timer);
+    timer = undefined;
+    void inTurn(() => plan().catch(complain));
+  };
+  const soon = () => {
+    clearTimeout(timer);
+    timer = setTimeout(planNow, PAUSE);
+  };
+  derived([reminderSettings, currentUser, locale], (all) => all).subscribe(soon);
+  // Who signs out reloads the page a moment later.
+  currentUser.subscribe((user) => user || planNow());
+  onDaySaved(soon);
+  afterSync(soon);
+  void onResume(soon);
+  // Closed right after lunch was logged, the app must not remind of it.
+  document.addEventListener('visibilitychange', () => document.hidden && timer && planNow());
+  onNews(() => void inTurn(() => tellMeasured().catch(complain)));
+}

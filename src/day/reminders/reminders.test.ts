@@ -1,0 +1,125 @@
+import { afterEach, expect, test, vi } from 'vitest';
+import { startPhone } from '../../../dev/phone/in-process';
+import type { Phone } from '../../../dev/phone/phone';
+import { startSignedIn } from '../../../dev/phone/signed-in';
+import { openWindowOn } from '../../../dev/phone/window';
+
+const clock = (time: string) => vi.useFakeTimers({ toFake: ['Date'], now: new Date(time) });
+afterEach(() => void vi.useRealTimers());
+
+const titles = (notifications: { title: string }[]) => notifications.map(({ title }) => title);
+
+async function follow(phone: Phone) {
+  phone.notifications.methods.requestPermissions();
+  const { followChanges } = await import('@/app/settings/stores');
+  followChanges();
+  const { settings } = await import('@/app/settings');
+  const { currentUser, LOCAL_USER } = await import('@/app/session');
+  const { followReminders } = await import('.');
+  await followReminders();
+  const planned = (count: number) =>
+    vi.waitFor(() => expect(phone.notifications.pending).toHaveLength(count), 5000);
+  return { settings, currentUser, LOCAL_USER, planned };
+}
+
+test('a phone alone rings for breakfast, unless that is logged', async () => {
+  clock('2026-03-04T20:00');
+  const { phone } = startPhone();
+  openWindowOn(phone);
+  localStorage.setItem('zv:nativeMode', 'local');
+  const { settings, currentUser, LOCAL_USER, planned } = await follow(phone);
+  settings.notifMealReminders.set(true);
+  settings.mealNames.set(['Breakfast', 'Lunch']);
+  currentUser.set(LOCAL_USER);
+  await planned(28);
+  const breakfast = '🍽️ Breakfast: what did you have?';
+  expect(titles(phone.notifications.ringUntil(new Date('2026-03-05T09:00')))).toEqual([breakfast]);
+
+  phone.notifications.ringUntil(new Date('2026-03-06T07:30'));
+  clock('2026-03-06T07:30');
+  const { addQuickCalories } = await import('@/day');
+  await addQuickCalories({ kcal: 300, meal: 0, date: '2026-03-06' });
+  // The plan reaches two days further, and today has one meal left.
+  await planned(27);
+  const morning = phone.notifications.ringUntil(new Date('2026-03-06T11:00'));
+  expect(titles(morning)).toEqual([]);
+  expect(phone.notifications.ringUntil(new Date('2026-03-06T13:00'))).toMatchObject([
+    { title: '🍽️ Lunch: what did you have?', body: expect.stringContaining('1,700 kcal') },
+  ]);
+});
+
+test('either the server tells or the phone, and nobody once its person has left', async () => {
+  clock('2026-03-04T20:00');
+  const { laptop, phone, fullSync, faults } = await startSignedIn();
+  const { settings, currentUser, planned } = await follow(phone);
+  const { followSettings } = await import('@/data/account');
+  followSettings();
+  const { user } = await laptop.get('/auth/me');
+  currentUser.set(user);
+  settings.notifWeighIn.set(true);
+  await planned(14);
+
+  settings.ntfyTopic.set('ann');
+  settings.notifPushService.set('ntfy');
+  await planned(0);
+  expect(await laptop.get('/settings')).toMatchObject({ notifPushService: 'ntfy' });
+  settings.notifPushService.set('none');
+  await planned(14);
+
+  // What the server has not heard of it does not do.
+  const heal = faults.answer('* /api/*', 503, {});
+  settings.notifPushService.set('ntfy');
+  await new Promise((resolve) => setTimeout(resolve, 1500));
+  await planned(14);
+  heal();
+  await fullSync(true, true);
+  await planned(0);
+
+  clock('2026-03-04T20:10');
+  await laptop.put('/settings', { key: 'notifPushService', value: 'none' });
+  await fullSync(true, true);
+  await planned(14);
+  await laptop.put('/diary/2026-03-05', { body_stats: { weight: 70, weight_unit: 'kg' } });
+  await fullSync(true, true);
+  await planned(13);
+  currentUser.set(null);
+  await planned(0);
+});
+
+test('a phone tells of a workout once, also after midnight, and warns once a day', async () => {
+  clock('2026-03-04T23:40');
+  const { phone } = startPhone();
+  openWindowOn(phone);
+  localStorage.setItem('zv:nativeMode', 'local');
+  const { settings, currentUser, LOCAL_USER } = await follow(phone);
+  settings.notifWorkoutSummary.set(true);
+  settings.notifWellnessAlerts.set(true);
+  currentUser.set(LOCAL_USER);
+  const { dbSaveMeasured } = await import('@/db');
+  const { tellNews } = await import('@/app/news');
+  const { tellMeasured } = await import('./measured');
+  const measure = (date: string, resting_hr: number, names: string[] = []) =>
+    dbSaveMeasured(
+      date,
+      { resting_hr },
+      names.map((activity_name) => {
+        return { source: 'health_connect', source_id: activity_name, date, activity_name };
+      }),
+    );
+  for (let day = 10; day < 20; day++) await measure(`2026-02-${day}`, 50);
+  await measure('2026-03-02', 50, ['Yoga']);
+  await measure('2026-03-04', 55, ['Running']);
+  const shown = () => titles(phone.notifications.shown);
+  tellNews('zv:sync-complete');
+  const both = ['💛 Be good to yourself today', '🏅 Running'];
+  await vi.waitFor(() => expect(shown().sort()).toEqual([...both].sort()), 5000);
+
+  await measure('2026-03-04', 60);
+  await tellMeasured();
+  clock('2026-03-05T00:20');
+  await tellMeasured();
+  expect(shown()).toHaveLength(2);
+  await measure('2026-03-05', 56);
+  await tellMeasured();
+  expect(shown()).toHaveLength(3);
+});

@@ -1,0 +1,65 @@
+import { mean } from '../arithmetic';
+import type { Readings } from '../readings';
+import type { DateKey } from '../records';
+import type { Voice } from '../text-key';
+import type { WorkoutDraft } from '../wire';
+import { measured, type Values } from '../wellness/figures';
+import { formatMetricValue, type WellnessUnits } from '../wellness/metric-value';
+import { WELLNESS_METRICS } from '../wellness/metrics';
+import { baselineOf } from '../wellness/readiness';
+import { pastDay } from '../wellness/whose';
+import { workoutKey, workoutLine } from '../wellness/workouts';
+import type { Message } from './rules';
+
+/* What has no time of its own: it is told when it comes in. */
+
+/** By this name a device claims the alert of a day before it tells it. */
+export const BODY_ALERT = 'wellness_alert';
+export const workoutClaim = (workout: Pick<WorkoutDraft, 'source' | 'source_id'>) =>
+  `workout ${workoutKey(workout)}`;
+
+/** So many of the days before need a value. */
+const NEEDED = 7;
+
+/** Of the metrics of a row the first counts that the day has, and only where its value is that far off. */
+const ALARMING: { metrics: string[]; isOff: (ratio: number) => boolean }[] = [
+  { metrics: ['hrv_daily_rmssd'], isOff: (ratio) => ratio <= 0.8 },
+  { metrics: ['resting_hr'], isOff: (ratio) => ratio >= 1.1 },
+  { metrics: ['sleep_score', 'sleep_duration_min'], isOff: (ratio) => ratio <= 0.8 },
+];
+
+/** Warns of a day whose readings are far from those of the thirty days before; null if none is. */
+export function bodyAlert(
+  readings: Readings,
+  date: DateKey,
+  units: WellnessUnits,
+  { say, nameOf }: Voice,
+): Message | null {
+  const [day, before] = [pastDay(readings, date), baselineOf(readings, date)];
+  const write = (metric: string, values: Values) => {
+    const row = WELLNESS_METRICS.find(({ id }) => id === metric)!;
+    const { value, unit } = formatMetricValue(row, values, units, say)!;
+    return `${value} ${unit && nameOf('units', unit)}`.trim();
+  };
+  const lines = ALARMING.flatMap(({ metrics, isOff }) => {
+    const metric = metrics.find((one) => day[one]! > 0);
+    const known = metric ? measured(before, metric) : [];
+    if (!metric || known.length < NEEDED || !isOff(day[metric]! / mean(known))) return [];
+    const { label } = WELLNESS_METRICS.find(({ id }) => id === metric)!;
+    const usual = write(metric, { [metric]: mean(known) });
+    return say('reminders.alert.line', { metric: say(label), value: write(metric, day), usual });
+  });
+  return lines.length ? { title: say('reminders.alert.title'), body: lines.join(' · ') } : null;
+}
+
+export function workoutMessage(
+  workout: WorkoutDraft,
+  units: WellnessUnits,
+  { say, nameOf, number }: Voice,
+): Message {
+  const name = workout.activity_name || workout.activity_type;
+  return {
+    title: name ? `🏅 ${nameOf('activities', name)}` : say('reminders.workout'),
+    body: workoutLine(workout, units, (unit) => nameOf('units', unit), number),
+  };
+}

@@ -1,0 +1,36 @@
+import type { Voice } from './text-key';
+
+/** What is to be told of a day's steps, once a day by its key. */
+export interface StepNews {
+  key: 'steps_hit' | 'steps_midday';
+  title: string;
+  body: string;
+  priority: number;
+}
+
+const isMidday = (hour: number) => hour >= 12 && hour < 15;
+
+/** That the steps are enough, or at midday that they lag. */
+export function stepNews(
+  steps: number | null | undefined,
+  goal: number | null | undefined,
+  hour: number,
+  { say, number }: Pick<Voice, 'say' | 'number'>,
+): StepNews | null {
+  if (!steps || !goal) return null;
+  const written = (target: number) => ({ value: number(steps), target: number(target) });
+  if (steps >= goal)
+    return {
+      key: 'steps_hit',
+      title: say('celebrations.steps'),
+      body: say('celebrations.reached.steps', written(goal)),
+      priority: 5,
+    };
+  if (!isMidday(hour) || steps >= goal / 2) return null;
+  return {
+    key: 'steps_midday',
+    title: say('celebrations.steps_midday'),
+    body: say('celebrations.reached.steps_missing', written(goal - steps)),
+    priority: 4,
+  };
+}

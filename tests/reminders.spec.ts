@@ -1,0 +1,60 @@
+import type { Page } from '@playwright/test';
+import { addDays, localDateStr } from '@/domain/dates';
+import { expect, test } from './journey';
+
+const turn = (page: Page, name: string) => page.getByText(name, { exact: true }).click();
+const goToNotifications = (page: Page) =>
+  page.evaluate(() => void (location.hash = '/settings/notifications'));
+
+test('a phone alone rings by itself, in flight mode and closed, for what its person wants', async ({
+  open,
+}) => {
+  const app = await open('phone alone');
+  const { page, phone } = app;
+  await goToNotifications(page);
+  await turn(page, 'Water Reminders');
+  const interval = page.getByLabel('Interval');
+  await expect(interval).toHaveValue('120');
+  await interval.selectOption('Every 3 hours');
+  await expect(interval.locator('option:checked')).toHaveText('Every 3 hours');
+  await turn(page, 'Meal Log Reminders');
+  const tomorrow = addDays(localDateStr(new Date()), 1);
+  const planned = () =>
+    phone.notifications.pending.filter(({ schedule }) =>
+      localDateStr(new Date(schedule!.at!)).startsWith(tomorrow),
+    );
+  await expect.poll(() => planned().length, { timeout: 15_000 }).toBe(5 + 4);
+
+  await app.goOffline();
+  await app.kill();
+  phone.notifications.ringUntil(new Date(`${tomorrow}T07:59`));
+  const morning = phone.notifications.ringUntil(new Date(`${tomorrow}T08:30`));
+  expect(morning.map(({ title }) => title).sort()).toEqual([
+    '🍽️ Breakfast: what did you have?',
+    '💧 Time for some water',
+  ]);
+});
+
+test('a browser says whom reminders reach, and its server knows what to remind of', async ({
+  open,
+  server,
+}) => {
+  const { page } = await open('web');
+  await goToNotifications(page);
+  const note = page.getByText('These reach phones with the app, and every device');
+  await expect(note).toBeVisible();
+  await turn(page, 'Meal Log Reminders');
+  await page.getByLabel('Push Service').selectOption('ntfy');
+  await page.getByLabel('Topic', { exact: true }).fill('food');
+  await expect(note).toBeHidden();
+  await expect
+    .poll(() => server.anybody.get('/settings'), { timeout: 15_000 })
+    .toMatchObject({ ntfyTopic: 'food', reminders: { notifMealReminders: true } });
+
+  await page.addInitScript(() =>
+    Object.defineProperty(Notification, 'permission', { value: 'denied' }),
+  );
+  await page.reload();
+  await expect(page.getByText('This browser was told to show no notifications')).toBeVisible();
+  await expect(page.getByRole('switch', { name: 'Device Notifications' })).toBeChecked();
+});
