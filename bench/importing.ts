@@ -6,7 +6,7 @@ import { time } from './phone';
 const LINES = 200_000;
 const DAYS = 3650;
 
-/** Ten years of somebody who writes down every bite. */
+/** Ten years of meals, with 55 lines a day. */
 function history(): File {
   const lines = Array.from({ length: LINES }, (_, n) => {
     const food = `Food ${n % 997},Green Valley,1,cup,${n % 700},10.5,3.2,8.1,2,3,120,1.2,08:30`;
@@ -27,7 +27,7 @@ async function importHistory({ url, headers }: Client, file: File): Promise<void
   if (!answer.ok) throw new Error(await answer.text());
 }
 
-/** What one person does must not keep the others waiting. */
+/** Other people can use the server during a long import. */
 export const importing: Figure = {
   what: `Somebody’s diary at its slowest, while another one’s ${LINES} lines are imported`,
   beside: 'the same while nothing else happens',

@@ -81,7 +81,7 @@ export class Accounts {
   get(id: number): Account | undefined {
     return this.sql.get('SELECT * FROM accounts WHERE id = ?', id);
   }
-  /** Whether what is saved for this owner is anybody's any more. */
+  /** Returns whether the owner still exists. `NOBODY` does until somebody has an account. */
   isThere(owner: number): boolean {
     return owner === NOBODY ? !this.exist() : !!this.get(owner);
   }
@@ -146,11 +146,11 @@ export class Accounts {
     });
   }
 
-  /** Hashes a password as it is done today, once its person has typed it. */
+  /** Replaces a hash of an earlier version. This needs the password, so it happens at the next sign-in. */
   async renewHash({ id, password: known }: Account, typed: string): Promise<void> {
     if (!known || isHashOfToday(known)) return;
     const hash = await hashPassword(typed);
-    // It may be another password by now.
+    // The person may have changed the password in the meantime.
     this.sql.run('UPDATE accounts SET password = ? WHERE id = ? AND password = ?', hash, id, known);
   }
 

@@ -51,7 +51,7 @@ import { wellnessLinks } from './routes/wellness-links';
 import { Secrets } from './secrets';
 import { crossOrigin, identify, signedIn } from './session';
 import { hideKeys, Settings } from './settings';
-import { beginAnew, hasLost, isAway } from './starts';
+import { beginAnew, hasLost, isAway, noticeLostKeys } from './starts';
 import { say } from './texts';
 import { missingUploads, upload, uploads } from './uploads';
 import { Webhooks } from './webhooks';
@@ -104,9 +104,9 @@ function contextOf(options: Options): Context {
 }
 
 /**
- * No other site can put this one into a frame and have people click there without knowing. The headers that
- * are off would force https on all that shares the domain, hide from this server where people come from, or
- * keep phones from the pictures.
+ * No other site can show this one in a frame and trick people into clicking there. The headers that are off
+ * would do harm: they force https on everything under the same domain, hide the referrer that linking an
+ * account needs, or keep phones from loading pictures.
  */
 const unframed = secureHeaders({
   contentSecurityPolicy: { frameAncestors: ["'none'"] },
@@ -183,6 +183,7 @@ export function createApp(options: Options): Hono {
   const { basePath, dist } = context;
   hideKeys(context.config);
   beginAnew(context.sql);
+  noticeLostKeys(context.config);
   const app = new Hono();
   app.use(unframed);
   app.use(compress());

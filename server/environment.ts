@@ -4,11 +4,11 @@ import { join } from 'node:path';
 import { isRhythm, usableRetention, usableTime } from '@/domain/backup-schedule';
 import { senderIn } from './mail';
 
-/** Whether a variable switches something on. */
+/** Returns whether the variable is set to 1 or true. */
 export const isOn = (name: string): boolean => /^(1|true)$/i.test(process.env[name] ?? '');
 
 interface Rule {
-  /** In words, after "takes". */
+  /** Completes the sentence "PORT takes …". */
   takes: string;
   isRight: (value: string) => boolean;
 }
@@ -24,7 +24,7 @@ const oneOf = (...values: string[]): Rule => ({
 });
 const port: Rule = {
   takes: 'a number from 1 to 65535',
-  // 0 takes any port that is free.
+  // With 0 the system chooses a free port.
   isRight: (value) => /^\d+$/.test(value) && Number(value) < 65_536,
 };
 const address: Rule = {
@@ -51,7 +51,7 @@ function isWritable(folder: string): boolean {
   }
 }
 
-/** What each variable takes. DEPLOY.md says what it does. */
+/** The rule for each variable's value. DEPLOY.md describes what the variables do. */
 export const VARIABLES: Record<string, Rule> = {
   PORT: port,
   HOST: { ...name, takes: 'an IP address of this machine, or 0.0.0.0 for all of them' },
@@ -109,7 +109,7 @@ export const VARIABLES: Record<string, Rule> = {
   OIDC_ENABLE_EMAIL_PASSWORD_LOGIN: flag,
 };
 
-/** Refuses a variable that is wrong in one sentence. An empty one counts as none. */
+/** Throws an error that names the first wrong variable. Empty variables count as not set. */
 export async function checkEnvironment(env = process.env): Promise<void> {
   for (const [name, value] of Object.entries(env)) {
     // A second provider has OIDC_2_ISSUER_URL and so on.

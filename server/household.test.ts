@@ -123,7 +123,7 @@ test('behind a proxy that keeps the host back, links lead where the administrato
   };
   const link = /^https:\/\/food\.example\.org\/#\/accept-invite/;
   expect(await invite(browser, write)).toMatch(link);
-  // A read names nothing, and a phone only its own page.
+  // A read has no `Origin`, and that of a phone is its own page.
   await browser.get('/foods');
   expect(await invite(ada, { Origin: 'https://localhost' })).toMatch(link);
 });

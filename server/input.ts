@@ -60,7 +60,7 @@ export const textUpTo =
       ? refuse('server.too_long', 400, { name, most })
       : text(value, name);
 
-/** Letters of what people say of themselves: it stands in the lists of everybody else. */
+/** The length of names and the like, which are in everybody's list of users. */
 export const MOST_LETTERS = 200;
 export const shortText = textUpTo(MOST_LETTERS);
 

@@ -7,7 +7,7 @@ import type { Kind } from './one-time-links';
 import { isOnThisDevice, isOwnPage, originOf } from './session';
 
 const ADDRESS = 'address';
-/** What this server was called when it learned its address. */
+/** The address that the request itself showed when the true one was stored. */
 const CALLED = 'called';
 
 export const mailAddress: Reader<string> = (value, name) => {
@@ -25,7 +25,7 @@ export function rememberAddress({ basePath, config }: Context) {
     if (c.get('session')?.account.role === 'admin') {
       const known = config.get(ADDRESS);
       const called = originOf(c) + basePath;
-      // With a write the browser itself names the address: a proxy may keep it back.
+      // Behind a proxy the request may show another address. The `Origin` of a write is what the browser shows.
       const origin = isOwnPage(c) ? c.req.header('origin') : undefined;
       const address = URL.canParse(origin ?? '') ? origin + basePath : called;
       const isNews = address !== known && (address !== called || called !== config.get(CALLED));

@@ -24,7 +24,7 @@ export const mailSettings = (config: AppConfig): MailSettings => ({
   smtp_from: config.value('smtp_from'),
 });
 
-/** Who a letter is from, by "Zelvora <food@example.org>" or the address alone. */
+/** Reads a sender such as "Zelvora <food@example.org>", or the address alone. */
 export function senderIn(text: string) {
   const [, name = '', address] =
     /^(?:"?([^"<>]*?)"?\s*<)?([^\s<>@]+@[^\s<>@]+?)>?$/.exec(text) ?? [];

@@ -109,7 +109,7 @@ test.each([
   });
 });
 
-/** As many days, each with its lines. */
+/** Imports so many days with so many lines each. */
 function send(person: Client, days: number, each: number) {
   const dates = Array.from({ length: days }, (_, n) => addDays('2010-01-01', n));
   const lines = dates.flatMap((date) =>
@@ -135,7 +135,7 @@ test('while somebody’s years are imported, another one’s diary opens', async
     slowest = Math.max(slowest, performance.now() - asked);
   }
   expect(await (await importing).json()).toMatchObject({ imported: 2000, totalItems: 30_000 });
-  // Whoever has to wait for its end waits for nearly all of it.
+  // If requests had to wait for the end of the import, one would take nearly as long.
   expect(slowest).toBeLessThan((performance.now() - begun) / 3);
 });
 

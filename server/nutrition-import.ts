@@ -88,7 +88,7 @@ function byDate(items: HistoryItem[]): Map<DateKey, HistoryItem[]> {
   return new Map([...days].sort(([one], [other]) => (one < other ? -1 : 1)));
 }
 
-/** The dates of the days on which somebody has logged food. */
+/** Returns the dates on which somebody has logged food. */
 const datesWithFood = ({ sql }: Context, owner: number) =>
   new Set(
     sql
@@ -127,7 +127,9 @@ export async function preview(context: Context, owner: number, history: History)
 
 type Day = [date: DateKey, entries: DiaryItem[]];
 
-/** The days and their entries. The same lines have the same names at every import; two equal ones are still two. */
+/**
+ * Makes the entries of each day. The same line gets the same uuid at every import; two equal lines get two.
+ */
 function* entriesOf(
   days: Map<DateKey, HistoryItem[]>,
   { mealNames, shownNames, timezone }: History,
@@ -158,12 +160,12 @@ function* entriesOf(
   return found;
 }
 
-/** Milliseconds for which days are written in one step: a step of its own for each would take the disk long. */
+/** For so many milliseconds days are written in one transaction. One for each day would take much longer. */
 const STEP = 10;
 
 /**
- * Writes the days of a file, some at a time: whoever is interrupted can do it again, and nothing is added
- * twice. What is no food stays as it is on each of them.
+ * Imports the days of a file, some at a time. If this breaks off, the person can import the file again:
+ * nothing is added twice. Apart from food, the days stay as they are.
  */
 export async function commit(
   context: Context,
@@ -191,7 +193,7 @@ export async function commit(
   function* saveAll(): Generator<void, void> {
     while (left.length) {
       sql.write(() => {
-        // Their person may have deleted everything meanwhile.
+        // The account may have been deleted in the meantime.
         if (!accounts.isThere(owner)) refuse('server.sign_in_first', 401);
         const clock = { now: sql.tick(), behind: 0 };
         const end = performance.now() + STEP;

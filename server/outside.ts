@@ -1,9 +1,9 @@
 import { refuse } from './input';
 
-/** Bytes, unpacked: more than any recipe, product or list of releases. */
+/** In bytes, after unpacking. No recipe, product or list of releases is larger. */
 const LARGEST = 20 * 1024 * 1024;
 
-/** What another server says, cut off where it says more than this one could hold. */
+/** Like `fetch`, but reading a larger answer fails: it could fill this server's memory. */
 export async function fetchOutside(url: string, options?: RequestInit): Promise<Response> {
   const response = await fetch(url, options);
   let size = 0;

@@ -10,10 +10,10 @@ interface Cost {
   r: number;
   p: number;
 }
-/** What OWASP advises. Each hash names its own, so that this can be raised. */
+/** The cost that OWASP recommends. Each hash names its cost, so this one can be raised. */
 const COST: Cost = { N: 2 ** 15, r: 8, p: 3 };
 const nameOf = ({ N, r, p }: Cost) => [N, r, p].join('-');
-/** Of the hashes that name none. */
+/** The cost of hashes that name none. */
 const FIRST_COST = '32768-8-1';
 
 /** With so many waiting, the last one is still served before the app gives up. */
@@ -43,7 +43,7 @@ export async function hashPassword(password: string): Promise<string> {
 
 export const isHashOfToday = (hash: string) => hash.startsWith(`${nameOf(COST)}:`);
 
-/** No password has it. */
+/** No password has this hash. */
 const NO_HASH = `${nameOf(COST)}:${'0'.repeat(32)}:`;
 
 /** Takes as long for a name that nobody has as for a wrong password. */
@@ -52,7 +52,7 @@ export async function isPassword(password: string, hash = NO_HASH): Promise<bool
   const [N = 0, r = 0, p = 0] = named.split('-').map(Number);
   const salt = Buffer.from(salted, 'hex');
   const tried = (await derive(password, salt, { N, r, p })).toString('hex');
-  // One of before would be answered sooner, and show that somebody has this name.
+  // A cheaper hash would be checked sooner, and the time would tell that the name exists.
   if (p < COST.p) await derive(password, salt, { N, r, p: COST.p - p });
   return same(known, tried);
 }

@@ -51,7 +51,7 @@ test('no other address is reached, by no detour', async () => {
   expect((await recipes('@127.0.0.1:1/api/')).status).toBe(400);
 });
 
-/** The address of a recipe server that answers with these bytes, again and again without end. */
+/** Starts a server that repeats these bytes without end, and returns its address. */
 async function endless(head: string, body: Buffer) {
   const recipes = createServer((socket) => {
     const goOn = () => {
@@ -72,7 +72,7 @@ async function endless(head: string, body: Buffer) {
 const head = 'HTTP/1.1 200 OK\r\nContent-Type: application/json\r\n';
 test.each([
   ['that never ends', head + '\r\n', Buffer.alloc(2 ** 20, '1')],
-  // On their way 64 MB of spaces are 64 kB.
+  // 64 MB of spaces are sent as 64 kB.
   ['that is packed', `${head}Content-Encoding: gzip\r\n\r\n`, gzipSync(Buffer.alloc(2 ** 26, ' '))],
 ])('an answer %s is left where it is', async (_, head, body) => {
   const { anybody } = await open();

@@ -1,4 +1,4 @@
-import { createCipheriv, createDecipheriv, randomBytes } from 'node:crypto';
+import { createCipheriv, createDecipheriv, createHash, randomBytes } from 'node:crypto';
 import { readFileSync, renameSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 
@@ -16,6 +16,12 @@ export class Secrets {
 
   constructor(folder: string) {
     this.#file = join(folder, 'secrets.key');
+  }
+
+  /** Tells the keys of two machines apart without revealing them. */
+  get keyName(): string {
+    const key = this.#key() ?? this.#makeKey();
+    return createHash('sha256').update(key).digest('hex');
   }
 
   seal(secret: string): string {

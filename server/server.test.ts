@@ -90,7 +90,7 @@ test('no site frames any answer, and none is taken for what it isn’t', async (
       'x-content-type-options': 'nosniff',
       'x-frame-options': 'DENY',
     });
-    // Each of these would break something at home.
+    // These headers would break something.
     const others = /strict-transport|referrer-policy|cross-origin/;
     expect([...headers.keys()].filter((name) => others.test(name))).toEqual([]);
   }

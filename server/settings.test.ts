@@ -5,6 +5,7 @@ import { join } from 'node:path';
 import { Readable } from 'node:stream';
 import { expect, onTestFinished, test } from 'vitest';
 import { readArchive, writeArchive } from '@/domain/archive';
+import { startSignedIn } from '../dev/phone/signed-in';
 import { Client, serve } from '../tests/support/serve';
 import { createApp } from './app';
 import { openDatabase, Sql } from './database';
@@ -25,14 +26,14 @@ async function temporary(): Promise<string> {
   return folder;
 }
 
-/** All that lies directly in a folder, as one text. */
+/** Returns the content of all files in a folder as one text. */
 async function contentOf(folder: string): Promise<string> {
   const files = (await readdir(folder, { withFileTypes: true })).filter((file) => file.isFile());
   const texts = files.map(({ name }) => readFile(join(folder, name), 'latin1'));
   return (await Promise.all(texts)).join();
 }
 
-/** A server's folder as earlier versions left it: keys stand in it, and in pages that nobody uses. */
+/** Makes the folder of an earlier version. It has a key as plain text, also in unused pages of the database. */
 async function earlier(): Promise<string> {
   const folder = await temporary();
   const database = openDatabase(folder);
@@ -117,4 +118,25 @@ test('on a new machine a key is not there, and comes back with the first device 
   const settings = [row('aiApiKey', KEY), row('ntfyTopic', 'an older one')];
   await ben.post('/sync/push', { settings });
   expect(await ben.get('/settings')).toEqual({ aiApiKey: KEY, ntfyTopic: OTHER });
+});
+
+test('moved to a new machine, the server has the phone’s key again after the next sync', async () => {
+  const { laptop, fullSync, db, folder, comeBack, signUp } = await startSignedIn();
+  const { getSetting, setSetting } = await import('@/app/settings');
+  setSetting('gotifyToken', KEY);
+  await db.dbUpsertSetting('gotifyToken', null);
+  expect(await fullSync()).toEqual({ ok: true });
+  const { filename } = await laptop.post('/full-backup');
+  const backup = await (await laptop.send('GET', `/full-backup/${filename}/download`)).blob();
+
+  await comeBack();
+  await rm(join(folder, 'secrets.key'));
+  await upload(await signUp('bob'), backup);
+  const again = await signUp('ann');
+  expect(await again.get('/settings')).toEqual({});
+  const { setAuthToken } = await import('@/app/runtime');
+  await setAuthToken(again.headers.Authorization!.replace('Bearer ', ''));
+  expect(await fullSync()).toEqual({ ok: true });
+  expect(getSetting('gotifyToken')).toBe(KEY);
+  expect(await again.get('/settings')).toEqual({ gotifyToken: KEY });
 });

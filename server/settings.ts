@@ -11,14 +11,14 @@ interface Row {
   deleted_at: number | null;
 }
 
-/** A sealed value begins like this, and no JSON does. */
+/** Encrypted values begin with this. No JSON does. */
 const SEALED = 'sealed:';
-/** A key that was taken out again is no secret. */
+/** The JSON of a key that was removed. There is nothing to encrypt. */
 const NOTHING = ['null', '""'];
 
 const seal = (secrets: Secrets, json: string) => SEALED + secrets.seal(json);
 
-/** Seals the keys that an earlier version kept in the clear, in this database or an attached one. */
+/** Encrypts keys that an earlier version stored as plain text. Returns how many there were. */
 export function sealSettings(sql: Sql, secrets: Secrets, database = 'main'): number {
   const open = sql.all<{ owner: number; key: string; value: string }>(
     `SELECT owner, key, value FROM ${database}.settings
@@ -39,7 +39,7 @@ export function sealSettings(sql: Sql, secrets: Secrets, database = 'main'): num
 
 const TO_COMPACT = 'to_compact';
 
-/** To be called at each start: a database of an earlier version has people's keys in the clear. */
+/** Encrypts the keys in a database of an earlier version. Runs at each start. */
 export function hideKeys(config: AppConfig): void {
   const { sql, secrets } = config;
   sql.write(() => {
@@ -47,7 +47,7 @@ export function hideKeys(config: AppConfig): void {
   });
   if (!config.get(TO_COMPACT)) return;
   try {
-    // Until then they still stand in pages of the file that hold nothing any more.
+    // The plain text is still in unused pages of the file. This writes the file anew without them.
     sql.database.exec('VACUUM; PRAGMA wal_checkpoint(TRUNCATE);');
     config.forget(TO_COMPACT);
   } catch (error) {
@@ -56,9 +56,9 @@ export function hideKeys(config: AppConfig): void {
 }
 
 /**
- * The settings of everybody, each value as JSON. Whoever gets hold of the database can't read people's keys
- * for other services. One that was sealed on another machine is as good as not there, so that its person's
- * devices keep theirs and bring it back.
+ * The settings of all people, each value as JSON. Keys for other services are encrypted. A key that was
+ * encrypted on another machine can't be read, so it counts as missing: then devices keep theirs, and the next
+ * one that sends it is believed.
  */
 export class Settings {
   constructor(
@@ -130,7 +130,7 @@ export class Settings {
     return row && this.#open(row)[0];
   }
 
-  /** The row as it was saved, or none. */
+  /** Decrypts the value. Returns no row if that fails. */
   #open = (row: Row): Row[] => {
     if (!row.value.startsWith(SEALED)) return [row];
     const value = this.secrets.open(row.value.slice(SEALED.length));

@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import type { Context as Request } from 'hono';
 import { createMiddleware } from 'hono/factory';
+import type { AppConfig } from './app-config';
 import type { Context } from './context';
 import type { Sql } from './database';
 import { refuse, timeOf } from './input';
@@ -45,6 +46,22 @@ export const hasGiven = (sql: Sql, name: string, at: number): boolean =>
     at,
   );
 
+const KEY_NAME = 'key_name';
+const KEYS_LOST_AT = 'keys_lost_at';
+
+/**
+ * People's keys for other services can't be read on a machine with another secret, and only their phones
+ * still have them. So from then on a phone that was there before knows more than this server. Runs at each
+ * start and after a restore.
+ */
+export function noticeLostKeys(config: AppConfig): void {
+  const { keyName } = config.secrets;
+  const before = config.get(KEY_NAME);
+  if (before === keyName) return;
+  if (before) config.set(KEYS_LOST_AT, String(config.sql.tick()));
+  config.set(KEY_NAME, keyName);
+}
+
 /** What a phone repeats of it. Those of before this had names know but the time. */
 const heardBy = (c: Request) => {
   const { start = '', heard } = c.req.query();
@@ -61,10 +78,11 @@ export const isAway = ({ accounts }: Pick<Context, 'accounts'>) =>
   });
 
 /** Says so, and nothing else, to a phone that knows more than this server does. */
-export const hasLost = ({ sql }: Pick<Context, 'sql'>) =>
+export const hasLost = ({ config, sql }: Pick<Context, 'config' | 'sql'>) =>
   createMiddleware((c, next) => {
     const heard = heardBy(c);
-    return heard && !hasGiven(sql, heard.start, heard.at)
-      ? refuse('server.lost_something', 409)
-      : next();
+    if (!heard) return next();
+    const { start, at } = heard;
+    const isKnown = hasGiven(sql, start, at) && at >= Number(config.get(KEYS_LOST_AT) ?? 0);
+    return isKnown ? next() : refuse('server.lost_something', 409);
   });

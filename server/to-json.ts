@@ -1,6 +1,6 @@
-/** Characters: far more than anybody writes. */
+/** In characters. Nobody writes texts of this length. */
 export const LONGEST = 50_000;
-/** A photo that never became a file stands in its record as text. */
+/** If the upload of a photo fails, its record holds the photo itself as a text. */
 const LARGEST_PICTURE = 5_000_000;
 const PICTURES = ['img_url', 'imgUrl'];
 
@@ -12,8 +12,8 @@ function cut(name: string, value: unknown): unknown {
 }
 
 /**
- * A record as it is kept. Other people's lists may hold it, too, so its texts have an end. Longer ones are
- * cut and not refused: a phone whose record is refused would never be in step again.
+ * Returns the JSON of a record as the database keeps it. Longer texts are cut, because a shared record is in
+ * the lists of other people, too. They are not refused: a phone would send the same record again for ever.
  */
 export function toJson(record: unknown): string {
   const json = JSON.stringify(record);

@@ -1,10 +1,10 @@
 import { setTimeout } from 'node:timers/promises';
 
-/** Milliseconds of long work, and of the rest that follows: in it somebody else gets a whole answer. */
+/** Long work runs for so many milliseconds, then other requests are answered for so many. */
 const WORK = 10;
 const REST = 2;
 
-/** Goes through long work step by step, so that nobody else waits for its end. */
+/** Does long work in steps, and lets the server answer other requests between them. */
 export async function unhurried<Result>(steps: Generator<unknown, Result>): Promise<Result> {
   for (let begun = performance.now(); ;) {
     const { done, value } = steps.next();

@@ -126,7 +126,7 @@ test('somebody is invited by mail, and gets back in by mail', async ({ open, ser
   await field(cleo, 'Confirm password').fill(`${PASSWORD}!`);
   await button(cleo, 'Set New Password').click();
   await expect(cleo.getByRole('heading', { name: 'Diary' })).toBeVisible();
-  // The link opens nothing any more, so nobody comes back to it.
+  // The used link is not in the history.
   await cleo.goBack();
   await expect(cleo).toHaveURL('about:blank');
   await cleo.goForward();

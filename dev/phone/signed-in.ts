@@ -34,7 +34,7 @@ export async function startSignedIn() {
     await server.stop();
   });
 
-  const { faults, folder } = server;
+  const { faults, folder, comeBack, signUp } = server;
   const asked = (path: string) => faults.requests.filter((one) => one.path.startsWith(path));
   const soon = (path: string, count = 1) =>
     vi.waitFor(() => expect(asked(path).length).toBeGreaterThanOrEqual(count), 10_000);
@@ -43,5 +43,16 @@ export async function startSignedIn() {
     device.restart();
     return open();
   }
-  return { laptop, faults, folder, asked, soon, phone: device.phone, restart, ...(await open()) };
+  return {
+    laptop,
+    faults,
+    folder,
+    comeBack,
+    signUp,
+    asked,
+    soon,
+    phone: device.phone,
+    restart,
+    ...(await open()),
+  };
 }

@@ -1,7 +1,7 @@
 import { createRequire } from 'node:module';
 import { Worker } from 'node:worker_threads';
 
-/** As text, for it runs alike from the sources and where the server is a single file. */
+/** The thread's script is a text, because a released server is a single file. */
 const THREAD = `
   const { workerData: { sqlite, from, to } } = require('node:worker_threads');
   const { DatabaseSync } = require(sqlite);
@@ -10,7 +10,7 @@ const THREAD = `
   database.prepare('VACUUM INTO ?').run(to);
   database.close();`;
 
-/** Copies a database as it is now, in a thread of its own: years of days take a while, and nobody waits. */
+/** Copies a database in a thread of its own, so that the server goes on answering. */
 export function copyDatabase(from: string, to: string): Promise<void> {
   const sqlite = createRequire(import.meta.url).resolve('@photostructure/sqlite');
   const thread = new Worker(THREAD, { eval: true, workerData: { sqlite, from, to } });

@@ -7,6 +7,7 @@ import type { Context } from '../context';
 import { Sql } from '../database';
 import { refuse } from '../input';
 import { sealSettings } from '../settings';
+import { noticeLostKeys } from '../starts';
 import { pack, unpack } from './archive';
 import { restore } from './go-back';
 import { Schedule } from './schedule';
@@ -88,9 +89,10 @@ export class Backups {
         const sql = new Sql(database);
         sql.run('ATTACH ? AS old', copy);
         try {
-          // Before anything of it is copied: what was once in a file can be read there for long.
+          // A backup of an earlier version holds keys in plain text. They must never get into this database's file.
           sealSettings(sql, this.context.config.secrets, 'old');
           restore(sql);
+          noticeLostKeys(this.context.config);
         } finally {
           database.exec('DETACH old');
         }

@@ -9,7 +9,7 @@ import { fetchOutside } from '../outside';
 const ASKED = ['openFoodFacts', 'openFoodFactsSearch', 'foodDataCentral'] as const;
 const DAY = 24 * 3_600_000;
 const MOST_KEPT = 1000;
-/** Of all that is kept, in characters. */
+/** The size of all kept answers together, in characters. */
 const LARGEST = 30_000_000;
 const PATIENCE = 20_000;
 const AGENT = `Zelvora/${about.version} (self-hosted)`;

@@ -11,7 +11,7 @@ const profile = {
   full_name: maybe(shortText),
   nickname: maybe(shortText),
   email: maybe(shortText),
-  // A photo that never became a file stands here as text.
+  // If the upload of a photo fails, this is the photo itself as a text.
   avatar_url: maybe(textUpTo(5_000_000)),
   birthday: maybe(date),
   gender: maybe(shortText),

@@ -100,7 +100,7 @@ function described({ records }: Context, owner: number, item: Record<string, unk
   return kind === 'meal' ? { ...food, id: undefined } : food;
 }
 
-/** Answers what was sent of the entries that are new, and no more: who writes may not be meant to read. */
+/** Returns only what was sent of each new entry: a token that may write is not always allowed to read. */
 const addEntries: Answer = async (context, c) => {
   const { days, sql } = context;
   const [owner, date] = [c.get('owner'), dateParam(c)];
@@ -111,7 +111,7 @@ const addEntries: Answer = async (context, c) => {
     const entries = items.map((item) => {
       const food = described(context, owner, item);
       const { uuid = randomUUID(), meal = 0 } = food;
-      // Nobody would see the entry, and it would count.
+      // The diary would count the entry without showing it.
       if (meal >= meals) refuse('server.no_such_meal', 400, { meal, last: meals - 1 });
       return { said: { ...item, uuid }, entry: newEntry(food, { uuid, meal, at: stamp(now) }) };
     });

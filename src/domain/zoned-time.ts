@@ -3,7 +3,7 @@ import type { DateKey } from './records';
 const MINUTE = 60_000;
 const DAY = 24 * 60 * MINUTE;
 
-/** Kept, for making one takes a hundred times as long as using it, and years have many moments. */
+/** The last format is kept: creating one takes a hundred times as long as using it. */
 let last: { timezone: string; format: Intl.DateTimeFormat } | undefined;
 
 /** "2026-03-05 08:30:00", as clocks in a time zone show a moment. */

@@ -76,7 +76,7 @@ test.each(LOCALES)('the texts in $label fit their places', async ({ code, load }
     own.delete(key);
     if (translated === undefined) {
       // New texts are English until all languages are written, one by one.
-      if (code === 'en' || code === 'fr') expect(key).toMatch(lacks ?? 'in every catalog');
+      if (code !== 'de' && code !== 'es') expect(key).toMatch(lacks ?? 'in every catalog');
       continue;
     }
     expect(translated.trim(), key).not.toBe('');

@@ -25,7 +25,7 @@ export interface ServerUpdateStatus {
 export const AGENT = `Morvane-Zelvora/${APP_VERSION}`;
 const PATIENCE = 20_000;
 
-/** Where nobody publishes releases nobody can look for one, so nothing offers to. */
+/** Without a list of releases there is nothing to check, so the app doesn't offer it. */
 export const hasReleases = () => !!services.releases;
 export const isAdmin = () => get(currentUser)?.role === 'admin';
 

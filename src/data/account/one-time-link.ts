@@ -5,14 +5,14 @@ import { askAuthStatus, enter } from './sign-in';
 import { signInMethods, signInProblemReason, type AuthStatus } from './status';
 
 /**
- * Signs in whoever a link has let in, and answers where they go on. Where the browser did not keep the session,
- * the sign-in page says why.
+ * Signs in with what a link has opened, and returns the screen to show next. If the browser didn't keep the
+ * session, the sign-in page says why.
  */
 export async function enterByLink(open: () => Promise<OpenedSession>) {
   await payOwedSignOut();
   const isHeld = await enter(await open());
   const status = await askAuthStatus().catch((): AuthStatus => ({}));
   signInProblem.set(isHeld ? null : signInProblemReason(status));
-  // Where passwords let nobody in, only a linked account does so a second time.
+  // If passwords are switched off, the person has to link another account to be able to sign in again.
   return { isHeld, next: signInMethods(status).password ? '/' : '/profile' };
 }

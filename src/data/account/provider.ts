@@ -18,7 +18,7 @@ const joining = () => (getWay() === 'phone alone' && localStorage.getItem(JOININ
 /** Somebody of a phone alone is back from a provider, with a session at the server that they chose. */
 export const arrival = writable<{ url: string; session: NewSession } | null>(null);
 
-/** In a tab from which somebody has gone to a provider: they come back to the same one. */
+/** Marks the tab that has opened a provider's page: the person returns to the same tab. */
 const GONE = 'zv:atProvider';
 /** When this phone last sent somebody to a provider. */
 const BEGUN = 'zv:signInBegun';
@@ -60,7 +60,7 @@ export async function handleOidcReturn(): Promise<boolean> {
   sessionStorage.removeItem(GONE);
 
   if (failure !== null) {
-    // Anybody can make a link that says something.
+    // Anybody could send a link with a text of their own.
     if (wasGone) showError(decoded(failure));
   } else if (result === 'ok' || result === 'linked') {
     showSuccess(translate(result === 'ok' ? 'common.signed_in' : 'common.linked'));
