@@ -91,3 +91,27 @@ test('half as much again as the goal is red wherever the day is judged', async (
   const bar = strip.locator('[aria-current] .bar span');
   await expect.poll(() => bar.evaluate(isRed)).toBe(true);
 });
+
+test('a day keeps what its exercise allows when another day is shown', async ({ open }) => {
+  const items = [{ uuid: 'a', meal: 0, name: 'Feast', quantity: 1, nutrition: { calories: 2300 } }];
+  const { page } = await open('web', {
+    days: [{ date: today, items }],
+    settings: {
+      diaryShowActivity: true,
+      calorieAdjustFromActivity: true,
+      goals: { calories: { max: 2000 } },
+    },
+  });
+  await page.setViewportSize({ width: 1440, height: 900 });
+  const day = page.locator(`[data-date="${today}"] > button`).first();
+  await expect(day).toContainClass('over');
+  await button(page, 'Tap to Add Activity').first().click();
+  await sheet(page).getByLabel('Activity').first().fill('Swim');
+  await sheet(page).getByLabel('Calories Burned').fill('400');
+  await page.keyboard.press('Enter');
+  await expect(day).toContainClass('on');
+  await button(page, 'Previous Day').click();
+  await expect(page.getByText('Yesterday')).toBeVisible();
+  await page.waitForLoadState('networkidle');
+  await expect(day).toContainClass('on');
+});

@@ -45,7 +45,6 @@ for (const way of ways)
     const { page } = await open(way, { account });
     await pickFor(page, 'Breakfast');
     await page.keyboard.type('skyr nat');
-    await button(page, 'Search across all').click();
     await button(page, /^Skyr Natural/).click();
     await log(page, 50);
     await expect(meal(page, 'Breakfast')).toContainText(/Skyr Natural\s+50g.*31 kcal/);
