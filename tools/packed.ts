@@ -6,7 +6,7 @@ import type { Plugin } from 'vite';
 
 const pack = promisify(brotliCompress);
 /** The page and its worker are different on each server, so they are packed when they are sent. */
-const PACKED = /^(?!index\.html$|worker\.js$).*\.(js|css|html|json|wasm|svg|webmanifest)$/;
+const PACKED = /^(?!(.*\/)?index\.html$|worker\.js$).*\.(js|css|html|json|wasm|svg|webmanifest)$/;
 
 /**
  * Writes each file a second time, packed as small as it gets: visitors then don't wait for the server to
