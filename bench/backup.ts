@@ -9,19 +9,22 @@ const MEGABYTE = 1024 * 1024;
 export const backup = onPhone(
   {
     what: 'A backup of ten years with 100 MB of photos',
-    beside: 'writing as many bytes to the phone',
+    beside: 'reading the photos and writing as many bytes to the phone',
     atMost: 3,
   },
   async ({ ZvApi, device, plain }) => {
     const { localBackupUri, makeLocalBackup } = await import('@/data/device/backup');
-    const { writeFile } = await import('@/platform/large-files');
+    const { openFile, writeFile } = await import('@/platform/large-files');
     const { forgetFoods } = await import('@/db/foods');
     mkdirSync(device.file('/files/uploads'), { recursive: true });
     const show = plain.prepare('UPDATE foods SET img_url = ? WHERE id = ?');
-    for (let id = 1; id <= PHOTOS; id++) {
-      const file = `/files/uploads/img_${1_700_000_000_000 + id}_photo.jpg`;
-      writeFileSync(device.file(file), randomBytes(MEGABYTE));
-      show.run(`file://${file}`, id);
+    const photos = Array.from(
+      { length: PHOTOS },
+      (_, photo) => `uploads/img_${1_700_000_000_000 + photo}_photo.jpg`,
+    );
+    for (const [id, photo] of photos.entries()) {
+      writeFileSync(device.file(`/files/${photo}`), randomBytes(MEGABYTE));
+      show.run(`file:///files/${photo}`, id + 1);
     }
     forgetFoods();
     await ZvApi.getFoods();
@@ -35,9 +38,10 @@ export const backup = onPhone(
           size = statSync(device.file(uri.replace('file://', ''))).size;
         }),
       () =>
-        time(() => {
+        time(async () => {
+          for (const photo of photos) await (await openFile(photo)).read(0, MEGABYTE);
           const bytes = new Blob([new Uint8Array(size)]).stream();
-          return bytes.pipeTo(writeFile('as-many-bytes'));
+          await bytes.pipeTo(writeFile('as-many-bytes'));
         }),
     );
   },

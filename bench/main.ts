@@ -12,14 +12,14 @@ import { typing } from './typing';
 
 /** `npm run bench`, or `npm run bench -- opening` for the figures with that word in their name. */
 const figures: Figure[] = [
-  opening,
+  ...opening,
   away,
   script,
   typing,
   ...phoneData,
   backup,
   restoring,
-  statistics,
+  ...statistics,
   importing,
   ...syncing,
 ];

@@ -1,11 +1,8 @@
-import { chromium, type Browser, type Page } from '@playwright/test';
-import { Hono } from 'hono';
+import type { Browser } from '@playwright/test';
 import { localDateStr } from '@/domain/dates';
-import { listen } from '../server/listen';
-import { builtPage, page } from '../server/page';
-import { TestServer } from '../tests/server';
 import { sample } from '../tools/sample';
 import { alternate, type Figure } from './figure';
+import { asPlainHtml, newPhone, servePlain, slowPage, withServer } from './slow-phone';
 
 interface PerformanceElementTiming extends PerformanceEntry {
   element: Element;
@@ -42,61 +39,52 @@ function watchForFood(): void {
   })();
 }
 
-/** Opens a page as a slow phone does that has never seen it. */
-async function onSlowPhone<Result>(
-  browser: Browser,
-  url: string,
-  run: (page: Page) => Promise<Result>,
-  rate = 4,
-) {
-  const context = await browser.newContext({ viewport: { width: 390, height: 844 } });
-  const page = await context.newPage();
-  const session = await context.newCDPSession(page);
-  await session.send('Emulation.setCPUThrottlingRate', { rate });
+/** Opens a page on a slow phone that has never seen it, and measures until its first food can be read. */
+async function open(browser: Browser, url: string) {
+  const context = await newPhone(browser);
+  const page = await slowPage(context);
   await page.addInitScript(watchForFood);
   await page.goto(url, { waitUntil: 'commit' });
-  const result = await run(page);
-  await context.close();
-  return result;
+  const { time, fetched } = await page.evaluate(async () => {
+    const time = await window.readable;
+    const files = performance.getEntries().filter((entry) => 'transferSize' in entry);
+    return {
+      time,
+      fetched: (files as PerformanceResourceTiming[])
+        .filter(({ responseEnd }) => responseEnd && responseEnd <= time)
+        .reduce((sum, { transferSize }) => sum + transferSize / 1000, 0),
+    };
+  });
+  return { time, fetched, page };
 }
 
-const untilReadable = (browser: Browser, url: string) =>
-  onSlowPhone(browser, url, (page) => page.evaluate(() => window.readable));
-
-/** The same screen as plain HTML: what the browser alone needs to show it. */
-const asPlainHtml = (browser: Browser, url: string) =>
-  onSlowPhone(browser, url, async (page) => {
-    await page.evaluate(() => window.readable);
-    await page.waitForLoadState('networkidle');
-    return page.evaluate(() => {
-      for (const one of document.querySelectorAll('script, link[rel=modulepreload]')) one.remove();
-      document.documentElement.classList.add('no-animations');
-      return `<!doctype html>${document.documentElement.outerHTML}`;
-    });
+const besidePlainHtml = (rounds: number, measured: 'time' | 'fetched') => () =>
+  withServer(sample(localDateStr(new Date())), async (server, browser) => {
+    const first = await open(browser, server.url);
+    await first.page.waitForLoadState('networkidle');
+    const baseline = await servePlain(await asPlainHtml(first.page));
+    await first.page.context().close();
+    const openAt = (url: string) => async () => {
+      const { page, ...figures } = await open(browser, url);
+      await page.context().close();
+      return figures[measured];
+    };
+    return alternate(rounds, openAt(server.url), openAt(baseline.url)).finally(baseline.close);
   });
 
-export const opening: Figure = {
-  what: 'Opening the diary, cold, on a slow phone, until the first food can be read',
-  beside: 'the same screen as plain HTML',
-  unit: 'ms',
-  atMost: 2.4,
-  async measure() {
-    const server = await TestServer.start();
-    await server.fill(sample(localDateStr(new Date())));
-    const browser = await chromium.launch({ executablePath: process.env.CHROMIUM || undefined });
-    const html = await asPlainHtml(browser, server.url);
-    const plain = new Hono().get('/', (c) => c.html(html)).route('/', page(builtPage(), ''));
-    const baseline = await listen(plain, 0, '127.0.0.1');
-    try {
-      return await alternate(
-        15,
-        () => untilReadable(browser, server.url),
-        () => untilReadable(browser, baseline.url),
-      );
-    } finally {
-      await browser.close();
-      await baseline.close();
-      await server.close();
-    }
+export const opening: Figure[] = [
+  {
+    what: 'Opening the diary, cold, on a slow phone, until the first food can be read',
+    beside: 'the same screen as plain HTML',
+    unit: 'ms',
+    atMost: 2.4,
+    measure: besidePlainHtml(15, 'time'),
   },
-};
+  {
+    what: 'All that is fetched before the first food can be read',
+    beside: 'the same screen as plain HTML',
+    unit: 'kB',
+    atMost: 2.2,
+    measure: besidePlainHtml(3, 'fetched'),
+  },
+];

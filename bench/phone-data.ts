@@ -9,7 +9,7 @@ export const phoneData: Figure[] = [
       what: "Opening a phone's database with ten years in it",
       beside: 'opening the same file and reading a day',
       atMost: 5,
-      plus: 20,
+      plus: 5,
     },
     async ({ file }) => {
       const { closeStaleConnections, openDatabase } = await import('@/platform/sqlite');
@@ -34,7 +34,7 @@ export const phoneData: Figure[] = [
       what: 'Opening a day among ten years of them',
       beside: 'the same row read by its key',
       atMost: 5,
-      plus: 20,
+      plus: 5,
     },
     ({ ZvApi, plain }) =>
       alternate(
@@ -70,7 +70,7 @@ export const phoneData: Figure[] = [
       what: 'Saving an item on a phone',
       beside: 'the same row written by its key',
       atMost: 5,
-      plus: 20,
+      plus: 5,
     },
     (phone) =>
       alternate(

@@ -99,7 +99,7 @@ export const syncing: Figure[] = [
       what: 'Opening a day while that pull runs',
       beside: 'the same while nothing runs',
       atMost: 5,
-      plus: 20,
+      plus: 5,
     },
     (phone) =>
       withAll(async ({ ZvApi }) => {

@@ -1,3 +1,4 @@
+import { listMark } from '@/domain/list-mark';
 import { mergeDay, type DayVersion } from '@/domain/merge-day';
 import {
   dayListNames,
@@ -106,6 +107,16 @@ export class Days {
     return this.sql
       .all<Row>('SELECT * FROM diary WHERE owner = ? AND changed_at > ?', owner, since)
       .map(wire);
+  }
+
+  /** What has changed since a client read the whole list, and the mark that its list must have now. */
+  newsSince(owner: number, since: number) {
+    const all = this.sql.all<{ changed_at: number }>(
+      'SELECT changed_at FROM diary WHERE owner = ? AND deleted_at IS NULL',
+      owner,
+    );
+    const mark = listMark(all.map(({ changed_at }) => changed_at));
+    return { changed: this.changedSince(owner, since), mark };
   }
 
   isDeleted(owner: number, date: DateKey, uuid: string): boolean {

@@ -1,7 +1,18 @@
 import { Hono } from 'hono';
 import type { Context, Env } from '../context';
 import { blankDay } from '../days';
-import { all, bodyOf, dateParam, flag, maybe, number, refuse, text, type Reader } from '../input';
+import {
+  all,
+  bodyOf,
+  dateParam,
+  flag,
+  maybe,
+  number,
+  refuse,
+  text,
+  timeOf,
+  type Reader,
+} from '../input';
 import { clockOf, direct } from '../times';
 
 const marked = {
@@ -16,7 +27,11 @@ export const slot: Reader<number> = (value, name) => {
 
 export const diary = ({ days, sql }: Context) =>
   new Hono<Env>()
-    .get('/', (c) => c.json(days.list(c.get('owner'))))
+    .get('/', (c) => {
+      const since = timeOf(c.req.query('since'));
+      const owner = c.get('owner');
+      return c.json(Number.isNaN(since) ? days.list(owner) : days.newsSince(owner, since));
+    })
     .get('/:date', (c) => {
       const date = dateParam(c);
       return c.json(days.get(c.get('owner'), date) ?? blankDay(date));

@@ -24,7 +24,8 @@ const FIRST = -Infinity;
 
 const wholeList = (store: RowStore) => IDBKeyRange.bound([listName(store)], [listName(store), []]);
 
-async function listIn(turn: Turn, store: RowStore): Promise<Row[] | undefined> {
+/** The list as the server last sent it, without rows that were read or written since. */
+export async function listIn(turn: Turn, store: RowStore): Promise<Row[] | undefined> {
   const parts = (await turn.objectStore('meta').getAll(wholeList(store))) as Row[][];
   return parts.length ? parts.flat() : undefined;
 }

@@ -1,16 +1,18 @@
 import { ServerError } from '@/app/server/request';
 import { DayChanged } from '@/domain/day';
+import { listMark } from '@/domain/list-mark';
 import type { DateKey, DiaryDay, DiaryWritePayload } from '@/domain/records';
 import { dayFromWire, type WireDay } from '@/domain/wire';
 import { translate } from '@/i18n';
-import { dayIn, keepList, keepRow, rowIn, rowsIn } from './copies';
-import { ALL, openOfflineDb } from './database';
+import { dayIn, keepList, keepRow, listIn, rowIn, rowsIn } from './copies';
+import { ALL, openOfflineDb, type Turn } from './database';
 import { dayEntry, joinDay } from './day-entries';
 import type { OutboxEntry, Row } from './entries';
 import { read, write, type Call } from './exchange';
 import { mergeQueuedDays } from './merge';
 import { entriesIn, isDraft, settle } from './outbox';
 import type { Routes } from './routes';
+import { callOnline } from './server';
 
 /** Days as this page last had them, and whether they came from the copies. */
 const seen = new Map<DateKey, { day: WireDay; isCopy: boolean }>();
@@ -104,18 +106,48 @@ async function mark({ date, body, send }: Call) {
   return marks;
 }
 
+const changedAt = (days: WireDay[]) => days.map(({ updated_at }) => Date.parse(updated_at!));
+/** Lists that are the same as the kept one. Writing thousands of days again would take long. */
+const asKept = new WeakSet<WireDay[]>();
+
+/** Returns all days. The server is asked only for those that have changed since the list that is kept here. */
+async function allDays({ path, isWhole, send }: Call): Promise<WireDay[]> {
+  const db = await openOfflineDb();
+  const read = (turn: Turn) => listIn(turn, 'diary') as Promise<WireDay[] | undefined>;
+  const known = (!isWhole && (await db.read(['meta'], read))) || [];
+  const since = changedAt(known).reduce((latest, time) => Math.max(latest, time), 0);
+  if (!since) return send();
+  const asked = `${path}?since=${new Date(since).toISOString()}`;
+  const answer = await callOnline<WireDay[] | { changed: WireDay[]; mark: string }>('GET', asked);
+  // A server that doesn't know the question tells all.
+  if (Array.isArray(answer)) return answer;
+  const days = new Map([...known, ...answer.changed].map((day) => [day.date, day]));
+  const all = [...days.values()].filter((day) => !day.deleted_at);
+  // A server that was set back to an earlier day has lost some without a word.
+  if (listMark(changedAt(all)) !== answer.mark) return send();
+  if (!answer.changed.length) asKept.add(all);
+  return all;
+}
+
 export const days: Routes = {
   'GET /api/diary/:date': readDay,
   'PUT /api/diary/:date': saveDay,
   'GET /api/diary': (call) =>
-    read<WireDay[]>(call, {
-      kind: 'diary',
-      keep: (turn, all) => keepList(turn, 'diary', all as Row[]),
-      recall: (turn) => rowsIn(turn, 'diary') as Promise<WireDay[] | undefined>,
-      // What waits is not the whole diary, either.
-      show: (all, waiting) =>
-        all && mergeQueuedDays(all, waiting).sort((one, other) => (one.date < other.date ? 1 : -1)),
-    }),
+    read<WireDay[]>(
+      { ...call, send: () => allDays(call) as Promise<never> },
+      {
+        kind: 'diary',
+        keep: (turn, all) =>
+          asKept.has(all)
+            ? turn.objectStore('diary').clear()
+            : keepList(turn, 'diary', all as Row[]),
+        recall: (turn) => rowsIn(turn, 'diary') as Promise<WireDay[] | undefined>,
+        // What waits is not the whole diary, either.
+        show: (all, waiting) =>
+          all &&
+          mergeQueuedDays(all, waiting).sort((one, other) => (one.date < other.date ? 1 : -1)),
+      },
+    ),
   'PUT /api/diary/:date/completion': mark,
   'PUT /api/diary/:date/meal-completion': mark,
 };

@@ -102,6 +102,32 @@ test('a lost answer makes nothing twice, and nothing deleted comes back', async 
   expect(requests(PUSH)).toHaveLength(before);
 });
 
+test('of the diary only what has changed is fetched again, unless the server has lost something', async () => {
+  const { ann, faults, ZvApi, addDiaryItem } = await startBrowser();
+  const eat = (date: string, name: string) =>
+    ann.put(`/diary/${date}`, { items: [{ uuid: name, meal: 0, ...food(name) }] });
+  async function read() {
+    const before = faults.requests.length;
+    const eaten = (await ZvApi.getAllDiary()).map(({ items }) => names(items).join());
+    const asked = faults.requests.slice(before).map(({ path }) => path.replace(/=.*/, ''));
+    return { eaten, asked };
+  }
+  const [ALL, NEWS] = ['/api/diary', '/api/diary?since'];
+  await eat('2026-03-01', 'Oats');
+  await eat('2026-03-02', 'Bun');
+  expect(await read()).toEqual({ eaten: ['Bun', 'Oats'], asked: [ALL] });
+  await eat('2026-03-02', 'Jam');
+  await addDiaryItem(food('Soup'), 0, '2026-03-03');
+  const eaten = ['Soup', 'Bun,Jam', 'Oats'];
+  expect(await read()).toEqual({ eaten, asked: [NEWS] });
+  expect(await read()).toEqual({ eaten, asked: [NEWS] });
+
+  faults.answer('GET /api/diary', 200, { changed: [], mark: '2-1' }, 1);
+  expect(await read()).toEqual({ eaten, asked: [NEWS, ALL] });
+  await ann.del('/data');
+  expect(await read()).toEqual({ eaten: [], asked: [NEWS] });
+});
+
 test('of a food that one tab deletes and another one renames, the later change counts', async () => {
   const { ann, connect, ZvApi, flushOutbox } = await startBrowser();
   const [oats, milk] = await Promise.all(

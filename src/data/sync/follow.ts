@@ -61,5 +61,6 @@ export function startNetworkMonitor(): void {
 /** What others change arrives here while the app is open, and at once when it is taken up again. */
 export function keepInStep(): void {
   setInterval(() => document.hidden || fullSync(true), 30_000);
-  void onResume(() => void fullSync());
+  // The phone may have left the server's network since.
+  void onResume(() => void fullSync(false, true));
 }

@@ -4,20 +4,22 @@ import { networkStatus } from '@/platform/network';
 import { nowIso } from '@/platform/clock';
 import { changeState, type ConnectionIssue } from './state';
 
-/** For so many milliseconds what the server last did counts as what it does. */
-const FRESH = 15_000;
+/** For so many milliseconds a server that didn't answer counts as away. */
+const AWAY = 15_000;
+/** An open app syncs every 30 s. As long as each time is answered, none has to ask beforehand. */
+const THERE = 45_000;
 
 let answeredAt = -Infinity;
 let failedAt = -Infinity;
 let asking: Promise<boolean> | undefined;
 
-const isFresh = (at: number) => performance.now() - at < FRESH;
+const isWithin = (time: number, at: number) => performance.now() - at < time;
 
 /** Whether the server answers. */
 export async function checkOnline(force = false, showBanner = false): Promise<boolean> {
   if (force) return ask(showBanner);
-  if (isFresh(failedAt)) return false;
-  if (isFresh(answeredAt)) return true;
+  if (isWithin(AWAY, failedAt)) return false;
+  if (isWithin(THERE, answeredAt)) return true;
   return (asking ??= ask(showBanner).finally(() => (asking = undefined)));
 }
 
@@ -28,10 +30,14 @@ async function ask(showBanner: boolean): Promise<boolean> {
     await noteUnreachable(error as ServerError, showBanner);
     return false;
   }
+  noteAnswer();
+  return true;
+}
+
+export function noteAnswer(): void {
   failedAt = -Infinity;
   answeredAt = performance.now();
   changeState({ online: true, connectionIssue: null, showErrorBanner: false });
-  return true;
 }
 
 /** Says why the server cannot be reached, as far as the phone knows. */

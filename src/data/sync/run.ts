@@ -16,7 +16,7 @@ import { cachePictures } from './picture-cache';
 import { tellScreens } from './news';
 import { pullChanges } from './pull';
 import { pushChanges } from './push';
-import { checkOnline, noteUnreachable } from './reachable';
+import { checkOnline, noteAnswer, noteUnreachable } from './reachable';
 import { changeState, syncState, type ConnectionIssue } from './state';
 import { CURSOR } from './take';
 import { inTask, inTurn, type Task } from './task';
@@ -73,14 +73,8 @@ export async function fullSync(quiet = false, force = false, showBanner = false)
     if (refusals.size)
       throw new Error(translate('sync.refused', { reason: [...refusals.values()].join(' ') }));
     isFailing = false;
-    const lastSync = nowIso();
-    changeState({
-      lastSync,
-      online: true,
-      connectionIssue: null,
-      showErrorBanner: false,
-      error: null,
-    });
+    noteAnswer();
+    changeState({ lastSync: nowIso(), error: null });
     return { ok: true };
   }
 

@@ -222,6 +222,14 @@ test('the server is asked whether it is there, but not all the time', async () =
     true,
     true,
   ]);
+  // An idle app syncs twice a minute.
+  const time = performance.now();
+  const clock = vi.spyOn(performance, 'now');
+  for (const seconds of [30, 60]) {
+    clock.mockReturnValue(time + seconds * 1000);
+    expect(await fullSync(true)).toEqual({ ok: true });
+  }
+  clock.mockRestore();
   expect(asked('/api/health')).toHaveLength(1);
   faults.answer('GET /api/health', 503, { error: 'Busy' });
   expect(await checkOnline(true, true)).toBe(false);
