@@ -31,7 +31,11 @@ test('beside the list it shows the food as it is by now, and nothing once it is 
   await page.getByRole('button', { name: /^Yogurt/ }).click();
   const column = page.getByRole('complementary', { name: 'Preview' });
   await expect(column.getByRole('heading', { name: 'Yogurt' })).toBeVisible();
-  await page.getByRole('button', { name: 'Actions for Yogurt' }).click();
+  await column.getByRole('button', { name: 'Edit food' }).click();
+  await page.getByLabel('Name *').fill('Greek yogurt');
+  await page.getByRole('button', { name: 'Save', exact: true }).click();
+  await expect(column.getByRole('heading', { name: 'Greek yogurt' })).toBeVisible();
+  await page.getByRole('button', { name: 'Actions for Greek yogurt' }).click();
   await page.getByRole('dialog').getByRole('button', { name: 'Delete' }).click();
   await page.getByRole('alertdialog').getByRole('button', { name: 'Delete' }).click();
   await expect(column).toContainText('Pick a food from the list to preview.');

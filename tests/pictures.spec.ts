@@ -78,7 +78,7 @@ for (const way of ways)
     expect(await look(page)).toEqual(['red', 400, 300]);
     await upload(page, await photo('blue', 400, 300));
     await expect.poll(() => look(page)).toEqual(['blue', 400, 300]);
-    await leave();
+    await page.reload();
     await openFood(page, id);
     await expect.poll(() => look(page)).toEqual(['blue', 400, 300]);
 

@@ -41,9 +41,9 @@ test('a slow answer for another metric changes nothing', async ({ open, server }
   server.faults.delay('GET /api/wellness/*', 1500);
   await page.evaluate(() => (location.hash = '#/statistics?metric=hv_steps'));
   await page.getByRole('button', { name: 'Calories', exact: true }).click();
-  await expect(page.getByRole('img', { name: 'Calories by day' })).toBeVisible();
+  await expect(page.getByRole('slider', { name: 'Calories by day' })).toBeVisible();
   await page.waitForTimeout(1800);
-  await expect(page.getByRole('img', { name: 'Calories by day' })).toBeVisible();
+  await expect(page.getByRole('slider', { name: 'Calories by day' })).toBeVisible();
   await expect(page.getByLabel('Loading…')).toBeHidden();
   const { violations } = await new AxeBuilder({ page }).analyze();
   expect(violations.map(({ id, nodes }) => `${id}: ${nodes[0]?.html}`)).toEqual([]);

@@ -26,6 +26,17 @@ export function toJpeg(
   return url;
 }
 
+/** Whether a browser can show what an address or a data URL holds. */
+export async function isPicture(url: string): Promise<boolean> {
+  const image = new Image();
+  image.referrerPolicy = 'no-referrer';
+  image.src = url;
+  return image.decode().then(
+    () => true,
+    () => false,
+  );
+}
+
 /** The picture with no side longer than `longest`. One that can't be read comes back as it is. */
 export async function downscaleImage<Url>(url: Url, longest = 1920, quality = 0.92) {
   if (typeof url !== 'string' || !url) return url;

@@ -42,13 +42,15 @@ const market: Source = {
     }),
 };
 
+const corner: Source = { ...market, key: 'corner', label: 'Corner' };
+
 let finder: Finder;
 let end: () => void;
 beforeEach(() => {
   vi.useFakeTimers();
   asked.length = 0;
   end = $effect.root(() => {
-    finder = new Finder([...SOURCES.filter(({ list }) => list), market]);
+    finder = new Finder([...SOURCES.filter(({ list }) => list), market, corner]);
   });
   finder.choose('market');
 });
@@ -66,7 +68,7 @@ async function type(text: string, wait = 400) {
 const shown = () => finder.hits.map(({ item }) => item.name);
 
 test('a row of the table brings a source its chip, its search and its pages', async () => {
-  expect(finder.offered.map(({ key }) => key)).toEqual(['local', 'market']);
+  expect(finder.offered.map(({ key }) => key)).toEqual(['local', 'market', 'corner']);
   await type('oat');
   expect(finder.isSearching).toBe(true);
   await asked[0]!.answer();
@@ -121,6 +123,21 @@ test('several sources make one list, each in its place, and only those that show
   finder.more();
   await type('oats');
   expect(asked).toHaveLength(1);
+});
+
+test('what comes later stands below what shows already, whichever source it is from', async () => {
+  finder.toggle('corner');
+  await type('oat');
+  const [ofMarket, ofCorner] = asked;
+  const sources = () => finder.hits.map(({ source }) => source.key);
+  await ofCorner!.answer();
+  await ofMarket!.answer();
+  expect(sources()).toEqual([...Array(20).fill('corner'), ...Array(20).fill('market')]);
+  const before = shown();
+  finder.more();
+  await asked[2]!.answer();
+  expect(shown().slice(0, 40)).toEqual(before);
+  expect(shown()).toHaveLength(60);
 });
 
 test('a source without an answer says why, and can be asked again', async () => {

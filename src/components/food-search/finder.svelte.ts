@@ -4,7 +4,7 @@ import { getSetting, settings } from '@/app/settings';
 import { offlineState } from '@/data/offline';
 import { catName } from '@/domain/categories';
 import { Library } from './library.svelte';
-import { Results } from './results.svelte';
+import { arrivalOf, Results } from './results.svelte';
 import { SOURCES, type Source } from './sources';
 import { FOODS, isOwn, TABS, type Found, type Tab } from './tabs';
 
@@ -36,6 +36,8 @@ export interface Whereabouts {
   category: string;
   /** How many lines were drawn. */
   lines: number;
+  /** The record whose details were beside the list. */
+  seen?: { source: string; item: Found };
 }
 
 /** The key that stands for every source. */
@@ -143,6 +145,11 @@ export class Finder {
 
   /** Changes with the tab and its sources: what was picked or selected belongs to them. */
   readonly listed = $derived(`${this.#place} ${this.shown.map(({ key }) => key).join(' ')}`);
+  /** The hit whose details stand beside the list, where there is room. Another list clears it. */
+  seen = $derived.by<Hit | null>(() => {
+    void [this.listed, this.category];
+    return null;
+  });
   /** Changes with whatever makes it another list, which is read from its beginning. */
   readonly sought = $derived(`${this.listed} ${this.category} ${this.text}`);
   /** How many lines are drawn. */
@@ -155,9 +162,11 @@ export class Finder {
       .toSorted((one, other) => rank(one) - rank(other))
       .map((source) => this.#partOf(source)),
   );
+  /** Whatever comes later stands below what shows already, where a finger may be on its way. */
   readonly hits = $derived(
     this.parts
       .flatMap(({ source, items }) => items.map((item) => this.#hitOf(source, item)))
+      .sort((one, other) => arrivalOf(one.item) - arrivalOf(other.item))
       .slice(0, this.#limit),
   );
 
@@ -229,14 +238,19 @@ export class Finder {
   /** What the foods screen remembers for the way back to it. */
   get whereabouts(): Whereabouts {
     const { text, chosen: sources, category } = this;
-    return { tab: this.#place, text, sources, category, lines: this.#limit };
+    const seen = this.seen && { source: this.seen.source.key, item: this.seen.item };
+    return {
+      ...{ tab: this.#place, text, sources, category, lines: this.#limit },
+      ...(seen && { seen }),
+    };
   }
-  resume({ tab, text, sources, category, lines }: Whereabouts) {
+  resume({ tab, text, sources, category, lines, seen }: Whereabouts) {
     this.#place = tab;
     this.text = text;
     this.#choice = sources;
     this.#category = category;
     this.#limit = lines;
+    this.seen = seen ? this.hitOf(seen.source, seen.item) : null;
   }
 
   open(tab: Tab) {

@@ -18,6 +18,11 @@ function whyNot({ label }: Elsewhere, error: unknown): string {
   });
 }
 
+let answers = 0;
+const arrivals = new WeakMap<Found, number>();
+/** With which answer a record came, counted over all sources. The person's own are there before any. */
+export const arrivalOf = (item: Found) => arrivals.get(item) ?? 0;
+
 /** What a source elsewhere has answered to the last search. */
 export class Results {
   text = $state('');
@@ -76,6 +81,8 @@ export class Results {
       if (turn !== this.#turn) return;
       const known = this.#items.map(keyOf);
       const fresh = answer.items.filter((item) => !known.includes(keyOf(item)));
+      answers += 1;
+      for (const item of fresh) arrivals.set(item, answers);
       this.#items = [...this.#items, ...fresh];
       this.total = answer.totalHits;
       this.hasMore = answer.hasMore && !this.#isLast;

@@ -120,16 +120,12 @@ export class FoodsTaps implements HitTaps {
   readonly hasColumn = $derived.by(
     () => this.#wideWindow.current && !this.#forced.current && !this.selection.isOn,
   );
-  /** Switching the list clears what is shown in the column. */
-  #seen = $derived.by<Hit | null>(() => {
-    void [this.finder.listed, this.finder.category];
-    return null;
-  });
   get seen(): Hit | null {
-    return this.#seen && this.asListed(this.#seen);
+    const { seen } = this.finder;
+    return seen && this.asListed(seen);
   }
   set seen(hit: Hit | null) {
-    this.#seen = hit;
+    this.finder.seen = hit;
   }
   readonly isSeen = (hit: Hit) => this.hasColumn && hit.key === this.seen?.key;
 

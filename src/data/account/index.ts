@@ -4,7 +4,7 @@ import type { ensureLocalAccount as open } from './gate';
 export { bulkSet, followSettings, sendWaitingSettings } from './send-settings';
 export { askEnvLocks, followEnvLocks } from './env-locks';
 export { finishLeaving } from './leave';
-export { loadServerSettings } from './load-settings';
+export { hasSettings, loadServerSettings } from './load-settings';
 export { followOtherTabs, followServerSettings, followSessionEnd, openSession } from './follow';
 export { checkSession, loadAuthState, setLocalUser, showAccount } from './session';
 export { askAuthStatus, enter, recover, signIn } from './sign-in';

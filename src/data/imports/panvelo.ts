@@ -38,7 +38,7 @@ interface Job<Listed, Kept> {
   own: () => Promise<readonly Kept[]>;
   /** Answers what became of one; throws why it was left out. */
   take: (listed: Listed, own: readonly Kept[]) => Promise<keyof ImportCounts>;
-  explain?: (error: ServerError) => TextKey | undefined;
+  explain?: (error: ServerError) => string | undefined;
 }
 
 const MOST = 1000;
@@ -117,7 +117,7 @@ function job<Listed, Kept>({ texts, ...work }: Job<Listed, Kept>) {
       state.update(({ last }) => ({ ...idle, last }));
       const known = work.explain?.(error as ServerError);
       const failed = translate(`${texts}.failed`);
-      showError(known ? translate(known) : `${failed}: ${(error as Error).message}`);
+      showError(known ?? `${failed}: ${(error as Error).message}`);
     } finally {
       isRunning = false;
     }
@@ -164,5 +164,8 @@ export const pantryImport = job<PantryItem, Food>({
     await ZvApi.updateFood(place.known.id, renewed(place.known, food));
     return 'updated';
   },
-  explain: ({ status }) => PANTRY_FAILURES[status ?? 0],
+  explain: ({ status }) =>
+    status
+      ? translate(PANTRY_FAILURES[status] ?? 'panvelo_import.pantry.no_answer', { status })
+      : undefined,
 });

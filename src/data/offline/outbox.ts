@@ -37,8 +37,11 @@ export async function entriesIn(turn: Turn): Promise<OutboxEntry[]> {
 export const readOutbox = async (db: OfflineDb) =>
   (await db.read(['outbox', 'meta'], entriesIn)) ?? [];
 
-/** All that waits, also what is under way at this moment. */
-export const pendingCount = async () => count(await readOutbox(await openOfflineDb()));
+/** The time zone is set by the app, so nobody would miss it. */
+const isByPerson = (entry: OutboxEntry) => entry.type !== 'setting' || entry.key !== 'timezone';
+/** All that somebody has done and that still waits, also what is under way at this moment. */
+export const pendingCount = async () =>
+  count((await readOutbox(await openOfflineDb())).filter(isByPerson));
 
 /**
  * Puts entries into the outbox, so that no reload and no end of the browser loses them. `make` gets the

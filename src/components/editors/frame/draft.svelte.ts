@@ -83,8 +83,11 @@ export class DraftKeeper<Fields extends Form> {
     const typed = this.#typed.kept;
     const text = JSON.stringify(typed);
     if (text === this.#last || this.#ended) return;
+    const { imgUrl }: Fields = JSON.parse(this.#last);
     this.#last = text;
     this.#kept.persist(typed);
+    // A photo lies in a database, and a page that closes has no time left to write there.
+    if (typed.imgUrl !== imgUrl) this.keepNow();
   };
   /** Called when the page may be closed. */
   readonly keepNow = (): void => this.#kept.persist.flush();

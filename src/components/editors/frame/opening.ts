@@ -1,3 +1,4 @@
+import { ServerError } from '@/app/server/request';
 import { draftScope } from '@/data/device/drafts';
 import type { RowId } from '@/domain/ids';
 
@@ -50,14 +51,16 @@ export function takeOpening<Draft extends Kept, More>(
   return opening;
 }
 
-/** The record to edit; an empty one is new. Fails with `gone` when it is no longer there. */
+function unlessGone(error: unknown): null {
+  if (error instanceof ServerError && error.status === 404) return null;
+  throw error;
+}
+
+/** The record to edit; an empty one is new, and null one that is no longer there. */
 export async function openedRecord<Draft extends Kept>(
   { id, record }: Opening<Draft>,
   read: (id: RowId) => Promise<Draft | null>,
-  gone: string,
-): Promise<Partial<Draft>> {
+): Promise<Partial<Draft> | null> {
   if (record || !id) return record ?? {};
-  const kept = await read(id);
-  if (!kept) throw new Error(gone);
-  return kept;
+  return read(id).catch(unlessGone);
 }

@@ -51,6 +51,7 @@ const line = (
   borderWidth,
   borderDash,
   pointRadius: 0,
+  pointStyle: 'line',
   spanGaps: true,
 });
 
@@ -78,6 +79,7 @@ export function chartConfig(
           data: points.map(({ val }) => val),
           backgroundColor: colours.series,
           borderRadius: 3,
+          pointStyle: 'rect',
           maxBarThickness: 48,
         }
       : {
@@ -149,7 +151,7 @@ export function chartConfig(
       plugins: {
         legend: {
           display: hasMore,
-          labels: { color: colours.text, usePointStyle: true, boxHeight: 2 },
+          labels: { color: colours.text, usePointStyle: true, pointStyleWidth: 20, boxHeight: 6 },
         },
         tooltip: {
           displayColors: hasMore,

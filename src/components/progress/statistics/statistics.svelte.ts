@@ -113,6 +113,8 @@ export class Statistics {
   #load = 0;
   isLoading = $state(false);
   hasFailed = $state(false);
+  /** The first figures are there, or can't be had: what stands below them keeps its place from now on. */
+  hasBegun = $state(false);
 
   constructor() {
     $effect(() => {
@@ -143,6 +145,7 @@ export class Statistics {
     this.#isRead = true;
     if (!days && isMeasured) return this.#end(load, false);
     this.isLoading = !known || !isMeasured;
+    this.hasBegun ||= !this.isLoading;
     const [diary, measured] = await Promise.allSettled([
       days,
       isMeasured ? null : ZvApi.getReadings(from, to),
@@ -155,6 +158,7 @@ export class Statistics {
   #end(load: number, hasFailed: boolean) {
     if (load !== this.#load) return;
     this.isLoading = false;
+    this.hasBegun = true;
     this.hasFailed = hasFailed;
   }
 

@@ -1,0 +1,95 @@
+import type { Page } from '@playwright/test';
+import { localDateStr } from '@/domain/dates';
+import type { Food } from '@/domain/records';
+import { sample } from '../tools/sample';
+import { expect, test } from './journey';
+import { connect, wear } from './support/wear';
+
+interface Shift extends PerformanceEntry {
+  value: number;
+  sources: { node?: Element }[];
+}
+/** What has moved under the finger since the page was opened, and how far. */
+const shifts = (page: Page) =>
+  page.evaluate(async () => {
+    const all: Shift[] = [];
+    const watch = (list: PerformanceObserverEntryList) =>
+      void all.push(...(list.getEntries() as Shift[]));
+    new PerformanceObserver(watch).observe({ type: 'layout-shift', buffered: true });
+    await new Promise((resolve) => setTimeout(resolve, 200));
+    return all.map(({ value, sources }) => ({
+      value,
+      moved: sources.map(({ node }) => node?.className),
+    }));
+  });
+
+const settings = {
+  ...{ wellnessEnabled: true, workoutsEnabled: true, fastingEnabled: true },
+  ...{ fitbitEnabled: true, garminEnabled: true, withingsEnabled: true },
+};
+
+for (const [route, last] of [
+  ['/statistics', 'Fasting'],
+  ['/wellness', 'Steps'],
+] as const)
+  for (const width of [390, 1440])
+    test(`nothing jumps when the figures of ${route} arrive (${width} px)`, async ({
+      open,
+      server,
+    }) => {
+      await wear(server.anybody);
+      for (const source of ['fitbit', 'withings'] as const)
+        await connect(server, server.anybody, source);
+      const { page } = await open('web', { ...sample(localDateStr(new Date())), settings });
+      await page.setViewportSize({ width, height: 844 });
+      server.faults.delay('GET /api/*', 500);
+      await page.goto(`${server.url}/#${route}`);
+      await page.reload();
+      await expect(page.getByText(last).first()).toBeVisible();
+      await page.waitForTimeout(2500);
+      const moves = await shifts(page);
+      const sum = moves.reduce((sum, { value }) => sum + value, 0);
+      expect(sum, JSON.stringify(moves)).toBeLessThan(0.1);
+    });
+
+test('with text of twice the size nothing of the editors and sheets lies beyond the edge', async ({
+  open,
+  server,
+}) => {
+  const { foods = [], days } = sample(localDateStr(new Date()));
+  const items = foods.slice(0, 2).map((food) => ({ ...food, quantity: 1 }));
+  const soup = await server.anybody.post('/meals', {
+    name: 'Soup',
+    items,
+    is_recipe: true,
+    nutrition: {},
+  });
+  const { page } = await open('web', { foods, days });
+  const [oats] = (await server.anybody.get('/foods')) as Food[];
+  const browser = await page.context().newCDPSession(page);
+  await browser.send('Page.setFontSizes', { fontSizes: { standard: 32 } });
+  const beyond = () =>
+    page
+      .locator(':is(main, [role="dialog"]) :is(button, input, textarea, h1, h2)')
+      .filter({ visible: true })
+      .evaluateAll((all) =>
+        all
+          .filter((one) => one.getBoundingClientRect().right > innerWidth)
+          .map((one) => one.outerHTML.slice(0, 120)),
+      );
+
+  await page.evaluate((id) => (location.hash = `#/foods/edit/${id}`), oats!.id);
+  await expect(page.getByLabel('Name *')).toHaveValue(oats!.name);
+  expect(await beyond()).toEqual([]);
+  await page.evaluate((id) => (location.hash = `#/meal-editor/${id}`), soup.id);
+  await expect(page.getByLabel('Name *')).toHaveValue('Soup');
+  expect(await beyond()).toEqual([]);
+
+  await page.evaluate(() => (location.hash = '#/foods?pick=1&meal=0'));
+  for (const name of ['Almonds', 'Apple'])
+    await page.getByRole('button', { name: `Select ${name}` }).click();
+  await page.getByRole('button', { name: 'Add Selected to Diary' }).click();
+  const sheet = page.getByRole('dialog');
+  await expect(sheet.getByRole('button', { name: 'Add 2 Items' })).toBeInViewport({ ratio: 1 });
+  expect(await beyond()).toEqual([]);
+});
