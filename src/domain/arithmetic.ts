@@ -26,22 +26,17 @@ export function roundTo(value: number, decimals: number): number {
 }
 
 /**
- * "1.5", or "1,5": a number as people write it where the device is. Whole ones don't ask the device, which
- * takes a slow phone a while at the first time.
+ * "1.50", or "1,50": a number with all its decimals, as people write it where the device is. Whole ones don't
+ * ask the device, which takes a slow phone a while at the first time.
  */
-export const numberText = (value: number, decimals = 0): string =>
-  Number.isInteger(value) && !decimals
-    ? String(value)
-    : value.toLocaleString(undefined, {
+export const withDecimals = (value: number, decimals: number): string =>
+  decimals
+    ? roundTo(value, decimals).toLocaleString(undefined, {
         minimumFractionDigits: decimals,
-        maximumFractionDigits: 20,
         useGrouping: false,
         signDisplay: 'negative',
-      });
-
-/** The same with so many decimals, always written out: "1.50". */
-export const withDecimals = (value: number, decimals: number): string =>
-  numberText(roundTo(value, decimals), decimals);
+      })
+    : String(roundTo(value, 0));
 
 export const mean = (values: readonly number[]) =>
   values.reduce((sum, value) => sum + value, 0) / values.length;
