@@ -1,11 +1,8 @@
 import type { DateKey } from './records';
 
-<<<<<<< Updated upstream
 const MINUTE = 60_000;
 const DAY = 24 * 60 * MINUTE;
 
-=======
->>>>>>> Stashed changes
 /** The last format is kept: creating one takes a hundred times as long as using it. */
 let last: { timezone: string; format: Intl.DateTimeFormat } | undefined;
 

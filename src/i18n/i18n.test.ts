@@ -75,12 +75,7 @@ test.each(LOCALES)('the texts in $label fit their places', async ({ code, load }
     const translated = own.get(key);
     own.delete(key);
     if (translated === undefined) {
-      // New texts are English until all languages are written, one by one.
-<<<<<<< Updated upstream
-      if (code !== 'de' && code !== 'es') expect(key).toMatch(lacks ?? 'in every catalog');
-=======
-      if (code !== 'es' && code !== 'ru') expect(key).toMatch(lacks ?? 'in every catalog');
->>>>>>> Stashed changes
+      expect(key).toMatch(lacks ?? 'in every catalog');
       continue;
     }
     expect(translated.trim(), key).not.toBe('');
