@@ -387,3 +387,16 @@ test('a backup leaves links as they are, and a deleted account takes its own alo
   vi.advanceTimersByTime(DAY);
   expect(asked('/withings').length).toBe(requests);
 });
+
+test('an account that is deleted while somebody allows access leaves no link behind', async () => {
+  await register(server, robin, 'withings');
+  const cleo = await server.signUp('Cleo');
+  const { user } = await cleo.get('/auth/me');
+  const heal = server.faults.hold('POST /withings/v2/oauth2');
+  const back = allow(cleo, 'withings');
+  await soon(() => expect(asked('/withings/v2/oauth2')).not.toEqual([]));
+  await robin.del(`/auth/users/${user.id}`);
+  heal();
+  expect(await back).toContain('withings=error');
+  expect(asked('/withings/measure')).toEqual([]);
+});

@@ -87,6 +87,8 @@ export function wellnessLinks(context: Context, wellness: WellnessLinks) {
     if (returned.has('error')) return fail('denied');
     try {
       const grant = await provider.finish(begun.app, returned, begun.verifier);
+      // Meanwhile the account may have been deleted, or the first one made.
+      if (!isThere(begun.owner)) return fail('too_late');
       wellness.connect(begun.owner, provider, begun.app, grant);
       return end({ [name]: 'connected' });
     } catch (error) {

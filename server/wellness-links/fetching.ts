@@ -29,9 +29,16 @@ interface Fetched {
   trouble?: Trouble;
 }
 interface Rest {
+  since: number;
   until: number;
   trouble: Trouble;
   outages: number;
+}
+
+/** After a clock was set back the rest is over, or it would last for as long as the clock was ahead. */
+function isResting(rest: Rest | undefined): boolean {
+  const now = Date.now();
+  return !!rest && now >= rest.since && now < rest.until;
 }
 
 /**
@@ -117,8 +124,7 @@ export class Fetching {
   /** Goes on with what was begun, where nothing stands in the way any more. To be called every minute. */
   goOn(): void {
     for (const { id } of this.links.all())
-      if (this.#due(id).length && Date.now() >= (this.#rests.get(id)?.until ?? 0))
-        void this.#piece(id);
+      if (this.#due(id).length && !isResting(this.#rests.get(id))) void this.#piece(id);
   }
 
   /** The piece that is being read, by whoever asked first; else the next one. */
@@ -126,8 +132,7 @@ export class Fetching {
     const known = this.#pieces.get(id);
     if (known) return known;
     const rest = this.#rests.get(id);
-    if (rest?.trouble.kind === 'busy' && Date.now() < rest.until)
-      return Promise.resolve(rest.trouble);
+    if (rest?.trouble.kind === 'busy' && isResting(rest)) return Promise.resolve(rest.trouble);
     const piece = this.#read(id)
       .catch((error: Error) => this.#note(id, error))
       .finally(() => this.#pieces.delete(id))
@@ -151,7 +156,8 @@ export class Fetching {
     if (trouble.passes) {
       const outages = trouble.kind === 'away' ? (this.#rests.get(id)?.outages ?? 0) + 1 : 0;
       const pause = trouble.wait || Math.min(FIRST_REST * 2 ** (outages - 1), LONGEST_REST);
-      this.#rests.set(id, { until: Date.now() + pause, trouble, outages });
+      const since = Date.now();
+      this.#rests.set(id, { since, until: since + pause, trouble, outages });
     } else if (!trouble.endsLink) {
       // Another request right away would fail, too. The next sync tries these days again.
       sql.run('UPDATE wellness_days SET is_due = 0 WHERE link = ?', id);

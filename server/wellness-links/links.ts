@@ -164,7 +164,8 @@ export class Links {
   }
 
   async #turn(id: number, pause: number): Promise<void> {
-    const now = Date.now();
+    // Unlike the time of day, this never jumps.
+    const now = performance.now();
     const at = Math.max(now, this.#turns.get(id) ?? 0);
     this.#turns.set(id, at + pause);
     if (at > now) await this.rest(at - now);

@@ -4,6 +4,7 @@ import type { Phone } from '../../../dev/phone/phone';
 import { startSignedIn } from '../../../dev/phone/signed-in';
 import { openWindowOn } from '../../../dev/phone/window';
 
+const MINUTE = 60_000;
 const clock = (time: string) => vi.useFakeTimers({ toFake: ['Date'], now: new Date(time) });
 afterEach(() => void vi.useRealTimers());
 
@@ -75,9 +76,12 @@ test('either the server tells or the phone, and nobody once its person has left'
   await fullSync(true, true);
   await planned(0);
 
-  clock('2026-03-04T20:10');
+  // For some seconds what was chosen here holds against the laptop.
+  const passed = performance.now.bind(performance);
+  const later = vi.spyOn(performance, 'now').mockImplementation(() => passed() + MINUTE);
   await laptop.put('/settings', { key: 'notifPushService', value: 'none' });
   await fullSync(true, true);
+  later.mockRestore();
   await planned(14);
   await laptop.put('/diary/2026-03-05', { body_stats: { weight: 70, weight_unit: 'kg' } });
   await fullSync(true, true);

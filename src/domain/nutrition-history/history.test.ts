@@ -155,3 +155,10 @@ test('meals are found by their names', () => {
   expect(mealOf('Ужин', names, ['Завтрак', 'Перекус', 'Ужин'])).toEqual({ meal: 2, isKnown: true });
   expect(mealOf('', names)).toEqual({ meal: 2, isKnown: true });
 });
+
+test('amounts tell the decimal sign, too, where no nutrient does', () => {
+  const points = 'Date;Name;Quantity;Unit;Calories;Fat (g)\n2026-03-05;Milk;1.5;cup;250;1.125';
+  expect(all('spreadsheet', points).items[0]!.nutrition).toMatchObject({ fat: 1.125 });
+  const commas = 'Date,Name,Quantity,Unit,Calories\n05/03/2026,Milk,"1,5",cup,350';
+  expect(all('spreadsheet', commas, true).items[0]!.date).toBe('2026-03-05');
+});

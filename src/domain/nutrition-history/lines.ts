@@ -41,7 +41,11 @@ export function lineReader(source: HistorySource, table: Table, monthFirst: bool
     for (const { cells } of rows) for (const column of columns) yield cells[column] ?? '';
   }
   const figures = at.nutrients.map((column) => column.at);
-  const decimal = decimalSign(cellsIn(figures), separator === ';' ? ',' : '.');
+  function* numbers() {
+    yield* cellsIn(figures);
+    for (const text of cellsIn([at.quantity])) yield partsOfAmount(text).count;
+  }
+  const decimal = decimalSign(numbers(), separator === ';' ? ',' : '.');
   const number = (text: string) => writtenNumber(text, decimal);
   // Countries that write decimal commas begin dates with the day.
   const isAmerican = monthFirst && decimal === '.' && separator !== ';';
