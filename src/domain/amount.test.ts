@@ -144,3 +144,18 @@ test.each([
   const doubled = { ...split, ...resizeItem(split, twice) };
   expect(kcal(doubled)).toBe(Math.round(2 * Nutrition.calculate(logged).calories!));
 });
+
+test('of an egg that is kept by the piece no weight makes sixty, however often it is corrected', () => {
+  let entry: DiaryItem = item({ ...eggs, name: 'Egg' });
+  for (const [portion, unit, energy] of [
+    ['1', 'g', 78],
+    ['60', 'g', 78],
+    ['120', 'g', 78],
+    ['2', 'piece', 156],
+    ['60', 'g', 78],
+  ] as const) {
+    entry = { ...entry, ...resizeItem(entry, { portion, unit, quantity: '1' }, eggs) };
+    expect([portion, unit, kcal(entry)]).toEqual([portion, unit, energy]);
+  }
+  expect(countedAs(entry, 'g', eggs)).toEqual({ portion: 1, unit: 'piece' });
+});

@@ -83,18 +83,19 @@ const foodOf = (item: Portion, food: FoodOfItem = null): Portion & Measured => (
  */
 export function countedAs(item: Portion, unit: string, food?: FoodOfItem) {
   const kept = foodOf(item, food);
-  const isKnown = areRelated(item.unit || 'g', unit, withDensity(kept));
-  return isKnown || portionsIn(kept, 1, unit) !== null
-    ? null
-    : { portion: portionOf(kept), unit: kept.unit || 'g' };
+  return portionsIn(kept, 1, unit) === null
+    ? { portion: portionOf(kept), unit: kept.unit || 'g' }
+    : null;
 }
 
 /** What nutrition of one amount is multiplied by to be that of another amount of the same food. */
 function ratioOf(food: Portion & Measured, from: [number, string], to: [number, string]) {
+  const [before, after] = [from, to].map((amount) => portionsIn(food, ...amount));
   const measured = withDensity(food);
-  if (areRelated(from[1], to[1], measured)) return servingRatio(...from, ...to, measured);
-  const [before, after] = [from, to].map((amount) => portionsIn(food, ...amount) ?? 1);
-  return after! / before!;
+  // Two weights say nothing of each other where the first one was only counted as a portion.
+  if (before !== null && after !== null && areRelated(from[1], to[1], measured))
+    return servingRatio(...from, ...to, measured);
+  return (after ?? 1) / (before ?? 1);
 }
 
 /** What changes in an entry that gets another amount, for its preview and for its save. */
