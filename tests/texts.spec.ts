@@ -49,7 +49,7 @@ const NAMES = [
   ],
 ];
 const ALLOWED = new RegExp(
-  String.raw`\b(https?://\S*|console\.\S*|${NAMES.join('|')}|[DMY]+([-/ ][DMY]+){2})(?!\w)`,
+  String.raw`\b(https?://\S*|console\.\S*|api/v1/|docs/\S*|${NAMES.join('|')}|[DMY]+([-/ ][DMY]+){2})(?!\w)`,
   'g',
 );
 
