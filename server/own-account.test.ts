@@ -50,12 +50,14 @@ test('a hash of before opens as it did, and is made anew by today’s cost', asy
 });
 
 test('what people say of themselves has an end: everybody’s lists hold it', async () => {
-  await server.signUp('Anna');
+  const anna = await server.signUp('Anna');
   const ben = await server.signUp('Ben');
   const long = 'x'.repeat(201);
   for (const field of ['username', 'full_name', 'nickname', 'email'])
     expect((await ben.send('PUT', '/auth/profile', { [field]: long })).status).toBe(400);
   await ben.put('/auth/profile', { nickname: 'Benny', avatar_url: `data:image/png,${long}` });
+  await ben.put('/auth/profile', { avatar_url: `data:image/png,${'x'.repeat(1_000_000)}` });
+  expect(JSON.stringify(await anna.get('/auth/users')).length).toBeLessThan(2000);
 });
 
 test('who had no password sets one without', async () => {

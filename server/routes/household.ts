@@ -21,8 +21,12 @@ const COUNTS = `SELECT
   (SELECT count(*) FROM workouts WHERE owner = ?1 AND deleted_at IS NULL) AS workouts,
   (SELECT count(*) FROM wellness WHERE owner = ?1 AND deleted_at IS NULL) AS wellness_data`;
 
+/** In characters. A photo that stands as a text is larger, and would make everybody's lists as large. */
+const LONGEST_ADDRESS = 20_000;
+
 const shown = ({ id, username, full_name, nickname, role, avatar_url }: Account) => {
-  return { id, username, full_name, nickname, role, avatar_url };
+  const picture = avatar_url && avatar_url.length <= LONGEST_ADDRESS ? avatar_url : null;
+  return { id, username, full_name, nickname, role, avatar_url: picture };
 };
 
 /** What administrators do for the people of their server. */
