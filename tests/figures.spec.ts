@@ -22,7 +22,7 @@ async function chooseUnit(page: Page, unit: string) {
 
 for (const way of ways)
   test(`thousands and pieces are what a person means by them (${way})`, async ({ open }) => {
-    const { page } = await open(way, { foods: [egg] });
+    const { page } = await open(way, { foods: [egg], settings: { language: 'en' } });
     await button(page, 'Quick calories for Breakfast').click();
     const energy = sheet(page).getByLabel('Energy');
     await energy.pressSequentially('1.2345');
@@ -64,7 +64,7 @@ for (const way of ways)
   });
 
 test('half as much again as the goal is red wherever the day is judged', async ({ open }) => {
-  const settings = { goals: { calories: { max: 2000 } } };
+  const settings = { language: 'en', goals: { calories: { max: 2000 } } };
   const items = [
     { uuid: 'a', meal: 0, name: 'Feast', quantity: 1, nutrition: { calories: 3000, fat: 100 } },
   ];
@@ -97,6 +97,7 @@ test('a day keeps what its exercise allows when another day is shown', async ({ 
   const { page } = await open('web', {
     days: [{ date: today, items }],
     settings: {
+      language: 'en',
       diaryShowActivity: true,
       calorieAdjustFromActivity: true,
       goals: { calories: { max: 2000 } },

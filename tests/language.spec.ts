@@ -45,3 +45,12 @@ test('on a narrow phone each tab can be read in every language', async ({ open }
     expect(cut).toEqual([]);
   }
 });
+
+test.describe('somebody with a German browser', () => {
+  test.use({ locale: 'de-DE', isNew: true });
+
+  test('is greeted in German, and goes on so', async ({ open }) => {
+    const { page } = await open('web');
+    await expect(page.getByRole('heading', { name: 'Erstelle dein Konto' })).toBeVisible();
+  });
+});

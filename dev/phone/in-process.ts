@@ -32,7 +32,8 @@ export function startPhone(folder?: string): TestPhone {
   let phone = switchOn();
   onTestFinished(() => {
     phone.close();
-    for (const name of ['androidBridge', 'localStorage']) Reflect.deleteProperty(globalThis, name);
+    Reflect.deleteProperty(globalThis, 'androidBridge');
+    // Without a browser's own, the phone's stays: the page may have planned something for later.
     if (browsers) Object.defineProperty(globalThis, 'localStorage', browsers);
     vi.resetModules();
     if (!folder) rmSync(home, { recursive: true });

@@ -11,6 +11,7 @@ export {
   isRecentlyChanged,
   onSyncedChange,
   reloadSettingStores,
+  rememberLanguage,
   settings,
   type SettingStore,
 } from './stores';

@@ -134,6 +134,24 @@ test('the time zone changes with the device that travels, not with the one that 
   vi.restoreAllMocks();
 });
 
+test('the app greets new people in the language of their browser and stays with it', () => {
+  const { language } = settings;
+  vi.spyOn(navigator, 'languages', 'get').mockReturnValue(['de-AT', 'en']);
+  reloadSettingStores({ force: true });
+  expect(language.get()).toBe('de');
+  followTimezone();
+  expect(getSetting('language')).toBe('de');
+  vi.restoreAllMocks();
+});
+
+test('who has long read the app in English without choosing it goes on so in a German browser', () => {
+  vi.spyOn(navigator, 'languages', 'get').mockReturnValue(['de']);
+  _applySetting('timezone', 'Europe/Berlin');
+  reloadSettingStores({ force: true });
+  expect(settings.language.get()).toBe('en');
+  vi.restoreAllMocks();
+});
+
 test('a goal that was once set in kilojoules counts from the start', () => {
   settings.goals.set({ kilojoules: { max: 8368 }, fat: { max: 70 } });
   updateOldSettings();

@@ -1,5 +1,6 @@
 import { writable, type Writable } from 'svelte/store';
 import { dateFormatOf } from '@/domain/date-text';
+import { chooseInitialLocale } from '@/i18n';
 import { getSetting, setSetting, settingPrefix } from './storage';
 import { settingTable, USER_PREFS, type StoredSettings } from './table';
 
@@ -51,11 +52,19 @@ function createSettingStore<Value>(key: string, fallback: Value): SettingStore<V
   };
 }
 
+const LAST_LANGUAGE = 'zv:language';
+/** The sign-in page speaks the language of whoever used this device last, a new device that of the browser. */
+const languageOfDevice = () =>
+  localStorage.getItem(LAST_LANGUAGE) || chooseInitialLocale(navigator.languages);
+export const rememberLanguage = (code: string) => localStorage.setItem(LAST_LANGUAGE, code);
+
 /** The defaults that depend on something. */
 const DEFAULTS: Record<string, () => unknown> = {
   // Banners could once only be on or off, under another key.
   bannerStyle: () => (getSetting('pageBanners') === false ? 'off' : undefined),
   dateFormat: () => dateFormatOf(navigator.language),
+  // People without a time zone are new, or not signed in.
+  language: () => (getSetting('timezone') ? undefined : languageOfDevice()),
 };
 const defaultOf = <Value>(key: string, fallback: Value) =>
   (DEFAULTS[key]?.() as Value | undefined) ?? fallback;

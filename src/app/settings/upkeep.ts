@@ -40,11 +40,13 @@ function fillTimezone(): void {
  * that stayed at home would else take it back.
  */
 export function followTimezone(): void {
-  const { timezone, deviceTimezone } = settings;
+  const { timezone, deviceTimezone, language } = settings;
   const here = Intl.DateTimeFormat().resolvedOptions().timeZone;
   if (!here) return;
   const before = deviceTimezone.get();
   const hasMoved = !!before && before !== here;
+  // New people keep the language in which the app has greeted them, also on their next device.
+  if (!timezone.get()) setSetting('language', language.get());
   if (!timezone.get() || hasMoved) timezone.set(here);
   if (before !== here) deviceTimezone.set(here);
 }
