@@ -25,15 +25,11 @@ export interface Provider {
 
 const words: Reader<string> = (value, name) => text(value, name).trim();
 const address =
-  (what: string): Reader<string> =>
+  (refusal: 'server.issuer_begins' | 'server.redirect_begins'): Reader<string> =>
   (value, name) =>
     /^https?:\/\/[^/]/i.test(words(value, name)) && URL.canParse(words(value, name))
       ? words(value, name)
-      : refuse('server.address_begins', 400, { what });
-const needed =
-  (what: string): Reader<string> =>
-  (value, name) =>
-    words(value ?? '', name) || refuse('server.value_missing', 400, { what });
+      : refuse(refusal, 400);
 /** Variables are texts. */
 const turned =
   (usual: 0 | 1): Reader<0 | 1> =>
@@ -46,12 +42,12 @@ const optional = maybe(words);
 
 const fields = {
   display_name: (value, name) => optional(value, name) ?? '',
-  issuer_url: (value, name) => address('The issuer URL')(value, name).replace(METADATA, ''),
-  client_id: needed('The client ID'),
+  issuer_url: (value, name) => address('server.issuer_begins')(value, name).replace(METADATA, ''),
+  client_id: (value, name) => words(value ?? '', name) || refuse('server.client_id_missing', 400),
   client_secret: maybe(text),
   redirect_uris: (value, name) =>
     list(optional)(value, name).flatMap((uri) =>
-      uri ? [address('A redirect URI')(uri, name)] : [],
+      uri ? [address('server.redirect_begins')(uri, name)] : [],
     ),
   scope: (value, name) => {
     const asked = (optional(value, name) ?? 'profile email').split(/\s+/);
