@@ -5,7 +5,7 @@ import type { Sql } from './database';
 import { refuse } from './input';
 import { hashNewPassword } from './new-password';
 import { digest, hashPassword, isHashOfToday } from './passwords';
-import { links, outside, personal } from './schema';
+import { links, programAccess, personal } from './schema';
 import { stamp } from './times';
 import { keepWayIn } from './way-in';
 
@@ -176,7 +176,7 @@ export class Accounts {
     this.sql.write(() => {
       const all = this.all();
       // Only administrators could see and revoke them, and there are none any more.
-      for (const table of outside) this.sql.run(`DELETE FROM ${table}`);
+      for (const table of programAccess) this.sql.run(`DELETE FROM ${table}`);
       if (keeper) for (const { id } of all) if (id !== keeper.id) this.#erase(id);
       const heir = keeper ?? all.find(({ role }) => role === 'admin');
       if (heir) {

@@ -17,7 +17,7 @@ import { Letters, rememberAddress } from './letters';
 import { Mail } from './mail';
 import { OneTimeLinks } from './one-time-links';
 import { ownName } from './own-name';
-import { Providers } from './providers';
+import { SignInProviders } from './sign-in-providers';
 import { Records } from './records';
 import { Reminders } from './reminders';
 import { activity } from './routes/activity';
@@ -36,7 +36,7 @@ import { links } from './routes/links';
 import { nutritionImport } from './routes/nutrition-import';
 import { oidc } from './routes/oidc';
 import { oneTimeLinks } from './routes/one-time-links';
-import { providers } from './routes/providers';
+import { signInProviders } from './routes/sign-in-providers';
 import { contributions, proxy, recipeProxy } from './routes/proxy';
 import { settings } from './routes/settings';
 import { bulkShare, sharingStatus } from './routes/sharing';
@@ -88,7 +88,7 @@ function contextOf(options: Options): Context {
     links,
     mail,
     letters: new Letters({ accounts, config, links, mail }),
-    providers: new Providers(sql, config),
+    signInProviders: new SignInProviders(sql, config),
     records: {
       foods: new Records(sql, 'foods'),
       meals: new Records(sql, 'meals'),
@@ -148,7 +148,7 @@ function api(context: Context) {
     .route('/auth', household(context))
     .route('/auth/oidc', links(context))
     .use('/admin/*', administrators(context))
-    .route('/admin/oidc', providers(context))
+    .route('/admin/oidc', signInProviders(context))
     .route('/admin/api-tokens', tokens(keys))
     .route('/admin/webhooks', webhooks(new Webhooks(context)))
     .route('/app-config', sharingStatus(context))

@@ -8,7 +8,7 @@ import type { Days } from './days';
 import type { Letters } from './letters';
 import type { Mail } from './mail';
 import type { OneTimeLinks } from './one-time-links';
-import type { Providers } from './providers';
+import type { SignInProviders } from './sign-in-providers';
 import type { Records } from './records';
 import type { Settings } from './settings';
 import type { Table } from './shapes';
@@ -48,7 +48,7 @@ export interface Context extends Options {
   links: OneTimeLinks;
   mail: Mail;
   letters: Letters;
-  providers: Providers;
+  signInProviders: SignInProviders;
   records: Record<Table, Records>;
   days: Days;
   chat: Chat;

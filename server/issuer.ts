@@ -1,8 +1,8 @@
 import * as oidc from 'openid-client';
 import type { Sentence } from '@/domain/text-key';
 import { refuse } from './input';
-import { fetchOutside } from './outside';
-import { withoutSlash, type Provider } from './providers';
+import { fetchOutside } from './fetch-outside';
+import { withoutSlash, type SignInProvider } from './sign-in-providers';
 import { say } from './texts';
 
 /** What a sign-in that is under way has to be checked against. */
@@ -20,13 +20,13 @@ const authentication: Record<string, (secret: string) => oidc.ClientAuth> = {
   client_secret_basic: oidc.ClientSecretBasic,
 };
 
-export const nameOf = ({ display_name, issuer_url }: Provider) =>
+export const nameOf = ({ display_name, issuer_url }: SignInProvider) =>
   display_name || new URL(issuer_url).host;
 
 /** The server of a provider, asked as OpenID Connect says: code flow with PKCE, and everything checked. */
 export class Issuer {
   constructor(
-    readonly provider: Provider,
+    readonly provider: SignInProvider,
     readonly secret: string | undefined,
   ) {}
 

@@ -344,14 +344,14 @@ export const versions = Array.from({ length: newest }, (_, at) =>
 );
 
 /** By which other programs get at a person's data, or hear of it. */
-export const outside = ['api_tokens', 'webhooks'];
+export const programAccess = ['api_tokens', 'webhooks'];
 
 /** By which this server gets at what others know of a person. */
 export const links = ['wellness_apps', 'wellness_links'];
 
 /** Every table that holds what a person saved. */
 export const personal = [
-  ...outside,
+  ...programAccess,
   ...links,
   'foods',
   'meals',

@@ -3,33 +3,39 @@ import type { Account } from './accounts';
 import type { Context } from './context';
 import { MOST_LETTERS, refuse } from './input';
 import { Issuer, nameOf, type Pending } from './issuer';
-import type { Provider } from './providers';
+import type { SignInProvider } from './sign-in-providers';
 import { stamp } from './times';
 
 /** Signs people in with an account that they have elsewhere. */
 export class SignIn {
   constructor(readonly context: Context) {}
 
-  provider(id: number): Provider {
-    const { accounts, providers } = this.context;
+  provider(id: number): SignInProvider {
+    const { accounts, signInProviders } = this.context;
     // Whoever came first would otherwise take over what is saved here.
     if (!accounts.exist()) refuse('server.no_accounts_yet', 409);
     return (
-      providers.active().find((provider) => provider.id === id) ??
+      signInProviders.active().find((provider) => provider.id === id) ??
       refuse('server.no_such_sign_in', 404)
     );
   }
 
-  issuer = (provider: Provider) => new Issuer(provider, this.context.providers.secretOf(provider));
+  issuer = (provider: SignInProvider) =>
+    new Issuer(provider, this.context.signInProviders.secretOf(provider));
 
   /** `returned` is the callback's address as the provider has called it. */
-  async finish(provider: Provider, returned: URL, pending: Pending) {
+  async finish(provider: SignInProvider, returned: URL, pending: Pending) {
     const { claims, idToken } = await this.issuer(provider).finish(returned, pending);
     return { account: await this.#accountOf(provider, claims), idToken };
   }
 
   /** From now on this account can also be opened with the one that somebody has at the provider. */
-  async link(provider: Provider, returned: URL, pending: Pending, account: number): Promise<void> {
+  async link(
+    provider: SignInProvider,
+    returned: URL,
+    pending: Pending,
+    account: number,
+  ): Promise<void> {
     const { sub } = (await this.issuer(provider).finish(returned, pending)).claims;
     const owner = this.#linkedTo(provider, sub);
     if (owner !== undefined && owner !== account)
@@ -37,14 +43,19 @@ export class SignIn {
     this.#keepLink(provider, sub, account, null);
   }
 
-  #linkedTo = (provider: Provider, subject: string) =>
+  #linkedTo = (provider: SignInProvider, subject: string) =>
     this.context.sql.get<{ account: number }>(
       'SELECT account FROM sign_in_links WHERE provider = ? AND subject = ?',
       provider.id,
       subject,
     )?.account;
 
-  #keepLink(provider: Provider, subject: string, account: number, usedAt: string | null): void {
+  #keepLink(
+    provider: SignInProvider,
+    subject: string,
+    account: number,
+    usedAt: string | null,
+  ): void {
     this.context.sql.run(
       `INSERT INTO sign_in_links (provider, subject, account, last_login_at) VALUES (?, ?, ?, ?)
        ON CONFLICT (provider, subject)
@@ -56,7 +67,7 @@ export class SignIn {
     );
   }
 
-  async #accountOf(provider: Provider, claims: IDToken): Promise<Account> {
+  async #accountOf(provider: SignInProvider, claims: IDToken): Promise<Account> {
     const { accounts, sql } = this.context;
     const linked = this.#linkedTo(provider, claims.sub);
     const account =
@@ -67,7 +78,7 @@ export class SignIn {
     return isAdmin(provider, claims) ? accounts.update(account.id, { role: 'admin' }) : account;
   }
 
-  #sameEmail(provider: Provider, { email, email_verified }: IDToken): Account | undefined {
+  #sameEmail(provider: SignInProvider, { email, email_verified }: IDToken): Account | undefined {
     if (!provider.auto_link_verified_email || email_verified !== true || !email) return undefined;
     const address = String(email).toLowerCase();
     const found = this.context.accounts
@@ -80,7 +91,7 @@ export class SignIn {
     return found[0];
   }
 
-  async #register(provider: Provider, claims: IDToken): Promise<Account> {
+  async #register(provider: SignInProvider, claims: IDToken): Promise<Account> {
     const { accounts } = this.context;
     if (!provider.auto_register_new_users) refuse('server.sign_in_unknown', 403);
     const short = (claim: unknown) => String(claim).slice(0, MOST_LETTERS);
@@ -94,7 +105,7 @@ export class SignIn {
   }
 }
 
-function isAdmin({ admin_group_claim, admin_group_value }: Provider, claims: IDToken) {
+function isAdmin({ admin_group_claim, admin_group_value }: SignInProvider, claims: IDToken) {
   if (!admin_group_claim || !admin_group_value) return false;
   return [claims[admin_group_claim]].flat().includes(admin_group_value);
 }

@@ -18,7 +18,7 @@ export interface Measured {
   source: string;
   workout?: string;
 }
-type Kept<Row> = Row & { updated_at: number; deleted_at: number | null };
+type Stored<Row> = Row & { updated_at: number; deleted_at: number | null };
 
 const reading = {
   date,
@@ -48,7 +48,7 @@ interface WorkoutRow {
   record: string;
 }
 
-const workoutOf = ({ id, source, source_id, date, record, ...row }: Kept<WorkoutRow>) => ({
+const workoutOf = ({ id, source, source_id, date, record, ...row }: Stored<WorkoutRow>) => ({
   id,
   source,
   source_id,
@@ -143,7 +143,7 @@ export class Wellness {
 
   workouts(owner: number, from: DateKey, to: DateKey) {
     return this.sql
-      .all<Kept<WorkoutRow>>(
+      .all<Stored<WorkoutRow>>(
         `SELECT * FROM workouts
          WHERE owner = ? AND date BETWEEN ? AND ? AND deleted_at IS NULL ORDER BY date DESC, id DESC`,
         owner,
@@ -154,7 +154,7 @@ export class Wellness {
   }
 
   workout(owner: number, source: string, sourceId: string) {
-    const row = this.sql.get<Kept<WorkoutRow>>(
+    const row = this.sql.get<Stored<WorkoutRow>>(
       `SELECT * FROM workouts
        WHERE owner = ? AND source = ? AND source_id = ? AND deleted_at IS NULL`,
       owner,
@@ -210,7 +210,7 @@ export class Wellness {
   }
 
   changedSince(owner: number, since: number) {
-    const workouts = this.sql.all<Kept<WorkoutRow>>(
+    const workouts = this.sql.all<Stored<WorkoutRow>>(
       'SELECT * FROM workouts WHERE owner = ? AND changed_at > ?',
       owner,
       since,

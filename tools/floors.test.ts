@@ -11,7 +11,7 @@ test.each([
   ['src/data/sync/push.ts', "import('@/data/api')", 1],
   ['src/components/diary/Page.ts', "import '../foods/list'", 1],
   ['src/components/account/Page.svelte.ts', "import '../settings/section'", 1],
-  ['src/components/settings/sections.ts', "import('../wellness/Providers.svelte')", 0],
+  ['src/components/settings/sections.ts', "import('../wellness/SourceList.svelte')", 0],
   ['src/app/session/index.ts', "import '../../routes'", 1],
   ['src/data/api/index.ts', "import '@/data/sync/push'; import './http'; import 'svelte'", 0],
   ['src/startup/steps.ts', "import '../routes'; import '@/components/diary/Page'", 0],

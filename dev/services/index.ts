@@ -9,7 +9,7 @@ import { keycloak } from './keycloak';
 import { inbox, mailServer, type Received } from './mail';
 import { anthropic, gemini, openAi } from './models';
 import { openFoodFacts } from './open-food-facts';
-import { pushServices } from './push';
+import { pushServices } from './push-services';
 import { receiver } from './receiver';
 import { mealie, panvelo } from './recipes';
 import { github } from './releases';

@@ -1,5 +1,5 @@
 import type { Sql } from '../database';
-import { links, outside, personal } from '../schema';
+import { links, programAccess, personal } from '../schema';
 import { beginAnew, hasGiven } from '../starts';
 import { goBackToDays } from './days';
 
@@ -39,7 +39,7 @@ export function goBack(sql: Sql): void {
  */
 function becomeCopy(sql: Sql): void {
   sql.database.exec('PRAGMA defer_foreign_keys = ON');
-  const revocable = ['one_time_links', ...outside];
+  const revocable = ['one_time_links', ...programAccess];
   const tables = sql
     .all<{ name: string }>(
       `SELECT name FROM main.sqlite_master
@@ -77,7 +77,7 @@ function goBackToAccounts(sql: Sql): void {
            ON there.id = here.id AND there.created_at = here.created_at AND ${who}
          UNION ALL SELECT 0 WHERE NOT EXISTS (SELECT 1 FROM old.accounts))`,
     );
-  for (const table of outside) keepFor(table, "there.role = 'admin'");
+  for (const table of programAccess) keepFor(table, "there.role = 'admin'");
   for (const table of links) keepFor(table, 'TRUE');
   // Whoever has handed them out may be nobody here any more.
   sql.run('DELETE FROM main.one_time_links');

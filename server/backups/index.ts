@@ -12,7 +12,7 @@ import { pack, unpack } from './archive';
 import { restore } from './go-back';
 import { Schedule } from './schedule';
 
-export interface KeptBackup {
+export interface StoredBackup {
   filename: string;
   createdAt: string;
   /** Bytes. */
@@ -42,7 +42,7 @@ export class Backups {
   }
 
   /** The newest first. */
-  async list(): Promise<KeptBackup[]> {
+  async list(): Promise<StoredBackup[]> {
     const names = await readdir(this.#folder).catch((error: NodeJS.ErrnoException) => {
       if (error.code === 'ENOENT') return [];
       throw error;

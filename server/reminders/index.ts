@@ -2,7 +2,7 @@ import { readyService } from '@/domain/push-services';
 import { remindersBetween, type Reminder } from '@/domain/reminders';
 import { weekLines } from '@/domain/reminders/week';
 import type { Context } from '../context';
-import { sendPush } from '../push';
+import { sendPush } from '../push-message';
 import { News } from './news';
 import { personOf, settingsOf } from './person';
 

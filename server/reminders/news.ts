@@ -12,7 +12,7 @@ import { hourIn } from '@/domain/zoned-time';
 import { claim, giveBack } from '../claims';
 import type { Context } from '../context';
 import { today, zoneOf } from '../person-day';
-import { sendPush } from '../push';
+import { sendPush } from '../push-message';
 import { voiceIn } from '../texts';
 import type { Measured } from '../wellness';
 import { settingsOf } from './person';

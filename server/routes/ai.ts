@@ -1,5 +1,5 @@
 import { Hono } from 'hono';
-import { chatWithProvider } from '@/assistant/providers';
+import { chatWithProvider } from '@/assistant/model-providers';
 import type { Access, Message, Reply, Round, ToolOffer } from '@/assistant/question';
 import type { Context, Env } from '../context';
 import {

@@ -19,7 +19,7 @@ const mailForm = {
 
 /** What the server allows and what its environment has fixed. */
 export function appConfig(context: Context) {
-  const { accounts, config, providers, sharing } = context;
+  const { accounts, config, signInProviders, sharing } = context;
   return new Hono<Env>()
     .get('/', (c) =>
       c.json({
@@ -55,7 +55,7 @@ export function appConfig(context: Context) {
         ai_enabled: !!modelOfServer(),
         off_local: false,
         off_local_only: false,
-        oidc_provider_ids: providers.fixed().map(String),
+        oidc_provider_ids: signInProviders.fixed().map(String),
         oidc_password_login_locked: config.isFixed('password_login'),
         dravick_connected: isOn('DRAVICK_CONNECTED'),
       }),

@@ -18,7 +18,7 @@ const newAccount = {
 
 /** Who is signed in, and the calls that open or end a session. They work without one. */
 export function auth(context: Context) {
-  const { accounts, config, providers } = context;
+  const { accounts, config, signInProviders } = context;
   const patience = new Patience();
 
   return new Hono<Env>()
@@ -30,7 +30,7 @@ export function auth(context: Context) {
         sync_version: 2,
         secure_cookies: secureCookies(c),
         oidc: {
-          providers: providers
+          providers: signInProviders
             .active()
             .map(({ id, display_name, logo_url }) => ({ id, display_name, logo_url })),
           enable_email_password_login: config.isOn('password_login'),

@@ -15,7 +15,8 @@ const MINUTE = 60_000;
 export function fullBackup(context: Context) {
   const backups = new Backups(context);
   /** The backup's sign-in settings may belong to another machine. */
-  const restore = (path: string) => backups.restore(path).then(context.providers.readEnvironment);
+  const restore = (path: string) =>
+    backups.restore(path).then(context.signInProviders.readEnvironment);
   if (context.keepsTime) setInterval(() => void backups.createIfDue(), MINUTE).unref();
 
   return new Hono<Env>()

@@ -6,7 +6,7 @@ import type { Context, Env } from '../context';
 import { all, bodyOf, idParam, maybe, refuse, sent, text } from '../input';
 import { checkWrite, comesFromOwnPage, originOf, setSessionCookie } from '../session';
 import type { Pending } from '../issuer';
-import { callbackPath, type Provider } from '../providers';
+import { callbackPath, type SignInProvider } from '../sign-in-providers';
 import { SignIn } from '../sign-in';
 import { Waiting } from '../waiting';
 
@@ -64,7 +64,7 @@ export function oidc(context: Context) {
   }
 
   /** Of the addresses that the provider knows, the one of the host in use. */
-  function callbackOf(c: Request, { id, redirect_uris }: Provider): string {
+  function callbackOf(c: Request, { id, redirect_uris }: SignInProvider): string {
     const { host } = new URL(here(c));
     const known = redirect_uris.find((uri) => new URL(uri).host === host) ?? redirect_uris[0];
     return known ?? here(c) + callbackPath(id);

@@ -4,7 +4,7 @@ import { SERVICES } from '@/domain/services';
 import about from '../../package.json' with { type: 'json' };
 import type { Context, Env } from '../context';
 import { all, bodyOf, maybe, oneOf, refuse, text } from '../input';
-import { fetchOutside } from '../outside';
+import { fetchOutside } from '../fetch-outside';
 
 const ASKED = ['openFoodFacts', 'openFoodFactsSearch', 'foodDataCentral'] as const;
 const DAY = 24 * 3_600_000;
@@ -18,7 +18,7 @@ interface Answer {
   status: number;
   body: string;
 }
-interface Kept extends Answer {
+interface CachedAnswer extends Answer {
   at: number;
 }
 
@@ -58,7 +58,7 @@ const pass = (c: Request, { status, body }: Answer) =>
  * one address, which a household shares: so answers are kept for a day.
  */
 export function proxy({ services: { releases: _, ...services } = SERVICES }: Context) {
-  const kept = new Map<string, Kept>();
+  const kept = new Map<string, CachedAnswer>();
   let size = 0;
   function forget(url: string): void {
     size -= kept.get(url)?.body.length ?? 0;

@@ -2,7 +2,7 @@ import { Hono } from 'hono';
 import { claim } from '../claims';
 import type { Context, Env } from '../context';
 import { all, anything, bodyOf, date, maybe, oneOf, record, text, whole } from '../input';
-import { sendPush } from '../push';
+import { sendPush } from '../push-message';
 import { clockOf } from '../times';
 
 export function settings(context: Context) {

@@ -15,7 +15,7 @@ import {
   text,
   timeOf,
 } from '../input';
-import { putReading } from '../mirror-weight';
+import { putReading } from '../scale-weight';
 import type { Records } from '../records';
 import type { Table } from '../shapes';
 import { currentStart } from '../starts';

@@ -5,7 +5,7 @@ import about from '../../package.json' with { type: 'json' };
 import { administrators } from '../administrators';
 import type { Context, Env } from '../context';
 import { all, anything, bodyOf, refuse } from '../input';
-import { fetchOutside } from '../outside';
+import { fetchOutside } from '../fetch-outside';
 
 const HOUR = 3_600_000;
 const PATIENCE = 15_000;

@@ -14,7 +14,12 @@ import { clockOf, stamp } from '../times';
 import { Waiting } from '../waiting';
 import type { WellnessLinks } from '../wellness-links';
 import type { Link } from '../wellness-links/links';
-import { Trouble, type ClientApp, type Names, type Provider } from '../wellness-links/provider';
+import {
+  Trouble,
+  type ClientApp,
+  type Names,
+  type WatchProvider,
+} from '../wellness-links/watch-provider';
 
 const MINUTE = 60_000;
 const LONGEST = 366;
@@ -22,7 +27,7 @@ const LONGEST = 366;
 /** Somebody is at a provider's page, and comes back from there. */
 interface Away {
   owner: number;
-  provider: Provider;
+  provider: WatchProvider;
   app: ClientApp;
   verifier?: string;
   /** Of the browser that began. The one that a phone opens has none: there the state alone counts. */
@@ -48,9 +53,9 @@ export function wellnessLinks(context: Context, wellness: WellnessLinks) {
   if (context.keepsTime) setInterval(() => wellness.keepTime(), MINUTE).unref();
   const away = new Waiting<Away>();
 
-  const providerOf = (c: Request): Provider =>
+  const providerOf = (c: Request): WatchProvider =>
     wellness.named(c.req.param('provider')) ?? refuse('server.provider_unavailable', 404);
-  const callbackPath = ({ path }: Provider) => `${basePath}/api/wellness/${path}/callback`;
+  const callbackPath = ({ path }: WatchProvider) => `${basePath}/api/wellness/${path}/callback`;
 
   /** Browsers come here from another site, so who they are has to be looked up anew. */
   function sessionOf(c: Request): string | undefined {
@@ -97,18 +102,18 @@ export function wellnessLinks(context: Context, wellness: WellnessLinks) {
     }
   });
 
-  function refuseFor({ name }: Provider, trouble: Trouble): never {
+  function refuseFor({ name }: WatchProvider, trouble: Trouble): never {
     const status = trouble.endsLink ? 401 : trouble.passes ? 502 : 409;
     return refuse(troubleText(trouble.told), status, { provider: name });
   }
   /** By the status of its refusal a client knows that there is no link any more. */
-  function linkOf(owner: number, provider: Provider): Link {
+  function linkOf(owner: number, provider: WatchProvider): Link {
     const link = links.of(owner, provider.source);
     if (link?.access) return link;
     if (link?.trouble) refuseFor(provider, new Trouble(link.trouble as LinkTrouble, 'known'));
     return refuse('server.not_connected', 401, { provider: provider.name });
   }
-  async function explained<Result>(provider: Provider, work: () => Promise<Result>) {
+  async function explained<Result>(provider: WatchProvider, work: () => Promise<Result>) {
     try {
       return await work();
     } catch (error) {

@@ -1,7 +1,7 @@
 import { MASK, type ConfigKey } from '../app-config';
 import type { Context } from '../context';
 import { refuse } from '../input';
-import type { ClientApp, Provider } from './provider';
+import type { ClientApp, WatchProvider } from './watch-provider';
 
 interface Row {
   client_id: string;
@@ -27,7 +27,7 @@ const SHARED: Record<string, Record<keyof ClientApp, ConfigKey>> = {
 export class Apps {
   constructor(private readonly context: Pick<Context, 'sql' | 'config'>) {}
 
-  #own(owner: number, { source }: Provider): ClientApp | undefined {
+  #own(owner: number, { source }: WatchProvider): ClientApp | undefined {
     const { sql, config } = this.context;
     const row = sql.get<Row>(
       'SELECT * FROM wellness_apps WHERE owner = ? AND source = ?',
@@ -42,7 +42,7 @@ export class Apps {
       }
     );
   }
-  #shared({ source }: Provider): ClientApp {
+  #shared({ source }: WatchProvider): ClientApp {
     const { id, secret, redirectUri } = SHARED[source]!;
     const { config } = this.context;
     return {
@@ -53,25 +53,25 @@ export class Apps {
   }
 
   /** With which app somebody connects, if there is a whole one. */
-  of(owner: number, provider: Provider): ClientApp | undefined {
+  of(owner: number, provider: WatchProvider): ClientApp | undefined {
     const app = this.#own(owner, provider) ?? this.#shared(provider);
     return app.id && app.secret ? app : undefined;
   }
 
   /** The app of a link, with the secret that it has by now. */
-  renewed(owner: number, provider: Provider, app: ClientApp): ClientApp {
+  renewed(owner: number, provider: WatchProvider, app: ClientApp): ClientApp {
     const now = this.of(owner, provider);
     return now?.id === app.id ? { ...app, secret: now.secret } : app;
   }
 
   /** What somebody has saved of their own, without the secret. */
-  shown(owner: number, provider: Provider) {
+  shown(owner: number, provider: WatchProvider) {
     const { id = '', redirectUri = '' } = this.#own(owner, provider) ?? {};
     return { client_id: id, redirect_uri: redirectUri };
   }
 
   /** Without a secret, or with dots in its place, the one that is kept counts. */
-  save(owner: number, provider: Provider, app: ClientApp, isForEverybody: boolean): void {
+  save(owner: number, provider: WatchProvider, app: ClientApp, isForEverybody: boolean): void {
     const { sql, config } = this.context;
     const kept =
       this.#own(owner, provider) ?? (isForEverybody ? this.#shared(provider) : undefined);

@@ -4,13 +4,13 @@ import type { DateKey } from '@/domain/records';
 import { sleepScore } from '@/domain/wellness/sleep-score';
 import { momentIn } from '@/domain/zoned-time';
 import type { Context } from '../context';
-import { putReading, removeReading } from '../mirror-weight';
+import { putReading, removeReading } from '../scale-weight';
 import { today, zoneOf } from '../person-day';
 import { clockOf, type Clock } from '../times';
 import type { Reading } from '../wellness';
 import type { Link, Links } from './links';
 import { isPossible } from './possible';
-import { Trouble, type Found, type Provider, type Span } from './provider';
+import { Trouble, type Found, type WatchProvider, type Span } from './watch-provider';
 
 const MINUTE = 60_000;
 const HOUR = 60 * MINUTE;
@@ -53,7 +53,7 @@ export class Fetching {
   constructor(
     private readonly context: Context,
     private readonly links: Links,
-    private readonly providers: readonly Provider[],
+    private readonly providers: readonly WatchProvider[],
   ) {}
 
   #due = (link: number): DateKey[] =>
@@ -167,7 +167,7 @@ export class Fetching {
   }
 
   /** The newest days that are still to come, as many as the provider gives at once. */
-  #next({ id, source, days_read }: Link): { provider: Provider; span: Span; days: DateKey[] } {
+  #next({ id, source, days_read }: Link): { provider: WatchProvider; span: Span; days: DateKey[] } {
     const provider = this.providers.find((one) => one.source === source)!;
     const due = this.#due(id);
     const [first, later] = provider.pieces;

@@ -11,11 +11,11 @@ import {
   type Access,
   type ClientApp,
   type FoundWorkout,
-  type Provider,
+  type WatchProvider,
   type Span,
   type Tokens,
   type Values,
-} from './provider';
+} from './watch-provider';
 import { readTrack } from './track';
 
 const { activity: ACTIVITY, health: HEALTH, sleep: SLEEP, places: PLACES } = GOOGLE_SCOPES;
@@ -326,7 +326,7 @@ function partsOf({ from, to }: Span, days: number): Span[] {
 type Rest = (ms: number) => Promise<void>;
 
 /** Watches of Fitbit: Google has their readings. */
-export function googleHealth(at: Services, rest: Rest): Provider {
+export function googleHealth(at: Services, rest: Rest): WatchProvider {
   const users = `${at.googleHealth}/users/me`;
 
   function configurationOf({ id, secret }: ClientApp): oidc.Configuration {

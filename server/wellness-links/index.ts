@@ -5,14 +5,14 @@ import { SERVICES } from '@/domain/services';
 import { troubleText } from '@/domain/wellness/link-trouble';
 import type { Context } from '../context';
 import { today, zoneOf } from '../person-day';
-import { sendPush } from '../push';
+import { sendPush } from '../push-message';
 import { settingsOf } from '../reminders/person';
 import { say } from '../texts';
 import { Apps } from './apps';
 import { Fetching } from './fetching';
 import { googleHealth } from './google-health';
 import { Links, type Link } from './links';
-import type { ClientApp, Grant, Provider, Trouble } from './provider';
+import type { ClientApp, Grant, WatchProvider, Trouble } from './watch-provider';
 import { lastTime, scheduleOf } from './schedule';
 import { withings } from './withings';
 
@@ -34,7 +34,7 @@ export class WellnessLinks {
   readonly apps: Apps;
   readonly links: Links;
   readonly fetching: Fetching;
-  readonly providers: readonly Provider[];
+  readonly providers: readonly WatchProvider[];
 
   constructor(private readonly context: Context) {
     const { services } = context;
@@ -50,26 +50,26 @@ export class WellnessLinks {
   }
 
   /** Fitbit is reached through Google; the older way of its own leads to the same link. */
-  named = (path: string | undefined): Provider | undefined =>
+  named = (path: string | undefined): WatchProvider | undefined =>
     this.providers.find((one) => one.path === path || one.source === path);
 
-  sentence(owner: number, { name }: Provider, trouble: Trouble): string {
+  sentence(owner: number, { name }: WatchProvider, trouble: Trouble): string {
     const language = String(this.context.settings.get(owner, 'language') ?? 'en');
     return say(language, troubleText(trouble.told), { provider: name });
   }
 
   /** The days up to a date, as many as somebody has fetched at once; the newest first. */
-  #usualDays(owner: number, { source }: Provider): DateKey[] {
+  #usualDays(owner: number, { source }: WatchProvider): DateKey[] {
     const key = source === 'fitbit' ? 'wellnessSyncRange' : `${source}SyncRange`;
     const count = Math.max(1, Number(this.context.settings.get(owner, key) ?? 7) || 7);
     const last = today(this.context, owner);
     return Array.from({ length: count }, (_, ago) => addDays(last, -ago));
   }
-  #modeOf = (owner: number, { source }: Pick<Provider, 'source'>) =>
+  #modeOf = (owner: number, { source }: Pick<WatchProvider, 'source'>) =>
     this.context.settings.get(owner, `${source}SyncMode`) ?? 'auto';
 
   /** Fetches the first days right after somebody has connected a device. */
-  connect(owner: number, provider: Provider, app: ClientApp, grant: Grant): void {
+  connect(owner: number, provider: WatchProvider, app: ClientApp, grant: Grant): void {
     const link = this.links.connect(owner, provider, app, grant);
     if (this.#modeOf(owner, provider) !== 'manual')
       this.fetching.begin(link, this.#usualDays(owner, provider));

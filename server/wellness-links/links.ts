@@ -6,9 +6,9 @@ import {
   type ClientApp,
   type Grant,
   type Names,
-  type Provider,
+  type WatchProvider,
   type Tokens,
-} from './provider';
+} from './watch-provider';
 
 /** Somebody's access to what a provider knows of them. */
 export interface Link {
@@ -28,11 +28,11 @@ export interface Link {
   days_read: number;
 }
 /** Tokens belong to the app that they were made for, whatever is chosen later. */
-interface Kept {
+interface StoredAccess {
   app: ClientApp;
   tokens: Tokens;
 }
-interface Opened extends Kept {
+interface Opened extends StoredAccess {
   sealed: string;
 }
 
@@ -68,10 +68,15 @@ export class Links {
   all = (): Link[] =>
     this.context.sql.all('SELECT * FROM wellness_links WHERE access IS NOT NULL ORDER BY id');
 
-  #seal = (kept: Kept): string => this.context.config.secrets.seal(JSON.stringify(kept));
+  #seal = (kept: StoredAccess): string => this.context.config.secrets.seal(JSON.stringify(kept));
 
   /** Somebody who gives access to the same account anew goes on where they were. */
-  connect(owner: number, { source }: Provider, app: ClientApp, { tokens, names }: Grant): Link {
+  connect(
+    owner: number,
+    { source }: WatchProvider,
+    app: ClientApp,
+    { tokens, names }: Grant,
+  ): Link {
     const { sql } = this.context;
     return sql.write(() => {
       const who = JSON.stringify(names);
@@ -98,7 +103,7 @@ export class Links {
     );
 
   /** The provider is told as well, and whether it listens or not, the tokens are gone from here. */
-  disconnect(owner: number, provider: Provider): void {
+  disconnect(owner: number, provider: WatchProvider): void {
     const link = this.of(owner, provider.source);
     const opened = link && this.#open(link);
     this.#remove(owner, provider.source);
@@ -111,7 +116,7 @@ export class Links {
 
   #open({ access }: Link): Opened | undefined {
     const kept = this.context.config.secrets.open(access);
-    return kept ? { ...(JSON.parse(kept) as Kept), sealed: access! } : undefined;
+    return kept ? { ...(JSON.parse(kept) as StoredAccess), sealed: access! } : undefined;
   }
 
   /** The link as it is now; it may have ended, or been made anew, while a request was under way. */
@@ -135,7 +140,7 @@ export class Links {
   }
 
   /** A second renewal would end the link, so whoever needs one meanwhile waits for the same. */
-  #renew(id: number, provider: Provider, used: Opened): Promise<Opened> {
+  #renew(id: number, provider: WatchProvider, used: Opened): Promise<Opened> {
     const known = this.#renewals.get(id);
     if (known) return known;
     const now = this.#current(id);
@@ -145,7 +150,11 @@ export class Links {
     return renewal;
   }
 
-  async #renewNow(id: number, provider: Provider, { sealed, ...old }: Opened): Promise<Opened> {
+  async #renewNow(
+    id: number,
+    provider: WatchProvider,
+    { sealed, ...old }: Opened,
+  ): Promise<Opened> {
     const app = this.apps.renewed(this.get(id)!.owner, provider, old.app);
     try {
       const tokens = await provider.renew(app, old.tokens);
@@ -172,7 +181,7 @@ export class Links {
   }
 
   /** What a provider's own code works with: it never sees a token that has ended. */
-  access(id: number, provider: Provider): Access {
+  access(id: number, provider: WatchProvider): Access {
     const token = async () => {
       const opened = this.#current(id);
       return opened.tokens.expiresAt - SOON > Date.now()

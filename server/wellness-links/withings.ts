@@ -8,11 +8,11 @@ import {
   Trouble,
   type Access,
   type ClientApp,
-  type Provider,
+  type WatchProvider,
   type Span,
   type Tokens,
   type Values,
-} from './provider';
+} from './watch-provider';
 
 interface Measure {
   type: number;
@@ -162,7 +162,7 @@ async function post<Body>(
 const seconds = (moment: string) => String(Math.floor(Date.parse(moment) / 1000));
 
 /** Scales of Withings. */
-export function withings(at: Services): Provider {
+export function withings(at: Services): WatchProvider {
   const tokensUrl = `${at.withings}/v2/oauth2`;
 
   async function requestTokens(app: ClientApp, form: Record<string, string>) {

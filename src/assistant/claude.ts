@@ -7,7 +7,7 @@ import type {
   Tool,
 } from '@anthropic-ai/sdk/resources/messages';
 import { DEFAULT_AI_MODELS } from './models';
-import { joined, MOST_WORDS, type Message, type Provider, type Round } from './question';
+import { joined, MOST_WORDS, type Message, type ModelProvider, type Round } from './question';
 
 const messageOf = ({ role, text, picture }: Message): MessageParam => ({
   role,
@@ -39,7 +39,7 @@ const roundOf = ({ turn, results }: Round): MessageParam[] => [
 ];
 
 /** The Messages API of Anthropic. */
-export const claude: Provider<Partial<Answer>> = {
+export const claude: ModelProvider<Partial<Answer>> = {
   name: 'Claude API',
   call: ({ apiKey, model }, { system, messages, tools = [], rounds = [] }, { anthropic }) => ({
     url: `${anthropic}/v1/messages`,

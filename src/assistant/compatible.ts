@@ -4,7 +4,7 @@ import type {
   ChatCompletionMessage,
   ChatCompletionMessageParam,
 } from 'openai/resources/chat/completions';
-import { MOST_WORDS, type Message, type Provider, type Round } from './question';
+import { MOST_WORDS, type Message, type ModelProvider, type Round } from './question';
 
 /** A message as most model servers take it, our own included. */
 export const openAiMessage = ({ role, text, picture }: Message) =>
@@ -33,8 +33,8 @@ const roundOf = ({ turn, results }: Round): ChatCompletionMessageParam[] => [
 /** These models accept tools only without reasoning. */
 const THINKERS = /^(gpt-5\.6|gpt-6-luna)(-|$)/;
 
-/** The Chat Completions of OpenAI, which many others offer too. */
-export const compatible: Provider<Partial<ChatCompletion>> = {
+/** The Chat Completions interface of OpenAI, which many others offer, too. */
+export const compatible: ModelProvider<Partial<ChatCompletion>> = {
   name: 'AI API',
   call({ apiKey, model, baseUrl }, { system, messages, tools = [], rounds = [] }, { openAi }) {
     const isOriginal = baseUrl === openAi;

@@ -6,7 +6,7 @@ import type {
   Schema,
 } from '@google/genai';
 import { resolveGeminiModel } from './models';
-import { joined, type Message, type Provider, type Round } from './question';
+import { joined, type Message, type ModelProvider, type Round } from './question';
 
 const contentOf = ({ role, text, picture }: Message): Content => ({
   role: role === 'assistant' ? 'model' : 'user',
@@ -33,7 +33,7 @@ const roundOf = ({ turn, results }: Round): Content[] => [
 ];
 
 /** The Generative Language API of Google. */
-export const gemini: Provider<Pick<GenerateContentResponse, 'candidates'>> = {
+export const gemini: ModelProvider<Pick<GenerateContentResponse, 'candidates'>> = {
   name: 'Gemini API',
   call: ({ apiKey, model }, { system, messages, tools = [], rounds = [] }, services) => ({
     url: `${services.gemini}/v1beta/models/${encodeURIComponent(resolveGeminiModel(model))}:generateContent`,

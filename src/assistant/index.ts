@@ -3,7 +3,7 @@ import { services } from '@/app/runtime/services';
 import { envLocks, settings } from '@/app/settings';
 import { chatViaServer } from '@/data/api/assistant';
 import { openAiMessage } from './compatible';
-import { chatWithProvider } from './providers';
+import { chatWithProvider } from './model-providers';
 import type { Question, Reply } from './question';
 
 export type { Message, Picture, Question, Reply } from './question';

@@ -60,7 +60,7 @@ export interface Access {
   baseUrl: string;
 }
 
-export interface Provider<Answer> {
+export interface ModelProvider<Answer> {
   /** Its name in error messages. */
   name: string;
   call(

@@ -19,9 +19,9 @@ const nothing = (policy: ActivityPolicy = 'wearable_wins'): ActivitySum => ({
   policy,
 });
 
-/** What was logged as exercise on the date loaded last. */
+/** The exercise that was logged on the date loaded last. */
 export const dayActivity = writable<ActivityEntry[]>([]);
-/** What that date's exercise and wearable burned. */
+/** The energy that this date's exercise and the person's watch have burned. */
 export const activitySummary = writable<ActivitySum>(nothing());
 
 const atLeast0 = (value: unknown) => Math.max(0, Math.round(toNumber(value)));
@@ -31,7 +31,7 @@ export const activityLoadError = writable(false);
 
 let loads = 0;
 
-/** After a failure there is no activity to reckon with; of several loads the last one counts. */
+/** If loading fails, nothing counts as burned. If several loads overlap, the last one counts. */
 export async function loadActivity(date: DateKey): Promise<void> {
   const load = ++loads;
   const policy = settings.manualActivityPolicy.get() || 'wearable_wins';

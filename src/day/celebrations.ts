@@ -18,24 +18,24 @@ import { translate } from '@/i18n';
 import { deviceVoice } from '@/i18n/voice';
 import { now } from '@/platform/clock';
 import { calorieGoalOf } from './calorie-goal';
-import { isFirst } from './told';
+import { isFirstToTell } from './first-to-tell';
 
 const { say } = deviceVoice;
 const nameOf = (unit: string) => deviceVoice.nameOf('units', unit);
 
-/** Tells of each goal that today's values have come to, once a day. */
+/** Celebrates each goal that today's values have reached, once a day. */
 async function checkGoals(goals: Goals, values: Record<string, number | null | undefined>) {
   const date = localDateStr(now());
   const energy = await calorieGoalOf(date);
   for (const reached of reachedGoals(goals, values, date, energy)) {
     const { metric } = reached;
-    if (!(await isFirst(`${metric}_${date}`, { claim: metric }))) continue;
+    if (!(await isFirstToTell(`${metric}_${date}`, { claim: metric }))) continue;
     await notify(
       'notifGoalCelebrations',
       translate('celebrations.goal'),
       goalMessage(reached, say, nameOf),
     );
-    if (metric === 'calories' && goals.calories?.max && (await isFirst('cal_max')))
+    if (metric === 'calories' && goals.calories?.max && (await isFirstToTell('cal_max')))
       await notify(
         'notifCalorieGoal',
         translate('celebrations.calories'),
@@ -47,10 +47,10 @@ async function checkGoals(goals: Goals, values: Record<string, number | null | u
   }
 }
 
-/** Tells of the day's steps: that they are enough, or at midday that they lag. */
+/** Tells the person that they have reached their step goal, or at midday that they are behind. */
 async function checkStepGoal(steps?: number | null, goal?: number | null): Promise<void> {
   const news = stepNews(steps, goal, now().getHours(), deviceVoice);
-  if (!news || !(await isFirst(news.key))) return;
+  if (!news || !(await isFirstToTell(news.key))) return;
   await notify('notifStepGoal', news.title, news.body, { priority: news.priority });
 }
 

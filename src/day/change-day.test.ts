@@ -10,7 +10,7 @@ import { changeDay, readAhead } from './change-day';
 import { loadEntry, resetDiaryState } from './load';
 import { currentDate, currentEntry, diaryLoadError } from './state';
 
-/** Keeps whole days, as a phone's database does: what a write lacks is gone. */
+/** Stores whole days like a phone's database: what a write leaves out is deleted. */
 const backend = vi.hoisted(() => ({
   days: new Map<string, DiaryDay>(),
   getDiaryDate: vi.fn<(date: string) => Promise<DiaryDay>>(),
@@ -198,7 +198,8 @@ test('edits in any overlap lose nothing', async () => {
 
       const runs = steps.map(({ date, fails, kind, which }, step) => {
         if (kind === 'load') return loadEntry(date);
-        // Every edit signs the day, by which the backend knows the one that is to fail.
+        // Each edit writes its number into the day's notes, so that
+        // the backend knows which one has to fail.
         const sign = `${step}`;
         if (fails) failing.add(sign);
         const apply = (day: DiaryDay) => {

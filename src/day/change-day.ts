@@ -12,7 +12,7 @@ import { expectedDay, lastKnown, showDay, showEdit, type DayEdit, type WaitingEd
 
 const turns = new Map<DateKey, ReturnType<typeof oneByOne>>();
 
-/** Work on one date runs one after the other, reads of it included. */
+/** Runs all work on one date one after the other, including reads. */
 export function inTurn<Result>(date: DateKey, work: () => Promise<Result>): Promise<Result> {
   const line = turns.get(date) ?? oneByOne();
   turns.set(date, line);
@@ -24,7 +24,10 @@ export const readDay = async (date: DateKey) => wholeDay(date, await ZvApi.getDi
 const READ_FOR = 60_000;
 const ahead = new Map<DateKey, Promise<DiaryDay>>();
 
-/** Reads a day for an edit that is about to come, so that this one waits only for its own answer. */
+/**
+ * Reads a day early for an edit that will follow soon, so that the
+ * edit doesn't have to wait for the answer.
+ */
 export function readAhead(date: DateKey): void {
   // A phone reads its own database, which takes no time.
   if (isNative) return;
@@ -46,18 +49,22 @@ export function forgetTurns(): void {
   ahead.clear();
 }
 
-/** Milliseconds that an edit waits for a slow server, or for a browser's storage that hangs. */
+/** In milliseconds. An edit waits no longer for a slow server, or for a browser's storage that hangs. */
 const PATIENCE = 1000;
 /**
- * On a phone an edit shows when the database has it, so that an app killed in that moment loses nothing that was
- * seen. This is how long a busy database may delay it.
+ * In milliseconds. On a phone an edit is shown only when the database has stored
+ * it, so that an app killed in that moment loses nothing that was visible. A
+ * busy database delays it no longer than this.
  */
 const MOMENT = 100;
 
 const later = <Value>(milliseconds: number, value: Value) =>
   new Promise<Value>((resolve) => setTimeout(resolve, milliseconds, value));
 
-/** The day as it is now. For a slow server the last one known will do: it merges what that one lacks. */
+/**
+ * Returns the day as it is now. If the server is slow, the last known version is used instead,
+ * because the server merges changes.
+ */
 function dayToEdit(date: DateKey): Promise<DiaryDay> {
   const fresh = (takeAhead(date) ?? readDay(date)).catch((error) => {
     if (error instanceof DayUnread) return wholeDay(date, error.written);
@@ -69,8 +76,8 @@ function dayToEdit(date: DateKey): Promise<DiaryDay> {
 }
 
 /**
- * A browser may be closed while it still asks its server for the day: what shows is written down before
- * that. Where it can't be, the edit goes on without.
+ * Stores an edit in the browser while the server is still being asked for the day, because the page
+ * may be closed before the answer comes. If there is no room, the edit goes on without that.
  */
 async function keepEdit(date: DateKey, edit: DayEdit): Promise<number | undefined> {
   if (isNative) return undefined;
@@ -85,12 +92,11 @@ async function keepEdit(date: DateKey, edit: DayEdit): Promise<number | undefine
 }
 
 /**
- * The only way to write a day: queued per date, read fresh, edited, saved, shown. The edit shows as
- * soon as no reload can lose it, and is taken back when it fails. So it runs on the day shown, maybe
- * several times, and then a last time on the day as it was read: make new ids and times before it. One
- * that answers the day that it was given saves nothing.
- *
- * Who waited for something before it names the account from before that.
+ * Changes a day. All writes go through here. The edit waits for others of the same date, runs on
+ * the day as it was just read, and the result is saved and shown. It is shown as soon as no reload
+ * can lose it, and undone if it fails. So `edit` may run several times: create new ids and times
+ * before you call this. If `edit` returns the same day, nothing is saved. Callers that have waited
+ * for something before pass the `account` from before that.
  */
 export async function changeDay(
   date: DateKey,
@@ -141,7 +147,7 @@ export async function changeDay(
       return saved;
     } catch (error) {
       isOver = true;
-      // The edit is taken back only while its person is still here.
+      // The edit is undone only if the same person is still signed in.
       if (accountGeneration() === account) {
         showDay(before, waiting);
         const written_at = await keeping;

@@ -6,7 +6,7 @@ import { inTurn } from './change-day';
 import { tellSaved } from './saved';
 import { endEdit, lastKnown, showEdit, type DayEdit } from './state';
 
-/** A mark shows at once, is taken back when it fails, and ends as the backend answers it. */
+/** Shows a mark at once, and undoes it if it fails. In the end the backend's answer is shown. */
 function mark<Marks extends Partial<DiaryDay>>(
   date: DateKey,
   edit: DayEdit,
@@ -46,7 +46,7 @@ export async function setMealCompletion(
   return marks.completed_meals;
 }
 
-/** Reads the whole diary: nobody should wait for it. */
+/** Returns the dates of completed days. This reads the whole diary, so don't let anybody wait for it. */
 export async function completedDates(): Promise<ReadonlySet<DateKey>> {
   const days = await ZvApi.getAllDiary();
   return new Set(days.flatMap(({ date, completed_at }) => (completed_at ? date : [])));

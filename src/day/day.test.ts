@@ -157,7 +157,7 @@ test('a completed day shows at once, and is taken back when that fails', async (
   backend.setDiaryCompletion.mockResolvedValueOnce({ completed_at: 'noon' });
   expect(await day.setDayCompletion(DAY, true)).toBe('noon');
   expect(get(day.currentEntry)!.completed_at).toBe('noon');
-  // The week and the statistics show it, too.
+  // The week and the statistics are told, too.
   expect(heard.mock.calls).toEqual([
     [expect.objectContaining({ date: DAY, completed_at: 'noon' })],
   ]);

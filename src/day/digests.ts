@@ -11,12 +11,15 @@ import { onDaySaved } from './saved';
 type Digests = ReadonlyMap<DateKey, DayDigest>;
 const kept = writable<Digests | null>(null);
 
-/** Every day of the diary in a few numbers, or null until somebody has asked for them. */
+/**
+ * The digests of all days, which are a few numbers for each. Null
+ * until they are needed for the first time.
+ */
 export const dayDigests: Readable<Digests | null> = { subscribe: kept.subscribe };
 
-/** Nobody waits for what the person before still reads. */
+/** Replaced when somebody else signs in, so that they don't wait for reads of the person before. */
 let inTurn = oneByOne();
-/** Saved while others were read, these are newer than what that read finds. */
+/** Digests of days that were saved during a read. They are newer than those that the read returns. */
 const saved = new Map<DateKey, DayDigest>();
 
 const read = (dates?: readonly DateKey[]): Promise<Digests> =>
@@ -37,13 +40,13 @@ const read = (dates?: readonly DateKey[]): Promise<Digests> =>
 
 let reading: Promise<Digests> | undefined;
 
-/** Reads the whole diary anew. Rejects when it can't be read; what was known stays. */
+/** Reads the whole diary again. Rejects if that fails, and the known digests stay. */
 export function readDigests(): Promise<Digests> {
   reading ??= read().finally(() => (reading = undefined));
   return reading;
 }
 
-/** So many days are read one by one; for more, the whole diary comes quicker. */
+/** Up to this number, changed days are read one by one. For more, the whole diary comes faster. */
 const FEW = 50;
 
 /** Keeps the digests current once they were read. */
@@ -51,7 +54,7 @@ export function followDigests(): void {
   onNews(({ days }) => {
     const isWanted = get(kept) || reading;
     if (!isWanted || days?.length === 0) return;
-    // A read that is under way may have passed by what has just come.
+    // This reads again even if a read is running, because that one may miss what has just arrived.
     read(days && days.length <= FEW ? days : undefined).catch(() => {});
   });
   onDaySaved((day) => {

@@ -32,8 +32,8 @@ import { catalogueId, installId } from './food-of-entry';
 import { currentDate } from './state';
 
 /*
- * What screens do to the entries of a day. Each takes the date that it is meant for, else that of the
- * diary, and rejects when nothing was saved.
+ * The operations on a day's entries. Each takes the date that it is meant for, or else uses the one
+ * in the diary, and rejects if nothing was saved.
  */
 
 type When = DateKey | null;
@@ -62,9 +62,10 @@ export function countUses(entries: readonly DiaryItem[], date: DateKey) {
 }
 
 /**
- * Logs foods, recipes or entries once more as one edit of the day, with the amounts that they say:
- * `nutrition` is that of one `portion`, `quantity` counts them. They take the place of `replaced`.
- * Returns the entries as they were stored. Once `signal` says stop, nothing is written any more.
+ * Logs foods, recipes or entries in one edit of the day, with the amounts that they
+ * have: `nutrition` belongs to one `portion`, and `quantity` counts the portions. They
+ * take the place of the entries in `replaced`. Returns the stored entries. Once `signal`
+ * is aborted, nothing is written any more.
  */
 export async function addDiaryItems(
   foods: readonly Loggable[],
@@ -145,7 +146,7 @@ export async function splitRecipeItem(entry: DiaryItem, when?: When): Promise<bo
   return true;
 }
 
-/** The same entries once more. Each keeps its link to its food, and counts as no use of it. */
+/** Copies entries. Each copy keeps the link to its food, but doesn't count as another use of it. */
 export async function copyDiaryItems(
   items: readonly DiaryItem[],
   meal: number,

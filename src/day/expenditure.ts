@@ -8,7 +8,10 @@ import { currentDate } from './state';
 
 type Mode = 'fixed' | 'dynamic' | 'adaptive';
 
-/** Where the energy comes from that a calorie goal follows; a fixed one follows none. */
+/**
+ * How to find out how much energy a person burns, for each mode of the calorie
+ * goal. A fixed goal doesn't depend on it.
+ */
 const sources: Record<Mode, (date: DateKey) => Promise<number | null>> = {
   fixed: async () => null,
   dynamic: async (date) => (await getCaloriesOut(date)).calories_out,
@@ -18,19 +21,19 @@ const sources: Record<Mode, (date: DateKey) => Promise<number | null>> = {
   },
 };
 
-/** The kcal that the calorie goal of a date follows, or null while there are none to follow. */
+/** Returns the energy in kcal that the calorie goal of a date is based on, or null if it isn't known. */
 export async function loadExpenditure(mode: Mode, date: DateKey): Promise<number | null> {
   const kcal = await sources[mode](date).catch(() => null);
   return kcal && kcal > 0 ? kcal : null;
 }
 
-/** What the figure depends on: only what was burned is asked again with each date. */
+/** What the value depends on. Only in the mode "burned" does it change with the date. */
 const question = derived(
   [settings.calorieGoalMode, currentDate, currentUser],
   ([mode, date, user]) => `${mode} ${mode === 'dynamic' ? date : ''} ${user?.id}`,
 );
 
-/** The same for the date that the diary shows, asked for while somebody looks. */
+/** The same for the date in the diary. It is read only while something shows it. */
 export const dayExpenditure: Readable<number | null> = derived(
   question,
   (_, set: (kcal: number | null) => void) => {

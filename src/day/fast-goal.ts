@@ -14,11 +14,11 @@ import { withdrawNotification } from '@/platform/notifications';
 import { activeFast, loadFasting } from './fasts';
 
 const KEY = '_fastGoalTold';
-/** No other kind of message has this number. */
+/** The id of the notification. No other kind uses it. */
 const MESSAGE = 3000;
 const HOUR = 3_600_000;
 
-/** The fast whose message has shown, or will on this phone, and when. */
+/** The fast whose goal message was shown, or is scheduled on this phone, and for when. */
 type Told = Pick<Fast, 'id' | 'start_at'> & { at: number };
 
 let told: Told | null;
@@ -31,7 +31,7 @@ function remember(next: Told | null) {
   try {
     localStorage.setItem(KEY, JSON.stringify(next));
   } catch {
-    // A full storage tells once more after a restart.
+    // If the storage is full, the message may come again after a restart.
   }
 }
 function remembered(): Told | null {
@@ -85,8 +85,8 @@ async function tell(fast: Fast | null): Promise<void> {
 }
 
 /**
- * Keeps the fasts as they are elsewhere, and tells once when a goal is reached, whatever screen is
- * open.
+ * Keeps the fasts up to date with other devices. When the goal of a fast is reached, it tells the
+ * person once, on any screen.
  */
 export function followFasts(): void {
   const { fastingEnabled, fastingNotifyOnGoal, notifLocalEnabled } = settings;
@@ -103,7 +103,7 @@ export function followFasts(): void {
   onNews(read);
   document.addEventListener('visibilitychange', read);
 
-  // In turn: the phone may still be asking whether messages are welcome when the fast ends.
+  // One after the other, because the phone may still be checking its permission when the fast ends.
   const inTurn = oneByOne();
   const plan = (fast: Fast | null) => inTurn(() => tell(fast));
   derived(

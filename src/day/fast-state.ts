@@ -1,9 +1,12 @@
 import { writable } from 'svelte/store';
 import type { Fast } from '@/domain/records';
 
-/** The fast that runs, null when none does; undefined until that is known. */
+/** The running fast, or null if there is none. Undefined until that is known. */
 export const activeFast = writable<Fast | null | undefined>();
-/** The fasts of the last year, the latest first, maybe also the running one; undefined until known. */
+/**
+ * The fasts of the last year, the latest first. It may include the
+ * running one. Undefined until they are known.
+ */
 export const fastHistory = writable<Fast[] | undefined>();
 /** The last read failed. What was known before still stands. */
 export const fastingLoadError = writable(false);

@@ -138,7 +138,7 @@ test('a browser tells once of a goal, also after a reload', async () => {
   const all = ['fastingNotifyOnGoal', 'Fast goal reached', message, expect.anything()];
   expect(notify.mock.calls).toEqual([all]);
 
-  // Sent to the server it has another id.
+  // The server gives the fast another id.
   api.getActiveFast.mockResolvedValue({ ...running, id: serverId(6) });
   dispatchEvent(new Event('zv:offline-synced'));
   followFasts();

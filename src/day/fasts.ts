@@ -18,10 +18,10 @@ import { activeFast, fastHistory, fastingLoadError } from './fast-state';
 
 export { activeFast, fastHistory, fastingLoadError } from './fast-state';
 
-/** The most that every backend answers. */
+/** All backends return at most this many. */
 const MOST = 365;
 
-/** How long the running fast has lasted. It ticks while somebody looks. */
+/** How long the running fast has lasted. It is updated while something shows it. */
 export const elapsedMs: Readable<number> = derived(
   activeFast,
   (fast, set) => {
@@ -33,7 +33,7 @@ export const elapsedMs: Readable<number> = derived(
   0,
 );
 
-/** Counts changes: an answer that was asked for before the last change is outdated. */
+/** Counts changes, because an answer to a request from before the last change is out of date. */
 let changes = 0;
 let reading: Promise<boolean> | undefined;
 
@@ -55,7 +55,7 @@ async function read(): Promise<boolean> {
   return isRead;
 }
 
-/** Does something to a fast and shows what became of it, to the person who did it. */
+/** Changes a fast and shows the result, if the same person is still signed in. */
 async function change<Answer>(ask: Promise<Answer>, show: (answer: Answer) => void) {
   const account = accountGeneration();
   try {
@@ -70,7 +70,7 @@ async function change<Answer>(ask: Promise<Answer>, show: (answer: Answer) => vo
   }
 }
 
-/** Takes fasts out of the history, and puts another one first. */
+/** Removes fasts from the history, and adds others at its beginning. */
 const amendHistory = (gone: RowId[], ...added: Fast[]) =>
   fastHistory.update((all) => all && [...added, ...all.filter(({ id }) => !gone.includes(id))]);
 
@@ -92,7 +92,7 @@ export async function endFast(): Promise<void> {
   });
 }
 
-/** Corrects when the running fast began. */
+/** Corrects the start of the running fast. */
 export const moveStart = ({ id }: Fast, start: Date): Promise<void> =>
   change(api.changeFast(id, { start_at: start.toISOString() }), (fast) => {
     if (!fast) throw new Error(translate('fasting.toast.not_updated'));
@@ -117,7 +117,7 @@ const scheduleAt = (moment: Date) =>
     moment,
   );
 
-/** What another device did today reaches a phone only with a sync. */
+/** Syncs a phone, because what other devices did today arrives only with a sync. */
 async function hearOfOthers(): Promise<void> {
   if (!isNative || !getServerUrl()) return;
   const run = await fullSync(true);
@@ -126,7 +126,10 @@ async function hearOfOthers(): Promise<void> {
 
 let checking: Promise<void> | undefined;
 
-/** Starts the fast that is due today, unless one runs already or nobody knows. Never rejects. */
+/**
+ * Starts the fast that is scheduled for today, unless one is
+ * running or that isn't known. Never rejects.
+ */
 export const checkScheduleAndStart = () =>
   (checking ??= startScheduled().finally(() => (checking = undefined)));
 

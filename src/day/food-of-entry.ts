@@ -6,7 +6,7 @@ import { isNative } from '@/platform/native';
 
 type Linked = Partial<Pick<DiaryItem, 'id' | 'food_server_id' | 'food_device' | 'is_recipe'>>;
 
-/** This installation's name in entries whose food no server knows yet. */
+/** Returns the id of this installation. It marks entries whose food no server knows yet. */
 export async function installId(): Promise<string | undefined> {
   if (!isNative) return undefined;
   try {
@@ -17,7 +17,7 @@ export async function installId(): Promise<string | undefined> {
   }
 }
 
-/** The row of this backend's catalogue that an entry came from: a recipe's among the meals. */
+/** Returns the id of the food, meal or recipe that an entry was made from. */
 export async function catalogueId(entry: Linked): Promise<RowId | null> {
   const ref = diaryFoodRef(entry, isNative);
   if (!ref) return null;
@@ -30,7 +30,10 @@ export async function catalogueId(entry: Linked): Promise<RowId | null> {
   return dbFindLocalId(entry.is_recipe ? 'meals' : 'foods', ref.serverId);
 }
 
-/** The record behind an entry, whose portion, own units and density its amounts follow; else null. */
+/**
+ * Returns the food or meal behind an entry, or null. The entry's amounts
+ * depend on its portion, units and density.
+ */
 export async function foodOfEntry(entry: Linked): Promise<Food | Meal | null> {
   try {
     const id = await catalogueId(entry);

@@ -9,7 +9,7 @@ import { readDigests } from './digests';
 
 const DAYS = 90;
 
-/** The first of those whose names differ by more than capitals and accents. */
+/** Returns the first items whose names differ by more than case and accents. */
 function distinct<One extends { name: string }>(list: readonly One[], most: number): One[] {
   const seen = new Map<string, One>();
   for (const one of list) {
@@ -19,7 +19,10 @@ function distinct<One extends { name: string }>(list: readonly One[], most: numb
   return [...seen.values()].slice(0, most);
 }
 
-/** What was done in the last months, and what was kept to be done again. Nothing, if that can't be read. */
+/**
+ * Returns the activities of the last months, and those that were saved as
+ * templates. Both are empty if they can't be read.
+ */
 export async function getActivityHabits(): Promise<{
   names: string[];
   templates: ActivityEntry[];
@@ -35,7 +38,7 @@ export async function getActivityHabits(): Promise<{
   };
 }
 
-/** The newest weight in kilograms that the diary or a scale knows of, or null. */
+/** Returns the latest weight in kilograms from the diary or a scale, or null. */
 export async function latestWeight(): Promise<number | null> {
   const [days, measured] = await Promise.all([
     readDigests().catch(() => new Map<string, DayDigest>()),

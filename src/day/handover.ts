@@ -1,22 +1,28 @@
 import { get, writable } from 'svelte/store';
 import type { DateKey, FoodDraft, MealDraft } from '@/domain/records';
 
-/** What one screen prepares for the next: addresses carry no objects. Gone after a reload. */
+/**
+ * Objects that one screen passes to the next, because an address can't
+ * contain them. They are lost with a reload.
+ */
 export interface EditorHandover {
   /** The food that the food editor opens with. */
   foodPrefill: FoodDraft | null;
-  /** The list of the catalogue that it works for. */
+  /** The list to which the food editor saves. */
   foodStore: 'foodList' | 'meals' | 'recipes';
-  /** The meal of the diary that a new food is for, and the entry whose place it takes. */
+  /** The meal in the diary to which a new food is added, and the entry that it replaces. */
   foodDiaryCtx: { date: DateKey | null; meal: number; replaces?: string } | null;
-  /** From the food editor back to the screen that opened it: one more for each food seen on the way. */
+  /**
+   * How many steps lead back from the food editor to the screen that opened
+   * it. Each food that was looked at adds one.
+   */
   foodSteps: number;
   /** The meal or recipe that the meal editor opens with. */
   mealPrefill: MealDraft | null;
   mealIsRecipe: boolean;
-  /** The slot into which the foods screen has just logged something. */
+  /** The meal to which the foods screen has just logged something. */
   lastMealAdded: number | null;
-  /** The day that it went to; null: the one that the diary shows. */
+  /** The date of that entry, or null for the date in the diary. */
   lastDateAdded: DateKey | null;
   /** How far the diary was scrolled. */
   diaryScrollY: number | null;
@@ -39,7 +45,7 @@ export const editorState = writable(empty);
 export const handOver = (prepared: Partial<EditorHandover>) =>
   editorState.update((state) => ({ ...state, ...prepared }));
 
-/** Takes what was prepared, and leaves nothing of it for the next time. */
+/** Returns what was passed on, and clears it. */
 export function pickUp<Key extends keyof EditorHandover>(key: Key): EditorHandover[Key] {
   const prepared = get(editorState)[key];
   handOver({ [key]: empty[key] });

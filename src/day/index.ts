@@ -19,7 +19,7 @@ export {
   updateSplitChild,
   type Eaten,
 } from './entries';
-export { addMealsAndWater } from './together';
+export { addMealsAndWater } from './meals-and-water';
 export { foodOfEntry } from './food-of-entry';
 export {
   addWaterLog,

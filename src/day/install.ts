@@ -15,10 +15,10 @@ const celebrate = (work: (celebrations: typeof import('./celebrations')) => Prom
 
 export function installDay(): void {
   onDaySaved((day) => celebrate(({ celebrateDay }) => celebrateDay(day)));
-  // At midday it is time for some even if nothing came.
+  // This runs even if nothing came, because some messages are due at midday.
   afterSync(() => celebrate(({ celebrateReadings }) => celebrateReadings()));
   followDigests();
-  // The next person must see nothing of the last one's day.
+  // The next person must not see the day of the one before.
   onAccountChange(resetDiaryState);
   onAccountChange(resetActivityState);
   onAccountChange(resetFastingState);

@@ -11,7 +11,7 @@ import { newUuid } from '@/platform/random';
 import { changeDay } from './change-day';
 import { currentDate } from './state';
 
-/* What a day holds besides food. Dates as for entries. */
+/* Operations on everything in a day but its food. The date works as for entries. */
 
 export const newWaterLog = (millilitres: number): WaterLog => ({
   uuid: newUuid(),
@@ -41,7 +41,10 @@ export async function saveDiaryNote(text: string, when?: DateKey | null) {
   await changeDay(when || get(currentDate), (day) => setNote(day, text));
 }
 
-/** What was typed, in the person's units. Values that are not given stay as they are. */
+/**
+ * Saves measurements as they were typed, in the person's units.
+ * Values that are missing stay as they are.
+ */
 export async function saveBodyStats(typed: BodyStats, when?: DateKey | null) {
   const [weightUnit, lengthUnit] = [settings.weightUnit.get(), settings.lengthUnit.get()];
   await changeDay(when || get(currentDate), (day) =>

@@ -3,7 +3,7 @@ import { explain } from '@/app/server/explain';
 import { staysSilent } from '@/app/server/patience';
 import { ServerError } from '@/app/server/request';
 import { accountGeneration } from '@/app/session';
-import { DayUnread, keptDay, offlineState } from '@/data/offline';
+import { DayUnread, copiedDay, offlineState } from '@/data/offline';
 import { addDays } from '@/domain/dates';
 import { wholeDay } from '@/domain/day';
 import type { DateKey, DiaryDay } from '@/domain/records';
@@ -27,7 +27,7 @@ export function loadEntry(date: DateKey): Promise<DiaryDay | null> {
   return inTurn(date, async () => {
     try {
       const reading = readDay(date);
-      void showKept(date, reading, account);
+      void showCopy(date, reading, account);
       const day = await reading;
       if (accountGeneration() !== account) return null;
       showDay(day);
@@ -41,10 +41,13 @@ export function loadEntry(date: DateKey): Promise<DiaryDay | null> {
   });
 }
 
-/** Nobody looks at an empty screen for as long as the server keeps silent. Its answer still counts. */
-async function showKept(date: DateKey, reading: Promise<unknown>, account: number): Promise<void> {
+/**
+ * Shows the browser's copy of a day if the server takes long, so that nobody looks at an empty
+ * screen. The server's answer replaces it.
+ */
+async function showCopy(date: DateKey, reading: Promise<unknown>, account: number): Promise<void> {
   if (isNative || lastKnown(date) || !(await staysSilent(reading))) return;
-  const day = await keptDay(date);
+  const day = await copiedDay(date);
   const isWanted = accountGeneration() === account && !lastKnown(date);
   if (day && isWanted) showDay(wholeDay(date, day));
 }
@@ -62,7 +65,7 @@ function showFailure(date: DateKey, error: unknown): void {
 const PAUSE = 5000;
 let pauses = 0;
 
-/** As soon as the server answers somebody, and from time to time in case nobody asks it. */
+/** Tries to read a day again: as soon as the server answers any request, and from time to time. */
 async function readAgain(date: DateKey): Promise<void> {
   const pause = ++pauses;
   await when(offlineState, ({ online }) => online, PAUSE);
@@ -71,13 +74,13 @@ async function readAgain(date: DateKey): Promise<void> {
 
 let first: { date: DateKey; day: Promise<DiaryDay | null> } | undefined;
 
-/** A start asks for the day before there is a screen, which then finds it on its way, or there. */
+/** Asks for the first day before there is a screen, so that the screen finds it there or on its way. */
 export function openFirst(): Promise<DiaryDay | null> {
   const date = get(currentDate);
   first = { date, day: loadEntry(date) };
   return first.day;
 }
-/** The day that the diary opens on. */
+/** Returns the day with which the diary opens. */
 export function openDay(date: DateKey): Promise<DiaryDay | null> {
   const asked = first;
   first = undefined;
@@ -87,7 +90,7 @@ export function openDay(date: DateKey): Promise<DiaryDay | null> {
 export const prevDay = () => void loadEntry(addDays(get(currentDate), -1));
 export const nextDay = () => void loadEntry(addDays(get(currentDate), 1));
 
-/** Goes back to today when somebody else signs in, who must not wait for the work of the last person. */
+/** Goes back to today when somebody else signs in. They don't wait for work of the person before. */
 export function resetDiaryState(): void {
   forgetTurns();
   first = undefined;

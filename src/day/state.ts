@@ -6,9 +6,12 @@ import { now } from '@/platform/clock';
 
 /** The date that the diary shows. */
 export const currentDate = writable<DateKey>(localDateStr(now()));
-/** What that date holds could not be read. Nothing says then that it is empty, and it takes entries all the same. */
+/**
+ * Whether the date's day could not be read. It must not look empty
+ * then, and people can log on it all the same.
+ */
 export const diaryLoadError = writable(false);
-/** Why, for a person. */
+/** The reason, as a message for people. */
 export const diaryLoadErrorMsg = writable('');
 
 export type DayEdit = (day: DiaryDay) => DiaryDay;
@@ -17,13 +20,13 @@ export interface WaitingEdit {
   edit: DayEdit;
 }
 
-/** One store for both, so that at no moment an edit shows twice or not at all. */
+/** The day and the edits are in one store, so that an edit never shows twice or not at all. */
 const known = writable<{ day: DiaryDay | null; waiting: WaitingEdit[] }>({
   day: null,
   waiting: [],
 });
 
-/** An edit that finds nothing to change here may still find it in the day as it is stored. */
+/** Tries an edit on the day shown. If it doesn't fit there, it may still fit the stored day. */
 function attempt(day: DiaryDay, { edit }: WaitingEdit): DiaryDay {
   try {
     return edit(day);
@@ -45,23 +48,26 @@ export const currentEntry: Readable<DiaryDay | null> = derived(
   [currentDate, known, diaryLoadError],
   ([date, { day, waiting }, failed]) => {
     if (day?.date === date) return withEdits(day, waiting);
-    // Who writes to a day that couldn't be read sees it at once too, however long the server takes.
+    // People see at once what they log on a day that can't be read, however long the server takes.
     const isWritten = failed && waiting.some((one) => one.date === date);
     return isWritten ? withEdits(unread(date), waiting) : null;
   },
 );
 
-/** The day of a date as it was read or saved last, without the edits under way; else null. */
+/**
+ * Returns the day of a date as it was last read or saved, without edits that are being saved.
+ * Returns null if it isn't known.
+ */
 export function lastKnown(date: DateKey): DiaryDay | null {
   const { day } = get(known);
   return day?.date === date ? day : null;
 }
 
-/** The same with them, and of a date that isn't here nothing but them. */
+/** Does the same, but includes those edits. If the day isn't known, it contains nothing else. */
 export const expectedDay = (date: DateKey): DiaryDay =>
   withEdits(lastKnown(date) ?? unread(date), get(known).waiting);
 
-/** Shows an edit until `showDay` or `endEdit` is told that it is done. */
+/** Shows an edit until `showDay` or `endEdit` is called for it. */
 export function showEdit(date: DateKey, edit: DayEdit): WaitingEdit {
   const waiting = { date, edit };
   known.update((was) => ({ ...was, waiting: [...was.waiting, waiting] }));
@@ -78,7 +84,7 @@ export function showDay(day: DiaryDay | null | undefined, done?: WaitingEdit): v
   if (isShown && day) diaryLoadError.set(!!day._unread);
 }
 
-/** Ends an edit that was written apart from its day; `outcome` is what became of it. */
+/** Ends an edit that was saved without its day. `outcome` changes the day shown accordingly. */
 export function endEdit(done: WaitingEdit, outcome: DayEdit = (day) => day): void {
   known.update((was) => {
     if (!was.waiting.includes(done)) return was;

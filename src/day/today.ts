@@ -6,11 +6,17 @@ import { currentDate } from './state';
 
 let holders = 0;
 
-/** Keeps the diary on the day shown while something is written to it. Returns a function that ends this. */
+/**
+ * Keeps the diary on its date at midnight while something is being logged
+ * there. Returns a function that ends this.
+ */
 export function holdDay(): () => void {
   holders += 1;
   return () => void (holders -= 1);
 }
 
-/** The diary goes on to today, unless its day is held. Either is read anew, behind what is there. */
+/**
+ * Moves the diary on to today, unless `holdDay` keeps it on its
+ * date. The day is read again in both cases.
+ */
 export const returnToToday = () => loadEntry(holders ? get(currentDate) : localDateStr(now()));

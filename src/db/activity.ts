@@ -52,7 +52,7 @@ export const dbGetActivityRange = (from: DateKey, to: DateKey): Promise<Activity
   );
 export const dbGetActivity = (date: DateKey) => dbGetActivityRange(date, date);
 
-/** What a day's entries burnt, and the most that a wearable says of it. */
+/** Returns the energy that a day's exercise has burned, and the highest value of a wearable. */
 export const dbActivityCalories = (date: DateKey): Promise<{ manual: number; wearable: number }> =>
   read(async (sql) => {
     const [sums] = await sql.query<{ manual: number | null; wearable: number | null }>(
@@ -70,7 +70,7 @@ export const dbActivityCalories = (date: DateKey): Promise<{ manual: number; wea
 export const dbCreateActivity = (entry: ActivityDraft): Promise<ActivityEntry> =>
   transaction((sql) => save(sql, entry, null, serverNowIso()));
 
-/** An entry stays on its day. null when there is no such entry. */
+/** Changes an entry, but not its date. Returns null if there is no such entry. */
 export const dbUpdateActivity = (
   id: LocalId,
   changes: Partial<ActivityDraft>,

@@ -14,13 +14,13 @@ interface Kind<Draft, Saved extends Draft, Wire, Column extends string> {
   toWire(draft: Draft): Wire;
   toColumns(wire: Wire): Record<Column, SqlValue>;
   fromRow(row: Wire): Saved;
-  /** What a record that says nothing of them leaves as they are. */
+  /** Fields that keep their stored value if a record lacks them. */
   kept: readonly (keyof Wire)[];
-  /** Takes back what a change only seems to say, since the stored row knew no more. */
+  /** Corrects changes that only come from the stored row being incomplete. */
   amend?(wire: Wire, stored: Wire): void;
 }
 
-/** What can be done with a food or a meal. The rows of both differ in their columns only. */
+/** The operations on foods and meals. Their rows differ only in the columns. */
 export function catalogue<
   Draft extends { name: string },
   Saved extends Draft,
@@ -51,7 +51,7 @@ export function catalogue<
       )
     )[0];
 
-  /** Also one that was deleted here and not yet on the server. */
+  /** Also returns records that are deleted here but not on the server yet. */
   async function get(sql: Reader, id: LocalId): Promise<Saved | null> {
     const found = await row(sql, id);
     return found ? kind.fromRow(found) : null;
@@ -85,7 +85,7 @@ export function catalogue<
       kind.amend?.(wire, stored);
       return save(sql, id, wire);
     },
-    /** The copy is the person's own: no favourite yet, and from nowhere else. */
+    /** A copy belongs to the person: it is no favourite, and has no source. */
     async copy(sql: Sql, id: LocalId): Promise<Saved> {
       const original = await get(sql, id);
       if (!original)
@@ -106,14 +106,14 @@ export function catalogue<
         delete copy[field];
       return create(sql, copy);
     },
-    /** The row stays until the server has heard of it. */
+    /** The row is kept until the server knows that it was deleted. */
     remove: (sql: Sql, id: LocalId) =>
       sql.run(
         `UPDATE ${table} SET deleted_at = datetime('now'), updated_at = ?, sync_status = 'pending'
          WHERE id = ?`,
         [serverNowIso(), id],
       ),
-    /** Being used is no change that a push would have to carry. */
+    /** Counts a use. That alone doesn't need to be sent. */
     use: (sql: Sql, id: LocalId, date: DateKey) =>
       sql.run(
         `UPDATE ${table} SET usage_count = usage_count + 1,
@@ -123,7 +123,7 @@ export function catalogue<
   };
 }
 
-/** Newest first, as the lists of foods and meals begin. */
+/** Sorts the newest first, as the lists of foods and meals do. */
 export const newestFirst = <Row extends { created_at?: string }>(rows: Row[]): Row[] =>
   rows.reverse().sort((a, b) => {
     const [one, other] = [a.created_at ?? '', b.created_at ?? ''];

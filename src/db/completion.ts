@@ -4,11 +4,11 @@ import { serverNowIso } from './clock';
 import { read, transaction, type Sql } from './connection';
 import { writer } from './rows';
 
-/** A mark that the server has still to hear of; pushes of the day don't carry it. */
+/** A mark that the server doesn't have yet. Marks are sent separately from their day. */
 export interface CompletionOp {
   id: number;
   date: DateKey;
-  /** null: the whole day. */
+  /** Null for the whole day. */
   slot: number | null;
   completed: 0 | 1;
   at: string | null;
@@ -16,7 +16,7 @@ export interface CompletionOp {
 interface Marks {
   completed_at: string | null;
   completed_meals: string | null;
-  /** When the day, or a meal of it, was marked last, by "day" or the meal's slot. */
+  /** When the day and its meals were last marked, by "day" or the number of the meal. */
   marked_at: string | null;
 }
 
@@ -48,7 +48,10 @@ async function mark(
   return marks;
 }
 
-/** A phone alone has nobody to tell, unless its days were an account's: that may be back. */
+/**
+ * A phone alone has no server to send it to, unless the data once
+ * belonged to an account to which it may return.
+ */
 const queue = (
   sql: Sql,
   date: DateKey,
@@ -62,7 +65,10 @@ const queue = (
     [date, slot, completed ? 1 : 0, serverNowIso(), queued ? 1 : 0],
   );
 
-/** The first time counts when the day is marked twice. With `queued` the server will hear of it. */
+/**
+ * Marks a day as complete or not. If it is marked twice, the first time counts. With `queued` the
+ * mark is sent to the server.
+ */
 export const dbSetDiaryCompletion = (
   date: DateKey,
   completed: boolean,
@@ -76,7 +82,7 @@ export const dbSetDiaryCompletion = (
     return completed_at;
   });
 
-/** Answers all complete meals of the day, ascending. */
+/** Returns the day's completed meals in ascending order. */
 export const dbSetMealCompletion = (
   date: DateKey,
   slot: number,
@@ -92,7 +98,7 @@ export const dbSetMealCompletion = (
     return parseCompletedMeals(completed_meals);
   });
 
-/** What is complete on each day, and what no longer is: a push of a day doesn't carry it. */
+/** Puts the marks of all days into the queue, because the sync of a day doesn't include them. */
 export const queueMarks = (sql: Sql, { onlyComplete = false } = {}) =>
   sql.run(
     `INSERT INTO diary_completion_ops (date, slot, completed, at)
@@ -107,7 +113,7 @@ export const queueMarks = (sql: Sql, { onlyComplete = false } = {}) =>
      ) GROUP BY date, name ${onlyComplete ? 'HAVING max(done)' : ''}`,
   );
 
-/** In the order in which they were made. */
+/** Returns the marks in the order in which they were made. */
 export const dbGetCompletionOps = (): Promise<CompletionOp[]> =>
   read((sql) =>
     sql.query('SELECT id, date, slot, completed, at FROM diary_completion_ops ORDER BY id'),

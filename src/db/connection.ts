@@ -12,18 +12,18 @@ import { migrateLocalDb } from './migrate';
 export type { Sql };
 export type Reader = Pick<Sql, 'query'>;
 
-/** Whether work for the server is still wanted; asked when it has its turn, before it writes. */
+/** Whether work for the server is still wanted. It is checked before the work writes anything. */
 export type Current = () => boolean;
 export const always: Current = () => true;
 
 const NAME = 'zelvora_local';
 
-/** What earlier versions kept of a database that they had encrypted. */
+/** Entries of earlier versions, which encrypted the database. */
 const ENCRYPTION_KEYS = ['zv:db_encrypted', 'zv:db_secret', 'zv:db_encryption_pending'];
 
 let opening: Promise<Connection> | undefined;
 let last: Promise<unknown> = Promise.resolve();
-/** Tells the operation that has its turn that another one waits for it. */
+/** Tells the running operation that another one is waiting. */
 let onWaiting: (() => void) | undefined;
 
 async function reopen(): Promise<Connection> {
@@ -45,7 +45,7 @@ async function openLocalDb(): Promise<Connection> {
       console.warn('[db-native] first open failed, trying once more:', error.message);
       return attempt();
     });
-    // Only now is it certain that nothing needs the secret any more.
+    // The database could be opened, so nothing needs the secret any more.
     if (ENCRYPTION_KEYS.some((key) => localStorage.getItem(key) !== null)) {
       await clearEncryptionSecret().catch(() => {});
       connection = await reopen();
@@ -60,8 +60,9 @@ async function openLocalDb(): Promise<Connection> {
 }
 
 /**
- * Operations have the one connection in turn. While one has it, it waits for nothing but the
- * database: everybody else would wait along, and for an operation inside an operation forever.
+ * Runs one operation at a time on the only connection. An operation may wait for nothing but the
+ * database, because all others wait for it. If it waited for another operation, neither would ever
+ * end, so that is an error.
  */
 async function hold<Result>(
   connection: Connection,
@@ -101,8 +102,8 @@ function inTurn<Result>(work: (connection: Connection) => Promise<Result>): Prom
 }
 
 /**
- * Makes the file anew out of what is still in it. Pages that fell free earlier keep what they held, and
- * so does the log beside the file.
+ * Rewrites the file without deleted data. Free pages and the log beside
+ * the file would otherwise still contain it.
  */
 export const compact = (): Promise<void> =>
   inTurn(async (connection) => {
@@ -110,10 +111,10 @@ export const compact = (): Promise<void> =>
     await connection.query('PRAGMA wal_checkpoint(TRUNCATE)');
   });
 
-/** All that `work` writes is kept, or nothing; what it read is still true when it writes. */
+/** Writes everything or nothing. What `work` has read is still true when it writes. */
 export const transaction = <Result>(work: (sql: Sql) => Promise<Result>): Promise<Result> =>
   inTurn((connection) => connection.atomically(() => hold(connection, work)));
 
-/** For work that only reads: nobody writes meanwhile, and it costs the phone two messages less. */
+/** For work that only reads. It is faster than a transaction, and nobody writes meanwhile either. */
 export const read = <Result>(work: (sql: Reader) => Promise<Result>): Promise<Result> =>
   inTurn((connection) => hold(connection, work));

@@ -4,7 +4,7 @@ import { unsentWorkouts } from './schema';
 const pending = "sync_status = 'pending'";
 const alive = 'deleted_at IS NULL';
 
-/** What a person has on this phone, by kind: how it is found, and what of it waits for the server. */
+/** How to find and count the person's data of each kind, and which of it waits for the server. */
 const KINDS = {
   foods: { table: 'foods', where: `${alive} AND visibility = 'private'`, waits: pending },
   meals: { table: 'meals', where: `${alive} AND NOT is_recipe`, waits: pending },
@@ -19,7 +19,7 @@ const KINDS = {
 export type Kind = keyof typeof KINDS;
 export type Counts = Record<Kind, number>;
 
-/** How much there is of each kind; with `waiting`, only what the server has not heard of. */
+/** Counts the data of each kind. With `waiting` it counts only what the server doesn't have yet. */
 export const dbCountByKind = ({ waiting = false } = {}): Promise<Counts> =>
   read(async (sql) => {
     const counts = Object.entries(KINDS).map(

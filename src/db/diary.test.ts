@@ -139,7 +139,7 @@ test('entries learn the server’s number of a food that was made here', async (
   expect(day!.items[4]!._splitItems).toMatchObject([{ food_server_id: 70 }]);
   expect((await db.dbGetMeals())[0]!.items).toMatchObject([{ food_server_id: 70 }]);
 
-  // On another server the same number is another food.
+  // On another server this id belongs to another food.
   await db.dbKeepForNewServer();
   const [kept] = await db.dbGetAllDiary();
   expect(kept!.items[0]).toMatchObject({ ...unsent, food_device: device });

@@ -25,16 +25,19 @@ import { enrichItems } from './enrich';
 import { readMany, writer } from './rows';
 import { tombstones } from './tombstones';
 
-/** What a read of days selects, and which of it can make a row long. */
+/** The columns that are read for a day, and those that can be long. */
 export const DAYS = {
   table: 'diary',
   columns: ['id', 'server_id', 'notes_dirty', 'updated_at', ...DAY_COLUMNS].join(', '),
   long: [...dayListNames, 'notes'],
 };
 
-/** A day as this phone has it. */
+/** A day as it is stored on this phone. */
 export interface LocalDay extends DiaryDay {
-  /** What the server has to hear of it beside its entries: of measurements the latest, and of when. */
+  /**
+   * The changes that the server doesn't have yet, apart from entries. `at` is
+   * when the latest measurement was changed.
+   */
   unsent: { notes: boolean; body_stats: BodyStats; at?: string };
 }
 
@@ -58,7 +61,7 @@ const rowOf = async (sql: Reader, date: DateKey) =>
     ])
   )[0];
 
-/** The day with what the catalogue knows of its entries; null when nothing was ever written. */
+/** Returns a day with what the catalogue knows about its entries, or null if nothing was ever logged. */
 async function dayIn(sql: Reader, date: DateKey): Promise<LocalDay | null> {
   const row = await rowOf(sql, date);
   if (!row) return null;
@@ -68,7 +71,10 @@ async function dayIn(sql: Reader, date: DateKey): Promise<LocalDay | null> {
 
 export const dbGetDiaryDate = (date: DateKey) => read((sql) => dayIn(sql, date));
 
-/** Every day, or those from a date on: the newest first, with their entries as they are stored. */
+/**
+ * Returns all days, or those since a date, the newest first. Their
+ * entries are returned as they are stored.
+ */
 export const dbGetAllDiary = (since: DateKey = ''): Promise<LocalDay[]> =>
   read(async (sql) => {
     const rows = await readMany<DayRow>(sql, {
@@ -79,7 +85,7 @@ export const dbGetAllDiary = (since: DateKey = ''): Promise<LocalDay[]> =>
     return rows.sort((a, b) => (a.date < b.date ? 1 : -1)).map(dayFromRow);
   });
 
-/** The last of the meals, by its place, in which anything was ever eaten; -1 when nothing was. */
+/** Returns the highest number of a meal in which anything was ever eaten, or -1. */
 export const dbLastMeal = (): Promise<number> =>
   read(async (sql) => {
     const [row] = await sql.query<{ last: number | null }>(
@@ -90,7 +96,7 @@ export const dbLastMeal = (): Promise<number> =>
     return row?.last ?? -1;
   });
 
-/** A day of a restored backup brings its marks along. */
+/** Days from a backup also contain the marks of what is complete. */
 export type SavedDay = Partial<Omit<DiaryWritePayload, 'deleted_uuids'>> & {
   deleted_uuids?: Partial<DeletedUuids>;
   completed_at?: string | null;
@@ -98,7 +104,7 @@ export type SavedDay = Partial<Omit<DiaryWritePayload, 'deleted_uuids'>> & {
 };
 
 export const writeDays = writer('diary', 'date, user_id', [
-  // Only a pull or the answer to a push tells what the server has heard.
+  // Only the sync may write this column, because it says what the server has.
   ...DAY_COLUMNS.filter((column) => column !== 'heard_body_stats'),
   'user_id',
   'notes_dirty',
@@ -107,7 +113,10 @@ export const writeDays = writer('diary', 'date, user_id', [
   'sync_status',
 ]);
 
-/** The row of a day that is saved. It never takes back that the day, or a meal of it, was complete. */
+/**
+ * Makes the row for a day that is saved. It never removes the
+ * mark that the day or a meal is complete.
+ */
 export function savedRow(date: DateKey, day: SavedDay, stored: DayRow | undefined) {
   const { body_stats = {} } = day;
   const notes = noteOrNull(day.notes);
@@ -153,8 +162,9 @@ export const dbSaveDiaryDate = (date: DateKey, day: SavedDay): Promise<LocalDay>
   });
 
 /**
- * The server took these measurements of a day directly, written at this time. They are not sent again:
- * somebody may have written newer ones there by then. Those that came from there meanwhile are known better.
+ * Notes that the server has accepted these measurements of a day, which were changed at this time.
+ * They aren't sent again, because somebody may have changed them there by now. Measurements that
+ * have arrived from the server meanwhile stay as they are.
  */
 export const dbBodyStatsHeard = (date: DateKey, told: BodyStats, at: string | undefined) =>
   transaction(async (sql) => {

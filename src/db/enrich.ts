@@ -54,7 +54,7 @@ function findMeals(sql: Reader, items: DiaryItem[]): Promise<MealFound[]> {
   );
 }
 
-/** What an entry doesn't keep of its food: how it is measured, and where else it is found. */
+/** Adds what an entry doesn't store of its food: its units, and its source. */
 function addUnits(items: DiaryItem[], foods: FoodFound[], own: Set<string>): DiaryItem[] {
   const byId = new Map(foods.map((food) => [food.id, food]));
   const byServerId = new Map(foods.map((food) => [food.server_id, food]));
@@ -84,7 +84,7 @@ function addUnits(items: DiaryItem[], foods: FoodFound[], own: Set<string>): Dia
   }) as DiaryItem[];
 }
 
-/** The catalogue's picture of today, for an entry that keeps none or an old one. */
+/** Adds the current picture from the catalogue to entries that have none or an old one. */
 function addImages(items: DiaryItem[], foods: FoodFound[], meals: MealFound[]): DiaryItem[] {
   const pictures = new Map<string, string>();
   const first = (key: string, url: string) => pictures.has(key) || pictures.set(key, url);
@@ -109,7 +109,7 @@ function addImages(items: DiaryItem[], foods: FoodFound[], meals: MealFound[]): 
   });
 }
 
-/** Entries as a screen shows them, with what the catalogue knows. Nothing of it is stored with them. */
+/** Completes entries for the screens with data from the catalogue. None of it is stored with them. */
 export async function enrichItems(sql: Reader, items: DiaryItem[]): Promise<DiaryItem[]> {
   if (!items.length) return items;
   try {

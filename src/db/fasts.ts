@@ -25,13 +25,13 @@ async function find(sql: Reader, rest: string, value: number): Promise<Fast[]> {
 }
 const fastIn = async (sql: Reader, id: LocalId) => (await find(sql, 'id = ?', id))[0] ?? null;
 
-/** Two can run at once when one came from the server: the later one counts. */
+/** Two fasts can be running if one came from the server. The later one counts. */
 const activeIn = async (sql: Reader) =>
   (await find(sql, 'user_id = 1 AND end_at IS NULL ORDER BY start_at DESC LIMIT ?', 1))[0] ?? null;
 
 export const dbGetActiveFast = () => read(activeIn);
 
-/** The latest first. */
+/** Returns the latest fasts first. */
 export const dbGetFasts = (limit = 60) =>
   read((sql) => find(sql, 'user_id = 1 ORDER BY start_at DESC LIMIT ?', limit));
 
@@ -59,7 +59,7 @@ export const dbStartFast = (goal_hours?: number | null, start_at?: string | null
     return save(sql, fast, null, serverNowIso());
   });
 
-/** A fast that has ended keeps its end. */
+/** Ends a fast. If it has ended already, its end doesn't change. */
 export const dbEndFast = (id: LocalId): Promise<Fast | null> =>
   transaction(async (sql) => {
     await sql.run(

@@ -12,19 +12,19 @@ const foods = catalogue<FoodDraft, Food, WireFood, (typeof FOOD_COLUMNS)[number]
   toColumns: foodColumns,
   fromRow: foodFromWire,
   kept: ['favorite', 'source_app', 'source_external_id', 'source_url'],
-  // Rows of earlier versions have only the first category, while the server may know more.
+  // Rows of earlier versions contain only the first category, while the server may know more.
   amend(wire, { category, categories }) {
     if (!categories && String(wire.categories ?? '') === (category ?? '')) wire.categories = null;
   },
 });
 
-/** The parsed list, newest first. Thousands of foods take seconds to read on a phone. */
+/** All foods, the newest first. They are kept because a phone needs seconds to read thousands of them. */
 let list: Food[] | undefined;
 
-/** To be called by whatever else writes to `foods`, before its transaction ends. */
+/** Call this within each transaction that writes to `foods` in another way. */
 export const forgetFoods = () => void (list = undefined);
 
-/** Changes one food, in the list too. */
+/** Changes one food in the database and in the list. */
 async function change<Result>(
   work: (sql: Sql) => Promise<Result>,
   take: (foods: Food[], result: Result) => Food[],
@@ -43,7 +43,7 @@ async function change<Result>(
 const replace = (foods: Food[], changed: Food | null) =>
   foods.map((food) => (food.id === changed?.id ? changed : food));
 
-/** Newest first. */
+/** Returns the newest first. */
 export async function dbGetFoods(): Promise<Food[]> {
   const known =
     list ??
@@ -67,7 +67,7 @@ const add = (all: Food[], created: Food) => [created, ...all];
 export const dbCreateFood = (food: FoodDraft) => change((sql) => foods.create(sql, food), add);
 export const dbCopyFood = (id: LocalId) => change((sql) => foods.copy(sql, id), add);
 
-/** null when there is no such food. */
+/** Returns null if there is no such food. */
 export const dbUpdateFood = (id: LocalId, food: FoodDraft) =>
   change((sql) => foods.update(sql, id, food), replace);
 

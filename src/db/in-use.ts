@@ -1,13 +1,13 @@
-/** One tap needs several operations. The next one may follow within so many milliseconds. */
+/** In milliseconds. One tap needs several operations, and the next one may follow within this time. */
 const BREATH = 20;
-/** Background work waits no longer than this. */
+/** In milliseconds. Background work waits no longer than this. */
 const PATIENCE = 100;
 
 let isBackground = false;
 let running = 0;
 let endedAt = -Infinity;
 
-/** To be called when a database operation begins. Returns what is to be called when it ends. */
+/** Call this when a database operation begins. Returns a function to call when it ends. */
 export function noteUse(): () => void {
   if (isBackground) return () => {};
   running += 1;
@@ -25,8 +25,8 @@ async function whileInUse(): Promise<void> {
 }
 
 /**
- * Runs an operation when nobody else uses the database, so that people's own changes come first. Returns its
- * result and the milliseconds that it took.
+ * Runs an operation when nobody else is using the database, so that people's own changes come
+ * first. Returns its result and the milliseconds that it took.
  */
 export async function inBackground<Result>(begin: () => Promise<Result>) {
   await whileInUse();

@@ -1,6 +1,6 @@
 /**
- * The phone's database, for the floors above: the only SQL of the client. Each operation has the
- * connection for itself while it runs, and is kept whole or not at all.
+ * The phone's database, with all SQL of the app. One operation runs at a
+ * time, and each writes everything or nothing.
  */
 export { asServerTime, dbClockOffset, hearServerTime, serverNowIso } from './clock';
 export type { Current } from './connection';
@@ -83,7 +83,7 @@ export {
   dbUpsertSettings,
 } from './settings';
 
-// What waits for the server, and what it answers.
+// Changes that wait for the server, and its answers to them.
 export {
   dbGetPendingChanges,
   dbGetPendingIds,
@@ -97,7 +97,7 @@ export {
 export { dbLinkDiaryItems, type PushedRow } from './links';
 export { dbMovePicture, dbShownPictures, dbUnsentPictures, dbUnsentUploads } from './pictures';
 
-// What the server has changed. Give some hundred rows at a time, and the screens a pause between.
+// Changes from the server. Pass some hundred rows at a time, with pauses in which the screens can react.
 export { dbUpsertFromServer, type Applied, type PulledTable } from './pulled';
 export { dbApplyServerTombstones, dbUpsertDiaryFromServer, type Tombstone } from './pulled-days';
 export {
@@ -107,7 +107,7 @@ export {
   type ServerDeletions,
 } from './pulled-readings';
 
-// What a backup brings back.
+// Restores backups.
 export {
   dbAsServerKnows,
   dbRestoreReadings,
@@ -119,7 +119,7 @@ export {
 } from './restored';
 export { dbAddToDays, dbMissingOfDays, type DayAddition } from './restored-days';
 
-// Whose data this is.
+// Counts the data, and says to whom it belongs.
 export { dbCountByKind, type Counts, type Kind } from './counts';
 export {
   dbClearUserData,

@@ -9,8 +9,9 @@ const FILE = 'install-id';
 let known: Promise<string> | undefined;
 
 /**
- * Names this installation and its rows. A database that turns up without its file was moved here
- * from another phone: it takes a new name, and its rows stay its own under the earlier ones.
+ * Returns the id of this installation, which marks the rows created here. If the database has an id
+ * but the file beside it is missing, the database was moved here from another phone. Then it gets a
+ * new id, and remembers the earlier ones.
  */
 export function dbInstallId(): Promise<string> {
   known ??= findInstallId();
@@ -42,7 +43,7 @@ async function findInstallId(): Promise<string> {
 const earlierIds = async (sql: Reader) =>
   fromJson<string[]>(await getMetaIn(sql, 'install_ids_before'), []);
 
-/** Every name that rows and entries made here may carry. */
+/** Returns all ids that rows created here may have. */
 export async function ownInstallIds(sql: Reader): Promise<Set<string>> {
   const current = await getMetaIn(sql, 'install_id');
   return new Set([...(current ? [current] : []), ...(await earlierIds(sql))]);

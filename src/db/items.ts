@@ -9,13 +9,16 @@ export { tableOf, type Item } from '@/domain/food-ref';
 interface Rewriting {
   table: 'diary' | 'meals';
   where: string;
-  /** Edits some of the lists; one that it answers as it came stays as it is. */
+  /** Edits some lists. A list that is returned unchanged isn't written. */
   edit(lists: Item[][]): Item[][] | Promise<Item[][]>;
-  /** The time for a change that the server must hear of. */
+  /** Returns the time of the change, if it has to be sent to the server. */
   updated_at?: () => string;
 }
 
-/** Edits the entries of many days, or the ingredients of many meals; answers how many rows changed. */
+/**
+ * Edits the entries of many days, or the ingredients of many
+ * meals. Returns how many rows have changed.
+ */
 export async function rewriteItems(
   sql: Sql,
   { table, where, edit, updated_at }: Rewriting,
@@ -42,7 +45,10 @@ export async function rewriteItems(
   return count;
 }
 
-/** Edits every entry of a list, the ingredients of split ones too; the list itself when none changed. */
+/**
+ * Edits all entries of a list, and the ingredients of split ones.
+ * Returns the same list if nothing has changed.
+ */
 export function editEach(items: Item[], edit: (item: Item) => Item): Item[] {
   const edited = items.map((item) => {
     const children = '_splitItems' in item && item._splitItems;
@@ -52,7 +58,7 @@ export function editEach(items: Item[], edit: (item: Item) => Item): Item[] {
   return edited.every((item, index) => item === items[index]) ? items : edited;
 }
 
-/** Names are compared as people read them. */
+/** Returns a name in the form in which names are compared. */
 export const plainName = (name: unknown): string =>
   String(name ?? '')
     .trim()
@@ -60,6 +66,6 @@ export const plainName = (name: unknown): string =>
 
 export const isNumber = (id: unknown): id is LocalId => typeof id === 'number';
 
-/** The entries and the ingredients of split ones. */
+/** Returns the entries, and the ingredients of split ones. */
 export const eachItem = (items: Item[]): Item[] =>
   items.flatMap((item) => [item, ...eachItem(('_splitItems' in item && item._splitItems) || [])]);

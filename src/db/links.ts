@@ -7,7 +7,7 @@ import { eachItem, editEach, isNumber, plainName, rewriteItems, tableOf, type It
 import { listed } from './rows';
 import { unlinkedDays } from './schema';
 
-/** A row that has its server id since a push. */
+/** A row that got its server id from a push. */
 export interface PushedRow {
   table: 'foods' | 'meals';
   localId: LocalId;
@@ -34,17 +34,17 @@ async function linkedRows(sql: Sql, items: Item[]) {
 }
 
 /**
- * Of two versions of an entry the later one counts everywhere: that with the link must be later than
- * the one without, and earlier than whatever a person does to the entry elsewhere.
+ * Of two versions of an entry the later one counts. So the version with the link must be later than
+ * the one without, but earlier than any change that a person makes to the entry elsewhere.
  */
 const linkedEntry = (item: Item): Item =>
   'uuid' in item ? { ...item, updatedAt: justAfter(item.updatedAt) } : item;
 
 /**
- * Entries and ingredients whose food was on no server when they were logged are told its number
- * there. One without `food_device` comes from an earlier version: only a food that was just pushed
- * under the same name is taken for its own. To be called once after all new foods and meals of a
- * push; answers how many days and meals changed.
+ * Adds the server ids of foods to entries and ingredients that were logged before the server knew
+ * the food. Entries of earlier versions have no `food_device`; for those only a food counts that
+ * was just pushed and has the same name. Call this once after all new foods and meals of a push.
+ * Returns how many days and meals have changed.
  */
 export const dbLinkDiaryItems = (pushed: PushedRow[], current: Current = always): Promise<number> =>
   transaction(async (sql) => {
@@ -92,8 +92,8 @@ export const dbLinkDiaryItems = (pushed: PushedRow[], current: Current = always)
   });
 
 /**
- * Before this copy goes to another server: there the numbers of this one mean other foods, so what
- * is known here is referred to by its row again.
+ * Removes the server's ids from entries before the data goes to another server, where they would
+ * belong to other foods. Entries refer to the local rows instead.
  */
 export async function unlinkItems(sql: Sql, installId: string): Promise<void> {
   async function edit(lists: Item[][]): Promise<Item[][]> {

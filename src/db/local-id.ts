@@ -1,7 +1,7 @@
 import type { LocalId, ServerId } from '@/domain/ids';
 import { read } from './connection';
 
-/** This phone's row of a food or a meal that the server knows by another number. */
+/** Returns the local id of a food or meal, given its server id. */
 export const dbFindLocalId = (table: 'foods' | 'meals', serverId: ServerId) =>
   read(async (sql) => {
     const [row] = await sql.query<{ id: LocalId }>(

@@ -28,7 +28,7 @@ const meals = catalogue<MealDraft, Meal, WireMeal, (typeof MEAL_COLUMNS)[number]
   ],
 });
 
-/** Saved meals or, with `recipes`, recipes; newest first. */
+/** Returns saved meals or, with `recipes`, recipes. The newest come first. */
 export const dbGetMeals = (recipes = false): Promise<Meal[]> =>
   read(async (sql) =>
     newestFirst(
@@ -43,7 +43,7 @@ export const dbGetMeals = (recipes = false): Promise<Meal[]> =>
 
 export const dbGetMeal = (id: LocalId) => read((sql) => meals.get(sql, id));
 export const dbCreateMeal = (meal: MealDraft) => transaction((sql) => meals.create(sql, meal));
-/** null when there is no such meal. */
+/** Returns null if there is no such meal. */
 export const dbUpdateMeal = (id: LocalId, meal: MealDraft) =>
   transaction((sql) => meals.update(sql, id, meal));
 export const dbDeleteMeal = (id: LocalId) => transaction((sql) => meals.remove(sql, id));

@@ -4,7 +4,7 @@ import { startPhone, type TestPhone } from '../../dev/phone/in-process';
 
 const raw = ({ phone }: TestPhone) => new DatabaseSync(phone.sqlite.file('zelvora_local'));
 
-/** The tables of the first version, where they lacked something. */
+/** The tables of the first version that lacked something. */
 const FIRST_VERSION = `
 CREATE TABLE foods (id INTEGER PRIMARY KEY AUTOINCREMENT, server_id INTEGER, user_id INTEGER DEFAULT 1,
   name TEXT NOT NULL, brand TEXT, nutrition TEXT DEFAULT '{}', portion REAL DEFAULT 100, unit TEXT,

@@ -6,7 +6,7 @@ import { addedColumns, emptyReadings, halfSalted, indexes, schema } from './sche
 
 const DONE = 'done';
 
-/** What a phone can't have measured when it says 0. */
+/** Measurements that can't be 0. Phones report 0 if they have none. */
 const NEVER_ZERO = [
   'bone_mass_kg',
   'lean_mass_kg',
@@ -23,11 +23,11 @@ const mark = (key: string) => ({
   values: [key, DONE],
 });
 
-/** Makes the tables, and brings those of earlier versions up to date. */
+/** Creates the tables, and updates those of earlier versions. */
 export async function migrateLocalDb(connection: Connection): Promise<void> {
   await connection.atomically(() => connection.execute(schema));
 
-  /** A step that fails is tried again at the next start; the others go on. */
+  /** Runs one step. If it fails, the others go on, and the next start tries it again. */
   const step = (failure: string, work: () => Promise<unknown>, log = console.debug) =>
     work().catch((error: Error) => log(`[db-native] ${failure}`, error.message));
   const wholeStep: typeof step = (failure, work, log) =>
@@ -114,8 +114,8 @@ export async function migrateLocalDb(connection: Connection): Promise<void> {
 }
 
 /**
- * Earlier versions took the time of a pull for that at which a record was made. One pull from the beginning
- * brings the true ones. What the server told last is still known then.
+ * In earlier versions `created_at` was the time of the sync that brought a record. One pull from
+ * the beginning brings the true times. The last time from the server is kept.
  */
 const PULL_ANEW = [
   `INSERT OR IGNORE INTO sync_meta (key, value)
@@ -124,7 +124,7 @@ const PULL_ANEW = [
   "DELETE FROM sync_meta WHERE key = 'last_sync_at'",
 ];
 
-/** Works salt (g) out from sodium (mg), or sodium from salt, unless one was worked out before. */
+/** Computes salt (g) from sodium (mg) or the other way round, unless that was done before. */
 async function completeSalt(connection: Connection, table: 'foods' | 'meals'): Promise<number> {
   const { changes } = await connection.run(
     `UPDATE ${table} SET nutrition = CASE WHEN nutrition ->> '$.sodium' > 0
@@ -139,7 +139,7 @@ async function completeSalt(connection: Connection, table: 'foods' | 'meals'): P
   return changes;
 }
 
-/** Early versions kept the whole food with each entry. */
+/** Early versions stored the whole food with each entry. */
 function shorter(items: Item[]): Item[] {
   const shrunk = items.map((item) =>
     typeof item === 'object' && item ? pickDiaryItemFields(item as SplitItem) : item,

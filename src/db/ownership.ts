@@ -6,8 +6,8 @@ import { unlinkItems } from './links';
 import { setMetaIn } from './meta';
 
 /**
- * How many changes made here no server has heard of; readings and workouts don't count. With `all` it is
- * everything that is here, for a server that has lost it.
+ * Counts the changes that no server has. Measurements and workouts don't count. With `all` it
+ * counts everything, for a server that has lost it.
  */
 export const dbCountUnsynced = ({ all = false } = {}): Promise<number> =>
   read(async (sql) => {
@@ -48,12 +48,15 @@ const forgetPull = (sql: Sql) =>
        ('last_sync_at', 'server_heard', 'kept_rows', 'health_read_on', 'joins_account')`,
   );
 
-/** The copy and the word whose it is change together, or neither does. */
+/** Writes to whom the data belongs, in the same transaction that changes the data. */
 const setOwner = async (sql: Sql, owner?: string) => {
   if (owner !== undefined) await setMetaIn(sql, 'account', owner);
 };
 
-/** Deletes for good: whoever has the phone next finds nothing in the file, not even among its free pages. */
+/**
+ * Deletes data for good, so that the next user of the phone can't
+ * find it in unused parts of the file either.
+ */
 async function erase(work: (sql: Sql) => Promise<void>): Promise<void> {
   await transaction(async (sql) => {
     await sql.query('PRAGMA secure_delete = ON');
@@ -64,7 +67,7 @@ async function erase(work: (sql: Sql) => Promise<void>): Promise<void> {
   );
 }
 
-/** Empties the copy. With `owner`, the tag of the account that has it from now on. */
+/** Deletes all data. `owner` is the tag of the account that has the phone's database from now on. */
 export const dbClearUserData = (owner?: string): Promise<void> =>
   erase(async (sql) => {
     forgetFoods();
@@ -78,8 +81,8 @@ export const dbClearUserData = (owner?: string): Promise<void> =>
   });
 
 /**
- * The server has lost something, so everything waits for it, as of when it was changed: what it has in a
- * later version stays there.
+ * Marks everything to be sent again, because the server has lost data. The times of the changes
+ * stay the same, so a later version on the server still counts.
  */
 export const dbWaitAnew = (current: Current): Promise<void> =>
   transaction(async (sql) => {
@@ -89,7 +92,8 @@ export const dbWaitAnew = (current: Current): Promise<void> =>
       (table) => !['diary_completion_ops', 'sync_log'].includes(table),
     );
     for (const table of dated) await sql.run(`UPDATE ${table} SET sync_status = 'pending'`);
-    // Of a day only what differs from what the server said is sent. What was taken away has but a time.
+    // Only the parts of a day that differ from `heard_body_stats` are sent. A measurement that was
+    // deleted has only a time left.
     await sql.run(
       `UPDATE diary SET notes_dirty = coalesce(notes, notes_updated_at) IS NOT NULL,
          heard_body_stats = (SELECT json_group_object(key, '')
@@ -101,8 +105,8 @@ export const dbWaitAnew = (current: Current): Promise<void> =>
   });
 
 /**
- * Makes the copy ready for another server: every row waits for a push, and what the old server said of
- * it is forgotten.
+ * Prepares the data for another server. All rows are marked to be sent,
+ * and the ids of the old server are removed.
  */
 export async function dbKeepForNewServer(owner?: string): Promise<void> {
   const installId = await dbInstallId();
@@ -113,7 +117,7 @@ export async function dbKeepForNewServer(owner?: string): Promise<void> {
       await sql.run(`DELETE FROM ${table} WHERE deleted_at IS NOT NULL`);
       await sql.run(`UPDATE ${table} SET server_id = NULL, sync_status = 'pending'`);
     }
-    // Of a day only what the server has not heard of is sent. It may have a note of its own.
+    // This server may have a note of its own for the day, so only existing notes are sent.
     await sql.run(
       'UPDATE diary SET heard_body_stats = NULL, notes_dirty = iif(notes IS NULL, 0, 2)',
     );
@@ -121,15 +125,16 @@ export async function dbKeepForNewServer(owner?: string): Promise<void> {
     await sql.run('UPDATE workouts SET server_id = NULL');
     await queueMarks(sql, { onlyComplete: true });
     await forgetPull(sql);
-    // Until it has met what the account may have already, nothing of it goes up.
+    // Nothing is sent before the data was joined with what the account may have already.
     await setMetaIn(sql, 'joins_account', '1');
     await setOwner(sql, owner);
   });
 }
 
 /**
- * "Clear all data" on a phone alone: what was eaten and measured goes, the list of exercise stays. So
- * does whose the copy was, for another server must not take that list's numbers for its own.
+ * Clears all data on a phone alone: food and measurements are deleted, the log of
+ * exercise stays. The tag of the former owner stays as well, because the ids in
+ * that log must not be used on another server.
  */
 export const dbWipeLocalData = (): Promise<void> =>
   erase(async (sql) => {

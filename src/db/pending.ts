@@ -27,11 +27,11 @@ interface Rows {
 export type PushedTable = keyof Rows;
 export type PendingIds = Record<PushedTable, LocalId[]>;
 export type PendingRows = { [Table in PushedTable]: Rows[Table][] } & {
-  /** By day, also of days that have no other change. */
+  /** By date. A day may have deleted entries and no other change. */
   tombstones: Record<DateKey, DeletedUuids>;
 };
 
-/** How to find what the server has not heard of, and the columns that make a row long. */
+/** How to find the rows that the server doesn't have yet, and which columns can be long. */
 const pending = "sync_status = 'pending'";
 const tables: Record<PushedTable, { where: string; long: string[] }> = {
   foods: { where: pending, long: ['nutrition', 'img_url', 'notes'] },
@@ -44,7 +44,10 @@ const tables: Record<PushedTable, { where: string; long: string[] }> = {
 };
 const names = Object.keys(tables) as PushedTable[];
 
-/** Every row that waits to be sent, deleted ones too. Their number may be large, their ids are not. */
+/**
+ * Returns the ids of all rows that wait to be sent, including deleted ones. There may be too many
+ * rows to read them all at once.
+ */
 export const dbGetPendingIds = (): Promise<PendingIds> =>
   read(async (sql) => {
     const lists = names.map(
@@ -68,8 +71,8 @@ async function tombstonesByDate(sql: Reader): Promise<Record<DateKey, DeletedUui
 }
 
 /**
- * These rows as they are now, with the deletions of entries as of the same moment. `domain/wire`
- * makes of them what a push sends.
+ * Returns these rows as they are now, and the deleted entries of days. `domain/wire` turns them
+ * into the request of a push.
  */
 export const dbGetPendingChanges = (ids: Partial<PendingIds>): Promise<PendingRows> =>
   read(async (sql) => {
@@ -92,12 +95,12 @@ export const dbGetPendingChanges = (ids: Partial<PendingIds>): Promise<PendingRo
     return rows as PendingRows;
   });
 
-/** A row as it was sent, with the server's id for it once that is known. */
+/** A row as it was sent, with its server id if that is known by now. */
 export interface SentRow {
   id: LocalId;
   updated_at: string;
   server_id?: ServerId | null;
-  /** Of a day: what the server has heard now. */
+  /** For a day, the measurements that the server has now. */
   body_stats?: string;
 }
 
@@ -110,12 +113,12 @@ const withServerId: PushedTable[] = [
   'workouts',
 ];
 const withDeletion: PushedTable[] = ['foods', 'meals', 'diary', 'activity_log', 'fasts'];
-/** Nothing but the server's id tells that two of their rows are one. */
+/** Rows of these tables have no key but the server id, so the same record may be there twice. */
 const withoutKey: PushedTable[] = ['foods', 'meals', 'activity_log', 'fasts'];
 
 /**
- * The server has these rows. One that was changed since it was read stays pending; one that was
- * deleted here is now gone for good.
+ * Notes that the server has these rows. Rows that were changed since they were read stay pending.
+ * Rows that were deleted before the server knew them are removed.
  */
 export const dbMarkSynced = (table: PushedTable, sent: SentRow[], current: Current = always) =>
   transaction(async (sql) => {
@@ -145,13 +148,13 @@ export const dbMarkSynced = (table: PushedTable, sent: SentRow[], current: Curre
       );
     if (withServerId.includes(table))
       statements.push(update('server_id = sent.value ->> 2', 'sent.value ->> 2 IS NOT NULL'));
-    // No server has ever heard of these, and none has to hear that they are gone.
+    // The server never knew these rows, so it doesn't have to know that they were deleted.
     if (withDeletion.includes(table))
       statements.push(
         remove(`deleted_at IS NOT NULL AND sync_status = 'synced' AND server_id IS NULL
           AND id IN ${ids}`),
       );
-    // A pull may have brought a row back before the answer to its push was read.
+    // A pull may have brought the same row before the push got its answer.
     if (withoutKey.includes(table))
       statements.push(remove(`server_id IN ${serverIds} AND id NOT IN ${ids}`));
     await sql.runAll(statements);

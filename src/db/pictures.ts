@@ -3,7 +3,7 @@ import { always, read, transaction, type Current } from './connection';
 import { forgetFoods } from './foods';
 import { readParts } from './rows';
 
-/** Where the addresses of pictures stand. */
+/** The columns that contain addresses of pictures. */
 const SHOWN = { foods: ['img_url'], meals: ['img_url', 'items'], diary: ['items'] };
 const tables = Object.entries(SHOWN).map(([table, columns]) => ({
   table,
@@ -11,7 +11,7 @@ const tables = Object.entries(SHOWN).map(([table, columns]) => ({
   text: columns.map((column) => `coalesce(${column}, '')`).join(' || char(10) || '),
 }));
 
-/** The addresses of pictures that wait here for the server. */
+/** Returns the addresses of pictures that weren't uploaded yet. */
 export const dbUnsentPictures = (): Promise<string[]> =>
   read(async (sql) => {
     const found = new Set<string>();
@@ -31,7 +31,10 @@ const inList = (table: string) =>
    WHERE sync_status = 'pending' AND deleted_at IS NULL AND instr(items, '"/uploads/') > 0
      AND shown.key IN ('imgUrl', 'img_url')`;
 
-/** The addresses of pictures that a server has given, in rows that a server has yet to hear of. */
+/**
+ * Returns the addresses of pictures on a server, in rows that wait to be sent. The current server
+ * may not have these pictures.
+ */
 export const dbUnsentUploads = (): Promise<string[]> =>
   read(async (sql) => {
     const rows = await sql.query<{ address: string }>(
@@ -45,7 +48,10 @@ export const dbUnsentUploads = (): Promise<string[]> =>
     return rows.map(({ address }) => address);
   });
 
-/** The address of every picture that foods, meals and days show, once each, but for those that hold it. */
+/**
+ * Returns the addresses of all pictures in foods, meals and
+ * days, without those that are stored as text.
+ */
 export const dbShownPictures = (): Promise<string[]> =>
   read(async (sql) => {
     const rows = await sql.query<{ address: string }>(
@@ -61,7 +67,7 @@ export const dbShownPictures = (): Promise<string[]> =>
     return rows.map(({ address }) => address);
   });
 
-/** The picture has another address now, wherever it shows. */
+/** Replaces a picture's address everywhere. */
 export const dbMovePicture = (from: string, to: string, current: Current = always) =>
   transaction(async (sql) => {
     if (!current()) return;

@@ -24,9 +24,9 @@ const takeDays = writer('diary', 'date, user_id', [
 ]);
 
 /**
- * Days of the server. One with anything that the server has not heard of stays, whatever the clocks
- * say: the server merges it with the next push, and then sends it again. A day that was deleted on
- * the server goes all the same.
+ * Stores days from the server. A day with changes that the server doesn't have yet stays as it is,
+ * whatever the times say: the server merges it with the next push and then sends it again. Days
+ * that were deleted on the server are always deleted here.
  */
 export const dbUpsertDiaryFromServer = (
   days: WireDay[],
@@ -70,7 +70,7 @@ export const dbUpsertDiaryFromServer = (
     return applied;
   });
 
-/** One entry of a day that is gone, as the server tells of it. */
+/** A deleted entry of a day, as the server reports it. */
 export interface Tombstone {
   date: DateKey;
   kind: string;
@@ -87,7 +87,7 @@ const bury = writer('diary_tombstones', 'user_id, date, kind, uuid', [
   'sync_status',
 ]);
 
-/** Takes the entries out of their days. That is no change which the server would have to hear of. */
+/** Removes entries that were deleted on the server. This doesn't count as a change to be sent. */
 export const dbApplyServerTombstones = (tombstones: Tombstone[], current: Current = always) =>
   transaction(async (sql) => {
     const told = tombstones.filter((one) => one?.date && one.kind && one.uuid);

@@ -21,7 +21,7 @@ const takeReadings = writer('wellness_data', 'user_id, date, source, metric_type
   'sync_status',
 ]);
 
-/** Readings of the server; they count more than what waits here. */
+/** Stores readings from the server. They replace those that wait to be sent. */
 export const dbUpsertWellnessFromServer = (
   readings: WireWellness[],
   current: Current = always,
@@ -59,7 +59,7 @@ const deleteWorkouts = (ids: unknown[]) => ({
   values: [listed(ids)],
 });
 
-/** Workouts of the server. One that comes without its track leaves the stored track. */
+/** Stores workouts from the server. If one comes without its route, the stored route stays. */
 export const dbUpsertWorkoutFromServer = (
   workouts: WireWorkout[],
   current: Current = always,
@@ -89,7 +89,10 @@ export interface ServerDeletions {
   wellness?: { date: DateKey; source: string; metric_type: string }[];
 }
 
-/** Readings that were measured here since then stay. */
+/**
+ * Deletes workouts and readings that were deleted on the server. Readings
+ * that were measured here since then stay.
+ */
 export const dbApplyServerDeletions = (
   { workouts = [], wellness = [] }: ServerDeletions,
   current: Current = always,

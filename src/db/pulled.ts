@@ -23,11 +23,11 @@ import { always, transaction, type Current, type Sql } from './connection';
 import { forgetFoods } from './foods';
 import { listed, writer } from './rows';
 
-/** What became of rows that the server sent, where they were not simply taken over. */
+/** Rows from the server that weren't stored. */
 export interface Applied<Row> {
-  /** Changed here, and the server has not heard of it: the next push carries the change. */
+  /** These rows were changed here, and the server doesn't have the change yet. The next push sends it. */
   kept: Row[];
-  /** They can never be stored, for lack of a name or an id. */
+  /** These rows can't be stored, because they lack a name or an id. */
   unfit: Row[];
 }
 
@@ -61,13 +61,13 @@ const takes = (table: string, columns: readonly string[]) =>
     ...columns,
   ]);
 
-/** Usage only grows: the larger count and the later day of both. */
+/** Usage counts never go down, so the higher count and the later day are kept. */
 const usage = (sent: WireFood | WireMeal, known?: Known): Cells => ({
   usage_count: Math.max(sent.usage_count ?? 0, known?.usage_count ?? 0),
   last_used_at: [sent.last_used_at, known?.last_used_at].map((day) => day || '').sort()[1] || null,
 });
 
-/** How a row of each table is made of what a server sends, or a backup holds. */
+/** How to turn a record of the server or of a backup into a row of each table. */
 export const kinds = {
   foods: {
     needs: 'name',
@@ -75,7 +75,7 @@ export const kinds = {
     write: takes('foods', [...FOOD_COLUMNS, ...USAGE]),
     cells(food: WireFood, known?: Known): Cells {
       const columns = foodColumns(food);
-      // An earlier version of the server knows only the first.
+      // Earlier versions of the server send only the first category.
       if (columns.categories === null && known?.categories) {
         const before = fromJson<string[]>(known.categories, []);
         const { categories } = refiled({ category: columns.category }, before);
@@ -131,7 +131,7 @@ async function apply<Row extends Sent>(
     const here = known.get(row.id);
     const columns = cells(row as never, here);
     const { deleted_at = null } = row;
-    // Of what was erased for good the server knows no more than its number.
+    // For records that were deleted for good, the server sends only the id.
     if (deleted_at) columns[needs] ??= '';
     if (!row.id || columns[needs] == null) applied.unfit.push(row);
     else if (!deleted_at && here?.sync_status === 'pending') applied.kept.push(row);
@@ -152,9 +152,10 @@ async function apply<Row extends Sent>(
 }
 
 /**
- * Takes over what the server sent, some hundred rows at a time: those of a pull, and those of a
- * push's answer that won there. A change that was made here and not sent stays, but for a row that
- * was deleted on the server. Deleted rows stay as such: a server that has lost them hears of it.
+ * Stores rows from the server, some hundred at a time. They come from a pull, or from the
+ * answer to a push if the server has the later version. A row with changes that weren't sent
+ * yet stays, unless it was deleted on the server. Deleted rows are kept as deleted, so that
+ * a server which has lost them can be told.
  */
 export const dbUpsertFromServer = <Table extends PulledTable>(
   table: Table,

@@ -7,7 +7,7 @@ import { read, transaction, type Reader } from './connection';
 import { DAYS, savedRow, writeDays } from './diary';
 import { listed, readMany } from './rows';
 
-/** What a backup adds to a day. */
+/** What a backup adds to one day. */
 export type DayAddition = Addition & { date: DateKey };
 
 async function additions(sql: Reader, days: ExportedDay[]) {
@@ -33,11 +33,11 @@ async function additions(sql: Reader, days: ExportedDay[]) {
   });
 }
 
-/** What some days of a backup would add to those that are here. */
+/** Returns what these days of a backup would add to those on the phone. */
 export const dbMissingOfDays = (days: ExportedDay[]): Promise<DayAddition[]> =>
   read(async (sql) => (await additions(sql, days)).map(({ addition }) => addition));
 
-/** Adds to days, of each date once, what they lack at this moment. */
+/** Adds to each day what it lacks now. Each date may appear only once. */
 export const dbAddToDays = (days: DayAddition[]) =>
   transaction(async (sql) => {
     const added = await additions(sql, days);
@@ -62,7 +62,8 @@ export const dbAddToDays = (days: DayAddition[]) =>
     await sql.runAll([
       writeDays(rows),
       {
-        // A phone alone has nobody to tell, unless its days were an account's: that may be back.
+        // A phone alone has no server to send it to, unless the data once
+        // belonged to an account to which it may return.
         statement: `INSERT INTO diary_completion_ops (date, slot, completed, at)
           SELECT value ->> 0, value ->> 1, 1, value ->> 2 FROM json_each(?) WHERE EXISTS
             (SELECT 1 FROM sync_meta

@@ -20,12 +20,12 @@ import { forgetFoods } from './foods';
 import { kinds, type Known, type PulledTable } from './pulled';
 import { readMany, writer } from './rows';
 
-/** What a record of a backup is on this phone. */
+/** The ids that a record of a backup has on this phone. */
 export interface Here {
   id: LocalId;
   server_id: ServerId | null;
 }
-/** A record as screens hold it, or an earlier version kept it. */
+/** A record in the form of the screens, or in that of an earlier version. */
 export type Exported = Marks & Record<string, unknown>;
 type There = Known & Marks & { deleted_at: string | null };
 
@@ -46,11 +46,11 @@ async function findAgain(sql: Reader, table: PulledTable) {
     long: [],
     where: 'user_id = 1',
   });
-  // What was erased for good never comes back under its number.
+  // A record that was deleted for good must not come back under its old id.
   return { find: knownAgain(there.filter(({ needed }) => needed !== '')), there };
 }
 
-/** The records of a backup that this phone lacks, or has only in an earlier version. */
+/** Returns the records of a backup that this phone lacks, or has only in an earlier version. */
 export const dbWantedRows = (table: PulledTable, rows: Exported[]) =>
   read(async (sql) => {
     const { find } = await findAgain(sql, table);
@@ -58,8 +58,9 @@ export const dbWantedRows = (table: PulledTable, rows: Exported[]) =>
   });
 
 /**
- * The records of an export, and those that are here under the names that their server has for them. One
- * that still waits here for the server would be there twice, so then it rejects.
+ * Returns the records of an export. Those that are on this phone already get the ids and
+ * names that the server has for them. Rejects if one of them still waits to be sent,
+ * because then the server would have it twice.
  */
 export const dbAsServerKnows = (table: PulledTable, rows: Exported[]) =>
   read(async (sql) => {
@@ -77,8 +78,9 @@ export const dbAsServerKnows = (table: PulledTable, rows: Exported[]) =>
 const AT_ONCE = 500;
 
 /**
- * Takes the records of a backup over, all or none, and answers what each of them is here. A new one keeps
- * its number where no other has ever had it: by that it is known again under another name.
+ * Restores records of a backup, all of them or none. Returns the ids that each of them has on this
+ * phone. A new record keeps its old id if no other record ever had it, so that it is recognised
+ * even after it was renamed.
  */
 export const dbRestoreRows = (table: PulledTable, rows: Exported[]): Promise<Here[]> =>
   transaction(async (sql) => {
@@ -130,7 +132,7 @@ export const dbRestoreRows = (table: PulledTable, rows: Exported[]): Promise<Her
     return here;
   });
 
-/** A backup doesn't say when something was measured: what is there may well be newer. */
+/** A backup doesn't say when something was measured, so existing values may be newer and stay. */
 const unless = 'true';
 const addReadings = writer(
   'wellness_data',

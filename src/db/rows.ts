@@ -2,16 +2,16 @@ import type { SqlValue, Statement } from '@/platform/sqlite';
 import type { Reader } from './connection';
 
 interface Exceptions<Column> {
-  /** Columns that only a new row takes. */
+  /** Columns that are written only if the row is new. */
   once?: Column[];
-  /** Which of the rows that are there already stay as they are. */
+  /** The SQL condition for existing rows that stay as they are. */
   unless?: string;
 }
 
 /**
- * Writes any number of rows of a table in one statement, which is many times faster on a phone than
- * a statement each. The columns are fixed here: whatever else a row holds never reaches the SQL.
- * A row that is there already, by its `key`, takes the new values; one whose `id` is null is new.
+ * Returns a function that writes any number of rows in one statement. On a phone that is many times
+ * faster than one statement for each. Only the columns named here reach the SQL. A row that exists
+ * already, by its `key`, gets the new values, and a row without an `id` is new.
  */
 export function writer<Column extends string>(
   table: string,
@@ -33,22 +33,25 @@ export function writer<Column extends string>(
   });
 }
 
-/** A list for `IN (SELECT value FROM json_each(?))`: SQLite takes only so many single values. */
+/**
+ * Makes a list for `IN (SELECT value FROM json_each(?))`, because SQLite
+ * accepts only a limited number of single values.
+ */
 export const listed = (values: Iterable<unknown>): string => JSON.stringify([...values]);
 
 interface Selection {
   table: string;
   columns: string;
-  /** The columns that can make a row long. */
+  /** The columns that can be long. */
   long: string[];
   where: string;
   values?: SqlValue[];
 }
 
-/** Bytes in one answer, before they are quoted: the phone's shell refuses to carry many more. */
+/** In bytes, before the answer is encoded. The phone's shell can't pass much more at once. */
 const PART = 3_000_000;
 
-/** All rows that meet a condition by their id, some megabytes at a time. */
+/** Reads all rows that meet a condition, ordered by id, some megabytes at a time. */
 export async function* readParts<Row>(
   sql: Reader,
   { table, columns, long, where, values = [] }: Selection,

@@ -1,8 +1,8 @@
 import { eachList, type DayContent } from '@/domain/records';
 
 /**
- * The tables of `zelvora_local`. The plugin cuts a script at each ";" that ends a line. Columns that
- * an earlier version lacked stand in `addedColumns` too.
+ * The tables of `zelvora_local`. The plugin splits the script at each ";" at the end of a line.
+ * Columns that an earlier version lacked are also listed in `addedColumns`.
  */
 const rowState = `
   updated_at TEXT DEFAULT (datetime('now')),
@@ -191,23 +191,26 @@ CREATE INDEX IF NOT EXISTS idx_diary_sync ON diary (sync_status);
 `;
 
 /**
- * Days with an entry whose food no server knows. A quick entry has none, and most days of some
- * people hold one.
+ * Matches days with an entry whose food the server doesn't know. Quick entries have no food and are
+ * very common, so they are left out.
  */
 export const unlinkedDays = `instr(replace(items, '"quick_calories","food_server_id":null', ''),
   '"food_server_id":null') > 0`;
 
-/** Nutrition that has one of salt and sodium, and could have both. */
+/** Matches nutrition with only one of salt and sodium, where the other can be computed. */
 export const halfSalted = `iif(json_valid(nutrition), (coalesce(nutrition ->> '$.sodium', 0) > 0)
   <> (coalesce(nutrition ->> '$.salt', 0) > 0), 0)`;
 
-/** Readings of a device that has nothing to measure them with. */
+/** Matches readings of devices that can't measure the value. */
 export const emptyReadings = "source = 'health_connect' AND value = 0";
 
-/** Never on a server, or measured again since. */
+/** Matches workouts that were never sent, or have changed since. */
 export const unsentWorkouts = "(server_id IS NULL OR sync_status = 'pending')";
 
-/** Each holds the few rows that are looked for among a great many. They need the added columns. */
+/**
+ * These indexes find the few rows that are often needed among
+ * very many. They depend on the added columns.
+ */
 export const indexes = `
 CREATE INDEX IF NOT EXISTS idx_foods_name ON foods (name COLLATE NOCASE);
 CREATE INDEX IF NOT EXISTS idx_meals_name ON meals (name COLLATE NOCASE);
@@ -220,11 +223,14 @@ CREATE INDEX IF NOT EXISTS idx_workouts_server ON workouts (server_id);
 CREATE INDEX IF NOT EXISTS idx_workouts_pending ON workouts (id) WHERE ${unsentWorkouts};
 `;
 
-/** What a database of an earlier version may lack, with the words for the log when that fails. */
+/**
+ * Columns that a database of an earlier version may lack, with the
+ * message for the log if adding them fails.
+ */
 export const addedColumns: {
   table: string;
   columns: Record<string, string>;
-  /** What a new column holds in the rows that are there. */
+  /** SQL that fills a new column in existing rows. */
   filled?: Record<string, string>;
   failure: string;
 }[] = [

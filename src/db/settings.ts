@@ -3,7 +3,7 @@ import { serverNowIso } from './clock';
 import { always, read, transaction, type Current } from './connection';
 import { listed, writer } from './rows';
 
-/** Settings that the server has not heard of. */
+/** Returns the settings that the server doesn't have yet. */
 export const dbGetPendingSettings = (): Promise<SettingRow[]> =>
   read((sql) =>
     sql.query(
@@ -25,8 +25,8 @@ const COLUMNS = ['user_id', 'key', 'value', 'updated_at', 'deleted_at', 'sync_st
 const change = writer('user_settings', 'user_id, key', COLUMNS);
 const unsent = "user_settings.sync_status = 'pending'";
 const take = writer('user_settings', 'user_id, key', COLUMNS, { unless: unsent });
-/** What is as it was keeps its time. */
-const mirror = writer('user_settings', 'user_id, key', COLUMNS, {
+/** A setting whose value stays the same keeps its time. */
+const adopt = writer('user_settings', 'user_id, key', COLUMNS, {
   unless: `${unsent} OR user_settings.value IS excluded.value`,
 });
 
@@ -42,7 +42,10 @@ const rowsOf = (values: Values, updated_at: string, sync_status: string) =>
     sync_status,
   }));
 
-/** Changes made here. Answers their time, by which `dbMarkSettingsSynced` knows them again. */
+/**
+ * Saves settings that were changed here. Returns the time, by which
+ * `dbMarkSettingsSynced` recognises the change.
+ */
 export async function dbUpsertSettings(values: Values): Promise<string> {
   const now = serverNowIso();
   await transaction((sql) => sql.runAll([change(rowsOf(values, now, 'pending'))]));
@@ -50,15 +53,15 @@ export async function dbUpsertSettings(values: Values): Promise<string> {
 }
 export const dbUpsertSetting = (key: string, value: unknown) => dbUpsertSettings({ [key]: value });
 
-/** Older than whatever somebody has said of a time. */
+/** Earlier than any real change. */
 const UNDATED = '1970-01-01T00:00:00.000+00:00';
 
 /**
- * Values that the server has; one that was changed here meanwhile stays. When they were written only the
- * next pull says.
+ * Saves values from the server, except those of settings that were changed here meanwhile. Their
+ * times are unknown until the next pull.
  */
 export const dbMirrorSettings = (values: Values) =>
-  transaction((sql) => sql.runAll([mirror(rowsOf(values, UNDATED, 'synced'))]));
+  transaction((sql) => sql.runAll([adopt(rowsOf(values, UNDATED, 'synced'))]));
 export const dbMirrorSetting = (key: string, value: unknown) => dbMirrorSettings({ [key]: value });
 
 export const dbMarkSettingsSynced = (
@@ -74,7 +77,7 @@ export const dbMarkSettingsSynced = (
     );
   });
 
-/** Settings of a pull, but for those that were changed here: they go up with the next push. */
+/** Saves settings from a pull, except those that were changed here. These are sent with the next push. */
 export const dbUpsertSettingFromServer = (pulled: WireSetting[], current: Current = always) =>
   transaction(async (sql) => {
     if (!current()) return;
@@ -99,5 +102,5 @@ export const dbUpsertSettingFromServer = (pulled: WireSetting[], current: Curren
     ]);
   });
 
-/** Also those that the server has yet to hear of. */
+/** Deletes all settings, even those that weren't sent yet. */
 export const dbForgetSettings = () => transaction((sql) => sql.run('DELETE FROM user_settings'));

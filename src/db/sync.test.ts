@@ -81,7 +81,7 @@ test('only measurements and notes that changed here are sent', async () => {
   await db.dbBodyStatsHeard(DATE, { fat: 20 }, at);
   expect((await push()).body_stats).toEqual({});
 
-  // An answer that comes after newer ones did.
+  // This answer arrives after newer ones.
   await db.dbMarkSynced('diary', (await pendingRows(db)).diary);
   await db.dbUpsertDiaryFromServer([{ date: DATE, body_stats: { fat: 19 } }]);
   await db.dbBodyStatsHeard(DATE, { fat: 20 }, at);

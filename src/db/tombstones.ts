@@ -4,8 +4,8 @@ import { serverNowIso } from './clock';
 import { listed } from './rows';
 
 /**
- * Notes for the server which entries of a day are gone. One that is there again, because its
- * deletion was undone, must not be deleted there.
+ * Notes for the server which entries of a day were deleted. Entries that are there again, because
+ * the deletion was undone, must not be deleted on the server.
  */
 export function tombstones(
   date: DateKey,

@@ -13,7 +13,7 @@ import { always, read, transaction, type Current, type Reader } from './connecti
 import { readMany, writer } from './rows';
 import { upsertWorkout } from './workouts';
 
-/** A day's value of one metric from one source. */
+/** The value of one metric on a day, from one source. */
 export type WellnessValue = Omit<WellnessRow, 'metadata'> & { metadata: Record<string, unknown> };
 
 export type { WellnessByDate };
@@ -27,7 +27,7 @@ const write = writer(
   },
 );
 
-/** From one source, from several, or from all. */
+/** The name of one source or several. Without it, all sources count. */
 type Sources = string | readonly string[];
 
 async function rowsOf(sql: Reader, from: DateKey, to: DateKey, sources?: Sources) {
@@ -54,7 +54,10 @@ export const dbGetWellness = (
     })),
   );
 
-/** Where several sources measured the same, the phone's own health data count, then the last by name. */
+/**
+ * Returns the readings of each day. If several sources measured the same, the phone's own health
+ * data counts first, then the source whose name comes last.
+ */
 export const dbGetWellnessGrouped = (
   from: DateKey,
   to: DateKey,
@@ -70,7 +73,7 @@ export const dbGetWellnessGrouped = (
     return days;
   });
 
-/** The values alone, for screens that show months of them. */
+/** Returns only the values, for screens that show months of them. */
 export const dbGetReadings = (from: DateKey, to: DateKey): Promise<Readings> =>
   read(async (sql) =>
     readingsBySource(
@@ -87,7 +90,7 @@ export const dbGetReadings = (from: DateKey, to: DateKey): Promise<Readings> =>
 export const dbGetWellnessByDate = (date: DateKey, sources?: Sources) =>
   dbGetWellnessGrouped(date, date, sources);
 
-/** The newest value above 0 of a metric. */
+/** Returns the latest value of a metric that is above 0. */
 export const dbGetLatestWellness = (metric: string): Promise<WellnessReading | null> =>
   read(async (sql) => {
     const [row] = await sql.query<WellnessReading>(
@@ -105,7 +108,10 @@ const measured = (reading: WireWellness) => ({
   sync_status: 'pending',
 });
 
-/** Only what was measured on this phone. The next push carries it, unless it was known before. */
+/**
+ * Saves a value that was measured on this phone. The next push
+ * sends it, unless it has stayed the same.
+ */
 export const dbUpsertWellness = (
   date: DateKey,
   source: string,
@@ -117,7 +123,7 @@ export const dbUpsertWellness = (
     sql.runAll([write([measured({ date, source, metric_type, value, metadata })])]),
   );
 
-/** What the phone's own health data say of a day: all of it, or nothing. */
+/** Saves the phone's own health data of a day, all of it or nothing. */
 export const dbSaveMeasured = (
   date: DateKey,
   values: Record<string, number>,

@@ -17,7 +17,7 @@ const COLUMNS = ['id', 'server_id', ...WORKOUT_COLUMNS, 'gps_data', 'synced_at',
   ', ',
 );
 
-/** The latest first. */
+/** Returns the latest first. */
 export const dbGetWorkouts = (from: DateKey, to: DateKey): Promise<Workout[]> =>
   read(async (sql) => {
     const rows = await readMany<WorkoutRow>(sql, {
@@ -45,13 +45,13 @@ const UPSERT = `INSERT INTO workouts (${list}, updated_at, sync_status)
   SET (${list}, updated_at, sync_status) = (${excluded}, excluded.updated_at, 'pending')
   WHERE (${WORKOUT_COLUMNS.map((column) => `workouts.${column}`).join(', ')}) IS NOT (${excluded})`;
 
-/** One that is there already goes to the server again when it has changed. */
+/** Saves a workout. If it exists already, it is sent again only if it has changed. */
 export function upsertWorkout(workout: WorkoutDraft): Statement {
   const columns = workoutColumns(workout);
   const values = [...WORKOUT_COLUMNS.map((column) => columns[column]), serverNowIso()];
   return { statement: UPSERT, values };
 }
 
-/** What the device measured. */
+/** Saves a workout that this phone has measured. */
 export const dbUpsertWorkoutLocal = (workout: WorkoutDraft) =>
   transaction((sql) => sql.runAll([upsertWorkout(workout)]));

@@ -3,11 +3,11 @@ import { foldSearchText } from './search';
 
 /** An activity of the built-in catalogue. */
 export interface CatalogueActivity {
-  /** Its name, which no other activity has. */
+  /** Its English name, which no other activity has. */
   id: string;
   category: string;
   name: string;
-  /** How much more energy than resting it takes. */
+  /** How many times the energy of resting it takes. */
   met: number;
 }
 export interface ActivityGroup {
@@ -42,8 +42,9 @@ export const groupActivitiesByCategory = (): ActivityGroup[] =>
   }));
 
 /**
- * Names that begin with the text, then those that hold it, then what lies in such a category. The English
- * words are found in every language; `nameOf` gives those of the language in which the person reads.
+ * Finds activities: first those whose names begin with the text, then those that contain it, then
+ * those of a matching category. English words are found in every language, and `nameOf` returns the
+ * names in the person's language.
  */
 export function searchActivities(
   text: string,
@@ -73,7 +74,7 @@ interface Effort {
   durationMin: unknown;
 }
 
-/** What an activity burns, in whole kcal, or null while something isn't known. */
+/** Returns the energy that an activity burns in whole kcal, or null if something isn't known. */
 export function kcalFromMet({ met, weightKg, durationMin }: Effort): number | null {
   const values = [met, weightKg, durationMin].map(Number);
   if (!values.every((value) => Number.isFinite(value) && value > 0)) return null;

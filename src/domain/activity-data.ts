@@ -1,4 +1,4 @@
-/** Activities by category, each with its MET: how much more than resting it takes. */
+/** Activities by category, each with its MET: how many times the energy of resting it takes. */
 export const activityData: Record<string, readonly [name: string, met: number][]> = {
   Walking: [
     ['Walking, slow (3 km/h)', 2.8],

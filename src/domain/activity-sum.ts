@@ -3,8 +3,8 @@ import type { ActivityPolicy, ActivitySum } from './records';
 const kcal = (sum: number) => Math.max(0, Math.round(sum));
 
 /**
- * How much exercise burned on a day. Where a wearable measured it and the person logged it too, the
- * setting decides which counts.
+ * Adds up the energy that exercise burned on a day. If a wearable measured it and the person logged
+ * it too, the setting `policy` decides which counts.
  */
 export function activitySum(
   entries: number,

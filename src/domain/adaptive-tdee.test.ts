@@ -5,7 +5,7 @@ import type { DiaryItem } from './records';
 
 const now = new Date('2026-03-05T07:41:09.123Z');
 const items = [{ nutrition: { calories: 1000 }, quantity: 2 }] as unknown as DiaryItem[];
-/** The last days up to today, oldest first, each with a weight. */
+/** Makes the last days up to today, the oldest first, each with a weight. */
 const days = (count: number, weight: (day: number) => number | null, unit = 'kg') =>
   Array.from({ length: count }, (_, day) => ({
     date: addDays('2026-03-05', day + 1 - count),

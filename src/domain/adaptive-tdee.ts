@@ -19,7 +19,7 @@ export interface AdaptiveTdee {
 export interface WeightReading {
   date: DateKey;
   source: string;
-  /** Kilograms. */
+  /** In kilograms. */
   value: number | null;
 }
 type Day = Pick<DiaryDay, 'date' | 'items' | 'body_stats'>;

@@ -1,2 +1,5 @@
-/** Whether a text can be a mail address: whether somebody reads what is sent there, only a letter shows. */
+/**
+ * Whether a text looks like an e-mail address. Whether the address
+ * exists can only be found out by writing to it.
+ */
 export const isMailAddress = (text: string): boolean => /^[^\s@]+@[^\s@]+\.[^\s@]+$/.test(text);

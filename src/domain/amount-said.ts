@@ -1,7 +1,7 @@
 import { portionOf, portionsIn, resizeItem, withDensity } from './amount';
 import { positiveOr } from './arithmetic';
 import { drinkSize } from './drink-sizes';
-import { lookupOffUnit } from './outside/off-units';
+import { lookupOffUnit } from './food-sources/off-units';
 import type { FoodDraft } from './records';
 import { areRelated, parseAltUnits, UNIT_GROUPS, unitBasis, unitGrams } from './units';
 
@@ -30,8 +30,8 @@ const ownUnit = (food: FoodDraft, called: string) =>
   );
 
 /**
- * Returns the unit in which an amount is kept, and how many of it the said one is: "slices" are slices, a
- * "cl" is 10 ml. An unknown unit is kept as it was said.
+ * Returns the unit in which a spoken amount is stored, and the factor for it: "slices" are slices,
+ * and a "cl" is 10 ml. An unknown unit is stored as it was said.
  */
 function unitCalled(said: string, food: FoodDraft): [unit: string, times: number] {
   const known = KNOWN.find(({ abbr, full }) => isSame(abbr, said) || isSame(full, said))?.abbr;
@@ -46,7 +46,7 @@ function unitCalled(said: string, food: FoodDraft): [unit: string, times: number
 
 function unitSaid(food: FoodDraft, { portion, unit, name }: AmountSaid): [string, number] {
   const said = unit?.trim() ?? '';
-  // In "two biscuits" the name of the food is the unit, if the food has such a one.
+  // In "two biscuits" the food's name may itself be a unit.
   const isCounted = said ? isSame(said, 'piece') && !ownUnit(food, said) : !portion;
   const words = isCounted ? (name ?? '').split(/\s+/) : [];
   const counted = words.map((word) => ownUnit(food, word)).find(Boolean);
@@ -55,8 +55,8 @@ function unitSaid(food: FoodDraft, { portion, unit, name }: AmountSaid): [string
 }
 
 /**
- * A food in the amount that was said, with the nutrition of it; null where nothing tells how much that is.
- * A portion without a unit is grams.
+ * Returns a food in the amount that was said, with its nutrition. Returns null if it isn't known
+ * how much that is. A number without a unit means grams.
  */
 export function amountSaid(food: FoodDraft, said: AmountSaid) {
   const own = food.unit || 'g';
@@ -66,7 +66,7 @@ export function amountSaid(food: FoodDraft, said: AmountSaid) {
     resizeItem(food, { portion, unit, quantity: times }, food);
 
   const [unit, times] = unitSaid(food, said);
-  // "A slice" is an amount; who says "grams" and no number means the usual.
+  // "A slice" is an amount, but "grams" without a number means the usual portion.
   const isUsual = !unit || (!said.portion && quantity <= 1 && (unitGrams(unit) ?? 2) * times <= 1);
   if (isUsual) return resized(kept, own, quantity);
   const portion = positiveOr(1, said.portion) * times;

@@ -56,7 +56,7 @@ test.each([
   expect(countedAs(named, unit, named)).toEqual(
     unit === 'g' ? { portion: 1, unit: 'piece' } : null,
   );
-  // The way back leads over the food, too.
+  // Changing the amount back uses the food, too.
   const back = { portion: String(food.portion), unit: food.unit, quantity: '1' };
   if (food !== stew)
     expect(kcal({ ...entry, ...resizeItem(entry, back, named) })).toBe(food.nutrition.calories);

@@ -4,46 +4,53 @@ import { Nutrition, portionNutrition, scaleNutrition } from './nutrition';
 import type { DiaryItem, FoodDraft, Meal, SplitItem } from './records';
 import { areRelated, servingRatio, toNutritionBasis, unitBasis, type Measured } from './units';
 
-/** An amount as it is typed. What isn't above 0 stands for the portion that is stored, or one serving. */
+/** An amount as it is typed. A value that isn't above 0 means the stored portion, or one serving. */
 export interface TypedAmount {
   portion: string | number | null;
   unit: string;
   quantity: string | number | null;
 }
 
-/** Rounds what was typed, so that a third of a serving gets a finite number of decimals. */
+/** Rounds a typed number, so that a third of a serving doesn't have endless decimals. */
 const typed = (value: TypedAmount['portion']) => roundTo(readNumber(value), 4);
 
-/** A stored portion as a field shows it: rounded, since a third of a dish has endless decimals. */
+/**
+ * Returns the text of a stored portion for a field. It is rounded,
+ * because a third of a dish has endless decimals.
+ */
 export const portionText = (portion: number) =>
   String(roundTo(portion, 4) === portion ? portion : Number(portion.toPrecision(4)));
 
-/** Where a food has no density, a millilitre of it counts as a gram. */
+/** If a food has no density, one millilitre counts as one gram. */
 export const withDensity = (food: Measured | null | undefined): Measured | null =>
   food ? { ...food, density_g_ml: positiveOr(1, food.density_g_ml) } : null;
 
 type Portion = Pick<FoodDraft, 'portion' | 'unit'>;
 
-/** How much a stored portion is, in its unit. Recipe servers send one serving as "100 serving". */
+/**
+ * Returns the size of a stored portion, in its unit. Recipe
+ * servers send one serving as "100 serving".
+ */
 export function portionOf({ portion, unit }: Portion, usual = 100): number {
   const amount = positiveOr(usual, portion);
   return amount === 100 && unit === 'serving' ? 1 : amount;
 }
 
 /**
- * What stands in the field for a portion once another unit is chosen: an own unit of these records brings its
- * portion back, and by a unit that isn't weighed people count from 1. Else null: the number stays.
+ * Returns the new text of the portion field when another unit is chosen. The unit of
+ * one of these records brings back its portion, and a unit that isn't weighed begins
+ * with 1. Returns null if the number stays.
  */
 export function portionFor(unit: string, ...records: Portion[]): string | null {
   const own = records.find((record) => (record.unit || 'g') === unit);
   return own ? portionText(portionOf(own)) : unitBasis(unit) ? null : '1';
 }
 
-/** Whether a unit is a weight or a volume, or the food tells what one weighs. By any other people count. */
+/** Whether an amount in this unit has a known weight. Otherwise it is a number of pieces. */
 export const isMeasured = (unit: string, food?: Measured | null) =>
   areRelated('g', unit, withDensity(food));
 
-/** What a food's stored portion weighs; null where it is counted. */
+/** Returns the weight of a food's stored portion in grams, or null if the food is counted. */
 export function portionGrams(food: Portion & Measured): number | null {
   const measured = withDensity(food)!;
   const amount = toNutritionBasis(portionOf(food), food.unit || 'g', measured);
@@ -51,8 +58,9 @@ export function portionGrams(food: Portion & Measured): number | null {
 }
 
 /**
- * An amount of a food in portions as the food is stored. What can't be converted counts them: two pieces of
- * apple are two portions of apple. Only a weight of what is kept by the piece says nothing: null.
+ * Converts an amount of a food into portions. An amount that can't be converted counts as portions:
+ * two pieces of apple are two portions of apple. Returns null for a weight of a food that is stored
+ * by the piece, because nothing says what a piece weighs.
  */
 export function portionsIn(food: Portion & Measured, portion: number, unit: string): number | null {
   const own = food.unit || 'g';
@@ -62,7 +70,7 @@ export function portionsIn(food: Portion & Measured, portion: number, unit: stri
   return isMeasured(unit, food) ? null : portion;
 }
 
-/** Grams are kept with one decimal, and a trace as 0.1: 0 would mean that nothing was eaten. */
+/** Rounds grams to one decimal, but never to 0, which would mean that nothing was eaten. */
 const sizeOf = (grams: number) => Math.max(0.1, roundTo(grams, 1));
 
 const resizeIngredient = (ingredient: SplitItem, factor: number): SplitItem => ({
@@ -71,16 +79,14 @@ const resizeIngredient = (ingredient: SplitItem, factor: number): SplitItem => (
   nutrition: scaleNutrition(portionNutrition(ingredient), factor),
 });
 
-/** The catalogue's record of an entry. Where there is none, the entry stands for its food. */
+/** The food or recipe behind an entry. If there is none, the entry itself is used. */
 type FoodOfItem = (Partial<Portion> & Measured) | null;
 const foodOf = (item: Portion, food: FoodOfItem = null): Portion & Measured => ({
   ...{ portion: item.portion, unit: item.unit },
   ...food,
 });
 
-/**
- * The portion that a typed amount counts as because nothing tells what it weighs; null where something does.
- */
+/** Returns the portion that a typed amount counts as because its weight isn't known, or null if it is. */
 export function countedAs(item: Portion, unit: string, food?: FoodOfItem) {
   const kept = foodOf(item, food);
   return portionsIn(kept, 1, unit) === null
@@ -88,22 +94,22 @@ export function countedAs(item: Portion, unit: string, food?: FoodOfItem) {
     : null;
 }
 
-/** What nutrition of one amount is multiplied by to be that of another amount of the same food. */
+/** Returns the factor that turns the nutrition of one amount of a food into that of another. */
 function ratioOf(food: Portion & Measured, from: [number, string], to: [number, string]) {
   const [before, after] = [from, to].map((amount) => portionsIn(food, ...amount));
   const measured = withDensity(food);
-  // Two weights say nothing of each other where the first one was only counted as a portion.
+  // Two weights can't be compared if the first one was only counted as a portion.
   if (before !== null && after !== null && areRelated(from[1], to[1], measured))
     return servingRatio(...from, ...to, measured);
   return (after ?? 1) / (before ?? 1);
 }
 
-/** What changes in an entry that gets another amount, for its preview and for its save. */
+/** Returns the changes for an entry that gets another amount. The preview and the save both use it. */
 export function resizeItem(item: SplitItem, amount: TypedAmount, food?: FoodOfItem) {
   const stored = portionOf(item);
   const shown = Number(portionText(stored));
   const portion = positiveOr(shown, typed(amount.portion));
-  // A portion that nobody changed keeps all decimals that the field had rounded away.
+  // If nobody has changed the portion, it keeps the decimals that the field has rounded away.
   const wanted = portion === shown ? stored : portion;
   const quantity = positiveOr(1, typed(amount.quantity));
   const kept = foodOf(item, food);
@@ -124,7 +130,7 @@ export function resizeItem(item: SplitItem, amount: TypedAmount, food?: FoodOfIt
 /** The fields of a recipe that are needed to split an entry of it. */
 type Recipe = Pick<Meal, 'items'> & Partial<Pick<Meal, 'portion' | 'unit' | 'servings'>>;
 
-/** How much of the whole recipe an entry is. */
+/** Returns which part of the whole recipe an entry is. */
 function shareOf(item: DiaryItem, recipe: Recipe): number {
   const logged = positiveOr(100, item.portion) * positiveOr(1, item.quantity);
   const sameUnit = (item.unit || 'g').toLowerCase() === (recipe.unit || 'g').toLowerCase();
@@ -141,7 +147,10 @@ function shareOf(item: DiaryItem, recipe: Recipe): number {
   return logged / (amounts.reduce((total, amount) => total + amount, 0) || yields || 100);
 }
 
-/** The ingredients of a logged recipe as entries of their own, with the energy that it had. */
+/**
+ * Returns the ingredients of a logged recipe as entries of their
+ * own. Together they have the recipe's energy.
+ */
 export function splitRecipe(
   item: DiaryItem,
   recipe: Recipe,

@@ -1,4 +1,4 @@
-/** The number at the start of a typed text, whose comma may be a decimal point; else NaN. */
+/** Returns the number at the start of a typed text, or NaN. A comma may be the decimal sign. */
 export const parseDecimal = (value: unknown): number =>
   typeof value === 'number'
     ? value
@@ -8,13 +8,13 @@ export const parseDecimal = (value: unknown): number =>
           .replace(',', '.'),
       );
 
-/** The number at the start of a stored value, 0 when there is none. */
+/** Returns the number at the start of a stored value, or 0 if there is none. */
 export function toNumber(value: unknown): number {
   const number = typeof value === 'number' ? value : parseFloat(String(value));
   return Number.isFinite(number) ? number : 0;
 }
 
-/** A stored amount, or the usual one where the stored value is missing or not above 0. */
+/** Returns a stored amount, or the usual one if it is missing or not above 0. */
 export function positiveOr(usual: number, value: unknown): number {
   const number = toNumber(value);
   return number > 0 ? number : usual;
@@ -26,8 +26,8 @@ export function roundTo(value: number, decimals: number): number {
 }
 
 /**
- * "1.50", or "1,50": a number with all its decimals, as people write it where the device is. Whole ones don't
- * ask the device, which takes a slow phone a while at the first time.
+ * Writes a number with a fixed count of decimals, as people on this device do: "1.50" or "1,50".
+ * Whole numbers don't ask the device, because a slow phone needs a moment for that the first time.
  */
 export const withDecimals = (value: number, decimals: number): string =>
   decimals
@@ -41,10 +41,16 @@ export const withDecimals = (value: number, decimals: number): string =>
 export const mean = (values: readonly number[]) =>
   values.reduce((sum, value) => sum + value, 0) / values.length;
 
-/** Signs that belong together, numbers, and whatever else is left. A zero before digits stands alone. */
+/**
+ * Splits a calculation into operators and numbers. Any other character counts on its own. A zero
+ * before other digits is a number of its own.
+ */
 const TOKENS = /\*\*|\+\+|--|(?:0|[1-9]\d*)(?:\.\d*)?|\.\d+|./g;
 
-/** sum: products; product: factors; factor: a signed operand or a power; operand: number or (sum). */
+/**
+ * Evaluates a calculation. A sum consists of products, a product of factors, and a factor is a
+ * signed operand or a power. An operand is a number or a sum in brackets.
+ */
 function evaluate(text: string): number {
   const tokens = text.match(TOKENS) ?? [];
   const next = (...wanted: string[]) =>
@@ -90,7 +96,7 @@ function evaluate(text: string): number {
   return value;
 }
 
-/** What a number field holds: a number or a small calculation, such as "120 + 35". */
+/** Returns the value of a number or of a small calculation, such as "120 + 35". */
 export function parseExpression(text: string): number {
   let value: number;
   try {
@@ -101,7 +107,10 @@ export function parseExpression(text: string): number {
   return Number.isFinite(value) ? value : 0;
 }
 
-/** What a field for numbers holds: "12,5" or a small calculation such as "120 + 35"; else NaN. */
+/**
+ * Returns the value of a number field: "12,5", or a small calculation such as
+ * "120 + 35". Returns NaN for anything else.
+ */
 export function readNumber(value: unknown): number {
   const typed = String(value ?? '').replaceAll(',', '.');
   return /\d[\s)]*[-+*/(]/.test(typed) ? parseExpression(typed) : parseDecimal(typed);

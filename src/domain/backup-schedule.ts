@@ -5,13 +5,13 @@ export type BackupRhythm = 'off' | 'daily' | 'weekly' | 'monthly';
 /** When backups are made automatically, for phones and servers alike. */
 export interface BackupSchedule {
   schedule: BackupRhythm;
-  /** The time of day from which on one is made. */
+  /** The time of day from which a backup is made. */
   time: string;
-  /** How many of them are kept. */
+  /** How many backups are kept. */
   retention: number;
   lastAutoRun: string | null;
   lastAutoError: string | null;
-  /** The server's environment fixes the first three fields. */
+  /** Whether the server's environment variables fix the first three fields. */
   envLocked: boolean;
 }
 
@@ -26,31 +26,31 @@ const DAYS: Record<string, number> = { weekly: 7, monthly: 28 };
 export const isRhythm = (value: unknown): value is BackupRhythm =>
   value === 'off' || Object.hasOwn(YOUNGEST, String(value));
 
-/** "7:05" as "07:05"; null for what is no time of day. */
+/** Turns "7:05" into "07:05". Returns null if it isn't a time of day. */
 export function usableTime(text: string): string | null {
   const [, hour, minute] = /^(\d{1,2}):(\d{2})$/.exec(text.trim()) ?? [];
   return Number(hour) < 24 && Number(minute) < 60 ? joinTime(Number(hour), Number(minute)) : null;
 }
 
-/** The number that somebody typed, from 1 to 99; null for any other. */
+/** Returns a typed number from 1 to 99, or null for anything else. */
 export function usableRetention(typed: unknown): number | null {
   const count = parseInt(String(typed), 10);
   return count >= 1 && count <= 99 ? count : null;
 }
 
-/** How many scheduled backups stay: never none, whatever is kept. */
+/** Returns how many automatic backups to keep. It is never 0, whatever is stored. */
 export const retentionOf = (kept: unknown): number =>
   Math.min(99, Math.max(1, parseInt(String(kept), 10) || 7));
 
-/** The time on a day counted from today; the clock of the place decides how long a day is. */
+/** Returns a time of day, some days from today, in the local time zone. */
 function timeOn(now: Date, time: string, days: number): Date {
   const [hour, minute] = time.split(':').map(Number);
   return new Date(now.getFullYear(), now.getMonth(), now.getDate() + days, hour, minute);
 }
 
 /**
- * Whether a backup is to be made now: there was none yet, or the last one is old enough and the time of
- * day has passed since, be it while nobody was there.
+ * Whether a backup is due: there was none yet, or the last one is old enough and the time of day
+ * has passed since then. Nobody has to be there at that time.
  */
 export function isBackupDue(
   { schedule, time, lastAutoRun }: Pick<BackupSchedule, 'schedule' | 'time' | 'lastAutoRun'>,
@@ -60,14 +60,15 @@ export function isBackupDue(
   const at = usableTime(time || '03:00');
   if (!youngest || !at) return false;
   const last = Date.parse(lastAutoRun ?? '');
-  // A clock that was set back must not hold the next one up.
+  // If somebody has set the clock back, the last backup lies in
+  // the future and must not delay the next one.
   if (Number.isNaN(last) || last > now.getTime()) return true;
   const today = timeOn(now, at, 0);
   const passed = today <= now ? today : timeOn(now, at, -1);
   return passed.getTime() > last && now.getTime() - last >= youngest * HOUR;
 }
 
-/** When the next backup is to be expected; null without a schedule. */
+/** Returns when the next backup is expected, or null if none is planned. */
 export function nextBackupAt(
   plan: Pick<BackupSchedule, 'schedule' | 'time' | 'lastAutoRun'> | null,
   now: Date,
@@ -84,7 +85,7 @@ export function nextBackupAt(
 
 export type BackupAge = [unit: 'min' | 'hr' | 'days', count: number];
 
-/** How long ago a backup was made; null for none, or one that is yet to come. */
+/** Returns how long ago a backup was made, or null if there is none, or its time lies in the future. */
 export function backupAge(time: string | null | undefined, now: Date): BackupAge | null {
   const age = now.getTime() - Date.parse(time ?? '');
   if (!(age >= 0)) return null;

@@ -4,7 +4,7 @@ import type { TextKey } from './text-key';
 export interface BodyMeasurement {
   id: keyof typeof english.body;
   label: TextKey;
-  /** The setting that tells the unit, or the unit itself. */
+  /** The setting that contains the unit, or the unit itself. */
   unit: 'weightUnit' | 'lengthUnit' | '%';
 }
 const measurement = (
@@ -12,7 +12,7 @@ const measurement = (
   unit: BodyMeasurement['unit'] = 'lengthUnit',
 ): BodyMeasurement => ({ id, label: `body.${id}`, unit });
 
-/** What a person may measure of themselves each day, in the usual order. */
+/** The measurements that a person can log each day, in the usual order. */
 export const BODY_MEASUREMENTS: readonly BodyMeasurement[] = [
   measurement('weight', 'weightUnit'),
   measurement('neck'),

@@ -13,16 +13,19 @@ const KILOGRAMS: Record<WeightUnit, number> = {
 };
 const CENTIMETRES: Record<LengthUnit, number> = { cm: 1, in: 2.54 };
 
-/** In kilograms, unrounded. A weight without a unit is taken to be in kilograms already. */
+/** Returns the weight in kilograms, not rounded. A weight without a unit is in kilograms already. */
 export const toKilograms = (value: number, unit: unknown) =>
   value * (KILOGRAMS[unit as WeightUnit] ?? 1);
 
-/** The measurements with a tape. A day's record has one unit for all of them. */
+/** The measurements that are taken with a tape. A day has one unit for all of them. */
 export const LENGTH_MEASUREMENTS: readonly string[] = BODY_MEASUREMENTS.filter(
   ({ unit }) => unit === 'lengthUnit',
 ).map(({ id }) => id);
 
-/** Converts between units of one kind; with an unknown unit the value stays as it is. */
+/**
+ * Returns a function that converts between units of one kind. If a
+ * unit isn't known, the value stays as it is.
+ */
 const converter =
   <Unit extends string>(sizes: Record<Unit, number>) =>
   (value: number, from: string, to: string): number => {
@@ -35,7 +38,10 @@ export const convertLength = converter(CENTIMETRES);
 const isGiven = (value: unknown) => value != null && value !== '';
 const isLength = (key: string) => LENGTH_MEASUREMENTS.includes(key);
 
-/** A value of a day in the wanted unit, or null. One that names no unit is taken to be in it. */
+/**
+ * Returns a measurement of a day in the wanted unit, or null. If the day has no unit, the value is
+ * in the wanted one already.
+ */
 export function bodyStatValue(
   stats: BodyStats | null | undefined,
   key: string,
@@ -52,7 +58,7 @@ export function bodyStatValue(
   return value;
 }
 
-/** The same values with the units that they were typed in. */
+/** Adds to typed values the units in which they were typed. */
 export function stampBodyStatUnits(
   stats: BodyStats,
   weightUnit = 'kg',
@@ -66,8 +72,8 @@ export function stampBodyStatUnits(
 }
 
 /**
- * What a save of typed values writes. Lengths that were not typed are taken along into the unit of
- * those that were, since a day keeps one unit for all.
+ * Returns what to save of typed measurements. If a length was typed in another unit than before,
+ * the day's other lengths are converted, because a day has one unit for all.
  */
 export function bodyStatChanges(
   before: BodyStats,

@@ -18,7 +18,7 @@ export const addMonths = (from: Month, months: number): Month => ({
   month: (((count(from) + months) % 12) + 12) % 12,
 });
 
-/** One can go a page past either bound, to see that nothing can be chosen there. */
+/** People can go one page past each limit, to see that nothing can be chosen there. */
 export const canGoBack = (shown: Month, min: DateKey) =>
   !min || count(shown) >= count(monthOf(min));
 export const canGoOn = (shown: Month, max: DateKey) => !max || count(shown) <= count(monthOf(max));
@@ -28,7 +28,7 @@ export function daysOf({ year, month }: Month): DateKey[] {
   return Array.from({ length }, (_, day) => localDateStr(new Date(year, month, day + 1, 12)));
 }
 
-/** The weekday of the first of the month, Sunday being 0. */
+/** Returns the weekday on which the month begins. Sunday is 0. */
 export const firstWeekday = ({ year, month }: Month) => new Date(year, month, 1, 12).getDay();
 
 export function yearsOffered(min: DateKey, max: DateKey, thisYear: number): number[] {

@@ -5,7 +5,10 @@ import type { DateKey } from './records';
 /** How many days the export looks back, today included. */
 export const CALIBRATION_DAYS = 30;
 const WEEKDAYS = ['Sun', 'Mon', 'Tue', 'Wed', 'Thu', 'Fri', 'Sat'];
-/** Days that have none of these are left out of the export, since they can't help to check a score. */
+/**
+ * Days without any of these values are left out of the export,
+ * because they can't help to check a score.
+ */
 const TELLING = ['fitbit_sleep_actual', 'sleep_calc', 'garmin_sleep', 'hrv', 'rhr'] as const;
 
 type Value = number | null;
@@ -14,7 +17,7 @@ function dayOf(readings: Readings, date: DateKey) {
   const fitbit = (metric: string): Value => readings.fitbit?.[date]?.[metric] ?? null;
   const garmin = (metric: string): Value => readings.garmin?.[date]?.[metric] ?? null;
   const either = (metric: string) => fitbit(metric) ?? garmin(metric);
-  /** The score that we worked out, unless the device has one of its own. */
+  /** Returns the score that the app has computed, unless the device has one of its own. */
   const computed = (score: string) => (fitbit(`${score}_actual`) ? null : fitbit(score));
   return {
     fitbit_sleep_actual: fitbit('sleep_score_actual'),
@@ -38,14 +41,14 @@ function dayOf(readings: Readings, date: DateKey) {
 
 interface About {
   readings: Readings;
-  /** As the person has it. */
+  /** Today's date in the person's time zone. */
   today: DateKey;
   exportedAt: DateKey;
   device: string;
   appVersion: string;
 }
 
-/** A month of a person's scores beside those of their devices, without a name or a date of a day. */
+/** Exports a month of the app's scores beside those of the person's devices, without names or dates. */
 export function calibrationExport({ readings, today, exportedAt, device, appVersion }: About) {
   const days = Array.from({ length: CALIBRATION_DAYS }, (_, place) => {
     const date = addDays(today, place + 1 - CALIBRATION_DAYS);

@@ -1,6 +1,6 @@
 import type { DateKey } from './records';
 
-/** What of a food, a meal or a recipe says where it stands in its list. */
+/** The fields of a food, meal or recipe that decide its place in a list. */
 interface Listed {
   name?: string | null;
   favorite?: boolean | number;

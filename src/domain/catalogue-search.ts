@@ -6,9 +6,9 @@ interface Named {
 }
 
 export interface Matches<Item> {
-  /** In the order of the list, as many as were wanted. */
+  /** The first results in the order of the list, up to the wanted number. */
   items: Item[];
-  /** How many there are in all. */
+  /** How many results there are in all. */
   count: number;
 }
 export type Search<Item> = (
@@ -17,13 +17,13 @@ export type Search<Item> = (
   where?: (item: Item) => boolean,
 ) => Matches<Item>;
 
-/** Typing mistakes are forgiven from this length on: shorter words are too easily taken for others. */
+/** From this length on, a word may have a typing mistake. Shorter ones would match too many others. */
 const FORGIVEN = 4;
 const TAKEN = 3;
 
 const wordsOf = (text: string) => foldSearchText(text).split(/\s+/).filter(Boolean);
 
-/** Whether two words differ in one letter at most. */
+/** Whether two words differ by one letter at most. */
 function isNear(long: string, short: string): boolean {
   const more = long.length - short.length;
   if (more < 0) return isNear(short, long);
@@ -34,8 +34,9 @@ function isNear(long: string, short: string): boolean {
 }
 
 /**
- * Finds what has every word of a text in its name or brand, also with a letter amiss. Twenty thousand
- * foods share their words, so each different word is looked at once, and only for what was typed since.
+ * Finds items that have every word of a text in their name or brand, with at most one wrong letter
+ * in each. Twenty thousand foods share many words, so each different word is compared only once,
+ * and after another letter only earlier matches are.
  */
 export function searchOf<Item extends Named>(items: readonly Item[]): Search<Item> {
   const places = new Map<string, number>();

@@ -1,6 +1,9 @@
 import type { Category } from './records';
 
-/** A person's own food categories: a plain name, or one with an emoji before it. */
+/**
+ * Returns the name of one of the person's food categories. A
+ * category is a name, or a name with an emoji.
+ */
 export const catName = (category: Category) =>
   typeof category === 'string' ? category : (category?.name ?? '');
 
@@ -10,7 +13,7 @@ export const catLabel = (category: Category) =>
 export const catDisplay = (category: Category) =>
   [catLabel(category), catName(category)].filter(Boolean).join(' ');
 
-/** The categories and a new one; null when it is nameless or there is one of that name. */
+/** Adds a category. Returns null if it has no name, or if there is one with that name. */
 export function addCategory(
   categories: readonly Category[],
   typed: string,
@@ -22,15 +25,15 @@ export function addCategory(
   return [...categories, label ? { name, label } : name];
 }
 
-/** What a food is filed under, as it is stored and sent: `category` is the first of `categories`. */
+/** The categories of a food as they are stored and sent. `category` is the first of `categories`. */
 export interface Filed {
   category?: string | null;
   categories?: string[] | null;
 }
 
 /**
- * The categories after a change. Who sends only `category` knows only the first, and changes no other. A
- * change that says nothing of either leaves both out.
+ * Returns the categories after a change. A change with only `category` comes from a program that
+ * knows only the first one, so the others stay. A change without either returns neither.
  */
 export function refiled(change: Filed, before: readonly string[] = []): Filed {
   const { category, categories } = change;

@@ -1,4 +1,4 @@
-/** Red, green and blue from 0 to 255, or hue in degrees with saturation and lightness in percent. */
+/** Red, green and blue from 0 to 255, or the hue in degrees with saturation and lightness in percent. */
 export type Channels = readonly [number, number, number];
 
 export const isHexColour = (text: string) => /^#[0-9a-f]{6}$/i.test(text);

@@ -30,14 +30,14 @@ export const moveBox = (
   size: box.size,
 });
 
-/** Follows the longer way of the pointer; the top left corner stays. */
+/** Resizes the square by the larger movement of the pointer. Its top left corner stays. */
 export function resizeBox(box: CropBox, dx: number, dy: number, { width, height }: Size): CropBox {
   const change = Math.abs(dx) >= Math.abs(dy) ? dx : dy;
   const most = Math.max(0, Math.min(width - box.x, height - box.y));
   return { ...box, size: within(box.size + change, Math.min(SMALLEST, most), most) };
 }
 
-/** The same part of the picture when it is shown in another size. */
+/** Converts the square if the picture is shown in another size. */
 export function scaleBox(box: CropBox, from: Size, to: Size): CropBox {
   const scale = to.width / from.width;
   return { x: box.x * scale, y: box.y * scale, size: box.size * scale };
@@ -48,10 +48,10 @@ export interface Cut {
   y: number;
   width: number;
   height: number;
-  /** The side of the square that comes out. */
+  /** The side of the resulting square. */
   side: number;
 }
-/** What to cut from the picture itself. */
+/** Returns which part of the original picture to cut out. */
 export function cutOf(box: CropBox, shown: Size, natural: Size, outputSize: number | null): Cut {
   const across = natural.width / shown.width;
   const down = natural.height / shown.height;

@@ -4,7 +4,7 @@ import { NUTRIMENTS } from './nutrients';
 import { Nutrition } from './nutrition';
 import type { ActivityEntry, DiaryDay, DiaryItem, NutrientDef } from './records';
 
-/** A table that is written line by line, since ten years of days are many. */
+/** A table that is written line by line, because ten years of days are too long for one text. */
 export interface Table<Row> {
   header: string;
   lines(row: Row): string;
@@ -15,7 +15,7 @@ const linesOf =
   (day: DiaryDay): string =>
     (day.items ?? []).map((item) => line(item, day)).join('');
 
-/** How much was eaten: so many portions of so much. */
+/** Returns the whole amount that was eaten: the portion times how many of it there were. */
 const amountOf = (portion: number, { quantity }: DiaryItem) =>
   Number((portion * (toNumber(quantity) || 1)).toFixed(3));
 

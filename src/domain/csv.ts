@@ -1,17 +1,17 @@
-/** Spreadsheets take cells that begin like this for formulas, and run them. */
+/** Spreadsheets run cells that begin like this as formulas. */
 const FORMULA = /^[=+\-@\t\r]/;
 
 const harmless = (text: string) => (FORMULA.test(text) ? `'${text}` : text);
 const quoted = (text: string) => `"${text.replaceAll('"', '""')}"`;
 
-/** A cell as it is written: a text never ends it early, and never runs as a formula. */
+/** Returns the text of a cell. Its content can neither end the cell early nor run as a formula. */
 export function csvCell(value: unknown): string {
   if (value === null || value === undefined) return '';
   const text = typeof value === 'string' ? harmless(value) : String(value);
   return /[",\n\r]/.test(text) ? quoted(text) : text;
 }
 
-/** The same in quotation marks, whatever stands in it. */
+/** Does the same, but always in quotation marks. */
 export const csvText = (text: string): string => quoted(harmless(text));
 
 export const csvLine = (values: readonly unknown[]): string => `${values.map(csvCell).join(',')}\n`;

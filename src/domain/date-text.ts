@@ -10,7 +10,7 @@ const slashed = (format: Format) => format === 'US' || format === 'EU';
 export const datePattern = (format: Format) =>
   format === 'US' ? 'MM/DD/YYYY' : format === 'EU' ? 'DD/MM/YYYY' : 'YYYY-MM-DD';
 
-/** The order in which a language's dates are written, for people who haven't chosen one. */
+/** Returns the usual date format of a language, for people who haven't chosen one. */
 export function dateFormatOf(language: string): 'US' | 'EU' | 'ISO' {
   let written = 'month';
   try {
@@ -22,7 +22,7 @@ export function dateFormatOf(language: string): 'US' | 'EU' | 'ISO' {
   return written === 'day' ? 'EU' : written === 'year' ? 'ISO' : 'US';
 }
 
-/** A date as it is typed; the empty text for anything else. */
+/** Returns a date in the format in which it is typed, or the empty text for anything else. */
 export function dateToText(value: unknown, format: Format): string {
   if (!isDateKey(value)) return '';
   const [year, month, day] = value.split('-') as [string, string, string];
@@ -30,8 +30,8 @@ export function dateToText(value: unknown, format: Format): string {
 }
 
 /**
- * Puts the separators between the digits while they are typed. One that follows a single digit fills in
- * its zero. A date pasted as YYYY-MM-DD stays whole.
+ * Adds the separators while a date is typed. A separator after a single digit adds a zero before
+ * that digit. A date that is pasted as YYYY-MM-DD stays as it is.
  */
 export function maskDate(text: string, format: Format): string {
   if (isDateKey(text.trim())) return text.trim();
@@ -45,7 +45,7 @@ export function maskDate(text: string, format: Format): string {
     .join(sign);
 }
 
-/** What was typed: a date, the empty text for none, or null for what is no date. */
+/** Returns the typed date, the empty text if there is none, or null if it isn't a date. */
 export function textToDate(text: string, format: Format): DateKey | null {
   const typed = text.trim().replace(/-(\d)$/, '-0$1');
   if (!typed || isDateKey(typed)) return typed;
@@ -56,7 +56,7 @@ export function textToDate(text: string, format: Format): DateKey | null {
   return isDateKey(date) ? date : null;
 }
 
-/** Why a field refuses a date, or what was no date at all (null). */
+/** Returns why a field refuses a date. `date` is null if the typed text isn't a date. */
 export function dateProblem(
   date: DateKey | null,
   { min, max }: { min: DateKey; max: DateKey },

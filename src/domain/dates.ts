@@ -2,12 +2,12 @@ import type { DateKey } from './records';
 
 const two = (n: number) => String(n).padStart(2, '0');
 
-/** The day of a moment in the local time zone. */
+/** Returns the date of a moment in the local time zone. */
 export function localDateStr(moment: Date): DateKey {
   return `${moment.getFullYear()}-${two(moment.getMonth() + 1)}-${two(moment.getDate())}`;
 }
 
-/** Noon of a day: no change of the clocks moves it to another date. */
+/** Returns noon of a day, which stays on the same date when the clocks change. */
 export function noonOf(date: DateKey): Date {
   const [year, month, day] = date.split('-').map(Number);
   return new Date(year!, month! - 1, day!, 12);
@@ -19,7 +19,7 @@ export function addDays(date: DateKey, days: number): DateKey {
   return localDateStr(noon);
 }
 
-/** Somebody's age in whole years on a day; null for a birthday that is no date. */
+/** Returns a person's age in whole years, or null if the birthday isn't a date. */
 export function ageOn(today: DateKey, birthDate: string): number | null {
   if (!isDateKey(birthDate)) return null;
   const years = Number(today.slice(0, 4)) - Number(birthDate.slice(0, 4));

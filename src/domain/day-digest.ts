@@ -2,22 +2,22 @@ import { Nutrition } from './nutrition';
 import type { BodyStats, DateKey, DiaryDay, NutritionMap } from './records';
 import { waterTotal } from './water';
 
-/** What a day comes to, in a few numbers: for every view that shows many days. */
+/** A day in a few numbers, for screens that show many days. */
 export interface DayDigest {
   date: DateKey;
-  /** Whole kcal and grams. */
+  /** In whole kcal and grams. */
   kcal: number;
   proteins: number;
   carbohydrates: number;
   fat: number;
-  /** Millilitres. */
+  /** In millilitres. */
   water: number;
-  /** How many entries of food there are. */
+  /** The number of food entries. */
   items: number;
   nutrition: NutritionMap;
   body: BodyStats;
   completed: boolean;
-  /** Somebody wrote a note. */
+  /** Whether the day has a note. */
   noted: boolean;
 }
 

@@ -5,7 +5,7 @@ import type { BodyStats, DateKey, DiaryDay, DiaryItem, Goals } from './records';
 import type { TextKey } from './text-key';
 import { waterTotal } from './water';
 
-/** What other programs can be told of, with the text that offers it to people. */
+/** The events that other programs can be told about, with the name of each in the settings. */
 export const DAY_EVENTS = {
   'meal.logged': 'settings_webhooks.events.meal_logged',
   'water.logged': 'settings_webhooks.events.water_logged',
@@ -18,10 +18,10 @@ interface EatenItem {
   uuid: string;
   name: string;
   brand: string | null;
-  /** Of all that was eaten of it. */
+  /** For the whole amount that was eaten. */
   nutrition: Record<string, number>;
 }
-/** Every one also says of which day. */
+/** The details of each event. All of them also contain the date. */
 interface Details {
   'meal.logged': { meal: number; meal_name: string; items: EatenItem[] };
   'water.logged': { amount_ml: number; total_ml: number };
@@ -36,7 +36,7 @@ type Day = Pick<DiaryDay, 'items' | 'water' | 'body_stats'>;
 interface Person {
   mealNames: readonly string[];
   goals: Goals;
-  /** Of that day. */
+  /** The day's calorie goal. */
   energy: DayEnergy;
 }
 
@@ -63,7 +63,7 @@ function mealsLogged(items: DiaryItem[], mealNames: readonly string[]) {
 
 const isUnit = (key: string) => key.endsWith('_unit');
 
-/** Measurements with a new value, beside the units of all. */
+/** Returns the measurements with a new value, and the units. */
 function statsLogged(before: BodyStats, after: BodyStats): BodyStats | null {
   const given = Object.entries(after).filter(([, value]) => value !== null && value !== '');
   const logged = given.filter(([key, value]) => !isUnit(key) && value !== before[key]);
@@ -72,8 +72,8 @@ function statsLogged(before: BodyStats, after: BodyStats): BodyStats | null {
 }
 
 /**
- * What happened between two versions of a day. The same version twice is nothing: who sends a day again
- * since no answer came causes no second event.
+ * Returns the events between two versions of a day. The same version twice causes none, because a
+ * day may be sent again if no answer came.
  */
 export function dayEvents(
   date: DateKey,

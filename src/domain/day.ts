@@ -15,19 +15,19 @@ import {
 import { SaidError } from './text-key';
 
 /*
- * The edits of a day: day to day, entries found by uuid. One that has nothing to do answers the very
- * day it was given, and nothing is saved.
+ * The edits of a day. Each takes a day and returns the changed one, and finds entries by their
+ * uuid. An edit that changes nothing returns the same day, so that nothing is saved.
  */
 
 const gone = () =>
   new SaidError('This entry is no longer in your diary.', { key: 'diary.errors.entry_gone' });
 
-/** A change of an entry, worked out from the entry where it depends on it. */
+/** The new values for an entry, or a function that computes them from the entry. */
 export type ItemChange = Partial<DiaryItem> | ((item: DiaryItem) => Partial<DiaryItem>);
 
 /**
- * An ingredient of a split entry. Its name shows whether another ingredient has moved to its place
- * meanwhile.
+ * An ingredient of a split entry. The name shows if another
+ * ingredient has moved to its place meanwhile.
  */
 export interface IngredientRef {
   uuid: string;
@@ -36,8 +36,8 @@ export interface IngredientRef {
 }
 
 /**
- * Entries that came without a uuid of their own, as early versions wrote them, are named after their
- * place: the same at every reading, until a write keeps the names.
+ * Adds a uuid to entries without one, which early versions have written. It is made from the
+ * entry's place, so it is the same each time the day is read, until the day is saved with it.
  */
 function withUuids<Entry extends { uuid: string }>(entries: readonly Entry[] = []): Entry[] {
   const taken = new Set<string>();
@@ -49,7 +49,7 @@ function withUuids<Entry extends { uuid: string }>(entries: readonly Entry[] = [
   });
 }
 
-/** A day with all its lists and fields, also those that a backend leaves out while they are empty. */
+/** Returns a day with all its lists and fields, because backends may leave out empty ones. */
 export const wholeDay = (date: DateKey, day: Partial<DiaryDay> | null): DiaryDay => ({
   ...day,
   date,
@@ -62,7 +62,7 @@ const slotOf = (item: DiaryItem) => Number(item.meal ?? 0);
 export const mealItems = (day: DiaryDay, slot: number) =>
   day.items.filter((item) => slotOf(item) === slot);
 
-/** The entries that the day doesn't have yet. Another tab may have sent some of them already. */
+/** Returns the entries that the day doesn't have yet. Another tab may have added some of them already. */
 const missing = <Entry extends { uuid: string }>(there: Entry[], entries: readonly Entry[]) =>
   entries.filter(({ uuid }) => !there.some((entry) => entry.uuid === uuid));
 
@@ -72,8 +72,8 @@ export function addItems(day: DiaryDay, entries: readonly DiaryItem[]): DiaryDay
 }
 
 /**
- * Every edit of an entry leaves its time: the later version is the one that counts everywhere. So it
- * is later than the one it replaces, even where another device's clock is ahead.
+ * Returns the time for an edit of an entry. On all devices the later version counts, so the time is
+ * later than that of the old version, even if another device's clock was ahead.
  */
 const laterThan = ({ updatedAt }: { updatedAt?: string }, at: string) =>
   Date.parse(at) > Date.parse(updatedAt ?? '1970-01-01') ? at : justAfter(updatedAt);
@@ -103,8 +103,8 @@ export const removeItems = (day: DiaryDay, uuids: ReadonlySet<string>) =>
   keepItems(day, ({ uuid }) => !uuids.has(uuid));
 
 /**
- * The new ones stand where the old one was, with its time. If the old one is gone by now they are added
- * all the same.
+ * Replaces an entry by new ones, in the same place and with its time. If the entry is gone by now,
+ * the new ones are added all the same.
  */
 export function replaceItem(day: DiaryDay, uuid: string, by: readonly DiaryItem[]): DiaryDay {
   const place = day.items.findIndex((item) => item.uuid === uuid);
@@ -123,7 +123,7 @@ export function moveMeal(day: DiaryDay, from: number, to: number, at: string): D
   return { ...day, items: day.items.map(move) };
 }
 
-/** Puts `by` in the place of an ingredient: its changed version, or nothing. */
+/** Replaces an ingredient by its changed version, or removes it. */
 function replaceIngredient(
   day: DiaryDay,
   { uuid, place, name }: IngredientRef,
@@ -145,7 +145,7 @@ export const changeIngredient = (
   at: string,
 ): DiaryDay => replaceIngredient(day, ref, (one) => [{ ...one, ...changes }], at);
 
-/** Removes an ingredient. With the last one the whole entry goes. */
+/** Removes an ingredient. If it was the last one, the whole entry is removed. */
 export function removeIngredient(day: DiaryDay, ref: IngredientRef, at: string): DiaryDay {
   const changed = replaceIngredient(day, ref, () => [], at);
   return keepItems(changed, (item) => item.uuid !== ref.uuid || !!item._splitItems?.length);
@@ -182,7 +182,7 @@ export const setBodyStats = (day: DiaryDay, values: BodyStats): DiaryDay => ({
   body_stats: { ...day.body_stats, ...values },
 });
 
-/** The slots marked as done, ascending. */
+/** Marks a meal as completed or not. The completed meals are in ascending order. */
 export function markMeal(day: DiaryDay, slot: number, completed: boolean): DiaryDay {
   const others = (day.completed_meals ?? []).filter((one) => one !== slot);
   const slots = completed ? [...others, slot] : others;
@@ -194,10 +194,10 @@ function goneFrom(before: { uuid: string }[], after: { uuid: string }[]): string
   return before.flatMap(({ uuid }) => (uuid && !left.has(uuid) ? uuid : []));
 }
 
-/** A change from elsewhere came between reading a day and writing it, which would take it back. */
+/** Thrown if the day was changed elsewhere after it was read, because saving would undo that change. */
 export class DayChanged extends Error {}
 
-/** What a write of the changed day carries; what it lacks from the day before was deleted. */
+/** Returns what to save of a changed day. Entries that it lacks were deleted. */
 export function writePayload(
   before: DiaryDay,
   after: DiaryDay,

@@ -1,8 +1,9 @@
 import { analyse, type EncodingName } from 'chardet';
 
 /**
- * The encodings in which spreadsheets save what isn't Unicode. `plain` is what the detector calls a text
- * that has none of the signs in which Windows differs. The languages are those that need the encoding.
+ * The encodings in which spreadsheets save texts that aren't Unicode. `plain` is the
+ * detector's name for texts without the few characters in which Windows differs.
+ * `languages` are those that need the encoding.
  */
 const CODE_PAGES: readonly [name: string, plain: EncodingName | undefined, languages: string][] = [
   ['windows-1252', 'ISO-8859-1', 'de fr es it pt nl sv da nb fi'],
@@ -16,10 +17,10 @@ const CODE_PAGES: readonly [name: string, plain: EncodingName | undefined, langu
 const SPACE = 32;
 const isForeign = (byte: number) => byte > 127;
 const isLetter = (byte: number) => isForeign(byte) || ((byte | 32) >= 97 && (byte | 32) <= 122);
-/** So many letters are enough for a guess. */
+/** This many letters are enough for a guess. */
 const ENOUGH = 20_000;
 
-/** Returns the words with letters beyond ASCII. Among all others the detector would hardly notice them. */
+/** Returns the words with letters beyond ASCII. In a long text the detector would hardly notice them. */
 function tellingWords(bytes: Uint8Array): Uint8Array<ArrayBuffer> {
   const found: number[] = [];
   let start = 0;
@@ -36,13 +37,13 @@ function tellingWords(bytes: Uint8Array): Uint8Array<ArrayBuffer> {
 const decodePage = (page: string, bytes: Uint8Array) =>
   new TextDecoder(page).decode(bytes, { stream: true });
 
-/** No language has signs inside its words, or two scripts in one word: then the encoding is the wrong one. */
+/** Whether the encoding must be wrong, because no language has symbols or two scripts within one word. */
 const isOdd = (word: string) =>
   /[a-z]/i.test(word)
     ? /[^\p{Script=Latin}’]/u.test(word)
     : word.length > 2 && /\P{L}|\p{Script=Latin}/u.test(word);
 
-/** Encodings of the person's languages get so many points more. The detector itself gives up to 100. */
+/** Extra points for encodings of the person's languages. The detector itself gives up to 100. */
 const HINT = 20;
 
 /** Finds the encoding in which the letters of a text make the most sense. */
@@ -61,8 +62,8 @@ function codePageOf(bytes: Uint8Array, languages: readonly string[]): string {
 }
 
 /**
- * Returns the text of a file, in whatever encoding it was saved. `languages` are those that the person reads:
- * they decide where the letters leave doubts.
+ * Returns the text of a file in any encoding. `languages` are those that the person reads. They
+ * decide if the letters fit several encodings.
  */
 export function decodeText(bytes: Uint8Array, languages: readonly string[] = []): string {
   const [first, second] = bytes;

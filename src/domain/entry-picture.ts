@@ -5,7 +5,10 @@ type Pictured = Pick<FoodDraft, 'id' | 'server_id' | 'name' | 'brand' | 'imgUrl'
 
 const plain = (brand: string | null | undefined) => (brand ?? '').trim().toLowerCase();
 
-/** The picture that an entry's food has by now, else that of a food of the same name, else its own. */
+/**
+ * Returns the current picture of an entry's food, or else that of a food
+ * with the same name, or else the entry's own.
+ */
 export function pictureOfEntry(
   item: DiaryItem,
   records: readonly Pictured[],

@@ -3,13 +3,13 @@ import type { ServerId } from './ids';
 import { portionNutrition } from './nutrition';
 import type { DiaryItem, NutritionMap, SplitItem } from './records';
 
-/** What can be logged: a food with its amount, a recipe, an entry of another day. */
+/** Anything that can be logged: a food with an amount, a recipe, or an entry of another day. */
 export interface Loggable extends Partial<Omit<DiaryItem, 'nutrition'>> {
   nutrition?: NutritionMap;
   server_id?: ServerId | null;
 }
 
-/** The fields that an entry is stored with, in the order in which they are written. */
+/** The fields that are stored with an entry, in the order in which they are written. */
 const FIELDS = [
   'uuid',
   'meal',
@@ -32,7 +32,7 @@ const FIELDS = [
   'source_meal_id',
 ] as const;
 
-/** An entry with its own fields only: it is often made from a food, which has more. */
+/** Returns an entry with only its own fields, because it is often made from a food, which has more. */
 export function pickDiaryItemFields<Item extends Partial<SplitItem>>(item: Item): Item {
   const whole = { ...item, nutrition: portionNutrition(item) };
   const kept = FIELDS.flatMap((field) =>
@@ -42,27 +42,30 @@ export function pickDiaryItemFields<Item extends Partial<SplitItem>>(item: Item)
   return { ...Object.fromEntries(kept), ...(ingredients && { _splitItems: ingredients }) };
 }
 
-/** The food's number on the server; null while one device alone knows the food. */
+/** Returns the food's id on the server, or null if only one device knows the food. */
 function foodServerId({ server_id, food_server_id, id }: Loggable): ServerId | null {
   if (server_id !== undefined) return server_id;
   if (food_server_id !== undefined) return food_server_id;
   return typeof id === 'number' ? (id as ServerId) : null;
 }
 
-/** Whether an entry must say on which device its food is found. */
+/** Whether an entry has to say on which device its food is. */
 export const needsDevice = (food: Loggable) =>
   typeof food.id === 'number' && !food.food_device && foodServerId(food) === null;
 
 /**
- * The fields that lead from an entry back to its food. On a phone, `device` is the installation that logs
- * it.
+ * Returns the fields that connect an entry with its food. On a phone,
+ * `device` is the installation that logs it.
  */
 export const foodLink = (food: Loggable, device?: string) => ({
   food_server_id: foodServerId(food),
   ...(device && needsDevice(food) && { food_device: device }),
 });
 
-/** A new entry. The food says the amount: `portion`, `unit`, `quantity`, and `nutrition` of a portion. */
+/**
+ * Makes a new entry. The food contains the amount: `portion`, `unit`, `quantity`, and the
+ * `nutrition` of one portion.
+ */
 export function newEntry(
   food: Loggable,
   { uuid, meal, at, device }: { uuid: string; meal: number; at: string; device?: string },
@@ -89,7 +92,10 @@ export interface QuickCalories {
 
 export const QUICK_CALORIES = 'Quick Calories';
 
-/** What an entry of plain energy holds; a macro that isn't above 0 is left out. */
+/**
+ * Makes the content of an entry that has only energy and macros.
+ * Macros that aren't above 0 are left out.
+ */
 export function quickCalories(
   entry: QuickCalories,
 ): Pick<DiaryItem, 'type' | 'name' | 'nutrition'> {

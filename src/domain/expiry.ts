@@ -2,7 +2,10 @@ const DAY = 86_400_000;
 /** Dates with more than four digits in the year can't be read back. */
 const LAST = Date.parse('9999-12-31');
 
-/** So many days ahead as "2027-01-02 22:00:00" in UTC; null for what is no such number: it never expires. */
+/**
+ * Returns the date some days from now as "2027-01-02 22:00:00" in UTC. Returns null, which means
+ * never, if `days` isn't a usable number.
+ */
 export function expiryAfter(days: string | number, now: Date): string | null {
   const count = Number(days);
   const at = now.getTime() + count * DAY;

@@ -16,7 +16,7 @@ import type { Fast } from './records';
 
 const HOUR = 3_600_000;
 let ids = 0;
-/** Of so many hours, ended at a local time. */
+/** Makes a fast of some hours that ended at a local time. */
 function fast(end: string, hours: number, goal_hours = 16): Fast {
   const end_at = new Date(end);
   const start_at = new Date(end_at.getTime() - hours * HOUR).toISOString();

@@ -19,7 +19,7 @@ export const FASTING_PRESETS: readonly { label: string; hours: number }[] = [
   { label: 'OMAD', hours: 23 },
 ];
 
-/** A week, in hours: no goal is longer, and no start is put further back. */
+/** In hours. No goal is longer than a week, and no start can be moved back further. */
 const MOST = 168;
 export const isGoal = (hours: number) => hours > 0 && hours <= MOST;
 
@@ -28,7 +28,10 @@ export const goalOf = ({ goal_hours }: Pick<Fast, 'goal_hours'>) =>
   positiveOr(USUAL_GOAL, goal_hours);
 export const goalMoment = (fast: Fast) => new Date(Date.parse(fast.start_at) + goalOf(fast) * HOUR);
 
-/** How long a fast has lasted, in milliseconds; a device whose clock is behind has it begin now. */
+/**
+ * Returns how long a fast has lasted, in milliseconds. It is never below
+ * 0, even if this device's clock is behind.
+ */
 export const lengthOf = ({ start_at, end_at }: Fast, now: Date) =>
   Math.max(0, (end_at ? Date.parse(end_at) : now.getTime()) - Date.parse(start_at));
 export const hoursOf = (fast: Fast, now: Date) => lengthOf(fast, now) / HOUR;
@@ -37,19 +40,19 @@ export const isReached = (fast: Fast, now: Date) => hoursOf(fast, now) >= goalOf
 export const lastEnded = (fasts: readonly Fast[] = []): Fast | undefined =>
   fasts.filter(isEnded).sort((a, b) => b.end_at!.localeCompare(a.end_at!))[0];
 
-/** A fast counts for the local day on which it ended. */
+/** Returns the day for which a fast counts: the local one on which it ended. */
 const dayOf = ({ end_at }: Fast, now: Date) => localDateStr(end_at ? new Date(end_at) : now);
 
 export interface FastingStats {
   count: number;
   avg_hours: number;
   longest_hours: number;
-  /** Days up to today, each with a fast that reached its goal. */
+  /** How many days in a row, up to today, have a fast that reached its goal. */
   current_streak: number;
   longest_streak: number;
 }
 
-/** The running fast counts for today once it has reached its goal. */
+/** Computes the statistics. The running fast counts for today once it has reached its goal. */
 export function fastingStats(
   fasts: readonly Fast[],
   running: Fast | null | undefined,
@@ -72,7 +75,7 @@ export function fastingStats(
 
 const COLUMNS = 14;
 
-/** The longest fast of each of the last days, and how much of the chart's height it takes. */
+/** Returns the longest fast of each of the last days, and the height of its bar in the chart. */
 export function fastingDays(
   fasts: readonly Fast[],
   running: Fast | null | undefined,
@@ -92,13 +95,13 @@ export function fastingDays(
   return days.map((day) => ({ ...day, percent: roundTo((day.hours / scale) * 100, 1) }));
 }
 
-/** "16h 5m" */
+/** Returns a text such as "16h 5m". */
 export function durationText(milliseconds: number, say: Say): string {
   const minutes = Math.max(0, Math.floor(milliseconds / MINUTE));
   return say('duration.hours_minutes', { hours: Math.floor(minutes / 60), minutes: minutes % 60 });
 }
 
-/** "16h 05m", for a column of them. */
+/** Returns a text such as "16h 05m", for columns. */
 export function alignedDurationText(milliseconds: number, say: Say): string {
   const minutes = Math.round(milliseconds / MINUTE);
   return say('duration.hours_minutes', {
@@ -107,14 +110,14 @@ export function alignedDurationText(milliseconds: number, say: Say): string {
   });
 }
 
-/** How long ago a fast ended. */
+/** Returns how long ago a fast ended, as a text. */
 export function endedText(milliseconds: number, say: Say): string {
   const age = ageOf(milliseconds);
   if (milliseconds < 2 * MINUTE) return say('sync.time.just_now');
   return age.unit === 'days' && age.count === 1 ? say('sync.time.yesterday') : agoText(age, say);
 }
 
-/** How a person reads moments: their own formats, and the words of their language. */
+/** The person's date formats, and the words of their language. */
 interface Writing {
   dateFormat: string;
   timeFormat: string;
@@ -123,7 +126,7 @@ interface Writing {
   shortDate: (moment: Date) => string;
 }
 
-/** "9:30 PM", "Yesterday 9:30 PM" or "03/05/2026, 9:30 PM". */
+/** Returns a text such as "9:30 PM", "Yesterday 9:30 PM" or "03/05/2026, 9:30 PM". */
 export function momentText(
   moment: Date,
   now: Date,
@@ -138,7 +141,7 @@ export function momentText(
   return `${isTyped ? dateToText(date, dateFormat) : shortDate(moment)}, ${time}`;
 }
 
-/** What is wrong with a corrected start; null for one that is possible. */
+/** Returns what is wrong with a corrected start, or null if it is possible. */
 export function startProblem(start: Date, now: Date): TextKey | null {
   const ago = now.getTime() - start.getTime();
   if (Number.isNaN(ago)) return 'fasting.errors.no_date';
@@ -147,19 +150,16 @@ export function startProblem(start: Date, now: Date): TextKey | null {
 }
 
 export interface FastingSchedule {
-  /** Sunday is 0. */
+  /** The weekdays. Sunday is 0. */
   days: readonly number[];
   time: string;
-  /** The last day on which the schedule started a fast, or gave up on one. */
+  /** The last day on which the schedule started a fast, or skipped it. */
   lastFired: DateKey | null;
 }
 
 const PATIENCE = 4 * HOUR;
 
-/**
- * Whether a scheduled fast begins now. One that would begin more than some hours late is given up for the
- * day.
- */
+/** Whether a scheduled fast begins now. If it is some hours late, it is skipped for that day. */
 export function scheduleSays(
   { days, time, lastFired }: FastingSchedule,
   now: Date,

@@ -17,7 +17,7 @@ test.each<[string, Partial<Person>, object]>([
   ['wants to gain', { targetKg: 81 }, { share: 120, energy: 3313 }],
   ['has a birthday tomorrow', { birthDate: '1997-01-02' }, { expenditure: 2769 }],
   ['gives no date of birth', { birthDate: '' }, { expenditure: 2761 }],
-  // As at fifteen.
+  // Counts as fifteen years old.
   ['is a child', { birthDate: '2020-05-01' }, { expenditure: 2876 }],
   ['drinks 59.5 steps', { weightKg: 75, activity: 'light' }, { waterMl: 3000 }],
   ['gives no weight', { weightKg: null }, { expenditure: 2607, energy: 2607, waterMl: null }],

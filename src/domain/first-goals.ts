@@ -2,7 +2,7 @@ import { ageOn } from './dates';
 import { Nutrition } from './nutrition';
 import type { DateKey, Goal } from './records';
 
-/** What somebody who is new says of themselves. What was not given, or can't be, is null. */
+/** What a new user has told about themselves. Values that are missing or impossible are null. */
 export interface Person {
   gender: string;
   birthDate: DateKey;
@@ -13,9 +13,9 @@ export interface Person {
 }
 
 export interface FirstGoals {
-  /** What their body uses in a day, in kcal. */
+  /** The energy that their body uses in a day, in kcal. */
   expenditure: number;
-  /** How much of it they should eat, in percent. */
+  /** Which part of that energy they should eat, in percent. */
   share: 80 | 100 | 120;
   /** In kcal. */
   energy: number;
@@ -24,7 +24,7 @@ export interface FirstGoals {
 
 const YOUNGEST = 15;
 
-/** The bodies that the formulas are asked about. Beyond them somebody mistyped, or meant another unit. */
+/** The range in which the formulas work. Anybody beyond it has mistyped, or meant another unit. */
 export const LIMITS = {
   heightCm: { least: 50, most: 275 },
   weightKg: { least: 20, most: 650 },
@@ -41,7 +41,7 @@ function shareFor(weight: number | null, target: number | null): FirstGoals['sha
 }
 
 const ML_PER_KG = 35;
-/** In ml, on top for people who move more. */
+/** In ml, added for people who move more. */
 const WATER_FOR: Record<string, number> = {
   light: 350,
   moderate: 500,
@@ -51,7 +51,7 @@ const WATER_FOR: Record<string, number> = {
 const waterFor = (weight: number, activity: string) =>
   Math.round((weight * ML_PER_KG + (WATER_FOR[activity] ?? 0)) / 50) * 50;
 
-/** The first goals for a person, by common formulas. */
+/** Computes the first goals for a person with common formulas. */
 export function firstGoals(person: Person, today: DateKey): FirstGoals {
   const { gender, birthDate, heightCm, weightKg, targetKg, activity } = person;
   const age = ageOn(today, birthDate);
@@ -71,7 +71,7 @@ export function firstGoals(person: Person, today: DateKey): FirstGoals {
   };
 }
 
-/** The same amount for every day of the week. */
+/** Makes a calorie goal that is the same on every day of the week. */
 export const dailyCalories = (kcal: number): Goal => ({
   max: kcal,
   sharedGoal: true,
@@ -81,9 +81,9 @@ export const dailyCalories = (kcal: number): Goal => ({
   days: Array<number>(7).fill(kcal),
 });
 
-/** Feet and inches, in whole centimetres. */
+/** Converts feet and inches to whole centimetres. */
 export const feetToCm = (feet: number, inches: number) => Math.round(feet * 30.48 + inches * 2.54);
 
-/** The unit of energy that is usual in the country of a browser's language. */
+/** Returns the usual unit of energy in the country of a browser's language. */
 export const energyUnitOf = (language: string) =>
   /^en-(au|nz)(-|$)/i.test(language) ? 'kJ' : 'kcal';

@@ -1,14 +1,14 @@
-/** How a foldable device is held. The hinge's edges are in pixels of the page, along its axis. */
+/** How a foldable device is held. The edges of the hinge are in pixels of the page, along its axis. */
 export interface FoldPosture {
   posture: 'book' | 'tabletop' | 'flat';
   start: number;
   end: number;
   separating: boolean;
-  /** The hinge runs from top to bottom. */
+  /** Whether the hinge runs from top to bottom. */
   vertical: boolean;
 }
 
-/** As the phone describes its folds. */
+/** A fold as the phone describes it. */
 export interface FoldFeature {
   state: string;
   separating: boolean;
@@ -18,7 +18,7 @@ export interface FoldFeature {
   top: number;
   bottom: number;
 }
-/** As a browser does: the parts of its window. */
+/** A part of the window as the browser describes it. */
 export type Segment = Pick<DOMRectReadOnly, 'x' | 'y' | 'width' | 'height'>;
 
 const posture = (
@@ -65,7 +65,7 @@ interface Popover {
   fold: FoldPosture | null;
 }
 
-/** Where a list under or over its field goes without lying across a hinge. */
+/** Places a list above or below its field, so that it doesn't lie across the hinge. */
 export function placeAroundFold({
   anchorTop,
   anchorBottom,
@@ -99,7 +99,10 @@ export function placeAroundFold({
 const NARROWEST_PAGE = 280;
 const BETWEEN_PAGES = 12;
 
-/** The two columns that leave the hinge of a phone held as a book free; null where one is too narrow. */
+/**
+ * Returns the two columns beside the hinge of a phone that is held like a
+ * book, or null if one of them is too narrow.
+ */
 export function pagesBesideFold(
   fold: FoldPosture | null,
   area: Pick<DOMRectReadOnly, 'left' | 'right'>,

@@ -3,7 +3,7 @@ import { parseDecimal, positiveOr, readNumber, roundTo } from './arithmetic';
 import { Nutrition, portionNutrition } from './nutrition';
 import type { Food, FoodDraft, NutritionMap } from './records';
 
-/** A food as it is typed: its numbers are text still. */
+/** A food while it is edited. Its numbers are typed texts. */
 export interface FoodForm {
   name: string;
   brand: string;
@@ -14,22 +14,22 @@ export interface FoodForm {
   categories: string[];
   portion: string;
   unit: string;
-  /** By nutrient, for the portion; energy in kcal. */
+  /** The values of one portion, by nutrient. Energy is in kcal. */
   values: Record<string, string>;
-  /** Which of them were worked out from another. */
+  /** Which of them were computed from another one. */
   derived: Record<string, boolean>;
   nutrition_basis: 'g' | 'ml' | null;
   alt_units: { abbr: string; grams: string }[];
   density_g_ml: string;
 }
 
-/** A number for a field, rounded to as many decimals as people type. */
+/** Returns the text of a number for a field, with as many decimals as people type. */
 export const numberText = (value: unknown) => {
   const number = parseDecimal(value);
   return Number.isFinite(number) ? String(roundTo(number, 4)) : '';
 };
 
-/** Energy as it is shown and typed in kJ; it is kept in kcal. */
+/** Converts energy that is stored in kcal into the text in kJ. */
 export function kjText(kcal: string): string {
   const number = readNumber(kcal);
   return number > 0 ? String(Math.round(Nutrition.kcalToKj(number))) : '';
@@ -64,13 +64,16 @@ export function formOf(food: Partial<FoodDraft>): FoodForm {
   };
 }
 
-/** A portion that nobody has retyped stays as it is stored, which the field had shown in short. */
+/**
+ * Returns the typed portion. If nobody has changed it, the stored one
+ * stays, because the field shows fewer decimals.
+ */
 function portionTyped({ portion, unit }: FoodForm, food: Partial<FoodDraft>): number {
   const isSame = unit === food.unit && portion === numberText(portionOf(food));
   return isSame ? positiveOr(100, food.portion) : positiveOr(100, readNumber(portion));
 }
 
-/** The record of a form. What the form knows nothing of comes from the food that it was made from. */
+/** Turns a form into a food. Fields that the form doesn't have come from the original food. */
 export function foodOf(form: FoodForm, food: Partial<FoodDraft> = {}): FoodDraft {
   const amounts = Object.entries(form.values)
     .map(([id, text]) => [id, readNumber(text)] as const)
@@ -108,7 +111,7 @@ export const scaleValues = (values: FoodForm['values'], from: number, to: number
       .map(([id, amount]) => [id, numberText(amount)]),
   );
 
-/** Typing one nutrient. Sodium makes salt, and salt sodium. */
+/** Changes the value of one nutrient. Sodium also changes salt, and salt sodium. */
 export function typeNutrient(
   { values, derived }: Pick<FoodForm, 'values' | 'derived'>,
   id: string,
@@ -129,7 +132,7 @@ const code = (barcode: unknown) =>
     .replace(/^0+/, '');
 
 type Coded = Pick<FoodDraft, 'barcode' | 'id'>;
-/** Another food with the same barcode. */
+/** Finds another food with the same barcode. */
 export function findSameBarcode<One extends Coded>(
   foods: readonly One[],
   { barcode, id }: Coded,
@@ -138,7 +141,10 @@ export function findSameBarcode<One extends Coded>(
   return wanted ? foods.find((food) => food.id !== id && code(food.barcode) === wanted) : undefined;
 }
 
-/** Whether a food is the one that was sent: a server answers a barcode that it knows with its own. */
+/**
+ * Whether the server has stored the food that was sent. If it knows the
+ * barcode, it returns the existing food instead.
+ */
 export const isAsSent = (food: Food, sent: FoodDraft) =>
   food.name.trim() === sent.name &&
   Object.entries(sent.nutrition).every(

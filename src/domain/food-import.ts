@@ -24,7 +24,10 @@ export interface ImportedFood {
   nutrition: NutritionMap;
 }
 export interface FoodImportError {
-  /** In the list, or as a spreadsheet counts its lines; 0 for the whole of it. */
+  /**
+   * The line number in a spreadsheet or the place in a list;
+   * 0 if the problem concerns the whole file.
+   */
   row: number;
   message: string;
   raw: unknown;
@@ -34,7 +37,7 @@ export interface FoodImportResult {
   errors: FoodImportError[];
 }
 export interface FoodImportPreview extends FoodImportResult {
-  /** Their barcode is that of a food which is already there. */
+  /** Foods whose barcode the person has already. */
   duplicates: ImportedFood[];
 }
 
@@ -49,13 +52,16 @@ export function parseImportNumber(value: unknown, decimal: DecimalSign = '.'): n
 
 const textOf = (value: unknown) => String(value || '').trim();
 
-/** Spreadsheets shorten long numbers to "4.00054E+12". Many products would share such a barcode. */
+/**
+ * Returns the barcode, unless a spreadsheet has shortened it to something like "4.00054E+12", which
+ * many products would share.
+ */
 const barcodeOf = (value: unknown) =>
   /^\d+([.,]\d+)?e\+?\d+$/i.test(textOf(value)) ? null : textOf(value) || null;
 
 const NUTRIENT_IDS = new Set(NUTRIMENTS.map(({ id }) => id));
 
-/** Returns what a row says of a nutrient or of its portion. */
+/** Returns the value of a nutrient, or of the portion, in a row. */
 function figureIn(row: Row, id: string): unknown {
   const inside = NUTRIENT_IDS.has(id) ? ((row.nutrition ?? {}) as Row)[id] : undefined;
   return inside ?? row[id];
@@ -107,7 +113,7 @@ function sorted(rows: (ImportedFood | FoodImportError)[]): FoodImportResult {
   };
 }
 
-/** Finds the decimal sign that the texts among the figures have. */
+/** Finds the decimal sign that is used in the values. */
 const decimalIn = (rows: readonly Row[], usual: DecimalSign) =>
   decimalSign(
     rows.flatMap((row) => FIGURES.map((id) => String(figureIn(row, id) ?? ''))),

@@ -4,16 +4,16 @@ import { localId, serverId, type LocalId, type ServerId } from './ids';
 /** An entry of a day or an ingredient of a meal: both refer to foods in the same way. */
 export type Item = SplitItem | Ingredient;
 
-/** An ingredient can be a meal or recipe itself. */
+/** Returns the table of the food behind an item. An ingredient can be a meal or a recipe itself. */
 export const tableOf = (item: Item): 'foods' | 'meals' =>
   ('is_recipe' in item && item.is_recipe) || 'items' in item ? 'meals' : 'foods';
 
 export type FoodRef =
   | { serverId: ServerId }
-  /** `unsent`: no server knew the food when it was logged. */
+  /** `unsent` means that no server knew the food when it was logged. */
   | { localId: LocalId; unsent: boolean };
 
-/** The food of the catalogue that a logged item came from. */
+/** Returns how to find the food that an entry was made from. */
 export function diaryFoodRef(
   item: Partial<Pick<DiaryItem, 'id' | 'food_server_id'>> | null | undefined,
   native = false,

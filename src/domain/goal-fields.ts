@@ -9,12 +9,12 @@ import type { BodyStats, DateKey, Goals, NutritionMap } from './records';
 import { STATS_METRICS } from './statistics-metrics';
 import type { TextKey } from './text-key';
 
-/** One thing that a person may set a goal for. */
+/** Something for which a person can set a goal. */
 export interface GoalField {
   /** The key under which its goal is stored. */
   id: string;
   label: TextKey;
-  /** The setting that tells the unit, or the unit itself. */
+  /** The setting that contains the unit, or the unit itself. */
   unit: string;
   kind: 'body' | 'nutrient' | 'wellness';
   /** The metric of the statistics that shows its trend, if one does. */
@@ -28,7 +28,7 @@ function field(kind: GoalField['kind'], id: string, label: TextKey, unit: string
   return { id, label, unit, kind, trend: metric?.key };
 }
 
-/** Beside its unit a percentage needs no "%" in its name. */
+/** Names without "%", because the unit is shown beside them. */
 const WITHOUT_UNIT: Partial<Record<string, TextKey>> = {
   body_fat: 'wellness_metrics.body_fat_pct',
   body_water: 'wellness_metrics.body_water_pct',
@@ -36,7 +36,7 @@ const WITHOUT_UNIT: Partial<Record<string, TextKey>> = {
 const BODY = BODY_MEASUREMENTS.map(({ id, label, unit }) =>
   field('body', id, WITHOUT_UNIT[id] ?? label, unit),
 );
-/** Energy has one goal, whose name and numbers are those of the person's unit. */
+/** Energy has one goal, so it appears only once, in the person's unit. */
 const nutrients = (energyUnit: string) =>
   NUTRIMENTS.filter(({ category, unit }) => category !== 'energy' || unit === energyUnit).map(
     ({ id, label, unit, category }) =>
@@ -55,42 +55,42 @@ const WELLNESS = [
   field('wellness', 'muscle_mass_kg', 'goals_page.fields.muscle_mass_kg', 'kg'),
 ];
 
-/** Every field there is, in the usual order. */
+/** Returns all fields in the usual order. */
 export const goalFields = (energyUnit: string, withWellness: boolean): GoalField[] => [
   ...BODY,
   ...nutrients(energyUnit),
   ...(withWellness ? WELLNESS : []),
 ];
 
-/** What the goals of a day are held against. */
+/** The values of a day that are compared with the goals. */
 export interface DayValues {
   date: DateKey;
-  /** Of all that was eaten. */
+  /** The nutrition of everything that was eaten. */
   totals: NutritionMap;
-  /** The day's own measurements, then those of days before it, the newest first. */
+  /** This day's measurements, followed by those of earlier days, the newest first. */
   measured: readonly { date: DateKey; body_stats?: BodyStats | null }[];
   readings: Readings;
-  /** What the day's calorie goal is made of. */
+  /** The parts of the day's calorie goal. */
   energy: DayEnergy;
-  /** The calorie goal follows what the person burns instead of a number that they have set. */
+  /** Whether the calorie goal follows what the person burns, instead of a fixed number. */
   isLearnt: boolean;
   units: { energyUnit: string; weightUnit: string; lengthUnit: string };
 }
 
-/** A goal beside the day's value, both as they are shown. */
+/** A goal beside the day's value, both in the form in which they are shown. */
 export interface GoalRow {
   field: GoalField;
   unit: string;
-  /** There is a goal, though it may lack a value for the day. */
+  /** Whether there is a goal. It may have no value for this day. */
   isSet: boolean;
   isMin: boolean;
   value: number | null;
   goal: number | null;
-  /** How much of the goal the value is: a whole percentage, at most 100. */
+  /** How much of the goal was reached, as a whole percentage up to 100. */
   percent: number;
-  /** The value is above a maximum or still below a minimum. */
+  /** Whether the value is above a maximum, or still below a minimum. */
   over: boolean;
-  /** The day of the value, if it isn't from the day shown. */
+  /** The date of the value if it isn't from this day. */
   asOf: DateKey | null;
 }
 
@@ -132,7 +132,7 @@ export function goalRow(field: GoalField, goals: Goals, day: DayValues): GoalRow
     value,
     goal,
     percent: Math.min(100, Math.round(percentOfGoal(value ?? 0, goal))),
-    // Going beyond a wellness goal, such as more steps, is nothing to warn of.
+    // Passing a wellness goal, such as more steps, needs no warning.
     over: kind !== 'wellness' && isMissed,
     asOf: value !== null && date !== day.date ? date : null,
   };

@@ -30,7 +30,7 @@ test('a goal comes back as it was typed', () => {
     ...{ value: '8786', days: sunday('8786') },
   });
   expect(goalToForm(perDay, 'kcal').value).toBe('2100');
-  // What it says for each day shows only with goals that differ.
+  // The values of single days appear only if the goals differ.
   expect(goalToForm({ min: 50, days: Array(7).fill(50) }, null)).toMatchObject({
     value: '50',
     days: sunday(),

@@ -3,7 +3,7 @@ import { goalValueForDate, gramsToPercent, percentToGrams } from './goals';
 import { Nutrition } from './nutrition';
 import type { Goal } from './records';
 
-/** A goal as it is typed. */
+/** A goal while it is edited. */
 export interface GoalForm {
   sharedGoal: boolean;
   isMin: boolean;
@@ -12,10 +12,10 @@ export interface GoalForm {
   showInDiary: boolean;
   showInStats: boolean;
   value: string;
-  /** Sunday first. */
+  /** One value for each weekday. Sunday comes first. */
   days: string[];
 }
-/** Energy is kept in kcal and typed in the person's unit; null for all else. */
+/** The person's unit of energy, because energy is stored in kcal. Null for all other goals. */
 type EnergyUnit = string | null;
 
 const WEEK = 7;
@@ -42,7 +42,7 @@ export function goalToForm(goal: Goal | undefined, energyUnit: EnergyUnit): Goal
   };
 }
 
-/** The goal that was typed. 0 and anything that isn't a number mean that there is none. */
+/** Turns a form into a goal. 0 and anything that isn't a number mean that there is no goal. */
 export function formToGoal({ value, days, ...switches }: GoalForm, energyUnit: EnergyUnit): Goal {
   const read = (text: string) => {
     const typed = parseDecimal(text) || null;
@@ -55,7 +55,7 @@ export function formToGoal({ value, days, ...switches }: GoalForm, energyUnit: E
   return { ...switches, days: values, [isMin ? 'min' : 'max']: single };
 }
 
-/** The same goal in grams instead of percent of the calorie goal, or the other way round. */
+/** Converts a goal from percent of the calorie goal to grams, or back. */
 export function switchPercent(form: GoalForm, calorieGoal: number, kcalPerGram: number): GoalForm {
   const isPercent = !form.isPercent;
   const convert = isPercent ? gramsToPercent : percentToGrams;

@@ -1,7 +1,7 @@
 import { fixedCalorieGoal, KCAL_PER_GRAM, migrateKilojouleGoal, resolveGoalGrams } from './goals';
 import type { Goals, GoalTemplate } from './records';
 
-/** How many goals have a value, that for water among them. */
+/** Counts the goals that have a value, including the water goal. */
 export const countSetGoals = (goals: Goals, waterGoalMl: number | null | undefined): number =>
   Object.values(goals).filter(({ min, max }) => min != null || max != null).length +
   (waterGoalMl && waterGoalMl > 0 ? 1 : 0);
@@ -9,7 +9,7 @@ export const countSetGoals = (goals: Goals, waterGoalMl: number | null | undefin
 export const templateCount = ({ goals, waterGoalMl, goalCount }: GoalTemplate) =>
   goalCount || countSetGoals(goals, waterGoalMl);
 
-/** The goals of today under a name, to come back to. */
+/** Saves today's goals under a name. */
 export const makeTemplate = (
   name: string,
   goals: Goals,
@@ -25,8 +25,8 @@ export const makeTemplate = (
 });
 
 /**
- * The figures by which people recognise a template: its energy in kcal and its macros in grams, where it
- * has them.
+ * Returns the numbers by which people recognise a template:
+ * its energy in kcal and its macros in grams.
  */
 export function templateFigures(template: GoalTemplate): { id: string; value: number }[] {
   const goals = migrateKilojouleGoal(template.goals);

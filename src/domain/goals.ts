@@ -4,7 +4,7 @@ import { NUTRIMENTS } from './nutrients';
 import { Nutrition } from './nutrition';
 import type { DateKey, Goal, Goals } from './records';
 
-/** The nutrients whose goal may be a percentage of the day's energy. */
+/** The energy of the nutrients whose goals can be percentages of the day's energy. */
 export const KCAL_PER_GRAM: Readonly<Record<string, number>> = {
   fat: 9,
   'saturated-fat': 9,
@@ -21,7 +21,7 @@ function read(value: unknown): number | null {
 }
 const single = (goal: Goal) => read(goal.max) ?? read(goal.min);
 
-/** The goal of a day; without a date the one value that stands for all. */
+/** Returns the goal for a day. Without a date it is the value that stands for all days. */
 export function goalValueForDate(goal: Goal | null | undefined, date?: DateKey): number | null {
   if (!goal) return null;
   const perDay = goal.sharedGoal === false && goal.days?.length === 7 && isDateKey(date);
@@ -48,7 +48,7 @@ export function percentToGrams(
     : Math.round((energy * share) / 100 / density);
 }
 
-/** The shortest percentage that gives back the same whole grams. */
+/** Returns the shortest percentage that results in the same whole grams. */
 export function gramsToPercent(
   grams: unknown,
   calories: unknown,
@@ -77,24 +77,24 @@ export function resolveGoalGrams(
   return goal && value !== null ? inGrams(goal, value, calories, kcalPerGram) : null;
 }
 
-/** What a day's calorie goal is made of. */
+/** The parts of a day's calorie goal. */
 export interface DayEnergy {
-  /** What the person set, or what their expenditure makes of it. */
+  /** The energy that the person has chosen, or that follows from what they burn. */
   base: number;
-  /** Exercise that may be eaten on top. */
+  /** Exercise that may be eaten in addition. */
   earned: number;
-  /** The base follows what a watch has measured. */
+  /** Whether the base follows the measurements of a watch. */
   isMeasured: boolean;
 }
 
 const MOVING = new Set(NUTRIMENTS.flatMap(({ id, category }) => (category === 'energy' ? [] : id)));
 
-/** Whether a goal can move with what a watch measures. */
+/** Whether a goal can follow the measurements of a watch. */
 export const canFollowWatch = (id: string) => MOVING.has(id);
 
 /**
- * A nutrient's goal of a day: a percentage turned into grams of the day's energy, and a number that is to
- * follow the watch in the proportion in which the calorie goal does.
+ * Returns the goal of a nutrient for a day. A percentage is converted to grams of the day's energy.
+ * A number that follows the watch changes in proportion to the calorie goal.
  */
 export function nutrientGoal(
   goals: Goals,
@@ -113,25 +113,31 @@ export function nutrientGoal(
   return inGrams(goal, value, base, kcalPerGram);
 }
 
-/** More than a tenth above the calorie goal is too much. */
+/** Whether more than a tenth above the calorie goal was eaten. */
 export const isOverEating = (kcal: number, goal: number) => goal > 0 && kcal > goal * 1.1;
 
-/** What the person set; without a date the one value that stands for all days. */
+/**
+ * Returns the calorie goal that the person has set. Without a date
+ * it is the value that stands for all days.
+ */
 export const fixedCalorieGoal = (goals: Goals, date?: DateKey) =>
   goalValueForDate(goals.calories, date) ?? DEFAULT_CALORIES;
 
-/** A measured or estimated expenditure replaces the fixed goal once it is known. */
+/**
+ * Returns the calorie goal. A measured or estimated expenditure
+ * replaces the fixed goal once it is known.
+ */
 export const effectiveCalorieGoal = (fixed: number, expenditure: number | null, factor: number) =>
   expenditure && expenditure > 0 ? Math.round(expenditure * factor) : fixed;
 
-/** How much of a goal a value is, in percent; 0 without a goal. */
+/** Returns how much of a goal was reached, in percent. Returns 0 if there is no goal. */
 export const percentOfGoal = (value: number, goal: number | null) =>
   goal && goal > 0 ? (value / goal) * 100 : 0;
 
 /** Energy has one goal, in kcal, whichever unit is shown. */
 export const goalStorageKey = (id: string) => (id === 'kilojoules' ? 'calories' : id);
 
-/** Earlier versions kept a goal in kilojoules of its own. */
+/** Converts goals of earlier versions, which had a separate one in kilojoules. */
 export function migrateKilojouleGoal(goals: Goals): Goals {
   const { kilojoules: old, ...others } = goals;
   if (!old) return goals;

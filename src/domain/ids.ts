@@ -1,13 +1,16 @@
 declare const kind: unique symbol;
 type Id<Kind extends string> = number & { readonly [kind]: Kind };
 
-/** A row of the phone's own database. */
+/** The id of a row in the phone's own database. */
 export type LocalId = Id<'local'>;
-/** A row on the server. */
+/** The id of a row on the server. */
 export type ServerId = Id<'server'>;
-/** A row made in a browser without a connection: negative until the server has given its id. */
+/**
+ * The id of a row that a browser has created without a connection. It is negative, and replaced
+ * when the server has given the row an id.
+ */
 export type TempId = Id<'temp'>;
-/** What screens hold: whichever id the backend of this runtime mode lists its rows by. */
+/** The id that screens use. Which of the three it is depends on the backend. */
 export type RowId = LocalId | ServerId | TempId;
 
 export const localId = (id: number) => id as LocalId;

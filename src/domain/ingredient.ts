@@ -7,8 +7,9 @@ import type { FoodDraft, Ingredient, MealDraft } from './records';
 type Pickable = FoodDraft & Partial<Pick<MealDraft, 'items' | 'is_recipe'>>;
 
 /**
- * Makes an ingredient of a food or a meal. A saved meal is stored without an amount, so its ingredients'
- * weight counts. Its id is left out, since in an entry it would mean the food with that number.
+ * Makes an ingredient from a food or a meal. A saved meal has no amount of its own, so
+ * the weight of its ingredients is used. The id of a meal is left out, because in an
+ * entry it would mean the food with that id.
  */
 export function asIngredient<Record extends Pickable>(record: Record): Record {
   if (!record.items?.length || record.is_recipe) return record;
@@ -22,8 +23,8 @@ export function asIngredient<Record extends Pickable>(record: Record): Record {
 }
 
 /**
- * The ingredient of a food that is counted in pieces or slices. It keeps what one weighs, since its meal
- * doesn't keep the food that tells.
+ * Makes an ingredient from a food that is counted in pieces or slices. It stores the weight of one,
+ * because the meal doesn't store the food itself.
  */
 export function weighed<Item extends Ingredient>(item: Item, food: FoodDraft): Item {
   const unit = item.unit || 'g';
@@ -32,7 +33,7 @@ export function weighed<Item extends Ingredient>(item: Item, food: FoodDraft): I
   return { ...item, alt_units: [...(item.alt_units ?? []), { abbr: unit, grams }] };
 }
 
-/** Two portions of 150 g are 300 g of it. */
+/** Turns two portions of 150 g into one of 300 g. */
 export function folded<Item extends Ingredient>(item: Item): Item {
   const quantity = positiveOr(1, item.quantity);
   return {
@@ -45,7 +46,7 @@ export function folded<Item extends Ingredient>(item: Item): Item {
 
 const isPicture = (url: unknown) => typeof url === 'string' && url.startsWith('data:');
 
-/** Without the pictures that are no addresses: they would fill the storage for drafts. */
+/** Leaves out pictures that are stored as text, because they would fill the storage for drafts. */
 export const withoutPictures = (items: readonly Ingredient[]): Ingredient[] =>
   JSON.parse(
     JSON.stringify(items, (field, value) =>

@@ -1,8 +1,8 @@
-/** Where a picture can lie besides its own address, and how that is turned back. */
+/** How to convert the addresses of pictures that are shown on this device. */
 export interface PicturePlaces {
-  /** What stands before "/uploads/" in addresses of the person's own server. */
+  /** The beginnings of addresses on the person's own server, before "/uploads/". */
   own: readonly string[];
-  /** The address whose copy on this device the given one is, or null. */
+  /** Returns the original address of a copy on this device, or null. */
   restoreCopy: (url: string) => string | null;
 }
 
@@ -10,15 +10,18 @@ const CACHE = '/image_cache/';
 const PROXY = '/api/proxy?url=';
 const UPLOAD_NAME = /^\d{10,}-[\da-f]{8,16}\.\w+$/i;
 
-/** A lost copy still names its upload; else nobody can tell whose it was. */
+/**
+ * Returns the address of an upload, given its lost copy.
+ * Pictures from elsewhere can't be found again.
+ */
 function nameOfCopy(url: string): string {
   const name = url.slice(url.lastIndexOf('/') + 1);
   return UPLOAD_NAME.test(name) ? `/uploads/${name}` : '';
 }
 
 /**
- * A picture's address as every device can use it: a path for uploads to the own server, the outside
- * address for all others.
+ * Returns the address of a picture that every device can use: a path if it is on the person's own
+ * server, or else its whole address.
  */
 export function portableImage(url: string, { own, restoreCopy }: PicturePlaces): string {
   const address = restoreCopy(url) ?? (url.includes(CACHE) ? nameOfCopy(url) : url);
@@ -30,11 +33,11 @@ export function portableImage(url: string, { own, restoreCopy }: PicturePlaces):
 
 const ON_PHONE = /[^"\s]*\/uploads\/img_\d{13,}_[\w.]+/g;
 
-/** The pictures in a record that a phone has yet to send: no server knows them by these addresses. */
+/** Returns the pictures in a record that a phone hasn't uploaded yet. */
 export const phonePicturesIn = (record: unknown): string[] => [
   ...new Set((JSON.stringify(record) ?? '').match(ON_PHONE)),
 ];
 
-/** The pictures in a record that its server has, or should have. */
+/** Returns the pictures in a record that its server has, or should have. */
 export const uploadsIn = (record: unknown): string[] =>
   (JSON.stringify(record) ?? '').match(/\/uploads\/[\w.-]+/g) ?? [];

@@ -1,6 +1,6 @@
 const AT_ONCE = 200;
 
-/** So that the next line stands under the one before. */
+/** Indents all lines of a text but the first. */
 const indented = (text: string, margin: string) => text.replaceAll('\n', `\n${margin}`);
 
 function* listParts(rows: readonly unknown[], margin: string): Generator<string> {
@@ -13,8 +13,8 @@ function* listParts(rows: readonly unknown[], margin: string): Generator<string>
 }
 
 /**
- * A list, or an object with long lists, as `JSON.stringify(value, null, 2)` writes it. Ten years of days
- * are a text of many megabytes: it is made as it is written.
+ * Writes a list, or an object with long lists, like `JSON.stringify(value, null, 2)`, but in parts,
+ * because ten years of days would be a text of many megabytes.
  */
 export function* jsonParts(value: readonly unknown[] | object): Generator<string> {
   if (Array.isArray(value)) return yield* listParts(value, '');

@@ -4,7 +4,7 @@ import { NUTRIMENTS } from './nutrients';
 import { Nutrition } from './nutrition';
 import { unitBasis } from './units';
 
-/* A food's values, read by a language model from the label on its packet. */
+/* Reads nutrition values from a photo of a label, with a language model. */
 
 export const LABEL_SYSTEM = 'You are a nutrition label parser. Return JSON only.';
 
@@ -26,7 +26,10 @@ No commentary, no markdown — JSON only.`;
 
 type Label = Record<string, unknown>;
 
-/** The object in an answer, whatever words a model puts around it; null when there is none. */
+/**
+ * Returns the object in a model's answer, even if there are words
+ * around it. Returns null if there is none.
+ */
 export function readLabel(reply: string): Label | null {
   const plain = reply.replace(/^\s*```(?:json)?\s*/i, '').replace(/\s*```\s*$/, '');
   for (const text of [plain, plain.slice(plain.indexOf('{'), plain.lastIndexOf('}') + 1)])
@@ -34,7 +37,7 @@ export function readLabel(reply: string): Label | null {
       const label: unknown = JSON.parse(text);
       return typeof label === 'object' && !Array.isArray(label) ? (label as Label | null) : null;
     } catch {
-      // Words stand around it, or it is none.
+      // The text isn't JSON as a whole.
     }
   return null;
 }
@@ -52,7 +55,10 @@ function valuesIn(label: Label): Map<string, number> {
 
 const PAIR = { sodium: 'salt', salt: 'sodium' };
 
-/** What the label says takes the place of what stood in the form when it was photographed. */
+/**
+ * Fills in the form with the values of the label. Fields that
+ * were changed since the photo was taken stay.
+ */
 export function applyLabel(form: FoodForm, label: Label, photographed = form): FoodForm {
   const next = { ...form, values: { ...form.values }, derived: { ...form.derived } };
   for (const field of ['name', 'brand'] as const)
@@ -74,7 +80,7 @@ export function applyLabel(form: FoodForm, label: Label, photographed = form): F
     if (form.values[id] !== photographed.values[id]) continue;
     const other = PAIR[id as keyof typeof PAIR];
     if (other && !values.has(other)) {
-      // The old value had been worked out from the one that the label replaces now.
+      // The old value was computed from the one that is being replaced.
       if (next.derived[other]) delete next.values[other];
       Object.assign(next, typeNutrient(next, id, numberText(amount)));
     } else {

@@ -3,7 +3,7 @@ import { mealWeight } from './meal-weight';
 import type { MealDraft, Source } from './records';
 import { storedMoment } from './time-of-day';
 
-/** The number that a recipe has at the app that it came from; null where nothing leads back to it. */
+/** Returns the recipe's id in the app that it was imported from, or null. */
 export const sourceNumber = ({ source_app, source_external_id }: Source): string | null =>
   (source_app === 'panvelo' && /^recipe:(\d+)$/.exec(source_external_id ?? '')?.[1]) || null;
 
@@ -12,13 +12,14 @@ const millis = (time: string | undefined) => Date.parse(storedMoment(time) ?? ''
 export const isNewer = (theirs: string | undefined, ours: string | undefined): boolean =>
   millis(theirs) > millis(ours);
 
-/** The address, if it is one of a page: a script may be written as an address too. */
+/** Returns the address if it belongs to a web page, because an address can also be a script. */
 export const pageOf = (address: string | null | undefined): string | null =>
   address && URL.canParse(address) && /^https?:$/.test(new URL(address).protocol) ? address : null;
 
 /**
- * What is typed, with the newest of the source over it. `recipe.nutrition` is that of the whole dish. Its
- * weight, which somebody may have put on the scales, holds for as long as its ingredients weigh the same.
+ * Updates a recipe that is being edited with the newest version from its source. `recipe.nutrition`
+ * is that of the whole dish. Its weight stays if the ingredients weigh the same as before, because
+ * somebody may have weighed the dish.
  */
 export const refreshed = (form: MealForm, recipe: MealDraft): MealForm => ({
   ...form,

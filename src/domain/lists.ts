@@ -1,4 +1,7 @@
-/** A list as a person has put it: what their order names comes first, all else follows as it stood. */
+/**
+ * Sorts a list as the person has chosen. Elements that their order
+ * doesn't contain follow in the usual order.
+ */
 export function inStoredOrder<One>(
   list: readonly One[],
   order: readonly string[],
@@ -16,6 +19,6 @@ export const moved = <One>(list: readonly One[], from: number, to: number): One[
   return rest.toSpliced(to, 0, list[from]!);
 };
 
-/** Takes an element out of a list, or adds it at the end if it wasn't there. */
+/** Removes an element from a list, or adds it at the end if it isn't there. */
 export const toggled = <One>(list: readonly One[], one: One): One[] =>
   list.includes(one) ? list.filter((other) => other !== one) : [...list, one];

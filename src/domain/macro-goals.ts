@@ -2,7 +2,7 @@ import { fixedCalorieGoal, KCAL_PER_GRAM, percentToGrams } from './goals';
 import type { Goal, Goals } from './records';
 import type { Sentence, TextKey } from './text-key';
 
-/** Percent of the energy. */
+/** In percent of the energy. */
 interface MacroSplit {
   protein: number;
   carbs: number;
@@ -21,7 +21,7 @@ export const MACRO_PRESETS: readonly MacroPreset[] = [
 
 const TOLERANCE = 2;
 
-/** The name of the preset that a split comes from, more or less; null without any goals. */
+/** Returns the name of the preset that is closest to a split, or null if there are no goals. */
 export function matchedPreset(split: MacroSplit): TextKey | null {
   const parts = ['protein', 'carbs', 'fat'] as const;
   if (parts.every((part) => !split[part])) return null;
@@ -31,7 +31,7 @@ export function matchedPreset(split: MacroSplit): TextKey | null {
   return preset?.label ?? 'goals_page.macros.custom';
 }
 
-/** The goals with the three macros as a preset has them, in grams of the energy that the person has set. */
+/** Sets the goals of the three macros from a preset, in grams for the person's fixed calorie goal. */
 export function withMacroPreset(goals: Goals, { protein, carbs, fat }: MacroSplit): Goals {
   const calories = fixedCalorieGoal(goals);
   const goalOf = (id: string, percent: number): Goal => {
@@ -61,7 +61,7 @@ export interface GoalNote {
 const LEAST = 1200;
 const MOST = 5000;
 
-/** What is odd about a day's calorie goal, and about the energy of the macro goals beside it. */
+/** Returns what is unusual about a calorie goal, and about the energy of the macro goals beside it. */
 export function goalNotes(calorieGoal: number, macroEnergy: number): GoalNote[] {
   const notes: GoalNote[] = [];
   const note = (level: GoalNote['level'], key: TextKey, values: Record<string, number> = {}) => {

@@ -5,13 +5,13 @@ import { hasPositiveValue } from './nutrients';
 import { Nutrition, scaleNutrition } from './nutrition';
 import type { Ingredient, MealDraft, NutritionMap, Source } from './records';
 
-/** What the source of a recipe says that so many servings of it hold. */
+/** The nutrition that the source of a recipe states, and for how many servings. */
 export interface Stated {
   nutrition: NutritionMap;
   servings: number;
 }
 
-/** A meal or a recipe as it is typed: its numbers are text still. */
+/** A meal or a recipe while it is edited. Its numbers are typed texts. */
 export interface MealForm {
   name: string;
   notes: string;
@@ -20,7 +20,7 @@ export interface MealForm {
   categories: string[];
   items: Ingredient[];
   isRecipe: boolean;
-  /** Of the whole dish; an empty one is that of the ingredients. */
+  /** The weight of the whole dish. If it is empty, the sum of the ingredients counts. */
   weight: string;
   unit: string;
   servings: string;
@@ -32,7 +32,7 @@ export interface MealForm {
   source: Source;
 }
 
-/** A whole number; null where none is typed. */
+/** Returns the typed number of servings, or null. */
 export function servingsOf(text: string): number | null {
   const number = parseInt(text.trim(), 10);
   return Number.isNaN(number) ? null : Math.max(1, number);
@@ -41,7 +41,10 @@ export function servingsOf(text: string): number | null {
 export const stated = (nutrition: NutritionMap = {}, servings = 1): Stated | null =>
   Object.values(nutrition).some(hasPositiveValue) ? { nutrition, servings } : null;
 
-/** A record that isn't in the catalogue yet comes from elsewhere, with the values of the whole dish. */
+/**
+ * Returns the nutrition that a recipe's source has stated. If the record isn't in the catalogue
+ * yet, it is that of the whole dish.
+ */
 const statedOf = ({ id, source_app, nutrition }: Partial<MealDraft>, servings: number) =>
   source_app ? stated(nutrition, id ? servings : 1) : null;
 
@@ -65,7 +68,10 @@ export function formOfMeal(meal: Partial<MealDraft>, isRecipe: boolean): MealFor
   };
 }
 
-/** Other ingredients weigh something else, and what was stated of the dish no longer holds. */
+/**
+ * Returns the changes when a dish gets other ingredients: another weight,
+ * and the stated nutrition no longer counts.
+ */
 export function cookedFrom(items: Ingredient[], { isRecipe }: MealForm): Partial<MealForm> {
   const weight = mealWeight(items);
   return {
@@ -75,13 +81,13 @@ export function cookedFrom(items: Ingredient[], { isRecipe }: MealForm): Partial
   };
 }
 
-/** All of it, whatever it is divided into. */
+/** Returns the nutrition of the whole dish. */
 export const totalsOf = ({ stated, items }: MealForm): NutritionMap =>
   stated
     ? scaleNutrition(stated.nutrition, stated.servings)
     : Nutrition.sum(items.map(Nutrition.calculate));
 
-/** One serving of a recipe. */
+/** Returns the nutrition of one serving. */
 export function servingOf(form: MealForm) {
   const servings = servingsOf(form.servings);
   const parts = servings ?? 1;
@@ -98,8 +104,8 @@ export function servingOf(form: MealForm) {
 }
 
 /**
- * One serving by weight. A weight that nobody has retyped keeps its stored decimals, which the field had
- * rounded.
+ * Returns the weight of one serving. If nobody has changed the weight, it keeps its stored
+ * decimals, because the field shows fewer.
  */
 function servingFor(form: MealForm, meal: Partial<MealDraft>) {
   const { weight, servings } = formOfMeal(meal, true);
@@ -107,7 +113,7 @@ function servingFor(form: MealForm, meal: Partial<MealDraft>) {
   return { ...servingOf(form), ...(isSame && { portion: meal.portion }) };
 }
 
-/** The record of a form. What the form knows nothing of comes from the one that it was made from. */
+/** Turns a form into a meal. Fields that the form doesn't have come from the original record. */
 export function mealOf(form: MealForm, meal: Partial<MealDraft> = {}): MealDraft {
   const { name, notes, imgUrl, categories, items, isRecipe, source } = form;
   return {
@@ -115,7 +121,8 @@ export function mealOf(form: MealForm, meal: Partial<MealDraft> = {}): MealDraft
     ...{ notes, imgUrl, items, ...source },
     name: name.trim(),
     favorite: form.favorite ? 1 : 0,
-    // Without known categories the field is left out: an empty list would delete them on other devices.
+    // If no categories are known, the field is left out, because an empty
+    // list would delete them on other devices.
     ...((categories.length || meal.categories) && { categories }),
     is_recipe: isRecipe,
     ...(isRecipe ? servingFor(form, meal) : { nutrition: totalsOf(form) }),

@@ -2,19 +2,19 @@
 export interface MealRow {
   id: number;
   text: string;
-  /** The name as it is kept; null while there is none, the row being new or blank. */
+  /** The stored name. Null if the row is new or empty. */
   kept: string | null;
 }
 
 const isName = (text: string) => !!text.trim();
 
-/** Has an empty row at the end, and no other. */
+/** Makes sure that there is one empty row, at the end. */
 export const withNewMeal = (rows: readonly MealRow[]): MealRow[] => [
   ...rows.filter(({ text }) => isName(text)),
   { id: Math.max(0, ...rows.map(({ id }) => id)) + 1, text: '', kept: null },
 ];
 
-/** The names to keep, and the rows as they are then. Where no row has a name all stays as it was. */
+/** Returns the names to store, and the rows after that. If no row has a name, nothing changes. */
 export function keepNames(rows: readonly MealRow[]): { names: string[]; rows: MealRow[] } {
   const names = rows.map(({ text }) => text).filter(isName);
   const after = rows.map((row) => ({ ...row, kept: isName(row.text) ? row.text : null }));
@@ -22,14 +22,14 @@ export function keepNames(rows: readonly MealRow[]): { names: string[]; rows: Me
 }
 
 /**
- * The rows of the names as they are kept now: another device may have changed them. What is being
- * typed stays, in the row of the name that it changes.
+ * Updates the rows when the stored names have changed, for example on another device. Text that is
+ * being typed stays in the row of its name.
  */
 export function followNames(rows: readonly MealRow[], names: readonly string[]): MealRow[] {
   const before = rows.filter(({ kept }) => kept !== null);
   const free = new Set(before);
   const take = (row: MealRow | undefined) => (row && free.delete(row) ? row : undefined);
-  // A name is the same where it stood, else wherever it went, else it has a new text.
+  // Names are matched by their place first, then anywhere in the list. The rest are renamed.
   const found = names.map((name, place) =>
     before[place]?.kept === name ? take(before[place]) : undefined,
   );

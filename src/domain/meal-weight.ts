@@ -13,7 +13,10 @@ const GRAMS: Record<string, number> = {
   piece: 100,
   serving: 100,
 };
-/** Units are written small; any other writing is a word of the person's own. */
+/**
+ * Returns the weight of a standard unit. Units are written in lower
+ * case; anything else is the person's own word.
+ */
 const known = (unit: string) => (unit === unit.toLowerCase() ? unitGrams(unit) : null);
 
 function gramsOf(item: Ingredient): number {
@@ -22,6 +25,6 @@ function gramsOf(item: Ingredient): number {
   return portionOf(item, 0) * positiveOr(1, quantity) * one;
 }
 
-/** What is in a meal, in whole grams. */
+/** Returns the weight of a meal in whole grams. */
 export const mealWeight = (items: readonly Ingredient[]): number =>
   Math.round(items.reduce((total, item) => total + gramsOf(item), 0));

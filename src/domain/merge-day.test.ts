@@ -6,7 +6,7 @@ import type { DiaryItem } from './records';
 const blank = noChange();
 const merged = (changes: DayVersion[]) => changes.reduce(mergeDay, blank);
 
-/** Entries as sets: their places follow their arrival. */
+/** Sorts the entries, because their order depends on which arrived first. */
 function content(day: DayVersion) {
   const sorted = <Entry extends { uuid: string }>(entries: Entry[]) =>
     entries.toSorted((a, b) => a.uuid.localeCompare(b.uuid));
@@ -21,7 +21,7 @@ function content(day: DayVersion) {
   };
 }
 
-// Few of everything, so that edits meet.
+// There are only a few different values, so that edits often concern the same entry.
 const uuid = fc.constantFrom('a', 'b', 'c', 'd');
 const time = fc.integer({ min: 10, max: 14 }).map((hour) => `2026-03-05T${hour}:00:00.000Z`);
 const maybeTime = fc.option(time, { nil: undefined });

@@ -7,17 +7,17 @@ import {
   type ListEntry,
 } from './records';
 
-/** A day, or one change of it: both merge alike. */
+/** A day, or one change of it. Both are merged in the same way. */
 export interface DayVersion extends DayLists, Omit<DayFields, 'notes'> {
-  /** When each body stat was written; one without a time is older than all that have one. */
+  /** When each measurement was written. One without a time counts as the oldest. */
   body_stats_at?: Record<string, string>;
-  /** Absent when this version says nothing about the notes. */
+  /** Missing if this version says nothing about the notes. */
   notes?: string | null;
   notes_updated_at?: string | null;
   deleted_uuids: DeletedUuids;
 }
 
-/** To begin a change with: it says nothing yet. */
+/** Returns a change that changes nothing, to be filled in. */
 export const noChange = (): DayVersion => ({
   ...makeLists(() => []),
   body_stats: {},
@@ -26,17 +26,23 @@ export const noChange = (): DayVersion => ({
 
 const moment = (time?: string | null) => (time && Date.parse(time)) || 0;
 
-/** An edited entry is newer than an unedited one, whatever the clock said when it was added. */
+/**
+ * Compares two versions of an entry. An edited one is newer than one that was never edited,
+ * whatever the clocks said.
+ */
 const later = (a: ListEntry, b: ListEntry) =>
   moment(a.updatedAt) - moment(b.updatedAt) || moment(a.addedAt) - moment(b.addedAt);
 
-/** A moment right after the given one. For an entry that nobody has edited it is the earliest of all. */
+/**
+ * Returns a time right after the given one. For an entry that
+ * was never edited it is the earliest of all.
+ */
 export const justAfter = (time?: string): string => {
   const next = new Date(moment(time) + 1).toISOString();
   return time?.endsWith('Z') ? next : next.replace('Z', '+00:00');
 };
 
-/** Decides between two versions with the same time. All devices must choose the same one. */
+/** Decides between two versions with the same time, in the same way on all devices. */
 const greater = (a: unknown, b: unknown) =>
   JSON.stringify(a ?? null) > JSON.stringify(b ?? null) ? 1 : -1;
 
@@ -83,7 +89,10 @@ function mergeNotes(a: DayVersion, b: DayVersion) {
 type Note = string | null | undefined;
 const holds = (one: string, other: string) => `\n${one}\n`.includes(`\n${other}\n`);
 
-/** Two notes that know nothing of each other, one below the other. To join them again changes nothing. */
+/**
+ * Joins two notes that were written independently, one below the
+ * other. Joining them again changes nothing.
+ */
 export function bothNotes(first: Note, second: Note): string | null {
   if (!first || !second) return first || second || null;
   if (holds(first, second)) return first;
@@ -91,8 +100,8 @@ export function bothNotes(first: Note, second: Note): string | null {
 }
 
 /**
- * Two versions of a day made one. Neither the order in which versions arrive nor how often they do
- * changes what a day holds in the end, so devices that have heard the same changes agree.
+ * Merges two versions of a day. The result doesn't depend on the order in which versions arrive, or
+ * on how often they do. So devices that have received the same changes agree.
  */
 export function mergeDay(a: DayVersion, b: DayVersion): DayVersion {
   const deleted_uuids = eachList((list) => union(a.deleted_uuids[list], b.deleted_uuids[list]));

@@ -2,11 +2,11 @@ import type { Ingredient } from './records';
 
 type Numbered = Partial<Pick<Ingredient, 'id' | 'server_id' | 'food_server_id'>>;
 
-/** Every number that a record goes by. */
+/** Returns all ids that a record has. */
 export const itemIds = ({ id, server_id, food_server_id }: Numbered): number[] =>
   [id, server_id, food_server_id].filter((one) => typeof one === 'number');
 
-/** The names of those ingredients that are in none of the lists any more. */
+/** Returns the names of ingredients that are in none of the lists any more. */
 export function missingItemNames(
   items: readonly Ingredient[] | null | undefined,
   lists: readonly (readonly Numbered[] | null | undefined)[],

@@ -2,22 +2,25 @@ import { inStoredOrder } from './lists';
 import { DEFAULT_NUTRIMENT_IDS, NUTRIMENTS } from './nutrients';
 import type { NutrientDef } from './records';
 
-/** How a person wants nutrients listed: their settings. */
+/** The settings for the list of nutrients. */
 export interface NutrientChoice {
-  /** Of the built-in ones; null stands for the usual, an empty list for none. */
+  /** The chosen built-in nutrients. Null means the usual ones, and an empty list none. */
   visible: readonly string[] | null;
   custom: readonly NutrientDef[];
   order: readonly string[];
 }
 
-/** The nutrients a person wants to see, or all there are, in their order. Their own are always among them. */
+/**
+ * Returns the nutrients that a person wants to see, or all of them, in the person's order. Their
+ * own nutrients are always included.
+ */
 export function listNutrients({ visible, custom, order }: NutrientChoice, all = false) {
   const shown = visible ?? DEFAULT_NUTRIMENT_IDS;
   const listed = [...NUTRIMENTS.filter(({ id }) => all || shown.includes(id)), ...custom];
   return inStoredOrder(listed, order, ({ id }) => id);
 }
 
-/** A person's own nutrients and a new one, unless they have it. Its id is made from its name. */
+/** Adds a nutrient to the person's own, unless it is there already. Its id is made from its name. */
 export function addNutrient(
   custom: readonly NutrientDef[],
   label: string,

@@ -3,7 +3,7 @@ import type { TextKey } from './text-key';
 
 export interface BuiltInNutrient extends NutrientDef {
   label: TextKey;
-  /** What files call it, in every language. */
+  /** Its name in exported files, in every language. */
   english: string;
 }
 
@@ -73,7 +73,7 @@ export const DEFAULT_NUTRIMENT_IDS: readonly string[] = NUTRIMENTS.filter((one) 
 
 export const hasPositiveValue = (value: unknown) => Number(value) > 0;
 
-/** Whole percent of the daily value, or null for nutrients without one. */
+/** Returns the whole percentage of the daily value, or null for nutrients without one. */
 export function percentDailyValue(
   nutrient: Pick<NutrientDef, 'dv'> | null | undefined,
   amount: number | string | null | undefined,
@@ -82,7 +82,7 @@ export function percentDailyValue(
   return nutrient?.dv && Number.isFinite(given) ? Math.round((given / nutrient.dv) * 100) : null;
 }
 
-/** Whether a value was worked out: salt from sodium, or sodium from salt. */
+/** Whether a value was computed: salt from sodium, or sodium from salt. */
 export const isDerivedNutrient = (nutrition: NutritionMap | null | undefined, id: string) =>
   !!nutrition?._derived?.[id];
 

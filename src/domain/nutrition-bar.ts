@@ -11,20 +11,20 @@ import type { DateKey, Goals, NutritionMap } from './records';
 
 /** A nutrient of the day beside its goal. */
 export interface NutritionBarRow extends BuiltInNutrient {
-  /** Eaten so far. */
+  /** How much was eaten so far. */
   cur: number;
-  /** Left to eat; null without a target. */
+  /** How much may still be eaten; null without a goal. */
   rem: number | null;
   tgt: number | null;
-  /** Of the target, at most 100. */
+  /** In percent of the goal, at most 100. */
   pct: number;
-  /** More was eaten than a goal allows that is a maximum. */
+  /** Whether more was eaten than a maximum allows. */
   over: boolean;
 }
 
 const MOST = 8;
 
-/** The nutrients with a goal that the diary shows. */
+/** Returns the nutrients with a goal that the diary shows. */
 export function nutritionBar(
   totals: NutritionMap,
   goals: Goals,

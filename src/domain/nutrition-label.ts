@@ -9,22 +9,22 @@ import {
 import type { NutrientDef, NutritionMap } from './records';
 import type { Sentence } from './text-key';
 
-/** A line of a nutrition label like those on packets. */
+/** A line of a nutrition label, as it appears on packages. */
 export interface LabelRow {
   id: string;
   name: Sentence;
-  /** "10g"; none where the name says it. */
+  /** The amount, such as "10g". Empty if the name contains it. */
   amount: string;
-  /** The share of the daily value: "13%". */
+  /** The share of the daily value, such as "13%". */
   percent: string;
-  /** How deep it lies under another nutrient. */
+  /** How far the line is indented under another nutrient. */
   level: number;
   isBold: boolean;
-  /** What it was worked out from. */
+  /** The nutrient that the value was computed from. */
   derivedFrom?: 'salt' | 'sodium';
 }
 export interface NutritionLabel {
-  /** kcal */
+  /** In kcal. */
   calories: number | null;
   main: LabelRow[];
   /** Vitamins and minerals. */
@@ -62,8 +62,8 @@ function rowOf(nutrient: BuiltInNutrient, nutrition: NutritionMap, write: Write)
 }
 
 /**
- * What a label says of one serving; null without any nutrition. Where `wanted` is empty, the usual
- * nutrients are shown.
+ * Returns the nutrition label for one serving, or null if there is no nutrition. If `wanted` is
+ * empty, the usual nutrients are shown.
  */
 export function nutritionLabel(
   nutrition: NutritionMap | null | undefined,

@@ -13,22 +13,25 @@ export interface Nourishing {
 const SODIUM_MG_PER_SALT_G = 400;
 const KJ_PER_KCAL = 4.184;
 
-/** The values without `_derived`, which is no nutrient. */
+/** Returns the keys of all values except `_derived`, which isn't a nutrient. */
 const nutrientsOf = (nutrition: NutritionMap) =>
   Object.keys(nutrition).filter((id) => id !== '_derived');
 
 const multiply = (nutrition: NutritionMap, factor: number): NutritionMap =>
   Object.fromEntries(nutrientsOf(nutrition).map((id) => [id, toNumber(nutrition[id]) * factor]));
 
-/** The same nutrition for another amount. */
+/** Returns the nutrition for another amount. */
 export function scaleNutrition(nutrition: NutritionMap, factor: number): NutritionMap {
   const scaled = multiply(nutrition, factor);
   if (nutrition._derived) scaled._derived = nutrition._derived;
   return scaled;
 }
 
-/** Completes, in place, salt from sodium or sodium from salt where one of them is missing. */
-function deriveSodiumSalt<Given>(nutrition: Given): Given {
+/**
+ * Computes salt from sodium, or sodium from salt, if one of
+ * them is missing. Changes the given object.
+ */
+function deriveSodiumSalt<Values>(nutrition: Values): Values {
   if (typeof nutrition !== 'object' || !nutrition) return nutrition;
   const map = nutrition as NutritionMap;
   const sodium = hasPositiveValue(map.sodium);
@@ -39,7 +42,7 @@ function deriveSodiumSalt<Given>(nutrition: Given): Given {
   return nutrition;
 }
 
-/** The nutrition of one portion. Entries of early versions carry the values themselves. */
+/** Returns the nutrition of one portion. Entries of early versions have the values directly on them. */
 export function portionNutrition(item: Nourishing): NutritionMap {
   if (item.nutrition && Object.keys(item.nutrition).length) return item.nutrition;
   const flat = item as Record<string, unknown>;
@@ -50,7 +53,7 @@ export function portionNutrition(item: Nourishing): NutritionMap {
   return result;
 }
 
-/** The nutrition of the whole item; that of a split recipe is the sum of its ingredients. */
+/** Returns the nutrition of a whole item. For a split recipe it is the sum of the ingredients. */
 function calculate(item: Nourishing | null | undefined): NutritionMap {
   if (!item) return {};
   if (item._splitItems?.length) return sum(item._splitItems.map(calculate));
@@ -66,7 +69,10 @@ function sum(maps: readonly (NutritionMap | null | undefined)[]): NutritionMap {
   return total;
 }
 
-/** Whole percentages of the energy that the three hold; they add up to 100. */
+/**
+ * Returns the share of the energy that comes from each macro,
+ * in whole percentages that add up to 100.
+ */
 function macroPercents(total: NutritionMap | null | undefined) {
   const energy = (id: string, kcal: number) => toNumber(total?.[id]) * kcal;
   const [fat, carbs, protein] = wholePercents([
@@ -80,7 +86,7 @@ function macroPercents(total: NutritionMap | null | undefined) {
 const kcalToKj = (kcal: number | string) => toNumber(kcal) * KJ_PER_KCAL;
 const kjToKcal = (kj: number | string) => toNumber(kj) / KJ_PER_KCAL;
 
-/** Energy as it is shown: a whole number in the person's unit. */
+/** Returns energy as a whole number in the person's unit. */
 function displayEnergy(kcal: number | string | undefined, unit: string) {
   return unit === 'kJ'
     ? { value: Math.round(kcalToKj(kcal ?? 0)), unit: 'kJ' as const }
@@ -95,7 +101,7 @@ const ACTIVITY: Record<string, number> = {
   very_active: 1.9,
 };
 
-/** What a body uses in a day, in whole kcal, after Mifflin and St Jeor. */
+/** Returns the energy that a body uses in a day, in whole kcal, by the formula of Mifflin and St Jeor. */
 function calculateTDEE(person: {
   gender?: unknown;
   age?: unknown;
@@ -117,13 +123,16 @@ const getVisible = (custom: readonly NutrientDef[], hidden: readonly string[]) =
 const getById = (id: string, custom: readonly NutrientDef[]) =>
   getAll(custom).find((one) => one.id === id) ?? null;
 
-/** With one decimal below 10 and none above, unless told otherwise. */
+/** Formats a number with one decimal below 10 and none above, unless `decimals` is given. */
 function format(value: unknown, decimals?: number): string {
   const number = toNumber(value);
   return number.toFixed(decimals ?? (number < 10 ? 1 : 0));
 }
 
-/** The calculator. `custom` stands for the person's own nutrients, the setting `customNutriments`. */
+/**
+ * All calculations with nutrition. `custom` is the setting `customNutriments`,
+ * which contains the person's own nutrients.
+ */
 export const Nutrition = {
   deriveSodiumSalt,
   SODIUM_MG_PER_SALT_G,

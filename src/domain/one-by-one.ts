@@ -1,4 +1,7 @@
-/** A queue: work that it is given begins when all before it has ended, however that went. */
+/**
+ * Returns a queue. Work that is passed to it begins when all earlier
+ * work has ended, even if that has failed.
+ */
 export function oneByOne() {
   let last: Promise<unknown> = Promise.resolve();
   return <Result>(work: () => Result | Promise<Result>): Promise<Result> => {

@@ -3,7 +3,7 @@ import { findSameBarcode } from './food-form';
 import { scaleNutrition } from './nutrition';
 import type { Food, FoodDraft, Ingredient, Meal, MealDraft, Source } from './records';
 
-/** Grams in one; nothing else is known to weigh anything. */
+/** The units that have a known weight, in grams. */
 const WEIGHS: Record<string, number> = {
   g: 1,
   gram: 1,
@@ -15,7 +15,10 @@ const WEIGHS: Record<string, number> = {
 const weightOf = ({ portion, unit, quantity }: Ingredient) =>
   toNumber(portion) * positiveOr(1, quantity) * (WEIGHS[(unit ?? '').toLowerCase()] ?? 0);
 
-/** A recipe as it is kept: one serving, by its weight. `nutrition` was that of the whole dish. */
+/**
+ * Returns an imported recipe as it is stored: as one serving, by its weight. Before, `nutrition`
+ * was that of the whole dish.
+ */
 export function importedRecipe(recipe: MealDraft): MealDraft {
   const total = Math.round(recipe.items.reduce((sum, item) => sum + weightOf(item), 0)) || 100;
   const servings = Math.max(1, positiveOr(1, recipe.servings));
@@ -34,20 +37,20 @@ const isFrom = (one: Source, other: Source) =>
   one.source_app === other.source_app &&
   one.source_external_id === other.source_external_id;
 
-export type Place<Kept> = { known: Kept } | { sameBarcode: Kept } | null;
+export type Place<Own> = { known: Own } | { sameBarcode: Own } | null;
 
-/** Where something that is listed elsewhere stands in the person's own list, if it does. */
-export function placeOf<Kept extends Food | Meal>(
+/** Finds out whether the person has a listed record already. */
+export function placeOf<Own extends Food | Meal>(
   record: FoodDraft | MealDraft,
-  own: readonly Kept[],
-): Place<Kept> {
+  own: readonly Own[],
+): Place<Own> {
   const known = own.find((one) => isFrom(one, record));
   if (known) return { known };
   const sameBarcode = findSameBarcode(own, record);
   return sameBarcode ? { sameBarcode } : null;
 }
 
-/** The new version of a known record; what the person made of it stays. */
+/** Returns the new version of a known record. What the person has changed about it stays. */
 export const renewed = <Draft extends FoodDraft | MealDraft>(
   { favorite, categories, notes, visibility }: Food | Meal,
   record: Draft,

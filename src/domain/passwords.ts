@@ -8,20 +8,20 @@ const RULES: readonly [isMet: RegExp, lack: TextKey][] = [
   [/[^a-zA-Z0-9]/, 'server.password_no_special'],
 ];
 
-/** What a new password lacks first; null when it lacks nothing. */
+/** Returns the first rule that a new password breaks, or null. */
 export const passwordProblem = (password?: string | null): TextKey | null =>
   RULES.find(([isMet]) => !isMet.test(password ?? ''))?.[1] ?? null;
 
-/** The same in words. */
+/** Does the same, but returns the message. */
 export function validatePassword(password: string | null | undefined, say: Say): string | null {
   const problem = passwordProblem(password);
   return problem && say(problem);
 }
 
 export interface PasswordStrength {
-  /** 0 to 4. */
+  /** From 0 to 4. */
   score: number;
-  /** Missing while nothing is typed. */
+  /** Missing if nothing was typed yet. */
   label?: TextKey;
 }
 

@@ -1,6 +1,6 @@
 import type { Source } from './records';
 
-/** A food or a meal that is not in the catalogue yet, from whichever source. */
+/** A food or a meal from any source that isn't in the catalogue yet. */
 export interface Picked extends Source {
   name?: string | null;
   brand?: string | null;
@@ -8,7 +8,7 @@ export interface Picked extends Source {
   _mealieSlug?: string | null;
 }
 
-/** What tells one such item from another; null when nothing does. */
+/** Returns what identifies such an item, or null. */
 export function pickIdentity(item: Picked | null | undefined): string | null {
   if (typeof item !== 'object' || !item) return null;
   const { source_app, source_external_id, _mealieSlug, barcode } = item;

@@ -1,7 +1,10 @@
-/** How many of a file's first bytes `pictureKind` needs. */
+/** How many of the first bytes of a file `pictureKind` needs. */
 export const HEAD = 16;
 
-/** What a picture is, by its first bytes, a sign for each: names and types can say anything. */
+/**
+ * Returns the type of a picture, judged by its first bytes because names and types can be wrong.
+ * Each character of `head` is one byte.
+ */
 export function pictureKind(head: string): string | undefined {
   if (head.startsWith('\xff\xd8\xff')) return 'jpg';
   if (head.startsWith('\x89PNG\r\n\x1a\n')) return 'png';

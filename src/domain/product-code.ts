@@ -1,4 +1,7 @@
-/** Small American packets leave out the zeros of their number (UPC-E), and say in its last digit where. */
+/**
+ * Restores the zeros that small American packages leave out of their barcode (UPC-E). Its last
+ * digit says where they belong.
+ */
 function withZeros(short: string): string {
   const [system, a, b, c, d, e, last, check] = [...short];
   const at = Number(last);
@@ -9,14 +12,11 @@ function withZeros(short: string): string {
   return `${system}${number}${check}`;
 }
 
-/**
- * A scanned barcode as shops and databases know it, whoever read it: American ones have a zero
- * before them.
- */
+/** Returns a scanned barcode in the form that databases use. American ones get a zero in front. */
 export function productCode(scanned: string, isUpcE = false): string {
   const code = isUpcE && /^\d{8}$/.test(scanned) ? withZeros(scanned) : scanned;
   return /^\d{12}$/.test(code) ? `0${code}` : code;
 }
 
-/** Whether a food's barcode is one that stands on packets. Foods of other databases have their number there. */
+/** Whether a food's barcode is one from a package. Foods of other databases have their id there. */
 export const isProductCode = (barcode: string) => /^\d+$/.test(barcode.trim());

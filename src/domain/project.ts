@@ -1,6 +1,6 @@
 /**
- * Where this project is found. Until it has a repository, and pages of its own elsewhere, they are
- * names that nobody can take.
+ * Where this project can be found. As long as it has no repository, these are example addresses
+ * that nobody can register.
  */
 export const projectPages = (repository: string) => {
   const source = repository ? `https://github.com/${repository}` : 'https://source.example.com/';

@@ -1,7 +1,7 @@
 import { SaidError, type TextKey } from './text-key';
 
-/** What a person has to say of each push service. */
-export interface PushSettings {
+/** The settings of the push services. */
+export interface PushServiceSettings {
   appriseUrl: string;
   appriseTag: string;
   gotifyUrl: string;
@@ -10,16 +10,16 @@ export interface PushSettings {
   ntfyTopic: string;
   ntfyToken: string;
 }
-export type PushField = keyof PushSettings;
+export type PushServiceField = keyof PushServiceSettings;
 export type PushServiceId = 'apprise' | 'gotify' | 'ntfy';
 
 export interface PushMessage {
   title: string;
   message: string;
-  /** 0 to 10. */
+  /** From 0 to 10. */
   priority: number;
 }
-export interface PushRequest {
+export interface PushServiceRequest {
   url: string;
   headers: Record<string, string>;
   body: string;
@@ -27,17 +27,17 @@ export interface PushRequest {
 
 interface PushService {
   name: string;
-  fields: readonly PushField[];
-  /** The fields that must be filled in before anything can be sent. */
-  needs: readonly PushField[];
-  /** The message when one of them is missing. */
+  fields: readonly PushServiceField[];
+  /** The fields that are needed to send anything. */
+  needs: readonly PushServiceField[];
+  /** The message if one of them is missing. */
   missing: [english: string, key: TextKey];
-  request(settings: PushSettings, message: PushMessage): PushRequest;
+  request(settings: PushServiceSettings, message: PushMessage): PushServiceRequest;
 }
 
 export const PUBLIC_NTFY = 'https://ntfy.sh';
 
-const json = (url: string, body: object): PushRequest => ({
+const json = (url: string, body: object): PushServiceRequest => ({
   url,
   headers: { 'Content-Type': 'application/json' },
   body: JSON.stringify(body),
@@ -49,7 +49,7 @@ export function headerText(text: string): string {
   return `=?UTF-8?B?${btoa(String.fromCharCode(...new TextEncoder().encode(text)))}?=`;
 }
 
-/** The services that carry a message to a person's devices, each asked as it documents. */
+/** The services that send messages to a person's devices, each with its documented interface. */
 export const PUSH_SERVICES: Record<PushServiceId, PushService> = {
   apprise: {
     name: 'Apprise',
@@ -90,35 +90,38 @@ export const PUSH_SERVICES: Record<PushServiceId, PushService> = {
   },
 };
 
-export const PUSH_FIELDS = Object.values(PUSH_SERVICES).flatMap(({ fields }) => fields);
-export const SECRET_FIELDS: readonly PushField[] = ['gotifyToken', 'ntfyToken'];
+export const PUSH_SERVICE_FIELDS = Object.values(PUSH_SERVICES).flatMap(({ fields }) => fields);
+export const SECRET_FIELDS: readonly PushServiceField[] = ['gotifyToken', 'ntfyToken'];
 
 export const isPushService = (id: unknown): id is PushServiceId =>
   typeof id === 'string' && Object.hasOwn(PUSH_SERVICES, id);
 
-export const isConfigured = (id: PushServiceId, settings: PushSettings): boolean =>
+export const isConfigured = (id: PushServiceId, settings: PushServiceSettings): boolean =>
   PUSH_SERVICES[id].needs.every((field) => settings[field].trim());
 
-/** Through which service somebody can be reached; null until one is chosen and filled in. */
+/**
+ * Returns the service through which the person can be
+ * reached, or null if none is chosen and complete.
+ */
 export const readyService = (
-  settings: PushSettings & { notifPushService: unknown },
+  settings: PushServiceSettings & { notifPushService: unknown },
 ): PushServiceId | null => {
   const { notifPushService: chosen } = settings;
   return isPushService(chosen) && isConfigured(chosen, settings) ? chosen : null;
 };
 
-/** The request that sends a message. Throws when the settings are incomplete. */
-export function pushRequest(
+/** Returns the request that sends a message. Throws if the settings are incomplete. */
+export function pushServiceRequest(
   id: PushServiceId,
-  kept: Partial<Record<PushField, unknown>>,
+  kept: Partial<Record<PushServiceField, unknown>>,
   message: PushMessage,
-): PushRequest {
+): PushServiceRequest {
   const settings = Object.fromEntries(
-    PUSH_FIELDS.map((field) => {
+    PUSH_SERVICE_FIELDS.map((field) => {
       const text = typeof kept[field] === 'string' ? (kept[field] as string).trim() : '';
       return [field, field.endsWith('Url') ? text.replace(/\/+$/, '') : text];
     }),
-  ) as unknown as PushSettings;
+  ) as unknown as PushServiceSettings;
   settings.ntfyUrl ||= PUBLIC_NTFY;
   const { name, missing } = PUSH_SERVICES[id];
   if (!isConfigured(id, settings)) throw new SaidError(missing[0], { key: missing[1] });

@@ -34,7 +34,7 @@ export interface ReachedGoal {
   target: number;
 }
 
-/** A day's values that goals are compared with. */
+/** Returns the values of a day that are compared with goals. */
 export const eatenAndDrunk = ({ items, water }: Pick<DiaryDay, 'items' | 'water'>) => ({
   ...(Nutrition.sum(items.map(Nutrition.calculate)) as Record<string, number>),
   water_ml: waterTotal(water),
@@ -46,7 +46,7 @@ export const withWaterGoal = (goals: Goals, waterGoalMl: unknown): Goals => {
   return min > 0 ? { ...goals, water_ml: { min } } : goals;
 };
 
-/** The goals of a date that the values have reached. */
+/** Returns the goals of a date that the values have reached. */
 export function reachedGoals(
   goals: Goals,
   values: Record<string, number | null | undefined>,
@@ -70,7 +70,7 @@ const written = ({ value, target }: Reached) => ({
   target: Math.round(target),
 });
 
-/** `nameOf` gives a unit's name in the person's language. */
+/** Makes the message for a reached goal. `nameOf` returns a unit's name in the person's language. */
 export function goalMessage(reached: ReachedGoal, say: Say, nameOf: (unit: string) => string) {
   const [label, unit] = LABELS[reached.metric] ?? [];
   const goal = label ? say(label) : reached.metric;

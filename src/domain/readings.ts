@@ -1,15 +1,15 @@
 import type { DateKey } from './records';
 
-/** Values by metric, by day. */
+/** Values by date and metric. */
 export type WellnessByDate = Record<DateKey, Record<string, number>>;
 
 /**
- * The makers of watches and scales. Readings from the phone itself are stored under the first one, whose
- * own readings take precedence.
+ * The makers of watches and scales. Measurements of the phone itself are stored under the first
+ * one, whose own values count more.
  */
 export const READING_SOURCES = ['fitbit', 'garmin', 'withings'] as const;
 export type ReadingSource = (typeof READING_SOURCES)[number];
-/** What each of them has measured. One that is missing could not be asked. */
+/** The readings of each source. If a source is missing, it could not be asked. */
 export type Readings = Partial<Record<ReadingSource, WellnessByDate>>;
 
 interface Row {
@@ -31,28 +31,28 @@ export function readingsBySource(rows: readonly Row[]): Required<Readings> {
   return readings;
 }
 
-/** Which source is used where several have a value: the first in the list that has one. */
+/** Which source counts if several have a value. The first one in the list that has a value does. */
 const WHOSE = {
-  /** In goals and statistics, and wherever days are looked back on. */
+  /** For goals, statistics, and everything that looks back. */
   watched: ['garmin', 'fitbit', 'withings'],
   weighed: ['withings', 'fitbit', 'garmin'],
-  /** On the cards of a day. */
+  /** For the cards of a day. */
   card: ['fitbit', 'garmin'],
   sleepScoreCard: ['garmin', 'fitbit'],
   bodyCard: ['withings', 'fitbit'],
 } satisfies Record<string, readonly ReadingSource[]>;
 
-/** All that is known of a day, as it counts in a place. */
+/** Returns all values of a day, as they count in one of these places. */
 export const dayIn = (place: keyof typeof WHOSE, readings: Readings, date: DateKey) =>
   WHOSE[place].reduceRight<Record<string, number>>(
     (day, source) => ({ ...day, ...readings[source]?.[date] }),
     {},
   );
 
-/** Metrics that scales measure best. For all others watches come first. */
+/** Metrics that scales measure best. For all others watches count more. */
 const WEIGHED = ['weight_kg', 'body_fat_pct', 'body_water_pct', 'muscle_mass_kg'];
 
-/** A day's value of a metric, from the source that counts for it. */
+/** Returns a day's value of a metric, from the source that counts for it. */
 export function readingOf(readings: Readings, date: DateKey, metric: string): number | null {
   const order = WHOSE[WEIGHED.includes(metric) ? 'weighed' : 'watched'];
   const source = order.find((one) => readings[one]?.[date]?.[metric] !== undefined);

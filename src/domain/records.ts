@@ -1,18 +1,18 @@
 import type { LocalId, RowId, ServerId } from './ids';
 
-/** A local calendar day, "YYYY-MM-DD". */
+/** A date in the local time zone, such as "2026-03-05". */
 export type DateKey = string;
 
-/** Nutrient id to value per portion. `_derived` marks values worked out from others. */
+/** Values of one portion by nutrient. `_derived` marks values that were computed from others. */
 export type NutritionMap = { [nutrient: string]: number } & { _derived?: Record<string, boolean> };
 
 export interface AltUnit {
   abbr: string;
-  /** Grams, or millilitres, of one such unit. */
+  /** The grams or millilitres in one of this unit. */
   grams: number;
 }
 
-/** Where a record was imported from. */
+/** The app and the record that this one was imported from. */
 export interface Source {
   source_app?: string | null;
   source_external_id?: string | null;
@@ -24,10 +24,10 @@ interface CatalogueRecord extends Source {
   nutrition: NutritionMap;
   portion?: number | null;
   unit?: string | null;
-  /** A loadable address, or the empty text. */
+  /** The address of the picture, or the empty text. */
   imgUrl?: string;
   notes?: string | null;
-  /** At most one for a food, any number for a meal; absent while unknown. */
+  /** A food has one category at most, and a meal any number. Missing if they aren't known. */
   categories?: string[];
   favorite?: boolean | number;
   usage_count?: number;
@@ -36,15 +36,15 @@ interface CatalogueRecord extends Source {
   server_id?: ServerId | null;
   created_at?: string;
   updated_at?: string;
-  /** The name of whoever shares it with this user. */
+  /** The name of the person who shares it. */
   _shared_by?: string;
-  /** Changed here, not yet on the server (web). */
+  /** Changed in this browser, and not sent to the server yet. */
   _pending?: boolean;
-  /** The same for every try to make it, so that a server makes it once. */
+  /** The same for every try to create the record, so that the server creates it only once. */
   client_key?: string;
 }
 
-/** What a food is made or changed from. */
+/** The content of a food that is created or changed. */
 export interface FoodDraft extends CatalogueRecord {
   id?: RowId;
   brand?: string | null;
@@ -79,20 +79,20 @@ export interface Meal extends MealDraft {
 /** One logged entry of a day. */
 export interface DiaryItem {
   uuid: string;
-  /** The meal's place among the user's meal names. */
+  /** The number of the meal in the list of meal names. */
   meal: number;
   addedAt?: string;
   updatedAt?: string;
   type?: 'quick_calories';
   id?: RowId | null;
-  /** null: the food existed on one device only when it was logged. */
+  /** Null if only one device knew the food when it was logged. */
   food_server_id?: ServerId | null;
   is_recipe?: boolean | number;
-  /** The installation whose local id `id` is, for foods not yet on a server. */
+  /** The installation to which the local `id` belongs, as long as no server knows the food. */
   food_device?: string;
   name: string;
   brand?: string | null;
-  /** The amount that `nutrition` describes; `quantity` counts such portions. */
+  /** The amount to which `nutrition` belongs. `quantity` says how many such portions there are. */
   portion?: number | null;
   unit?: string | null;
   quantity?: number | null;
@@ -101,11 +101,11 @@ export interface DiaryItem {
   imgUrl?: string | null;
   source?: string;
   source_meal_id?: number;
-  /** The ingredients of a split recipe; they have no uuid of their own. */
+  /** The ingredients of a split recipe. They have no uuid. */
   _splitItems?: SplitItem[];
-  /** What a recipe is made of; only entries of early versions carry it. */
+  /** The ingredients of a recipe. Only entries of early versions have them. */
   items?: Ingredient[];
-  /** As the food's, on a phone: read with the entry and not stored with it. */
+  /** On a phone, these are read from the food and not stored with the entry. */
   nutrition_basis?: 'g' | 'ml' | null;
   alt_units?: AltUnit[] | null;
   density_g_ml?: number | null;
@@ -116,34 +116,34 @@ export type SplitItem = Omit<DiaryItem, 'uuid' | 'meal'> & { uuid?: string; meal
 
 export interface WaterLog {
   uuid: string;
-  /** Whole millilitres. */
+  /** In whole millilitres. */
   amount: number;
-  /** For display only. */
+  /** Only for showing it. */
   time: string;
-  /** Once edited. */
+  /** Missing if it was never edited. */
   updatedAt?: string;
 }
 
 export type BodyStats = Record<string, number | string | null>;
 
-/** What every entry in a list of a day has. By its uuid all devices know it again. */
+/** What every entry in a list of a day has. All devices recognise it by its uuid. */
 export interface ListEntry {
   uuid: string;
   addedAt?: string;
-  /** Once edited. */
+  /** Missing if it was never edited. */
   updatedAt?: string;
 }
 interface DayList<Entry> {
-  /** What databases and servers call a deleted entry of it. */
+  /** The name for deleted entries of this list in databases and on servers. */
   tombstone: string;
-  /** Never there: it carries the type. */
+  /** Has no value. It only holds the type. */
   entry?: Entry;
 }
 const listOf = <Entry extends ListEntry>(tombstone: string): DayList<Entry> => ({ tombstone });
 
 /**
- * The lists that a day keeps. To add one, add a row: types, merging, storing, syncing, backing up and
- * restoring follow from this table, and the compiler names what else a list needs.
+ * The lists that a day keeps. To add one, add a row: types, merging, storing, syncing, backups and
+ * restoring follow from this table, and the compiler names anything else that a list needs.
  */
 export const dayLists = {
   items: listOf<DiaryItem>('item'),
@@ -155,25 +155,28 @@ export type DayLists = {
 };
 export const dayListNames = Object.keys(dayLists) as DayListName[];
 
-/** Of a deleted entry: the list that it was in. */
+/** Returns the list from which an entry was deleted. */
 export const listOfTombstone = (kind: string): DayListName | undefined =>
   dayListNames.find((name) => dayLists[name].tombstone === kind);
 
-/** Some value for each list of a day. */
+/** Makes an object with a value for each list of a day. */
 export const eachList = <Made>(make: (name: DayListName) => Made): Record<DayListName, Made> =>
   Object.fromEntries(dayListNames.map((name) => [name, make(name)])) as Record<DayListName, Made>;
 
-/** The lists of a day, each made by its name. */
+/** Makes the lists of a day, each from its name. */
 export const makeLists = (make: (name: DayListName) => ListEntry[]): DayLists =>
   eachList(make) as DayLists;
 
-/** What a day keeps beside its lists. The compiler names every place that a new field is missing from. */
+/**
+ * What a day keeps besides its lists. If a new field is
+ * missing anywhere, the compiler names the place.
+ */
 export interface DayFields {
-  /** In a change of a day null or the empty text: taken away. */
+  /** In a change of a day, null or the empty text deletes the value. */
   body_stats: BodyStats;
   notes: string | null;
 }
-/** What is complete. These go to the server by themselves, not with the day. */
+/** What is marked as complete. Marks are sent to the server separately from their day. */
 export interface DayMarks {
   completed_at: string | null;
   completed_meals: number[];
@@ -182,19 +185,19 @@ export type DayContent = DayLists & DayFields & DayMarks;
 
 export type DeletedUuids = Record<DayListName, string[]>;
 
-/** What every write of a day carries, on the phone, to the outbox and to the server. */
+/** What is written when a day is saved: to the phone's database, to the outbox and to the server. */
 export interface DiaryWritePayload extends DayLists, DayFields {
   notes: string;
   deleted_uuids: DeletedUuids;
-  /** The `updated_at` of the day that this one was made from; null when there was none. */
+  /** The `updated_at` of the day that was edited, or null if there was none. */
   made_from?: string | null;
-  /** Where a browser has written the same change down, before the day was read. */
+  /** The place in a browser's outbox where this change was stored before the day was read. */
   written_at?: number;
 }
 
 /**
- * One day, the same in every backend, in `currentEntry` and in the edits of a day. Pictures keep the
- * address they are stored by: what draws one makes it loadable (`resolveAssetUrl`).
+ * One day. It has the same form in every backend, in `currentEntry` and in edits. Pictures have the
+ * address under which they are stored, so components call `resolveAssetUrl` before they show one.
  */
 export interface DiaryDay extends DayLists, Partial<DayFields>, Partial<DayMarks> {
   date: DateKey;
@@ -203,7 +206,7 @@ export interface DiaryDay extends DayLists, Partial<DayFields>, Partial<DayMarks
   id?: RowId;
   updated_at?: string;
   _pending?: boolean;
-  /** It could not be read: here is only what was written to it on this device. */
+  /** The day could not be read. This contains only what was logged on this device. */
   _unread?: boolean;
 }
 
@@ -220,7 +223,7 @@ export interface ActivityDraft {
 }
 export interface ActivityEntry extends ActivityDraft {
   id: RowId;
-  /** On a phone. */
+  /** Only on a phone. */
   server_id?: ServerId | null;
   created_at?: string;
   updated_at?: string;
@@ -233,7 +236,7 @@ export interface ActivitySum {
   wearable: number;
   effective: number;
   policy: ActivityPolicy;
-  /** Worked out here, without the server. */
+  /** Computed on this device, without the server. */
   _stale?: boolean;
 }
 
@@ -245,7 +248,7 @@ export interface Fast {
   notes?: string | null;
   created_at?: string | null;
   updated_at?: string;
-  /** On a phone. */
+  /** Only on a phone. */
   server_id?: ServerId | null;
   _pending?: boolean;
 }
@@ -285,29 +288,32 @@ export interface CurrentUser {
   created_at?: string;
 }
 
-/** The phone's `user_id` of every row: its database holds one person's data at a time. */
+/** The `user_id` of every row on a phone, because its database holds the data of one person. */
 export const LOCAL_USER_ID = 1 as LocalId & 1;
 
 export interface Goal {
-  /** One value for every day (absent counts as true), else one per weekday in `days`. */
+  /**
+   * Whether all days have the same goal. If it is missing, they do.
+   * Otherwise `days` has one for each weekday.
+   */
   sharedGoal?: boolean;
-  /** A minimum to reach instead of a maximum to keep under. */
+  /** Whether the goal is a minimum to reach instead of a maximum. */
   isMin?: boolean;
-  /** Percent of the calorie goal; only nutrients that hold energy. */
+  /** Whether the value is in percent of the calorie goal. Only for nutrients that contain energy. */
   isPercent?: boolean;
   autoAdjust?: boolean;
   showInDiary?: boolean;
   showInStats?: boolean;
-  /** Sunday first. */
+  /** One value for each weekday. Sunday comes first. */
   days?: (number | null)[];
   min?: number | null;
   max?: number | null;
 }
-/** Metric id to goal; energy always under `calories`, in kcal. */
+/** The goals by metric. The goal for energy is always under `calories`, in kcal. */
 export type Goals = Record<string, Goal>;
 
 export interface GoalTemplate {
-  /** When it was made, in milliseconds. */
+  /** The time at which it was created, in milliseconds. */
   id: number;
   name: string;
   createdAt: string;
@@ -318,14 +324,14 @@ export interface GoalTemplate {
 
 export interface NutrientDef {
   id: string;
-  /** The key of a built-in one's name, or what the person calls their own: `$t(label, undefined, label)`. */
+  /** The key of the name if it is built in, or else the name itself: `$t(label, undefined, label)`. */
   label: string;
   unit: string;
   category?: string;
   default?: boolean;
-  /** A main line of the nutrition label. */
+  /** Whether it is a main line of the nutrition label. */
   bold?: boolean;
-  /** Daily value, for the percentages of the nutrition label. */
+  /** The daily value, for the percentages on the nutrition label. */
   dv?: number | null;
   subOf?: string;
 }

@@ -6,13 +6,13 @@ const HEADINGS = [
   ['# ', 'h3'],
 ] as const;
 
-/** Bold, code and links of a line that is escaped already. */
+/** Formats bold text, code and links in a line that is escaped already. */
 export function renderNoteInline(line: string): string {
   const addresses: string[] = [];
   return (
     line
       .replaceAll('\0', '')
-      // Stars and backticks in an address are part of it.
+      // Stars and backticks inside an address belong to the address.
       .replace(
         /\[([^\]]+)\]\((https?:[^)]+)\)/gi,
         (_, label, address) => `[${label}](\0${addresses.push(address) - 1})`,
@@ -32,7 +32,10 @@ function renderLine(line: string): string {
   return `<${tag}>${renderNoteInline(line.slice(mark.length))}</${tag}>`;
 }
 
-/** The notes of a release as markup: lists, headings, paragraphs, bold, code and links. All else stays text. */
+/**
+ * Turns the notes of a release into HTML: lists, headings, paragraphs, bold text, code and links.
+ * Everything else stays text.
+ */
 export function renderReleaseNotes(text?: string | null): string {
   if (!text) return '';
   const parts: string[] = [];

@@ -7,23 +7,23 @@ export interface Package {
   name: string;
   url: string;
   size: number;
-  /** "sha256:" and 64 digits: what the listing says is in it. */
+  /** The checksum of its content: "sha256:" and 64 digits. */
   digest: string;
 }
 
-/** A release of the client. */
+/** A release of the app. */
 export interface ReleaseInfo {
   version: string;
   name: string;
-  /** Markdown. */
+  /** In Markdown. */
   notes: string;
   notesUrl: string;
   publishedAt: string;
-  /** A browser has none. */
+  /** Null in a browser. */
   apkAsset: Package | null;
 }
 
-/** As GitHub lists it. */
+/** A release in the form in which GitHub lists it. */
 export interface ListedRelease {
   tag_name?: string | null;
   name?: string | null;
@@ -40,13 +40,16 @@ interface ListedAsset {
   digest?: string | null;
 }
 
-/** Where the releases of a repository such as "owner/name" are listed; nowhere while it has no name. */
+/**
+ * Returns the address of the list of releases for a repository such as
+ * "owner/name". Empty if there is no repository.
+ */
 export const releasesOf = (repository: string) =>
   repository && `https://api.github.com/repos/${repository}/releases`;
 
 const DEV = /^v\d+\.\d+\.\d+-dev\.?\d+$/;
 
-/** Where a channel's releases are listed, and which of them is its newest. */
+/** For each channel the address of its releases, and how to find the newest. */
 export const CHANNELS: Record<
   Channel,
   { path: string; newest: (listed: unknown) => ListedRelease | undefined }
@@ -64,13 +67,13 @@ export const CHANNELS: Record<
 const isSafe = (url: string) => {
   if (!URL.canParse(url)) return false;
   const { protocol, hostname } = new URL(url);
-  // What comes from this very device crosses no line.
+  // Requests to this device itself don't need encryption.
   return protocol === 'https:' || ['localhost', '127.0.0.1'].includes(hostname);
 };
 const isForWatches = (name: string) =>
   /(^|[^\da-z])(wear|watch)([^\da-z]|$)/i.test(name.replace(/\.apk$/i, ''));
 
-/** Whether a phone may fetch it, keep it under its name and tell afterwards that it is the right one. */
+/** Whether a phone can download the package, store it under its name, and check its content. */
 export const isPackage = ({ name, url, size, digest }: Partial<Package>): boolean =>
   /^[\w][\w.+ -]*\.apk$/i.test(name ?? '') &&
   isSafe(url ?? '') &&
@@ -92,7 +95,7 @@ export function releaseOf(listed: ListedRelease): ReleaseInfo {
   };
 }
 
-/** "app-1.5.0-dev.2.apk" holds v1.5.0-dev.2; the empty text when the name doesn't say. */
+/** Returns the version in a file name such as "app-1.5.0-dev.2.apk", or the empty text. */
 export function versionOfFile(name: string): string {
   const version = /-v?(\d+\.\d+\.\d+(?:-[\da-z.-]+)?)\.apk$/i.exec(name)?.[1];
   return version ? `v${version}` : '';

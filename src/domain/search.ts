@@ -9,7 +9,7 @@ const LETTERS: Record<string, string> = {
   þ: 'th',
 };
 
-/** The form in which texts are compared by every search: no case, no accents. */
+/** Returns a text in the form in which all searches compare it: without case and accents. */
 export const foldSearchText = (text: unknown): string =>
   String(text ?? '')
     .toLowerCase()

@@ -7,7 +7,7 @@ import type { DateKey, Goals } from './records';
 import type { StatsMetric, Units } from './statistics-metrics';
 import { straightLine } from './straight-line';
 
-/** One day of a metric; null where nothing is known. */
+/** The value of a metric on one day, or null if it isn't known. */
 export interface StatsPoint {
   date: DateKey;
   val: number | null;
@@ -16,17 +16,20 @@ export interface StatsPoint {
 export const RANGES = ['7', '14', '30', '90', '180', '365', 'all', 'custom'] as const;
 export type Range = (typeof RANGES)[number];
 
-/** Every date from one to the other; none where one of them is missing. */
+/** Returns all dates from one to the other, or none if one of them is missing. */
 export function datesBetween(from: DateKey, to: DateKey): DateKey[] {
   const dates: DateKey[] = [];
   if (from && to) for (let date = from; date <= to; date = addDays(date, 1)) dates.push(date);
   return dates;
 }
 
-/** How far "all" goes back with what devices measured: they have a value for every day. */
+/**
+ * Returns the first day of the range "all" for measurements of
+ * devices, which have a value for every day.
+ */
 export const firstReading = (today: DateKey) => addDays(today, -364);
 
-/** The dates of a range. Days in the future hold plans and don't belong to "all". */
+/** Returns the dates of a range. Days in the future are plans, so they don't belong to "all". */
 export function datesOfRange(
   range: Exclude<Range, 'custom'>,
   { reading, logged }: StatsMetric,
@@ -39,7 +42,7 @@ export function datesOfRange(
   return [...new Set([...past, ...recent])].sort();
 }
 
-/** Whether some of these days may be taken for those of another year. They are in order. */
+/** Whether the dates cover more than a year, so that the year has to be shown. They are in order. */
 export const isOverAYear = (dates: readonly DateKey[]) =>
   dates.length > 1 && addDays(dates[0]!, 364) <= dates.at(-1)!;
 
@@ -67,7 +70,10 @@ function measured(
   return value !== null && inUnits ? inUnits(value, units) : value;
 }
 
-/** A metric's value for each date. What a device measured is preferred to what the person typed. */
+/**
+ * Returns a metric's value for each date. Measurements of devices
+ * count more than what the person has typed.
+ */
 export const seriesOf = (
   metric: StatsMetric,
   dates: readonly DateKey[],
@@ -107,11 +113,11 @@ export function summaryOf(series: readonly StatsPoint[]): StatsSummary | null {
 
 export interface StatsGoal {
   value: number;
-  /** More is better. */
+  /** Whether more is better. */
   isMin: boolean;
 }
 
-/** One number for the whole range; null for a goal that is not to be shown here. */
+/** Returns the goal as one number for the whole range, or null if none should be shown. */
 export function goalOf(metric: StatsMetric, goals: Goals, units: Units): StatsGoal | null {
   const goal = goals[metric.kind === 'wellness' ? metric.reading! : metric.key];
   const average = goal?.showInStats === false ? null : averageGoalValue(goal);
@@ -121,16 +127,16 @@ export function goalOf(metric: StatsMetric, goals: Goals, units: Units): StatsGo
   const density = KCAL_PER_GRAM[metric.key];
   if (goal.isPercent && density)
     return { value: percentToGrams(average, energy, density) ?? average, isMin };
-  // Goals for the body are typed in the person's units.
+  // Goals for body measurements are in the person's units already.
   const value = (metric.kind !== 'body' && metric.inUnits?.(average, units)) || average;
   return { value: metric.unit === 'energyUnit' ? Math.round(value) : value, isMin };
 }
 
-/** How far the average is from the goal, in whole percent. */
+/** Returns how far the average is from the goal, in whole percent. */
 export const goalDelta = (summary: StatsSummary | null, goal: StatsGoal | null) =>
   summary && goal ? Math.round(((summary.avg - goal.value) / goal.value) * 100) : null;
 
-/** The last seven values beside the seven before, in whole percent. */
+/** Compares the last seven values with the seven before, in whole percent. */
 export function weeklyTrend(series: readonly StatsPoint[]): number | null {
   const values = valuesOf(series);
   if (values.length < 14) return null;
@@ -138,7 +144,7 @@ export function weeklyTrend(series: readonly StatsPoint[]): number | null {
   return before ? Math.round(((recent - before) / Math.abs(before)) * 100) : null;
 }
 
-/** The straight line through all values above 0; null in between. */
+/** Returns the trend line through all values above 0. Days without a value are null. */
 export function trendLine(series: readonly StatsPoint[]): (number | null)[] | null {
   const points = series.flatMap(({ val }, x) => (val && val > 0 ? [{ x, y: val }] : []));
   if (points.length < 2) return null;
@@ -146,14 +152,14 @@ export function trendLine(series: readonly StatsPoint[]): (number | null)[] | nu
   return series.map(({ val }, x) => (val && val > 0 ? roundTo(line.at(x), 1) : null));
 }
 
-/** In the order in which they come. */
+/** Groups the values by month, in their order. */
 export function byMonth(series: readonly StatsPoint[]): [month: string, points: StatsPoint[]][] {
   const months: Record<string, StatsPoint[]> = {};
   for (const point of series) (months[point.date.slice(0, 7)] ??= []).push(point);
   return Object.entries(months);
 }
 
-/** The dates that were marked as complete. */
+/** Returns the dates that were marked as complete. */
 export const completedOf = (dates: readonly DateKey[], days: ReadonlyMap<DateKey, DayDigest>) =>
   new Set(dates.filter((date) => days.get(date)?.completed));
 

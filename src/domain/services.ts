@@ -1,24 +1,27 @@
-/** The outside services that the app asks, by their addresses. */
+/** The outside services that the app uses, with their addresses. */
 export const SERVICES = {
   openFoodFacts: 'https://world.openfoodfacts.org',
   openFoodFactsSearch: 'https://search.openfoodfacts.org',
   openFoodFactsImages: 'https://images.openfoodfacts.org',
   foodDataCentral: 'https://api.nal.usda.gov/fdc/v1',
-  /** Tiles of the map; wants its credit beside them, and to know who asks. */
+  /** Map tiles. The service requires a credit beside the map, and wants to know which app asks. */
   openStreetMap: 'https://tile.openstreetmap.org',
   anthropic: 'https://api.anthropic.com',
   openAi: 'https://api.openai.com',
   gemini: 'https://generativelanguage.googleapis.com',
-  /** People register an app of their own there; then this server may ask for their readings. */
+  /** Where people register an app of their own, so that this server may read their measurements. */
   withingsDashboard: 'https://developer.withings.com/dashboard',
   withingsAccounts: 'https://account.withings.com',
   withings: 'https://wbsapi.withings.net',
-  /** The same for Fitbit, whose readings Google has. */
+  /** The same for Fitbit, whose measurements are at Google. */
   googleConsole: 'https://console.cloud.google.com',
   googleAccounts: 'https://accounts.google.com',
   googleTokens: 'https://oauth2.googleapis.com',
   googleHealth: 'https://health.googleapis.com/v4',
-  /** Of this program: those of the repository that `package.json` names, so none by default. */
+  /**
+   * The releases of this program. The address comes from the repository in
+   * `package.json`, so by default there is none.
+   */
   releases: '',
 };
 export type Services = typeof SERVICES;

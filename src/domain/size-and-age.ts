@@ -7,7 +7,10 @@ const UNITS = [
   ['GB', 2],
 ] as const;
 
-/** "1.5 KB", "1.25 GB". `nameOf` gives a unit's name in the person's language. */
+/**
+ * Returns a size such as "1.5 KB" or "1.25 GB". `nameOf`
+ * returns a unit's name in the person's language.
+ */
 export function formatBytes(bytes?: number | null, nameOf = (unit: string) => unit): string {
   if (!(bytes! > 0)) return '0 B';
   if (bytes! < 1024) return `${bytes} B`;
@@ -28,20 +31,20 @@ export interface Age {
   count: number;
 }
 
-/** A length of time in whole units, rounded down, of the largest of which it has one. */
+/** Returns a length of time in its largest unit, rounded down. */
 export function ageOf(milliseconds: number): Age {
   const [unit, length] = STEPS.find(([, one]) => milliseconds >= one) ?? STEPS[3];
   return { unit, count: Math.max(0, Math.floor(milliseconds / length)) };
 }
 
-/** "45s ago", "3h ago". */
+/** Returns a text such as "45s ago" or "3h ago". */
 export const agoText = ({ unit, count }: Age, say: Say) => say(`sync.time.${unit}_ago`, { count });
 
-/** The same for a stored time; the empty text for none. */
+/** Does the same for a stored time. Returns the empty text if there is none. */
 export const formatAgo = (time: string | Date | null | undefined, now: Date, say: Say) =>
   time ? agoText(ageOf(now.getTime() - new Date(time).getTime()), say) : '';
 
-/** How long ago the last sync was, as the key of its text and the count in it. */
+/** Returns how long ago the last sync was, as the key of a text and its count. */
 export function syncAge(time: string | null | undefined, now: Date) {
   if (!time) return { key: 'sync.time.never', count: 0 } as const;
   const { unit, count } = ageOf(now.getTime() - new Date(time).getTime());

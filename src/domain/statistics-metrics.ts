@@ -15,24 +15,24 @@ export interface Units {
 }
 type InUnits = (value: number, units: Units) => number;
 
-/** One thing that the statistics chart day by day. */
+/** Something that the statistics show day by day. */
 export interface StatsMetric {
-  /** Kept in the settings, and part of addresses and file names. */
+  /** Used in the settings, in addresses and in file names. */
   key: string;
   kind: 'nutrient' | 'body' | 'water' | 'wellness';
   label: TextKey;
-  /** For a chip, where the label is too long or says the unit twice. */
+  /** A shorter label for small buttons. */
   short?: TextKey;
-  /** The setting that tells the unit, or the unit itself. */
+  /** The setting that contains the unit, or the unit itself. */
   unit: string;
-  /** A day's value in the person's units; null where the day says nothing of it. */
+  /** Returns the logged value of a day in the person's units, or null. */
   logged?(day: DayDigest, units: Units): number | null;
-  /** What wearables and scales call the reading that it is made from, which counts before what was logged. */
+  /** The name of the measurement from watches or scales. It counts more than what was logged. */
   reading?: string;
   from?: 'trackers' | 'scales';
-  /** Energy and readings are kept in one unit, and shown in the person's. */
+  /** Converts a value from the unit in which it is stored to the person's. */
   inUnits?: InUnits;
-  /** The value adds up over the day, so today's isn't final yet. */
+  /** Whether the value grows during the day, so that today's isn't final. */
   grows?: boolean;
 }
 
@@ -57,14 +57,14 @@ const wellness = (
   more: Partial<StatsMetric> = {},
 ): StatsMetric => ({ key, kind: 'wellness', label, unit, reading, from: 'trackers', ...more });
 
-/** Readings that come from scales, too; a person's own entry stands in where there is none. */
+/** Metrics that scales measure, too. If there is no measurement, the person's own entry counts. */
 const SCALES: Record<string, Partial<StatsMetric>> = {
   weight: { reading: 'weight_kg', inUnits: weight },
   body_fat: { reading: 'body_fat_pct', short: 'wellness_metrics.body_fat_pct' },
   body_water: { reading: 'body_water_pct', short: 'wellness_metrics.body_water_pct' },
 };
 
-/** Every metric there is, in the usual order. */
+/** All metrics in the usual order. */
 export const STATS_METRICS: readonly StatsMetric[] = [
   ...NUTRIMENTS.filter((one) => one.default).map(({ id, label, unit }) =>
     id === 'calories' ? nutrient(id, label, 'energyUnit', energy) : nutrient(id, label, unit),
@@ -101,18 +101,18 @@ export const STATS_METRICS: readonly StatsMetric[] = [
   }),
 ];
 
-/** What a person measures and wants to see, as their settings tell it. */
+/** What a person measures and wants to see, from their settings. */
 export interface Measured {
   hiddenBodyStats: readonly string[];
   waterShowInStats: boolean;
-  /** null stands for all. */
+  /** Null means all. */
   wellnessMetrics: readonly string[] | null;
   fitbitFamily: boolean;
   garmin: boolean;
   withings: boolean;
 }
 
-/** The metrics that have something to show for this person. */
+/** Returns the metrics that this person can have values for. */
 export function metricsFor(person: Measured): StatsMetric[] {
   const sources = {
     trackers: person.fitbitFamily || person.garmin,

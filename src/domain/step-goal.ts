@@ -1,6 +1,6 @@
 import type { Voice } from './text-key';
 
-/** What is to be told of a day's steps, once a day by its key. */
+/** A message about a day's steps. It is shown once a day, by its key. */
 export interface StepNews {
   key: 'steps_hit' | 'steps_midday';
   title: string;
@@ -10,7 +10,7 @@ export interface StepNews {
 
 const isMidday = (hour: number) => hour >= 12 && hour < 15;
 
-/** That the steps are enough, or at midday that they lag. */
+/** Returns the message that the goal is reached or, at midday, that the steps are behind. */
 export function stepNews(
   steps: number | null | undefined,
   goal: number | null | undefined,

@@ -5,7 +5,10 @@ export interface Point {
   y: number;
 }
 
-/** The straight line that fits best: how steep it is, and how high at a place. Flat, where all lie at one. */
+/**
+ * Returns the straight line that fits the points best: its slope, and a function for its height. If
+ * all points have the same x, it is flat.
+ */
 export function straightLine(points: readonly Point[]) {
   const [middle, level] = [mean(points.map(({ x }) => x)), mean(points.map(({ y }) => y))];
   const spread = points.reduce((sum, { x }) => sum + (x - middle) ** 2, 0);

@@ -1,8 +1,8 @@
-/* Reads the tables that other programs save, with commas, semicolons or tabs between the cells. */
+/* Reads tables that other programs save, with commas, semicolons or tabs between the cells. */
 
 const SEPARATORS = [',', ';', '\t'];
 
-/** Finds the mark that closes a quotation. Two marks in a row stand for one within the text. */
+/** Finds the quotation mark that ends a text. Two marks in a row are one mark within the text. */
 function closingMark(text: string, opening: number): number {
   let at = text.indexOf('"', opening + 1);
   while (at >= 0 && text[at + 1] === '"') at = text.indexOf('"', at + 2);

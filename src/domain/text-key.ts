@@ -4,28 +4,34 @@ type Leaves<Node> = {
   [Name in keyof Node & string]: Node[Name] extends string ? Name : `${Name}.${Leaves<Node[Name]>}`;
 }[keyof Node & string];
 
-/** Every key of the catalogs: a mistyped one does not compile. */
+/** The keys of all texts. A mistyped one doesn't compile. */
 export type TextKey = Leaves<typeof english>;
 
-/** What a rule has to say to people: whoever shows it looks the words up in their language. */
+/** A message of a rule. The component that shows it looks up the words in the person's language. */
 export interface Sentence {
   key: TextKey;
   values?: Record<string, string | number>;
 }
 
-/** What looks a text up: `$t`. Whoever writes a longer text asks for it. */
+/**
+ * A function that looks up texts, such as `$t`. Functions that
+ * write longer texts take it as an argument.
+ */
 export type Say = (key: TextKey, values?: Sentence['values']) => string;
 
-/** How somebody is spoken to outside of the app. */
+/** The language and formats for messages outside the app. */
 export interface Voice {
   say: Say;
-  /** What their language calls something that is stored in English. */
+  /** Returns the name of something that is stored in English, in the person's language. */
   nameOf: (kind: 'meals' | 'units' | 'activities', value: string) => string;
-  /** With the digits grouped as they are used to it. */
+  /** Writes a number as the person is used to it. */
   number: (value: number) => string;
 }
 
-/** A reason that people read in their language; logs and other programs get the English `message`. */
+/**
+ * An error with a message in the person's language. Logs and
+ * other programs get the English `message`.
+ */
 export class SaidError extends Error {
   constructor(
     message: string,

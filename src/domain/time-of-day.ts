@@ -2,17 +2,20 @@ import { joinTime, splitTime } from './time-text';
 
 const isMoment = (moment: Date) => !Number.isNaN(moment.getTime());
 
-/** A server's database writes "2024-05-01 21:30:00" and means UTC. */
+/**
+ * Returns a stored time in a form that browsers read correctly. A server's database writes
+ * "2024-05-01 21:30:00" for a time in UTC.
+ */
 export const storedMoment = (time: string | null | undefined) =>
   !time || time.includes('T') ? time : `${time.replace(' ', 'T').replace(/Z$/, '')}Z`;
 
-/** The local time of day of a stored moment, "08:12"; the empty text when it has none. */
+/** Returns the local time of day, such as "08:12", or the empty text if there is none. */
 export function timeOfDayText(time: string | null | undefined): string {
   const moment = new Date(time || NaN);
   return isMoment(moment) ? joinTime(moment.getHours(), moment.getMinutes()) : '';
 }
 
-/** Moves a stored moment to another time of its own day; one that was missing lies on the day of `now`. */
+/** Moves a stored time to another time on the same day. If it is missing, the day of `now` is used. */
 export function applyTimeOfDay(
   time: string | null | undefined,
   timeOfDay: string,

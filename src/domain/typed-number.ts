@@ -1,17 +1,20 @@
 import { NUTRIMENTS } from './nutrients';
 
 /**
- * Digits in groups, as screens write them: "2,000", "2.000", "2 000", "2’000", and "1,00,000" in India. A
- * number that begins with 0, such as 0,125, has decimals.
+ * Matches numbers whose digits are grouped: "2,000", "2.000", "2 000", "2’000", and "1,00,000" in
+ * India. A number that begins with 0, such as 0,125, has decimals instead.
  */
 const GROUPED = /(?<![\d.,])[1-9]\d{0,2}([.,'’\s])(?:\d{2,3}\1)*\d{3}(?!\d)/g;
 
 const withPoints = (text: string) => text.replaceAll(',', '.');
 
-/** What stands in a field for numbers after somebody has typed or pasted a text into it. */
+/** Converts a typed or pasted text for a field that takes numbers. */
 export const TYPED = {
   decimal: withPoints,
-  /** For what people have thousands of: a comma or point before three last digits groups them. */
+  /**
+   * For values that are often in the thousands: a comma or point
+   * before the last three digits groups them.
+   */
   thousands: (text: string) =>
     withPoints(text.replace(GROUPED, (number) => number.replace(/\D/g, ''))),
 };
@@ -24,10 +27,10 @@ const IN_THOUSANDS = new Set([
   ),
 ]);
 
-/** How the amounts of a nutrient or another goal are typed. */
+/** Returns how the value of a nutrient or another goal is typed. */
 export const numberKindOf = (id: string): NumberKind =>
   IN_THOUSANDS.has(id) ? 'thousands' : 'decimal';
 
-/** How water is typed: a day has thousands of millilitres, but a few litres. */
+/** Returns how water is typed: millilitres are often in the thousands, other units aren't. */
 export const waterNumberKind = (unit: string): NumberKind =>
   unit === 'ml' ? 'thousands' : 'decimal';

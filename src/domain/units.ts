@@ -24,7 +24,7 @@ export const UNIT_GROUPS: readonly UnitGroup[] = [
   group('units.count', { piece: 'piece', slice: 'slice' }),
 ];
 
-/** The standard groups, after the person's own units where there are any. */
+/** Returns the groups of units. The person's own come first. */
 export function unitGroupsWithCustom(customUnits: unknown): UnitGroup[] {
   const own = (Array.isArray(customUnits) ? (customUnits as Partial<CustomUnit>[]) : [])
     .filter((unit) => unit?.abbr)
@@ -32,7 +32,7 @@ export function unitGroupsWithCustom(customUnits: unknown): UnitGroup[] {
   return own.length ? [{ label: 'units.custom', units: own }, ...UNIT_GROUPS] : [...UNIT_GROUPS];
 }
 
-/** The person's own units and a new one; null when it is nameless or some unit has its short name. */
+/** Adds a unit to the person's own. Returns null if it has no name, or if its short name is taken. */
 export function addUnit(
   own: readonly CustomUnit[],
   short: string,
@@ -44,7 +44,7 @@ export function addUnit(
   return abbr && !taken ? [...own, { abbr, full: full.trim() || abbr }] : null;
 }
 
-/** The units whose short or full name holds the text, in English or as `nameOf` translates it. */
+/** Finds units by their short or full name, in English or as `nameOf` translates it. */
 export function searchUnits(
   groups: UnitGroup[],
   text: string,
@@ -63,7 +63,7 @@ export function searchUnits(
     .filter(({ units }) => units.length);
 }
 
-/** Grams in one. */
+/** The grams in one of each unit. */
 const MASS = new Map([
   ['g', 1],
   ['mg', 0.001],
@@ -71,7 +71,7 @@ const MASS = new Map([
   ['oz', 28.3495],
   ['lb', 453.592],
 ]);
-/** Millilitres in one. */
+/** The millilitres in one of each unit. */
 const VOLUME = new Map([
   ['ml', 1],
   ['l', 1000],
@@ -89,16 +89,16 @@ export function unitBasis(unit: Unit): 'g' | 'ml' | null {
   return MASS.has(plain(unit)) ? 'g' : VOLUME.has(plain(unit)) ? 'ml' : null;
 }
 
-/** Grams of a mass unit, millilitres of a volume unit. */
+/** Returns the grams in a unit of mass, or the millilitres in a unit of volume. */
 export const unitGrams = (unit: Unit): number | null =>
   MASS.get(plain(unit)) ?? VOLUME.get(plain(unit)) ?? null;
 
 const WITHOUT_SPACE = /^(m?g|kg|ml|l|oz|lb|mcg|µg|kcal|kj|iu|%)$/i;
 
-/** What English writes between a number and its unit: "100g", "2 tbsp". */
+/** Returns the space between a number and its unit in English: "100g", but "2 tbsp". */
 export const spaceBefore = (unit: string) => (WITHOUT_SPACE.test(unit) ? '' : ' ');
 
-/** A food's own units, which older rows keep as JSON text. */
+/** Returns a food's own units. Older rows store them as JSON. */
 export function parseAltUnits(stored: unknown): AltUnit[] | null {
   if (typeof stored === 'string')
     try {
@@ -122,7 +122,10 @@ export function altUnitGrams(altUnits: unknown, unit: Unit): number | null {
 /** The fields of a food that convert between its units. */
 export type Measured = Pick<FoodDraft, 'nutrition_basis' | 'alt_units' | 'density_g_ml'>;
 
-/** The amount in the unit of the food's nutrition, grams or millilitres; null when nothing tells. */
+/**
+ * Converts an amount to grams or millilitres, whichever the food's nutrition
+ * uses. Returns null if it can't be converted.
+ */
 export function toNutritionBasis(
   quantity: number,
   unit: Unit,
@@ -151,7 +154,7 @@ export const areRelated = (one: Unit, other: Unit, food?: Measured | null): bool
 
 type Quantity = number | string | null | undefined;
 
-/** What nutrition stated for the first amount is multiplied by to be that of the second. */
+/** Returns the factor that converts nutrition from the first amount to the second. */
 export function servingRatio(
   fromQuantity: Quantity,
   fromUnit: Unit,

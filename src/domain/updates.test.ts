@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { translate } from '@/i18n';
 import { mealTimeOf, withMealTime } from './meal-times';
-import { headerText, pushRequest } from './push-services';
+import { headerText, pushServiceRequest } from './push-services';
 import { renderReleaseNotes } from './release-notes';
 import { CHANNELS, isPackage, releaseOf, versionOfFile, type ListedRelease } from './releases';
 import { formatAgo, formatBytes, syncAge } from './size-and-age';
@@ -70,7 +70,7 @@ const message = { title: '🎯 Goal Reached!', message: 'Protein', priority: 6 }
 
 test('each push service is asked as it wants it', () => {
   expect(
-    pushRequest('ntfy', { ntfyUrl: '', ntfyTopic: 'my food', ntfyToken: 'tk' }, message),
+    pushServiceRequest('ntfy', { ntfyUrl: '', ntfyTopic: 'my food', ntfyToken: 'tk' }, message),
   ).toEqual({
     url: 'https://ntfy.sh/my%20food',
     headers: {
@@ -82,8 +82,10 @@ test('each push service is asked as it wants it', () => {
     body: 'Protein',
   });
   const gotify = { gotifyUrl: 'https://push.home/', gotifyToken: 'a&b' };
-  expect(pushRequest('gotify', gotify, message).url).toBe('https://push.home/message?token=a%26b');
-  const apprise = pushRequest('apprise', { appriseUrl: 'https://a.home' }, message);
+  expect(pushServiceRequest('gotify', gotify, message).url).toBe(
+    'https://push.home/message?token=a%26b',
+  );
+  const apprise = pushServiceRequest('apprise', { appriseUrl: 'https://a.home' }, message);
   expect(JSON.parse(apprise.body)).toEqual({
     title: message.title,
     body: 'Protein',
@@ -93,8 +95,10 @@ test('each push service is asked as it wants it', () => {
 });
 
 test('nothing is sent to nowhere', () => {
-  expect(() => pushRequest('ntfy', {}, message)).toThrow('ntfy topic required');
-  expect(() => pushRequest('apprise', { appriseUrl: 'file:///etc' }, message)).toThrow('https://');
+  expect(() => pushServiceRequest('ntfy', {}, message)).toThrow('ntfy topic required');
+  expect(() => pushServiceRequest('apprise', { appriseUrl: 'file:///etc' }, message)).toThrow(
+    'https://',
+  );
 });
 
 test('sizes and ages are short', () => {

@@ -1,2 +1,2 @@
-/** A day's meals until somebody has named their own. */
+/** The names of the meals until the person has chosen their own. */
 export const USUAL_MEALS = ['Breakfast', 'Lunch', 'Dinner', 'Snacks'];

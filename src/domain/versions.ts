@@ -1,6 +1,6 @@
 interface Version {
   numbers: number[];
-  /** Of "v1.5.0-dev.3": dev and 3. */
+  /** The part behind the hyphen: "dev" and 3 for "v1.5.0-dev.3". */
   stage: (string | number)[];
 }
 
@@ -19,13 +19,16 @@ function compareParts(one?: string | number, other?: string | number): number {
   return one < other ? -1 : 1;
 }
 
-/** As Semantic Versioning orders them: 1 when the first is newer. A text that is no version is neither. */
+/**
+ * Compares two versions by the rules of Semantic Versioning. Returns 1 if the first is newer. A
+ * text that isn't a version is neither newer nor older.
+ */
 export function compareSemver(one: string, other: string): -1 | 0 | 1 {
   const [a, b] = [parse(one), parse(other)];
   if (!a || !b) return 0;
   const place = a.numbers.findIndex((number, at) => number !== b.numbers[at]);
   if (place >= 0) return a.numbers[place]! > b.numbers[place]! ? 1 : -1;
-  // A release is above all that led to it.
+  // A release is newer than all its pre-releases.
   if (!a.stage.length || !b.stage.length)
     return Math.sign(b.stage.length - a.stage.length) as -1 | 0 | 1;
   for (let at = 0; at < Math.max(a.stage.length, b.stage.length); at++) {

@@ -2,14 +2,14 @@ import { parseDecimal, roundTo, withDecimals } from './arithmetic';
 import type { WaterLog } from './records';
 
 interface Unit {
-  /** Stands behind a typed or logged amount. */
+  /** The name of the unit behind an amount. */
   label: string;
   ml: number;
-  /** Decimals of stored volumes: containers, goals, days in the statistics. */
+  /** The decimals of stored volumes: containers, goals, and days in the statistics. */
   decimals: number;
   /**
-   * Decimals of amounts in the diary and of the goal beside them. They are always written out, so that the
-   * figures line up.
+   * The decimals of amounts in the diary, and of the goal beside them. They are always written out,
+   * so that the numbers line up.
    */
   logged: number;
   goal: number;
@@ -23,7 +23,7 @@ export const WATER_UNITS = {
 } as const satisfies Record<string, Unit>;
 export type WaterUnit = keyof typeof WATER_UNITS;
 
-/** What was drunk, in millilitres. */
+/** Returns what was drunk, in millilitres. */
 export const waterTotal = (logs: readonly Pick<WaterLog, 'amount'>[]): number =>
   logs.reduce((sum, { amount }) => sum + (Number(amount) || 0), 0);
 
@@ -32,30 +32,30 @@ export function waterFromMl(ml: number, unit: WaterUnit): number {
   return roundTo(ml / one, decimals);
 }
 
-/** Whole millilitres of what was typed, 0 when that is no amount. */
+/** Converts a typed amount to whole millilitres. Returns 0 if it isn't an amount. */
 export const waterToMl = (typed: unknown, unit: WaterUnit): number =>
   Math.round((parseDecimal(typed) || 0) * WATER_UNITS[unit].ml);
 
-/** What a field holds in which a logged amount is changed. */
+/** Returns the text for the field in which a logged amount is changed. */
 export function loggedWater(ml: number, unit: WaterUnit): string {
   const { ml: one, logged } = WATER_UNITS[unit];
   return roundTo(ml / one, logged).toFixed(logged);
 }
 
-/** What a unit is called in the person's language. */
+/** Returns a unit's name in the person's language. */
 type UnitName = (label: string) => string;
 
-/** "16.9 oz": the amount with the unit as it is stored. */
+/** Returns a volume such as "16.9 oz". Without `nameOf` the unit is the stored one. */
 export const waterVolume = (ml: number, unit: WaterUnit, nameOf: UnitName = (stored) => stored) =>
   `${waterFromMl(ml, unit)} ${nameOf(unit)}`;
 
 const waterText = (ml: number, unit: WaterUnit, decimals: number, nameOf: UnitName) =>
   `${withDecimals(ml / WATER_UNITS[unit].ml, decimals)} ${nameOf(WATER_UNITS[unit].label)}`;
 
-/** "17 fl oz", "0.50 L" */
+/** Returns a text such as "17 fl oz" or "0.50 L". */
 export const loggedWaterText = (ml: number, unit: WaterUnit, nameOf: UnitName) =>
   waterText(ml, unit, WATER_UNITS[unit].logged, nameOf);
 
-/** "68 fl oz", "2.0 L" */
+/** Returns a text such as "68 fl oz" or "2.0 L". */
 export const waterGoalText = (ml: number, unit: WaterUnit, nameOf: UnitName) =>
   waterText(ml, unit, WATER_UNITS[unit].goal, nameOf);

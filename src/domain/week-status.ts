@@ -2,7 +2,7 @@ import { addDays, noonOf } from './dates';
 import { isOverEating } from './goals';
 import type { DateKey } from './records';
 
-/** Sunday to Saturday, around a date. */
+/** Returns the week of a date, from Sunday to Saturday. */
 export function weekOf(date: DateKey): DateKey[] {
   const sunday = addDays(date, -noonOf(date).getDay());
   return Array.from({ length: 7 }, (_, day) => addDays(sunday, day));

@@ -1,4 +1,4 @@
-/** Whole percentages of the total that add up to 100: the largest fractions get what rounding leaves. */
+/** Returns whole percentages of the total that add up to 100. The largest fractions are rounded up. */
 export function wholePercents(parts: readonly number[]): number[] {
   const total = parts.reduce((sum, part) => sum + part, 0);
   if (total <= 0) return parts.map(() => 0);

@@ -1,5 +1,6 @@
 /*
- * Numbers as other programs write them: "1,250.5", "1.250,5", "1 250,5" and "1’250.5" are the same.
+ * Reads numbers as other programs write them: "1,250.5",
+ * "1.250,5", "1 250,5" and "1’250.5" are the same.
  */
 
 /** Whether a cell is empty, or says in another way that there is no value. */
@@ -7,7 +8,10 @@ export const saysNothing = (text: string) => /^(n\/?a|[-–—]+)?$/i.test(text.
 
 export type DecimalSign = '.' | ',';
 
-/** Thousands are separated by the other sign, an apostrophe or any kind of blank: the same one in all places. */
+/**
+ * Matches a number with this decimal sign. Thousands are separated by the other sign, an apostrophe
+ * or any kind of space, but always by the same.
+ */
 const written = (decimal: DecimalSign, other: DecimalSign) =>
   new RegExp(
     `^[+-]?(?:[1-9]\\d{0,2}(?:([${other}'’\\s])\\d{3})(?:\\1\\d{3})*|\\d*)(?:\\${decimal}\\d*)?(?:e[+-]?\\d+)?$`,
@@ -15,7 +19,7 @@ const written = (decimal: DecimalSign, other: DecimalSign) =>
   );
 const FORMS: Record<DecimalSign, RegExp> = { '.': written('.', ','), ',': written(',', '.') };
 
-/** Reads a number that has this decimal sign. */
+/** Reads a number with this decimal sign. */
 function readAs(text: string, decimal: DecimalSign): number | undefined {
   if (!/\d/.test(text) || !FORMS[decimal].test(text)) return undefined;
   const parting = decimal === '.' ? /[,'’\s]/g : /[.'’\s]/g;
@@ -23,7 +27,7 @@ function readAs(text: string, decimal: DecimalSign): number | undefined {
   return Number.isFinite(number) ? number : undefined;
 }
 
-/** So many votes are enough. */
+/** This many votes are enough. */
 const ENOUGH = 200;
 
 /**

@@ -3,10 +3,10 @@ import type { DateKey } from './records';
 const MINUTE = 60_000;
 const DAY = 24 * 60 * MINUTE;
 
-/** The last format is kept: creating one takes a hundred times as long as using it. */
+/** The last format is reused, because creating one takes a hundred times as long as using it. */
 let last: { timezone: string; format: Intl.DateTimeFormat } | undefined;
 
-/** "2026-03-05 08:30:00", as clocks in a time zone show a moment. */
+/** Returns what clocks in a time zone show, such as "2026-03-05 08:30:00". */
 function shownIn(timezone: string, moment: number): string {
   if (last?.timezone !== timezone) {
     const style = { dateStyle: 'short', timeStyle: 'medium' } as const;
@@ -15,19 +15,19 @@ function shownIn(timezone: string, moment: number): string {
   return last.format.format(moment);
 }
 
-/** How far the clocks of a time zone are ahead of UTC at a moment, in milliseconds. */
+/** Returns how far the clocks of a time zone are ahead of UTC, in milliseconds. */
 const aheadAt = (timezone: string, moment: number): number =>
   Date.parse(`${shownIn(timezone, moment).replace(' ', 'T')}Z`) - moment;
 
-/** The day of a moment in a time zone. */
+/** Returns the date of a moment in a time zone. */
 export const dateIn = (timezone: string, moment: number): DateKey =>
   shownIn(timezone, moment).slice(0, 10);
 
-/** The hour that clocks in a time zone show. */
+/** Returns the hour that clocks in a time zone show. */
 export const hourIn = (timezone: string, moment: number): number =>
   Number(shownIn(timezone, moment).slice(11, 13));
 
-/** The minute from which on clocks are no longer as far ahead as they were at `early`. */
+/** Finds the minute in which the clocks change between two moments. */
 function changeBetween(timezone: string, early: number, late: number): number {
   const before = aheadAt(timezone, early);
   let [low, high] = [early, late];
@@ -40,8 +40,9 @@ function changeBetween(timezone: string, early: number, late: number): number {
 }
 
 /**
- * The moment at which clocks in a time zone show "08:30" on a day: the first of two where they go back, and
- * the one right after where they skip that time. Undefined for a zone that is none.
+ * Returns the moment at which clocks in a time zone show a time such as "08:30". If they
+ * show it twice, it is the first one, and if they skip it, the one right after. Returns
+ * undefined if the time zone doesn't exist.
  */
 export function momentIn(timezone: string, date: DateKey, time: string): string | undefined {
   const shown = Date.parse(`${date}T${time}:00Z`);

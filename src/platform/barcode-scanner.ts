@@ -8,12 +8,15 @@ export async function requestCamera(): Promise<boolean> {
   return (await BarcodeScanner.requestPermissions()).camera === 'granted';
 }
 
-/** The camera of the last scan is off: its end must not stop the next one. */
+/**
+ * Resolves when the last scan has switched off the camera, because
+ * otherwise its end would stop the next scan.
+ */
 let off: Promise<void> = Promise.resolve();
 
 /**
- * The phone's own scanner: its camera shows behind the page and stays on until the signal, also when
- * that comes before it has started.
+ * Scans with the phone's own scanner. The camera's picture is shown behind the page. It stays on
+ * until `signal` is aborted, even if that happens before it has started.
  */
 export async function scanBarcodes(
   onCode: (code: string) => void,
@@ -39,7 +42,7 @@ export async function scanBarcodes(
   await started;
 }
 
-/** Fails on a phone without a light. */
+/** Rejects on a phone without a light. */
 export async function switchTorch(on: boolean): Promise<void> {
   const { BarcodeScanner } = await service();
   await (on ? BarcodeScanner.enableTorch() : BarcodeScanner.disableTorch());

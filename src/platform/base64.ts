@@ -5,7 +5,7 @@ interface Modern {
 }
 const modern = Uint8Array as unknown as { fromBase64?(text: string): Bytes };
 
-/** More arguments than some ten thousand are too many for one call. */
+/** One call can't take more than some ten thousand arguments. */
 const SLICE = 0x2000;
 
 export function toBase64(bytes: Uint8Array): string {
@@ -13,7 +13,7 @@ export function toBase64(bytes: Uint8Array): string {
   if (known !== undefined) return known;
   let text = '';
   for (let at = 0; at < bytes.length; at += SLICE)
-    // A hundred times faster than spreading the bytes as arguments.
+    // This is a hundred times faster than spreading the bytes as arguments.
     text += Reflect.apply(String.fromCharCode, null, bytes.subarray(at, at + SLICE));
   return btoa(text);
 }

@@ -2,7 +2,7 @@ import { Capacitor } from '@capacitor/core';
 import { translate } from '@/i18n';
 import { isNative } from './native';
 
-/** Whether the person can sign in with finger or face on this device, and if not, why. */
+/** Whether the person can sign in with a fingerprint or their face on this device, and if not, why. */
 export interface BiometricStatus {
   isAvailable: boolean;
   reason: string;
@@ -43,7 +43,7 @@ export async function getStatus(): Promise<BiometricStatus> {
 
 export const isAvailable = async () => (await getStatus()).isAvailable;
 
-/** Asks for finger or face. Returns false when the person cancels or is not recognised. */
+/** Asks for a fingerprint or the face. Returns false if the person cancels or isn't recognised. */
 export async function authenticate(reason = translate('login.biometric.prompt')): Promise<boolean> {
   if (!isNative || !hasService()) return false;
   try {

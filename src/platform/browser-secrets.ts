@@ -7,14 +7,14 @@ interface Sealed {
 }
 interface Schema extends DBSchema {
   key: { key: string; value: CryptoKey };
-  /** A text as it stands where the browser has no Web Crypto: on plain http, at home. */
+  /** The value is plain text if the browser has no Web Crypto, which is so on plain http. */
   secrets: { key: string; value: Sealed | string };
 }
 
 const KEY = 'secrets';
 const AES = 'AES-GCM';
 
-/** A browser's own keeping place, sealed with a key that no script can take out of it. */
+/** A store in the browser. It is encrypted with a key that no script can read. */
 export async function openBrowserStore(): Promise<SecretStore> {
   const database = await openDB<Schema>('zelvora-secrets', 1, {
     upgrade(fresh) {
@@ -63,7 +63,7 @@ async function readOrMakeKey(database: IDBPDatabase<Schema>): Promise<CryptoKey>
     'encrypt',
     'decrypt',
   ]);
-  // Another tab may have been quicker: its key stays.
+  // If another tab was faster, its key is used.
   const turn = database.transaction('key', 'readwrite');
   const first = await turn.store.get(KEY);
   if (!first) await turn.store.put(fresh, KEY);

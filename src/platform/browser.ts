@@ -1,5 +1,5 @@
 import { Browser } from '@capacitor/browser';
 
-/** A page of somebody else's, in a browser over the app: where a provider asks for its password. */
+/** Opens another website in a browser above the app, for example a provider's sign-in page. */
 export const openBrowser = (url: string) => Browser.open({ url, presentationStyle: 'popover' });
 export const closeBrowser = () => Browser.close().catch(() => {});

@@ -11,11 +11,11 @@ async function fileAt({ webPath, metadata }: MediaResult): Promise<File> {
   return new File([data], `photo.${type.slice(6).replace('jpeg', 'jpg')}`, { type });
 }
 
-/** A new picture from the phone's camera. Fails when the person cancels. */
+/** Takes a new picture with the phone's camera. Rejects if the person cancels. */
 export const capturePhoto = async (): Promise<File> =>
   fileAt(await (await plugin()).Camera.takePhoto({ quality: 92, correctOrientation: true }));
 
-/** As large as somebody needs who only looks at it. The camera app wants both sides, and keeps their ratio. */
+/** Large enough to look at. The camera needs both sides, and keeps the proportions. */
 const SMALL = {
   ...{ quality: 80, targetWidth: 1024, targetHeight: 1024 },
   ...{ correctOrientation: true, includeMetadata: true },
@@ -25,14 +25,14 @@ const SMALL = {
 export const takeSmallPhoto = async (): Promise<File> =>
   fileAt(await (await plugin()).Camera.takePhoto(SMALL));
 
-/** Pictures that are on the phone already, in small. Fails when the person cancels. */
+/** Lets the person choose pictures on the phone, and returns them in small. Rejects if they cancel. */
 export async function pickPhotos(multiple: boolean): Promise<File[]> {
   const options = { ...SMALL, allowMultipleSelection: multiple };
   const { results } = await (await plugin()).Camera.chooseFromGallery(options);
   return Promise.all(results.map(fileAt));
 }
 
-/** A browser has no camera app: its page shows what the camera sees. */
+/** A browser can't open a camera app, so the page shows the camera's picture itself. */
 export const hasCameraApp = isNative;
 
 const openCamera = () =>
@@ -41,8 +41,8 @@ const openCamera = () =>
   });
 
 /**
- * Shows what the camera sees for as long as the element is there. A camera that opens later than that
- * is switched off again.
+ * Shows the camera's picture for as long as the element exists. If the camera
+ * starts too late, it is switched off again.
  */
 export const showCamera = (onfail: () => void) => (video: HTMLVideoElement) => {
   let isGone = false;

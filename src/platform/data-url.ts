@@ -1,6 +1,6 @@
 import { translate } from '@/i18n';
 
-/** A file as text, as it can be shown and kept. */
+/** Returns a file as text that can be shown and stored. */
 export const dataUrlOf = (file: Blob) =>
   new Promise<string>((resolve, reject) => {
     const reader = new FileReader();

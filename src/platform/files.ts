@@ -1,12 +1,15 @@
 import { Capacitor } from '@capacitor/core';
 import { Directory, Encoding, Filesystem } from '@capacitor/filesystem';
 
-/** Files of the app's own data folder on the phone; `documents` for what a person is to find there. */
+/**
+ * The folders in which files can be. `data` belongs to the app, and
+ * `documents` is where people find their files.
+ */
 const places = {
   data: Directory.Data,
   documents: Directory.Documents,
   cache: Directory.Cache,
-  /** The storage that the person and all apps can see. */
+  /** Storage that the person and all apps can see. */
   shared: Directory.ExternalStorage,
 };
 export type Place = keyof typeof places;
@@ -25,7 +28,7 @@ export const writeText = (path: string, text: string, place?: Place) =>
     encoding: Encoding.UTF8,
     recursive: true,
   });
-/** Also begins a file; its folder must be there. */
+/** Creates the file if it is missing. Its folder must exist. */
 export const appendText = (path: string, text: string, place?: Place) =>
   Filesystem.appendFile({ ...at(path, place), data: text, encoding: Encoding.UTF8 });
 export const fileExists = (path: string, place?: Place) =>
@@ -38,10 +41,10 @@ export async function readBase64(path: string, place?: Place): Promise<string> {
 }
 export const writeBase64 = (path: string, data: string, place?: Place) =>
   Filesystem.writeFile({ ...at(path, place), data, recursive: true });
-/** Also begins a file; its folder must be there. */
+/** Creates the file if it is missing. Its folder must exist. */
 export const appendBase64 = (path: string, data: string, place?: Place) =>
   Filesystem.appendFile({ ...at(path, place), data });
-/** Some bytes of a file, as base64. */
+/** Reads a part of a file as base64. */
 export const readPart = async (path: string, offset: number, length: number, place?: Place) =>
   (await Filesystem.readFile({ ...at(path, place), offset, length })).data as string;
 export const fileSize = async (path: string, place?: Place) =>
@@ -54,26 +57,29 @@ export const makeFolder = (path: string, place?: Place) =>
 
 export interface FileInfo {
   name: string;
-  /** When it last changed, in milliseconds. */
+  /** When the file was last changed, in milliseconds. */
   mtime: number;
   size: number;
 }
 export async function listFolder(path: string, place?: Place): Promise<FileInfo[]> {
   return (await Filesystem.readdir(at(path, place))).files;
 }
-/** The address that a file has, or will have. */
+/** Returns the address of a file, even if it doesn't exist yet. */
 export const futureUri = async (path: string, place?: Place) =>
   (await Filesystem.getUri(at(path, place))).uri;
-/** The address under which the phone's other apps find the file; fails when it is not there. */
+/** Returns the address under which other apps find a file. Rejects if it doesn't exist. */
 export async function fileUri(path: string, place?: Place): Promise<string> {
   await Filesystem.stat(at(path, place));
   return (await Filesystem.getUri(at(path, place))).uri;
 }
-/** The address under which the app's own page can show the file. */
+/** Returns the address under which the app's page can show a file. */
 export async function pageUrl(path: string, place?: Place): Promise<string> {
   return Capacitor.convertFileSrc((await Filesystem.getUri(at(path, place))).uri);
 }
-/** The path in the app's own data folder that an address of the page shows; null for any other. */
+/**
+ * Returns the path of a file in the app's data folder, given its address in the
+ * page. Returns null for any other address.
+ */
 export async function ownPathOf(url: string): Promise<string | null> {
   const folder = (await pageUrl('x')).slice(0, -1);
   return url.startsWith(folder) ? decodeURIComponent(url.slice(folder.length)) : null;

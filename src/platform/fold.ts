@@ -19,15 +19,15 @@ interface FoldService {
 
 declare global {
   interface Window {
-    /** Where the browser knows of folds. */
+    /** Exists in browsers that support foldable devices. */
     viewport?: { segments?: readonly Segment[] | null };
   }
 }
 
-/** The posture, or null on a device without a fold. */
+/** How the device is held, or null if it can't be folded. */
 export const fold = writable<FoldPosture | null>(null);
 
-/** Tells the stylesheet and the screens. */
+/** Tells the stylesheet and the screens about a change. */
 export function applyFold(next: FoldPosture | null): void {
   const root = document.documentElement;
   for (const posture of ['book', 'tabletop', 'flat'])
@@ -37,7 +37,7 @@ export function applyFold(next: FoldPosture | null): void {
   fold.set(next);
 }
 
-/** Follows the posture for the life of the page. */
+/** Follows changes for as long as the page is open. */
 export async function initFoldPosture(): Promise<void> {
   if (isNative) {
     const service = registerPlugin<FoldService>('Fold');
@@ -45,7 +45,7 @@ export async function initFoldPosture(): Promise<void> {
       await service.addListener('change', (state) => applyFold(foldFromNativeState(state)));
       applyFold(foldFromNativeState(await service.getState()));
     } catch {
-      // Most phones have no such service, and no fold.
+      // Most phones can't be folded, and lack this plugin.
     }
     return;
   }

@@ -1,7 +1,7 @@
 import { Haptics, ImpactStyle } from '@capacitor/haptics';
 import { isNative } from './native';
 
-/** A pulse that the hand feels, on a phone that has one to give. */
+/** Makes the phone vibrate briefly, if it can. */
 export async function pulse(strength: 'light' | 'medium'): Promise<void> {
   if (!isNative) return;
   try {

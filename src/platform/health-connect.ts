@@ -1,28 +1,28 @@
 import { registerPlugin } from '@capacitor/core';
 import type { PhoneRecord } from '@/domain/wellness/phone-values';
 
-/** Names of record types. */
+/** The names of record types. */
 export interface Permissions {
   read: string[];
   write: string[];
 }
 interface Asked {
   type: string;
-  /** Both in UTC. */
+  /** Both times are in UTC. */
   start: string;
   end: string;
 }
 
-/** Android's own store of health data, into which any app may write. */
+/** Health Connect, Android's own store of health data, to which any app can write. */
 interface Service {
-  /** "Available", "NotInstalled", or what else keeps it from being used. */
+  /** Returns "Available", "NotInstalled", or another reason why it can't be used. */
   checkAvailability(): Promise<{ availability: string }>;
   getGrantedPermissions(): Promise<Permissions>;
-  /** Refuses all when it doesn't know one of the names. */
+  /** Refuses everything if it doesn't know one of the names. */
   requestPermissions(wanted: Permissions): Promise<unknown>;
-  /** The oldest first. */
+  /** Returns the oldest first. */
   readRecords(asked: Asked): Promise<{ records?: PhoneRecord[] | null }>;
-  /** In metres, kilocalories, litres, beats per minute, or counted. */
+  /** Returns values in metres, kilocalories, litres, beats per minute, or as a count. */
   aggregateRecords(
     asked: Asked & { groupBy: 'day' },
   ): Promise<{ aggregates?: { startTime: string; value?: number | null }[] | null }>;

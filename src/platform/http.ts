@@ -5,7 +5,7 @@ export interface PhoneAnswer {
   data: unknown;
 }
 
-/** A request that the phone sends natively, to servers that a page may not ask because of CORS. */
+/** Sends a request through the phone's system, because CORS keeps the page from calling some servers. */
 export async function phoneRequest(
   method: 'GET' | 'POST',
   url: string,

@@ -10,15 +10,15 @@ import {
   type Place,
 } from './files';
 
-/** The phone's shell carries some megabytes in one message, and no more. */
+/** The phone's shell can pass only some megabytes at once. */
 const PIECE = 1024 * 1024;
 const HALF = '.part';
 
-/** Files that this page is writing. Any other unfinished file was left by an app that was killed. */
+/** Files that this page is writing. Other incomplete files were left behind when the app was killed. */
 const writing = new Set<string>();
 const nameOf = (path: string, place?: Place) => `${place} ${path}`;
 
-/** A file of any size, to be read at any place in it. */
+/** Opens a file of any size, which can be read in parts. */
 export async function openFile(path: string, place?: Place) {
   const size = await fileSize(path, place);
   return {
@@ -37,8 +37,8 @@ export async function openFile(path: string, place?: Place) {
 }
 
 /**
- * A file of any size, written piece by piece. Until all of it is there it has another name, so nobody
- * takes half of it for the whole, and one that was there before stays.
+ * Writes a file of any size in parts. Until it is complete it has another name, so that nobody
+ * takes it for the whole file, and an existing file stays until then.
  */
 export function writeFile(path: string, place?: Place): WritableStream<Uint8Array> {
   const half = path + HALF;
@@ -86,7 +86,7 @@ export function writeFile(path: string, place?: Place): WritableStream<Uint8Arra
   });
 }
 
-/** Takes away what was begun in a folder when the app was killed. */
+/** Deletes incomplete files that were left in a folder when the app was killed. */
 export async function removeHalfFiles(folder: string, place?: Place): Promise<void> {
   for (const { name } of await listFolder(folder, place)) {
     const path = `${folder}/${name}`;

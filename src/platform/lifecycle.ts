@@ -1,10 +1,13 @@
 import { App } from '@capacitor/app';
 
-/** The app on its phone: shown again, its back button, the links that open it. */
+/**
+ * Events of the phone's app: it comes back to the front, its
+ * back button is pressed, or a link opens it.
+ */
 export const onResume = (run: () => void) => App.addListener('resume', run);
 export const onBackButton = (run: (canGoBack: boolean) => void) =>
   App.addListener('backButton', ({ canGoBack }) => run(canGoBack));
-/** Also hears the link that started the app. */
+/** Also reports the link that started the app. */
 export const onLink = (run: (url: string) => void) =>
   App.addListener('appUrlOpen', ({ url }) => run(url));
 export const exitApp = () => App.exitApp();

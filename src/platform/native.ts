@@ -1,4 +1,4 @@
 import { Capacitor } from '@capacitor/core';
 
-/** Whether the page runs inside the phone's shell. Fixed for the life of the page. */
+/** Whether the page runs in the phone's app. This never changes while the page is open. */
 export const isNative = Capacitor.isNativePlatform();

@@ -3,8 +3,8 @@ import { readable, type Readable } from 'svelte/store';
 import { isNative } from './native';
 
 /*
- * What the device shows outside the app. On a phone the person is asked when the first message comes;
- * a browser shows nothing until they have allowed it, which only a tap may ask for.
+ * Notifications on this device. A phone asks for permission when the first one comes. A browser
+ * shows none until the person has allowed it, and may ask them only after a tap.
  */
 
 /**
@@ -13,7 +13,10 @@ import { isNative } from './native';
  */
 export const service = () => import('@capacitor/local-notifications');
 
-/** The question that the person has yet to answer: whoever else wants to know waits for it. */
+/**
+ * The question for permission while the person hasn't answered
+ * it. Other callers wait for the same answer.
+ */
 let asking: Promise<boolean> | undefined;
 let onasked = () => {};
 
@@ -42,7 +45,10 @@ export function requestPermission(): Promise<boolean> {
   return asking;
 }
 
-/** Why nothing shows here: the address has no https, the browser can't, or somebody has said no. */
+/**
+ * Why no notification can be shown: the page has no https, the browser
+ * can't show any, or the person has refused.
+ */
 export type Refusal = 'http' | 'browser' | 'page' | 'phone';
 
 async function findRefusal(): Promise<Refusal | null> {
@@ -56,7 +62,10 @@ async function findRefusal(): Promise<Refusal | null> {
   return Notification.permission === 'denied' ? 'page' : null;
 }
 
-/** The same for as long as somebody looks: they may change their mind elsewhere, and come back. */
+/**
+ * Follows the reason while something shows it, because the person may change
+ * the permission in the device's settings.
+ */
 export const refusal: Readable<Refusal | null> = readable<Refusal | null>(null, (set) => {
   const look = () => void findRefusal().then(set, () => {});
   look();
@@ -64,31 +73,37 @@ export const refusal: Readable<Refusal | null> = readable<Refusal | null>(null, 
   return on(document, 'visibilitychange', look);
 });
 
-/** Whether a message would show here; a phone still asks when the first one comes. */
+/**
+ * Whether a notification would be shown. A phone may still ask
+ * for permission when the first one comes.
+ */
 export const canShow = async () => (isNative ? !(await findRefusal()) : checkPermission());
 
 export interface Message {
   title: string;
   body: string;
-  /** The app's picture beside it, in a browser. */
+  /** The app's icon beside the message. Only in a browser. */
   icon?: string;
-  /** One with the same number takes the place of the one before. */
+  /** Replaces the notification that has the same id. */
   id?: number;
-  /** On a phone: when it shows, also while the app is closed. Without it, at once. */
+  /** When a phone shows it, even if the app is closed. Without it the notification is shown at once. */
   at?: Date;
 }
 
 /** Random ids from 10,000 on, since the kinds of messages with a fixed id use lower ones. */
 const anyId = () => 10_000 + (crypto.getRandomValues(new Uint32Array(1))[0]! % 95_000);
 
-/** Chrome on Android leaves it to the page's worker, and a tap on what that shows opens the app. */
+/**
+ * Shows a notification through the page's worker if there is one, because Chrome on Android allows
+ * nothing else. A tap on it opens the app.
+ */
 async function showInBrowser(title: string, options: NotificationOptions): Promise<void> {
   const worker = await navigator.serviceWorker?.getRegistration().catch(() => undefined);
   if (worker?.active) await worker.showNotification(title, options);
   else new Notification(title, options);
 }
 
-/** Never throws: a message that can't be shown is noted in the log. */
+/** Shows a notification. Never throws: if that fails, it is logged. */
 export async function showNotification({ title, body, icon, id, at }: Message): Promise<void> {
   try {
     const isAllowed = (await checkPermission()) || (isNative && (await requestPermission()));
@@ -99,9 +114,9 @@ export async function showNotification({ title, body, icon, id, at }: Message): 
       id: id ?? anyId(),
       title,
       body,
-      // A phone that sleeps wakes up for it.
+      // This also wakes up a sleeping phone.
       ...(at && { schedule: { at, allowWhileIdle: true } }),
-      // To be exact to the second, Android would first open its settings for alarms.
+      // For exact times Android would first open its settings for alarms.
       isExactNotification: false,
     };
     const { LocalNotifications } = await service();

@@ -1,9 +1,9 @@
 import { FileOpener } from '@capacitor-community/file-opener';
 import { fileUri, pageUrl } from './files';
 
-/* Android packages: looked into, and handed to the phone's installer. */
+/* Checks Android packages, and opens them with the phone's installer. */
 
-/** SHA-256 of what is in a file. */
+/** Returns the SHA-256 checksum of a file. */
 export async function digestOf(path: string): Promise<string> {
   const content = await (await fetch(await pageUrl(path))).arrayBuffer();
   const digest = new Uint8Array(await crypto.subtle.digest('SHA-256', content));

@@ -1,9 +1,9 @@
 import { translate } from '@/i18n';
 
-/** A part of a picture in whole numbers or not: left, top, width, height. */
+/** A part of a picture. The numbers needn't be whole. */
 type Part = [x: number, y: number, width: number, height: number];
 
-/** That part of a picture, drawn in the given size, as the data URL of a JPEG. */
+/** Draws a part of a picture in the given size, and returns it as a JPEG data URL. */
 export function toJpeg(
   image: CanvasImageSource,
   part: Part,
@@ -15,18 +15,18 @@ export function toJpeg(
   canvas.width = width;
   canvas.height = height;
   const context = canvas.getContext('2d')!;
-  // A JPEG knows no transparency: without a ground it would turn black.
+  // A JPEG can't be transparent, so transparent parts would become black.
   context.fillStyle = 'white';
   context.fillRect(0, 0, width, height);
   context.imageSmoothingQuality = 'high';
   context.drawImage(image, ...part, 0, 0, width, height);
   const url = canvas.toDataURL('image/jpeg', quality);
-  // What a browser answers for a canvas that it can't hold.
+  // Browsers return another type if the canvas is too large for them.
   if (!url.startsWith('data:image/jpeg')) throw new Error(translate('errors.photo_not_encoded'));
   return url;
 }
 
-/** Whether a browser can show what an address or a data URL holds. */
+/** Whether the browser can show the picture at an address or in a data URL. */
 export async function isPicture(url: string): Promise<boolean> {
   const image = new Image();
   image.referrerPolicy = 'no-referrer';
@@ -37,7 +37,10 @@ export async function isPicture(url: string): Promise<boolean> {
   );
 }
 
-/** The picture with no side longer than `longest`. One that can't be read comes back as it is. */
+/**
+ * Scales a picture down, so that no side is longer than `longest`. A picture
+ * that can't be read is returned as it is.
+ */
 export async function downscaleImage<Url>(url: Url, longest = 1920, quality = 0.92) {
   if (typeof url !== 'string' || !url) return url;
   try {

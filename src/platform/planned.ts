@@ -1,9 +1,9 @@
 import { now } from './clock';
 import { service } from './notifications';
 
-/** A notification that the phone shows by itself when its time comes, also while the app is closed. */
+/** A notification that the phone shows when it is due, even if the app is closed. */
 export interface Planned {
-  /** The same for the same one: planned again it takes the place of the one before. */
+  /** The same notification always has the same id, so planning it again replaces it. */
   id: number;
   title: string;
   body: string;
@@ -11,12 +11,13 @@ export interface Planned {
   at: number;
 }
 
-/** Android may be so late. */
+/** In milliseconds. Android may show a notification this much later. */
 const LATE = 3_600_000;
 
 /**
- * Makes the phone show what is wanted, and of those ids nothing else. Whatever has its time by now is left alone
- * while it is wanted: the phone may be about to show it. `anew` plans also what the phone says that it knows.
+ * Schedules the wanted notifications, and cancels all others with ids of this kind. A wanted one
+ * that is due now is left alone, because the phone may be about to show it. `anew` also schedules
+ * those that the phone already has.
  */
 export async function planNotifications(
   wanted: readonly Planned[],
@@ -25,7 +26,7 @@ export async function planNotifications(
 ): Promise<void> {
   const { LocalNotifications } = await service();
   const moment = now().getTime();
-  // Android lists those that have shown, too.
+  // Android's list also contains notifications that were shown already.
   const known = (await LocalNotifications.getPending()).notifications.filter(
     ({ id, extra }) => isOurs(id) && !(extra?.at < moment - LATE),
   );

@@ -1,7 +1,7 @@
 const hex = (bytes: Uint8Array) =>
   Array.from(bytes, (byte) => byte.toString(16).padStart(2, '0')).join('');
 
-/** A random UUID, also on plain http, where the browser's own generator is missing. */
+/** Returns a random UUID, also on plain http, where browsers don't offer their own generator. */
 export function newUuid(): string {
   const bytes = crypto.getRandomValues(new Uint8Array(16));
   bytes[6] = (bytes[6]! & 0x0f) | 0x40;

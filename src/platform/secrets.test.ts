@@ -5,7 +5,7 @@ import { startPhone } from '../../dev/phone/in-process';
 
 const plain = new Map<string, string>();
 
-/** The page after a reload: memory gone, storage kept. */
+/** Loads the modules again, as a reload of the page does. The storage stays. */
 async function reload() {
   vi.resetModules();
   const secrets = await import('./secrets');
@@ -30,7 +30,7 @@ test('a phone keeps them in its key store, and nowhere else', async () => {
   expect(device.phone.localStorage.size).toBe(0);
 });
 
-/** Everything that lies in the browser's store, as text. */
+/** Returns everything in the browser's store as text. */
 async function stored(): Promise<string> {
   const { openDB } = await import('idb');
   const database = await openDB('zelvora-secrets');

@@ -4,8 +4,8 @@ import { isNative } from './native';
 import { phoneStore } from './secure-store';
 
 /**
- * The one place for what must never stand in plain storage: tokens, passwords, keys of other
- * services. Read into memory at boot, so that readers need not wait.
+ * Keeps everything that must never be in plain storage: tokens, passwords, and keys of other
+ * services. It is read into memory at the start, so that callers needn't wait.
  */
 export interface SecretStore {
   readAll(): Promise<(readonly [key: string, value: string])[]>;
@@ -16,12 +16,12 @@ export interface SecretStore {
 const values = new Map<string, string>();
 let store: Promise<SecretStore> | undefined;
 let loading: Promise<void> | undefined;
-/** The write that was asked for last wins. */
+/** Writes run one after the other, so that the last one counts. */
 const writes = oneByOne();
 
 const openStore = () => (store ??= isNative ? Promise.resolve(phoneStore) : openBrowserStore());
 
-/** Reads them all, once. Never fails: without the store nothing is known, as on a fresh device. */
+/** Reads all secrets, once. Never rejects: without the store nothing is known, as on a new device. */
 export const loadSecrets = () => (loading ??= load());
 
 async function load(): Promise<void> {
@@ -36,14 +36,20 @@ async function load(): Promise<void> {
 export const readSecretValue = (key: string): string | null => values.get(key) ?? null;
 export const secretKeys = () => [...values.keys()];
 
-/** Known at once; resolves when it is safe in the store. Null removes it. */
+/**
+ * Changes a secret. The new value can be read at once, and the promise
+ * resolves when it is stored. Null deletes it.
+ */
 export function keepSecretValue(key: string, value: string | null): Promise<void> {
   if (value === null) values.delete(key);
   else values.set(key, value);
   return inTurn((store) => (value === null ? store.remove(key) : store.write(key, value)));
 }
 
-/** The old name is given up only once the new one is safe. A value already under the new name stays. */
+/**
+ * Renames a secret. The old name is deleted only when the new one is stored. An existing value
+ * under the new name stays.
+ */
 export function moveSecretValue(from: string, to: string): Promise<void> {
   const value = values.get(from);
   const kept = values.get(to);
@@ -56,7 +62,7 @@ export function moveSecretValue(from: string, to: string): Promise<void> {
   });
 }
 
-/** Takes in what an earlier version left in local storage; it stays there until it is safe. */
+/** Moves a value of an earlier version out of the local storage, once it is stored safely. */
 export async function adoptPlainCopy(key: string): Promise<void> {
   const plain = localStorage.getItem(key);
   if (plain === null) return;
@@ -68,7 +74,7 @@ export async function adoptPlainCopy(key: string): Promise<void> {
   }
 }
 
-/** A text as it may be logged. */
+/** Returns a text without secrets, so that it can be logged. */
 export function withoutSecrets(text: string): string {
   for (const value of values.values()) {
     const secret = plain(value);
@@ -77,7 +83,7 @@ export function withoutSecrets(text: string): string {
   return text;
 }
 
-/** Settings are kept as JSON, tokens as they are. */
+/** Returns a secret without quotation marks, because settings are stored as JSON. */
 function plain(value: string): string {
   try {
     return String(JSON.parse(value));

@@ -1,7 +1,7 @@
 import { SecureStorage } from '@aparajita/capacitor-secure-storage';
 import type { SecretStore } from './secrets';
 
-/** The phone's key store. */
+/** Stores secrets in the phone's key store. */
 export const phoneStore: SecretStore = {
   async readAll() {
     const keys = await SecureStorage.keys();

@@ -6,7 +6,7 @@ interface Said {
   dialogTitle: string;
 }
 
-/** Offers a file of the phone to its other apps. */
+/** Offers a file to the phone's other apps. */
 export const shareFile = (url: string, said: Said) => Share.share({ ...said, url });
 
 export const shareText = (said: Said) => Share.share(said);

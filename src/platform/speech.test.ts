@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { listen, type SpeechError } from './speech';
 
-/** A browser's speech service, of which the test decides what happens. */
+/** Plays a browser's speech recognition. The test decides what happens. */
 class Recognizer {
   static last: Recognizer;
   onstart = () => {};

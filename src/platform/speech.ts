@@ -2,7 +2,10 @@ import { SpeechRecognition } from '@capgo/capacitor-speech-recognition';
 import { translate } from '@/i18n';
 import { isNative } from './native';
 
-/** Why nobody listens: the device can't, the person said no, it didn't begin, or it broke off. */
+/**
+ * Why listening has failed: the device can't do it, the person has
+ * refused, it didn't start, or it broke off.
+ */
 export class SpeechError extends Error {
   constructor(
     readonly reason: 'missing' | 'refused' | 'start' | 'failed',
@@ -12,20 +15,20 @@ export class SpeechError extends Error {
   }
 }
 
-/** One thing that somebody says. */
+/** The recognition of one spoken sentence. */
 export interface Listening {
-  /** The empty text for nothing. Fails with a `SpeechError`. */
+  /** The words, or the empty text if nothing was heard. Rejects with a `SpeechError`. */
   words: Promise<string>;
-  /** The person has finished: what was heard so far still comes. */
+  /** Ends listening. What was heard so far still counts. */
   finish(): void;
-  /** The words are no longer needed. */
+  /** Ends listening and ignores the words. */
   drop(): void;
 }
 
-/** Messages of a phone that has heard nothing. */
+/** The phone's messages if it has heard nothing. */
 const SILENCE = /^(No match|No speech input|Recognition stopped before final results)/;
 
-/** A phone listens to one thing at a time, and ends the one before in its own time. */
+/** Resolves when the last recognition has ended, because a phone can run only one at a time. */
 let before: Promise<unknown> = Promise.resolve();
 
 function listenOnPhone(language: string): Listening {
@@ -47,7 +50,7 @@ function listenOnPhone(language: string): Listening {
   async function listen(): Promise<string> {
     if (!(await isAllowed())) throw new SpeechError('refused');
     await before;
-    // The person let go of the button to answer the question for permission.
+    // The person has released the button to answer the question for permission.
     if (isOver) return '';
     const heard = SpeechRecognition.start({
       ...{ language, maxResults: 1, partialResults: false, popup: false },
@@ -70,7 +73,7 @@ function listenOnPhone(language: string): Listening {
   return { words: listen(), finish: end, drop: end };
 }
 
-/** As browsers have it, whose types don't know it yet. */
+/** The browser's speech recognition, for which TypeScript has no types yet. */
 interface Recognizer {
   continuous: boolean;
   interimResults: boolean;
@@ -102,7 +105,7 @@ function listenInBrowser(language: string): Listening {
   recognizer.lang = language;
   let isOver = false;
   const words = new Promise<string>((resolve, reject) => {
-    // A browser asks for the microphone first, and by now the finger may be gone.
+    // The browser asks for the microphone first, and the person may have released the button by now.
     recognizer.onstart = () => isOver && recognizer.abort();
     recognizer.onresult = ({ results }) => resolve(results[0]?.[0]?.transcript ?? '');
     recognizer.onend = () => resolve('');
@@ -123,7 +126,7 @@ function listenInBrowser(language: string): Listening {
   return { words, finish: end('stop'), drop: end('abort') };
 }
 
-/** Listens until the person makes a pause, or until it is ended. */
+/** Listens until the person pauses, or until it is ended. */
 export const listen: (language: string) => Listening = isNative ? listenOnPhone : listenInBrowser;
 
 export async function canListen(): Promise<boolean> {

@@ -6,25 +6,25 @@ export interface Statement {
   values: SqlValue[];
 }
 
-/** What an operation may do with the database. Each call is a message to the phone's shell. */
+/** The database within an operation. Each call is a message to the phone's shell. */
 export interface Sql {
-  /** A script without values; every statement ends its line. */
+  /** Runs a script without values. Each statement has to end at the end of a line. */
   execute(script: string): Promise<void>;
   query<Row>(statement: string, values?: SqlValue[]): Promise<Row[]>;
   run(statement: string, values?: SqlValue[]): Promise<{ changes: number; lastId: number }>;
-  /** Several statements in one message. */
+  /** Runs several statements with one message. */
   runAll(statements: Statement[]): Promise<void>;
 }
 
-/** The one connection to the phone's database, in the words the rest of the client uses. */
+/** The only connection to the phone's database. */
 export interface Connection extends Sql {
-  /** All of the work or nothing of it. */
+  /** Runs some work in a transaction, so that all of it is written or nothing. */
   atomically<Result>(work: () => Promise<Result>): Promise<Result>;
 }
 
 const service = new SQLiteConnection(CapacitorSQLite);
 
-/** The plugin opens a transaction of its own unless told otherwise; ours come from `atomically`. */
+/** Keeps the plugin from opening its own transaction for each statement. */
 const OWN_TRANSACTION = false;
 
 export async function openDatabase(name: string): Promise<Connection> {
@@ -46,7 +46,7 @@ export async function openDatabase(name: string): Promise<Connection> {
       if (statements.length) await database.executeSet(statements, OWN_TRANSACTION);
     },
     async atomically(work) {
-      // A transaction that a failed rollback left open would refuse every later one.
+      // If an earlier rollback has failed, its transaction is still open and would block all others.
       await database.beginTransaction().catch(async () => {
         await rollback();
         await database.beginTransaction();
@@ -63,12 +63,12 @@ export async function openDatabase(name: string): Promise<Connection> {
   };
 }
 
-/** Connections that an earlier page left open in the shell. */
+/** Closes connections that an earlier page has left open in the shell. */
 export async function closeStaleConnections(name: string): Promise<void> {
   await service.checkConnectionsConsistency().catch(() => {});
   await service.closeConnection(name, true).catch(() => {});
   await service.closeConnection(name, false).catch(() => {});
 }
 
-/** Closes every connection too. */
+/** This also closes all connections. */
 export const clearEncryptionSecret = () => service.clearEncryptionSecret();

@@ -5,15 +5,15 @@ import { now } from './clock';
 import { onResume } from './lifecycle';
 import { isNative } from './native';
 
-/** Half a minute into the next day: by then every clock involved agrees that it has begun. */
+/** Returns the time until half a minute after midnight, when all clocks agree that the day has begun. */
 function untilTomorrow(moment: Date): number {
   const next = new Date(moment.getFullYear(), moment.getMonth(), moment.getDate() + 1, 0, 0, 30);
   return next.getTime() - moment.getTime();
 }
 
 /**
- * Today's date, for all that shows it. It changes at midnight, and is looked at anew when somebody comes
- * back to the app: the device may have slept, or travelled.
+ * Today's date, for everything that shows it. It changes at midnight, and is checked when the
+ * person comes back to the app, because the device may have slept or travelled.
  */
 export const today: Readable<DateKey> = readable(localDateStr(now()), (set) => {
   let timer: ReturnType<typeof setTimeout> | undefined;

@@ -4,11 +4,11 @@ import { deleteFile, futureUri, renameFile, type Place } from './files';
 interface Manner {
   place?: Place;
   headers?: Record<string, string>;
-  /** Called with the part that has arrived, from 0 to 1. */
+  /** Called with the part that was downloaded, from 0 to 1. */
   onprogress?: (part: number) => void;
 }
 
-/** Fetches a file of any size to the phone's disk, past the page. Its folder must be there. */
+/** Downloads a file of any size directly to the phone's disk. Its folder must exist. */
 export async function downloadFile(
   url: string,
   path: string,
@@ -28,8 +28,8 @@ export async function downloadFile(
 }
 
 /**
- * The same for a file that somebody may come upon: it isn't there until it is whole, nor when `check`
- * finds fault with it.
+ * Does the same for a file that other apps or people may find. It appears only when it is complete
+ * and `check` hasn't rejected it.
  */
 export async function downloadWhole(
   url: string,

@@ -2,7 +2,7 @@ import { translate } from '@/i18n';
 import { isNative } from './native';
 import { checkPermission, service, withdrawNotification } from './notifications';
 
-/* The phone's notice of a newer version. */
+/* The phone's notification about a newer version. */
 
 const UPDATE_NOTIFICATION_ID = 9999;
 const CHANNEL = 'zelvora-updates';
@@ -15,7 +15,10 @@ interface Release {
 const warn = (what: string) => (error: unknown) =>
   console.warn(`[notifications] ${what}:`, (error as Error).message);
 
-/** Returns whether it is shown. It does not ask for permission. */
+/**
+ * Shows the notification if that is allowed, without asking for
+ * permission. Returns whether it is shown.
+ */
 export async function showUpdateNotification({ version, notesUrl }: Release): Promise<boolean> {
   if (!isNative || !version) return false;
   try {
@@ -48,7 +51,7 @@ export async function showUpdateNotification({ version, notesUrl }: Release): Pr
 
 export const cancelUpdateNotification = () => withdrawNotification(UPDATE_NOTIFICATION_ID);
 
-/** Also hears the tap that started the app. */
+/** Also reports the tap that started the app. */
 export const onUpdateTap = async (open: () => unknown) =>
   (await service()).LocalNotifications.addListener(
     'localNotificationActionPerformed',

@@ -1,6 +1,6 @@
 import { get, type Readable } from 'svelte/store';
 
-/** Waits until a store's value passes the test: true once it does, false when the time is up. */
+/** Waits until a store's value passes a test. Returns false if that takes too long. */
 export async function when<Value>(
   store: Readable<Value>,
   test: (value: Value) => boolean,

@@ -2,11 +2,12 @@ import { currentUser, storedUserId } from '@/app/session';
 import { ensureLocalAccount } from '@/data/account';
 import { fullSync } from '@/data/sync';
 
-/** A phone with a server shows its copy to whoever signs in once it is known to be theirs. */
+/** On a phone with a server, shows the data to the person who signs in, once it is known to be theirs. */
 export function followAccount(): void {
   let shownTo: string | null = null;
   currentUser.subscribe(async (user) => {
-    // The one user of a server without accounts has no id stored, and may be whoever had one before.
+    // The user of a server without accounts has no stored id. They may be
+    // the same person who had an account before.
     const who = user && `${storedUserId()} ${user.created_at}`;
     if (who === shownTo) return;
     shownTo = who;

@@ -2,7 +2,7 @@ import { translate } from '@/i18n';
 
 import './database-error.css';
 
-/** Needs no component: whatever else the page is made of may be what failed. */
+/** Doesn't use components, because any other part of the page may be what has failed. */
 export function showDatabaseError(place: HTMLElement): void {
   place.innerHTML = `
     <main class="database-error" role="alert">

@@ -9,8 +9,8 @@ interface Tap {
 }
 
 /**
- * The second tap of a double tap is meant for what the first one hit. If something else lies there by
- * then, it does nothing; a tap beside that place counts, however quick.
+ * Ignores the second tap of a double tap if something else lies at that place by then, because it
+ * was meant for what the first one hit. A quick tap at another place counts.
  */
 export function guardDoubleTaps(): void {
   let first: Tap | undefined;

@@ -3,7 +3,7 @@ import { route } from '@/app/navigation';
 import { forgetAhead } from '@/app/server/request';
 import {
   currentUser,
-  keptUserMgmt,
+  storedUserMgmt,
   onAccountChange,
   storedUserId,
   whenLocalCopyIsCurrent,
@@ -17,14 +17,17 @@ const opensDiary = () => get(route).path === '/';
 export function askFirstQuestions(): void {
   // An answer is only valid for the session that asked for it.
   onAccountChange(forgetAhead);
-  const isSignedOut = keptUserMgmt() && !storedUserId();
+  const isSignedOut = storedUserMgmt() && !storedUserId();
   ask(opensDiary() && !isSignedOut ? get(currentDate) : undefined);
 }
 
 /** Milliseconds. If the day takes longer, the diary shows without its food meanwhile. */
 const BLINK = 300;
 
-/** Drawn once, with its food, the first screen is there sooner than when it is drawn empty and again. */
+/**
+ * Waits a moment for the first day. Drawing the screen once with its food is
+ * faster than drawing it empty and then again.
+ */
 export async function openFirstDay(): Promise<void> {
   const user = get(currentUser);
   if (!user || !opensDiary() || !(await whenLocalCopyIsCurrent(user.id, BLINK))) return;

@@ -10,7 +10,7 @@ import {
   refreshUpdateAvailableStore,
   showOffNotice,
   wasNotified,
-} from '@/app/updates/kept';
+} from '@/app/updates/stored-state';
 import { checkForPwaUpdate, registerPwaSw } from '@/app/updates/page';
 import { followReminders } from '@/day/reminders';
 import { onResume } from '@/platform/lifecycle';

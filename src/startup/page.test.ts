@@ -14,7 +14,7 @@ interface Browser {
   homeScreen?: boolean;
 }
 
-/** The page as its own first scripts leave it, before any module runs. */
+/** Returns the page as its inline scripts leave it, before any module runs. */
 function open({ kept = {}, dark = false, worker, config, ...device }: Browser) {
   const { window } = new JSDOM(html, {
     url: 'https://home.example/food/',

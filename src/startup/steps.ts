@@ -2,11 +2,14 @@ import { getWay, type Way } from '@/app/runtime';
 
 export interface Step {
   name: string;
-  /** Where it runs; everywhere when left out. */
+  /** The ways of running in which this step applies. Without it the step always does. */
   in?: Way[];
   /** The next steps wait for its result. */
   wait?: true;
-  /** Without it there is no app: its failure ends the start. The next vital step waits for it. */
+  /**
+   * Whether the app can't work without it. If it fails, the start
+   * ends, and the next vital step waits for it.
+   */
   vital?: true;
   run: () => unknown;
 }
@@ -31,7 +34,7 @@ export async function runSteps(steps: Step[]): Promise<void> {
     if (step.wait) await done;
     else if (step.vital) {
       vital = done;
-      // It may fail before anybody waits for it.
+      // This may fail before anybody waits for it.
       vital.catch(() => {});
     }
   }

@@ -69,7 +69,7 @@ export const steps: Step[] = [
   { name: 'end of the time with a server', in: ['phone alone'], wait: true, run: finishLeaving },
   { name: 'network', in: ['phone with server'], run: startNetworkMonitor },
   { name: 'account of this phone', in: ['phone with server'], run: followAccount },
-  // The server is asked while the rest gets ready.
+  // The server is asked while other steps run.
   { name: 'session', run: openSession },
   { name: 'language', wait: true, run: followLanguage },
   { name: 'colour scheme', run: followColourScheme },
@@ -97,6 +97,6 @@ export const steps: Step[] = [
   { name: 'code of the next screens', run: fetchNextScreens },
   { name: 'backups of this phone', in: ['phone alone'], run: followBackups },
   { name: 'newer versions and notifications', run: followNews },
-  // No first screen needs it. If it can't be opened, its page takes the screen's place.
+  // The first screen doesn't need it. If it can't be opened, an error page replaces the screen.
   { name: 'browser database', vital: true, run: openBrowserDatabase },
 ];

@@ -12,7 +12,7 @@ export function followToday(): void {
     last = date;
   });
   document.addEventListener('visibilitychange', () => {
-    // Until it was filled in, nobody's settings are here yet.
+    // As long as this is empty, nobody's settings have arrived.
     if (!document.hidden && settings.timezone.get()) followTimezone();
   });
 }

@@ -3,7 +3,7 @@ import { RESPONSE_ALREADY_SENT } from '@hono/node-server/utils/response';
 import { Hono, type Context as Request } from 'hono';
 import { createMiddleware } from 'hono/factory';
 import type { Context } from '../../server/context';
-import { provider } from './provider';
+import { provider } from './sign-in-provider';
 
 export interface LoggedRequest {
   method: string;

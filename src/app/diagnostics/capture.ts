@@ -13,7 +13,10 @@ function note(level: string, parts: unknown[]): void {
   }
 }
 
-/** Listens to the console and to what nobody caught. Called once, before anything else runs. */
+/**
+ * Records what is logged to the console, and errors that nobody
+ * caught. Called once, before anything else runs.
+ */
 export function installLogCapture(): void {
   for (const level of LEVELS) {
     const print = console[level].bind(console);

@@ -5,7 +5,7 @@ import { isNative } from '../runtime';
 import { diagnosticsHeader, recentLines } from './lines';
 import type { FileOfLog } from './log-file';
 
-/** What a phone keeps of each crash: what broke, and the lines before it. */
+/** For each crash a phone keeps a file with the error and the lines logged before it. */
 const FOLDER = 'crashes';
 const LAST = 'zv:lastCrashFile';
 const KEPT = 5;
@@ -13,7 +13,7 @@ const KEPT = 5;
 export interface Crash {
   kind: 'uncaught error' | 'unhandled rejection';
   message: string;
-  /** File, line and column. */
+  /** The file, line and column of the error. */
   source?: string;
   stack?: string;
 }

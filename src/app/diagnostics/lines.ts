@@ -2,7 +2,7 @@ import { nowIso } from '@/platform/clock';
 import { withoutSecrets } from '@/platform/secrets';
 import { getWay, isNative } from '../runtime';
 
-/** The latest lines of the console, for a person to read or to send with a report. */
+/** The latest lines of the console. People read them in the settings, or send them with a report. */
 const lines: string[] = [];
 let version = 'unknown';
 
@@ -18,7 +18,7 @@ export function isVerboseLogging(): boolean {
   }
 }
 
-/** Logs lines that matter only while somebody searches for a fault. */
+/** Logs a line that matters only to somebody who looks for a fault. */
 export function logVerbose(...parts: unknown[]): void {
   if (isVerboseLogging()) console.log(...parts);
 }
@@ -37,7 +37,7 @@ export function textOf(part: unknown): string {
   }
 }
 
-/** Keeps a line without secrets, and returns it. */
+/** Records a line without its secrets, and returns it. */
 export function record(level: string, parts: unknown[]): string {
   const time = nowIso().slice(11, 23);
   const text = withoutSecrets(parts.map(textOf).join(' '));

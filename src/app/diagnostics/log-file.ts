@@ -11,19 +11,19 @@ import {
 import { isNative } from '../runtime';
 import { diagnosticsHeader, isVerboseLogging } from './lines';
 
-/** One file a day on the phone, while the person has verbose logging on. */
+/** A phone writes one log file a day while verbose logging is on. */
 const FOLDER = 'logs';
 const WEEK = 7 * 24 * 60 * 60 * 1000;
 
 export interface FileOfLog {
   path: string;
-  /** Under which other apps can read it. */
+  /** The address under which other apps can read the file. */
   uri: string;
 }
 
 let waiting: string[] = [];
 let timer: ReturnType<typeof setTimeout> | undefined;
-/** Two writes at a time could both begin the day's file. */
+/** If two writes ran at once, both could create the day's file. */
 const writes = oneByOne();
 
 const todaysPath = () => `${FOLDER}/zelvora-${now().toISOString().slice(0, 10)}.log`;

@@ -38,7 +38,8 @@ async function openPhone(mode: 'server' | 'local' = 'server') {
   return { ...diagnostics, file: (path = '') => join(device.phone.folder, 'files', path) };
 }
 
-// First: a page's ears outlive the test, and hear the crashes of the next.
+// This test runs first, because the listeners of a page outlive it and
+// would record the crashes of the next test.
 test('a crash has its file with the lines before it; the oldest of six goes', async () => {
   const { file, getCrashFileInfo, hasCrashFile } = await openPhone();
   mkdirSync(file('crashes'), { recursive: true });

@@ -2,12 +2,12 @@ import { newUuid } from '@/platform/random';
 import { getServerUrl, isNative } from '../runtime';
 import { isVerboseLogging } from './lines';
 
-/** Gives each request to the server a name that both logs know it by. */
+/** Each request to the server gets an id, so that its lines can be found in the logs of both sides. */
 
 const HEADER = 'X-Request-ID';
 const WELL_FORMED = /^[A-Za-z0-9._:-]{1,128}$/;
 
-/** The address of a request to the client's own server; null for any other. */
+/** Returns the address of a request to the app's own server, and null for any other. */
 function apiRequest(address: string): URL | null {
   try {
     const url = new URL(address, location.href);

@@ -2,7 +2,10 @@ import { now } from '@/platform/clock';
 import { deleteFile, fileUri, listFolder, readText, writeText } from '@/platform/files';
 import type { FileOfLog } from './log-file';
 
-/** The copies that other apps may read. They can hold health data, so only the last one stays. */
+/**
+ * Other apps may read the copies in this folder. They can hold
+ * health data, so only the last one stays.
+ */
 const FOLDER = 'shared-logs';
 
 interface Said {

@@ -1,6 +1,6 @@
 const { round } = Math;
 
-/** Hidden elements that the browser measures for us. Made once, on the first look. */
+/** The browser measures these hidden elements for us. They are made once, at the first use. */
 let probes: { vh: HTMLElement; safe: HTMLElement; safeVar: HTMLElement } | undefined;
 
 function probe(style: Partial<CSSStyleDeclaration>): HTMLElement {

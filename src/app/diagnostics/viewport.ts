@@ -1,9 +1,9 @@
 import { isVerboseLogging } from './lines';
 import { viewportFields } from './viewport-fields';
 
-/** Traces the page's shape while somebody looks into why a screen sits wrong on their device. */
+/** Logs the shape of the page while somebody looks into why a screen sits wrong on their device. */
 
-/** They fire without need; a line is worth it only when something moved. */
+/** These events also fire when nothing has moved, so they are logged only if something has. */
 const QUIET = ['visible-area', 'resize', 'scroll-stop'];
 const FIELDS = 'input, textarea, select';
 

@@ -7,7 +7,7 @@ import { isNative } from '@/platform/native';
 
 const handlers: { close: () => void }[] = [];
 
-/** Chrome sends the back gesture to the newest of these instead of leaving the page. */
+/** Chrome sends the back gesture to the newest of these watchers instead of leaving the page. */
 interface CloseWatcher {
   onclose: () => void;
   destroy(): void;
@@ -34,7 +34,7 @@ function watch() {
     return;
   }
   addEventListener('keydown', onEscape);
-  // A phone's app hears of its button itself.
+  // On a phone the app itself is told about the back button.
   if (gesture || isNative || !window.CloseWatcher) return;
   gesture = new window.CloseWatcher();
   gesture.onclose = () => {
@@ -60,15 +60,15 @@ export function registerBackHandler(close: () => void): () => void {
 }
 
 /**
- * The same for as long as an element is there: `{@attach closeOnBack(() => close())}`. The arrow
- * keeps the element's place on the stack when `close` itself is replaced.
+ * Does the same for as long as an element is there: `{@attach closeOnBack(() => close())}`. The
+ * arrow keeps the element's place on the stack when `close` itself is replaced.
  */
 export const closeOnBack =
   (close: () => void): Attachment =>
   () =>
     registerBackHandler(close);
 
-/** Closes what lies on top; false when nothing does. */
+/** Closes what lies on top. Returns false if nothing does. */
 export function handleBackButton(): boolean {
   const top = handlers.at(-1);
   if (!top) return false;
@@ -83,7 +83,10 @@ export function handleBackButton(): boolean {
 const LEAVE_WITHIN = 2000;
 let lastPressAtRoot = 0;
 
-/** The phone's back button: closes what lies on top, else goes back, else leaves at the second press. */
+/**
+ * Handles the phone's back button: it closes what lies on top, else
+ * goes back, else leaves at the second press.
+ */
 export function pressBack(canGoBack: boolean): void {
   if (handleBackButton()) return;
   if (canGoBack) return history.back();

@@ -3,7 +3,7 @@ import { translate } from '@/i18n';
 import { closeBrowser } from '@/platform/browser';
 import { navigateTo } from './route';
 
-/** Wellness providers, by the parameter that their return carries. */
+/** The watch providers, by the parameter with which their pages lead back. */
 const providers = {
   fitbit: 'Fitbit',
   google_health: 'Google Health',
@@ -11,7 +11,7 @@ const providers = {
   garmin: 'Garmin',
 };
 
-/** What came of asking a provider for access, from the address that it led back to. */
+/** Reads from the address whether a watch provider has given access. */
 export function accessIn(query: URLSearchParams) {
   const returned = (result: string) =>
     Object.entries(providers).find(([name]) => query.get(name) === result)?.[1];
@@ -27,8 +27,8 @@ export function accessIn(query: URLSearchParams) {
 }
 
 /**
- * A link that opened the app: the way back from a page that it had opened in the browser. What a
- * sign-in brought back goes to `onSignIn`.
+ * Handles a link that opened the app: the way back from a page that the app had opened in the
+ * browser. A sign-in is passed on to `onSignIn`.
  */
 export async function followLink(
   link: string,
@@ -43,7 +43,7 @@ export async function followLink(
   }
   const kind = url.hostname.toLowerCase();
   const query = url.searchParams;
-  // Names only: the values are codes and tokens.
+  // Only the names are logged, because the values are codes and tokens.
   console.log('[app] deep link received:', kind, [...query.keys()].join(' '));
 
   if (kind === 'oidc-callback') return void (await onSignIn(query));

@@ -1,14 +1,14 @@
 import type { Component } from 'svelte';
 
 export interface Screen {
-  /** In small letters. Case and a last "/" don't count in an address. */
+  /** Lower case, because case and a last "/" don't count in an address. */
   path: string;
-  /** What one more segment of the path says to the screen. */
+  /** What the next segment of the path means to the screen. */
   param?: 'id' | 'section';
   load: () => Promise<{ default: Component<never> }>;
-  /** Reached without signing in. */
+  /** Can be opened without signing in. */
   open?: true;
-  /** Has the window to itself: no bars. */
+  /** Fills the window, without navigation bars. */
   full?: true;
 }
 
@@ -25,7 +25,7 @@ function decoded(segment: string): string | undefined {
   }
 }
 
-/** The screen that a path shows; an unknown path shows the first. */
+/** Returns the screen for a path. An unknown path leads to the first screen. */
 export function findPlace(screens: Screen[], path: string): Place {
   const segments = path.split('/').filter(Boolean);
   const join = (some: string[]) => `/${some.join('/').toLowerCase()}`;

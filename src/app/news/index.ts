@@ -1,17 +1,18 @@
 import { on } from 'svelte/events';
 import type { DateKey } from '@/domain/records';
 
-/** What was written elsewhere and has arrived here. */
+/** What was changed on other devices and has arrived here. */
 export interface News {
-  /** The days of the diary that came. Without this list any of them may have changed. */
+  /** The days of the diary that came. Without this list any day may have changed. */
   days?: readonly DateKey[];
-  /** Something else came, too: foods, fasts, what a watch has measured. */
+  /** Whether something else came, too: foods, fasts, or what a watch has measured. */
   more?: boolean;
 }
 
 /**
- * A phone is in step with its server again; the outbox of a browser is empty. Other programs in the page
- * may listen to these events, and raise them: one that says nothing means that all may have changed.
+ * The first event means that a phone has synced with its server, the second that a browser's outbox
+ * is empty. Other programs in the page may listen to them and raise them. An event without details
+ * means that everything may have changed.
  */
 const SYNCED = 'zv:sync-complete';
 const SENT = 'zv:offline-synced';
@@ -21,7 +22,7 @@ export const tellNews = (event: typeof SYNCED | typeof SENT, detail?: News) =>
 
 /**
  * Calls `refresh` when something newer has come from elsewhere, but not after a sync that brought
- * nothing. Returns how to stop.
+ * nothing. Returns a function that stops it.
  */
 export function onNews(refresh: (news: News) => unknown): () => void {
   const hear = (event: Event) => {
@@ -32,5 +33,8 @@ export function onNews(refresh: (news: News) => unknown): () => void {
   return () => stops.forEach((stop) => stop());
 }
 
-/** For what is due after each sync of a phone, even one that brought nothing. Returns how to stop. */
+/**
+ * Calls `work` after each sync of a phone, even one that brought
+ * nothing. Returns a function that stops it.
+ */
 export const afterSync = (work: () => unknown): (() => void) => on(window, SYNCED, work);

@@ -4,6 +4,6 @@ import { reminderSettings } from '@/app/settings/reminding';
 import { readyService } from '@/domain/push-services';
 import { canShow } from '@/platform/notifications';
 
-/** Whether this device can tell the person anything: by itself, or through their push service. */
+/** Whether this device can notify the person, by itself or through their push service. */
 export const canNotify = async (): Promise<boolean> =>
   !!readyService(get(reminderSettings)) || (settings.notifLocalEnabled.get() && canShow());

@@ -2,7 +2,7 @@ import { translate } from '@/i18n';
 import { isNative } from '@/platform/native';
 import { showSuccess } from './toasts';
 
-/** Hands a finished file to the person: as a browser does it, or into the phone's downloads. */
+/** Gives a finished file to the person: as a browser's download, or in the phone's downloads folder. */
 export async function downloadBlob(blob: Blob, name: string): Promise<void> {
   if (isNative) {
     const { writeFile } = await import('@/platform/large-files');

@@ -25,13 +25,13 @@ export async function allowNotices(kind: Notice): Promise<void> {
 
 interface Manner extends Pick<Message, 'id' | 'at'> {
   priority?: number;
-  /** Nothing goes to the push service: there it comes from the server, if at all. */
+  /** Shows the message on this device only. If the push service gets it too, then from the server. */
   isOnlyHere?: boolean;
 }
 
 /**
- * Tells the person outside the app, if they want to hear of such things: on this device, and through
- * their push service. Never throws.
+ * Notifies the person outside the app, if they want this kind of message: on this device, and
+ * through their push service. Never throws.
  */
 export async function notify(
   kind: Notice,
@@ -45,7 +45,7 @@ export async function notify(
   const service = settings.notifPushService.get();
   if (service === 'none' || isOnlyHere) return;
   try {
-    const { sendPush } = await import('./push');
+    const { sendPush } = await import('./push-message');
     await sendPush(service, { title, message: body, priority });
   } catch (error) {
     console.warn(`[notify] ${service} push failed:`, (error as Error).message);

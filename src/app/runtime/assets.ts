@@ -3,14 +3,14 @@ import { basePath } from './base-path';
 import { getLastServerUrl } from './connection';
 import { getImageMap } from './image-map';
 
-/** Served by the app itself, never by the server that a phone talks to. */
+/** These files come with the app itself, never from the server that a phone talks to. */
 const OWN = /^\/(icons|fonts|templates|vendor)\//;
 const FROM_SERVER = /^\/(uploads|api)\//;
 const READY = /^(data|file|blob):/;
 
 const origin = globalThis.location?.origin;
 
-/** The address under which a picture or another asset can be loaded here and now. */
+/** Returns the address under which a picture or another file can be loaded on this device. */
 export function resolveAssetUrl(value: string): string {
   if (!value || READY.test(value) || `${value}/`.startsWith(`${origin}/`)) return value;
   if (!isNative) return OWN.test(value) || FROM_SERVER.test(value) ? basePath + value : value;
@@ -22,7 +22,10 @@ export function resolveAssetUrl(value: string): string {
   return map[value] ?? map[absolute] ?? absolute;
 }
 
-/** An image of the app's own, asked for anew after every update. */
+/**
+ * Returns the address of one of the app's own images. It changes with each
+ * version, so an update shows the new image.
+ */
 export function iconUrl(path: string): string {
   const url = resolveAssetUrl(path);
   if (!url || url.startsWith('data:') || url.includes('?')) return url;

@@ -7,5 +7,5 @@ declare global {
   }
 }
 
-/** The path under which a server offers the page; empty at its root. */
+/** The path under which the server offers the page. Empty if it is the root. */
 export const basePath = (globalThis.window?.__ZV_CONFIG__?.basePath ?? '').replace(/\/$/, '');

@@ -5,10 +5,13 @@ import { clearSavedToken } from './saved-token';
 
 const TOKEN = 'zv:authToken';
 
-/** The server a phone talks to, or null; the empty text on the web: the page's own origin. */
+/**
+ * The address of the server that a phone talks to, or null. Always empty in a browser, whose server
+ * is where the page comes from.
+ */
 export const getServerUrl = () => (isNative ? localStorage.getItem('zv:serverUrl') : '');
 
-/** The last server this phone knew: pictures of a phone alone may still lie there. */
+/** The last server that this phone knew. A phone alone may still show pictures that lie there. */
 export const getLastServerUrl = () => getServerUrl() || localStorage.getItem('zv:lastServerUrl');
 
 export function setServerUrl(url: string | null): void {
@@ -22,13 +25,13 @@ export function setServerUrl(url: string | null): void {
   void bootMirrorAuth();
 }
 
-/** Where to send a request for an API path. */
+/** Returns the full address of an API path. */
 export const apiUrl = (path: string) => (isNative ? (getServerUrl() ?? '') : basePath) + path;
 
-/** What a phone shows its server; a browser has a cookie. */
+/** The token that a phone sends with its requests. A browser has a cookie instead. */
 export const getAuthToken = () => readSecretValue(TOKEN);
 
-/** In effect at once; kept for the next start when the promise is fulfilled. */
+/** Takes effect at once. The promise resolves when the token is stored for the next start. */
 export function setAuthToken(token: string | null): Promise<void> {
   const kept = keepSecretValue(TOKEN, token || null);
   void bootMirrorAuth();
@@ -41,7 +44,10 @@ export async function loadAuthToken(): Promise<void> {
   await adoptPlainCopy(TOKEN);
 }
 
-/** The phone's own background sync reads both from the database while the app is closed. */
+/**
+ * Copies the address and the token into the phone's database, where the background
+ * sync finds them while the app is closed.
+ */
 export async function bootMirrorAuth(): Promise<void> {
   if (!isNative) return;
   try {

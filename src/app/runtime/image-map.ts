@@ -1,9 +1,9 @@
 import { isNative } from '@/platform/native';
 
-/** By a picture's address: its copy on this device. */
+/** The copies of pictures on this device, by the pictures' addresses. */
 export type ImageMap = Record<string, string>;
 
-/** Maps of earlier versions name files that are no longer there. */
+/** The maps of earlier versions name files that are no longer there. */
 const VERSION = 3;
 
 let map: ImageMap = {};
@@ -27,8 +27,8 @@ export async function loadImageMap(): Promise<void> {
 }
 
 /**
- * The file shows wherever the address stands, also without a connection. Of several addresses the
- * latest is the one that is stored.
+ * Notes that a picture has a copy on this device, which is then shown in its place, also without a
+ * connection. If several addresses share a copy, the latest one counts as the address to store.
  */
 export async function keepImageCopy(address: string, fileUrl: string): Promise<void> {
   const { [address]: _before, ...others } = map;
@@ -36,7 +36,7 @@ export async function keepImageCopy(address: string, fileUrl: string): Promise<v
   await store();
 }
 
-/** Many at once. A picture that has got a copy meanwhile keeps it. */
+/** Notes many copies at once. A picture that has got a copy meanwhile keeps it. */
 export async function keepImageCopies(copies: ImageMap): Promise<void> {
   map = { ...copies, ...map };
   await store();
@@ -48,7 +48,7 @@ async function store(): Promise<void> {
   await setMeta('image_cache_version', String(VERSION));
 }
 
-/** The address that the server knows for a picture's copy on this device, or null. */
+/** Returns the address under which the server knows a picture, given its copy on this device, or null. */
 export function restoreCachedAssetUrl(fileUrl: string): string | null {
   const keys = fileUrl ? Object.keys(map).filter((key) => map[key] === fileUrl) : [];
   const uploaded = keys.find((key) => key.startsWith('/uploads/'));

@@ -5,7 +5,10 @@ import { restoreCachedAssetUrl } from './image-map';
 
 const origin = globalThis.location?.origin;
 
-/** The reverse of `resolveAssetUrl`: the address of a picture as it is stored, valid on every device. */
+/**
+ * The reverse of `resolveAssetUrl`: returns the address of a
+ * picture as it is stored, valid on every device.
+ */
 export const portableAssetUrl = (url: string) =>
   portableImage(url, {
     own: [basePath, origin + basePath, getLastServerUrl() || origin],

@@ -1,7 +1,10 @@
 import { isNative } from '@/platform/native';
 import { keepSecretValue, readSecretValue } from '@/platform/secrets';
 
-/** The session of somebody who has signed out of this phone, for when they come back with a finger. */
+/**
+ * The session of somebody who has signed out of this phone, kept so
+ * that their fingerprint can open it again.
+ */
 const KEY = 'zv:biometric:token';
 
 export const readSavedToken = () => (isNative && readSecretValue(KEY)) || null;

@@ -2,7 +2,7 @@ import { releasesOf } from '@/domain/releases';
 import { SERVICES, type Services } from '@/domain/services';
 import { repository } from '../../../package.json';
 
-/** Where the outside services are; whoever serves the page may name others. */
+/** The addresses of outside services, such as food databases. Whoever serves the page may set others. */
 export const services: Services = {
   ...SERVICES,
   releases: releasesOf(repository),

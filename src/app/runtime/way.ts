@@ -1,11 +1,11 @@
 import { isNative } from '@/platform/native';
 
-/** The three ways the same page runs. */
+/** The three ways in which the same page runs. */
 export const ways = ['web', 'phone with server', 'phone alone'] as const;
-/** Besides them, a phone that has just been given the app: which way it goes is yet to be chosen. */
+/** A new phone has yet to choose between them. */
 export type Way = (typeof ways)[number] | 'new phone';
 
-/** The words under which a phone keeps its choice. */
+/** The words with which a phone stores its choice. */
 export const KEPT_WAYS: Partial<Record<Way, string>> = {
   'phone with server': 'server',
   'phone alone': 'local',

@@ -2,11 +2,17 @@ import { SaidError } from '@/domain/text-key';
 import { translate } from '@/i18n';
 import { ServerError } from './request';
 
-/** How a phone's database, its file system and a browser each say that they found no room. */
+/**
+ * The messages by which a phone's database, its file system
+ * and a browser say that the storage is full.
+ */
 const FULL = /SQLITE_FULL|database or disk is full|ENOSPC|No space left|QuotaExceeded/;
 export const isDeviceFull = (error: unknown) => FULL.test(String(error));
 
-/** What happened, for a person: the server's words, that it was away, or what is wrong on this device. */
+/**
+ * Describes an error for a person: in the server's words, or that the server
+ * was away, or what is wrong on this device.
+ */
 export function explain(error: unknown): string {
   if (error instanceof SaidError) return translate(error.said.key, error.said.values);
   if (isDeviceFull(error)) return translate('errors.device_full');

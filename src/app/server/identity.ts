@@ -3,7 +3,10 @@ import { serverKey } from '../session';
 import { request } from './request';
 
 interface Identity {
-  /** The name that a server gives itself: it keeps it when it moves, a new one has another. */
+  /**
+   * The name that a server has given itself. It stays when the
+   * server moves, and a new server has another.
+   */
   instance: string | null;
   version: number;
 }
@@ -27,7 +30,7 @@ async function ask(url: string, key: string): Promise<void> {
   await setMeta(`syncver@${key}`, String(identity.version));
 }
 
-/** What this phone has heard of a server before, without asking it. */
+/** Returns what this phone has heard from a server before, without asking it. */
 async function remembered(key: string): Promise<Identity> {
   const { getMeta } = await import('@/db/meta');
   const version = Number(await getMeta(`syncver@${key}`));
@@ -43,13 +46,13 @@ async function identityOf(url: string | null, tries = 1): Promise<Identity> {
   return known.get(key) ?? remembered(key);
 }
 
-/** Another server may stand at the address by now. */
+/** Call this when another server may stand at a known address. */
 export const forgetIdentities = () => known.clear();
 
 export const serverInstanceId = async (url = getServerUrl(), { tries = 1 } = {}) =>
   (await identityOf(url, tries)).instance;
 
-/** The same where nobody may wait for the server. */
+/** Returns the server's name only if it is known already, for callers that can't wait for the server. */
 export const knownInstanceId = async (url = getServerUrl()) => (await identityOf(url, 0)).instance;
 
 /** Whether the server merges the notes of a day itself, as all do since sync version 2. */

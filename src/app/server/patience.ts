@@ -1,6 +1,6 @@
 import { translate } from '@/i18n';
 
-/** Bytes that even a bad line carries in a millisecond. */
+/** How many bytes per millisecond even a bad line carries. */
 const SLOW_LINE = 10;
 
 function weightOf(sent: unknown): number {
@@ -11,13 +11,16 @@ function weightOf(sent: unknown): number {
     : 0;
 }
 
-/** After so many milliseconds without a word nobody waits to see what is kept here. */
+/** After so many milliseconds without an answer from the server, screens show the local copies. */
 const SILENCE = 1000;
-/** What may take minutes is answered when it is done: its silence says nothing of the server. */
+/**
+ * Requests with a longer time limit than this may take minutes, so their
+ * silence doesn't mean that the server is away.
+ */
 const MINUTE = 60_000;
 let askedAt: number | undefined;
 
-/** Whether the server says nothing for a while, to whoever asks, and this isn't done either. */
+/** Whether the server has answered no request for a while, and this work isn't done either. */
 export async function staysSilent(work: Promise<unknown>): Promise<boolean> {
   const left = SILENCE - (performance.now() - (askedAt ?? performance.now()));
   const isDone = () => false;
@@ -28,8 +31,8 @@ export async function staysSilent(work: Promise<unknown>): Promise<boolean> {
 }
 
 /**
- * How long a request waits without a word from the server before it is given up. What goes up or
- * comes down over a slow line takes the time that it needs.
+ * Limits how long a request waits without a sign of life from the server. Uploads and downloads
+ * over a slow line take the time that they need.
  */
 export function patience(milliseconds: number, goesUp: unknown) {
   const limit = new AbortController();

@@ -11,16 +11,16 @@ interface Details {
   offline?: boolean;
 }
 
-/** With these a proxy, or the server itself, puts a request off. */
+/** With these statuses a server, or a proxy before it, refuses a request only for now. */
 const LATER = [401, 408, 425, 429];
 
-/** The server didn't answer, or refused a request. `offline` tells which of the two it was. */
+/** The server didn't answer, or refused a request. `offline` says which of the two it was. */
 export class ServerError extends Error {
   override name = 'ServerError';
   readonly status?: number;
   /** The server was away, or no longer knew who asked. The same request may succeed later. */
   readonly offline: boolean;
-  /** The server's own words. */
+  /** The reason in the server's own words. */
   readonly reason?: string;
   constructor(message: string, { status, reason, cause, offline }: Details = {}) {
     super(message, { cause });
@@ -31,21 +31,21 @@ export class ServerError extends Error {
 }
 
 export interface RequestOptions {
-  /** Sent as JSON, or as it stands when it is a form. */
+  /** Sent as JSON, unless it is a form. */
   body?: unknown;
-  /** Milliseconds without a word from the server until the request is given up. */
+  /** How many milliseconds the request may wait without a sign of life from the server. */
   timeout?: number;
   signal?: AbortSignal;
-  /** false for the calls that open a session: they carry none. */
+  /** false for requests that open a session, because they carry none. */
   session?: boolean;
   headers?: Record<string, string>;
-  /** Another server than the one in use, by its address. */
+  /** The address of another server than the one in use. */
   server?: string;
-  /** Arrives also when the page is left meanwhile. */
+  /** The request arrives even if the page is closed meanwhile. */
   keepalive?: boolean;
 }
 
-/** Says who asks: a phone by its token, a browser by its cookie and, on writes, by the token beside it. */
+/** Says who asks: a phone sends its token, a browser its cookie and, with changes, a second token. */
 export function sessionHeaders(method: string): Record<string, string> {
   if (isNative) {
     const token = getServerUrl() && getAuthToken();
@@ -56,13 +56,16 @@ export function sessionHeaders(method: string): Record<string, string> {
 }
 
 /**
- * The server always answers JSON. A page in its place is from something in between, a proxy or a hotel's
- * sign-in: it says nothing of the session or of what was asked, but that the server is away, or that
- * the way there is too narrow.
+ * The server always answers with JSON. Any other page comes from something in between, such as a
+ * proxy or a hotel's sign-in page. It says nothing about the session or the request, only that the
+ * server can't be reached or that the request is too large for the way there.
  */
 const saysSomething = (status: number) => status >= 500 || status === 413;
 
-/** The reason in the person's language where the catalogs have its code, else as the server says it. */
+/**
+ * Returns the server's reason: in the person's language if the catalogs
+ * have its code, else in the server's words.
+ */
 function wordsOf(answer: unknown): string | undefined {
   const { error, code, values } = (answer ?? {}) as {
     error?: unknown;
@@ -73,27 +76,30 @@ function wordsOf(answer: unknown): string | undefined {
   return code?.startsWith('server.') ? translate(code, values, error) : error;
 }
 
-/** Requests that were sent ahead, by path: whoever asks next for the same gets their answer. */
+/**
+ * Answers to requests that were sent early, by path. The next
+ * request for the same path gets the answer.
+ */
 const ahead = new Map<string, Promise<unknown>>();
 
 export const forgetAhead = () => ahead.clear();
 
-/** Asks what somebody will ask in a moment, while the page still gets ready for the answer. */
+/** Sends a request early whose answer a screen will need in a moment, while the page still loads. */
 export function askAhead(path: string): void {
   const answer = send('GET', path);
-  // Whoever takes the answer handles its failure.
+  // The caller that takes the answer handles its failure.
   answer.catch(() => {});
   ahead.set(path, answer);
   setTimeout(() => ahead.delete(path), 8000);
 }
 
-/** The one way to the server. Nothing else calls `fetch` on it. */
+/** All requests to the server go through here. Nothing else calls `fetch` on it. */
 export function request<Answer>(
   method: string,
   path: string,
   options: RequestOptions = {},
 ): Promise<Answer> {
-  // What was true before a change may not be after it.
+  // An answer from before a change may be wrong after it.
   if (method !== 'GET') forgetAhead();
   const early = options.server ? undefined : ahead.get(path);
   ahead.delete(path);

@@ -11,8 +11,8 @@ const parsed = (text: string): { error?: unknown } => {
 };
 
 /**
- * Sends a form of any size, for as long as that takes, and tells which part of it has gone up: `fetch`
- * can't. Also an answer that is no JSON counts, if it says that all went well.
+ * Uploads a form of any size and reports how much of it has been sent, which `fetch` can't do. An
+ * answer that isn't JSON counts, too, if its status says that all went well.
  */
 export const upload = (path: string, form: FormData, onprogress: (part: number) => void) =>
   new Promise<void>((resolve, reject) => {
@@ -28,7 +28,8 @@ export const upload = (path: string, form: FormData, onprogress: (part: number) 
     sending.onload = () => {
       const { status, responseText } = sending;
       const isPage = /^text\/html/i.test(sending.getResponseHeader('Content-Type') ?? '');
-      // Whatever asks people to sign in before the server has taken nothing.
+      // A page that asks people to sign in comes from something before
+      // the server, which then hasn't got the form.
       if (isPage && status < 300) return reject(new ServerError(translate('errors.other_answer')));
       const { error } = parsed(responseText);
       const reason = typeof error === 'string' && error ? error : undefined;

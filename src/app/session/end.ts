@@ -14,7 +14,7 @@ import { accountChanged, currentUser } from './state';
 
 const COOKIES = ['zv_token', 'zv_oidc_logout'];
 
-/** The phone's own cookies of every server that it may know. Never fails. */
+/** Deletes the phone's cookies for these servers and the one in use. Never fails. */
 export async function forgetServerCookies(...urls: string[]): Promise<void> {
   if (!isNative) return;
   const owner = await readOwner().catch(() => null);
@@ -34,16 +34,13 @@ function rootOf(url: string | null | undefined): string[] {
 }
 
 interface Manner {
-  /** The server may still change its mind. */
+  /** Keeps the token, because the server may accept it again. */
   keepToken?: boolean;
-  /** The session goes on at the server, for whoever comes back with a finger. */
+  /** Leaves the session open on the server, for people who come back with their fingerprint. */
   keepSession?: boolean;
 }
 
-/**
- * Nobody is signed in on this device any more. What a phone holds of them stays, closed, and is theirs
- * when they come back.
- */
+/** Signs the person out on this device. A phone keeps their data, locked, until they come back. */
 export async function endSession({ keepToken, keepSession }: Manner = {}): Promise<void> {
   const saved = readSavedToken();
   const isSavedOver = !keepSession && saved !== null && saved === getAuthToken();

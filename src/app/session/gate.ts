@@ -4,17 +4,17 @@ import { getAuthToken, getServerUrl, getWay } from '../runtime';
 import { storedUserId } from './person';
 import { LOCAL_USER } from './state';
 
-/** Whether the phone's copy is known to be that of the person signed in. */
+/** Says whether the phone's copy of the data is known to belong to the person signed in. */
 export interface AccountGateState {
   state: 'idle' | 'checking' | 'ready' | 'signing_out' | 'error';
-  /** Server and account that are checked or ready. */
+  /** The server and account that are being checked, or that are ready. */
   key: string | null;
   error: string | null;
 }
 
 export const accountGate = writable<AccountGateState>({ state: 'idle', key: null, error: null });
 
-/** A server's address as it is compared. */
+/** Returns a server's address in the form in which addresses are compared. */
 export const serverKey = (url = getServerUrl()) =>
   (url ?? '').trim().replace(/\/+$/, '').toLowerCase();
 export const gateKey = (userId: number) => `${serverKey()}#${userId}`;
@@ -22,17 +22,23 @@ export const gateKey = (userId: number) => `${serverKey()}#${userId}`;
 export const accountReadyFor = (gate: AccountGateState, userId: number) =>
   gate.state === 'ready' && gate.key === gateKey(userId);
 
-/** Where there are no accounts nobody has an id, and the copy is that of the one user. */
+/** Without accounts nobody has an id, and the copy belongs to the one user. */
 export const signedInId = () => Number(storedUserId() ?? LOCAL_USER.id);
 
-/** Only a phone with a server ever has to ask: everywhere else the data is the person's own. */
+/**
+ * Whether the local copy belongs to this person. Only a phone with a server has to ask: everywhere
+ * else the data is always the person's own.
+ */
 export const localCopyIsCurrent = (userId = signedInId()) =>
   getWay() !== 'phone with server' || accountReadyFor(get(accountGate), userId);
 
 export const whenLocalCopyIsCurrent = async (userId = signedInId(), timeout = 60_000) =>
   localCopyIsCurrent(userId) || when(accountGate, (gate) => accountReadyFor(gate, userId), timeout);
 
-/** Whom a session token names; null when it does not say. Nothing vouches for it. */
+/**
+ * Returns the id of the user in a session token, or null if it has
+ * none. The token's signature isn't checked.
+ */
 export function tokenUserId(token = getAuthToken()): number | null {
   try {
     const payload = token!.split('.')[1]!.replaceAll('-', '+').replaceAll('_', '/');
@@ -43,8 +49,9 @@ export function tokenUserId(token = getAuthToken()): number | null {
 }
 
 /**
- * Whether what is sent with this token, and what comes back, belongs to the phone's copy. A token that
- * names nobody is that of whoever is signed in; one of an account that has ended means nothing.
+ * Whether requests with this token, and their answers, concern the owner of the
+ * phone's copy. A token without an id belongs to whoever is signed in; a token of an
+ * account that has ended counts for nothing.
  */
 export function localDataIsThisAccount(token = getAuthToken()): boolean {
   const named = tokenUserId(token);

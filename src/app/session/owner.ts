@@ -1,19 +1,19 @@
-/** Whose data the phone's database holds. */
+/** Says to whom the data in the phone's database belongs. */
 export interface AccountOwnerTag {
-  /** A phone alone has it. The rest then says whose it was before. */
+  /** The data belongs to a phone alone. The other fields then say whose it was before. */
   local?: true;
-  /** The server, by the name it gives itself. */
+  /** The name that the server gives itself. */
   i?: string | null;
-  /** The server, by its address. */
+  /** The server's address. */
   s?: string;
   u?: number | string;
-  /** When the account was made: a new one may have an old one's id. */
+  /** When the account was made, because a new account may get an old one's id. */
   c?: string | null;
-  /** What its person signs in as. By it they are known again on a server that has lost everything. */
+  /** The user name. It identifies the person on a server that has lost all accounts. */
   n?: string | null;
 }
 
-/** null when it is nobody's yet. */
+/** Returns null if the data belongs to nobody yet. */
 export async function readOwner(): Promise<AccountOwnerTag | null> {
   const { getMeta } = await import('@/db/meta');
   const kept = await getMeta('account');

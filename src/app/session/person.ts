@@ -15,7 +15,7 @@ const keep = (key: string, value: string | null | undefined) =>
 
 export const storedUserId = () => localStorage.getItem(ID) || null;
 
-/** The id that this page goes by. */
+/** The id that this page uses. */
 let ownId: string | null = null;
 
 /** Whether another tab has stored somebody else since this was last asked. */
@@ -30,8 +30,8 @@ function keepId(id: number | null): void {
   keep(ID, ownId);
 }
 
-/** Whoever was signed in last, for a start without a network. */
-export function keptUser(): CurrentUser | null {
+/** Returns the user who was signed in last, for a start without a network. */
+export function storedUser(): CurrentUser | null {
   try {
     const user = JSON.parse(localStorage.getItem(USER) ?? 'null') as CurrentUser | null;
     return user?.id ? user : null;
@@ -40,8 +40,8 @@ export function keptUser(): CurrentUser | null {
   }
 }
 
-/** Whether the server had accounts when last heard; null when it never said. */
-export function keptUserMgmt(): boolean | null {
+/** Whether the server had accounts when it last answered, or null if it never has. */
+export function storedUserMgmt(): boolean | null {
   const kept = localStorage.getItem(ACCOUNTS);
   return kept === null ? null : kept === '1';
 }
@@ -51,7 +51,7 @@ export function setUserMgmt(active: boolean): void {
   try {
     keep(ACCOUNTS, active ? '1' : '0');
   } catch {
-    // A full storage. The server says it again at the next start.
+    // The storage is full. The server says it again at the next start.
   }
 }
 
@@ -64,7 +64,7 @@ const nameOf = ({ username }: CurrentUser) => username.toLowerCase();
 function readPlaces(): Map<string, number> {
   const places = new Map<string, number>(JSON.parse(localStorage.getItem(PLACES) ?? '[]'));
   // Earlier versions didn't remember the name of the person who is signed in.
-  const [user, id] = [keptUser(), storedUserId()];
+  const [user, id] = [storedUser(), storedUserId()];
   if (user && id && !places.has(nameOf(user))) places.set(nameOf(user), Number(id));
   return places;
 }
@@ -80,7 +80,7 @@ export const isKnownHere = (user: CurrentUser) => !isNative && readPlaces().has(
 export function placeOf(user: CurrentUser): number {
   if (isNative) return user.id;
   const places = readPlaces();
-  const last = keptUser();
+  const last = storedUser();
   const isRenamed =
     last?.id === user.id && !!last.created_at && last.created_at === user.created_at;
   const isTaken = [...places.values()].includes(user.id);
@@ -92,13 +92,13 @@ export function placeOf(user: CurrentUser): number {
   return place;
 }
 
-/** Keeps an account as the server described it. A reload finds it, also without a network. */
+/** Stores the account as the server described it, so that a reload finds it without a network. */
 export function keepAccount(user: CurrentUser): void {
   keepId(placeOf(user));
   keep(USER, JSON.stringify(user));
 }
 
-/** Keeps that there is no account. Only a phone alone has an id for its settings all the same. */
+/** Stores that there is no account. Only a phone alone has an id for its settings all the same. */
 export function keepLocalUser({ setUserId = true } = {}): void {
   keepId(setUserId ? LOCAL_USER.id : null);
   localStorage.removeItem(USER);
@@ -111,7 +111,7 @@ export function forgetPerson(): void {
   if (!isNative) writePlaces(places);
 }
 
-/** To be kept before: settings are read by the id that is stored. */
+/** Call `keepAccount` first, because settings are read by the stored id. */
 export function showPerson(user: CurrentUser): void {
   const before = get(currentUser);
   if (before && before.id !== user.id) accountChanged();
@@ -119,8 +119,8 @@ export function showPerson(user: CurrentUser): void {
 }
 
 /**
- * Remembers whose session it is; the answer tells later whether it still is the same. What was asked
- * for one person must not be believed of the next.
+ * Remembers the current session and returns a function that says whether it still is the same. An
+ * answer for one person must not be used for the next.
  */
 export function sameSession(): () => boolean {
   const read = () =>

@@ -2,7 +2,7 @@ import { writable } from 'svelte/store';
 import { LOCAL_USER_ID, type CurrentUser } from '@/domain/records';
 import { needsNativeSetup } from '../runtime';
 
-/** Who uses a phone alone, or a server without accounts. */
+/** The user of a phone alone, or of a server without accounts. */
 export const LOCAL_USER: CurrentUser = {
   id: LOCAL_USER_ID,
   username: 'local',
@@ -15,24 +15,33 @@ export const LOCAL_USER: CurrentUser = {
   gender: null,
 };
 
-/** Written by `showPerson` and `endSession` alone. */
+/** Only `showPerson` and `endSession` write this. */
 export const currentUser = writable<CurrentUser | null>(null);
 export const userMgmtActive = writable(false);
-/** false until it is known who is signed in: nothing shows before. */
+/** False until it is known who is signed in. Nothing is shown before. */
 export const authLoaded = writable(false);
-/** A phone whose way of use has yet to be chosen, or is chosen anew by somebody who can't sign in. */
+/**
+ * True on a phone that has yet to choose how it is used, or that
+ * chooses again because its person can't sign in.
+ */
 export const nativeSetupPending = writable(needsNativeSetup());
 export const setupRequired = writable(false);
-/** Why a sign-in that the server accepted did not hold: cookies need https, or the cookie was dropped. */
+/**
+ * Why nobody is signed in although the server accepted the sign-in: the
+ * cookie needs https, or the browser dropped it.
+ */
 export const signInProblem = writable<null | 'http' | 'dropped'>(null);
 
 let generation = 0;
 const resets = new Set<() => void>();
 
-/** Raised on every change of account. Work that began under another number stops writing. */
+/** Goes up with every change of account. Work that began under another number must not write any more. */
 export const accountGeneration = () => generation;
 
-/** Whoever keeps something of a person registers here, and is reset when another one comes. */
+/**
+ * Modules that keep data of a person register a function here
+ * that clears it when somebody else signs in.
+ */
 export function onAccountChange(reset: () => void): () => void {
   resets.add(reset);
   return () => resets.delete(reset);

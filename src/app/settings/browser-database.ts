@@ -1,6 +1,6 @@
 import { openDB, type IDBPDatabase } from 'idb';
 
-/** Where the browser keeps records of its own. It only ever grows: nothing is taken out on an upgrade. */
+/** The tables of the browser's own database, with their indexes. An upgrade only adds to them. */
 const TABLES: Record<string, string[]> = {
   foodList: ['dateTime', 'barcode', 'name', 'brand', 'categories'],
   diary: ['dateTime', 'date'],
@@ -11,7 +11,7 @@ export const TABLE_NAMES = Object.keys(TABLES);
 
 let opening: Promise<IDBPDatabase> | undefined;
 
-/** Opens it once. A failure stays one until the page is loaded again. */
+/** Opens the database once. If that fails, it stays closed until the page is loaded again. */
 export const openBrowserDatabase = () => (opening ??= open());
 
 function open(): Promise<IDBPDatabase> {

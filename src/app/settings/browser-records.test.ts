@@ -4,7 +4,7 @@ import { IDBFactory } from 'fake-indexeddb';
 import { deleteDB, openDB } from 'idb';
 import { beforeEach, expect, test, vi } from 'vitest';
 
-/** The page after a reload. */
+/** Loads the modules again, as a reload of the page does. */
 async function reload() {
   vi.resetModules();
   return { ...(await import('./browser-records')), ...(await import('./browser-database')) };

@@ -6,35 +6,35 @@ import { openBrowserDatabase, TABLE_NAMES } from './browser-database';
 import { clearSettings, getAllSettings, isSetting, setSetting } from './storage';
 
 /** The records of the browser's own database. */
-interface Kept {
+interface StoredRecord {
   id?: number;
   dateTime?: string;
   [field: string]: unknown;
 }
-interface KeptDay extends Kept {
+interface StoredDay extends StoredRecord {
   date?: DateKey;
 }
 
-export async function add(table: string, record: Kept): Promise<IDBValidKey> {
+export async function add(table: string, record: StoredRecord): Promise<IDBValidKey> {
   return (await openBrowserDatabase()).add(table, {
     ...record,
     dateTime: record.dateTime ?? nowIso(),
   });
 }
-export async function put(table: string, record: Kept): Promise<IDBValidKey> {
+export async function put(table: string, record: StoredRecord): Promise<IDBValidKey> {
   return (await openBrowserDatabase()).put(table, record);
 }
-export async function get(table: string, key: IDBValidKey): Promise<Kept | undefined> {
+export async function get(table: string, key: IDBValidKey): Promise<StoredRecord | undefined> {
   return (await openBrowserDatabase()).get(table, key);
 }
-export async function getAll(table: string): Promise<Kept[]> {
+export async function getAll(table: string): Promise<StoredRecord[]> {
   return (await openBrowserDatabase()).getAll(table);
 }
 export async function getByIndex(
   table: string,
   index: string,
   value: IDBValidKey,
-): Promise<Kept[]> {
+): Promise<StoredRecord[]> {
   return (await openBrowserDatabase()).getAllFromIndex(table, index, value);
 }
 export const getByIndexRange = async (
@@ -42,7 +42,7 @@ export const getByIndexRange = async (
   index: string,
   low: IDBValidKey,
   high: IDBValidKey,
-): Promise<Kept[]> =>
+): Promise<StoredRecord[]> =>
   (await openBrowserDatabase()).getAllFromIndex(table, index, IDBKeyRange.bound(low, high));
 
 async function remove(table: string, key: IDBValidKey): Promise<void> {
@@ -56,7 +56,7 @@ export async function count(table: string): Promise<number> {
   return (await openBrowserDatabase()).count(table);
 }
 
-export async function searchFoods(query: string): Promise<Kept[]> {
+export async function searchFoods(query: string): Promise<StoredRecord[]> {
   const wanted = foldSearchText(query);
   return (await getAll('foodList')).filter(({ name, brand }) =>
     [name, brand].some((text) => foldSearchText(text).includes(wanted)),
@@ -65,8 +65,8 @@ export async function searchFoods(query: string): Promise<Kept[]> {
 
 const pause = (milliseconds: number) => new Promise((resolve) => setTimeout(resolve, milliseconds));
 
-/** Days of the first versions have no date of their own; the one that is found gets it. */
-export async function getDate(date: DateKey): Promise<KeptDay | null> {
+/** Days of the first versions have no `date`. The one that is found gets it. */
+export async function getDate(date: DateKey): Promise<StoredDay | null> {
   try {
     const [day] = await getByIndex('diary', 'date', date);
     if (day) return day;
@@ -77,7 +77,7 @@ export async function getDate(date: DateKey): Promise<KeptDay | null> {
     );
   }
   await pause(80);
-  const day = (await getAll('diary')).find((kept: KeptDay) =>
+  const day = (await getAll('diary')).find((kept: StoredDay) =>
     kept.date ? kept.date === date : kept.dateTime?.startsWith(date),
   );
   if (!day || day.date) return day ?? null;
@@ -88,14 +88,14 @@ export async function getDate(date: DateKey): Promise<KeptDay | null> {
 }
 export { getDate as getDiaryForDate };
 
-export async function saveDate(date: DateKey, day: Kept): Promise<IDBValidKey> {
+export async function saveDate(date: DateKey, day: StoredRecord): Promise<IDBValidKey> {
   const [kept] = await getByIndex('diary', 'date', date);
   return kept ? put('diary', { ...day, id: kept.id, date }) : add('diary', { ...day, date });
 }
 
-export async function getDiaryRange(from: DateKey, to: DateKey): Promise<KeptDay[]> {
+export async function getDiaryRange(from: DateKey, to: DateKey): Promise<StoredDay[]> {
   return (await getAll('diary')).filter(
-    ({ date }: KeptDay) => date !== undefined && date >= from && date <= to,
+    ({ date }: StoredDay) => date !== undefined && date >= from && date <= to,
   );
 }
 
@@ -118,7 +118,7 @@ export async function importAll(data: Record<string, unknown>): Promise<void> {
       await turn.store.clear();
       for (const kept of records) await turn.store.put(kept);
     } catch (error) {
-      // What was there comes back.
+      // Everything stays as it was before.
       turn.abort();
       await turn.done.catch(() => {});
       throw error;
@@ -128,7 +128,7 @@ export async function importAll(data: Record<string, unknown>): Promise<void> {
     for (const [key, value] of Object.entries(data.settings)) setSetting(key, value);
 }
 
-/** Everybody's settings, too; what belongs to the device stays. */
+/** Also deletes the settings of all users here. Those of the device stay. */
 export async function clearAll(): Promise<void> {
   for (const name of TABLE_NAMES) await clear(name);
   await clearSettings(isSetting);

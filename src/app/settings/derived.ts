@@ -1,7 +1,7 @@
 import { derived, writable } from 'svelte/store';
 import { settings } from './stores';
 
-/** What the server's own configuration fixes, as it reports it. */
+/** Which settings the server's own configuration fixes, as the server reports it. */
 export interface EnvLocks {
   smtp: boolean;
   ai: boolean;
@@ -29,7 +29,7 @@ const { fitbitEnabled, garminEnabled, googleHealthEnabled, healthConnectEnabled,
 
 export const pageBanners = derived(bannerStyle, (style) => style !== 'off');
 
-/** Sources that answer with the same readings. */
+/** Whether any of the sources is on that deliver the same kind of readings as Fitbit. */
 export const fitbitFamilyEnabled = derived(
   [fitbitEnabled, googleHealthEnabled, healthConnectEnabled],
   (sources) => sources.some(Boolean),
@@ -38,12 +38,12 @@ export const anyWellnessSourceEnabled = derived(
   [fitbitFamilyEnabled, garminEnabled, withingsEnabled],
   (sources) => sources.some(Boolean),
 );
-/** A wearable that tells how much a day burned: a scale doesn't. */
+/** Whether a watch measures how much energy a day burned. A scale doesn't. */
 export const burnIsMeasured = derived([fitbitFamilyEnabled, garminEnabled], (sources) =>
   sources.some(Boolean),
 );
 
-/** Switched on by the person, or for everybody by the server. */
+/** Whether the assistant is on: by the person, or by the server for everybody. */
 export const aiEffectivelyEnabled = derived(
   [aiEnabled, envLocks],
   ([on, locks]) => on || (locks.ai && locks.ai_enabled),

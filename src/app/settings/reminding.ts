@@ -1,5 +1,5 @@
 import { derived, type Readable } from 'svelte/store';
-import { PUSH_FIELDS, type PushField } from '@/domain/push-services';
+import { PUSH_SERVICE_FIELDS, type PushServiceField } from '@/domain/push-services';
 import { settings } from './stores';
 import type { StoredSettings } from './table';
 
@@ -14,16 +14,16 @@ const OTHERS = [
 type ReminderKey =
   | Extract<keyof StoredSettings, `notif${string}` | `weeklySummary${string}`>
   | (typeof OTHERS)[number]
-  | PushField;
+  | PushServiceField;
 export type ReminderSettings = Pick<StoredSettings, ReminderKey>;
 
 const keys = Object.keys(settings).filter(
   (key): key is ReminderKey =>
     /^(notif|weeklySummary)/.test(key) ||
-    [...OTHERS, ...PUSH_FIELDS].some((other) => other === key),
+    [...OTHERS, ...PUSH_SERVICE_FIELDS].some((other) => other === key),
 );
 
-/** All that decides what somebody is reminded of, in which words, and through what. */
+/** All settings that decide what somebody is reminded of, in which words, and how. */
 export const reminderSettings: Readable<ReminderSettings> = derived(
   keys.map((key): Readable<unknown> => settings[key]),
   (values) => Object.fromEntries(keys.map((key, at) => [key, values[at]])) as ReminderSettings,

@@ -1,7 +1,7 @@
 import { getSetting } from './storage';
 import { settingTable, type SettingKey } from './table';
 
-/** Where the keys that are kept here would be sent to. */
+/** Settings that hold an address, each with the secret that would be sent there. */
 const ADDRESSES: Partial<Record<SettingKey, SettingKey>> = {
   aiBaseUrl: 'aiApiKey',
   gotifyUrl: 'gotifyToken',
@@ -10,7 +10,7 @@ const ADDRESSES: Partial<Record<SettingKey, SettingKey>> = {
   panveloBaseUrl: 'panveloApiToken',
 };
 
-/** What those lists hold whose default doesn't say it. */
+/** Examples of the entries of lists that are empty by default. */
 const THINGS = [{}];
 const NAMES = [''];
 const LISTS: Partial<Record<SettingKey, readonly unknown[]>> = {
@@ -48,11 +48,11 @@ function fits(key: SettingKey, value: unknown): boolean {
   // Without meals there is no diary.
   if (key === 'mealNames' && !(value as string[]).length) return false;
   const lock = ADDRESSES[key];
-  // Whoever made the file could read a key that goes to their address.
+  // A file could name an address of its author, who would then receive the key that is stored here.
   return !lock || !getSetting(lock) || value === getSetting(key);
 }
 
-/** What people add to, one by one. */
+/** Lists to which people add entries one by one. */
 const COLLECTED = new Set<string>([
   'customNutriments',
   'customUnits',
@@ -69,8 +69,8 @@ const nameOf = (one: unknown) => {
 };
 
 /**
- * A setting that comes to somebody who has one already. It adds to what they have collected, and takes
- * away no goal and no meal: the meal's entries would be hidden.
+ * Joins a setting from elsewhere with the one that somebody has already. Their lists grow, and no
+ * goal or meal goes: without its meal an entry would be hidden.
  */
 export function joinedSetting(key: string, value: unknown, own: unknown): unknown {
   if (key === 'goals') return { ...(own as object), ...(value as object) };
@@ -82,8 +82,9 @@ export function joinedSetting(key: string, value: unknown, own: unknown): unknow
 }
 
 /**
- * Of the settings in a file those that may come back: the person's own, each of its kind. Those of the
- * device stay, and no file says where a key goes that is kept here.
+ * Returns those settings of a file that may be restored: the person's own, with values
+ * of the right kind. Settings of the device stay as they are, and no file may change
+ * the address to which a stored key is sent.
  */
 export const restorableSettings = (values: Record<string, unknown>): Record<string, unknown> =>
   Object.fromEntries(

@@ -16,7 +16,7 @@ import {
   settingScope,
 } from './storage';
 
-/** Settings that change hands, or whose server changes its address. What is already there stays. */
+/** Moves settings when their user or their server changes. Values that are already there stay. */
 
 const warn = (error: Error) =>
   console.warn('[settings] a secret could not be moved:', error.message);
@@ -43,11 +43,11 @@ const quietly = (run: () => void) => {
   try {
     run();
   } catch {
-    // Without storage there is nothing to move.
+    // Without a storage there is nothing to move.
   }
 };
 
-/** Once per device: settings of a time when keys did not name their server. */
+/** Runs once per device, for settings from a time when their keys didn't name a server. */
 export function migrateSettingScope(): void {
   quietly(() => {
     if (localStorage.getItem('zv:settings:scoped') === '1') return;
@@ -58,7 +58,7 @@ export function migrateSettingScope(): void {
   });
 }
 
-/** The same person on the same server, now found under another address, or by another number. */
+/** Moves the settings of a person whose server now has another address, or who has another id there. */
 export function moveSettingScope(
   userId: string | number,
   oldServerUrl: string,
@@ -67,16 +67,19 @@ export function moveSettingScope(
   quietly(() => move(`hv_u${oldUserId}${settingScope(oldServerUrl)}_`, settingPrefix(userId)));
 }
 
-/** From one user of this server to another; null is nobody. Answers how many were copied. */
+/**
+ * Copies settings from one user of this server to another. Null stands for the user of a server
+ * without accounts. Returns how many were copied.
+ */
 export const migrateSettingsPrefix = (
   fromUserId: string | number | null,
   toUserId: string | number | null,
 ) => move(settingPrefix(fromUserId), settingPrefix(toUserId));
 
-/** Where a phone alone keeps them. */
+/** Begins the keys of all settings of a phone alone. */
 const ALONE = settingPrefix(LOCAL_USER_ID, null);
 
-/** What is there already gives way. With `only`, just these keys. */
+/** Overwrites what is there. With `only`, it copies just these keys. */
 async function copy(from: string, to: string, only?: ReadonlySet<string>): Promise<void> {
   const nameOf = (key: string) => key.slice(from.length);
   const goesAlong = (key: string) => isUnder(from)(key) && (!only || only.has(nameOf(key)));
@@ -86,17 +89,20 @@ async function copy(from: string, to: string, only?: ReadonlySet<string>): Promi
     await keepSecretValue(to + nameOf(key), readSecretValue(key));
 }
 
-/** What the person of a phone alone has chosen, for an account that they have from now on. */
+/** Copies the settings of a phone alone to the account that its person has now. */
 export const copySettingsOfPhone = (to: string, only?: ReadonlySet<string>) =>
   copy(ALONE, to, only);
-/** People who leave their server go on as they have set it up there, in the scope that `theirs` names. */
+/**
+ * Copies the settings of people who leave their server to the phone.
+ * `theirs` begins the keys of their account.
+ */
 export async function bringSettingsToPhone(theirs: string): Promise<void> {
   await copy(theirs, ALONE);
   await clearSettings(isUnder(theirs));
 }
 export const forgetSettingsOfPhone = () => clearSettings(isUnder(ALONE));
 
-/** Earlier versions kept the secrets among the other settings, whoever they belong to. */
+/** Moves secrets to the secure store. Earlier versions kept them among the other settings. */
 export function adoptPlainSecrets(): void {
   for (const key of plainKeys())
     if (isSetting(key) && SECRETS.has(key.slice(key.lastIndexOf('_') + 1)))

@@ -3,7 +3,7 @@ import { currentUser, onAccountChange } from '../session';
 import { adoptPlainSecrets, migrateSettingScope } from './scopes';
 import { followChanges, reloadSettingStores } from './stores';
 
-/** Called once, before the first screen: from here on every store shows what is kept. */
+/** Called once, before the first screen. After it every store shows the stored setting. */
 export async function startSettings(): Promise<void> {
   await loadSecrets();
   migrateSettingScope();

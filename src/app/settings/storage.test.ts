@@ -28,7 +28,7 @@ beforeEach(async () => {
 const fill = (items: Record<string, string>) => {
   for (const [key, value] of Object.entries(items)) localStorage.setItem(key, value);
 };
-/** Without what stands in for the phone's secure store. */
+/** Returns the local storage without the entries of the phone's simulated secure store. */
 const kept = () =>
   Object.fromEntries(
     Object.entries(localStorage).filter(([key]) => !key.startsWith('capacitor-storage_')),

@@ -3,8 +3,8 @@ import { keepSecretValue, readSecretValue, secretKeys } from '@/platform/secrets
 import { SECRETS } from './table';
 
 /**
- * Settings live in local storage, one entry each, under a key that names their user and server.
- * The secret ones have the same keys in a safer place.
+ * Settings are stored in local storage, one entry each, under a key that names their user and
+ * server. Secret ones have the same keys in a secure store.
  */
 
 function stored(key: string): string | null {
@@ -17,13 +17,16 @@ function stored(key: string): string | null {
 
 export const signedInId = () => stored('hv:userId') || null;
 
-/** Only a phone may change its server: a browser's settings are those of where its page comes from. */
+/**
+ * Names the server in the keys. Only a phone can change its server; a
+ * browser's settings belong to the page's own.
+ */
 export function settingScope(serverUrl = isNative ? stored('zv:serverUrl') : null): string {
   const server = (serverUrl ?? '').trim().replace(/\/+$/, '').toLowerCase();
   return server && `@${server.replace(/^https?:\/\//, '').replace(/[^a-z0-9.-]/g, '-')}`;
 }
 
-/** Read anew each time: it follows the person and the server. */
+/** Read it anew each time, because it changes with the person and the server. */
 export function settingPrefix(
   userId: string | number | null = signedInId(),
   serverUrl?: string | null,
@@ -51,7 +54,7 @@ export function getSetting(key: string, fallback: unknown = null): unknown {
   return text === null ? fallback : parse(text);
 }
 
-/** Writes and announces a change; an equal value does neither unless forced. */
+/** Stores a setting and announces the change. An equal value does neither, unless `force` is set. */
 export function setSetting(key: string, value: unknown, force = false): void {
   const text = JSON.stringify(value ?? null);
   if (!force && read(key) === text) return;
@@ -61,7 +64,7 @@ export function setSetting(key: string, value: unknown, force = false): void {
 
 export const removeSetting = (key: string) => write(key, null);
 
-/** Known at once; the store is written behind the caller's back. */
+/** The new value can be read at once. Its storage goes on in the background. */
 const keep = (scoped: string, text: string | null) =>
   keepSecretValue(scoped, text).catch((error: Error) =>
     console.warn(`[settings] ${scoped} could not be kept:`, error.message),
@@ -75,20 +78,23 @@ function write(key: string, text: string | null): void {
 }
 
 const SOMEBODYS = /^hv_u\d+(@[^_]*)?_/;
-/** They begin like a setting but belong to the device, whoever holds it. */
+/** These keys look like settings but belong to the device, whoever uses it. */
 const DEVICE_WIDE = /^hv_(updates_|scanEngine$|scanCamId$|wellness_lastSync_)/;
 
 export const isSetting = (key: string) => key.startsWith('hv_') && !DEVICE_WIDE.test(key);
 
-/** Every key of local storage, whoever it belongs to. */
+/** All keys of local storage, whoever they belong to. */
 export const plainKeys = () =>
   Array.from({ length: localStorage.length }, (_, at) => localStorage.key(at)!);
 
-/** Tells the keys of a scope. That of nobody is not that of everybody. */
+/**
+ * Returns a test for keys with this prefix. The prefix of a server without accounts also begins the
+ * keys of every user, so those are left out.
+ */
 export const isUnder = (prefix: string) => (key: string) =>
   isSetting(key) && key.startsWith(prefix) && (prefix !== 'hv_' || !SOMEBODYS.test(key));
 
-/** What may leave the device as it stands: the secrets are not among them. */
+/** Returns all settings that may leave the device as they are, which means without the secrets. */
 export function getAllSettings(): Record<string, unknown> {
   const prefix = settingPrefix();
   const keys = plainKeys()
@@ -99,8 +105,8 @@ export function getAllSettings(): Record<string, unknown> {
 }
 
 /**
- * Takes the settings that match away for good: by default this user's here. Resolves when the secrets
- * have left their store, too.
+ * Deletes the settings that match for good, by default this user's.
+ * Resolves when the secrets are deleted, too.
  */
 export async function clearSettings(match = isUnder(settingPrefix())): Promise<void> {
   for (const key of plainKeys().filter(match)) localStorage.removeItem(key);

@@ -9,13 +9,13 @@ export interface SettingStore<Value> extends Writable<Value> {
 }
 type Stores = { [Key in keyof StoredSettings]: SettingStore<StoredSettings[Key]> };
 
-/** Milliseconds of the page's own clock: nobody can set that one back. */
+/** In milliseconds of `performance.now()`, which doesn't change when somebody sets the clock. */
 const FRESH = 10_000;
 const same = (a: unknown, b: unknown) => a === b || JSON.stringify(a) === JSON.stringify(b);
 
-/** Shows what is kept, one for each store. */
+/** For each store a function that reads the stored setting again. */
 const refreshers = new Map<string, () => void>();
-/** The key that a store is just writing: it shows the value already. */
+/** The key that a store is writing right now. This store has the new value already. */
 let written: string | undefined;
 const changedAt = new Map<string, number>();
 let tellServer: (key: string, value: unknown) => void = () => {};
@@ -53,12 +53,15 @@ function createSettingStore<Value>(key: string, fallback: Value): SettingStore<V
 }
 
 const LAST_LANGUAGE = 'zv:language';
-/** The sign-in page speaks the language of whoever used this device last, a new device that of the browser. */
+/**
+ * The sign-in page speaks the language that was last used on
+ * this device, or the browser's on a new one.
+ */
 const languageOfDevice = () =>
   localStorage.getItem(LAST_LANGUAGE) || chooseInitialLocale(navigator.languages);
 export const rememberLanguage = (code: string) => localStorage.setItem(LAST_LANGUAGE, code);
 
-/** The defaults that depend on something. */
+/** Defaults that depend on other settings or on the device. */
 const DEFAULTS: Record<string, () => unknown> = {
   // Banners could once only be on or off, under another key.
   bannerStyle: () => (getSetting('pageBanners') === false ? 'off' : undefined),
@@ -76,7 +79,7 @@ export const settings = Object.fromEntries(
     .map(([key, { fallback }]) => [key, createSettingStore<unknown>(key, fallback)]),
 ) as unknown as Stores;
 
-/** The one ear for every change, by a store or by key. */
+/** Listens to all changes of settings, whether they are made by a store or by key. */
 export function followChanges(): void {
   window.addEventListener('hv:setting', (event) => {
     const { key } = (event as CustomEvent<{ key?: string }>).detail;
@@ -88,7 +91,10 @@ export function followChanges(): void {
   });
 }
 
-/** Who carries settings to the server hears here of each synced one that was changed on this device. */
+/**
+ * Calls back for each synced setting that is changed on this
+ * device, so that it can be sent to the server.
+ */
 export function onSyncedChange(tell: typeof tellServer): void {
   tellServer = tell;
 }
@@ -98,7 +104,7 @@ export function isRecentlyChanged(key: string): boolean {
   return at !== undefined && performance.now() - at < FRESH;
 }
 
-/** Writes a value that came from elsewhere: it is no change of this device's and goes nowhere. */
+/** Writes a value that came from elsewhere. It isn't sent to the server again. */
 export function _applySetting(key: string, value: unknown, force = false): void {
   applying = true;
   try {
@@ -108,7 +114,7 @@ export function _applySetting(key: string, value: unknown, force = false): void 
   }
 }
 
-/** Shows another person's settings once there is one. Answers whether the stores were read again. */
+/** Reads the stores again if somebody else is signed in now. Returns whether it did. */
 export function reloadSettingStores({ force = false } = {}): boolean {
   const scope = settingPrefix();
   if (scope === shownScope && !force) return false;

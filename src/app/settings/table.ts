@@ -12,9 +12,12 @@ import type { WaterUnit } from '@/domain/water';
 
 interface Setting<Value, Store extends boolean = boolean> {
   fallback: Value;
-  /** Follows its user to every device, stays on this one, or is local for want of a reason to travel. */
+  /**
+   * `synced` settings follow their user to every device, `device` ones stay on this device whoever
+   * uses it, and `local` ones stay for lack of a reason to travel.
+   */
   kept: 'synced' | 'device' | 'local';
-  /** Has an observable store; the others are read and written by key. */
+  /** Whether there is an observable store for it. Other settings are read and written by key. */
   store: Store;
   /** Kept encrypted, never in plain storage, logs or exports. */
   secret?: boolean;
@@ -32,7 +35,10 @@ const byKey: Setting<unknown, false> = { fallback: null, kept: 'synced', store: 
 
 type ListOrder = 'alpha' | 'recent' | 'most';
 
-/** Every setting of the client: its default and where it is kept. All else derives from this table. */
+/**
+ * Every setting of the app, with its default and where it is kept. Everything
+ * else about settings follows from this table.
+ */
 export const settingTable = {
   // Appearance, navigation, formats and updates
   appearance: device<'system' | 'dark' | 'light'>('system'),
@@ -49,9 +55,9 @@ export const settingTable = {
   goalCelebrations: synced(true),
   dateFormat: synced<'US' | 'EU' | 'ISO' | 'natural'>('US'),
   timeFormat: synced<'12h' | '24h'>('12h'),
-  /** The person's, by which the server counts their days. */
+  /** The person's time zone, by which the server counts their days. */
   timezone: synced(''),
-  /** The one that this device was in last. */
+  /** The time zone in which this device was last. */
   deviceTimezone: device(''),
   updateCheckInterval: synced(4),
 
@@ -237,7 +243,7 @@ export const settingTable = {
   aiEnabled: synced(false),
   aiProvider: synced('claude'),
   aiApiKey: secret,
-  /** By provider: keys that worked there. */
+  /** Keys that have worked, by provider. */
   aiKnownKeys: { ...local<Readonly<Record<string, string>>>({}), secret: true },
   aiModel: synced(''),
   aiBaseUrl: synced(''),

@@ -5,7 +5,7 @@ import { settings } from './stores';
 const PAGE = { dark: '#0A0B0F', light: '#F5F7FA' };
 const VARIABLES = ['--own-accent', '--accent', '--accent-2', '--accent-text'];
 
-/** What the browser's own frame takes; the stylesheet has each accent's colours for both themes. */
+/** The colour for the browser's own frame. The stylesheet has each accent's colours for both themes. */
 const frameOf = (accent: string) =>
   isHexColour(accent) ? accent : ACCENTS.find(({ value }) => value === accent)?.dark;
 
@@ -24,7 +24,7 @@ function paintAccent(accent: string): void {
     const [red, green, blue] = rgbOf(accent);
     const luminance = (0.299 * red + 0.587 * green + 0.114 * blue) / 255;
     root.style.setProperty('--own-accent', accent);
-    // Any colour at all: the stylesheet sees to it that it can be told from what lies below.
+    // People may choose any colour. The stylesheet makes sure that it stands out from the background.
     root.style.setProperty('--accent', 'var(--own-accent-seen)');
     root.style.setProperty('--accent-2', 'var(--own-accent-seen)');
     root.style.setProperty('--accent-text', luminance > 0.55 ? '#0A0B0F' : '#FFFFFF');
@@ -42,7 +42,7 @@ function paintAppearance(appearance: string): void {
   paintFrame((shownAccent && frameOf(shownAccent)) || PAGE[theme]);
 }
 
-/** One of the twelve names, or a colour as "#rrggbb". Keeps it as the setting, too. */
+/** Shows an accent colour, one of the twelve names or "#rrggbb", and stores it as the setting. */
 export function applyAccentColor(accent: string): void {
   if (accent !== shownAccent) {
     shownAccent = accent;
@@ -59,7 +59,7 @@ export function applyAppearance(appearance: 'system' | 'dark' | 'light'): void {
   settings.appearance.set(appearance);
 }
 
-/** Day and night of the device, for who left the choice to it. */
+/** Follows the device's light and dark mode, for people who have left the choice to it. */
 export function followColourScheme(): void {
   matchMedia('(prefers-color-scheme: dark)').addEventListener('change', () => {
     if (settings.appearance.get() === 'system') paintAppearance('system');

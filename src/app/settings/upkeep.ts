@@ -7,8 +7,8 @@ import { settingTable } from './table';
 const BUILT_IN = /^[1-4]$/;
 
 /**
- * Brings what earlier versions kept up to date. To be called when this user's settings are here, from
- * the server where there is one: nothing that is only a default may win over them.
+ * Updates settings that earlier versions have stored. Call it once this user's settings have
+ * arrived from the server, if there is one, so that no default overwrites them.
  */
 export function updateOldSettings(): void {
   const { goals, showUnitMetadata, waterContainers } = settings;
@@ -27,7 +27,7 @@ export function updateOldSettings(): void {
   if (waterContainers.get().some(isOld)) waterContainers.set(settingTable.waterContainers.fallback);
 }
 
-/** A browser takes its time over the first question about time zones: the first screen need not wait for it. */
+/** A browser is slow at its first question about time zones, so the first screen doesn't wait for it. */
 function fillTimezone(): void {
   const account = accountGeneration();
   setTimeout(() => {
@@ -36,8 +36,8 @@ function fillTimezone(): void {
 }
 
 /**
- * The time zone follows a person who travels. Only a device that has come to another zone says so: one
- * that stayed at home would else take it back.
+ * The time zone follows a person who travels. Only a device that has changed its zone reports it,
+ * because one that stayed at home would set it back.
  */
 export function followTimezone(): void {
   const { timezone, deviceTimezone, language } = settings;

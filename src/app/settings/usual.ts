@@ -1,6 +1,6 @@
 import { settingTable, type StoredSettings } from './table';
 
-/** The settings of somebody who has never chosen any. */
+/** The settings of somebody who has never changed any. */
 export const usualSettings = Object.fromEntries(
   Object.entries<{ fallback: unknown; store: boolean }>(settingTable)
     .filter(([, { store }]) => store)

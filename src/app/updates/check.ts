@@ -7,11 +7,11 @@ import { currentUser } from '@/app/session';
 import { CHANNELS, releaseOf, type ReleaseInfo } from '@/domain/releases';
 import { phoneRequest } from '@/platform/http';
 import { isNative } from '@/platform/native';
-import { getChannel, isFresh, keepRelease, storedRelease } from './kept';
+import { getChannel, isFresh, keepRelease, storedRelease } from './stored-state';
 
-/** What a server says of its own version, to its administrators. */
+/** What a server tells its administrators about newer versions of itself. */
 export interface ServerUpdateStatus {
-  /** The server does not look for newer versions. */
+  /** The server doesn't look for newer versions. */
   disabled?: boolean;
   available?: boolean;
   current?: string;
@@ -30,7 +30,7 @@ export const hasReleases = () => !!services.releases;
 export const isAdmin = () => get(currentUser)?.role === 'admin';
 
 interface Manner {
-  /** Asks even if the last answer is still fresh. */
+  /** Asks even if the last answer is still recent. */
   force?: boolean;
 }
 
@@ -56,7 +56,10 @@ const releaseFrom = ({ latest, ...status }: ServerUpdateStatus): ReleaseInfo => 
   apkAsset: null,
 });
 
-/** Asks a browser's server; null without an answer. Only its administrators get one. */
+/**
+ * Asks a browser's server for newer versions of itself. Returns null without an
+ * answer, and only administrators get one.
+ */
 export async function checkServerUpdate({
   force = false,
 }: Manner = {}): Promise<ServerUpdateStatus | null> {
@@ -83,7 +86,7 @@ export async function lookForRelease(): Promise<ReleaseInfo | null> {
   return found;
 }
 
-/** Looks for a newer release, or answers what is known while that is fresh. Never rejects. */
+/** Looks for a newer release, unless the last answer is still recent. Never rejects. */
 export async function checkForUpdate({ force = false }: Manner = {}): Promise<ReleaseInfo | null> {
   if (!force && isFresh()) return storedRelease();
   if (!isNative) {

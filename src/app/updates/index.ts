@@ -9,7 +9,7 @@ export const updateAvailable = writable<{ available: boolean; latest: ReleaseInf
 /** A newer page is installed in the browser and waits for a reload. */
 export const pwaUpdateReady = writable(false);
 
-/** Nobody looks for newer versions, and the person was not told yet. */
+/** True if nobody looks for newer versions and the person hasn't been told. */
 export const checksAreOff = writable(false);
 
 /** Whether the banner has anything to show. */

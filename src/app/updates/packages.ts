@@ -9,7 +9,7 @@ import { digestOf, openInstaller } from '@/platform/packages';
 import { downloadFile } from '@/platform/transfer';
 import { AGENT } from './check';
 
-/* The Android packages that a phone keeps: at most one, of the release that it was offered. */
+/* A phone keeps at most one Android package: that of the release which was last offered. */
 
 const FOLDER = 'updates';
 const WEEK = 7;
@@ -35,7 +35,7 @@ const remove = async (those: { name: string }[]) =>
 
 export const clearUpdateCache = async () => remove(await files());
 
-/** Takes away what is installed by now, or has been lying there for long. */
+/** Deletes packages that are installed by now, or that have been there for long. */
 export async function cleanUpdateCache({ alsoOlderThanDays = WEEK } = {}): Promise<void> {
   const oldest = now().getTime() - alsoOlderThanDays * 86_400_000;
   const isStale = ({ name, mtime }: { name: string; mtime?: number }) =>
@@ -43,18 +43,18 @@ export async function cleanUpdateCache({ alsoOlderThanDays = WEEK } = {}): Promi
   await remove((await files()).filter((file) => isApk(file) && isStale(file)));
 }
 
-/** A release that an earlier version stored may lack what is needed to trust it. */
+/** A release that an earlier version stored may lack the checksum that is needed to trust its package. */
 const packageOf = (release: ReleaseInfo | null): Package | null =>
   release?.apkAsset && isPackage(release.apkAsset) ? release.apkAsset : null;
 
-/** Whether its package was fetched whole before. */
+/** Whether the release's package has been downloaded completely. */
 export async function isApkStaged(release: ReleaseInfo | null): Promise<boolean> {
   const wanted = isNative && packageOf(release);
   if (!wanted) return false;
   return (await files()).some(({ name, size }) => name === wanted.name && size === wanted.size);
 }
 
-/** Nothing is opened but what the list of releases describes, also when it was kept from before. */
+/** Makes sure that a package is the one that the list of releases describes, before anything opens it. */
 async function check({ name, digest }: Package): Promise<void> {
   const found = await digestOf(pathOf(name));
   if (`sha256:${found}` === digest.toLowerCase()) return;
@@ -62,7 +62,7 @@ async function check({ name, digest }: Package): Promise<void> {
   throw new Error(translate('updates.errors.other_file', { name }));
 }
 
-/** Fetches a release's package unless it is there, and opens the phone's installer with it. */
+/** Downloads a release's package, unless it is there, and opens the phone's installer with it. */
 export async function downloadAndInstallApk(
   release: ReleaseInfo,
   onprogress: (percent: number) => void,

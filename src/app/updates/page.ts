@@ -2,8 +2,8 @@ import { isNative } from '@/platform/native';
 import { pwaUpdateReady } from '.';
 
 /*
- * A browser keeps the page in its worker. A newer one installs itself beside it and waits until
- * somebody takes it.
+ * The worker keeps the page in the browser. A newer page installs itself beside it
+ * and waits until somebody switches to it.
  */
 
 /** Milliseconds after which the page reloads even if the new worker has not taken over. */
@@ -26,7 +26,7 @@ function reload(): void {
   location.reload();
 }
 
-/** Once for each page. Browsers have no workers on plain http; all else works there. */
+/** Called once for each page. Browsers have no workers on plain http; everything else works there. */
 export async function registerPwaSw(): Promise<void> {
   if (isNative || started || !('serviceWorker' in navigator)) return;
   started = true;
@@ -35,7 +35,8 @@ export async function registerPwaSw(): Promise<void> {
     takeOver = registerSW({
       immediate: true,
       onNeedRefresh: () => pwaUpdateReady.set(true),
-      // Another tab took the new version. Nobody loses here what they are typing.
+      // Another tab has switched to the new version. This one doesn't reload by itself, so nobody
+      // loses what they are typing.
       onNeedReload: () => (wanted ? reload() : pwaUpdateReady.set(true)),
       onRegisteredSW: (_, found) => void (registration = found),
       onRegisterError: warn('SW register failed'),
@@ -45,7 +46,7 @@ export async function registerPwaSw(): Promise<void> {
   }
 }
 
-/** Resolves once a worker that was found has installed itself, or has failed to. */
+/** Resolves when a worker that was found has installed itself, or has failed to. */
 const installed = (worker: ServiceWorker | null) =>
   new Promise<void>((resolve) => {
     if (worker?.state !== 'installing') return resolve();
@@ -53,8 +54,8 @@ const installed = (worker: ServiceWorker | null) =>
   });
 
 /**
- * Has the browser look for a newer page. Returns whether it could; without a worker every load is the
- * newest.
+ * Makes the browser look for a newer page. Returns whether it could.
+ * Without a worker every load is the newest.
  */
 export async function checkForPwaUpdate(): Promise<boolean> {
   if (isNative) return false;
@@ -71,7 +72,7 @@ export async function checkForPwaUpdate(): Promise<boolean> {
   }
 }
 
-/** Changes to the newer page, with one reload. */
+/** Switches to the newer page, with one reload. */
 export async function applyPwaUpdate(): Promise<void> {
   if (isNative) return;
   pwaUpdateReady.set(false);

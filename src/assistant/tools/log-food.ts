@@ -14,8 +14,8 @@ import {
   foodsContaining,
   foodsNamed,
 } from '@/domain/assistant/find-food';
-import { isPartialOffInfo } from '@/domain/outside/off-refresh';
-import type { OutsideFood } from '@/domain/outside/outside-food';
+import { isPartialOffInfo } from '@/domain/food-sources/off-refresh';
+import type { FoundFood } from '@/domain/food-sources/found-food';
 import type { Food } from '@/domain/records';
 import { nowIso } from '@/platform/clock';
 import { today } from '../today';
@@ -28,7 +28,7 @@ import { logEntry } from './write';
 type Instead = { instead: object };
 
 /** Loads a search result in full, because searches leave out values. Fails when there is no answer. */
-async function wholeProduct(hit: OutsideFood): Promise<OutsideFood> {
+async function wholeProduct(hit: FoundFood): Promise<FoundFood> {
   if (!isPartialOffInfo(offNutritionInfo(hit.barcode))) return hit;
   const whole = await orSay(
     `Open Food Facts did not answer for "${hit.name}". Nothing was logged; try again later.`,
@@ -37,7 +37,7 @@ async function wholeProduct(hit: OutsideFood): Promise<OutsideFood> {
   return whole ? { ...hit, ...whole } : hit;
 }
 
-function withoutNutrition({ name }: OutsideFood, isPrepared: boolean): Instead {
+function withoutNutrition({ name }: FoundFood, isPrepared: boolean): Instead {
   const only = isPrepared
     ? ', only "as prepared" ones (for example made up with milk or water), which may not match what the user weighs.'
     : '.';

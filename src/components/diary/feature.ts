@@ -37,14 +37,14 @@ type Switch = {
 }[keyof StoredSettings];
 
 /** A place without props takes only components that have none. */
-type Given<Props> = keyof Props extends never ? Record<string, never> : Props;
+type ExactProps<Props> = keyof Props extends never ? Record<string, never> : Props;
 
 /**
  * A feature's component for one place. It is loaded after the first screen, and `room` is kept for it
  * until then.
  */
 export interface Part<Props extends object> {
-  load: () => Promise<{ default: Component<Given<Props>> }>;
+  load: () => Promise<{ default: Component<ExactProps<Props>> }>;
   /** The smallest width and height that it will have. */
   room?: string;
   /** The switch of this part alone. */

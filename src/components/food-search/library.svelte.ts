@@ -7,7 +7,7 @@ import { searchOf, type Search } from '@/domain/catalogue-search';
 import type { RowId } from '@/domain/ids';
 import type { SharingStatus } from '@/domain/records';
 import { translate } from '@/i18n';
-import { TABS, type Found, type Kept, type Tab } from './tabs';
+import { TABS, type Found, type CatalogueRecord, type Tab } from './tabs';
 
 /** One list, made ready for drawing and for every letter that is typed. */
 export interface List {
@@ -27,7 +27,7 @@ const listsOf = (recordsOf: (tab: Tab, place: number) => readonly Found[]) =>
  * What others share. The server's list also has the person's own records: they are replaced by those of the
  * library, which have this device's ids.
  */
-function sharedOf(group: readonly Kept[], own: readonly Found[]): Found[] {
+function sharedOf(group: readonly CatalogueRecord[], own: readonly Found[]): Found[] {
   const known = new Map(
     own.map((record) => [record.server_id === undefined ? record.id : record.server_id, record]),
   );
@@ -58,7 +58,7 @@ export class Library {
   /** Before that an empty list says nothing. */
   hasRead = $state(!!known()?.own);
   #own = $state.raw(known()?.own ?? listsOf(() => []));
-  #group = $state.raw<readonly Kept[][]>([]);
+  #group = $state.raw<readonly CatalogueRecord[][]>([]);
   readonly #shared = $derived(
     listsOf((tab, place) => sharedOf(this.#group[place] ?? [], this.own(tab).items)),
   );

@@ -3,10 +3,10 @@ import type { ServerId } from '@/domain/ids';
 import { nowIso } from '@/platform/clock';
 import type { Finder } from './finder.svelte';
 import type { FoodAmount } from './food-amount.svelte';
-import type { Found, Kept } from './tabs';
+import type { Found, CatalogueRecord } from './tabs';
 
 /** Records that were already created for a result: trying again must not create another. */
-const made = new WeakMap<Found, Kept>();
+const made = new WeakMap<Found, CatalogueRecord>();
 
 /**
  * Creates an own record for a result from an outside source or from somebody else, with the values of `as`.
@@ -16,7 +16,7 @@ export async function make(
   { tab, isMixed }: Pick<Finder, 'tab' | 'isMixed'>,
   found: Found,
   as = found,
-): Promise<Kept | undefined> {
+): Promise<CatalogueRecord | undefined> {
   let record = made.get(found);
   if (record) return record;
   if (found.id === undefined) record = await ZvApi.createFood({ ...as, created_at: nowIso() });

@@ -1,14 +1,14 @@
 import { ServerError } from '@/app/server/request';
 import { translate } from '@/i18n';
 import { QualityFilter } from './quality.svelte';
-import type { Elsewhere } from './sources';
+import type { OnlineSource } from './sources';
 import type { Found } from './tabs';
 
 const ALONE = 50;
 const AMONG = 20;
 
 /** Why a source has no answer, for whoever waits for it. */
-function whyNot({ label }: Elsewhere, error: unknown): string {
+function whyNot({ label }: OnlineSource, error: unknown): string {
   const source = translate(label, undefined, label);
   if (!(error instanceof ServerError)) return `${source}: ${(error as Error).message}`;
   const { status } = error;
@@ -39,7 +39,7 @@ export class Results {
   /** Counts the searches: an answer to an earlier one comes too late. */
   #turn = 0;
 
-  constructor(readonly source: Elsewhere) {
+  constructor(readonly source: OnlineSource) {
     this.filter = source.quality ? new QualityFilter(source.quality) : null;
   }
 

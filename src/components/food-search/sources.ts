@@ -1,5 +1,5 @@
 import type { Library, List } from './library.svelte';
-import { OUTSIDE } from './outside';
+import { ONLINE_SOURCES } from './online-sources';
 import type { Quality } from './quality.svelte';
 import { TABS, type Found, type Tab } from './tabs';
 
@@ -45,14 +45,14 @@ interface Place {
   isImport?: boolean;
 }
 /** A source whose records are on this device, searched at every letter. */
-interface Here extends Place {
+interface LocalSource extends Place {
   list: (library: Library, tab: Tab) => List;
   /** Fetches them when they are first wanted. */
   load?: (library: Library) => unknown;
   search?: undefined;
 }
 /** A source on a server elsewhere, asked once the person stops typing. */
-export interface Elsewhere extends Place {
+export interface OnlineSource extends Place {
   list?: undefined;
   load?: undefined;
   /** Its error tells the person what went wrong. */
@@ -65,7 +65,7 @@ export interface Elsewhere extends Place {
  * Where foods are found. Searching, paging, the chips, the rows and their filters read this table, so
  * another source is one more row.
  */
-export type Source = Here | Elsewhere;
+export type Source = LocalSource | OnlineSource;
 
 export const SOURCES: readonly Source[] = [
   {
@@ -77,7 +77,7 @@ export const SOURCES: readonly Source[] = [
     isEnabled: () => true,
     list: (library, tab) => library.own(tab),
   },
-  ...OUTSIDE,
+  ...ONLINE_SOURCES,
   {
     key: 'shared',
     tabs: TABS,

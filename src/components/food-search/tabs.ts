@@ -3,13 +3,13 @@ import { ZvApi } from '@/data/api';
 import type { EditorHandover } from '@/day';
 import type { ListOrder } from '@/domain/catalogue-order';
 import type { RowId, ServerId } from '@/domain/ids';
-import type { OutsideFood } from '@/domain/outside/outside-food';
+import type { FoundFood } from '@/domain/food-sources/found-food';
 import type { Food, Meal, MealDraft } from '@/domain/records';
 import type { TextKey } from '@/i18n';
 
 /** What a search finds. Without an id it is from elsewhere, and not yet in the catalogue. */
-export type Found = OutsideFood & Partial<Pick<MealDraft, 'items' | 'is_recipe' | 'servings'>>;
-export type Kept = Food | Meal;
+export type Found = FoundFood & Partial<Pick<MealDraft, 'items' | 'is_recipe' | 'servings'>>;
+export type CatalogueRecord = Food | Meal;
 export const isOwn = ({ id, _shared_by }: Found) => id !== undefined && !_shared_by;
 
 /** One of the catalogue's lists. */
@@ -29,11 +29,11 @@ export interface Tab {
   order: SettingStore<ListOrder>;
   /** Its name in what the server tells of sharing. */
   shares: 'foods' | 'meals' | 'recipes';
-  own: () => Promise<Kept[]>;
+  own: () => Promise<CatalogueRecord[]>;
   /** What others share; the person's own may stand among it. */
-  group: () => Promise<Kept[]>;
+  group: () => Promise<CatalogueRecord[]>;
   /** The id is that of somebody else's record. */
-  copy: (id: ServerId) => Promise<Kept>;
+  copy: (id: ServerId) => Promise<CatalogueRecord>;
   remove: (id: RowId) => Promise<unknown>;
 }
 

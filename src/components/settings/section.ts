@@ -83,7 +83,7 @@ interface Own {
   names: readonly string[];
 }
 /** A component of its own within a card, for what the rows below can't show. */
-export interface Special extends Own {
+export interface CustomRow extends Own {
   when?: Condition;
 }
 
@@ -100,7 +100,7 @@ export interface Group {
   /** The key of another text to show there. */
   intro?: TextKey;
   when?: Condition;
-  rows: readonly (SettingRow | Special | Note)[];
+  rows: readonly (SettingRow | CustomRow | Note)[];
 }
 
 interface Place {

@@ -1,7 +1,7 @@
 import { fromStore } from 'svelte/store';
 import { getWay, isNative } from '@/app/runtime';
 import { settings } from '@/app/settings';
-import { isConnected, links, PROVIDERS, syncDays, syncPhone } from '@/data/wellness';
+import { isConnected, links, WATCH_PROVIDERS, syncDays, syncPhone } from '@/data/wellness';
 import type { ReadingSource } from '@/domain/readings';
 import type { DateKey } from '@/domain/records';
 import { t } from '@/i18n';
@@ -20,7 +20,7 @@ export interface Source {
   sync: () => Promise<void>;
 }
 
-const makers = Object.keys(PROVIDERS) as ReadingSource[];
+const makers = Object.keys(WATCH_PROVIDERS) as ReadingSource[];
 
 /** Those that a person has connected. */
 export class Sources {
@@ -60,7 +60,7 @@ export class Sources {
     ...makers.flatMap((source): Source[] => {
       const link = this.#links.current[source];
       if (!isConnected(link)) return [];
-      const { name, account } = PROVIDERS[source];
+      const { name, account } = WATCH_PROVIDERS[source];
       const user = link.status && account(link.status);
       const label = this.#t.current(`wellness_page.sync.${source}`);
       return [

@@ -8,7 +8,7 @@ import {
   settings,
 } from '@/app/settings';
 import { offlineState } from '@/data/offline';
-import { isConnected, lastSync, links, PROVIDERS, syncOnOpening } from '@/data/wellness';
+import { isConnected, lastSync, links, WATCH_PROVIDERS, syncOnOpening } from '@/data/wellness';
 import { addDays, isDateKey, localDateStr } from '@/domain/dates';
 import { READING_SOURCES, type Readings } from '@/domain/readings';
 import type { DateKey } from '@/domain/records';
@@ -203,7 +203,7 @@ export class Wellness {
   /** What a sync has brought: one source has news, and no other is asked again. */
   #take(name: string): void {
     const { date, today } = this;
-    const source = READING_SOURCES.find((one) => PROVIDERS[one].name === name);
+    const source = READING_SOURCES.find((one) => WATCH_PROVIDERS[one].name === name);
     if (!source) return this.refresh();
     void this.readings.refresh(source, this.#oldest, today);
     if (date < this.#oldest) void this.readings.refresh(source, date, date);

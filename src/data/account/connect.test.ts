@@ -41,7 +41,7 @@ test('killed while it is connected, a phone is signed in or asks again', async (
     openWindowOn(device.phone);
     const { signInAt, useServer } = await import('./connect');
     const session = await signInAt(url, 'Ada', PASSWORD);
-    // What the plugins load at their first call is there.
+    // From here on everything is loaded that the plugins load at their first call.
     await (await import('@/platform/secrets')).loadSecrets();
     killed = await Promise.race([
       killAfter(device, steps).then(() => true),

@@ -4,7 +4,7 @@ import { PATHS } from '@/data/api/account';
 import { translate } from '@/i18n';
 import { phoneRequest, type PhoneAnswer } from '@/platform/http';
 import { setLocalOwner } from './local-copy';
-import { signInThrough } from './provider';
+import { signInThrough } from './provider-sign-in';
 import {
   signInMethods,
   type AuthStatus,
@@ -16,7 +16,7 @@ import {
 /** A server that a phone is about to be connected to. */
 export interface FoundServer extends SignInMethods {
   url: string;
-  /** Without accounts there is none to sign in with. */
+  /** Without accounts nobody has to sign in. */
   hasAccounts: boolean;
 }
 export type { NewSession };
@@ -24,12 +24,16 @@ export type { NewSession };
 const isFine = ({ status }: PhoneAnswer) => status >= 200 && status < 300;
 const isPage = ({ data }: PhoneAnswer) => typeof data === 'string' && data.trim().startsWith('<');
 
-/** Numbers, and names that no stranger can own: hardly anybody has a certificate for one. */
+/**
+ * Matches IP addresses and names that can't belong to a
+ * stranger. Such a server rarely has a certificate.
+ */
 const AT_HOME = /^([\d.]+|\[.+\]|[^.:]+|.+\.(local|lan|home\.arpa|internal))(:\d+)?(\/|$)/i;
 
 /**
- * People leave out what their browser never asked them for. Elsewhere than at home a password must not
- * go without https only because somebody on the way holds that up.
+ * Returns the addresses to try. People leave out "https://", because their browser never
+ * asked for it. A password may go without https only at home: elsewhere an attacker
+ * could block https to get at the password.
  */
 function addressesOf(typed: string): string[] {
   const url = typed.trim().replace(/\/$/, '');
@@ -37,7 +41,10 @@ function addressesOf(typed: string): string[] {
   return AT_HOME.test(url) ? [`https://${url}`, `http://${url}`] : [`https://${url}`];
 }
 
-/** What a phone says of a failed connection is for engineers, but for one that it refuses itself. */
+/**
+ * Sends a request. The phone's own words for a failed connection mean nothing to people, unless the
+ * phone itself has refused the connection.
+ */
 async function ask(...[method, url, body]: Parameters<typeof phoneRequest>): Promise<PhoneAnswer> {
   try {
     return await phoneRequest(method, url, body);
@@ -57,7 +64,7 @@ async function reach(url: string): Promise<string> {
   return url;
 }
 
-/** Looks for a server at an address that somebody typed, and how to sign in there. */
+/** Looks for a server at an address that somebody typed, and asks how people sign in there. */
 export async function findServer(typed: string): Promise<FoundServer> {
   const [first = '', second] = addressesOf(typed);
   const url = await reach(first).catch((error) => {
@@ -85,7 +92,7 @@ export async function signInAt(
   return { token, user };
 }
 
-/** From the next start on this phone is a window to the server. */
+/** From the next start on this phone works with the server. */
 export async function useServer(url: string, { token, user }: NewSession): Promise<void> {
   await setAuthToken(token);
   setServerUrl(url);
@@ -95,9 +102,9 @@ export async function useServer(url: string, { token, user }: NewSession): Promi
 }
 
 /**
- * The same for who has their account elsewhere. The link that brings them back needs the address, and
- * settles how the phone is used: who never comes back is asked again. A phone alone first has its data to
- * hand over.
+ * Does the same for people whose account is elsewhere. The link that brings them back needs the
+ * address, and it settles how the phone is used, so people who never come back are asked again. A
+ * phone alone stays alone until its data is on the server.
  */
 export async function useServerThrough(url: string, provider: SsoProvider): Promise<void> {
   if (getWay() === 'phone alone') return signInThrough(provider, url);
@@ -105,7 +112,7 @@ export async function useServerThrough(url: string, provider: SsoProvider): Prom
   await signInThrough(provider);
 }
 
-/** From the next start on this phone keeps everything to itself. */
+/** From the next start on this phone keeps all data to itself. */
 export async function useAlone(): Promise<void> {
   setWay('phone alone');
   setServerUrl(null);

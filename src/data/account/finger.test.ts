@@ -4,7 +4,7 @@ import { startSignedIn } from '../../../dev/phone/signed-in';
 
 const SAVED = 'zv:biometric:token';
 
-/** Ann's phone; `open` answers the modules of the app as it runs now. */
+/** Starts Ann's phone. `open` returns the modules of the app as they are after the latest start. */
 async function start({ byFinger }: { byFinger: boolean }) {
   const { restart, ...rest } = await startSignedIn();
   async function open() {

@@ -10,8 +10,8 @@ import { getSetting } from '@/app/settings';
 import { askMe, asOwnerOf, closeSession, type OpenedSession } from '@/data/api/account';
 
 /**
- * Keeps the session of whoever is signed in for their finger, if they want that, and answers whether it
- * does. A phone keeps one: whosoever was kept before has to use a password again.
+ * Keeps the session for a later sign-in with a fingerprint, if the person has chosen that, and
+ * returns whether they have. A phone keeps one session: the person before needs a password again.
  */
 export async function keepForFinger(): Promise<boolean> {
   const token = getAuthToken();
@@ -22,7 +22,10 @@ export async function keepForFinger(): Promise<boolean> {
   return isWanted;
 }
 
-/** The session that waits for a finger; null when its server has ended it. Rejects without an answer. */
+/**
+ * Opens the session that was kept for a fingerprint. Returns null if the server has ended it, and
+ * rejects without an answer.
+ */
 export async function reopenSession(token: string): Promise<OpenedSession | null> {
   try {
     const { user } = await askMe(asOwnerOf(token));

@@ -5,7 +5,7 @@ import { serve } from '../../../tests/support/serve';
 
 const ada = { username: ' Ada ', password: 'Correct horse 1' };
 
-/** A phone on a server without accounts, whose one user has made it their own. */
+/** Starts a phone on a server without accounts, whose one user has changed some settings. */
 async function start() {
   const server = await serve();
   onTestFinished(() => server.stop());

@@ -16,10 +16,10 @@ import { bulkSet } from './send-settings';
 import { showAccount } from './session';
 import { enter } from './sign-in';
 
-/** What is kept under this key, unless it is blank. */
+/** Returns the stored text, unless it is blank. */
 const written = (key: string) => String(getSetting(key) ?? '').trim() || undefined;
 
-/** How somebody described themselves while there were no accounts. */
+/** Returns how the person described themselves before there were accounts. */
 const localProfile = (): Partial<CurrentUser> => ({
   birthday: written('dob'),
   gender: written('gender'),
@@ -31,7 +31,7 @@ const syncedSettings = () =>
     [...USER_PREFS].map((key) => [key, getSetting(key)]).filter(([, value]) => value !== null),
   );
 
-/** No answer came: the account may be there all the same. */
+/** No answer came, so the account may exist all the same. */
 let isUnsure = false;
 
 async function open(account: NewAccount) {
@@ -50,9 +50,9 @@ async function open(account: NewAccount) {
 }
 
 /**
- * Makes a server's first account, the administrator's, and signs it in. All that was set on this device
- * before is theirs from now on, wherever they sign in. Answers false when the browser did not keep the
- * session.
+ * Makes a server's first account, that of its administrator, and signs it in.
+ * Everything that was set on this device before belongs to the account from now on.
+ * Returns false if the browser didn't keep the session.
  */
 export async function makeFirstAccount({
   username,
@@ -73,7 +73,7 @@ export async function makeFirstAccount({
 
   const isBack = isKnownHere(session.user);
   const place = placeOf(session.user);
-  // Of somebody else, who had this number on an earlier server at this address.
+  // These settings belong to somebody else, who had this number on an earlier server at this address.
   if (!isBack) clearSettings(isUnder(settingPrefix(place)));
   migrateSettingsPrefix(null, place);
 

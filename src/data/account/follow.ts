@@ -13,21 +13,21 @@ import { forgetSyncs } from '@/data/wellness/last-sync';
 import { loadServerSettings } from './load-settings';
 import { checkSession, loadAuthState } from './session';
 
-/** A question that was put to one person is not for the next to answer. */
+/** Closes a question that was put to one person, so that the next can't answer it. */
 const withdrawQuestion = () =>
   confirmRequest.update((question) => {
     question?.resolve(false);
     return null;
   });
 
-/** The first look at who is signed in: until then nothing shows. */
+/** Finds out who is signed in. Until then nothing is shown. */
 export async function openSession(): Promise<void> {
   onAccountChange(withdrawQuestion);
   onAccountChange(forgetSyncs);
   await loadAuthState().finally(() => authLoaded.set(true));
 }
 
-/** Another tab may sign out, or sign somebody else in: the browser has one session. */
+/** Another tab may sign out or sign somebody else in, because a browser has only one session. */
 export function followOtherTabs(): void {
   async function follow() {
     if (!hasChangedHands()) return;
@@ -37,18 +37,21 @@ export function followOtherTabs(): void {
     await openSession();
   }
   addEventListener('storage', follow);
-  // A page that comes back from the browser's history has heard of nothing.
+  // A page that comes back from the browser's history has missed such changes.
   addEventListener('pageshow', ({ persisted }) => persisted && follow());
 }
 
-/** Somebody who uses several devices finds here what they changed there. */
+/** Loads settings that the person has changed on other devices. */
 export function followServerSettings(): void {
   const load = () => !document.hidden && get(currentUser) && loadServerSettings();
   setInterval(load, 30_000);
   document.addEventListener('visibilitychange', load);
 }
 
-/** A session may end elsewhere: whatever is refused for it, the server is asked who is signed in. */
+/**
+ * Sessions may be ended on other devices. When a request is refused because of
+ * that, the server is asked who is signed in.
+ */
 export function followSessionEnd(): void {
   let checking: Promise<void> | undefined;
   onSessionRefused((path) => {

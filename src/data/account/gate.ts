@@ -6,21 +6,22 @@ import type { Account } from './owner';
 import { logout } from './sign-out';
 
 interface Options extends Questions {
-  /** For who will not give up somebody else's changes. */
+  /** Called if the person refuses to lose somebody else's unsent changes. */
   signOut?: () => Promise<void>;
 }
 
 let running: { isWanted: () => boolean; ready: Promise<boolean> } | undefined;
 
 /**
- * Opens the phone's copy to the person signed in; false when it stays closed. One check runs at a
- * time: the same person's is shared, another's waits for its end.
+ * Checks that the phone's copy of the data belongs to the person signed in, and opens it to them.
+ * Returns false if it stays closed. One check runs at a time: a second call for the same person
+ * gets the same answer, one for another person waits.
  */
 export function ensureLocalAccount(account: Account, options?: Options): Promise<boolean> {
   if (running?.isWanted()) return running.ready;
   if (!running && accountReadyFor(get(accountGate), account.id)) return Promise.resolve(true);
   const isSameSession = sameSession();
-  // Whoever was signed in when this was called may have gone before it runs.
+  // The person who was signed in when this was called may be gone before it runs.
   const isWanted = () => isSameSession() && signedInId() === account.id;
   const before = running?.ready;
   const claim = {
@@ -48,7 +49,8 @@ async function open(
     if (!isWanted()) return false;
     accountGate.set({ state: ready ? 'ready' : 'signing_out', key, error: null });
     if (ready) {
-      // By the name that it gives itself the server is known again when it has moved.
+      // Asks for the name that the server gives itself. By it the
+      // phone recognises the server after a move.
       serverInstanceId().catch(() => {});
       return true;
     }

@@ -3,8 +3,9 @@ import { takeHandoff, type HandedOff } from '@/data/api/account';
 import { translate } from '@/i18n';
 
 /**
- * What comes back from the browser over the app is a link, which any app on the phone could have taken.
- * So it holds a code that is worth nothing without the verifier kept here.
+ * After a sign-in in the browser a link leads back to the app, and any app on the
+ * phone could have taken that link. So it holds only a code, which is worth
+ * nothing without the verifier that is kept here.
  */
 const VERIFIER = 'zv:oidc_app_verifier';
 
@@ -14,7 +15,10 @@ const base64url = (bytes: Uint8Array) =>
     .replaceAll('/', '_')
     .replaceAll('=', '');
 
-/** For the address that the browser opens; empty where the page can't work out a digest. */
+/**
+ * Returns what the address of the sign-in page needs for that.
+ * Empty where the page can't compute a digest.
+ */
 export async function appChallengeParam(): Promise<string> {
   if (!globalThis.crypto?.subtle) return '';
   const verifier = base64url(crypto.getRandomValues(new Uint8Array(32)));
@@ -25,7 +29,7 @@ export async function appChallengeParam(): Promise<string> {
 
 export type { HandedOff };
 
-/** Takes the session that a code stands for. A code is good once. */
+/** Exchanges a code for its session. Each code works once. */
 export async function redeemHandoff(code: string, server?: string): Promise<HandedOff> {
   const verifier = localStorage.getItem(VERIFIER);
   localStorage.removeItem(VERIFIER);

@@ -9,7 +9,7 @@ export { followOtherTabs, followServerSettings, followSessionEnd, openSession } 
 export { checkSession, loadAuthState, setLocalUser, showAccount } from './session';
 export { askAuthStatus, enter, recover, signIn } from './sign-in';
 export { logout } from './sign-out';
-export { arrival, followSignInLink, handleOidcReturn, signInThrough } from './provider';
+export { arrival, followSignInLink, handleOidcReturn, signInThrough } from './provider-sign-in';
 export {
   secureCookiesBlocked,
   signInMethods,
@@ -19,7 +19,7 @@ export {
   type SsoProvider,
 } from './status';
 
-// What only a phone has is loaded on one.
+// These modules are loaded on phones only.
 export const ensureLocalAccount: typeof open = async (...values) =>
   (await import('./gate')).ensureLocalAccount(...values);
 export const claimForServer: typeof claim = async (...values) =>

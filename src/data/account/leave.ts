@@ -2,15 +2,15 @@ import { setServerUrl, setWay } from '@/app/runtime';
 import { authLoaded, endSession } from '@/app/session';
 import { bringSettingsToPhone, settingPrefix } from '@/app/settings';
 
-/** Names the settings of the account that a phone is leaving, until all is done. */
+/** The prefix of the account's settings, for as long as the phone is leaving its server. */
 const LEAVING = 'zv:leaving';
 
 /**
- * Goes on without the server, with all that the phone holds and as its person has set it up. The server
- * hears nothing of it: what waits for it goes up if they come back.
+ * Makes a phone go on without its server, with all its data and settings. Changes that the server
+ * doesn't have yet are sent if the person comes back to it.
  */
 export async function leaveServer(): Promise<void> {
-  // Until the page starts anew nobody is asked to sign in.
+  // Nobody is asked to sign in before the page has started again.
   authLoaded.set(false);
   localStorage.setItem(LEAVING, settingPrefix());
   setWay('phone alone');
@@ -18,7 +18,10 @@ export async function leaveServer(): Promise<void> {
   await finishLeaving();
 }
 
-/** The phone is alone from the first moment on. Killed before the rest is done, the app does it when it starts. */
+/**
+ * Moves the settings once the phone is alone. If the app was killed before
+ * it was done, it does so at the next start.
+ */
 export async function finishLeaving(): Promise<void> {
   const theirs = localStorage.getItem(LEAVING);
   if (theirs === null) return;

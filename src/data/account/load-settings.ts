@@ -16,7 +16,7 @@ import { canSyncSettings, watchSending, withoutSecretValues, type Values } from 
 
 let loading: { isOurs: () => boolean; done: Promise<void> } | undefined;
 
-/** Takes the person's settings from the server, but for what changed here and has still to go up. */
+/** Loads the person's settings from the server, except those that were changed here and not sent yet. */
 function pullSettings(): Promise<void> {
   if (!canSyncSettings()) return Promise.resolve();
   if (loading?.isOurs()) return loading.done;
@@ -29,18 +29,19 @@ function pullSettings(): Promise<void> {
   return mine.done;
 }
 
-/** The same, and when it fails all stays as it is. */
+/** Does the same. If it fails, the settings stay as they are. */
 export const loadServerSettings = () => pullSettings().catch(() => {});
 
-/** Whether they have ever arrived here. */
+/** Whether settings have ever arrived here from the server. */
 export const hasSettings = () => getSetting('unitMetadataMigrationV1') === true;
 
 async function load(isOurs: () => boolean): Promise<void> {
-  // The rows that wait for the server are in the phone's copy.
+  // The phone's copy says which settings were not sent yet.
   if (isNative && !((await whenLocalCopyIsCurrent()) && (await checkOnline()))) return;
   const waiting = isNative ? pendingRows : queuedSettings;
   const goesUp = watchSending();
-  // A setting that the outbox sends meanwhile may be missing in the answer, and no longer waits after it.
+  // The outbox is read before and after. A setting that it sends meanwhile may be missing in the
+  // answer, and no longer waits afterwards.
   const [before, values] = await Promise.all([
     waiting(),
     readSettings<Values>(isNative ? await heardQuery() : ''),
@@ -53,7 +54,8 @@ async function load(isOurs: () => boolean): Promise<void> {
   for (const [key, value] of taken) _applySetting(key, value, !SECRETS.has(key));
   updateOldSettings();
   if (!isNative) return;
-  // Last, for it tells who had set the app up before an update.
+  // This comes last, because until then it tells `updateOldSettings`
+  // who had set the app up before an update.
   setSetting('setupComplete', true);
   await mirror(Object.fromEntries(taken));
 }
@@ -63,7 +65,10 @@ async function pendingRows(): Promise<string[]> {
   return (await dbGetPendingSettings()).map(({ key }) => key);
 }
 
-/** The phone's next sync compares its rows with the server's. */
+/**
+ * Stores the server's values in the phone's database, too, because the next
+ * sync compares its rows with the server's.
+ */
 async function mirror(values: Values): Promise<void> {
   const account = accountGeneration();
   const { dbMirrorSettings } = await import('@/db');

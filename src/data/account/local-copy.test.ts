@@ -4,7 +4,10 @@ import { startPhone } from '../../../dev/phone/in-process';
 import { openWindowOn } from '../../../dev/phone/window';
 import { serve } from '../../../tests/support/serve';
 
-/** A phone that holds one food of its server and one that was made here, and somebody who signs in. */
+/**
+ * Starts a phone with a food that its server knows and one
+ * that it doesn't, and somebody who signs in.
+ */
 async function start(ownerOf: (now: Required<Omit<AccountOwnerTag, 'local'>>) => object | null) {
   const server = await serve();
   onTestFinished(server.stop);
@@ -39,7 +42,7 @@ async function start(ownerOf: (now: Required<Omit<AccountOwnerTag, 'local'>>) =>
 }
 
 const STRANGER = { u: 99, c: '2020-01-01', n: 'Ben' };
-/** The phone has heard what the server never said. */
+/** The phone has a name and time that this server never gave, as if the server had lost its data. */
 const LOST = { isLost: true };
 const MOVED = { s: 'https://old.example' };
 const ours = { Oats: 5, Soup: null };

@@ -49,19 +49,22 @@ const confirmDiscardChanges = (count: number) =>
   });
 
 export interface Questions {
-  /** Whether this many changes of somebody else may be lost. */
+  /** Asks whether this many unsent changes of somebody else may be lost. */
   confirm?: (count: number) => Promise<boolean>;
   sameServer?: () => Promise<boolean>;
 }
 
-/** Whatever was under way between this phone and its server ends here. */
+/** Ends everything that is under way between this phone and its server. */
 async function forgetServer(...urls: string[]): Promise<void> {
   accountChanged();
   await stopSync().catch(() => {});
   await forgetServerCookies(...urls);
 }
 
-/** Makes the phone's copy that of the account signed in. False when it stays somebody else's. */
+/**
+ * Makes the phone's copy of the data belong to the account signed in. Returns false if it still
+ * belongs to somebody else.
+ */
 export async function prepareLocalAccount(
   account: Account,
   { confirm = confirmDiscardChanges, sameServer = confirmSameServer }: Questions = {},
@@ -69,7 +72,7 @@ export async function prepareLocalAccount(
   const isWanted = sameSession();
   const owner = await readOwner();
   const { same, ambiguous, ...match } = await matchOwner(owner, account, getServerUrl(), 3);
-  // Where a server has lost everything its people had to make their accounts anew.
+  // If a server has lost everything, its people had to make their accounts anew.
   const isOthers = !same && !ambiguous && !owner?.local;
   const isLost = isOthers && owner?.s === serverKey() && (await hasLost());
   const isBack = isLost && owner.n === account.username;
@@ -86,7 +89,7 @@ export async function prepareLocalAccount(
   await forgetServer();
   const mine = JSON.stringify(await tagOf(account));
   if (owner?.local) {
-    // The person of a phone alone takes along what they have.
+    // The person of a phone alone brings their data to the server.
     await tellAllSettings();
     await dbKeepForNewServer(mine);
     return true;
@@ -99,13 +102,13 @@ export async function prepareLocalAccount(
   return true;
 }
 
-/** The tag of an account that was made anew, as its server was. */
+/** Returns the tag for an account that was made anew on a server that has lost everything. */
 function newTagOf(account: Account): Promise<AccountOwnerTag> {
   forgetIdentities();
   return serverInstanceId().then(() => tagOf(account));
 }
 
-/** The same copy under another name. Its settings follow. */
+/** Writes a new tag on the same copy, and moves its settings to the new server or account. */
 async function mark(tag: AccountOwnerTag, before: AccountOwnerTag | null): Promise<void> {
   if (before?.s && (before.s !== tag.s || before.c !== tag.c)) {
     moveSettingScope(tag.u!, before.s, before.u);
@@ -114,14 +117,14 @@ async function mark(tag: AccountOwnerTag, before: AccountOwnerTag | null): Promi
   await setMeta('account', JSON.stringify(tag));
 }
 
-/** What a phone alone was set to, for the account that it has by now. */
+/** Gives the settings of a phone alone to the account that its person has now. */
 async function bringSettings(): Promise<void> {
   await copySettingsOfPhone(settingPrefix());
   forgetSettingsOfPhone();
   reloadSettingStores({ force: true });
 }
 
-/** A server that is new to this phone hears of every setting, as if each had just been made. */
+/** Marks all settings as changed, because the server that the phone has now doesn't know any of them. */
 async function tellAllSettings(): Promise<void> {
   const made = [...USER_PREFS].filter((key) => getSetting(key) !== null);
   const values = Object.fromEntries(made.map((key) => [key, getSetting(key)]));
@@ -129,15 +132,15 @@ async function tellAllSettings(): Promise<void> {
 }
 
 interface Claim {
-  /** The copy is emptied, and filled by the server. */
+  /** Empties the copy, so that it is loaded from the server. */
   clear?: boolean;
   /** When the account was made. */
   created?: string | null;
 }
 
 /**
- * Connects what a phone holds to an account: all of it goes up with the next push. The phone's own
- * settings stay where they are until it uses the server; the account has its copy of them.
+ * Gives a phone's data to an account. The next sync sends all of it. The phone's own settings stay
+ * until it uses the server, and the account gets a copy of them.
  */
 export async function claimForServer(
   url: string,
@@ -153,13 +156,13 @@ export async function claimForServer(
   await copySettingsOfPhone(settingPrefix(id, url), clear ? DEVICE_PREFS : undefined);
   if (clear) return dbClearUserData(tag);
   if (owner?.u && (await matchOwner(owner, account, url)).same)
-    // Back where it came from: the server knows its rows.
+    // The data came from this account, so the server knows its rows.
     return void (await setMeta('account', tag));
   await tellAllSettings();
   await dbKeepForNewServer(tag);
 }
 
-/** Leaves the copy to a phone alone. It remembers whose it was, in case they come back. */
+/** Gives the copy to a phone alone. The tag keeps its former owner, in case they come back. */
 export async function setLocalOwner(): Promise<void> {
   closeGate();
   await forgetServer();

@@ -7,13 +7,16 @@ export type Account = Pick<CurrentUser, 'id' | 'created_at'> & { username?: stri
 
 export interface Match {
   same: boolean;
-  /** Only the person can tell: the address is another one, and the server's name is not known. */
+  /**
+   * Only the person can say whether it is the same server: its
+   * address is different, and its name isn't known.
+   */
   ambiguous?: boolean;
-  /** How the copy is to be marked, where it isn't yet. */
+  /** The tag that the copy should get, if it doesn't have it yet. */
   tag?: AccountOwnerTag;
 }
 
-/** The tag of an account's copy, without asking the server. */
+/** Returns the tag for an account's copy, without asking the server. */
 export const tagOf = async (
   { id, created_at, username }: Account,
   url = getServerUrl(),
@@ -25,7 +28,7 @@ export const tagOf = async (
   n: username ?? null,
 });
 
-/** Whether a copy is that of an account. Asks the server only if it is at another address than before. */
+/** Says whether a copy belongs to an account. Asks the server only if its address has changed. */
 export async function matchOwner(
   owner: AccountOwnerTag | null,
   account: Account,
@@ -34,7 +37,8 @@ export async function matchOwner(
 ): Promise<Match> {
   if (!owner?.u) return { same: true, tag: await tagOf(account, url) };
   const { id, created_at: created, username } = account;
-  // The moment outlives the number: who is without an account for a while gets a new one.
+  // The moment at which the account was made counts more than its id, because a server that gives
+  // up its accounts and makes them again gives new ids.
   const isTheirs = owner.c && created ? owner.c === created : String(owner.u) === String(id);
   if (!isTheirs) return { same: false };
 
@@ -42,14 +46,14 @@ export async function matchOwner(
   const before = owner.i ?? null;
   const tag = { i: before, s, u: id, c: owner.c ?? created ?? null, n: username ?? owner.n };
   if (owner.s === s) {
-    // Heard since: by it the server is known again at another address.
+    // The phone may have learnt the server's name since. It identifies the server at another address.
     tag.i ??= await knownInstanceId(url);
     const isMarked =
       !owner.local && (['i', 'u', 'c', 'n'] as const).every((key) => owner[key] === tag[key]);
     return { same: true, tag: isMarked ? undefined : tag };
   }
   const i = await serverInstanceId(url, { tries });
-  // The phone may have heard it after the copy was marked.
+  // The phone may have learnt the name after the copy got its tag.
   const was = before ?? (await knownInstanceId(owner.s));
   if (!i || !was) return { same: false, ambiguous: true, tag: { ...tag, i: i ?? was } };
   return i === was ? { same: true, tag: { ...tag, i } } : { same: false };

@@ -5,7 +5,7 @@ import { checkOnline } from '@/data/sync';
 import { dbGetPendingSettings, dbMarkSettingsSynced, dbUpsertSettings } from '@/db';
 import { valuesOf, withoutSecretValues, type Carrier } from './send-settings';
 
-/** A phone's database remembers which settings the server doesn't have yet. */
+/** On a phone the database remembers which settings the server doesn't have yet. */
 export const phone: Carrier = {
   async writeDown(keys) {
     const user = storedUserId();

@@ -8,7 +8,7 @@ export type Values = Record<string, unknown>;
 
 /** How changed settings get from this device to the server. */
 export interface Carrier {
-  /** Remembers that these settings have changed, also when the app ends now. */
+  /** Remembers that these settings have changed, even if the app ends now. */
   writeDown(keys: string[]): Promise<void>;
   /** Sends them with this request. If it fails, they are sent later. */
   send(keys: string[], request: () => Promise<unknown>): Promise<void>;
@@ -23,25 +23,31 @@ const pauses = new Map<string, ReturnType<typeof setTimeout>>();
 const sending = new Map<string, Promise<void>>();
 let sentSince = new Set<string>();
 
-/** Names from here on every setting that goes up: what the server says of it meanwhile is old. */
+/**
+ * Returns a function that says whether a setting was being sent since this call. The server's
+ * answer has an old value of such a setting.
+ */
 export function watchSending(): (key: string) => boolean {
   const sent = (sentSince = new Set(sending.keys()));
   return (key) => sent.has(key);
 }
 
-/** Without accounts settings stay where they are; a phone alone has nobody to tell. */
+/** Without accounts settings stay on the device, and a phone alone has no server. */
 export const canSyncSettings = () => !!storedUserId() && (!isNative || !!getServerUrl());
 
 export const valuesOf = (keys: Iterable<string>): Values =>
   Object.fromEntries(Array.from(keys, (key) => [key, getSetting(key)]));
 
-/** What may stand in plain sight: of a secret only that it changed. Its value is filled in when it is sent. */
+/**
+ * Leaves out the values of secrets, because this is stored in plain
+ * text. They are filled in when they are sent.
+ */
 export const withoutSecretValues = (values: Values): Values =>
   Object.fromEntries(
     Object.entries(values).map(([key, value]) => [key, SECRETS.has(key) ? null : value]),
   );
 
-/** Sends a synced setting once its person has stopped changing it. */
+/** Sends a synced setting when the person has stopped changing it for a moment. */
 function scheduleSave(key: string): void {
   clearTimeout(pauses.get(key));
   const timer = setTimeout(() => {
@@ -56,7 +62,7 @@ function forgetPauses(): void {
   pauses.clear();
 }
 
-/** Sends without a pause what changed a moment ago. Resolves when it has arrived, or is kept for later. */
+/** Sends recent changes at once. Resolves when they have arrived, or are stored to be sent later. */
 export async function sendWaitingSettings(): Promise<void> {
   const due = [...pauses.keys()];
   forgetPauses();
@@ -64,7 +70,7 @@ export async function sendWaitingSettings(): Promise<void> {
   await Promise.all(sending.values());
 }
 
-/** Writes many settings at once, and tells the server of them in one request. */
+/** Writes many settings and sends them in one request. */
 export async function bulkSet(values: Values): Promise<void> {
   for (const [key, value] of Object.entries(values ?? {})) _applySetting(key, value);
   const synced = Object.keys(values ?? {}).filter((key) => USER_PREFS.has(key));
@@ -81,7 +87,7 @@ async function writeDown(keys: string[]): Promise<void> {
   }
 }
 
-/** What is said of one setting arrives in its order. */
+/** Values of the same setting are sent one after the other. */
 function send(keys: string[]): Promise<void> {
   if (!canSyncSettings()) return Promise.resolve();
   const user = storedUserId();
@@ -109,14 +115,17 @@ function send(keys: string[]): Promise<void> {
   return sent;
 }
 
-/** When the page closes, other devices get the last changes at once. Should that fail, the next start sends them. */
+/**
+ * Sends the last changes when the page closes, so that other devices have them at once. If that
+ * fails, the next start sends them.
+ */
 function sendOnLeaving(): void {
   const unsent = new Set([...pauses.keys(), ...sending.keys()]);
   if (unsent.size && canSyncSettings())
     writeSettings(valuesOf(unsent), { keepalive: true }).catch(() => {});
 }
 
-/** From here on the server hears of every synced setting that changes. */
+/** From now on each synced setting that changes is sent to the server. */
 export function followSettings(): void {
   onSyncedChange((key) => {
     void writeDown([key]);

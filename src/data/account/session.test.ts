@@ -4,7 +4,7 @@ import { startPhone } from '../../../dev/phone/in-process';
 import { openWindowOn } from '../../../dev/phone/window';
 import { serve } from '../../../tests/support/serve';
 
-/** A phone that knows Ada, and a session of Ben's that is on its way to it. */
+/** Starts a phone that knows Ada, while an answer about Ben's session is on its way to it. */
 async function start() {
   const server = await serve();
   const sessionOf = async (name: string) => {

@@ -8,8 +8,8 @@ import {
   keepAccount,
   keepCsrf,
   keepLocalUser,
-  keptUser,
-  keptUserMgmt,
+  storedUser,
+  storedUserMgmt,
   LOCAL_USER,
   sameSession,
   setupRequired,
@@ -28,7 +28,10 @@ const filled = (key: string) => {
   return typeof text === 'string' && text.trim() ? text.trim() : null;
 };
 
-/** Where there are no accounts, people describe themselves in the settings. */
+/**
+ * Shows the user of a server without accounts, or of a phone alone.
+ * They describe themselves in the settings.
+ */
 export function setLocalUser({
   created_at,
   ...options
@@ -50,19 +53,22 @@ export function showAccount(user: CurrentUser): void {
   showPerson(user);
 }
 
-/** Finds out who is signed in. A phone that knows somebody shows them at once and asks its server behind their back. */
+/**
+ * Finds out who is signed in. A phone that knows its user shows
+ * them at once, and asks the server meanwhile.
+ */
 export async function loadAuthState(): Promise<void> {
   if (isNative && (!getServerUrl() || needsNativeSetup())) {
     userMgmtActive.set(false);
     setLocalUser();
-    // A phone that has yet to be set up may belong to an account: no default may go ahead of its settings.
+    // A new phone may turn out to belong to an account, whose settings must not be preceded by defaults.
     if (!needsNativeSetup()) updateOldSettings();
     return;
   }
-  const kept = isNative && keptUser();
-  if (kept) showKept(kept);
+  const kept = isNative && storedUser();
+  if (kept) showStored(kept);
   else if (isNative) {
-    // The id of a phone alone is somebody's on this server.
+    // On this server the id of a phone alone may belong to somebody.
     keepLocalUser({ setUserId: false });
     reloadSettingStores();
   }
@@ -71,12 +77,12 @@ export async function loadAuthState(): Promise<void> {
   await checked;
 }
 
-function showKept(user: CurrentUser): void {
-  userMgmtActive.set(keptUserMgmt() ?? false);
+function showStored(user: CurrentUser): void {
+  userMgmtActive.set(storedUserMgmt() ?? false);
   showAccount(user);
 }
 
-/** Asks the server who is signed in, and believes nothing but a clear answer. */
+/** Asks the server who is signed in. Only a clear answer changes anything. */
 export async function checkSession(timeout = 8000): Promise<void> {
   let isOurs = sameSession();
   try {
@@ -91,7 +97,7 @@ export async function checkSession(timeout = 8000): Promise<void> {
     console.warn('[app] the session could not be checked:', (error as Error).message);
     if (isOurs()) return showWithoutServer();
   }
-  // The answer was about somebody else.
+  // The session has changed meanwhile, so the answer was about somebody else.
   if (!get(currentUser)) await checkSession(timeout);
 }
 
@@ -110,12 +116,16 @@ async function believe(
   if (!user && active) return endSession({ keepToken: true });
   keepCsrf(csrf);
   if (user) return welcome(user);
-  // Whoever had an account on this phone has none any more. The gate sees to their data.
+  // The server has given up its accounts. The account gate
+  // decides what happens to the data on this phone.
   setLocalUser({ setUserId: false, created_at });
   updateOldSettings();
 }
 
-/** Who is new to a browser first gets their settings: no screen shows them somebody else's units. */
+/**
+ * Shows the person. If they are new to this browser, their settings are loaded first, so that no
+ * screen shows wrong units.
+ */
 async function welcome(user: CurrentUser): Promise<void> {
   keepAccount(user);
   const isOurs = sameSession();
@@ -125,24 +135,27 @@ async function welcome(user: CurrentUser): Promise<void> {
   else await checkSession();
 }
 
-/** Whoever is there stays. Else the last one is, as far as this device knows; answers whether it does. */
+/**
+ * Shows the last user that this device knows, unless somebody is shown
+ * already. Returns whether anybody is shown now.
+ */
 function showLast(): boolean {
   if (get(currentUser)) return true;
-  const user = isSignOutOwed() ? null : keptUser();
-  if (user) showKept(user);
-  else if (keptUserMgmt() === false) setLocalUser({ setUserId: false });
+  const user = isSignOutOwed() ? null : storedUser();
+  if (user) showStored(user);
+  else if (storedUserMgmt() === false) setLocalUser({ setUserId: false });
   return !!get(currentUser);
 }
 
 function showWithoutServer(): void {
   if (showLast()) return;
-  userMgmtActive.set(keptUserMgmt() ?? isNative);
+  userMgmtActive.set(storedUserMgmt() ?? isNative);
   askAgain();
 }
 
 let again: ReturnType<typeof setTimeout> | undefined;
 
-/** Somebody may well be signed in, and nobody should have to do it twice. */
+/** Asks again later, because the person may still be signed in and shouldn't have to sign in twice. */
 function askAgain(): void {
   clearTimeout(again);
   again = setTimeout(() => {

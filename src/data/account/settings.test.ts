@@ -5,7 +5,7 @@ import { startPhone } from '../../../dev/phone/in-process';
 import { openWindowOn } from '../../../dev/phone/window';
 import { serve } from '../../../tests/support/serve';
 
-/** Ada's settings in a browser or on a phone, and her account on the server. */
+/** Starts a browser or a phone with Ada's settings, and her account on the server. */
 async function start(way: 'web' | 'phone') {
   const server = await serve();
   const ada = await server.signUp('Ada');

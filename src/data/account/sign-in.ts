@@ -7,11 +7,11 @@ import { loadAuthState } from './session';
 import { keepForFinger } from './finger';
 
 /**
- * The one road in, however somebody has shown who they are. Answers false when the browser did not keep
- * the session.
+ * Signs a person in once the server has opened their session. All ways to sign in end here. Returns
+ * false if the browser didn't keep the session.
  */
 export async function enter({ user, token }: OpenedSession): Promise<boolean> {
-  // Without its token a phone's session is worth nothing, so that is safe before anything else.
+  // A phone's session is worth nothing without its token, so the token is stored before anything else.
   if (isNative && token) await setAuthToken(token);
   keepAccount(user);
   setUserMgmt(true);
@@ -25,7 +25,10 @@ export async function signIn(username: string, password: string): Promise<boolea
   return enter(await openSession(username.trim(), password));
 }
 
-/** Ends all accounts, with the token that only the server's owner can read. `loadAuthState` then finds its one user. */
+/**
+ * Ends all accounts with the token that only the server's owner can read. Then `loadAuthState`
+ * finds the server's one user.
+ */
 export const recover = (token: string) => endAccounts(token.trim());
 
 export { askStatus as askAuthStatus } from '@/data/api/account';

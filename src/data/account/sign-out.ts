@@ -9,18 +9,18 @@ import { translate } from '@/i18n';
 import { openBrowser } from '@/platform/browser';
 import { keepForFinger } from './finger';
 import { oweSignOut, payOwedSignOut } from './owed-sign-out';
-import { forgetSignOutHint, signOutHint } from './provider';
+import { forgetSignOutHint, signOutHint } from './provider-sign-in';
 import { sendWaitingSettings } from './send-settings';
 
 let leaving: Promise<void> | undefined;
 
-/** Signs out, once what waits has been sent. Never throws. */
+/** Sends what hasn't been sent, then signs out. Never throws. */
 export function logout(): Promise<void> {
   leaving ??= leave().finally(() => (leaving = undefined));
   return leaving;
 }
 
-/** One step of the way out. Its failure keeps nobody in. */
+/** Runs one step of signing out. If it fails, the next steps run all the same. */
 async function attempt<Answer>(step: () => Answer): Promise<Awaited<Answer> | undefined> {
   try {
     return await step();
@@ -32,7 +32,7 @@ async function attempt<Answer>(step: () => Answer): Promise<Awaited<Answer> | un
 
 async function leave(): Promise<void> {
   if ((await attempt(isNative ? sendFromPhone : sendFromBrowser)) === false) return;
-  // From here on nobody writes: it would be lost.
+  // From here on nothing may be written any more, because it would be lost.
   accountGate.set({ state: 'signing_out', key: null, error: null });
   if (!isNative) await attempt(oweSignOut);
   const isThere = !isNative || (await attempt(checkOnline));
@@ -45,14 +45,17 @@ async function leave(): Promise<void> {
 }
 const goTo = async (url: string) => location.assign(url);
 
-/** What doesn't get there stays in the phone's copy, for its owner. */
+/** Changes that can't be sent stay in the phone's copy, for their owner. */
 async function sendFromPhone(): Promise<boolean> {
-  // A copy that is somebody else's must not be sent with this session.
+  // If the copy belongs to somebody else, it must not be sent with this session.
   if (getServerUrl() && localCopyIsCurrent()) await pushBeforeSignOut().catch(() => false);
   return true;
 }
 
-/** A browser keeps nothing: what can't be sent is lost, so the person decides. */
+/**
+ * A browser keeps no data after the sign-out. So the person decides
+ * whether changes that can't be sent may be lost.
+ */
 async function sendFromBrowser(): Promise<boolean> {
   await sendWaitingSettings();
   const sent = await flushOutbox().catch(() => false);
@@ -66,7 +69,7 @@ async function sendFromBrowser(): Promise<boolean> {
   });
 }
 
-/** Answers the provider's own page for signing out, if it has one. */
+/** Ends the session at the sign-in provider. Returns the provider's own sign-out page, if it has one. */
 async function endAtProvider(): Promise<string | null> {
   try {
     const answer = await closeAtProvider(isNative, isNative ? signOutHint() : undefined);

@@ -8,7 +8,7 @@ export interface NewSession {
   user?: CurrentUser;
 }
 
-/** The ways in that a server offers. */
+/** How people can sign in at a server. */
 export interface SignInMethods {
   providers: SsoProvider[];
   password: boolean;
@@ -26,12 +26,12 @@ interface Place {
   secureContext?: boolean;
 }
 
-/** Whether the browser would throw the session's cookie away. */
+/** Whether the browser would drop the session's cookie. */
 export const secureCookiesBlocked = (
   status: AuthStatus,
   { native = false, secureContext = globalThis.isSecureContext ?? true }: Place = {},
 ) => !native && status.secure_cookies === true && !secureContext;
 
-/** Why nobody is signed in though the password was right. */
+/** Returns why nobody is signed in although the password was right. */
 export const signInProblemReason = (status: AuthStatus, place?: Place) =>
   secureCookiesBlocked(status, place) ? 'http' : 'dropped';

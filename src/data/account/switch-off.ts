@@ -17,7 +17,7 @@ import { translate } from '@/i18n';
 import { sendWaitingSettings } from './send-settings';
 import { loadAuthState } from './session';
 
-/** Where somebody describes themselves once there are no accounts. */
+/** The settings in which people describe themselves on a server without accounts. */
 const LOCAL = {
   full_name: 'localUserName',
   nickname: 'localUserNickname',
@@ -26,7 +26,10 @@ const LOCAL = {
   avatar_url: 'localUserAvatar',
 } satisfies Partial<Record<keyof CurrentUser, string>>;
 
-/** Ends all accounts of the server. Whoever does it goes on without one, with all that they have. */
+/**
+ * Ends all accounts of the server. The administrator who does it goes on
+ * with all their data, without an account.
+ */
 export async function switchAccountsOff(): Promise<void> {
   const user = get(currentUser);
   for (const [field, key] of Object.entries(LOCAL)) {
@@ -34,7 +37,7 @@ export async function switchAccountsOff(): Promise<void> {
     if (value) setSetting(key, value);
   }
   await sendWaitingSettings();
-  // What has not reached the server could not do so under this account any more.
+  // Changes that haven't been sent could not be sent under this account any more.
   if (!(await (isNative ? pushBeforeSignOut() : flushOutbox())))
     throw new Error(translate('settings.users.err_changes_waiting'));
   await removeAllAccounts();
@@ -42,7 +45,7 @@ export async function switchAccountsOff(): Promise<void> {
   if (!isNative) await clearOffline();
   const place = storedUserId();
   if (place) {
-    // Those of an earlier time without accounts.
+    // These settings are from an earlier time without accounts.
     clearSettings(isUnder(settingPrefix(null)));
     migrateSettingsPrefix(place, null);
   }

@@ -1,9 +1,9 @@
 import { accountGeneration } from '@/app/session';
 
-/** Whoever began this has gone; nobody else hears of it. */
+/** Thrown to end work that somebody began who is no longer signed in. */
 export class AccountChanged extends Error {}
 
-/** Throws from the moment on at which somebody else is here. */
+/** Returns a function that throws once somebody else is signed in. */
 export function accountCheck(): () => void {
   const account = accountGeneration();
   return () => {

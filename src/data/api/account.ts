@@ -2,34 +2,37 @@ import { request, type RequestOptions } from '@/app/server/request';
 import type { CurrentUser } from '@/domain/records';
 
 /*
- * Sessions and settings go straight to the server: they are what tells a phone whose copy it holds.
- * The requests that open a session carry none.
+ * Requests about sessions and settings go straight to the server, because their answers tell a
+ * phone whose data it holds. The requests that open a session carry none.
  */
 
-/** An account elsewhere that opens one here. */
+/** A provider of accounts with which people can sign in here. */
 export interface SsoProvider {
   id: number | string;
   display_name?: string | null;
   name?: string | null;
   logo_url?: string | null;
 }
-/** What a server says of itself to anybody. */
+/** What a server tells everybody about itself. */
 export interface AuthStatus {
-  /** It has accounts. */
+  /** Whether the server has accounts. */
   active?: boolean;
   setup_required?: boolean;
-  /** Its cookie goes over https only. */
+  /** Whether the session's cookie is sent over https only. */
   secure_cookies?: boolean;
   oidc?: { providers?: SsoProvider[]; enable_email_password_login?: boolean };
 }
-/** Who is signed in, and what their browser's writes have to carry. */
+/** Who is signed in, and the second token that a browser sends with its changes. */
 export interface Me {
   user?: CurrentUser | null;
   csrf?: string | null;
-  /** When the one user of a server without accounts began: the copies of their devices are known by it. */
+  /**
+   * When the one user of a server without accounts was made.
+   * It identifies the copies on their devices.
+   */
   created_at?: string;
 }
-/** What a server answers to whoever has shown who they are. A browser keeps its cookie instead of the token. */
+/** The server's answer to a successful sign-in. A browser uses the cookie instead of the token. */
 export interface OpenedSession {
   user: CurrentUser;
   token?: string;
@@ -47,7 +50,7 @@ export interface HandedOff {
   provider_id?: string | number | null;
 }
 
-/** Also asked of a server that isn't in use yet. */
+/** The paths that are also used with servers that this device doesn't use yet. */
 export const PATHS = {
   health: '/api/health',
   status: '/api/auth/status',
@@ -55,7 +58,7 @@ export const PATHS = {
   signIn: '/api/auth/login',
 };
 
-/** For a session that this device doesn't go by. */
+/** Options for a request with another session than the one in use. */
 export const asOwnerOf = (token: string, server?: string): RequestOptions => ({
   server,
   session: false,
@@ -71,7 +74,7 @@ export const openSession = (username: string, password: string) =>
     session: false,
     body: { username, password },
   });
-/** The first account of a server is its administrator's, and signed in at once. */
+/** Makes the first account of a server. Its owner is the administrator and signed in at once. */
 export const makeAccount = (account: NewAccount) =>
   request<OpenedSession>('POST', '/api/auth/register', { session: false, body: account });
 export const endAccounts = (token: string) =>
@@ -79,7 +82,7 @@ export const endAccounts = (token: string) =>
 export const closeSession = (options: RequestOptions = {}) =>
   request('POST', '/api/auth/logout', { timeout: 5000, ...options });
 
-/** Where a browser begins to sign in with an account elsewhere. */
+/** The path at which a browser begins to sign in through a provider. */
 export const providerPath = (id: SsoProvider['id'], query: string) =>
   `/api/auth/oidc/login/${encodeURIComponent(id)}?${query}`;
 export const takeHandoff = (code: string, verifier: string | null, server?: string) =>
@@ -88,7 +91,7 @@ export const takeHandoff = (code: string, verifier: string | null, server?: stri
     session: false,
     body: { code, verifier },
   });
-/** Answers the provider's own page for signing out, if it has one. */
+/** Ends the session at the sign-in provider. Returns the provider's own sign-out page, if it has one. */
 export const closeAtProvider = (isPhone: boolean, body?: object) =>
   request<{ logoutUrl?: string } | null>(
     'POST',
@@ -96,7 +99,7 @@ export const closeAtProvider = (isPhone: boolean, body?: object) =>
     { body, timeout: 5000 },
   );
 
-/** An account elsewhere that opens one's own here. */
+/** An account at a provider with which somebody can sign in here. */
 export interface LinkedAccount {
   id: number;
   oidc_provider_id: SsoProvider['id'];
@@ -108,16 +111,19 @@ interface Links {
   links?: LinkedAccount[];
 }
 export const readLinks = () => request<Links>('GET', '/api/auth/oidc/links');
-/** Answers those that are left. */
+/** Returns the links that are left. */
 export const unlink = (id: LinkedAccount['id']) =>
   request<Links>('POST', `/api/auth/oidc/unlink/${id}`);
-/** Who has one already has to know it. */
+/** The current password is needed if there is one. */
 export const changePassword = (new_password: string, current_password?: string) =>
   request('PUT', '/api/auth/password', { body: { current_password, new_password } });
-/** For good, with all that the server holds of its person. */
+/** Deletes the account for good, with everything that the server holds of its person. */
 export const removeAccount = () => request('DELETE', '/api/auth/me', { timeout: 30_000 });
 
-/** With what a phone has heard, or a server that has lost the newer ones would give it the old. */
+/**
+ * `heard` says what this phone has heard from the server. Without it, a server that has lost newer
+ * settings would give old ones.
+ */
 export const readSettings = <Values>(heard = '') =>
   request<Values>('GET', `/api/settings${heard && `?${heard}`}`);
 export const writeSetting = (key: string, value: unknown) =>

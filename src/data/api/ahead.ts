@@ -2,7 +2,7 @@ import { askAhead } from '@/app/server/request';
 import type { DateKey } from '@/domain/records';
 import { PATHS } from './account';
 
-/** What a start will ask in a moment: who is here, and what they ate on a day. */
+/** Sends the requests early that every start makes: who is signed in, and what they ate on a day. */
 export function askFirstQuestions(date?: DateKey): void {
   askAhead(PATHS.status);
   askAhead(PATHS.me);

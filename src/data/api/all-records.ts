@@ -8,16 +8,17 @@ import { online } from './online';
 import { portable } from './pictures';
 
 const EVER = ['1900-01-01', '2999-12-31'] as const;
-/** One a day for many lives. */
+/** Enough for several fasts a day over a lifetime. */
 const ALL = 100_000;
 
 /**
- * Whoever knows all of somebody's records. Rejects where that is nobody: a browser without a connection
- * has the days that somebody looked at, and an export of those would be taken for all.
+ * Returns the backend that has all records of the person. Rejects if there is
+ * none: a browser without a connection has only the days that were opened,
+ * and an export of those would pass for all.
  */
 async function whoKnowsAll() {
   const way = getWay();
-  // What waits here gets the names under which the server will know it again.
+  // New records get their server ids first.
   if (way === 'web') {
     await flushOutbox();
     return online;
@@ -32,7 +33,7 @@ async function whoKnowsAll() {
 export const readAllDays = async () => (await whoKnowsAll()).getAllDiary();
 export const readAllActivity = async () => (await whoKnowsAll()).getActivityRange(...EVER);
 
-/** All that an export takes along, each picture under the address that its server has for it. */
+/** Returns everything that an export contains. Each picture has its address on the server. */
 export async function readAllRecords() {
   const api = await whoKnowsAll();
   const [foods, meals, recipes, diary] = await Promise.all([

@@ -1,6 +1,6 @@
 import { request } from '@/app/server/request';
 
-/** What lets another program at a person's data. */
+/** A token with which another program can access a person's data. */
 export interface ApiToken {
   id: number;
   name: string;
@@ -12,20 +12,20 @@ export interface ApiTokens {
   tokens?: ApiToken[];
   known_scopes?: string[];
   scope_descriptions?: Record<string, string>;
-  /** What language models may do through this server by themselves. */
+  /** What language models may do through this server on their own. */
   mcp_state?: { enabled: boolean; write: boolean; destroy: boolean };
 }
 interface NewToken {
   name: string;
   scopes: string[];
-  /** In UTC; null for one that is good for ever. */
+  /** In UTC. Null if the token never expires. */
   expires_at: string | null;
 }
 
 const PATH = '/api/admin/api-tokens';
 
 export const readTokens = () => request<ApiTokens>('GET', PATH);
-/** Only this answer has its value. */
+/** Only this answer contains the token itself. */
 export const makeToken = (token: NewToken) =>
   request<{ raw: string; token: ApiToken }>('POST', PATH, { body: token });
 export const dropToken = (id: number) => request('DELETE', `${PATH}/${id}`);

@@ -3,7 +3,7 @@ import { request, type ServerError } from '@/app/server/request';
 import { translate } from '@/i18n';
 import { ZvApi } from './index';
 
-/** A model thinks for as long as it takes; only a server that is gone is given up. */
+/** A model may take minutes to answer, so the request waits that long. */
 const PATIENCE = 10 * 60_000;
 
 interface Asked {
@@ -14,9 +14,9 @@ interface Asked {
 interface Answer {
   text?: string;
   isCut?: boolean;
-  /** What has to be answered first, each by a message of the role "tool". */
+  /** Calls that have to be answered first, each by a message with the role "tool". */
   toolCalls?: { id: string; name: string; args?: Record<string, unknown> }[];
-  /** Goes back unchanged, before those. */
+  /** Sent back unchanged, before the results of the calls. */
   assistantMessage?: unknown;
 }
 
@@ -32,18 +32,18 @@ export async function chatViaServer(body: Asked, signal?: AbortSignal): Promise<
   }
 }
 
-/** A message as the server keeps it. */
+/** A message as the server stores it. */
 export interface ChatRow {
   role: 'user' | 'assistant';
   content: string;
-  /** In UTC, without saying so. */
+  /** In UTC, although it names no time zone. */
   created_at: string;
 }
 const HISTORY = '/api/ai/history';
 
 /** A phone alone keeps no history. */
 export const hasChatHistory = () => !isNative || !!getServerUrl();
-/** The oldest first. */
+/** Returns the stored messages, the oldest first. */
 export async function getChatHistory(): Promise<ChatRow[]> {
   const rows = await ZvApi.get<ChatRow[]>(HISTORY);
   if (!Array.isArray(rows)) throw new Error(translate('errors.no_conversation'));

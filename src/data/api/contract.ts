@@ -19,7 +19,7 @@ import type {
 } from '@/domain/records';
 import type { RecordedWorkout } from '@/domain/wire';
 
-/** "It is done." Any JSON will do. */
+/** An answer that only says that the request has succeeded. Its content doesn't matter. */
 export type Acknowledgement = unknown;
 
 export interface ShareUser {
@@ -28,27 +28,27 @@ export interface ShareUser {
   full_name?: string | null;
 }
 
-/** What an export holds, or a list of foods: records as screens have them. */
+/** What can be imported: records in the form in which screens have them. */
 export type Importable = Partial<
   Record<'foodList' | 'meals' | 'recipes' | 'diary' | 'activity' | 'fasts', object[]>
 > &
   Record<string, unknown>;
 
 /**
- * The user's data, the same for every screen in every runtime mode. Reads and writes reject when
- * they fail; nothing here answers an empty list or an empty day in place of a failure, but for the
- * lists that a screen shows as "others share".
+ * The user's data, the same for every screen in all three ways of running. Reads and
+ * writes reject if they fail. No failure looks like an empty list or an empty day,
+ * except in the lists of what others share.
  */
 export interface ZvApi {
   getFoods(): Promise<Food[]>;
   getGroupFoods(): Promise<Food[]>;
-  /** null when there is none; a server refuses. */
+  /** Null if there is none, but a server rejects. */
   getFood(id: RowId): Promise<Food | null>;
   createFood(food: FoodDraft): Promise<Food>;
   updateFood(id: RowId, food: FoodDraft): Promise<Food>;
   deleteFood(id: RowId): Promise<Acknowledgement>;
   shareFood(id: RowId, visibility: string, userIds: number[]): Promise<Acknowledgement>;
-  /** The id names a food that somebody else shares: a server id. */
+  /** The id is that of a food that somebody else shares, so it is a server id. */
   copyFood(id: ServerId): Promise<Food>;
   markFoodUsed(id: RowId, date: DateKey): Promise<Acknowledgement>;
 
@@ -56,7 +56,7 @@ export interface ZvApi {
   getRecipes(): Promise<Meal[]>;
   getGroupMeals(): Promise<Meal[]>;
   getGroupRecipes(): Promise<Meal[]>;
-  /** null when there is none; a server refuses. */
+  /** Null if there is none, but a server rejects. */
   getMeal(id: RowId): Promise<Meal | null>;
   createMeal(meal: MealDraft): Promise<Meal>;
   updateMeal(id: RowId, meal: MealDraft): Promise<Meal>;
@@ -65,7 +65,7 @@ export interface ZvApi {
   copyMeal(id: ServerId): Promise<Meal>;
   markMealUsed(id: RowId, date: DateKey): Promise<Acknowledgement>;
 
-  /** A day never written is an empty day; a failed read rejects. */
+  /** Returns an empty day if nothing was logged, and rejects if it can't be read. */
   getDiaryDate(date: DateKey): Promise<DiaryDay>;
   /** Only `changeDay` calls this. */
   saveDiaryDate(date: DateKey, day: DiaryWritePayload): Promise<DiaryDay>;
@@ -86,27 +86,28 @@ export interface ZvApi {
 
   getLatestWellness(metric: string): Promise<WellnessReading | null>;
   /**
-   * What watch, scale and phone have measured on the days of a range, each source by itself. One that
-   * could not be asked is missing; when none could, it rejects. Named sources are asked alone, but by a
-   * phone, which has them all at hand.
+   * Returns what watch, scale and phone have measured in a range of days, each source by itself. A
+   * source that didn't answer is missing, and if none did, it rejects. With `sources` only these
+   * are asked, but a phone returns all that it has.
    */
   getReadings(from: DateKey, to: DateKey, sources?: readonly ReadingSource[]): Promise<Readings>;
-  /** What was recorded on a day, the latest first. */
+  /** Returns the workouts that were recorded on a day, the latest first. */
   getWorkouts(date: DateKey): Promise<RecordedWorkout[]>;
   getUsersList(): Promise<ShareUser[]>;
   getAppConfig(): Promise<AppConfig>;
   getSharingStatus(): Promise<SharingStatus>;
   updateProfile(profile: Partial<CurrentUser>): Promise<{ user: CurrentUser }>;
-  /** Answers the stored picture's address. */
+  /** Returns the address of the stored picture. */
   uploadImage(file: File): Promise<string>;
 
   /**
-   * Adds records to those that are there and takes nothing away; the same export twice is the same as
-   * once. A server takes all of them or none, a phone alone each list. Pictures in the records go first.
+   * Adds records and deletes none. Importing the same export twice changes nothing
+   * more. A server takes all records or none, a phone alone does so for each list.
+   * Pictures in the records are stored first.
    */
   importData(content: Importable): Promise<Acknowledgement>;
 
-  /** Any other path under `/api/`; the phone answers fasts, wellness reads and estimates itself. */
+  /** For any other path under `/api/`. A phone handles fasts, measurements and estimates itself. */
   get<Answer>(path: string): Promise<Answer>;
   post<Answer>(path: string, body?: unknown): Promise<Answer>;
   put<Answer>(path: string, body?: unknown): Promise<Answer>;

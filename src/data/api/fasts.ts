@@ -2,11 +2,11 @@ import type { RowId } from '@/domain/ids';
 import type { Fast } from '@/domain/records';
 import { ZvApi } from './index';
 
-/** The fast that runs, or null. */
+/** Returns the running fast, or null. */
 export const getActiveFast = () => ZvApi.get<Fast | null>('/api/fasts/active');
-/** The latest first, also the one that runs. */
+/** Returns the latest fasts first, including the running one. */
 export const getFasts = (limit: number) => ZvApi.get<Fast[]>(`/api/fasts?limit=${limit}`);
-/** Refused while another one runs. */
+/** Refused while another fast is running. */
 export const startFast = (goal_hours: number) =>
   ZvApi.post<Fast>('/api/fasts/start', { goal_hours });
 export const endFast = (id: RowId) => ZvApi.post<Fast | null>(`/api/fasts/${id}/end`, {});

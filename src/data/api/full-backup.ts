@@ -3,22 +3,22 @@ import { request, sessionHeaders } from '@/app/server/request';
 import { upload } from '@/app/server/upload';
 import type { BackupSchedule } from '@/domain/backup-schedule';
 
-/* Copies that a server keeps of all it holds, for whoever runs it. */
+/* Backups of the whole server, for its administrators. */
 
-export interface KeptBackup {
+export interface StoredBackup {
   filename: string;
   createdAt: string;
-  /** Bytes. */
+  /** In bytes. */
   size: number;
 }
 
 const PATH = '/api/full-backup';
 const pathOf = (name: string, deed = '') => `${PATH}/${encodeURIComponent(name)}${deed}`;
 
-/** Years of photos take a small machine a while. */
+/** A small server may take hours to pack years of photos. */
 const timeout = 6 * 3_600_000;
 
-export const listBackups = () => request<KeptBackup[]>('GET', PATH);
+export const listBackups = () => request<StoredBackup[]>('GET', PATH);
 export const createBackup = () => request('POST', PATH, { timeout });
 export const deleteBackup = (name: string) => request('DELETE', pathOf(name));
 export const restoreBackup = (name: string) =>
@@ -34,10 +34,13 @@ export function restoreFile(backup: File, onprogress: (part: number) => void): P
   return upload(`${PATH}/upload-restore`, form, onprogress);
 }
 
-/** A browser fetches it like any other file. */
+/** A browser downloads the backup from this address like any other file. */
 export const backupUrl = (name: string) => apiUrl(pathOf(name, '/download'));
 
-/** On a phone it goes to the downloads, past the page: only the page has the session. */
+/**
+ * On a phone the app downloads the backup itself, because a
+ * download by the system would lack the session.
+ */
 export async function saveBackup(name: string, onprogress: (part: number) => void): Promise<void> {
   const { makeFolder } = await import('@/platform/files');
   const { downloadWhole } = await import('@/platform/transfer');

@@ -8,18 +8,18 @@ export type Person = Pick<
   'id' | 'username' | 'full_name' | 'nickname' | 'role' | 'avatar_url'
 >;
 export interface PendingInvite {
-  /** Takes it back. It opens nothing. */
+  /** Revokes the invitation. Nobody can accept it with this token. */
   token: string;
-  /** Empty for one that is handed on as a link. */
+  /** Empty if the invitation is passed on as a link. */
   email: string;
   role: Role;
   expires_at: string;
 }
 export interface InviteResult {
   sent?: boolean;
-  /** To be handed on, where it was not sent. */
+  /** The link to pass on if the invitation wasn't sent. */
   inviteUrl?: string;
-  /** Why it was not. */
+  /** Why the invitation wasn't sent. */
   error?: string;
 }
 export type UserDataCounts = Partial<
@@ -31,7 +31,7 @@ export type UserDataCounts = Partial<
 
 const PEOPLE = '/api/auth/users';
 const INVITES = '/api/auth/invites';
-/** The server waits for a mail server before it answers. */
+/** The server answers only after its mail server has. */
 const WITH_MAIL = 20_000;
 
 export const readPeople = () => request<Person[]>('GET', PEOPLE);
@@ -43,7 +43,7 @@ export const setPasswordOf = (id: number, new_password: string) =>
   request('PUT', `${PEOPLE}/${id}/password`, { body: { new_password } });
 export const countDataOf = (id: number) =>
   request<UserDataCounts>('GET', `${PEOPLE}/${id}/data-counts`);
-/** With all that they saved. */
+/** Deletes somebody's account with everything that they saved. */
 export const removePerson = (id: number) =>
   request('DELETE', `${PEOPLE}/${id}`, { timeout: 30_000 });
 
@@ -53,11 +53,11 @@ export const invite = (role: Role, email?: string) =>
 export const revokeInvite = (token: string) =>
   request('DELETE', `${INVITES}/${encodeURIComponent(token)}`);
 
-/** Back to one user, who goes on with what the person signed in has. */
+/** Ends all accounts. The server's one user then has the data of the person who is signed in. */
 export const removeAllAccounts = () =>
   request('DELETE', '/api/auth/management', { timeout: 30_000 });
 
-/** What holds for the whole server, each value as a text. */
+/** Settings of the whole server. */
 export type ServerConfig = Partial<Record<string, string | number | boolean>>;
 export const readServerConfig = () => request<ServerConfig>('GET', '/api/app-config');
 export const writeServerConfig = (key: string, value: string) =>
@@ -68,7 +68,7 @@ export const sendTestMail = (form: Record<string, string>) =>
     timeout: WITH_MAIL,
   });
 
-/** What people can do who are not signed in. */
+/** Links with which people who aren't signed in can reset a password or accept an invitation. */
 export type LinkKind = 'reset' | 'invite';
 export interface LinkHolder {
   username?: string;

@@ -14,7 +14,7 @@ import type { ZvApi } from './contract';
 import { loadable, portable } from './pictures';
 import { readingsOf } from './readings';
 
-/** A photo over a slow line takes longer than anybody would wait for a list. */
+/** Longer than for other requests, because a photo may take a while over a slow line. */
 const UPLOAD = 60_000;
 
 const shownFood = (food: WireFood) => loadable(foodFromWire(food));
@@ -22,7 +22,10 @@ const shownMeal = (meal: WireMeal) => loadable(mealFromWire(meal));
 const sentFood = (food: Parameters<typeof foodToWire>[0]) => foodToWire(portable(food));
 const sentMeal = (meal: Parameters<typeof mealToWire>[0]) => mealToWire(portable(meal));
 
-/** Every operation as one request to the server, given up after some milliseconds. */
+/**
+ * Returns the backend that sends one request for each operation. A request
+ * is given up after `timeout` milliseconds.
+ */
 export function httpApi(timeout?: number, ask = request) {
   const send =
     (method: string) =>

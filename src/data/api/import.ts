@@ -5,13 +5,13 @@ import { accountCheck } from './account-check';
 import type { Importable } from './contract';
 import { portable } from './pictures';
 
-/** Years of days take a small machine a while. */
+/** A small server may need minutes for years of days. */
 const LONG = 10 * 60_000;
-/** So many photos go up at the same time. */
+/** How many photos are uploaded at the same time. */
 const AT_ONCE = 4;
 const CATALOGUE = ['foodList', 'meals', 'recipes'] as const;
 
-/** Whether the server has refused the picture itself, so that it would refuse it again. */
+/** Whether the server has refused the picture itself. Sending it again would be useless. */
 const isNoPicture = ({ offline, status }: ServerError) => !offline && status! < 500;
 
 type Upload = (file: File) => Promise<string>;
@@ -20,8 +20,8 @@ type Pictured = { imgUrl?: string | null };
 const isInFile = (url: string) => url.startsWith('data:');
 
 /**
- * The address of a picture that stands in the file itself. One that is no picture leaves none; without
- * a server there is no address at all.
+ * Uploads a picture that a record contains as text, and returns its address. Returns the empty text
+ * if it isn't a picture. Rejects if there is no server.
  */
 export async function addressOf(picture: string, upload: Upload): Promise<string> {
   let file: File;
@@ -38,7 +38,7 @@ export async function addressOf(picture: string, upload: Upload): Promise<string
   }
 }
 
-/** Sends an import in one request, once its pictures are there. */
+/** Uploads the pictures of an import, then sends the import in one request. */
 export async function sendImport(
   content: Importable,
   ask: typeof request,
@@ -53,7 +53,7 @@ export async function sendImport(
   async function work() {
     for (let url = left.pop(); url; url = left.pop()) {
       const address = isInFile(url) ? await addressOf(url, upload) : await sendOwn(url);
-      // A phone that isn't this one has it, or had it.
+      // This picture lies on another phone, so nobody else can show it.
       addresses.set(url, phonePicturesIn(address).length ? '' : address);
     }
   }

@@ -8,7 +8,7 @@ export type { Acknowledgement, ShareUser } from './contract';
 
 interface Backend {
   name: string;
-  /** What runs on a phone is loaded on one: a browser never fetches the phone's database. */
+  /** Loaded on demand, so that a browser never fetches the code of the phone's database. */
   open(): Partial<Contract> | Promise<Partial<Contract>>;
 }
 const ZvApiHttp = {
@@ -25,10 +25,10 @@ const cached: Backend = {
   open: async () => (await import('./phone/cached')).ZvApiCached,
 };
 
-/** Chosen on every access, so that connecting a phone to a server takes effect at once. */
+/** Chosen again on every access, so that connecting a phone to a server takes effect at once. */
 const backend = () => (!isNative ? web : getServerUrl() ? cached : alone);
 
-/** Its code comes while the app still starts. */
+/** Loads the backend's code while the app still starts. */
 export const fetchBackend = async () => void (await backend().open());
 
 const NOT_MEMBERS = new Set<string | symbol>(['then', 'toJSON']);
@@ -44,7 +44,7 @@ export const ZvApi = new Proxy({} as Contract, {
         try {
           return await Reflect.apply(member, members, values);
         } catch (error) {
-          // Screens show what an error says, and a full device says it to engineers.
+          // Screens show the message of an error, and the message of a full device is technical.
           throw isDeviceFull(error) ? new Error(explain(error), { cause: error }) : error;
         }
       const message = `[ZvApi] '${key}' is not implemented in ${name} mode`;

@@ -2,10 +2,10 @@ import { request } from '@/app/server/request';
 import type { HistorySourceId, Unread } from '@/domain/nutrition-history';
 import type { DateKey } from '@/domain/records';
 
-/** What the person's settings say that the file doesn't. */
+/** What the import needs to know about the person, because the file doesn't say it. */
 interface Habits {
   mealNames: readonly string[];
-  /** The meal names in the person's language. */
+  /** The meal names as the person reads them, in their language. */
   shownNames: readonly string[];
   timezone: string;
   dateFormat: string;
@@ -16,17 +16,17 @@ export type OnDuplicate = 'skip' | 'merge' | 'replace';
 export interface NutritionImportPreview {
   items: number;
   days: number;
-  /** Dates of the file that have food already. */
+  /** Dates in the file on which food is logged already. */
   duplicateDates: DateKey[];
   dateRange: { from: DateKey; to: DateKey };
-  /** Labels that are none of the person's meals. */
+  /** Meal names in the file that are none of the person's meals. */
   unmappedMealLabels: { label: string; count: number }[];
   mealNames: string[];
   /** How many cells can't be read, and the first of them. */
   unread: { count: number; first: Unread[] };
   sample: { date: DateKey; meal: string; brand: string; name: string; calories: number }[];
 }
-/** In days, but for the last. */
+/** All figures but the last are numbers of days. */
 export interface NutritionImportCommitResult {
   imported: number;
   merged: number;
@@ -34,7 +34,7 @@ export interface NutritionImportCommitResult {
   totalItems: number;
 }
 
-/** Three years of another tracker take a small server a while. */
+/** A small server may need minutes for three years of another tracker. */
 const timeout = 5 * 60_000;
 
 function formOf(file: File, source: HistorySourceId, { mealNames, shownNames, ...habits }: Habits) {

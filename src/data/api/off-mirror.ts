@@ -1,9 +1,9 @@
-import type { OffMirrorStatus } from '@/domain/mirror-status';
+import type { OffMirrorStatus } from '@/domain/off-mirror-status';
 import { ZvApi } from './index';
 
-/* The server's own copy of Open Food Facts, where it has one. */
+/* Some servers keep a copy of Open Food Facts of their own, which the code calls their mirror. */
 
-export const getMirrorStatus = () => ZvApi.get<OffMirrorStatus>('/api/off-local/status');
-export const refreshMirror = () => ZvApi.post('/api/off-local/refresh', {});
+export const getOffMirrorStatus = () => ZvApi.get<OffMirrorStatus>('/api/off-local/status');
+export const refreshOffMirror = () => ZvApi.post('/api/off-local/refresh', {});
 export const setMirrorSchedule = (interval: string) =>
   ZvApi.put('/api/off-local/schedule', { interval });

@@ -4,10 +4,10 @@ import type { Importable } from './contract';
 import { httpApi } from './http';
 import { sendImport } from './import';
 
-/** Ten years are a long answer. */
+/** Ten years of a diary are a long answer. */
 const LONG = 60_000;
 
-/** A browser's way to the server, where what is kept here never stands for an answer. */
+/** Always asks the server, and never answers from the copies in this browser. */
 const way = createOfflineApi((ask: typeof request) => ({ ask, api: httpApi(LONG, ask) }), {
   isWhole: true,
 });

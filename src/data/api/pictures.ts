@@ -6,11 +6,14 @@ const withUrl =
   <Shown extends Pictured>(record: Shown): Shown =>
     record.imgUrl ? { ...record, imgUrl: convert(record.imgUrl) } : record;
 
-/** Foods and meals have a picture that can be shown here; it is kept as every device can use it. */
+/**
+ * Sets the picture's address of a food or meal to one that can be shown on this device. It is
+ * stored in a form that every device can use.
+ */
 export const loadable = withUrl(resolveAssetUrl);
 const portableRecord = withUrl(portableAssetUrl);
 
-export const portable = <Kept extends Pictured & { items?: Pictured[] }>(record: Kept): Kept => ({
+export const portable = <Item extends Pictured & { items?: Pictured[] }>(record: Item): Item => ({
   ...portableRecord(record),
   ...(record.items && { items: record.items.map(portableRecord) }),
 });

@@ -6,7 +6,7 @@ import {
 } from '@/domain/readings';
 import type { DateKey } from '@/domain/records';
 
-/** Scales answer each value as a record. */
+/** Scales send each value as an object. */
 type Measured = number | null | { value?: number | null };
 type Answer = Record<DateKey, Record<string, Measured>>;
 
@@ -23,7 +23,7 @@ function numbersOf(answer: Answer): WellnessByDate {
   return days;
 }
 
-/** Asks the server for every source at once, or for those that have news. */
+/** Asks the server for the readings of all sources at once, or of the given ones. */
 export const readingsOf =
   (get: (path: string) => Promise<Answer>) =>
   async (

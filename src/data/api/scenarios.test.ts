@@ -6,7 +6,7 @@ import { serve } from '../../../tests/support/serve';
 
 vi.setConfig({ testTimeout: 20_000 });
 
-/** Pushes have tests of their own. */
+/** The sync has tests of its own. */
 vi.mock('@/data/sync', () => ({ schedulePush() {}, flushCompletionOps: async () => true }));
 
 const ways = ['web', 'phone alone', 'phone with server'] as const;
@@ -19,7 +19,7 @@ beforeEach(async () => {
   return server.stop;
 });
 
-/** The modules as they run in a browser or on a phone. */
+/** Loads the modules as they run in a browser or on a phone. */
 async function open(way: (typeof ways)[number]) {
   const { phone } = startPhone();
   if (way === 'phone with server') localStorage.setItem('zv:serverUrl', server.anybody.url);
@@ -71,7 +71,7 @@ test.each(ways)('food is created, logged, changed and deleted (%s)', async (way)
     expect(await ZvApi.getFoods()).toMatchObject([{ usage_count: 1, last_used_at: date }]),
   );
 
-  // What is eaten stays as it was when the food changes, also when it goes.
+  // An entry in the diary stays as it was when its food is changed or deleted.
   const renamed = { ...oats, name: 'Rolled oats', categories: [] };
   expect(await ZvApi.updateFood(oats.id, renamed)).toMatchObject({
     id: oats.id,
@@ -193,7 +193,7 @@ test.each(ways)('what was measured is there for any range, by source (%s)', asyn
   });
 });
 
-/** The smallest picture there is. */
+/** A picture of one pixel. */
 const pixel = Buffer.from('R0lGODlhAQABAAAAACH5BAEAAAAALAAAAAABAAEAAAIBAAA=', 'base64');
 
 test.each(ways)('a photo shows with its food (%s)', async (way) => {

@@ -3,8 +3,9 @@ import type { DateKey } from '@/domain/records';
 import { ZvApi } from './index';
 
 /**
- * Whether this device may celebrate: of a person's devices only the first one does. A phone alone has
- * nobody to ask, and who can't reach the server still celebrates once. What may be told after its day names it.
+ * Whether this device may celebrate a goal, because only the first of a person's devices does. A
+ * phone alone always may, and so may a device that can't reach the server. A goal that may still be
+ * celebrated on a later day names its date.
  */
 export async function claimCelebration(key: string, date?: DateKey): Promise<boolean> {
   if (isNative && !getServerUrl()) return true;

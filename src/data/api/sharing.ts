@@ -2,8 +2,8 @@ import { request } from '@/app/server/request';
 import type { SharingStatus } from '@/domain/records';
 
 /*
- * Who sees whose foods is asked of the server itself: a list that others share may be empty while it is
- * away, but nobody may be told that they share nothing.
+ * These requests always go to the server. While it is away, a list of what others share may be
+ * empty, but nobody may be told that they share nothing themselves.
  */
 
 export type SharedKind = 'foods' | 'meals' | 'recipes';
@@ -15,9 +15,9 @@ export interface ShareMember {
 
 export const readSharing = () => request<SharingStatus>('GET', '/api/app-config/sharing');
 export const readMembers = () => request<ShareMember[]>('GET', '/api/auth/users/list');
-/** What holds for the server, or for the person where the key is theirs. */
+/** Saves a setting of the whole server, or of the person if the key is one of theirs. */
 export const keepChoice = (key: string, value: string) =>
   request('PUT', '/api/app-config', { body: { key, value } });
-/** All that the person has of a kind. */
+/** Shares all records of one kind that the person has. */
 export const shareAll = (kind: SharedKind, visibility: Visibility, user_ids: number[]) =>
   request('POST', '/api/foods/bulk-share', { body: { visibility, targets: [kind], user_ids } });

@@ -1,7 +1,7 @@
 import { apiUrl } from '@/app/runtime';
 import { request } from '@/app/server/request';
 
-/* With which accounts elsewhere people sign in: for administrators. */
+/* The providers with whose accounts people can sign in. Only administrators may change them. */
 
 export type Flag = 0 | 1;
 
@@ -10,10 +10,10 @@ export interface ProviderFields {
   display_name: string;
   issuer_url: string;
   client_id: string;
-  /** Goes to the server and never comes back. */
+  /** Sent to the server, which never returns it. */
   client_secret?: string;
   redirect_uris: string[];
-  /** With blanks between them. */
+  /** Separated by spaces. */
   scope: string;
   token_endpoint_auth_method: string;
   admin_group_claim: string | null;
@@ -25,7 +25,7 @@ export interface ProviderFields {
 }
 export interface OidcProvider extends ProviderFields {
   id: number;
-  /** Given by the server's environment. */
+  /** Whether the server's environment variables set this provider. */
   env_locked?: boolean;
 }
 export interface OidcDiscoveryResult {
@@ -42,7 +42,7 @@ interface PasswordLogin {
 
 const PATH = '/api/admin/oidc/providers';
 
-/** Where a provider sends people back to. The server puts the number of the new one in its place. */
+/** The address to which a new provider sends people back. The server replaces ":providerId". */
 export const newRedirectUri = () =>
   new URL(apiUrl('/api/auth/oidc/callback/:providerId'), location.origin).href;
 
@@ -53,7 +53,7 @@ export const createProvider = (body: ProviderFields) =>
 export const updateProvider = (id: number, body: ProviderFields) =>
   request<OidcProvider>('PUT', `${PATH}/${id}`, { body });
 export const removeProvider = (id: number) => request('DELETE', `${PATH}/${id}`);
-/** Asks the provider's server what it says of itself. */
+/** Asks the provider's server for its description of itself. */
 export const testProvider = (id: number) =>
   request<OidcDiscoveryResult>('POST', `${PATH}/${id}/test`);
 export const allowPasswordLogin = (enabled: boolean) =>

@@ -11,49 +11,52 @@ interface CaloriesOut {
   date: DateKey;
 }
 
-/** What the day before took, which is over. */
+/** Returns the energy that the day before burned, because that day is over. */
 export const getCaloriesOut = (date: DateKey) =>
   ZvApi.get<CaloriesOut>(`/api/wellness/calories-out?date=${date}`);
 
-/** The latest first. */
+/** Returns the latest workouts first. */
 export const getWorkouts = (from: DateKey, to: DateKey) =>
   ZvApi.get<WorkoutDraft[]>(`/api/wellness/fitbit/workouts?from=${from}&to=${to}`);
 
-/** A provider in the server's paths. Fitbit has two: through Google, and the older one of its own. */
-export type ProviderPath = 'google-health' | 'fitbit' | 'garmin' | 'withings';
+/**
+ * How a watch provider is called in the server's paths. Fitbit has two names: one for the way
+ * through Google, and one for its own older interface.
+ */
+export type WatchProviderPath = 'google-health' | 'fitbit' | 'garmin' | 'withings';
 
 export interface ProviderStatus {
   connected?: boolean;
-  /** The server has what it needs to ask for access. */
+  /** Whether the server has the credentials that it needs to ask for access. */
   configured?: boolean;
   fitbitUserId?: string | number | null;
   googleUserId?: string | null;
   garminUserId?: string | number | null;
   withingsUserId?: string | number | null;
   lastSyncedAt?: string | null;
-  /** Where the provider leads people back to, as it is registered there. */
+  /** The address to which the provider sends people back, as it is registered there. */
   redirectUri?: string | null;
-  /** This server can't ask this provider at all. */
+  /** Whether this server can use the provider at all. */
   available?: boolean;
-  /** Why nothing came the last time, or why there is no link any more. */
+  /** Why nothing was read the last time, or why the link has ended. */
   trouble?: LinkTrouble | null;
-  /** How many there are of the days that the server fetches; it goes on by itself. */
+  /** How many days the server has read of those that it reads in the background. */
   progress?: { done: number; total: number } | null;
 }
-export const getStatus = (path: ProviderPath) =>
+export const getStatus = (path: WatchProviderPath) =>
   ZvApi.get<ProviderStatus>(`/api/wellness/${path}/status`);
 
-/** Answers the page where the provider asks the person. */
-export const beginAccess = (path: ProviderPath, isPhone: boolean) =>
+/** Returns the address of the page on which the provider asks the person for access. */
+export const beginAccess = (path: WatchProviderPath, isPhone: boolean) =>
   ZvApi.get<{ url: string }>(`/api/wellness/${path}/authorize${isPhone ? '?native=1' : ''}`);
-/** Where a provider leads the person back to. */
-export const callbackOf = (path: ProviderPath) => `/api/wellness/${path}/callback`;
-export const endAccess = (path: ProviderPath) => ZvApi.del(`/api/wellness/${path}/disconnect`);
+/** The path to which a provider sends people back. */
+export const callbackOf = (path: WatchProviderPath) => `/api/wellness/${path}/callback`;
+export const endAccess = (path: WatchProviderPath) => ZvApi.del(`/api/wellness/${path}/disconnect`);
 
-/** By what a provider knows this server. */
+/** With these credentials the server identifies itself to a provider. */
 export interface Credentials {
   id: string;
-  /** Never answered. An empty one leaves the one that the server has. */
+  /** The server never returns it. An empty one keeps the stored one. */
   secret: string;
   redirectUri: string;
 }
@@ -61,13 +64,13 @@ type Wire = Record<string, string | null | undefined>;
 
 const FIELDS = { id: 'client_id', secret: 'client_secret' };
 const GARMIN_FIELDS = { id: 'consumer_key', secret: 'consumer_secret' };
-const fieldsOf = (path: ProviderPath) => (path === 'garmin' ? GARMIN_FIELDS : FIELDS);
+const fieldsOf = (path: WatchProviderPath) => (path === 'garmin' ? GARMIN_FIELDS : FIELDS);
 
-export async function getCredentials(path: ProviderPath): Promise<Credentials> {
+export async function getCredentials(path: WatchProviderPath): Promise<Credentials> {
   const known = await ZvApi.get<Wire>(`/api/wellness/${path}/config`);
   return { id: known[fieldsOf(path).id] ?? '', secret: '', redirectUri: known.redirect_uri ?? '' };
 }
-export function saveCredentials(path: ProviderPath, { id, secret, redirectUri }: Credentials) {
+export function saveCredentials(path: WatchProviderPath, { id, secret, redirectUri }: Credentials) {
   const fields = fieldsOf(path);
   return ZvApi.put(`/api/wellness/${path}/config`, {
     [fields.id]: id,
@@ -75,38 +78,44 @@ export function saveCredentials(path: ProviderPath, { id, secret, redirectUri }:
     redirect_uri: redirectUri,
   });
 }
-/** What an administrator has registered for everybody; only administrators are told. */
-export async function getSharedCredentials(path: ProviderPath): Promise<Credentials> {
+/**
+ * Returns the credentials that an administrator has registered for
+ * everybody. Only administrators see them.
+ */
+export async function getSharedCredentials(path: WatchProviderPath): Promise<Credentials> {
   const shared = await ZvApi.get<Wire>('/api/app-config');
   const of = (field: string) => shared[`${path.replace('-', '_')}_${field}`] ?? '';
   return { id: of('client_id'), secret: of('client_secret'), redirectUri: of('redirect_uri') };
 }
 
-/** One day, or all from one to another. */
+/** One day, or a range of days. */
 export type Span = { date: DateKey } | { from: DateKey; to: DateKey };
-/** Each provider answers some of it. */
+/** The result of reading from a provider. Each provider fills in only some of these fields. */
 export interface SyncAnswer {
-  /** Days that were read. */
+  /** How many days were read. */
   synced?: number;
   dates?: number;
-  /** The provider would not be asked for more of them now. */
+  /** Whether the provider refuses more requests for now. */
   rateLimited?: boolean;
-  /** Days that the server still fetches by itself. */
+  /** How many days the server still reads in the background. */
   left?: number;
-  /** Values that were read. */
+  /** How many values were read. */
   count?: number;
   results?: Record<DateKey, { ok?: boolean; count?: number; error?: string } | undefined>;
 }
 
-/** A year of days takes a provider many minutes; only a server that is gone is given up. */
+/** A provider may need many minutes for a year of days, so the request waits that long. */
 const PATIENCE = 60 * 60_000;
 const work = <Answer>(path: string, body?: object) =>
   request<Answer>('POST', `/api/wellness/${path}`, { body, timeout: PATIENCE });
 
-export const syncReadings = (path: ProviderPath, span: Span) =>
+export const syncReadings = (path: WatchProviderPath, span: Span) =>
   work<SyncAnswer>(`${path}/sync`, span);
 export const syncWorkouts = (span: Span) => work('fitbit/workouts/sync', span);
-/** The server keeps it, and answers it with the workout from then on. */
+/**
+ * Loads a workout's route from the provider. The server stores it,
+ * and from then on it is part of the workout.
+ */
 export const getRoute = async ({ source_id }: Pick<RecordedWorkout, 'source_id'>) => {
   const path = `fitbit/workouts/${encodeURIComponent(source_id)}/gps`;
   return (await work<{ gps_data?: RoutePoint[] }>(path)).gps_data ?? [];

@@ -11,18 +11,21 @@ const isAccounts = async () => {
   return !!owner?.u && !owner.local;
 };
 
-/** What an account has on this phone, and how much of it no server has heard of; null when that is nothing. */
+/**
+ * Returns how many records of an account are on this phone, and how many of them no server has.
+ * Returns null if there are none.
+ */
 export async function countOfAccount(): Promise<{ counts: Counts; unsent: number } | null> {
   if (!(await isAccounts())) return null;
-  // They came from the server with the rest.
+  // The settings came from the server, so they aren't counted.
   const counts = { ...(await dbCountByKind()), settings: 0 };
   const isEmpty = Object.values(counts).every((count) => !count);
   return isEmpty ? null : { counts, unsent: await dbCountUnsynced() };
 }
 
 /**
- * Goes on without a server. Whoever has not signed in gets to see nothing of an account: the phone begins
- * as on its first day.
+ * Makes a phone work without a server. People who haven't signed in must not see the data of an
+ * account, so that is deleted.
  */
 export async function beginAlone(): Promise<void> {
   if (await isAccounts()) {

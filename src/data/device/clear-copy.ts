@@ -1,4 +1,7 @@
-/** Empties what a phone holds of somebody, their pictures too. `owner` is the tag of whoever has it from now on. */
+/**
+ * Deletes all data of a person on this phone, including
+ * pictures. `owner` is the tag of the next owner.
+ */
 export async function clearCopy(owner: string): Promise<void> {
   const [{ dbClearUserData }, { forgetPictures }] = await Promise.all([
     import('@/db'),

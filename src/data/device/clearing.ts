@@ -8,18 +8,18 @@ import { forgetQueuedSettings } from '@/data/offline';
 import { fullSync } from '@/data/sync';
 import { deleteFile, listFolder } from '@/platform/files';
 
-/** The photos that a phone alone has taken, but for the person's own. */
+/** Deletes the photos on a phone alone, except the person's own picture. */
 async function forgetPhotos(): Promise<void> {
   const avatar = resolveAssetUrl(String(getSetting('localUserAvatar', '')));
   for (const { name } of await listFolder('uploads'))
     if (!avatar.endsWith(`/${name}`)) await deleteFile(`uploads/${name}`);
 }
 
-/** Everything logged goes for good, and from every screen. Settings stay. */
+/** Deletes everything that was logged, for good. Settings stay. */
 export async function clearAllData(): Promise<void> {
   const way = getWay();
   await eraseData();
-  // Nobody may have taken any.
+  // Fails if there never were any photos.
   if (way === 'phone alone') await forgetPhotos().catch(() => {});
   accountChanged();
   if (way === 'phone with server') void fullSync();
@@ -27,8 +27,9 @@ export async function clearAllData(): Promise<void> {
 }
 
 /**
- * Every setting goes back to its default, keys and passwords too; the page has to be loaded anew. The
- * server comes first: what it still had would be back with the next sync.
+ * Resets all settings to their defaults, including keys and passwords. The page
+ * has to be loaded again afterwards. The server comes first, because otherwise the
+ * next sync would bring its settings back.
  */
 export async function clearAllSettings(): Promise<void> {
   const way = getWay();
@@ -36,12 +37,13 @@ export async function clearAllSettings(): Promise<void> {
     await sendWaitingSettings();
     await eraseSettings();
   }
-  // Nothing that waits to be sent may bring one back.
+  // Settings that wait to be sent must not come back.
   accountChanged();
   if (way === 'web') await forgetQueuedSettings();
   else await (await import('@/db')).dbForgetSettings();
   await clearSettings();
   setSetting('setupComplete', true);
-  // A default is no choice of an earlier version.
+  // Says that the settings are up to date, so that `updateOldSettings` doesn't take a default for
+  // the choice of an earlier version.
   setSetting('unitMetadataMigrationV1', true);
 }

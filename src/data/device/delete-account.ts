@@ -9,11 +9,14 @@ import { stopSync } from '@/data/sync';
 import { clearCopy } from './clear-copy';
 import { clearDrafts } from './drafts';
 
-/** Ends the account for good, with all of it that is on this device. What still waited is never sent. */
+/**
+ * Deletes the account for good, with all its data on this
+ * device. Changes that weren't sent yet are lost.
+ */
 export const deleteAccount = (): Promise<void> =>
   isNative ? whileCopyIsClosed(remove) : whileNothingIsSent(remove);
 
-/** A phone neither writes nor sends then. */
+/** During this a phone neither writes nor sends anything. */
 async function whileCopyIsClosed(work: () => Promise<void>): Promise<void> {
   const before = get(accountGate);
   accountGate.set({ state: 'signing_out', key: null, error: null });
@@ -28,14 +31,14 @@ async function whileCopyIsClosed(work: () => Promise<void>): Promise<void> {
 
 async function remove(): Promise<void> {
   await removeAccount();
-  // It is gone: no failure from here on may say that it isn't.
+  // The account is deleted now. If something fails from here on, it must not look as if it still existed.
   accountChanged();
   const isTheirs = isUnder(settingPrefix());
   const steps = [
     clearDrafts,
-    // First, for what is still under way for this person then writes nothing more.
+    // This comes first, so that work which still goes on for this person writes nothing more.
     endSession,
-    // Nobody's, until the next one signs in.
+    // The phone's copy belongs to nobody until somebody signs in.
     isNative ? () => clearCopy('null') : clearOffline,
     () => clearSettings(isTheirs),
     clearSavedToken,

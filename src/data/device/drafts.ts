@@ -5,13 +5,13 @@ import { pickIdentity, type Picked } from '@/domain/pick-identity';
 import { now } from '@/platform/clock';
 
 /*
- * What was typed in an editor and not saved yet, for a few hours: leaving the screen, a reload or a
- * killed app takes none of it. Text lies in the local storage, a photo in a database of its own. An
- * editor must work without either, so nothing here throws.
+ * Keeps what was typed in an editor and not saved, for a few hours. Leaving the screen, a reload or
+ * a killed app doesn't lose it. The text is in the local storage, a photo in a database of its own.
+ * Editors must work without either, so nothing here throws.
  */
 
 export type Editor = 'food' | 'meal';
-/** What an editor's state may call its photo; the rest is its own business. */
+/** The two names under which editors keep the photo in their state. */
 interface Pictured {
   imgUrl?: string | null;
   photoPreviewUrl?: string | null;
@@ -30,7 +30,10 @@ function quietly<Result>(run: () => Result): Result | undefined {
   }
 }
 
-/** Whose drafts are found: the person's on this server. The empty text while there is nobody. */
+/**
+ * Returns the part of a draft's key that names the person and
+ * their server. Empty if nobody is signed in.
+ */
 export const draftScope = () =>
   quietly(() => {
     const user = storedUserId();
@@ -39,7 +42,7 @@ export const draftScope = () =>
     return user ? `u${user}${place && `@${place}`}:` : '';
   }) ?? '';
 
-/** Names the draft of a saved item, of one taken from a source, or of a new one. */
+/** Returns the key for the draft of a saved record, of one taken from a source, or of a new one. */
 export function draftKey(editor: Editor, id?: unknown, prefill?: Picked | null): string {
   const known = id != null && id !== '' && id !== 'undefined';
   const picked = known ? null : pickIdentity(prefill);
@@ -48,8 +51,8 @@ export function draftKey(editor: Editor, id?: unknown, prefill?: Picked | null):
 }
 
 /**
- * Of an item that is made from nothing: the one that was left last, also when it had a name to begin
- * with, or a barcode. Whoever comes back no longer knows what they had searched for.
+ * Returns the key for a new record. People who come back to an unfinished one no longer know which
+ * name or barcode they began with, so the draft that was left last counts.
  */
 export function newItemKey(editor: Editor): string {
   const plain = draftKey(editor);
@@ -63,7 +66,10 @@ export function newItemKey(editor: Editor): string {
   return found?.[0] ?? plain;
 }
 
-/** The text of a draft without a photo says so: laid over the item, it takes the item's photo away. */
+/**
+ * Saves a draft. If it has no photo, the text says so, because
+ * otherwise the record's own photo would come back.
+ */
 export function saveDraft(key: string, state: object): void {
   const { imgUrl, photoPreviewUrl, ...rest }: Pictured = state;
   const photo = imgUrl || photoPreviewUrl;
@@ -73,7 +79,7 @@ export function saveDraft(key: string, state: object): void {
   quietly(() => localStorage.setItem(key, entry));
 }
 
-export const loadDraft = <Kept>(key: string, { maxAgeMs = FOUR_HOURS } = {}): Kept | null =>
+export const loadDraft = <Draft>(key: string, { maxAgeMs = FOUR_HOURS } = {}): Draft | null =>
   quietly(() => {
     const text = localStorage.getItem(key);
     if (text === null) return null;
@@ -100,7 +106,7 @@ const openPhotos = () =>
 
 const photoKey = (key: string) => `${key}::img`;
 
-/** Resolves once the work is done or has failed; without a database there are no photos. */
+/** Resolves when the work is done or has failed. Without a database there are no photos. */
 async function withPhotos<Result>(work: (photos: IDBPDatabase) => Promise<Result>) {
   try {
     const photos = await openPhotos();
@@ -126,7 +132,7 @@ export const loadDraftImg = (key: string, { maxAgeMs = FOUR_HOURS } = {}): Promi
     return (!old && kept?.dataUrl) || null;
   });
 
-/** Keeps the last state of a burst, once it pauses. */
+/** Returns a function that saves the latest state once the person has stopped typing for a moment. */
 export function makeDebouncedPersist(key: string, delay = 400) {
   let timer: ReturnType<typeof setTimeout> | undefined;
   let waiting: object | undefined;
@@ -135,7 +141,7 @@ export function makeDebouncedPersist(key: string, delay = 400) {
     clearTimeout(timer);
     waiting = undefined;
   }
-  /** Keeps at once what still waits: the page may be gone in a moment. */
+  /** Saves the latest state at once, because the page may be closed in a moment. */
   function flush() {
     const state = waiting;
     cancel();
@@ -161,8 +167,8 @@ const movePhoto = (from: string, to: string) =>
   });
 
 /**
- * Once per device: drafts of a time when keys did not say whose they are. Where a copy finds no room the
- * draft stays, and the next start tries again.
+ * Moves drafts from a time when their keys didn't name a person. Runs once per device. If there is
+ * no room for a copy, the draft stays, and the next start tries again.
  */
 export function migrateUnscopedDrafts(): void {
   quietly(() => {
@@ -182,7 +188,7 @@ export function migrateUnscopedDrafts(): void {
   });
 }
 
-/** Of whoever is here now. */
+/** Deletes the drafts of the person signed in. */
 export function clearDrafts(): void {
   const scope = `zv:${draftScope()}`;
   quietly(() => {
@@ -190,10 +196,10 @@ export function clearDrafts(): void {
   });
 }
 
-/** Removes what is too old or can't be read, whoever it belongs to. */
+/** Deletes drafts that are too old or can't be read, whoever they belong to. */
 export function sweepDrafts(): void {
   quietly(() => {
-    // An earlier version wrote it for every meal that had no id yet.
+    // An earlier version wrote this draft for every meal without an id.
     clearDraft('zv:meal:draft:edit:undefined');
     migrateUnscopedDrafts();
     for (const key of keysLike(DRAFT)) loadDraft(key);

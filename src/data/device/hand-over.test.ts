@@ -6,14 +6,14 @@ import { serve } from '../../../tests/support/serve';
 const DATE = '2026-03-05';
 const PASSWORD = 'Correct horse 1';
 
-/** A server with an account, and its person's laptop. */
+/** Starts a server with an account, and its person's laptop. */
 async function startServer() {
   const server = await serve();
   await server.anybody.post('/auth/register', { username: 'Ada', password: PASSWORD });
   return { ...server, laptop: await server.signUp('Ada') };
 }
 
-/** Somebody with an account, and a phone that they have used without it. */
+/** Starts a phone that somebody with an account has used without it. */
 async function start() {
   for (const level of ['log', 'warn', 'error'] as const) vi.spyOn(console, level).mockReturnValue();
   const { laptop, ...server } = await startServer();
@@ -204,7 +204,7 @@ test('an account that has lived loses nothing to the phone, and the phone nothin
     foodCategories: ['Fish', 'Soups'],
     customUnits: [{ abbr: 'bowl' }, { abbr: 'cup' }],
     goals: { proteins: { min: 100 }, fat: { max: 70 } },
-    // As on the phone's first day: nobody has chosen it there.
+    // This is the default, so the person hasn't chosen it.
     energyUnit: 'kJ',
     waterGoalMl: 1800,
   };

@@ -6,11 +6,11 @@ import { claimForServer, ensureLocalAccount } from '@/data/account';
 import { useServer, type NewSession } from '@/data/account/connect';
 import { asOwnerOf, closeSession, PATHS } from '@/data/api/account';
 import { cacheAllImages } from '@/data/sources/image-cache';
-import { picturesLeftOut, pushAll, type Refusals, type Tell } from '@/data/sync';
+import { picturesLeftOut, pushAll, type Refusals, type OnProgress } from '@/data/sync';
 import { dbCountByKind, type Counts, type Kind } from '@/db';
 import { translate } from '@/i18n';
 
-/* What a phone alone holds, on its way to the server that the phone has from now on. */
+/* Moves the data of a phone alone to the server that it has from now on. */
 
 export interface LocalDataCounts extends Counts {
   total: number;
@@ -18,10 +18,10 @@ export interface LocalDataCounts extends Counts {
 
 const sum = (numbers: number[]) => numbers.reduce((one, other) => one + other, 0);
 
-/** The phone fills them in without a word from anybody. */
+/** Settings that the phone fills in by itself. */
 const BY_ITSELF = ['timezone', 'showUnitMetadata', 'fastingScheduleLastFired'];
 
-/** Settings that somebody chose: what is as it was on the first day is nothing to lose. */
+/** Counts the settings that somebody has chosen. A default is no loss. */
 const chosenSettings = () =>
   Object.entries(settingTable).filter(([key, { fallback, kept }]) => {
     const value = getSetting(key);
@@ -29,7 +29,10 @@ const chosenSettings = () =>
     return isChosen && kept === 'synced' && !BY_ITSELF.includes(key);
   }).length;
 
-/** What this phone holds. Fails rather than to call a copy empty that could not be read. */
+/**
+ * Counts the data on this phone. Rejects if it can't be read, so
+ * that no phone is taken for an empty one.
+ */
 export async function countLocalData(): Promise<LocalDataCounts> {
   const counts = { ...(await dbCountByKind()), settings: chosenSettings() };
   return { ...counts, total: sum(Object.values(counts)) };
@@ -42,9 +45,9 @@ export interface Destination {
 }
 
 /**
- * Makes the phone's copy that of the account, and the phone one that has a server; screens show it after
- * a reload. With `clear` the copy is emptied, for the server to fill it. When it fails the phone stays
- * as it was.
+ * Gives the phone's data to an account and connects the phone to its server. Screens
+ * show it after a reload. With `clear`, the phone's data is deleted and the server's
+ * loaded. If it fails, the phone stays as it was.
  */
 export async function moveToServer(
   { url, session }: Destination,
@@ -52,7 +55,7 @@ export async function moveToServer(
 ): Promise<void> {
   const { token, user } = session;
   const before = getAuthToken();
-  // A phone that has lost its token could not go on, so that is safe before anything changes.
+  // The phone couldn't go on without this token, so it is stored before anything changes.
   await setAuthToken(token);
   try {
     if (user) await claimForServer(url, user.id, { clear, created: user.created_at });
@@ -65,36 +68,43 @@ export async function moveToServer(
   setSetting('setupComplete', true);
 }
 
-/** The phone stays as it was: nobody needs the session there any more. */
+/** Ends the session on the new server if the move isn't made after all. */
 export function giveUpMove({ url, session: { token } }: Destination): void {
   if (token !== getAuthToken()) void closeSession(asOwnerOf(token, url)).catch(() => {});
 }
 
 export interface UploadReport {
-  /** How many of each kind the server has taken. */
+  /** How many records of each kind the server has accepted. */
   success: Counts;
-  /** What it has not: that stays here and goes up with a later sync. */
+  /** What the server hasn't accepted. It stays here, and a later sync sends it. */
   errors: { stage: Kind | 'pictures'; name: string; message: string }[];
   total: number;
   totalSuccess: number;
 }
 
-/** By which name the server refuses a kind. */
+/** Returns why the server has refused a kind. It has recipes among the meals. */
 const refusalOf = (refusals: Refusals, kind: Kind) =>
   refusals.get(kind === 'recipes' ? 'meals' : kind);
 
-/** Pictures that the phone has not fetched yet show from the server of before, which may be gone tomorrow. */
-async function fetchPictures(tell?: Tell): Promise<void> {
+/**
+ * Loads the pictures that the phone has no copy of. They lie on
+ * its earlier server, which may soon be gone.
+ */
+async function fetchPictures(onProgress?: OnProgress): Promise<void> {
   const server = getLastServerUrl();
   if (!server) return;
   await request('GET', PATHS.health, { server, session: false, timeout: 3000 })
     .then(() =>
-      cacheAllImages((done, count) => count && tell?.('pictures', done, count), undefined, server),
+      cacheAllImages(
+        (done, count) => count && onProgress?.('pictures', done, count),
+        undefined,
+        server,
+      ),
     )
     .catch((error: Error) => console.warn('[hand-over] no more pictures:', error.message));
 }
 
-/** Of each reason how many pictures stay away. */
+/** Counts the pictures that weren't sent, by reason. */
 async function pictureErrors(): Promise<UploadReport['errors']> {
   const reasons = new Map<string, number>();
   for (const reason of (await picturesLeftOut()).values())
@@ -106,21 +116,24 @@ async function pictureErrors(): Promise<UploadReport['errors']> {
   }));
 }
 
-/** Moves to the server and sends all that the phone holds. Fails only when nothing has changed. */
-export async function uploadLocalToServer(to: Destination, tell?: Tell): Promise<UploadReport> {
+/** Moves to the server and sends all data of the phone. Rejects only if nothing has changed. */
+export async function uploadLocalToServer(
+  to: Destination,
+  onProgress?: OnProgress,
+): Promise<UploadReport> {
   const chosen = chosenSettings();
-  await fetchPictures(tell);
+  await fetchPictures(onProgress);
   await moveToServer(to);
   const { user } = to.session;
   if (user) await ensureLocalAccount(user);
   async function countWaiting(): Promise<Counts> {
     const counts = await dbCountByKind({ waiting: true });
-    // Those that nobody chose go along, and nobody would know them.
+    // Settings that nobody has chosen are sent, too, but the person couldn't say what they are.
     return { ...counts, settings: Math.min(counts.settings, chosen) };
   }
   const before = await countWaiting();
   const refusals: Refusals = new Map();
-  const failure = await pushAll(tell, refusals).then(() => undefined, explain);
+  const failure = await pushAll(onProgress, refusals).then(() => undefined, explain);
   const left = await countWaiting();
 
   const kinds = Object.keys(before) as Kind[];

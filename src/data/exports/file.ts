@@ -1,11 +1,11 @@
 import { downloadBlob } from '@/app/notices';
 import { now } from '@/platform/clock';
 
-/** Milliseconds for which nobody notices that the page does something else. */
+/** For so many milliseconds nobody notices that the page is busy. */
 const BRIEF = 12;
 const moment = () => new Promise((resolve) => setTimeout(resolve));
 
-/** Puts a file together from its parts, with pauses in which the screen has its turn. */
+/** Joins the parts of a file, with pauses in which the screen can react. */
 async function fileOf(parts: Iterable<string>, type: string): Promise<Blob> {
   const pieces: Blob[] = [];
   let texts: string[] = [];
@@ -13,7 +13,7 @@ async function fileOf(parts: Iterable<string>, type: string): Promise<Blob> {
   for (const part of parts) {
     texts.push(part);
     if (performance.now() - since < BRIEF) continue;
-    // What a blob holds is no longer in the page's memory.
+    // The content of a blob doesn't use the page's memory any more.
     pieces.push(new Blob(texts));
     texts = [];
     await moment();
@@ -22,7 +22,10 @@ async function fileOf(parts: Iterable<string>, type: string): Promise<Blob> {
   return new Blob([...pieces, ...texts], { type });
 }
 
-/** Hands it out as "zelvora-diary-2026-03-05.csv", by the date in UTC. */
+/**
+ * Gives the file to the person under a name such as
+ * "zelvora-diary-2026-03-05.csv". The date is in UTC.
+ */
 export async function deliver(name: string, ending: 'csv' | 'json', parts: Iterable<string>) {
   const type = { csv: 'text/csv', json: 'application/json' }[ending];
   const date = now().toISOString().slice(0, 10);

@@ -23,7 +23,7 @@ const sources = {
 
 const FAILED = 'export_failed_prefix';
 
-/** All of somebody's records and settings in one file of text, without pictures. */
+/** Exports all records and settings into one JSON file, without pictures. */
 export const exportPortableJson = job(FAILED, async (check) => {
   const lists = await readAllRecords();
   const settings = getAllSettings();

@@ -11,10 +11,10 @@ const DATE = '2026-03-05';
 const photo = 'data:image/gif;base64,R0lGODlhAQABAAAAACH5BAEAAAAALAAAAAABAAEAAAIBAAA=';
 const picture = { imgUrl: photo, nutrition: { calories: 100 } };
 
-// A restore loads the page anew, when the next test has long had another one.
+// A restore reloads the page, which would then happen during another test.
 Object.assign(URL.prototype, { reload() {} });
 
-/** The jobs of this page, what they say, and the files that they hand out. */
+/** Opens the import and export section: its jobs, the messages shown, and the files that they make. */
 async function openSection(folder?: string) {
   let blob = new Blob();
   vi.spyOn(console, 'error').mockReturnValue();

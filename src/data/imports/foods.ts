@@ -6,7 +6,10 @@ import { translate } from '@/i18n';
 import { newUuid } from '@/platform/random';
 import { job } from './job';
 
-/** Names a list until it has arrived, so that a second try after a lost answer repeats nothing. */
+/**
+ * Identifies the list until it has arrived, so that a second
+ * try after a lost answer adds nothing twice.
+ */
 let list = newUuid();
 
 function keyed(foods: readonly ImportedFood[]) {
@@ -26,7 +29,7 @@ function done(n: number, skipped: number): string {
   return translate(`settings_import_export.toast.imported_${kind}_skipped`, { n, skipped });
 }
 
-/** Adds a list of foods to the catalogue, all or none. */
+/** Adds a list of foods to the catalogue, all of them or none. */
 export const foodsImport = job(
   'import_failed_prefix',
   async (check, foods: readonly ImportedFood[], skipped: number) => {

@@ -8,7 +8,7 @@ import { translate } from '@/i18n';
 
 export { AccountChanged, accountCheck };
 
-/** What a phone itself says of a failed connection is for engineers. */
+/** The phone's own words for a failed connection are technical. */
 const reasonOf = (error: unknown) =>
   isNative && error instanceof ServerError && error.offline
     ? explain(error)
@@ -16,11 +16,14 @@ const reasonOf = (error: unknown) =>
 
 export interface Job<Values extends unknown[]> {
   isRunning: Readable<boolean>;
-  /** Answers whether it was done; does nothing while it runs. */
+  /** Returns whether the work was done. Does nothing while it is running already. */
   start: (...values: Values) => Promise<boolean>;
 }
 
-/** Work that outlives its screen. `failed` names the text that says so, with the reason. */
+/**
+ * Makes a job that goes on when its screen is closed. `failed` names the message for a failure,
+ * which includes the reason.
+ */
 export function job<Values extends unknown[]>(
   failed: 'import_failed_prefix' | 'export_failed_prefix',
   work: (check: () => void, ...values: Values) => Promise<void>,

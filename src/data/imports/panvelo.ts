@@ -10,7 +10,7 @@ import {
   pantryFood,
   type PantryItem,
 } from '@/data/sources/panvelo';
-import { mapPanveloRecipe, type PanveloRecipe } from '@/domain/outside/recipe-servers';
+import { mapPanveloRecipe, type PanveloRecipe } from '@/domain/food-sources/recipe-servers';
 import { importedRecipe, placeOf, renewed } from '@/domain/panvelo-import';
 import type { Food, Meal } from '@/domain/records';
 import { translate, type TextKey } from '@/i18n';
@@ -20,7 +20,7 @@ export interface ImportCounts {
   imported: number;
   updated: number;
   skipped: number;
-  /** In the library already, by their barcode. */
+  /** Foods that the person has already, by their barcode. */
   collided: number;
 }
 export interface ImportState {
@@ -30,20 +30,23 @@ export interface ImportState {
   last: ImportCounts | null;
 }
 
-/** What may be taken over, and how. It runs on when its screen is left. */
-interface Job<Listed, Kept> {
-  /** Where its texts stand: the question, that there is nothing, that it failed. */
+/** One kind of record to import. The import goes on when its screen is closed. */
+interface Job<Listed, Own> {
+  /** The key of its messages: the question, that there is nothing to import, and that it has failed. */
   texts: 'panvelo_import.recipes' | 'panvelo_import.pantry';
   list: (offset: number) => Promise<{ items: Listed[]; hasMore: boolean }>;
-  own: () => Promise<readonly Kept[]>;
-  /** Answers what became of one; throws why it was left out. */
-  take: (listed: Listed, own: readonly Kept[]) => Promise<keyof ImportCounts>;
+  own: () => Promise<readonly Own[]>;
+  /** Imports one record and returns what happened to it. Throws if the record can't be imported. */
+  take: (listed: Listed, own: readonly Own[]) => Promise<keyof ImportCounts>;
   explain?: (error: ServerError) => string | undefined;
 }
 
 const MOST = 1000;
 
-/** All that there is, and whether there is more. The next part begins where the last one ended. */
+/**
+ * Loads the whole list in parts, and returns whether there is more.
+ * Each part begins where the last one ended.
+ */
 async function listAll<Listed>(list: Job<Listed, unknown>['list'], check: () => void) {
   const items: Listed[] = [];
   let hasMore = true;
@@ -60,7 +63,7 @@ async function listAll<Listed>(list: Job<Listed, unknown>['list'], check: () => 
   return { items, hasMore };
 }
 
-function job<Listed, Kept>({ texts, ...work }: Job<Listed, Kept>) {
+function job<Listed, Own>({ texts, ...work }: Job<Listed, Own>) {
   const idle: ImportState = { isRunning: false, done: 0, total: 0, last: null };
   const state = writable(idle);
   let isRunning = false;

@@ -30,7 +30,7 @@ function readExport(text: string): Row {
   return { ...parsed, ...Object.fromEntries(lists) };
 }
 
-/** Those that are here, and behind them what foods of the file are filed under. */
+/** Returns the categories that are here, followed by those of the foods in the file. */
 function withCategoriesOf(foods: Row[], categories: readonly Category[]): Category[] {
   let all = [...categories];
   for (const { categories: own, category } of foods)
@@ -39,7 +39,7 @@ function withCategoriesOf(foods: Row[], categories: readonly Category[]): Catego
   return all;
 }
 
-/** Adds what a portable export holds to what is here, then loads the page anew. */
+/** Adds the records of a JSON export to those that are here, then reloads the page. */
 export const portableImport = job('import_failed_prefix', async (check, file: File) => {
   const exported = readExport(decodeText(new Uint8Array(await file.arrayBuffer())));
   const own = restorableSettings((exported.settings ?? {}) as Row);

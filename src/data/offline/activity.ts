@@ -18,13 +18,16 @@ function entries(call: Call, from: DateKey, to: DateKey): Promise<Row[]> {
   return read<Row[]>(call, {
     kind: 'activity',
     keep: (turn, rows) => replaceCachedRows(turn, 'activity', rows, isAsked),
-    // All of them: a change may have moved one to another day.
+    // All are read, because a waiting change may have moved an activity to another day.
     recall: (turn) => rowsIn(turn, 'activity'),
     show: (rows = [], waiting) => mergeQueuedRows(rows, waiting, 'activity').filter(isAsked),
   });
 }
 
-/** The server's sum knows nothing of what waits here, and doesn't come without a connection. */
+/**
+ * Adds up the activities of a day here if changes wait or the server
+ * is away, because its own sum lacks them.
+ */
 async function sum(call: Call): Promise<ActivitySum> {
   const { date, query, send } = call;
   const opening = openOfflineDb();
@@ -62,7 +65,7 @@ export const activity: Routes = {
   'GET /api/activity/:date': (call) => entries(call, call.date, call.date),
   'GET /api/activity': (call) => entries(call, call.query.get('from')!, call.query.get('to')!),
   'GET /api/activity/sum/:date': sum,
-  // As the server will have it: whole numbers, and texts that fit.
+  // These are the columns that the server will store: whole numbers, and texts that aren't too long.
   'POST /api/activity': (call) => one.create(call, activityColumns(call.body as never)),
   'PUT /api/activity/:id': (call) => one.change(call),
   'DELETE /api/activity/:id': one.remove,

@@ -2,22 +2,25 @@ import type { request, RequestOptions } from '@/app/server/request';
 import { isDateKey } from '@/domain/dates';
 import type { RowId } from '@/domain/ids';
 import { remapTempIds, remapTempPath, tempIdsIn } from '@/domain/temp-ids';
+import { account } from './account';
 import { activity } from './activity';
 import { catalogue } from './catalogue';
 import { openOfflineDb } from './database';
 import { days } from './days';
 import type { Call } from './exchange';
 import { fasts } from './fasts';
-import { isKept, keptRead, others } from './others';
 import { mapTempId, readOutbox } from './outbox';
 import { withAddresses } from './pictures';
-import { readings } from './readings';
+import { isMeasured, readings, readMeasured } from './readings';
 import type { Routes } from './routes';
 import { callOnline } from './server';
 
-const routes: Routes = { ...catalogue, ...days, ...activity, ...fasts, ...readings, ...others };
+const routes: Routes = { ...catalogue, ...days, ...activity, ...fasts, ...readings, ...account };
 
-/** A request's name in the table, and what stands in the place of ":id" and ":date". */
+/**
+ * Returns the request's name in the table, with ":id" and ":date"
+ * in place of the values, and these values.
+ */
 function placeOf(method: string, pathname: string) {
   const parts = pathname.split('/');
   const id = parts.find((part) => /^-?\d+$/.test(part));
@@ -27,8 +30,8 @@ function placeOf(method: string, pathname: string) {
 }
 
 /**
- * The browser's way to the server. Without a connection what was read before is still there, and what
- * is written waits here; everything else needs one.
+ * Sends a request of a browser. Without a connection, reads are answered from the copies here and
+ * changes wait in the outbox. Other requests fail.
  */
 async function requestOrKeep(
   method: string,
@@ -38,7 +41,7 @@ async function requestOrKeep(
 ) {
   const { body } = options;
   const isForm = body instanceof FormData;
-  // Screens may still show an id that the server has replaced by now.
+  // Screens may still use a temporary id that the server has replaced.
   if (/\/-\d/.test(path) || (!isForm && tempIdsIn(body).size))
     await readOutbox(await openOfflineDb());
   const known = remapTempPath(path, mapTempId);
@@ -55,13 +58,13 @@ async function requestOrKeep(
     isWhole,
     send: (other = sent) => callOnline(method, known, { ...options, body: other }),
   };
-  const answer = isKept(method, known) ? keptRead : (routes[name] ?? (() => call.send()));
+  const answer = isMeasured(method, known) ? readMeasured : (routes[name] ?? (() => call.send()));
   return answer(call) as Promise<never>;
 }
 
 /**
- * The backend of a browser, made by whoever knows the server's API. `isWhole`: what is kept here may be a
- * part of what the server has, and never stands for it.
+ * Makes the backend of a browser from `http`, which knows the server's paths. With `isWhole`,
+ * nothing is answered from the copies here, because they may be incomplete.
  */
 export const createOfflineApi = <Api>(
   http: (ask: typeof request) => Api,

@@ -49,7 +49,7 @@ test('of quick changes to one thing the last one stays, however slow the first',
   await Promise.all(['Old', 'Newer', 'New'].map((name) => ZvApi.updateFood(id, food(name))));
   await vi.waitFor(async () => expect(names(await ann.get('/foods'))).toEqual(['New']), 5000);
 
-  // One that the server is only being told of.
+  // The server is still answering the request that creates this food.
   faults.delay('POST /api/foods', 500, 1);
   const making = ZvApi.createFood(food('Old'));
   const [, made] = await vi.waitFor(async () => {

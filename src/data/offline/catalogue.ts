@@ -5,11 +5,14 @@ import { mergeQueuedRows } from './merge';
 import { records } from './records';
 import type { Routes } from './routes';
 
-/** The own foods, meals or recipes; undefined without a word from the server or anything made here. */
+/**
+ * Returns the person's foods, meals or recipes. Without an answer from the server, or anything
+ * created here, it rejects.
+ */
 function own(call: Call, store: 'foods' | 'meals' | 'recipes'): Promise<Row[]> {
   const table = store === 'foods' ? 'foods' : 'meals';
   const belongs = ({ is_recipe }: Row) => !!is_recipe === (store === 'recipes');
-  // What others share comes and goes with the server.
+  // What others share is available only while the server is.
   if (call.query.has('group')) return call.send();
   return read<Row[]>(call, {
     kind: table,

@@ -8,9 +8,10 @@ import type { Row, Table } from './entries';
 import { layOverDay } from './merge';
 
 /*
- * What the server last said. Of foods, meals, recipes and days there is its whole list, in parts:
- * thousands of rows take seconds to write one by one, and to find one nobody reads them all. A row in a
- * store of its own is whole too, and newer than the list.
+ * The last answers of the server. The lists of all foods, meals, recipes and days are
+ * stored in parts: writing thousands of rows one by one would take seconds, and so
+ * would reading the whole list to find one row. A row in its own store is complete as
+ * well, and newer than the one in the list.
  */
 
 export type RowStore = 'diary' | 'foods' | 'meals' | 'recipes' | 'activity' | 'fasts';
@@ -18,19 +19,22 @@ export type RowStore = 'diary' | 'foods' | 'meals' | 'recipes' | 'activity' | 'f
 const keyOf = (store: RowStore, row: Row) => (store === 'diary' ? row.date! : row.id) as number;
 const listName = (store: RowStore) => `all ${store}`;
 
-/** Rows in a part. Each part is kept by the first key in it; that of the first one stands before all others. */
+/**
+ * Rows in a part. The key of a part is that of its first row, and the key
+ * of the first part comes before all others.
+ */
 const PART = 200;
 const FIRST = -Infinity;
 
 const wholeList = (store: RowStore) => IDBKeyRange.bound([listName(store)], [listName(store), []]);
 
-/** The list as the server last sent it, without rows that were read or written since. */
+/** Returns the list as the server last sent it, without rows that were read or written since. */
 export async function listIn(turn: Turn, store: RowStore): Promise<Row[] | undefined> {
   const parts = (await turn.objectStore('meta').getAll(wholeList(store))) as Row[][];
   return parts.length ? parts.flat() : undefined;
 }
 
-/** That part of a list in which a row would be; undefined when there is no list. */
+/** Returns the part of a list in which a row would be, or undefined if there is no list. */
 async function partWith(turn: Turn, store: RowStore, key: Row['id'] | string) {
   const name = listName(store);
   const upTo = IDBKeyRange.bound([name], [name, key]);
@@ -38,7 +42,10 @@ async function partWith(turn: Turn, store: RowStore, key: Row['id'] | string) {
   return last?.value as Row[] | undefined;
 }
 
-/** undefined when the server was never heard on it. Days that were read one by one are no list of all. */
+/**
+ * Returns undefined if the server never sent the list. Days that were read
+ * one by one don't make up the whole diary.
+ */
 export async function rowsIn(turn: Turn, store: RowStore): Promise<Row[] | undefined> {
   const list = await listIn(turn, store);
   const newer = await turn.objectStore(store).getAll();
@@ -59,7 +66,7 @@ export async function rowIn(
   return row?.deleted_at ? undefined : row;
 }
 
-/** A day that the list of all days lacks is an empty one; of any other nobody knows. */
+/** Returns a day. If the list of all days lacks it, the day is empty; without a list it is unknown. */
 export async function dayIn(turn: Turn, date: DateKey): Promise<WireDay | undefined> {
   const day = (await rowIn(turn, 'diary', date)) as WireDay | undefined;
   return day ?? ((await partWith(turn, 'diary', date)) && { date });
@@ -67,7 +74,7 @@ export async function dayIn(turn: Turn, date: DateKey): Promise<WireDay | undefi
 
 export const keepRow = (turn: Turn, store: RowStore, row: Row) => turn.objectStore(store).put(row);
 
-/** Recipes are meals, kept apart. What is deleted no longer says which it was. */
+/** Recipes are meals in a store of their own. A deleted one no longer says which it was. */
 const storesOf = (table: Table, { is_recipe, deleted_at }: Row): RowStore[] =>
   table !== 'meals'
     ? [table]
@@ -75,7 +82,7 @@ const storesOf = (table: Table, { is_recipe, deleted_at }: Row): RowStore[] =>
       ? ['meals', 'recipes']
       : [is_recipe ? 'recipes' : 'meals'];
 
-/** A record as the server has it now, or what it was told of it. */
+/** Stores a record as the server has it now, or the changes that it has accepted. */
 export async function noteRow(turn: Turn, table: Table, row: Row): Promise<void> {
   for (const store of storesOf(table, row))
     await keepRow(turn, store, { ...(await turn.objectStore(store).get(row.id)), ...row });
@@ -83,7 +90,7 @@ export async function noteRow(turn: Turn, table: Table, row: Row): Promise<void>
 
 export async function noteDay(turn: Turn, date: DateKey, change: DayVersion): Promise<void> {
   const day = await dayIn(turn, date);
-  // One change is not yet a day.
+  // A single change doesn't make a whole day.
   if (day) await keepRow(turn, 'diary', layOverDay(day, change) as Row);
 }
 
@@ -98,7 +105,7 @@ export async function keepList(turn: Turn, store: RowStore, rows: Row[]): Promis
   await turn.objectStore(store).clear();
 }
 
-/** For the rows that an answer speaks of: those that it no longer has are gone. */
+/** Replaces the rows that an answer is about. Those that it lacks are deleted. */
 export async function replaceCachedRows(
   turn: Turn,
   store: RowStore,
@@ -110,14 +117,17 @@ export async function replaceCachedRows(
   for (const row of rows) await keepRow(turn, store, row);
 }
 
-/** Where each row is kept on its own: that the server was heard on all of them, even if there are none. */
+/**
+ * Remembers that the server has sent the whole list, even if it was empty. For
+ * lists whose rows are only stored one by one.
+ */
 export const noteHeard = (turn: Turn, store: RowStore) =>
   turn.objectStore('meta').put([], [listName(store), FIRST]);
 
 const READS = 300;
 let reads = 0;
 
-/** Keeps an answer by the path that was asked for it. */
+/** Stores an answer under the path of its request. */
 export async function cacheRead(turn: Turn, path: string, body: unknown): Promise<void> {
   const store = turn.objectStore('reads');
   await store.put({ key: path, body, at: now().getTime() });
@@ -126,7 +136,7 @@ export async function cacheRead(turn: Turn, path: string, body: unknown): Promis
   for (const { key } of oldestFirst.slice(0, -READS)) await store.delete(key);
 }
 
-/** What can be had again from the server gives way to what can't. */
+/** Makes room for the outbox by deleting copies that the server can send again. */
 export const makeRoom = (db: OfflineDb) =>
   db.write(['reads', 'activity_sums'], async (turn) => {
     await turn.objectStore('reads').clear();

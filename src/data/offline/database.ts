@@ -13,7 +13,7 @@ import { translate } from '@/i18n';
 import type { NewEntry, OutboxEntry, Row } from './entries';
 
 interface Stores extends DBSchema {
-  /** Records as the server last answered them, each on its own. */
+  /** Records as the server last sent them, one by one. */
   diary: { key: DateKey; value: Row };
   foods: { key: number; value: Row };
   meals: { key: number; value: Row };
@@ -21,9 +21,9 @@ interface Stores extends DBSchema {
   activity: { key: number; value: Row };
   fasts: { key: number; value: Row };
   activity_sums: { key: DateKey; value: ActivitySum & { date: DateKey } };
-  /** Other answers, by the path that was asked. */
+  /** Other answers, by the path of their request. */
   reads: { key: string; value: { key: string; body: unknown; at: number } };
-  /** Whole lists in parts, and the ids that the server gave to rows made here. */
+  /** Whole lists in parts, and the server ids of rows that were created here. */
   meta: { key: string | [list: string, from: number]; value: unknown };
   outbox: { key: number; value: OutboxEntry | NewEntry };
 }
@@ -68,15 +68,18 @@ function connect(name: string, ended: () => void): Promise<IDBPDatabase<Stores> 
   });
 }
 
-/** Whoever uses a server without accounts. */
+/** The user of a server without accounts. */
 const SINGLE = 'single';
 
-/** While nobody is signed in, this is not the last person: their server may have been replaced by a new one. */
+/**
+ * Returns whose data is shown. If nobody is signed in it is not the last person, because a new
+ * server may have taken the place of theirs.
+ */
 const currentPerson = () => storedUserId() ?? SINGLE;
 
 /**
- * One person's copies and outbox. Where the browser keeps nothing, and once its person has gone, it
- * finds nothing and takes nothing.
+ * The copies and the outbox of one person. If the browser can't store anything, or the person has
+ * signed out, reads find nothing and writes do nothing.
  */
 export class OfflineDb {
   constructor(
@@ -84,16 +87,19 @@ export class OfflineDb {
     private connection: IDBPDatabase<Stores> | null,
   ) {}
 
-  /** What one person wrote is never sent with the session of the next. */
+  /**
+   * Throws if somebody else is signed in, so that one person's
+   * changes are never sent with another's session.
+   */
   checkPerson(): void {
     if (this.person !== currentPerson()) throw new Error(translate('errors.account_changed'));
   }
 
-  /** Several reads as of one moment; undefined when that failed. */
+  /** Reads from several stores at the same moment. Returns undefined if that fails. */
   read<Found>(stores: StoreName[], work: (turn: Turn) => Promise<Found>) {
     return this.#take('readonly', stores, work);
   }
-  /** Several writes, all or none; undefined when it was none. */
+  /** Writes everything or nothing. Returns undefined if it was nothing. */
   write<Done>(stores: StoreName[], work: (turn: Turn) => Promise<Done>) {
     return this.#take('readwrite', stores, work);
   }
@@ -126,7 +132,7 @@ const nameOf = (person: string) => `zelvora-offline-${person}`;
 
 let opened: { person: string; db: Promise<OfflineDb> } | undefined;
 
-/** That of whoever is here now. The one of the person before is closed, whatever still wants to write there. */
+/** Opens the database of the person signed in, and closes that of the person before. */
 export function openOfflineDb(): Promise<OfflineDb> {
   const person = currentPerson();
   if (opened?.person !== person) opened = { person, db: open(person, opened) };
@@ -145,7 +151,10 @@ async function open(person: string, before: typeof opened): Promise<OfflineDb> {
   return db;
 }
 
-/** A server that gets accounts keeps what was written before them; so does this browser. */
+/**
+ * Moves the outbox to an account. When a server gets accounts, the first one has the data from
+ * before, and so does this browser.
+ */
 async function moveOutbox(from: OfflineDb, to: OfflineDb): Promise<boolean> {
   const waiting = await from.read(['outbox', 'meta'], async (turn) => ({
     entries: await turn.objectStore('outbox').getAll(),
@@ -163,7 +172,7 @@ async function moveOutbox(from: OfflineDb, to: OfflineDb): Promise<boolean> {
   return !!moved;
 }
 
-/** Empties it for good. */
+/** Deletes everything in the database for good. */
 export async function clearOfflineDb(): Promise<void> {
   const db = await openOfflineDb();
   await db.write(ALL, async (turn) => {

@@ -12,7 +12,10 @@ import { needsConnection } from './server';
 type NewDayEntry = Omit<DayEntry, 'seq'>;
 type Before = Partial<Pick<WireDay, 'id' | 'notes' | 'body_stats' | '_unread'>>;
 
-/** Only what the person changed goes on: an old weight or note must not win over a new one. */
+/**
+ * Makes an outbox entry from a changed day. It contains only the measurements and notes that the
+ * person changed, so that an old value never overwrites a new one.
+ */
 export function dayEntry(
   date: DateKey,
   { notes, made_from: _from, written_at: _place, ...rest }: DiaryWritePayload,
@@ -20,7 +23,7 @@ export function dayEntry(
 ): NewDayEntry {
   const at = now().getTime();
   const isNoted = noteOrNull(notes) !== noteOrNull(before.notes);
-  // It would take the place of one that nobody here has seen.
+  // The new note would replace one that nobody has seen on this device.
   if (isNoted && before._unread) throw needsConnection();
   const body_stats = changedStats(before.body_stats, rest.body_stats);
   return {
@@ -30,9 +33,9 @@ export function dayEntry(
 }
 
 /**
- * Writes a change down before the server is asked for its day: no page may be closed on it. It is made
- * from the day as it is known here, and `saveDiaryDate` puts the true one in its place. Answers where
- * it stands, if anywhere.
+ * Puts a change into the outbox before its day is read from the server, so that it isn't lost if
+ * the page is closed. It is based on the day as it is known here, and `saveDiaryDate` replaces it
+ * with the final one. Returns its place in the outbox, if there was room.
  */
 export async function writeDown(
   date: DateKey,
@@ -44,18 +47,21 @@ export async function writeDown(
   return (await keepEntries(db, async () => [entry]))[0]?.seq;
 }
 
-/** For a change that came to nothing. */
+/** Removes a change that was given up. */
 export async function crossOut(place: number): Promise<void> {
   const db = await openOfflineDb();
   await db.write(['outbox'], (turn) => turn.objectStore('outbox').delete(place));
   flushWaiting();
 }
 
-/** What it says stays true whenever it is said. */
+/** Whether a change contains nothing whose time matters. */
 const isUndated = ({ note_at, day }: DayEntry) =>
   note_at === null && !Object.keys(day.body_stats ?? {}).length;
 
-/** A day with hundreds of changes is kept once, not hundreds of times: the last change holds the others. */
+/**
+ * Joins a new change with the last one of the same day that waits. Otherwise the outbox would hold
+ * hundreds of copies of a day with hundreds of changes.
+ */
 export async function joinDay(
   turn: Turn,
   entry: NewDayEntry,

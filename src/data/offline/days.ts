@@ -14,15 +14,15 @@ import { entriesIn, isDraft, settle } from './outbox';
 import type { Routes } from './routes';
 import { callOnline } from './server';
 
-/** Days as this page last had them, and whether they came from the copies. */
+/** The days that this page has read, and whether they came from the copies. */
 const seen = new Map<DateKey, { day: WireDay; isCopy: boolean }>();
 
 export const forgetSeen = () => seen.clear();
 
-/** The server is away, and what it has of this day was never read here. */
+/** Thrown if the server is away and the day was never read in this browser. */
 export class DayUnread extends ServerError {
   constructor(
-    /** What was written to the day here. More can be: the server merges it. */
+    /** The changes that were made to the day here. More can be made, because the server merges them. */
     readonly written: DiaryDay,
     cause: unknown,
   ) {
@@ -30,7 +30,10 @@ export class DayUnread extends ServerError {
   }
 }
 
-/** Without the changes that are still worked on: who reads the day makes them from it. */
+/**
+ * Returns the day with the changes that wait, but without
+ * drafts: the caller makes those from this day.
+ */
 const shown = (day: WireDay | undefined, waiting: OutboxEntry[], date: DateKey) =>
   mergeQueuedDays(
     [day ?? { date, _unread: true }],
@@ -61,8 +64,11 @@ async function readDay(call: Call): Promise<WireDay> {
   return day;
 }
 
-/** The day as this browser has it, for as long as the server keeps silent; null when it has none. */
-export async function keptDay(date: DateKey): Promise<DiaryDay | null> {
+/**
+ * Returns the day as this browser knows it, to show it while the server
+ * doesn't answer. Returns null if it isn't known.
+ */
+export async function copiedDay(date: DateKey): Promise<DiaryDay | null> {
   const db = await openOfflineDb();
   const day = await db.read(ALL, async (turn) =>
     shown(await dayIn(turn, date), await entriesIn(turn), date),
@@ -77,7 +83,8 @@ async function saveDay({ date, body, send }: Call): Promise<WireDay> {
   const { made_from, written_at } = change;
   const last = seen.get(date);
   const { day: before, isCopy = false } = last ?? {};
-  // Somebody else has read a newer one since: compared with that, what is old here would look changed.
+  // Another part of the app has read a newer version since. Compared with that
+  // one, old values would look like changes.
   if (made_from !== undefined && made_from !== (before?.updated_at ?? null)) throw new DayChanged();
   const entry = dayEntry(date, change, before);
   const saved = await write<WireDay>({
@@ -89,12 +96,12 @@ async function saveDay({ date, body, send }: Call): Promise<WireDay> {
     preview: async (turn, waiting) => shown(await dayIn(turn, date), waiting, date),
     mayGo: !isCopy,
   });
-  // The next change may be made from this one, without another look at the server.
+  // The next change may be based on this answer, without reading the day again.
   if (last && seen.get(date) === last) seen.set(date, { day: saved, isCopy });
   return saved;
 }
 
-/** The marks go by themselves, and only to a server that is there; the copy is told. */
+/** Marks a day or a meal as complete. This needs the server, and the copies are updated afterwards. */
 async function mark({ date, body, send }: Call) {
   const marks = await send<Partial<WireDay>>(body);
   const { completed_at, completed_meals } = marks;
@@ -107,10 +114,13 @@ async function mark({ date, body, send }: Call) {
 }
 
 const changedAt = (days: WireDay[]) => days.map(({ updated_at }) => Date.parse(updated_at!));
-/** Lists that are the same as the kept one. Writing thousands of days again would take long. */
-const asKept = new WeakSet<WireDay[]>();
+/** Lists that are the same as the stored one, so that thousands of days aren't written again. */
+const unchangedLists = new WeakSet<WireDay[]>();
 
-/** Returns all days. The server is asked only for those that have changed since the list that is kept here. */
+/**
+ * Returns all days. The server is asked only for those that
+ * have changed since the list was stored here.
+ */
 async function allDays({ path, isWhole, send }: Call): Promise<WireDay[]> {
   const db = await openOfflineDb();
   const read = (turn: Turn) => listIn(turn, 'diary') as Promise<WireDay[] | undefined>;
@@ -119,13 +129,13 @@ async function allDays({ path, isWhole, send }: Call): Promise<WireDay[]> {
   if (!since) return send();
   const asked = `${path}?since=${new Date(since).toISOString()}`;
   const answer = await callOnline<WireDay[] | { changed: WireDay[]; mark: string }>('GET', asked);
-  // A server that doesn't know the question tells all.
+  // A server that doesn't know `since` returns all days.
   if (Array.isArray(answer)) return answer;
   const days = new Map([...known, ...answer.changed].map((day) => [day.date, day]));
   const all = [...days.values()].filter((day) => !day.deleted_at);
-  // A server that was set back to an earlier day has lost some without a word.
+  // A server that was restored from a backup has lost days without listing them as deleted.
   if (listMark(changedAt(all)) !== answer.mark) return send();
-  if (!answer.changed.length) asKept.add(all);
+  if (!answer.changed.length) unchangedLists.add(all);
   return all;
 }
 
@@ -138,11 +148,11 @@ export const days: Routes = {
       {
         kind: 'diary',
         keep: (turn, all) =>
-          asKept.has(all)
+          unchangedLists.has(all)
             ? turn.objectStore('diary').clear()
             : keepList(turn, 'diary', all as Row[]),
         recall: (turn) => rowsIn(turn, 'diary') as Promise<WireDay[] | undefined>,
-        // What waits is not the whole diary, either.
+        // Without a list from the server there is no whole diary, even if changes wait.
         show: (all, waiting) =>
           all &&
           mergeQueuedDays(all, waiting).sort((one, other) => (one.date < other.date ? 1 : -1)),

@@ -1,7 +1,7 @@
 import type { RowId } from '@/domain/ids';
 import type { DateKey, DiaryWritePayload } from '@/domain/records';
 
-/** What is called by the same name here, in the outbox and on the server. */
+/** These names are the same here, in the outbox and on the server. */
 export type Table = 'foods' | 'meals' | 'activity' | 'fasts';
 
 /** A record as the server sends it. */
@@ -13,25 +13,25 @@ export interface Row {
 }
 
 interface Entry {
-  /** The place in the queue. */
+  /** Its place in the outbox. */
   seq: number;
-  /** When the person did it, in milliseconds. */
+  /** When the person made the change, in milliseconds. */
   at: number;
-  /** May have reached the server: it was sent, and no answer came. */
+  /** Whether it was sent without an answer, so that the server may have it. */
   tried?: boolean;
-  /** The page that still works on this change, if there is one. */
+  /** The page that is still working on this change, if there is one. */
   page?: string;
 }
 
 export interface DayEntry extends Entry {
   type: 'diary';
   date: DateKey;
-  /** Its body stats are those that changed. */
+  /** Contains only the measurements that changed. */
   day: Partial<DiaryWritePayload>;
   /** When the notes changed, or null. */
   note_at?: number | null;
   server_id?: RowId | null;
-  /** So many changes have become this one. */
+  /** How many changes were joined into this one. */
   changes?: number;
 }
 export interface CatalogEntry extends Entry {
@@ -40,7 +40,7 @@ export interface CatalogEntry extends Entry {
   action: 'create' | 'update' | 'delete';
   id: RowId;
   data: Record<string, unknown> | null;
-  /** The same for every try to make the row, so that the server makes it once. */
+  /** The same for every try to create the row, so that the server creates it only once. */
   client_key?: string;
 }
 /** Says only that a setting has changed. The value is read when it is sent, so the outbox holds no passwords. */
@@ -50,19 +50,19 @@ export interface SettingEntry extends Entry {
 }
 export interface RequestEntry extends Entry {
   type: 'request';
-  /** Names the change in the log. */
+  /** Describes the change in the log. */
   kind: string;
-  /** Of several with one key a single request is sent. */
+  /** Entries with the same key are sent as one request. */
   key: string;
   method: string;
   path: string;
   body: Record<string, unknown>;
 }
 
-/** A write that waits for the server. */
+/** A change that waits for the server. */
 export type OutboxEntry = DayEntry | CatalogEntry | SettingEntry | RequestEntry;
 
-/** Names the thing that it is about. */
+/** Returns the name of the record that an entry changes. Entries with the same name are joined. */
 export function nameOf(entry: NewEntry): string {
   if (entry.type === 'diary') return `diary ${entry.date}`;
   if (entry.type === 'catalog') return `${entry.table ?? 'foods'} ${entry.id}`;

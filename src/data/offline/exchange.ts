@@ -21,33 +21,33 @@ import { pictureIn } from './pictures';
 import { needsConnection } from './server';
 import { isOnline } from './state';
 
-/** A request that a screen made. */
+/** A request that a screen has made. */
 export interface Call {
   path: string;
-  /** Of "/api/foods/:id". */
+  /** The ":id" in "/api/foods/:id". */
   id: RowId;
-  /** Of "/api/diary/:date". */
+  /** The ":date" in "/api/diary/:date". */
   date: DateKey;
   query: URLSearchParams;
   body: Record<string, unknown>;
-  /** Only the server's own answer will do. */
+  /** Whether only the server itself may answer. */
   isWhole?: boolean;
-  /** Asks the server itself, with another body if need be. */
+  /** Sends the request to the server, with another body if one is given. */
   send<Answer>(body?: unknown): Promise<Answer>;
 }
 
 interface Reading<Answer> {
-  /** Whose changes it shows. */
+  /** The kind of record that it reads. */
   kind: string;
-  /** Remembers the server's answer. */
+  /** Stores the server's answer. */
   keep(turn: Turn, answer: Answer): Promise<unknown>;
-  /** What is remembered; undefined when nothing is. */
+  /** Returns the stored answer, or undefined if there is none. */
   recall(turn: Turn): Promise<Answer | undefined>;
-  /** The same with what waits laid over; undefined when nothing is known. */
+  /** Adds the waiting changes to an answer. Returns undefined if nothing is known. */
   show(answer: Answer | undefined, waiting: OutboxEntry[]): Answer | undefined;
 }
 
-/** The server's answer, or without it what is known here, and always with the changes that wait. */
+/** Returns the server's answer or, if it is away, the stored one. Waiting changes are always added. */
 export async function read<Answer>(call: Call, reading: Reading<Answer>): Promise<Answer> {
   const { kind, keep, recall, show } = reading;
   const opening = openOfflineDb();
@@ -66,7 +66,8 @@ export async function read<Answer>(call: Call, reading: Reading<Answer>): Promis
   }
   const db = await opening;
   const waiting = await readOutbox(db);
-  // Meanwhile the server took a change: whether the answer knows of it nobody can tell.
+  // The server has accepted a change meanwhile, and the answer may or
+  // may not contain it. So it is read again.
   if (timesTaken(kind) !== before) return read(call, reading);
   void db.write(COPIES, (turn) => keep(turn, answer));
   const shown = show(answer, waiting);
@@ -76,17 +77,17 @@ export async function read<Answer>(call: Call, reading: Reading<Answer>): Promis
 
 interface Writing<Answer> {
   kind: string;
-  /** How the outbox has it, should the server not be there. */
+  /** The entry for the outbox. */
   entry: NewEntry;
-  /** The request of its own, for as long as nothing waits before it. */
+  /** Sends the change in a request of its own, if nothing else has to be sent before it. */
   send(): Promise<Answer>;
-  /** Tells the copies what the server has made of it. */
+  /** Updates the copies with the server's answer. */
   keep?(turn: Turn, answer: Answer): Promise<unknown>;
-  /** What the screen sees until then. */
+  /** Returns what the screen shows until the server has answered. */
   preview(turn: Turn, waiting: OutboxEntry[]): Promise<Answer>;
   isAhead?(entry: OutboxEntry): boolean;
   mayGo?: boolean;
-  /** The entry as it is kept, should it take the place of others that wait. */
+  /** Returns the entry to store, if it replaces others that wait. */
   join?(turn: Turn, waiting: OutboxEntry[]): Promise<NewEntry>;
 }
 
@@ -94,14 +95,15 @@ const linksOf = (entry: NewEntry) =>
   entry.type === 'catalog' && entry.action === 'create' ? entry.data : entry;
 
 /**
- * Writes down what the person did, then tells the server. So a page that is closed, or an answer that
- * is lost, loses nothing; what the server refuses is forgotten, and the caller learns why.
+ * Stores a change in the outbox, then sends it. So neither a closed page nor a lost answer loses
+ * it. If the server refuses the change, it is dropped and this rejects.
  */
 export async function write<Answer>(writing: Writing<Answer>): Promise<Answer> {
   const { kind, entry, send, keep, preview, isAhead = () => true, mayGo = true } = writing;
   const { join = async () => entry } = writing;
   const db = await openOfflineDb();
-  // Of two requests about one record the slower one would win. Other records don't wait for its photo.
+  // If two requests about one record ran at the same time, the slower one would win. Other records
+  // don't wait for a photo that is being uploaded.
   const goesFirst = (one: OutboxEntry) =>
     nameOf(one) === nameOf(entry) || !(isUnderWay(one) || pictureIn(one));
   let isDirect = mayGo && isOnline() && !tempIdsIn(linksOf(entry)).size && !pictureIn(entry);
@@ -109,7 +111,7 @@ export async function write<Answer>(writing: Writing<Answer>): Promise<Answer> {
     isDirect &&= !waiting.some((one) => !isDraft(one) && goesFirst(one) && isAhead(one));
     return [{ ...(await join(turn, waiting)), tried: isDirect }];
   });
-  const answered = isDirect && (await sendKept(db, kept, kind, send, keep));
+  const answered = isDirect && (await sendEntries(db, kept, kind, send, keep));
   if (answered) return answered.answer;
   if (!isDirect) {
     if (!kept.length) throw needsConnection();
@@ -119,10 +121,10 @@ export async function write<Answer>(writing: Writing<Answer>): Promise<Answer> {
 }
 
 /**
- * Sends entries of the outbox by a request of their own. Without an answer they stay in the outbox and are
- * sent with everything else; if the server refuses them, they are dropped.
+ * Sends entries of the outbox in a request of their own. Without an answer they stay in the outbox
+ * and are sent with everything else. If the server refuses them, they are dropped.
  */
-export async function sendKept<Answer>(
+export async function sendEntries<Answer>(
   db: OfflineDb,
   kept: OutboxEntry[],
   kind: string,

@@ -15,16 +15,19 @@ const DAY = 24 * 3_600_000;
 const USUAL = 60;
 
 const isFast = (entry: OutboxEntry) => entry.type === 'catalog' && entry.table === 'fasts';
-/** A fast has nothing to do with what else waits. */
+/** Changes of fasts wait only for other changes of fasts. */
 const one = records('fasts', isFast);
 
 const startOf = ({ start_at }: Row) => String(start_at);
-/** Latest first. */
+/** Sorts the latest first. */
 const inOrder = (rows: Row[]) =>
   rows.sort((a, b) => (startOf(a) < startOf(b) ? 1 : startOf(a) > startOf(b) ? -1 : 0));
 const runningIn = (rows: Row[]) => inOrder(rows).find(({ end_at }) => !end_at) ?? null;
 
-/** undefined without a word from the server or anything made here: that is not the same as no fast. */
+/**
+ * Returns undefined if the server has never answered and no fast was started here, which is
+ * different from an empty list.
+ */
 function known(rows: Row[] | undefined, waiting: OutboxEntry[]): Row[] | undefined {
   const shown = inOrder(mergeQueuedRows(rows ?? [], waiting, 'fasts'));
   return rows || shown.length ? shown : undefined;
@@ -59,7 +62,7 @@ const active = (call: Call) =>
     },
   });
 
-/** As the server reads it: a start may lie within the last day, a goal within a week. */
+/** Applies the server's limits: a fast begins within the last day, and its goal is at most a week. */
 function newFast({ start_at, goal_hours }: Record<string, unknown>) {
   const at = now().getTime();
   const begun = Date.parse(String(start_at));
@@ -76,7 +79,7 @@ async function start(call: Call): Promise<Row> {
   const db = await openOfflineDb();
   const rows = (await db.read(['fasts', 'meta'], (turn) => rowsIn(turn, 'fasts'))) ?? [];
   const running = runningIn(mergeQueuedRows(rows, await readOutbox(db), 'fasts'));
-  // A server that is there knows better.
+  // If the server can be reached, it decides.
   if (running && (running._pending || !isOnline())) throw new Error(translate('fasting.end_first'));
   return one.create(call, newFast(call.body));
 }

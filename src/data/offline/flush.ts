@@ -9,7 +9,7 @@ import type { OutboxEntry, RequestEntry } from './entries';
 import { isUnderWay, readOutbox, settle, tellSynced } from './outbox';
 import { isVoid, parcelsOf, readyParcels, type Parcel } from './parcels';
 import { pictureIn, sendPicture } from './pictures';
-import { push } from './push';
+import { sendParcels } from './send-parcels';
 import { Refusals } from './refusals';
 import { callOnline } from './server';
 import { changeState, isOnline, offlineState } from './state';
@@ -19,14 +19,17 @@ let pause = PAUSE.first;
 let timer: ReturnType<typeof setTimeout> | undefined;
 let running: Promise<boolean> | undefined;
 
-/** Sends what waits after a while, unless somebody asks for it earlier. */
+/** Sends the outbox after a while, unless it is asked to do so earlier. */
 function scheduleFlush(delay = 0): void {
   clearTimeout(timer);
   timer = setTimeout(() => void flushOutbox(), delay);
 }
-/** For what has just been written: a network that is away says when it comes back. */
+/**
+ * Call this after a change was stored. Without a network it waits, because
+ * the browser says when the network is back.
+ */
 export const flushSoon = () => scheduleFlush(isOnline() ? 0 : pause);
-/** For what had to wait for a request of its own. */
+/** Call this after a request of its own has ended, because other entries may have waited for it. */
 export const flushWaiting = () => void (get(offlineState).pending && flushSoon());
 export function retryLater(): void {
   scheduleFlush(pause);
@@ -34,14 +37,17 @@ export function retryLater(): void {
 }
 export const resetPause = () => void (pause = PAUSE.first);
 
-/** Tabs share the outbox, so only one of them sends. Where there are no locks, what arrives twice does no harm. */
+/**
+ * Makes sure that only one tab sends the shared outbox. Browsers without locks may send an entry
+ * twice, which does no harm.
+ */
 const alone = <Result>(work: () => Promise<Result>): Promise<Result> =>
   globalThis.navigator?.locks ? navigator.locks.request('zelvora-offline-flush', work) : work();
 
-/** What waits stays where it is until this is done, also in other tabs. */
+/** Does some work during which nothing leaves the outbox, not even in other tabs. */
 export const whileNothingIsSent = (work: () => Promise<void>): Promise<void> => alone(work);
 
-/** Sends what waits; answers whether nothing is left. Never rejects. */
+/** Sends the outbox. Returns whether nothing is left in it. Never rejects. */
 export function flushOutbox(): Promise<boolean> {
   running ??= alone(flush).finally(() => (running = undefined));
   return running;
@@ -60,7 +66,7 @@ async function flush(): Promise<boolean> {
       if (!get(currentUser)) return false;
       if (!isOnline()) break;
       changeState({ syncing: true });
-      // What does not leave the outbox would go up for ever.
+      // Entries that can't be removed from the outbox would be sent for ever.
       if (!(await send(db, ready, refusals))) break;
     }
   } catch (error) {
@@ -74,14 +80,17 @@ async function flush(): Promise<boolean> {
   return false;
 }
 
-/** Sends the next part of what is ready. Records with photos come last, so that nothing waits for these. */
+/**
+ * Sends the next part of what is ready. Records with photos come
+ * last, so that others don't wait for them.
+ */
 async function send(db: OfflineDb, ready: Parcel[], refusals: Refusals): Promise<boolean> {
   const needless = ready.filter(isVoid).flatMap(({ entries }) => entries);
   if (needless.length) return settle(db, needless, []);
   const light = ready.filter(({ content }) => !pictureIn(content));
   if (!light.length) return sendPicture(db, pictureIn(ready)!);
   const request = light.find(({ table }) => table === 'requests');
-  return request ? sendRequest(db, request, refusals) : push(db, light, refusals);
+  return request ? sendRequest(db, request, refusals) : sendParcels(db, light, refusals);
 }
 
 function finish(waiting: OutboxEntry[], { reason }: Refusals, hasSent: boolean): boolean {
@@ -91,7 +100,7 @@ function finish(waiting: OutboxEntry[], { reason }: Refusals, hasSent: boolean):
     return false;
   }
   resetPause();
-  // Behind a request of this page, which tells when it has ended; should it not, here is another try.
+  // Some entries wait for a request of another tab, which may never end. So there will be another try.
   if (!waiting.every(isUnderWay)) retryLater();
   if (hasSent) {
     tellSynced();
@@ -100,7 +109,10 @@ function finish(waiting: OutboxEntry[], { reason }: Refusals, hasSent: boolean):
   return !waiting.length;
 }
 
-/** One that the server will never take is dropped, and its person told: nothing else waits behind it. */
+/**
+ * Sends a request on its own. If the server refuses it for good, it is dropped and the person is
+ * told, so that it doesn't hold up the others.
+ */
 async function sendRequest(db: OfflineDb, parcel: Parcel, refusals: Refusals): Promise<boolean> {
   const { kind, method, path } = parcel.entries.at(-1) as RequestEntry;
   try {

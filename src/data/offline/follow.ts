@@ -8,7 +8,7 @@ import { flushOutbox, resetPause } from './flush';
 import { followTabs, readOutbox } from './outbox';
 import { changeState } from './state';
 
-/** What was written without a connection goes up as soon as there is one, and somebody whose it is. */
+/** Sends the outbox as soon as there is a connection and somebody is signed in. */
 export function wireOffline(): void {
   addEventListener('online', () => {
     resetPause();
@@ -23,7 +23,7 @@ export function wireOffline(): void {
   currentUser.subscribe((user) => user && void flushOutbox());
 }
 
-/** A phone says itself whether it has a network. It may have slept through a change. */
+/** Follows the phone's network. A phone reports changes itself, but may have slept through one. */
 export async function followPhoneNetwork(): Promise<void> {
   const take = ({ connected }: { connected: boolean }) => changeState({ online: connected });
   const look = async () => take(await networkStatus());
@@ -32,7 +32,7 @@ export async function followPhoneNetwork(): Promise<void> {
   await look();
 }
 
-/** Empties the outbox and every copy of this browser's person. */
+/** Deletes the outbox and all copies of the person signed in. */
 export async function clearOffline(): Promise<void> {
   await clearOfflineDb();
   forgetSeen();

@@ -1,6 +1,6 @@
 export { createOfflineApi } from './api';
 export { crossOut, writeDown } from './day-entries';
-export { DayUnread, keptDay } from './days';
+export { DayUnread, copiedDay } from './days';
 export { flushOutbox, whileNothingIsSent } from './flush';
 export { clearOffline, followPhoneNetwork, wireOffline } from './follow';
 export { mapTempId, pendingCount } from './outbox';

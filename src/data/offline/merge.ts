@@ -4,9 +4,9 @@ import { makeLists, type DateKey } from '@/domain/records';
 import { dayFromWire, type WireDay } from '@/domain/wire';
 import { isoTime, type DayEntry, type OutboxEntry, type Row, type Table } from './entries';
 
-/* The changes that wait laid over what the server said. */
+/* Adds the changes that wait in the outbox to the server's answers. */
 
-/** A queued day as one change of that day among others. */
+/** Turns an outbox entry into a change of its day. */
 export function changeOf({ day, at, note_at }: DayEntry): DayVersion {
   const { body_stats = {}, notes, deleted_uuids } = day;
   return {
@@ -19,7 +19,8 @@ export function changeOf({ day, at, note_at }: DayEntry): DayVersion {
 }
 
 export function layOverDay(day: WireDay, change: DayVersion): WireDay {
-  // Without times, what was written here always shows. Which one counts the server says later.
+  // Times are left out, so that a change made here always shows.
+  // The server decides later which one counts.
   const before = { ...noChange(), ...dayFromWire(day), notes_updated_at: null };
   const {
     deleted_uuids: _gone,
@@ -52,9 +53,9 @@ export function mergeQueuedRows(rows: Row[], entries: OutboxEntry[], table: Tabl
       gone.add(id);
       continue;
     }
-    // A change that comes after the deletion, from another tab, brings the row back.
+    // Another tab has changed the row after it was deleted here, which brings it back.
     gone.delete(id);
-    // A change of a row that isn't among these belongs elsewhere.
+    // A changed row that isn't in the list belongs to another one.
     if (merged.has(id) || action === 'create')
       merged.set(id, { ...merged.get(id), ...data, id, _pending: true });
   }

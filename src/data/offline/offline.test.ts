@@ -27,7 +27,7 @@ test('food, a recipe with it and both on a day, all made without a connection', 
 
   connect(true);
   expect(await flushOutbox()).toBe(true);
-  // From the list that is still open.
+  // The entry is taken from the list of foods, which still has the old id.
   await addDiaryItem({ ...oats, quantity: 3 }, 1, DATE);
   const foods: Food[] = await ann.get('/foods');
   const [porridge] = await ann.get('/meals?recipes=1');
@@ -55,7 +55,7 @@ test('a photo that does not go up at once waits in its food, and nothing waits f
   const [oats] = await ann.get('/foods');
   expect(oats.img_url).toMatch(/^.uploads.*gif$/);
 
-  // The server will never accept this one.
+  // The server will never accept this change.
   vi.spyOn(console, 'error').mockImplementation(() => {});
   const { toasts } = await import('@/app/notices');
   await ZvApi.createFood({ ...food('Milk'), imgUrl: 'data:image/gif;base64,AAAA' });
@@ -162,7 +162,7 @@ test('what the server will not take holds up only what needs it', async () => {
   expect(await days()).toEqual(['2026-03-07']);
   expect(get(offlineState)).toMatchObject({ online: true, error: 'No foods today.', pending: 5 });
 
-  // One of them the server refuses for good.
+  // The server refuses one of them for good.
   heal();
   expect(await flushOutbox()).toBe(false);
   expect(await days()).toEqual(['2026-03-07', DATE]);
@@ -232,7 +232,7 @@ test('an old weight and an old note go nowhere', async () => {
   await ZvApi.getDiaryDate(DATE);
   connect(false);
   await saveBodyStats({ fat: 19 }, DATE);
-  // The clocks are compared no closer than a request takes.
+  // Server and browser may disagree about the time by as much as a request takes.
   await new Promise((resolve) => setTimeout(resolve, 500));
   await ann.put(`/diary/${DATE}`, { body_stats: { weight: 71, fat: 18 }, notes: 'New' });
   await addDiaryItem(food('Bun'), 0, DATE);

@@ -10,24 +10,27 @@ import { changeState, offlineState } from './state';
 
 let ids: IdMap = {};
 
-/** The server's id of a row that was made here without it, as soon as there is one; else the id itself. */
+/** Returns the server id of a row that was created here. Returns the id itself if there is none yet. */
 export const mapTempId = <Id extends RowId>(id: Id) => ids[id] ?? id;
 
 let made = 0;
 export const newTempId = () => -(now().getTime() * 1000 + (++made % 1000)) as TempId;
 
-/** Those that this page is telling the server of in requests of their own. */
+/** Entries that this page is sending in requests of their own. */
 const underWay = new Set<number>();
-/** This page, for as long as it is one person's. */
+/** Identifies this page for as long as the same person is signed in. */
 export const thisPage = () => `${performance.timeOrigin} ${accountGeneration()}`;
-/** A change that this page has written down and still works on. After its end it waits like any other. */
+/**
+ * Whether this page is still working on a change. Once the page is
+ * closed, the change waits like any other.
+ */
 export const isDraft = ({ page }: OutboxEntry) => page === thisPage();
 export const isUnderWay = (entry: OutboxEntry) => underWay.has(entry.seq) || isDraft(entry);
 
 const count = (entries: OutboxEntry[]) =>
   entries.reduce((sum, entry) => sum + ((entry.type === 'diary' && entry.changes) || 1), 0);
 
-/** In the order of the queue, with the ids that the server knows. */
+/** Returns all entries in their order. Ids that the server has replaced are up to date. */
 export async function entriesIn(turn: Turn): Promise<OutboxEntry[]> {
   const entries = (await turn.objectStore('outbox').getAll()) as OutboxEntry[];
   ids = ((await turn.objectStore('meta').get('idMap')) as IdMap | undefined) ?? {};
@@ -37,15 +40,15 @@ export async function entriesIn(turn: Turn): Promise<OutboxEntry[]> {
 export const readOutbox = async (db: OfflineDb) =>
   (await db.read(['outbox', 'meta'], entriesIn)) ?? [];
 
-/** The time zone is set by the app, so nobody would miss it. */
+/** The app sets the time zone itself, so that change doesn't count as the person's. */
 const isByPerson = (entry: OutboxEntry) => entry.type !== 'setting' || entry.key !== 'timezone';
-/** All that somebody has done and that still waits, also what is under way at this moment. */
+/** Counts the person's changes that the server doesn't have yet, including those that are being sent. */
 export const pendingCount = async () =>
   count((await readOutbox(await openOfflineDb())).filter(isByPerson));
 
 /**
- * Puts entries into the outbox, so that no reload and no end of the browser loses them. `make` gets the
- * entries that wait already, and may replace them. Returns an empty list if there is no room.
+ * Stores entries in the outbox, so that no reload or crash loses them. `make` gets the entries that
+ * are waiting, and may replace them. Returns an empty list if there is no room.
  */
 export async function keepEntries(
   db: OfflineDb,
@@ -63,7 +66,7 @@ export async function keepEntries(
   return kept;
 }
 
-/** Until `send` has ended, no flush sends these entries. */
+/** Makes sure that these entries aren't sent with the rest of the outbox before `send` has ended. */
 export async function onTheirOwn<Answer>(
   entries: OutboxEntry[],
   send: () => Promise<Answer>,
@@ -77,8 +80,8 @@ export async function onTheirOwn<Answer>(
 }
 
 /**
- * The server dates what it is told by when it hears it. What has been changed again while a request was
- * under way is newer than that, so it counts as changed now, whether the request was answered or not.
+ * The server dates a change by the moment at which it arrives. If a record was changed again during
+ * a request, that change must count as newer, so it gets the current time.
  */
 async function renew(turn: Turn, sent: OutboxEntry[]): Promise<void> {
   const names = new Set(sent.map(nameOf));
@@ -87,16 +90,16 @@ async function renew(turn: Turn, sent: OutboxEntry[]): Promise<void> {
   let at = now().getTime();
   for (const entry of (await outbox.getAll()) as OutboxEntry[]) {
     if (known.has(entry.seq) || !names.has(nameOf(entry))) continue;
-    // One after the other, as they were made.
+    // They keep their order.
     at += 1;
     await outbox.put({ ...entry, at, ...('note_at' in entry && entry.note_at && { note_at: at }) });
   }
 }
-/** For those of which no answer came. */
+/** Call this for entries that got no answer. */
 export const noAnswer = (db: OfflineDb, sent: OutboxEntry[]) =>
   db.write(['outbox'], (turn) => renew(turn, sent));
 
-/** From now on the server may have them, whether it answers or not. */
+/** Notes that the server may have these entries from now on, even if no answer comes. */
 export const markTried = (db: OfflineDb, entries: OutboxEntry[]) =>
   db.write(['outbox'], async (turn) => {
     const store = turn.objectStore('outbox');
@@ -106,17 +109,20 @@ export const markTried = (db: OfflineDb, entries: OutboxEntry[]) =>
     }
   });
 
-/** By kind of thing, how often the server took a write of it. */
+/** How often the server has accepted a change, by kind of record. */
 const taken = new Map<string, number>();
 let takenElsewhere = 0;
-/** An answer that was asked for at another count may be older than what is here. */
+/**
+ * Returns a count that goes up with every accepted change. If it has gone up during a read, the
+ * answer may be out of date.
+ */
 export const timesTaken = (kind: string) => (taken.get(kind) ?? 0) + takenElsewhere;
 
 let channel: BroadcastChannel | undefined;
 const tell = (news: object = {}) => channel?.postMessage({ type: 'outbox', ...news });
 export const tellSynced = () => tell({ synced: true });
 
-/** Hears from the other tabs of this browser: they share the outbox. */
+/** Listens to other tabs of this browser, because they share the outbox. */
 export function followTabs(onSynced: () => void): void {
   if (!globalThis.BroadcastChannel) return;
   channel = new BroadcastChannel('zelvora-offline');
@@ -128,7 +134,10 @@ export function followTabs(onSynced: () => void): void {
   };
 }
 
-/** The server has them: they leave the outbox, and in the same moment the copies know it. False if they can't. */
+/**
+ * Removes accepted entries from the outbox and updates the copies in
+ * one transaction. Returns false if it fails.
+ */
 export async function settle(
   db: OfflineDb,
   entries: OutboxEntry[],
@@ -140,17 +149,18 @@ export async function settle(
     await renew(turn, entries);
     return true;
   }
-  // First, so that no answer from before is kept after this.
+  // This comes first, so that no older answer is stored from now on.
   for (const kind of kinds) taken.set(kind, (taken.get(kind) ?? 0) + 1);
   const all = async (turn: Turn) => (await inform(turn), forget(turn));
-  // Copies that find no room are no reason to send anything twice.
+  // If there is no room for the copies, the entries are removed all the same, because otherwise
+  // they would be sent again.
   const isDone = (await db.write(ALL, all)) || (await db.write(['outbox'], forget));
   if (get(offlineState).pending) await readOutbox(db);
   tell();
   return !!isDone;
 }
 
-/** No page stays open for more of them. */
+/** More ids than a page needs while it is open. */
 const REMEMBERED = 1000;
 
 export const learnIds = async (turn: Turn, learnt: IdMap) => {

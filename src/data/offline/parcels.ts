@@ -14,17 +14,17 @@ import {
 } from './entries';
 import { changeOf } from './merge';
 
-/** All that waits to be said of one thing, made one. */
+/** All waiting changes of one record, joined into one. */
 export interface Parcel {
-  /** Names the thing. */
+  /** The name of the record. */
   name: string;
   table: Table | 'diary' | 'settings' | 'requests';
   entries: OutboxEntry[];
-  /** Its line in a push, or the body of its request. */
+  /** The record as it stands in the sync's request, or the body of its own request. */
   content: Record<string, unknown>;
 }
 
-/** Earlier versions kept foods and meals as screens have them. */
+/** Earlier versions stored foods and meals in the form in which screens have them. */
 function wireOf(table: Table, data: Record<string, unknown>) {
   if (!('imgUrl' in data)) return data;
   return (table === 'foods' ? foodToWire : mealToWire)(data as never);
@@ -59,7 +59,8 @@ function dayOf(entries: DayEntry[]) {
     date,
     ...change,
     ...('notes' in change && { notes: change.notes ?? '' }),
-    // The server dates body stats by it, and nothing else: a later snack makes no weight newer.
+    // The server uses this time only for measurements, so a snack that was logged later must not
+    // make a weight look newer.
     updated_at: measured.at(-1) ?? isoTime(at),
     deleted_at: null,
   };
@@ -82,7 +83,7 @@ const ROLES = {
   request: (entries: RequestEntry[]) => ({ table: 'requests', content: bodyOf(entries) }),
 } as Record<OutboxEntry['type'], (entries: OutboxEntry[]) => Pick<Parcel, 'table' | 'content'>>;
 
-/** Made and deleted before the server could hear of it: it never has to. */
+/** Whether a record was created and deleted before it was ever sent. Such a record is never sent. */
 export const isVoid = ({ entries, content }: Parcel): boolean =>
   !!content.client_id && !!content.deleted_at && !entries.some(({ tried }) => tried);
 
@@ -100,8 +101,8 @@ export function parcelsOf(entries: OutboxEntry[]): Parcel[] {
 }
 
 /**
- * What can go now: a recipe waits for its new foods, a day for what was logged on it, and nothing waits
- * for what it doesn't need. A link to something that was deleted before the server knew it is dropped.
+ * Returns what can be sent now. A recipe waits for its new foods and a day for the foods logged on
+ * it. References to records that were deleted before they were ever sent are removed.
  */
 export function readyParcels(all: Parcel[], isHeldUp: (parcel: Parcel) => boolean): Parcel[] {
   const coming = new Set(all.map(({ content }) => content.client_id as TempId));

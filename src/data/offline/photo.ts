@@ -2,7 +2,7 @@ import { ServerError } from '@/app/server/request';
 import { translate, type TextKey } from '@/i18n';
 import { dataUrlOf } from '@/platform/data-url';
 
-/** Characters of a data URL. */
+/** In characters of a data URL. */
 const LARGEST = 1_200_000;
 const STEPS = [
   { side: 1600, quality: 0.82 },
@@ -11,7 +11,10 @@ const STEPS = [
   { side: 700, quality: 0.65 },
 ];
 
-/** Fails for want of a connection: with one the picture would go up as it is. */
+/**
+ * Makes an error that counts as a missing connection, because with
+ * one the photo could be uploaded as it is.
+ */
 const offline = (text: TextKey, cause?: unknown) => new ServerError(translate(text), { cause });
 
 async function decode(url: string): Promise<HTMLImageElement> {
@@ -25,7 +28,10 @@ async function decode(url: string): Promise<HTMLImageElement> {
   return image;
 }
 
-/** Every fortieth pixel tells it well enough; what can't be looked at may be. */
+/**
+ * Whether a picture has transparent parts. Every fortieth pixel is enough to tell. If the pixels
+ * can't be read, it may have some.
+ */
 function isTransparent(context: CanvasRenderingContext2D): boolean {
   const { width, height } = context.canvas;
   try {
@@ -51,7 +57,7 @@ function draw(image: HTMLImageElement, { side, quality }: (typeof STEPS)[number]
     : canvas.toDataURL('image/jpeg', quality);
 }
 
-/** The picture itself, small enough to wait here for a connection, in the place of its address. */
+/** Returns a photo as text, made small enough to wait in the outbox. */
 export async function shrinkPhotoForOutbox(file: File): Promise<string> {
   const url = await dataUrlOf(file);
   const type = (file.type || /^data:([^;,]*)/.exec(url)?.[1] || '').toLowerCase();

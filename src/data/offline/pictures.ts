@@ -6,15 +6,19 @@ import type { OfflineDb } from './database';
 import { callOnline } from './server';
 
 /*
- * A photo that can't be uploaded at once waits in the outbox, in the record that shows it. The record is sent
- * only after its photo: a server that kept photos in its records would send them to every device.
+ * A photo that can't be uploaded at once waits in the outbox, inside the record
+ * that shows it. It is uploaded before the record is sent, because the server would
+ * send photos inside records to every device.
  */
 
-/** Returns the first picture that a record holds as text. */
+/** Returns the first picture that a record contains as text. */
 export const pictureIn = (thing: unknown): string | undefined =>
   /data:image\/[^"]+/.exec(JSON.stringify(thing) ?? '')?.[0];
 
-/** The addresses that pictures got since this page was opened: what it shows may still hold them. */
+/**
+ * The addresses of pictures that were uploaded since the page was opened, because screens may still
+ * have the pictures as text.
+ */
 const addresses = new Map<string, string>();
 
 export function withAddresses<Data>(data: Data): Data {
@@ -25,10 +29,10 @@ export function withAddresses<Data>(data: Data): Data {
 }
 
 type Upload = Promise<{ url: string }>;
-/** Uploads that took so long that their record was saved without them. They still go on. */
+/** Uploads that took so long that their record was saved with the photo as text. They still go on. */
 const underWay = new Map<string, Upload>();
 
-/** Remembers such an upload by the picture that stands in the record meanwhile. */
+/** Remembers such an upload by the text of its picture. */
 export function stillGoesUp(picture: string, upload: Upload): void {
   underWay.set(picture, upload);
   const forget = () => underWay.delete(picture);
@@ -41,7 +45,10 @@ function upload(picture: string): Upload {
   return callOnline('POST', '/api/upload', { body });
 }
 
-/** Uploads a picture and returns its address. If the server refuses it, its person is told and the record has none. */
+/**
+ * Uploads a picture and returns its address. If the server refuses the picture,
+ * the person is told and the record has none.
+ */
 async function addressOf(picture: string): Promise<string> {
   try {
     const sending = underWay.get(picture)?.catch(() => upload(picture)) ?? upload(picture);
@@ -53,7 +60,10 @@ async function addressOf(picture: string): Promise<string> {
   }
 }
 
-/** Uploads a picture and puts its address into all entries that hold it. Returns whether they could be written. */
+/**
+ * Uploads a picture and puts its address into all entries that contain it. Returns whether the
+ * entries could be written.
+ */
 export async function sendPicture(db: OfflineDb, picture: string): Promise<boolean> {
   db.checkPerson();
   addresses.set(picture, await addressOf(picture));

@@ -7,7 +7,10 @@ import type { Routes } from './routes';
 
 type Days = Record<DateKey, unknown>;
 
-/** Kept by the day: a range that was never asked for as a whole still finds the days that are known. */
+/**
+ * Measurements are stored by day, so a range can be answered
+ * even if it was never asked for as a whole.
+ */
 function readDays(call: Call): Promise<Days> {
   const { path, query } = call;
   const key = path.split('?')[0]!;
@@ -34,3 +37,20 @@ function readDays(call: Call): Promise<Days> {
 export const readings: Routes = Object.fromEntries(
   READING_SOURCES.map((source) => [`GET /api/wellness/${source}/data`, readDays]),
 );
+
+const MEASURED =
+  /^\/api\/(wellness\/([\w-]+\/workouts(\?|$)|[\w-]+\/status$|(calories-out|latest)(\?|$))|goals\/adaptive-tdee$)/;
+
+/**
+ * Whether a request reads measurements, or what was learnt from them. The last
+ * answer stays useful without a connection.
+ */
+export const isMeasured = (method: string, path: string) => method === 'GET' && MEASURED.test(path);
+
+export const readMeasured = (call: Call) =>
+  read<unknown>(call, {
+    kind: 'wellness',
+    keep: (turn, answer) => cacheRead(turn, call.path, answer),
+    recall: async (turn) => (await turn.objectStore('reads').get(call.path))?.body,
+    show: (answer) => answer,
+  });

@@ -23,7 +23,10 @@ async function recall(turn: Turn, table: Table, id: RowId): Promise<Row | undefi
   return undefined;
 }
 
-/** What people do to one record, the same for every kind. `isAhead`: which entries a write has to follow. */
+/**
+ * The operations on one record, which are the same for all kinds. `isAhead` says which waiting
+ * entries have to be sent before a change.
+ */
 export function records(table: Table, isAhead?: (entry: OutboxEntry) => boolean) {
   const show = (row: Row | undefined, waiting: OutboxEntry[], id: RowId) =>
     mergeQueuedRows(row ? [row] : [], waiting, table).find((one) => one.id === id);
@@ -38,7 +41,7 @@ export function records(table: Table, isAhead?: (entry: OutboxEntry) => boolean)
     return {
       kind: table,
       entry: { type: 'catalog' as const, table, action, id, data, client_key, at },
-      /** Meanwhile the server may have given the row another id, or another tab may have deleted it. */
+      /** By now the server may have given the row another id, or another tab may have deleted it. */
       async preview(turn: Turn, waiting: OutboxEntry[]): Promise<Row> {
         const here = { ...data, id: mapTempId(id) };
         return show((await recall(turn, table, here.id)) ?? here, waiting, here.id) ?? here;
@@ -51,7 +54,7 @@ export function records(table: Table, isAhead?: (entry: OutboxEntry) => boolean)
     find: (call: Call) =>
       read<Row>(call, {
         kind: table,
-        // What others share is not among one's own.
+        // Records that others share aren't stored among the person's own.
         keep: async (turn, row) => row._shared_by || noteRow(turn, table, row),
         recall: (turn) => recall(turn, table, call.id),
         show: (row, waiting) => show(row, waiting, call.id),

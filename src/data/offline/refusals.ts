@@ -1,17 +1,17 @@
 import type { Parcel } from './parcels';
 
-/** So many rows are tried alone before their table is left for later. */
+/** After so many rows were refused one by one, the rest of their table waits for the next flush. */
 const TRIES = 3;
 
 /**
- * What the server would not take in one flush. It refuses a whole table for one row in it, so the rows
- * are then tried one by one: the others are not to wait for the bad one.
+ * Collects what the server has refused during one flush. It refuses a whole table because of one
+ * row, so the rows are then sent one by one, and only the bad one has to wait.
  */
 export class Refusals {
   /** The number of rows in one request. */
   rows = 200;
   readonly #reasons = new Map<string, string>();
-  /** By table, how many rows were refused alone. */
+  /** How many rows were refused one by one, by table. */
   readonly #alone = new Map<string, number>();
 
   get reason(): string | null {
@@ -22,7 +22,10 @@ export class Refusals {
   add({ name }: Parcel, reason: string): void {
     this.#reasons.set(name, reason);
   }
-  /** If a whole request was refused, it may be too large for a proxy, or one row in it may be the reason. */
+  /**
+   * A whole request was refused. It may be too large for a proxy, or one of its rows may be the
+   * reason, so the next one is smaller.
+   */
   addAll(sent: Parcel[], reason: string): void {
     if (sent.length > 1) this.rows = Math.floor(sent.length / 2);
     else this.add(sent[0]!, reason);
@@ -35,7 +38,7 @@ export class Refusals {
     if (alone + 1 === TRIES) this.#reasons.set(table, reason);
   }
 
-  /** Without those that have to wait until another one of their table was tried alone. */
+  /** Leaves out rows of tables that are sent one by one, except the first of each. */
   inTurn(parcels: Parcel[]): Parcel[] {
     const begun = new Set<string>();
     return parcels.filter(({ table }) => {

@@ -1,4 +1,4 @@
 import type { Call } from './exchange';
 
-/** What is done here with a request: "PUT /api/foods/:id" and the like. */
+/** The requests that are handled here, by names such as "PUT /api/foods/:id". */
 export type Routes = Record<string, (call: Call) => Promise<unknown>>;

@@ -6,12 +6,15 @@ import { changeState, offlineState } from './state';
 export const needsConnection = (cause?: unknown) =>
   new ServerError(translate('errors.needs_connection'), { cause });
 
-/** What was away a moment ago may still be: nobody waits long to see what is here. */
+/**
+ * In milliseconds. A server that was away a moment ago gets less
+ * time, so that screens soon show the copies.
+ */
 const BRIEF = 3000;
 
-/** Asks the server, and notes whether it was there. */
+/** Sends a request to the server, and notes whether it answered. */
 export const callOnline: typeof request = async (method, path, options) => {
-  // A row that the server has yet to hear of.
+  // The path contains a temporary id, so the server doesn't know the row yet.
   if (/\/-\d/.test(path)) throw needsConnection();
   const patience = method === 'GET' && !get(offlineState).online && { timeout: BRIEF };
   try {

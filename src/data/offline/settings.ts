@@ -2,14 +2,17 @@ import { ServerError } from '@/app/server/request';
 import { now } from '@/platform/clock';
 import { openOfflineDb, type Turn } from './database';
 import type { OutboxEntry } from './entries';
-import { sendKept } from './exchange';
+import { sendEntries } from './exchange';
 import { flushSoon } from './flush';
 import { isDraft, isUnderWay, keepEntries, readOutbox, settle, thisPage } from './outbox';
 import { isOnline } from './state';
 
 const isSetting = (entry: OutboxEntry) => entry.type === 'setting';
 
-/** Makes entries for changed settings. They replace earlier ones, as the values aren't in them. */
+/**
+ * Makes entries for changed settings. They replace earlier
+ * ones, because entries don't contain values.
+ */
 async function entriesFor(keys: string[], turn: Turn, waiting: OutboxEntry[], page?: string) {
   for (const one of waiting)
     if (one.type === 'setting' && keys.includes(one.key) && (isDraft(one) || !isUnderWay(one)))
@@ -18,13 +21,16 @@ async function entriesFor(keys: string[], turn: Turn, waiting: OutboxEntry[], pa
   return keys.map((key) => ({ type: 'setting' as const, key, at, ...(page && { page }) }));
 }
 
-/** Remembers settings that somebody may still be changing, in case the page is closed before they are sent. */
+/**
+ * Remembers settings that somebody may still be changing, in case
+ * the page is closed before they are sent.
+ */
 export async function writeDownSettings(keys: string[]): Promise<void> {
   const db = await openOfflineDb();
   await keepEntries(db, (turn, waiting) => entriesFor(keys, turn, waiting, thisPage()));
 }
 
-/** Sends settings by a request of their own, or with the outbox if other settings wait there. */
+/** Sends settings in a request of their own, or with the outbox if other settings wait there. */
 export async function saveSettings(keys: string[], send: () => Promise<unknown>): Promise<void> {
   const db = await openOfflineDb();
   let isDirect = isOnline();
@@ -34,21 +40,22 @@ export async function saveSettings(keys: string[], send: () => Promise<unknown>)
     return entries.map((entry) => ({ ...entry, tried: isDirect }));
   });
   if (!isDirect) return flushSoon();
-  await sendKept(db, kept, 'settings', () =>
+  await sendEntries(db, kept, 'settings', () =>
     send().catch(({ message, status }: ServerError) => {
-      // Without the server's words a failure doesn't count as a refusal, so the settings stay in the outbox.
+      // An error without the server's reason doesn't count as a
+      // refusal, so the settings stay in the outbox.
       throw new ServerError(message, { status });
     }),
   );
 }
 
-/** The settings that wait here. */
+/** Returns the settings that wait in the outbox. */
 export async function queuedSettings(): Promise<string[]> {
   const waiting = await readOutbox(await openOfflineDb());
   return waiting.flatMap((entry) => (entry.type === 'setting' ? entry.key : []));
 }
 
-/** No server hears of them any more. */
+/** Removes all settings from the outbox, so that they are never sent. */
 export async function forgetQueuedSettings(): Promise<void> {
   const db = await openOfflineDb();
   await settle(db, (await readOutbox(db)).filter(isSetting), []);

@@ -1,12 +1,12 @@
 import { get, writable } from 'svelte/store';
 
-/** The browser's way to the server, and what waits to go there. */
+/** Whether the browser reaches the server, and what waits in the outbox. */
 export interface OfflineState {
   online: boolean;
-  /** Writes kept here until the server has them. */
+  /** How many changes wait for the server. */
   pending: number;
   syncing: boolean;
-  /** Why the server would not take them. */
+  /** Why the server has refused changes. */
   error: string | null;
 }
 

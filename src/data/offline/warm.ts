@@ -6,7 +6,10 @@ interface Catalogue {
   getRecipes(): Promise<unknown>;
 }
 
-/** Reads what a person logs from, which keeps it here for a time without a connection. Answers whether it did. */
+/**
+ * Loads the foods, meals and recipes, so that the person can log without a
+ * connection later. Returns whether it did.
+ */
 export async function warmOfflineCatalog(api: Catalogue): Promise<boolean> {
   if (!isOnline()) return false;
   try {

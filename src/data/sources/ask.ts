@@ -6,13 +6,13 @@ import { translate } from '@/i18n';
 import { phoneRequest } from '@/platform/http';
 import { isNative } from '@/platform/native';
 
-/** They answer slower than a server at home. */
+/** In milliseconds. Outside services answer more slowly than a server at home. */
 const PATIENCE = 20_000;
 
 /**
- * What an outside service says; null when it knows nothing of what was asked. Rejects without an
- * answer: "not found" and "nobody there" are two things. A browser may not ask there itself, so its
- * server does; so it does for phones whose owner wants it.
+ * Asks an outside service. Returns null if it doesn't know what was asked for, and
+ * rejects without an answer. A browser may not call such services, so its server does.
+ * Phones can be set to use the server, too.
  */
 export async function askService<Answer>(
   url: string,
@@ -29,7 +29,10 @@ export async function askService<Answer>(
   }
 }
 
-/** The same for a search, which finds nothing in words of its own: "not found" is a wrong address. */
+/**
+ * Asks for a search. A search without results has an answer of its own, so
+ * "not found" means that the address is wrong.
+ */
 export async function askSearch<Answer>(url: string): Promise<Answer> {
   const answer = await askService<Answer>(url);
   if (!answer) throw refusal(url, 404);
@@ -50,7 +53,7 @@ async function askFromPhone<Answer>(url: string): Promise<Answer | null> {
   return data as Answer;
 }
 
-/** One page of what a source has found. */
+/** One page of a source's search results. */
 export interface FoundPage<Item> {
   items: Item[];
   totalHits: number;

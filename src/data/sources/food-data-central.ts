@@ -1,7 +1,7 @@
 import { services } from '@/app/runtime/services';
 import { settings } from '@/app/settings';
-import type { OutsideFood } from '@/domain/outside/outside-food';
-import { mapUsdaFood, sortUsdaByDataType, type UsdaFood } from '@/domain/outside/usda-food';
+import type { FoundFood } from '@/domain/food-sources/found-food';
+import { mapUsdaFood, sortUsdaByDataType, type UsdaFood } from '@/domain/food-sources/usda-food';
 import { translate } from '@/i18n';
 import { phoneRequest } from '@/platform/http';
 import { isNative } from '@/platform/native';
@@ -25,7 +25,7 @@ export async function searchUsda(
   text: string,
   page = 1,
   pageSize = 50,
-): Promise<FoundPage<OutsideFood>> {
+): Promise<FoundPage<FoundFood>> {
   if (!settings.usdaApiKey.get()) throw new Error(translate('food_sources.needs_key'));
   const {
     foods = [],
@@ -43,15 +43,15 @@ export async function searchUsda(
 
 const bare = (code: string) => code.replace(/^0+/, '');
 
-/** The branded food with this barcode, which packets here print with zeros before it or without. */
-export async function lookupUsdaBarcode(barcode: string): Promise<OutsideFood | null> {
+/** Finds the branded food with a barcode. Some barcodes have zeros in front that others leave out. */
+export async function lookupUsdaBarcode(barcode: string): Promise<FoundFood | null> {
   if (!barcode || !settings.usdaApiKey.get()) return null;
   const { foods } = await ask({ query: barcode, dataType: 'Branded', pageSize: '10' });
   const found = foods?.find(({ gtinUpc }) => gtinUpc && bare(gtinUpc) === bare(barcode));
   return found ? mapUsdaFood(found) : null;
 }
 
-/** Answers what to tell the person of this key, or throws why it isn't good. */
+/** Tests an API key. Returns a message for the person, or throws why the key doesn't work. */
 export async function testUsda(key: string): Promise<string> {
   const query = new URLSearchParams({ api_key: key, query: 'apple', pageSize: '1' });
   const url = `${services.foodDataCentral}/foods/search?${query}`;

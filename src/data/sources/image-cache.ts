@@ -1,16 +1,16 @@
 import { getServerUrl, keepImageCopies, keptImageCopies, type ImageMap } from '@/app/runtime';
-import { keptUser } from '@/app/session';
+import { storedUser } from '@/app/session';
 import { dbShownPictures } from '@/db';
 import { HEAD, pictureKind } from '@/domain/picture-kind';
 import { fileExists, makeFolder, pageUrl, readPart } from '@/platform/files';
 import { downloadWhole } from '@/platform/transfer';
 
-/* Pictures of the server, on this phone for a time without it. */
+/* Copies of pictures on this phone, for times without a server. */
 
 const FOLDER = 'image_cache';
 const AT_ONCE = 4;
 
-/** Names the file of a picture. Two pictures rarely have one name. */
+/** Returns the file name for a picture's copy. Two pictures rarely get the same name. */
 export function cacheName(url: string): string {
   let hash = 0;
   for (let at = 0; at < url.length; at++) hash = (Math.imul(hash, 31) + url.charCodeAt(at)) | 0;
@@ -18,31 +18,37 @@ export function cacheName(url: string): string {
   return `${(hash >>> 0).toString(36)}.${kind ?? 'jpg'}`;
 }
 
-/** Neither one of the app's own nor a file on this phone. */
+/** Whether a picture is neither one of the app's own nor a file on this phone. */
 const isElsewhere = (address: string) =>
   /^(https?:|\/uploads\/|\/api\/)/.test(address) && !address.startsWith(`${location.origin}/`);
 
-/** What a record names is a path on the person's own server, or a whole address. */
+/**
+ * Returns the whole address of a picture. Records contain a path on
+ * the person's server, or a whole address.
+ */
 const fullAddress = (address: string, server: string) =>
   address.startsWith('http') ? address : server + address;
 
-/** Every picture without a copy: its whole address. */
+/** Returns the whole addresses of all pictures that have no copy. */
 async function missingPictures(server: string): Promise<string[]> {
   const copies = keptImageCopies();
-  const shown = [keptUser()?.avatar_url ?? '', ...(await dbShownPictures())];
+  const shown = [storedUser()?.avatar_url ?? '', ...(await dbShownPictures())];
   const wanted = shown.filter((address) => isElsewhere(address) && !copies[address]);
   const missing = new Set(wanted.map((address) => fullAddress(address, server)));
   return [...missing].filter((url) => !copies[url] && URL.canParse(url));
 }
 
-/** Some networks answer with a page of their own, and a phone would show that as a picture for ever. */
+/**
+ * Some networks answer with a web page, which the phone would
+ * then show in place of the picture for ever.
+ */
 async function checkPicture(path: string): Promise<void> {
   if (!pictureKind(atob(await readPart(path, 0, HEAD)))) throw new Error('It is no picture.');
 }
 
 /**
- * Fetches every picture that the phone's records show and that it has no copy of. What can't be had is
- * tried again the next time.
+ * Loads copies of all pictures in the phone's records that have none yet. Those that can't be
+ * loaded are tried again the next time.
  */
 export async function cacheAllImages(
   tell: (done: number, total: number) => void = () => {},

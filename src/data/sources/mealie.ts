@@ -1,4 +1,4 @@
-import { mapMealieRecipe, type MealieRecipe } from '@/domain/outside/recipe-servers';
+import { mapMealieRecipe, type MealieRecipe } from '@/domain/food-sources/recipe-servers';
 import type { FoodDraft } from '@/domain/records';
 import { translate } from '@/i18n';
 import type { FoundPage } from './ask';
@@ -16,8 +16,8 @@ interface ListAnswer {
 }
 
 /**
- * A text within a filter. A quote would end it, and nothing there takes that back: the sign for any
- * one letter stands in its place.
+ * Quotes a text for a filter. Quotes within it can't be escaped, so each is
+ * replaced by "_", which matches any letter.
  */
 const literal = (text: string) => `"%${text.replace(/["\\%]/g, '_')}%"`;
 
@@ -43,14 +43,14 @@ export async function searchMealie(
   };
 }
 
-/** The whole recipe: a list leaves its nutrition out. */
+/** Loads a whole recipe, because lists leave out the nutrition. */
 export const getMealieRecipe = (slug: string) =>
   askRecipeServer<MealieRecipe>('mealie', `/api/recipes/${encodeURIComponent(slug)}`);
 
 export const mealieFood = (recipe: MealieRecipe): FoodDraft =>
   mapMealieRecipe(recipe, mealiePicture(recipe.id));
 
-/** Loaded from there, without a token. */
+/** Returns the address of a recipe's picture. It is loaded from there without a token. */
 export function mealiePicture(id?: string): string {
   const { baseUrl } = connectionOf('mealie');
   return baseUrl && id ? `${baseUrl}/api/media/recipes/${id}/images/original.webp` : '';

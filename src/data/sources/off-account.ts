@@ -4,15 +4,15 @@ import { request } from '@/app/server/request';
 import { settings } from '@/app/settings';
 import { translate } from '@/i18n';
 
-/** A picture over a slow line. */
+/** In milliseconds. A picture may take a while over a slow line. */
 const PATIENCE = 60_000;
 
-/** Which form of Open Food Facts takes what: a product's words and figures, or its picture. */
+/** The two forms of Open Food Facts: one for a product's text and values, and one for its picture. */
 type Form = 'product_jqm2.pl' | 'product_image_upload.pl';
 
 /**
- * Sends a form in the name of the person's own account; who has none borrows that of their server,
- * which alone knows its password.
+ * Sends a form with the person's own Open Food Facts account. People without one use that of their
+ * server, which keeps the password to itself.
  */
 export async function sendToOff<Answer>(
   form: Form,

@@ -1,17 +1,17 @@
 import { get } from 'svelte/store';
 import { services } from '@/app/runtime/services';
 import { envLocks, settings } from '@/app/settings';
-import { contributionOf } from '@/domain/outside/off-contribution';
-import { offNutrimentsFromInputSets } from '@/domain/outside/off-input-sets';
+import { contributionOf } from '@/domain/food-sources/off-contribution';
+import { offNutrimentsFromInputSets } from '@/domain/food-sources/off-input-sets';
 import {
   isOffProductFound,
   mapOffProduct,
   type OffNutritionInfo,
   type OffProduct,
-} from '@/domain/outside/off-product';
-import { offNutritionStatus } from '@/domain/outside/off-refresh';
-import { rankSearchResults } from '@/domain/outside/off-ranking';
-import type { OutsideFood } from '@/domain/outside/outside-food';
+} from '@/domain/food-sources/off-product';
+import { offNutritionStatus } from '@/domain/food-sources/off-refresh';
+import { rankSearchResults } from '@/domain/food-sources/off-ranking';
+import type { FoundFood } from '@/domain/food-sources/found-food';
 import type { FoodDraft } from '@/domain/records';
 import { translate } from '@/i18n';
 import { askSearch, askService, type FoundPage } from './ask';
@@ -19,16 +19,22 @@ import { sendToOff } from './off-account';
 import { Recent } from './recent';
 
 const infos = new Recent<string, OffNutritionInfo>(500);
-const products = new Recent<string, OutsideFood>(200);
-/** A product as it was read is another food once the person wants other portions, or another language. */
+const products = new Recent<string, FoundFood>(200);
+/**
+ * The key of a product that was read. It includes the settings for portions and language, because
+ * the food depends on them.
+ */
 const asRead = (barcode: string) =>
   `${barcode} ${settings.offImportPortion.get()} ${getOffLanguage()}`;
 
-/** What was last told of a barcode's nutrition. It outlives every copy of the food. */
+/**
+ * Returns what was last learnt about a product's nutrition values.
+ * This stays known even if the food is copied.
+ */
 export const offNutritionInfo = (barcode: string | null | undefined) =>
   barcode ? infos.get(barcode) : undefined;
 
-/** Whether the values of a food can be used as they stand. */
+/** Whether a food's nutrition values can be used as they are. */
 export const offStatus = (food: FoodDraft) =>
   offNutritionStatus(food, offNutritionInfo(food.barcode));
 
@@ -37,12 +43,12 @@ export function getOffLanguage(): string {
   return typeof language === 'string' && language ? language.slice(0, 2).toLowerCase() : 'en';
 }
 
-function read(product: OffProduct | undefined, full = false): OutsideFood | null {
+function read(product: OffProduct | undefined, full = false): FoundFood | null {
   const perServing = settings.offImportPortion.get() === 'perServing';
   const mapped = mapOffProduct(product, { language: getOffLanguage(), perServing, full });
   if (!mapped) return null;
   const { food, info } = mapped;
-  // A hit of a search knows less than the whole record.
+  // A search result says less than the whole record, so it doesn't replace that.
   if (food.barcode && (full || !infos.get(food.barcode)?.full)) infos.set(food.barcode, info);
   return food;
 }
@@ -53,7 +59,10 @@ interface ProductAnswer {
   product?: OffProduct;
 }
 
-/** Where a record only tells of the prepared food, its newest form may know what is in the packet. */
+/**
+ * Reads a product. If its record has only values for the prepared food, the newest form of the
+ * record may also have those of the food as sold.
+ */
 async function readWhole(product: OffProduct, barcode: string, live: boolean) {
   const plain = read(product, true);
   if (!plain || !offNutritionInfo(plain.barcode)?.preparedOnly) return plain;
@@ -70,11 +79,11 @@ async function readWhole(product: OffProduct, barcode: string, live: boolean) {
   return offNutritionInfo(plain.barcode)?.present.includes('calories') ? sold : read(product, true);
 }
 
-/** The product with this barcode; null when nobody has entered it. */
+/** Finds the product with a barcode. Returns null if nobody has entered it. */
 export async function lookupBarcode(
   barcode: string,
   { live = false } = {},
-): Promise<OutsideFood | null> {
+): Promise<FoundFood | null> {
   const answer = await askService<ProductAnswer>(
     addressOf('v3', barcode, `lc=${getOffLanguage()}`),
     {
@@ -84,8 +93,8 @@ export async function lookupBarcode(
   return isOffProductFound(answer) ? readWhole(answer.product ?? {}, barcode, live) : null;
 }
 
-/** The same for a hit of a search, which is asked for once. */
-export async function fetchProductByCode(barcode: string): Promise<OutsideFood | null> {
+/** Does the same for a search result. Each is loaded only once. */
+export async function fetchProductByCode(barcode: string): Promise<FoundFood | null> {
   if (!barcode) return null;
   const known = products.get(asRead(barcode));
   if (known) return known;
@@ -94,16 +103,19 @@ export async function fetchProductByCode(barcode: string): Promise<OutsideFood |
   return found;
 }
 
-const withWhole = <Hit extends OutsideFood>(
+const withWhole = <Hit extends FoundFood>(
   hit: Hit,
-  whole: OutsideFood | null = products.get(asRead(hit.barcode ?? '')) ?? null,
+  whole: FoundFood | null = products.get(asRead(hit.barcode ?? '')) ?? null,
 ): Hit => (whole ? { ...hit, ...whole, imgUrl: whole.imgUrl || hit.imgUrl } : hit);
 
-/** Nobody waits longer for what a search has left out. */
+/** In milliseconds. Nobody waits longer for what a search result leaves out. */
 const BRIEF = 5000;
 
-/** A hit of a search with all that its record tells; as it is when that doesn't come. */
-export async function completeOff<Hit extends OutsideFood>(hit: Hit): Promise<Hit> {
+/**
+ * Completes a search result with its whole record. Returns it
+ * unchanged if the record doesn't come in time.
+ */
+export async function completeOff<Hit extends FoundFood>(hit: Hit): Promise<Hit> {
   const late = new Promise<null>((resolve) => setTimeout(resolve, BRIEF, null));
   const whole = await Promise.race([fetchProductByCode(hit.barcode ?? ''), late]).catch(() => null);
   return withWhole(hit, whole);
@@ -134,7 +146,7 @@ export async function searchOff(
   text: string,
   page = 1,
   pageSize = 50,
-): Promise<FoundPage<OutsideFood>> {
+): Promise<FoundPage<FoundFood>> {
   const answer = await askSearch<SearchAnswer>(offSearchUrl(text, page, pageSize));
   const hits = answer.hits ?? answer.products ?? [];
   const entries = hits.flatMap((hit) => {
@@ -150,7 +162,7 @@ export async function searchOff(
   };
 }
 
-/** Adds a food, and its picture where there is one, for everybody. */
+/** Adds a food to Open Food Facts for everybody, with its picture if there is one. */
 export async function contributeToOff(food: FoodDraft, picture?: Blob | null): Promise<void> {
   if (!food.name || !food.barcode)
     throw new Error(translate('food_sources.needs_name_and_barcode'));

@@ -1,4 +1,4 @@
-import type { PanveloRecipe } from '@/domain/outside/recipe-servers';
+import type { PanveloRecipe } from '@/domain/food-sources/recipe-servers';
 import type { FoodDraft } from '@/domain/records';
 import { translate } from '@/i18n';
 import type { FoundPage } from './ask';
@@ -8,20 +8,20 @@ interface ListAnswer<Item> {
   items?: Item[];
   total?: number;
 }
-/** What lies in somebody's pantry: a food of theirs. */
+/** A food in somebody's pantry. */
 export interface PantryItem extends Omit<FoodDraft, 'id' | 'imgUrl'> {
   id: string | number;
   img_url?: string | null;
   updated_at?: string;
 }
 
-/** As a food of one's own: the number that it has there means nothing here. */
+/** Turns a pantry item into a new food. Its id there means nothing here. */
 export const pantryFood = ({ id: _, img_url, updated_at: __, ...item }: PantryItem): FoodDraft => ({
   ...item,
   imgUrl: img_url ?? '',
 });
 
-/** A part of somebody's list. A server may hand out fewer than it is asked for. */
+/** Loads a part of somebody's list. The server may return fewer items than it was asked for. */
 const listFrom =
   <Item>(list: 'recipes' | 'pantry') =>
   async (text: string, offset: number, limit: number) => {
@@ -47,7 +47,7 @@ const pathOf = (id: string | number) => `/api/v1/recipes/${encodeURIComponent(id
 export const getPanveloRecipe = (id: string | number) =>
   askRecipeServer<PanveloRecipe>('panvelo', pathOf(id));
 
-/** Whether a recipe that was imported still is there. Without an answer nobody knows. */
+/** Whether an imported recipe still exists. Rejects without an answer. */
 export const probePanveloRecipe = (
   id: string | number,
 ): Promise<'exists' | 'deleted' | 'unknown'> =>

@@ -1,4 +1,4 @@
-/** A map that keeps what was used last, up to a number. */
+/** A map that keeps only the entries that were used last, up to a number. */
 export class Recent<Key, Value> extends Map<Key, Value> {
   constructor(private readonly most: number) {
     super();

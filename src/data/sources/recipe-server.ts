@@ -9,7 +9,7 @@ export interface Connection {
   token: string;
 }
 
-/** Where somebody keeps recipes, from the settings. */
+/** Returns the address and the token of a recipe server, from the settings. */
 export const connectionOf = (server: RecipeServer): Connection => ({
   baseUrl: settings[`${server}BaseUrl`].get().replace(/\/$/, ''),
   token: settings[`${server}ApiToken`].get(),
@@ -17,7 +17,10 @@ export const connectionOf = (server: RecipeServer): Connection => ({
 const isWhole = ({ baseUrl, token }: Connection) => !!baseUrl && !!token;
 export const isConfigured = (server: RecipeServer) => isWhole(connectionOf(server));
 
-/** Rejects whatever goes wrong, with the status. Our own server asks: a page may not, and needs no token. */
+/**
+ * Sends a request to a recipe server. Rejects with the status if anything goes wrong. A browser may
+ * not call such servers, so its own server does.
+ */
 export async function requestFromRecipeServer<Answer>(
   server: RecipeServer,
   path: string,
@@ -29,7 +32,7 @@ export async function requestFromRecipeServer<Answer>(
   return request<Answer>('POST', `/api/${server}/proxy`, { body, timeout: 20_000 });
 }
 
-/** Answers null for what isn't there; rejects without an answer. */
+/** Returns null if the recipe doesn't exist, and rejects without an answer. */
 export async function askRecipeServer<Answer>(
   ...asked: Parameters<typeof requestFromRecipeServer>
 ): Promise<Answer | null> {

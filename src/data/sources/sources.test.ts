@@ -4,7 +4,7 @@ import { USDA_KEY } from '../../../dev/services/food-data-central';
 import { MEALIE_TOKEN, PANVELO_TOKENS } from '../../../dev/services/recipes';
 import { serve } from '../../../tests/support/serve';
 
-/** The clients as a browser has them, with a server and the stand-ins of the services behind it. */
+/** Loads the modules of a browser, and starts a server with stand-ins for the outside services. */
 async function open() {
   const server = await serve();
   onTestFinished(server.stop);

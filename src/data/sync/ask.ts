@@ -3,10 +3,10 @@ import { endSession } from '@/app/session';
 import { translate } from '@/i18n';
 import type { Task } from './task';
 
-/** Milliseconds of silence. */
+/** How many milliseconds a request waits without a sign of life from the server. */
 const PATIENCE = 30_000;
 
-/** Asks the server on behalf of a task. A session that it no longer knows ends here. */
+/** Sends a request for a task. If the server no longer knows the session, the session ends here, too. */
 export async function ask<Answer>(
   { signal, current }: Task,
   method: 'GET' | 'POST' | 'PUT' | 'DELETE',
@@ -18,7 +18,7 @@ export async function ask<Answer>(
   } catch (cause) {
     const { status } = cause as ServerError;
     if (!status) throw cause;
-    // An old session's late answer says nothing about a newer one.
+    // A late answer to an old session says nothing about the new one.
     if (status === 401 && current()) {
       console.warn('[sync] received 401 — clearing local auth so the user can re-sign-in');
       await endSession();

@@ -3,7 +3,7 @@ import { localId } from '@/domain/ids';
 import { startSignedIn } from '../../../dev/phone/signed-in';
 
 const HOUR = 3_600_000;
-/** Of the phone, and of nobody else. */
+/** Only the phone's clock is wrong. */
 const clock = vi.hoisted(() => ({ ahead: 0 }));
 vi.mock('@/platform/clock', () => {
   const now = () => new Date(Date.now() + clock.ahead);

@@ -3,12 +3,12 @@ import { dbClockOffset, dbCountUnsynced, dbSetClockOffset, hearServerTime } from
 import { now } from '@/platform/clock';
 import type { Task } from './task';
 
-/** What one answer says of the server's clock. All in milliseconds. */
+/** What one answer says about the server's clock. All values are in milliseconds. */
 export interface ClockSample {
-  /** From the question to the end of the answer. */
+  /** From the request to the end of its answer. */
   rtt: number;
   kind: 'push' | 'pull';
-  /** By this phone's clock. */
+  /** When it came, by this phone's clock. */
   at: number;
   /** How far the server's clock is ahead of this phone's. */
   offset: number;
@@ -16,10 +16,14 @@ export interface ClockSample {
 
 const MINUTE = 60_000;
 
-/** A quick answer says more than a slow one, unless a clock has been set since. */
+/**
+ * Whether a new sample replaces the stored one. Quick answers are more exact than slow ones, unless
+ * somebody has set a clock since.
+ */
 export function betterClockSample(kept: ClockSample | undefined, next: ClockSample): boolean {
   if (!kept) return true;
-  // The server's time was read somewhere on the way: of a slow answer nobody knows where.
+  // The server wrote down its time somewhere between request and answer. The longer that took, the
+  // less exact is the offset.
   const unsure = next.rtt / 2;
   return (
     Math.abs(next.offset - kept.offset) > MINUTE + unsure ||
@@ -31,7 +35,7 @@ export function betterClockSample(kept: ClockSample | undefined, next: ClockSamp
 
 let kept: ClockSample | undefined;
 
-/** `start` is when the question was sent. */
+/** Learns how far the server's clock is ahead. `start` is when the request was sent. */
 export async function takeClockSample(
   serverTime: string | undefined,
   start: number,
@@ -48,13 +52,13 @@ export async function takeClockSample(
   await dbSetClockOffset(offset).catch(() => {});
 }
 
-/** Nothing has changed since then, so the answer is little more than the time. */
+/** Nothing changes after this date, so the answer contains little more than the server's time. */
 export const NOTHING = '/api/sync/pull?since=2100-01-01T00:00:00.000Z';
 
 /**
- * To be called before a phone's first push, if it has anything to say. The server adds the time that a
- * push is under way to the times of this phone's clock, and so would take what it holds for later than
- * a correction made here meanwhile.
+ * Learns the server's clock before a phone's first sync, if it has anything to send. The server
+ * corrects times of the phone's clock by the time that the request took. So what it stores would
+ * look later than a change made here meanwhile.
  */
 export async function learnTime({ signal }: Task): Promise<void> {
   if (dbClockOffset() !== null || !(await dbCountUnsynced())) return;

@@ -1,7 +1,7 @@
 import { onAccountChange } from '@/app/session';
 import { onResume } from '@/platform/lifecycle';
 import { bringBack } from './heard';
-import { pushChanges, type Refusals, type Tell } from './push';
+import { pushChanges, type Refusals, type OnProgress } from './push';
 import { checkOnline } from './reachable';
 import { fullSync } from './run';
 import { changeState } from './state';
@@ -17,11 +17,11 @@ const push = (force = false) =>
     }),
   );
 
-/** Sends all that waits, for somebody who watches how far it is. */
-export const pushAll = (tell?: Tell, refusals?: Refusals): Promise<unknown> =>
-  inTask((task) => inTurn(() => bringBack(task, () => pushChanges(task, tell, refusals))));
+/** Sends everything that waits, and reports the progress. */
+export const pushAll = (onProgress?: OnProgress, refusals?: Refusals): Promise<unknown> =>
+  inTask((task) => inTurn(() => bringBack(task, () => pushChanges(task, onProgress, refusals))));
 
-/** Sends all that waits here, once nobody has asked for it for a while. */
+/** Sends everything that waits, once no further change has been made for a while. */
 export function schedulePush(milliseconds = 3000): void {
   clearTimeout(scheduled);
   scheduled = setTimeout(
@@ -30,15 +30,15 @@ export function schedulePush(milliseconds = 3000): void {
   );
 }
 
-/** Ends all that is under way to the server, and resolves when it has ended. */
+/** Stops all work between phone and server, and resolves when it has ended. */
 export async function stopSync(): Promise<void> {
   clearTimeout(scheduled);
   await stopTasks();
 }
 
 /**
- * Sends what waits once more, before its owner leaves; answers whether it got there in time. Whatever
- * else is under way gives way.
+ * Sends everything that waits a last time before a sign-out, and stops other work for it. Returns
+ * whether it arrived in time.
  */
 export async function pushBeforeSignOut(timeout = 4000): Promise<boolean> {
   const sent = stopSync()
@@ -51,16 +51,16 @@ export async function pushBeforeSignOut(timeout = 4000): Promise<boolean> {
   return Promise.race([sent, late]).finally(stopSync);
 }
 
-/** Follows the phone's network for the life of the page. */
+/** Follows the phone's network for as long as the page is open. */
 export function startNetworkMonitor(): void {
   addEventListener('online', () => void fullSync(false, true));
   addEventListener('offline', () => changeState({ online: false }));
   onAccountChange(() => changeState({ lastSync: null, error: null, showErrorBanner: false }));
 }
 
-/** What others change arrives here while the app is open, and at once when it is taken up again. */
+/** Syncs regularly while the app is open, and at once when it comes back to the front. */
 export function keepInStep(): void {
   setInterval(() => document.hidden || fullSync(true), 30_000);
-  // The phone may have left the server's network since.
+  // The phone may have left the server's network meanwhile.
   void onResume(() => void fullSync(false, true));
 }

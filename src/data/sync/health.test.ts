@@ -3,7 +3,7 @@ import { addDays, noonOf } from '@/domain/dates';
 import { FIRST_ACCOUNT, livedDay } from '../../../dev/made-up/person';
 import { startSignedIn } from '../../../dev/phone/signed-in';
 
-// A Wednesday with a weighing, after an evening's run.
+// DATE is a Wednesday with a weighing, after a run on the evening before.
 const DATE = '2026-03-11';
 const BEFORE = addDays(DATE, -1);
 const day = livedDay(FIRST_ACCOUNT, DATE);

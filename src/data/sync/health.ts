@@ -9,7 +9,7 @@ import { onResume } from '@/platform/lifecycle';
 import { noteNews, tellScreens } from './news';
 import { inTask, type Task } from './task';
 
-/** Android lets an app look this many days back from when it was allowed to. */
+/** Android lets an app read at most 30 days from before it got the permission. */
 const DAYS = 30;
 const lastDays = () => {
   const today = localDateStr(now());
@@ -19,7 +19,8 @@ const lastDays = () => {
 const READ_ON = 'health_read_on';
 
 /**
- * The phone's own health data since they were last read: that day was not over yet. Never rejects.
+ * Reads the phone's health data since the last time. That day is read
+ * again, because it wasn't over. Never rejects.
  */
 export async function readHealth(task: Task): Promise<void> {
   const { today, days } = lastDays();
@@ -33,14 +34,20 @@ export async function readHealth(task: Task): Promise<void> {
   }
 }
 
-/** What a person asks for. Answers the values of the day, and fails when none can be read. */
+/**
+ * Reads a day because the person has asked for it. Returns its
+ * values, and rejects if none can be read.
+ */
 export async function syncHealthConnect(date: DateKey): Promise<Record<string, number>> {
   const values = await inTask((task) => takeOver(date, task));
   tellScreens(true);
   return values;
 }
 
-/** What was measured before the person wanted it here. Days that are known already stay as they are. */
+/**
+ * Reads what was measured before the person switched this source on. Days
+ * that are known already stay as they are.
+ */
 export async function fetchPastHealth(): Promise<void> {
   const { today, days } = lastDays();
   const known = await dbGetWellnessGrouped(days[0]!, today, 'health_connect');
@@ -51,7 +58,7 @@ export async function fetchPastHealth(): Promise<void> {
   }).finally(() => tellScreens(true));
 }
 
-/** Without a server there is no sync that would do it. */
+/** Reads the health data on a phone alone, where no sync does it. */
 export function followHealth(): void {
   const read = () => {
     if (settings.healthConnectEnabled.get() && settings.healthConnectSyncMode.get() !== 'manual')

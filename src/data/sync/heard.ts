@@ -6,14 +6,14 @@ import { NOTHING, takeClockSample, type ClockSample } from './clock';
 import type { Task } from './task';
 
 /**
- * What this phone has last heard from its server: the name that it gives to each of its starts, and its
- * time. The phone repeats both, and a server that comes back from a copy, or empty, knows by them that it
- * has lost something.
+ * What this phone has last received from its server: the name of the server's current start, and
+ * its time. The phone repeats both in its requests. If the server was restored from a backup, or is
+ * empty, it sees by them that it has lost something.
  */
 const KEY = 'server_heard';
 
 interface Told {
-  /** Missing from a server that has no names for its starts. */
+  /** Missing if the server has no names for its starts. */
   start?: string;
   server_time?: string;
   clock_time?: string;
@@ -25,11 +25,11 @@ const noteHeard = ({ start = '', server_time }: Told) =>
 export const heardQuery = async (): Promise<string> =>
   new URLSearchParams(JSON.parse((await getMeta(KEY)) ?? '{}')).toString();
 
-/** The path of a request that says so. */
+/** Adds them to the path of a request. */
 export const withHeard = async (path: string): Promise<string> =>
   [path, await heardQuery()].filter(Boolean).join(path.includes('?') ? '&' : '?');
 
-/** Whether the server lacks what this phone's copy knows. Rejects when it doesn't say. */
+/** Whether the server has lost data that this phone knows. Rejects without a clear answer. */
 export const hasLost = async (): Promise<boolean> =>
   request('GET', await withHeard(NOTHING)).then(
     () => false,
@@ -39,7 +39,7 @@ export const hasLost = async (): Promise<boolean> =>
     },
   );
 
-/** A push or a pull. */
+/** Sends the request of a push or a pull. */
 export async function exchange<Answer>(
   task: Task,
   kind: ClockSample['kind'],
@@ -51,14 +51,15 @@ export async function exchange<Answer>(
   const method = kind === 'push' ? 'POST' : 'GET';
   const answer = await ask<Answer & Told>(task, method, asked, body);
   await takeClockSample(kind === 'push' ? answer.server_time : answer.clock_time, start, kind);
-  // Before anything else is written: what counts as known there has to be missed there.
+  // This is stored before anything else. The phone will count its rows as known to the server, so
+  // it has to notice if the server loses them.
   if (task.current()) await noteHeard(answer);
   return answer;
 }
 
 /**
- * What a server has lost comes back from here: when it says so, all that this phone holds waits for it,
- * and the work begins anew.
+ * Does some work, and repeats it if the server says that it has lost data. Before the second try
+ * all data on the phone is marked to be sent again.
  */
 export const bringBack = <Result>(task: Task, work: () => Promise<Result>): Promise<Result> =>
   work().catch(async (error: ServerError) => {

@@ -5,11 +5,11 @@ import type * as Pictures from './pictures';
 import type * as Reachable from './reachable';
 import type * as Run from './run';
 
-export type { Refusals, Tell } from './push';
+export type { Refusals, OnProgress } from './push';
 export type { SyncRun } from './run';
 export { syncState, type ConnectionIssue, type SyncState } from './state';
 
-// Only a phone has a copy of its own to keep in step. A browser never loads what does it.
+// Only a phone has a database to sync, so a browser never loads this code.
 export const fullSync: typeof Run.fullSync = async (...options) =>
   (await import('./run')).fullSync(...options);
 export const syncNow = async () => (await import('./run')).syncNow();
@@ -20,12 +20,15 @@ export const checkOnline: typeof Reachable.checkOnline = async (...options) =>
   (await import('./reachable')).checkOnline(...options);
 export const flushCompletionOps: typeof Marks.flushCompletionOps = async () =>
   (await import('./marks')).flushCompletionOps();
-/** The address by which the server knows a picture of this phone. */
+/**
+ * Returns the address that a picture of this phone has on the
+ * server, and uploads the picture if necessary.
+ */
 export const sendPicture = async (address: string): ReturnType<typeof Pictures.sendPicture> => {
   const [{ sendPicture }, { inTask }] = await Promise.all([import('./pictures'), import('./task')]);
   return inTask((task) => sendPicture(task, address));
 };
-/** Pictures that no server gets, by their addresses, each with the server's reason if it gave one. */
+/** Returns the pictures that weren't sent, by address, each with the server's reason if it gave one. */
 export const picturesLeftOut = async () => (await import('./pictures')).picturesLeftOut();
 
 const health = () => import('./health');

@@ -17,15 +17,15 @@ import { defaultOf, isSame } from './settings';
 import { CURSOR } from './take';
 import type { Task } from './task';
 
-/** Stands in the phone's copy from the moment when it became an account's, until the two are one. */
+/** Set in the phone's database when it gets an account, until both have been joined. */
 const KEY = 'joins_account';
-/** What is left once the phone has sent what it had. */
+/** The step that is left after the phone has sent its data. */
 const MEALS = 'meals';
 
 /**
- * A phone with years of its own comes to an account that may have some, too. Foods, meals and days add up
- * by themselves; of a setting and of a running fast there can be only one, so the two are made one
- * before anything goes up.
+ * Joins a phone that has data of its own with an account that may have some, too. Foods, meals and
+ * days simply add up. But there can be only one value of a setting and one running fast, so these
+ * are joined before anything is sent.
  */
 export async function joinAccount(task: Task): Promise<void> {
   const left = await getMeta(KEY);
@@ -36,7 +36,7 @@ export async function joinAccount(task: Task): Promise<void> {
   if (task.current()) await setMeta(KEY, MEALS);
 }
 
-/** People who never named their meals may have eaten in more of them than the phone had. */
+/** Adds the usual meals if the account has entries in more meals than the phone has names for. */
 async function nameMeals(): Promise<void> {
   if (!(await getMeta(CURSOR))) return;
   const { mealNames } = settings;
@@ -51,7 +51,7 @@ async function joinSettings(task: Task): Promise<void> {
   for (const { key, value } of await dbGetPendingSettings()) {
     if (SECRETS.has(key) || !Object.hasOwn(theirs, key)) continue;
     const [mine, other] = [jsonValue(value), theirs[key]];
-    // What is as on the first day nobody has chosen.
+    // If the phone has the default, nobody has chosen it there.
     const both = isSame(mine, defaultOf(key)) ? other : joinedSetting(key, mine, other);
     if (!isSame(both, mine)) joined[key] = both;
   }
@@ -60,7 +60,7 @@ async function joinSettings(task: Task): Promise<void> {
   for (const [key, value] of Object.entries(joined)) _applySetting(key, value);
 }
 
-/** The one that began earlier goes on: it holds all of the other. */
+/** Keeps the fast that began earlier, because it includes the other. */
 async function joinFasts(task: Task): Promise<void> {
   const mine = await dbGetActiveFast();
   const theirs = mine && (await ask<Fast | null>(task, 'GET', '/api/fasts/active'));

@@ -8,8 +8,8 @@ let sending: Promise<boolean> | undefined;
 let again = false;
 
 /**
- * Sends the marks of complete days and meals that wait; answers whether there were any. One made
- * while others are on their way goes with them.
+ * Sends waiting marks of complete days and meals. Returns whether there were any. Marks that are
+ * made meanwhile are sent, too.
  */
 export function flushCompletionOps(): Promise<boolean> {
   again = true;
@@ -27,7 +27,10 @@ async function sendAll(task: Task): Promise<boolean> {
   return any;
 }
 
-/** So many days have their turn at once: there may be years of them. Each in the order of its marks. */
+/**
+ * How many days are sent at the same time, because there may be years of
+ * them. The marks of one day keep their order.
+ */
 const AT_ONCE = 6;
 
 async function sendDays(task: Task, marks: CompletionOp[]): Promise<void> {

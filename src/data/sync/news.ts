@@ -4,7 +4,10 @@ import type { Changes } from './take';
 
 const DAYS: (keyof Changes)[] = ['diary', 'diary_tombstones'];
 
-/** What has come since the screens last heard of any: a run that fails has often taken over a part. */
+/**
+ * What has arrived since screens were last told, because a sync
+ * that fails has often stored a part before.
+ */
 const days = new Set<DateKey>();
 let more = false;
 
@@ -13,7 +16,10 @@ export function noteNews(list: keyof Changes | 'chat' | 'health', rows: { date?:
   else for (const { date } of rows) if (date) days.add(date);
 }
 
-/** Answers whether there was any. Who asked for a sync sees everything anew. */
+/**
+ * Tells the screens what has arrived, and returns whether there was anything. After a sync that the
+ * person asked for, all screens are updated.
+ */
 export function tellScreens(isAsked = false): boolean {
   const news = { days: [...days], more: more || isAsked };
   days.clear();

@@ -4,19 +4,19 @@ import { translate } from '@/i18n';
 import { changeState, syncState } from './state';
 import { inTask, type Task } from './task';
 
-/** A run between phone and server has more to say. */
+/** The progress of a sync is shown instead, if one is running. */
 const show = (done: number, total: number) => {
   if (total && !get(syncState).syncing)
     changeState({ phase: 'images', progress: translate('sync.progress.images', { done, total }) });
 };
 
-/** What is still on its way when the session ends holds up nobody. */
+/** Resolves when the session ends, so that nobody waits for a picture that is still loading. */
 const untilItEnds = ({ signal }: Task) =>
   new Promise<void>((resolve) => signal.addEventListener('abort', () => resolve()));
 
 let running: Promise<unknown> | undefined;
 
-/** Fetches the pictures that are missing here, while everything else goes on. */
+/** Loads missing pictures in the background. */
 export function cachePictures(): void {
   running ??= inTask((task) =>
     Promise.race([cacheAllImages(show, task.current), untilItEnds(task)]),

@@ -5,25 +5,28 @@ import { phonePicturesIn, uploadsIn } from '@/domain/item-image';
 import { fileExists, ownPathOf } from '@/platform/files';
 import { openFile } from '@/platform/large-files';
 import { ask } from './ask';
-import type { Tell } from './push';
+import type { OnProgress } from './push';
 import { CURSOR } from './take';
 import type { Task } from './task';
 
 /**
- * Pictures that never reach the server, each with the reason that it gave, or none where the phone has
- * no copy: what shows them goes up as it is.
+ * Pictures that are never sent, each with the server's reason. The reason is empty if the phone has
+ * no copy. Records with such a picture are sent as they are.
  */
 const unwanted = new Map<string, string>();
 
-/** Pictures of another server that this one has yet to get. */
+/** Pictures from another server that the current one doesn't have yet. */
 const lacking = new Set<string>();
 
-/** For somebody who was promised that all of it goes up. */
+/** Used to tell people what is missing after all their data was to be sent. */
 export const picturesLeftOut = (): ReadonlyMap<string, string> => unwanted;
 
 const nameOf = (address: string) => address.slice(address.lastIndexOf('/') + 1);
 
-/** Answers the address under which the server has the file; with `before`, that of another server if it can. */
+/**
+ * Uploads a file and returns its address on the server. `before` is its address on another server,
+ * which it keeps if possible.
+ */
 async function upload(task: Task, path: string, before = ''): Promise<string> {
   const name = nameOf(path);
   const type = `image/${name.slice(name.lastIndexOf('.') + 1).replace('jpg', 'jpeg')}`;
@@ -34,7 +37,10 @@ async function upload(task: Task, path: string, before = ''): Promise<string> {
   return (await ask<{ url: string }>(task, 'POST', '/api/upload', form)).url;
 }
 
-/** A picture's address on the server, which gets the file if it has yet to see it. */
+/**
+ * Returns the address of a picture on the server, and uploads
+ * the picture if the server doesn't have it.
+ */
 export async function sendPicture(task: Task, address: string): Promise<string> {
   if (!phonePicturesIn(address).length) return address;
   const shown = resolveAssetUrl(address);
@@ -48,7 +54,7 @@ export async function sendPicture(task: Task, address: string): Promise<string> 
   return url;
 }
 
-/** The same for one that lay on another server, or on this one before it lost it. */
+/** Does the same for a picture from another server, or one that this server has lost. */
 async function bringPicture(task: Task, address: string): Promise<string> {
   const shown = resolveAssetUrl(address);
   const path = await ownPathOf(shown);
@@ -62,15 +68,15 @@ async function bringPicture(task: Task, address: string): Promise<string> {
 }
 
 /**
- * A server that has told this phone nothing yet may be another one than that of the pictures, or have
- * lost them.
+ * Returns the pictures that the server lacks. Only a server that has never sent anything to this
+ * phone is asked: it may be a new one, or have lost its pictures.
  */
 async function findLacking(task: Task): Promise<string[]> {
   lacking.clear();
   const shown = (await getMeta(CURSOR)) ? [] : await dbUnsentUploads();
   if (!shown.length) return [];
   const names = shown.map(nameOf);
-  // One that can't say is given all of them.
+  // A server that can't answer this gets all of them.
   const { missing } = await ask<{ missing: string[] }>(task, 'POST', '/api/upload/missing', {
     names,
   }).catch(() => ({ missing: names }));
@@ -79,19 +85,19 @@ async function findLacking(task: Task): Promise<string[]> {
   return [...lacking];
 }
 
-/** What the server itself says no to, it will never take. */
+/** Returns the server's own reason for refusing a picture. It would refuse the picture again. */
 const refusalIn = (error: ServerError) =>
   error.offline ? undefined : (error.cause as ServerError | undefined)?.reason;
 
 /**
- * Pictures of this phone go up as files, and every row that shows one learns its new address. Answers
- * what went wrong: all that shows no picture can go up all the same.
+ * Uploads the pictures of this phone and puts their new addresses into all records. Returns the
+ * error if that fails, because records without pictures can be sent all the same.
  */
-export async function sendPictures(task: Task, tell: Tell): Promise<Error | undefined> {
+export async function sendPictures(task: Task, onProgress: OnProgress): Promise<Error | undefined> {
   let failure: Error | undefined;
   async function sendAll(pictures: string[], send: typeof sendPicture): Promise<void> {
     for (const [place, picture] of pictures.entries()) {
-      tell('pictures', place + 1, pictures.length);
+      onProgress('pictures', place + 1, pictures.length);
       if (!task.current() || failure) break;
       if (unwanted.has(picture)) continue;
       try {
@@ -107,7 +113,8 @@ export async function sendPictures(task: Task, tell: Tell): Promise<Error | unde
     }
   }
   await sendAll(await dbUnsentPictures(), sendPicture);
-  // What has gone to another server once has its address there by now.
+  // This comes second, because the pictures that were just
+  // uploaded have an address on this server by now.
   await sendAll(await findLacking(task), bringPicture);
   return failure;
 }
@@ -116,7 +123,7 @@ const waits = (row: unknown) =>
   phonePicturesIn(row).some((picture) => !unwanted.has(picture)) ||
   (lacking.size > 0 && uploadsIn(row).some((picture) => lacking.has(picture)));
 
-/** Without the rows whose pictures have yet to go up. */
+/** Leaves out records whose pictures aren't uploaded yet. */
 export const withoutWaiting = (rows: PendingRows): PendingRows => ({
   ...rows,
   foods: rows.foods.filter(({ img_url }) => !waits(img_url)),

@@ -1,6 +1,6 @@
 import { getMeta, inBackground, setMeta, type Applied, type ServerDeletions } from '@/db';
 import { exchange } from './heard';
-import { noteKept } from './kept';
+import { noteSkipped } from './skipped-rows';
 import { noteNews } from './news';
 import { CURSOR, take, type Changes } from './take';
 import type { Task } from './task';
@@ -8,23 +8,26 @@ import type { Task } from './task';
 interface Answer extends Changes {
   deletions?: ServerDeletions;
   chat_history?: unknown[];
-  /** From when the next pull asks. */
+  /** The next pull asks for changes since then. */
   server_time?: string;
 }
 
 const BEGINNING = '1970-01-01T00:00:00.000Z';
 
-/** The number of rows in one transaction depends on how fast the phone is: nobody should have to wait for it. */
+/**
+ * How many rows are written in one transaction. The number follows the phone's speed, so that
+ * nobody has to wait for the database.
+ */
 const ROWS = { first: 100, fewest: 50, most: 500 };
 const UNNOTICED = 50;
 const nextSize = (written: number, took: number) =>
   Math.min(ROWS.most, Math.max(ROWS.fewest, Math.round((written / took) * UNNOTICED)));
-/** In which the screens have their turn. */
+/** Gives the screens time to react. */
 const moment = () => new Promise((resolve) => setTimeout(resolve));
 
 /**
- * Takes over all that has changed on the server since the last time. One that ends early asks for the
- * same again: to hear it twice does no harm.
+ * Loads everything that has changed on the server since the last time. If it is interrupted, the
+ * next pull loads the same again, which does no harm.
  */
 export async function pullChanges(task: Task): Promise<void> {
   const since = (await getMeta(CURSOR)) ?? BEGINNING;
@@ -60,7 +63,7 @@ async function takeAll(changes: Changes, task: Task): Promise<void> {
       place += part.length;
       size = nextSize(part.length, took);
       for (const row of unfit) console.warn(`[sync] pull skip ${list}:`, row);
-      await noteKept(list, kept);
+      await noteSkipped(list, kept);
       noteNews(list, part);
       await moment();
     }

@@ -19,12 +19,15 @@ interface Sent {
   settings: SettingRow[];
 }
 
-/** Of two versions of these the later one counts, and the server says when that is its own. */
+/**
+ * Of these tables the later version of a row counts. The server returns
+ * its own version if that is the later one.
+ */
 const COMPARED = ['foods', 'meals', 'activity_log', 'fasts'] as const;
 
 const theirs = (entries: PushedEntry[] = []) => entries.flatMap(({ row }) => (row as never) ?? []);
 
-/** A new row that the answer leaves out is not there. */
+/** Leaves out new rows that are missing in the answer, because the server hasn't stored them. */
 function arrived(rows: (SentRow & { deleted_at?: string | null })[], entries: PushedEntry[]) {
   const said = new Map(entries.map((entry) => [entry.client_id, entry]));
   return rows.flatMap((row) => {
@@ -41,7 +44,10 @@ function createdIn(table: 'foods' | 'meals', before: SentRow[], after: SentRow[]
   );
 }
 
-/** Writes down what the server made of a push. Answers the foods and meals that are new there. */
+/**
+ * Stores what the server's answer says about the rows that were sent. Returns the foods and meals
+ * that are new on the server.
+ */
 export async function takeAnswer(
   { rows, settings }: Sent,
   taken: PushAnswer['taken'],

@@ -14,7 +14,7 @@ import {
 } from '@/domain/wire';
 import { settingsToPush } from './settings';
 
-/** What the server calls the tables. */
+/** The server's names for the phone's tables. */
 export const THERE = {
   foods: 'foods',
   meals: 'meals',
@@ -26,13 +26,16 @@ export const THERE = {
 } as const satisfies Record<PushedTable, string>;
 
 /**
- * A time of this phone's clock the server would correct by how long the push was under way, and so
- * mix up changes that follow each other closely.
+ * Converts times to the server's clock. The server would correct a time of the phone's clock by the
+ * time that the request took, and so mix up changes that follow each other closely.
  */
 const timed = <Row extends { updated_at: string }>(rows: Row[]) =>
   rows.map((row) => ({ ...row, updated_at: asServerTime(row.updated_at) }));
 
-/** Rows of this phone as a push carries them, by the server's names for the tables. */
+/**
+ * Makes the request of a push from rows of the phone's database,
+ * under the server's names for the tables.
+ */
 export async function bodyOf(rows: PendingRows, settings: SettingRow[]) {
   const install = await dbInstallId();
   const keepsNotes = rows.diary.length > 0 && (await serverKeepsNotes());

@@ -21,11 +21,11 @@ import { bodyOf, THERE } from './push-body';
 import { takeAnswer } from './push-answer';
 import type { Task } from './task';
 
-/** So many rows go in one request. A workout may bring a long route. */
+/** How many rows go in one request. Workouts may have long routes, so fewer of them do. */
 const ROWS = 200;
 const WORKOUTS = 20;
 
-/** Foods go ahead of the meals that hold them, and both ahead of the days that refer to them. */
+/** Foods are sent before the meals that contain them, and both before the days that refer to them. */
 const GROUPS: PushedTable[][] = [
   ['foods'],
   ['meals'],
@@ -34,19 +34,19 @@ const GROUPS: PushedTable[][] = [
 ];
 const ALL = GROUPS.flat();
 
-/** Tables that the server would not take, with its reason. Their rows wait here. */
+/** Tables that the server has refused, each with its reason. Their rows wait for the next sync. */
 export type Refusals = Map<string, string>;
 
-/** Tells of each kind how many of its rows have had their turn, and how many there are. */
-export type Tell = (kind: PushedTable | 'pictures', done: number, count: number) => void;
+/** Reports how many rows of a table were sent, and how many there are. */
+export type OnProgress = (kind: PushedTable | 'pictures', done: number, count: number) => void;
 
 /**
- * Sends all that the server has not heard of. What changes meanwhile goes with the next push. Whoever
- * gives `refusals` knows them also when the push ends early.
+ * Sends everything that the server doesn't have yet. Changes that are made meanwhile go with the
+ * next push. `refusals` is filled in even if this fails halfway.
  */
 export async function pushChanges(
   task: Task,
-  tell: Tell = () => {},
+  onProgress: OnProgress = () => {},
   refusals: Refusals = new Map(),
 ): Promise<Refusals> {
   await learnTime(task);
@@ -55,13 +55,14 @@ export async function pushChanges(
     if (error.status === 401) throw error;
     console.warn('[sync] completion marks wait for the next sync:', error.message);
   });
-  const failure = await sendPictures(task, tell);
-  const done = progress(tell);
+  const failure = await sendPictures(task, onProgress);
+  const done = progress(onProgress);
   const created: PushedRow[] = [];
   const waiting = Object.values(await dbGetPendingIds()).flat().length;
   const groups = waiting > ROWS ? [...GROUPS] : [ALL];
   for (let group = groups.shift(); group && task.current(); group = groups.shift()) {
-    // What refers to a row that is new there changes by it, and has to go up with the rest.
+    // Entries that refer to the new foods and meals now get their server
+    // ids, so they have changed and are sent, too.
     await dbLinkDiaryItems(created.splice(0), task.current);
     const tables = group.filter((table) => !refusals.has(THERE[table]));
     const pending = await dbGetPendingIds();
@@ -75,19 +76,22 @@ export async function pushChanges(
   return refusals;
 }
 
-function progress(tell: Tell) {
+function progress(onProgress: OnProgress) {
   const sent: Partial<Record<PushedTable, number>> = {};
   return (ids: Partial<PendingIds>, pending: PendingIds) => {
     for (const table of ALL) {
       if (!ids[table]?.length) continue;
       const done = (sent[table] ?? 0) + ids[table].length;
       sent[table] = done;
-      tell(table, done, Math.max(done, pending[table].length));
+      onProgress(table, done, Math.max(done, pending[table].length));
     }
   };
 }
 
-/** One at least: settings and the deletions of entries have no ids. */
+/**
+ * Splits the rows into requests. There is always at least one, because
+ * settings and deleted entries have no ids here.
+ */
 function requests(ids: PendingIds, tables: PushedTable[]): Partial<PendingIds>[] {
   const rows = tables.flatMap((table) => ids[table].map((id) => ({ table, id })));
   const idsOf = (part: typeof rows, table: PushedTable) =>
@@ -97,14 +101,14 @@ function requests(ids: PendingIds, tables: PushedTable[]): Partial<PendingIds>[]
     .map((part) => Object.fromEntries(tables.map((table) => [table, idsOf(part, table)])));
 }
 
-/** Answers the foods and meals that are new on the server. */
+/** Sends one request. Returns the foods and meals that are new on the server. */
 async function send(
   task: Task,
   ids: Partial<PendingIds>,
   refusals: Refusals,
 ): Promise<PushedRow[]> {
   const rows = withoutWaiting(await dbGetPendingChanges(ids));
-  // They say who may see new foods, so they go ahead.
+  // Settings go with the first request, because they say who may see new foods.
   const settings = refusals.has('settings') ? [] : await dbGetPendingSettings();
   if (!ids.diary) rows.tombstones = {};
   const body = await bodyOf(rows, settings);

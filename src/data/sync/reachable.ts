@@ -4,9 +4,12 @@ import { networkStatus } from '@/platform/network';
 import { nowIso } from '@/platform/clock';
 import { changeState, type ConnectionIssue } from './state';
 
-/** For so many milliseconds a server that didn't answer counts as away. */
+/** In milliseconds. For so long a server that didn't answer counts as away. */
 const AWAY = 15_000;
-/** An open app syncs every 30 s. As long as each time is answered, none has to ask beforehand. */
+/**
+ * In milliseconds. An open app syncs every 30 s, so as long as the
+ * server answers, no sync has to check first.
+ */
 const THERE = 45_000;
 
 let answeredAt = -Infinity;
@@ -15,7 +18,7 @@ let asking: Promise<boolean> | undefined;
 
 const isWithin = (time: number, at: number) => performance.now() - at < time;
 
-/** Whether the server answers. */
+/** Whether the server can be reached. */
 export async function checkOnline(force = false, showBanner = false): Promise<boolean> {
   if (force) return ask(showBanner);
   if (isWithin(AWAY, failedAt)) return false;
@@ -40,7 +43,7 @@ export function noteAnswer(): void {
   changeState({ online: true, connectionIssue: null, showErrorBanner: false });
 }
 
-/** Says why the server cannot be reached, as far as the phone knows. */
+/** Notes that the server can't be reached, and why as far as the phone can tell. */
 export async function noteUnreachable(
   error: ServerError,
   showBanner: boolean,

@@ -3,7 +3,7 @@ import { notify } from '@/app/notices';
 import { getAuthToken } from '@/app/runtime';
 import { explain as inWords } from '@/app/server/explain';
 import type { ServerError } from '@/app/server/request';
-import { keptUserMgmt } from '@/app/session';
+import { storedUserMgmt } from '@/app/session';
 import { settings } from '@/app/settings';
 import { getMeta } from '@/db';
 import { translate } from '@/i18n';
@@ -11,7 +11,7 @@ import { nowIso } from '@/platform/clock';
 import { when } from '@/platform/when';
 import { readHealth } from './health';
 import { bringBack } from './heard';
-import { fetchKept } from './kept';
+import { fetchSkipped } from './skipped-rows';
 import { cachePictures } from './picture-cache';
 import { tellScreens } from './news';
 import { pullChanges } from './pull';
@@ -29,26 +29,30 @@ export type SyncRun =
 
 let isFailing = false;
 
-/** For so long somebody waits for a sync that began before theirs. */
+/** In milliseconds. `syncNow` waits no longer for a sync that is already running. */
 const PATIENCE = 60_000;
 
-/** In step as of now: a sync that already runs may have passed by what has just changed. */
+/**
+ * Syncs everything up to now. If a sync is already running it may miss
+ * the latest changes, so another one follows.
+ */
 export async function syncNow(): Promise<SyncRun> {
   await when(syncState, ({ syncing }) => !syncing, PATIENCE);
   return fullSync(true, true);
 }
 
-/** Whether all that the server has was ever here. */
+/** Whether a sync has ever loaded everything from the server. */
 export const hasPulled = async () => !!(await getMeta(CURSOR));
 
 /**
- * Brings this phone and its server in step. Never rejects. `quiet` is a run that nobody asked for;
- * `force` asks the server anew whether it is there; `showBanner` tells the person of a failure.
+ * Syncs this phone with its server. Never rejects. `quiet` means that nobody has
+ * asked for it, `force` checks again whether the server can be reached, and
+ * `showBanner` tells the person about a failure.
  */
 export async function fullSync(quiet = false, force = false, showBanner = false): Promise<SyncRun> {
   if (get(syncState).syncing) return { ok: false, reason: 'busy' };
-  if (!getAuthToken() && keptUserMgmt() !== false) {
-    // Whether the server is there shows all the same.
+  if (!getAuthToken() && storedUserMgmt() !== false) {
+    // This shows whether the server can be reached, even though nobody is signed in.
     void checkOnline(force, showBanner);
     return { ok: false, reason: 'not_authenticated' };
   }
@@ -65,7 +69,7 @@ export async function fullSync(quiet = false, force = false, showBanner = false)
     }
     show('pushing');
     const refusals = await pushChanges(task);
-    await fetchKept(task, refusals);
+    await fetchSkipped(task, refusals);
     show('pulling');
     await pullChanges(task);
     if (!task.current()) return { ok: false, reason: 'other_account' };
@@ -87,7 +91,7 @@ export async function fullSync(quiet = false, force = false, showBanner = false)
     console.error('[sync] error:', error, '| phase:', get(syncState).phase);
     const reason = inWords(error);
     changeState({ error: reason, ...(showBanner && { showErrorBanner: true }) });
-    // A run begins every half minute: the person hears of the first that fails.
+    // A sync runs every half minute, so the person is told only about the first one that fails.
     if (!isFailing) {
       const said = reason || translate('sync.unknown_error');
       void notify('notifSyncFailures', translate('sync.failed_notice'), said);

@@ -11,7 +11,7 @@ import { dbGetPendingSettings, dbUpsertSettingFromServer, type Applied } from '@
 import { jsonValue, settingToPush, type SettingRow, type WireSetting } from '@/domain/wire';
 import type { Task } from './task';
 
-/** The database holds no secrets: their rows say only that they changed. */
+/** Adds the values of secrets, because the database has only their keys. */
 export const settingsToPush = (rows: SettingRow[]) =>
   rows.map((row) => ({
     ...settingToPush(row),
@@ -24,7 +24,7 @@ export const isSame = (one: unknown, other: unknown) =>
 export const defaultOf = (key: string): unknown =>
   Object.hasOwn(settingTable, key) ? settingTable[key as SettingKey].fallback : null;
 
-/** Takes over what the server says of settings, but for those that were changed here a moment ago. */
+/** Stores settings from the server, except those that were changed here a moment ago. */
 export async function takeSettings(
   settings: WireSetting[],
   { current }: Task,

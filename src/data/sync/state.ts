@@ -1,10 +1,10 @@
 import { writable } from 'svelte/store';
 
-/** Why the server cannot be reached. */
+/** Why the server can't be reached. */
 export interface ConnectionIssue {
   kind: 'no_network' | 'server_error' | 'server_unreachable';
   host: string;
-  /** As the phone names it: "cellular", "wifi", "none", "unknown". */
+  /** In the phone's words: "cellular", "wifi", "none" or "unknown". */
   connectionType: string;
   status: number | null;
   detail: string | null;
@@ -16,12 +16,12 @@ export interface SyncState {
   phase: '' | 'health' | 'pushing' | 'pulling' | 'images';
   progress: string;
   lastSync: string | null;
-  /** Why the last run failed. It stands until one succeeds, however often that is tried. */
+  /** Why the last sync failed. It is kept until a sync succeeds. */
   error: string | null;
-  /** The server answered when last asked. */
+  /** Whether the server answered the last time. */
   online: boolean;
   connectionIssue: ConnectionIssue | null;
-  /** The person waits for this run, so its failure is shown. */
+  /** Whether the person has asked for this sync, so that its failure is shown. */
   showErrorBanner: boolean;
 }
 

@@ -97,7 +97,7 @@ test('a day changed here while it was pulled is fetched once the server has merg
   const release = faults.hold('GET /api/sync/pull');
   const run = fullSync();
   await soon('/api/sync/pull');
-  // The server hears of it directly, so that the push has nothing new for it.
+  // The server gets the same entry directly, so the push has nothing new for it.
   await laptop.put(day, { items: [entry('bun', { addedAt: `${DATE}T08:00:00Z` })] });
   await db.dbSaveDiaryDate(DATE, { items: [entry('bun', { addedAt: `${DATE}T08:00:00Z` })] });
   release();

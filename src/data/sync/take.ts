@@ -22,10 +22,10 @@ import type {
 import { takeSettings } from './settings';
 import type { Task } from './task';
 
-/** Names the time up to which this phone has heard of all changes. */
+/** The key under which the phone stores up to when it has loaded all changes. */
 export const CURSOR = 'last_sync_at';
 
-/** What the server tells of changes. Any list may be missing. */
+/** The changes in the server's answer. Any list may be missing. */
 export interface Changes {
   foods?: WireFood[];
   meals?: WireMeal[];
@@ -42,8 +42,8 @@ export interface Changes {
 type Take<Row> = (rows: Row[], task: Task) => Promise<Applied<Row> | void>;
 
 /**
- * How the rows of each list are taken over, in the order in which they are. What waits here for the
- * server stays as it is.
+ * How the rows of each list are stored, in this order. Rows with changes that the server doesn't
+ * have yet stay as they are.
  */
 export const take: { [List in keyof Changes]-?: Take<NonNullable<Changes[List]>[number]> } = {
   foods: (rows, { current }) => dbUpsertFromServer('foods', rows, current),

@@ -1,16 +1,16 @@
 import { localDataIsThisAccount, onAccountChange, sameSession } from '@/app/session';
 import { oneByOne } from '@/domain/one-by-one';
 
-/** What every step of the work with the server is given. */
+/** Passed to every step of a sync. */
 export interface Task {
   signal: AbortSignal;
-  /** Whether the work is still wanted. Asked before anything is written. */
+  /** Whether the work is still wanted. Check it before anything is written. */
   current(): boolean;
 }
 
 const running = new Map<AbortController, Promise<unknown>>();
 
-/** Work between the phone's copy and the server. It ends with the session that it began in. */
+/** Does some work between the phone's database and the server. The work ends when its session does. */
 export function inTask<Result>(work: (task: Task) => Promise<Result>): Promise<Result> {
   const end = new AbortController();
   const { signal } = end;
@@ -27,11 +27,14 @@ export function inTask<Result>(work: (task: Task) => Promise<Result>): Promise<R
   return done;
 }
 
-/** Ends all of it, and resolves when it has ended. */
+/** Stops all tasks, and resolves when they have ended. */
 export async function stopTasks(): Promise<void> {
   for (const end of running.keys()) end.abort();
   await Promise.allSettled(running.values());
 }
 
-/** What changes many rows on both sides has the way to itself: nobody meets a row half sent. */
+/**
+ * Runs work that changes many rows on both sides one after the other, so
+ * that none sees rows that are only half sent.
+ */
 export const inTurn = oneByOne();

@@ -4,12 +4,15 @@ import { READING_SOURCES } from '@/domain/readings';
 import { onResume } from '@/platform/lifecycle';
 import { noteSync } from './last-sync';
 import { end, links, readStatus, readStatuses } from './links';
-import { PROVIDERS } from './providers';
+import { WATCH_PROVIDERS } from './watch-providers';
 import { bringHere } from './sync';
 
 const PAUSE = 2000;
 
-/** Looks how far the server is with what takes long; once all days are there, they show. */
+/**
+ * Asks how many days the server has read from a provider in the
+ * background. Once all are there, they are shown.
+ */
 async function followProgress(): Promise<void> {
   for (const source of READING_SOURCES) {
     if (document.hidden || !get(links)[source].status?.progress) continue;
@@ -18,11 +21,14 @@ async function followProgress(): Promise<void> {
     await bringHere().catch((error: Error) =>
       console.warn('[wellness] pull after sync failed:', error.message),
     );
-    noteSync(PROVIDERS[source].name);
+    noteSync(WATCH_PROVIDERS[source].name);
   }
 }
 
-/** Keeps the links true while a screen shows them. Answers how to stop. */
+/**
+ * Keeps the state of the links up to date while a screen
+ * shows them. Returns a function that stops it.
+ */
 export function followLinks(): () => void {
   void readStatuses();
   function lookAgain() {

@@ -11,5 +11,5 @@ export {
   type Links,
 } from './links';
 export { takeReturn } from './return';
-export { PROVIDERS, type Provider } from './providers';
+export { WATCH_PROVIDERS, type WatchProvider } from './watch-providers';
 export { fetchWorkouts, syncDays, syncOnOpening, syncPhone, syncToday } from './sync';

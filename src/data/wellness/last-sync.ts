@@ -3,19 +3,19 @@ import type { DateKey } from '@/domain/records';
 import { now } from '@/platform/clock';
 
 /*
- * When readings were last fetched on this device. They lie in the plain local storage: what reads it
- * must work without.
+ * When measurements were last fetched on this device. This is only kept in the local storage, and
+ * everything works without it.
  */
 
 export interface LastSync {
-  /** Milliseconds; 0 for never. */
+  /** In milliseconds; 0 if they never were. */
   at: number;
-  /** Of the provider. */
+  /** The name of the source. */
   name: string;
 }
 
 const LAST = 'zv:wellnessLastSync';
-/** Followed by a day: when that day was fetched. */
+/** With a date behind it, the key for the time at which that day was fetched. */
 const MARK = 'hv_wellness_lastSync_';
 const FRESH = 15 * 60_000;
 
@@ -33,7 +33,7 @@ function read(): LastSync {
 }
 
 const shown = writable<LastSync>({ at: 0, name: '' }, (set) => set(read()));
-/** Changes with each sync, so whoever shows readings knows when to read them again. */
+/** Changes with each sync, so that screens know when to read the measurements again. */
 export const lastSync = readonly(shown);
 
 export function noteSync(name: string): void {
@@ -54,7 +54,7 @@ export function noteDay(date: DateKey): void {
   quietly(() => localStorage.setItem(MARK + date, String(now().getTime())));
 }
 
-/** They were of whoever was here. */
+/** Call this when somebody else signs in, because the times belong to the person before. */
 export function forgetSyncs(): void {
   for (const key of [LAST, ...marks()]) quietly(() => localStorage.removeItem(key));
   shown.set({ at: 0, name: '' });

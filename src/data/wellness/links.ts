@@ -14,27 +14,27 @@ import {
 import type { ReadingSource } from '@/domain/readings';
 import { translate } from '@/i18n';
 import { openBrowser } from '@/platform/browser';
-import { PROVIDERS } from './providers';
+import { WATCH_PROVIDERS } from './watch-providers';
 
 export type Deed = 'connecting' | 'syncing' | 'disconnecting';
 
 export interface Link {
-  /** null until the server has said something, or could not be asked. */
+  /** Null until the server has answered, or has failed to. */
   status: ProviderStatus | null;
-  /** Only the older way is open still. */
+  /** Whether only the link through the provider's older interface exists. */
   isOlder: boolean;
   doing: readonly Deed[];
 }
 export type Links = Readonly<Record<ReadingSource, Link>>;
 
-const sources = Object.keys(PROVIDERS) as ReadingSource[];
+const sources = Object.keys(WATCH_PROVIDERS) as ReadingSource[];
 const NONE: Link = { status: null, isOlder: false, doing: [] };
 const nothing: Links = { fitbit: NONE, garmin: NONE, withings: NONE };
 
 const state = writable(nothing);
 onAccountChange(() => state.set(nothing));
 
-/** What the server says of each provider, and what is under way. */
+/** The state of the link with each provider, and what is being done with it. */
 export const links: Readable<Links> = state;
 
 const change = (source: ReadingSource, changes: Partial<Link>) =>
@@ -42,9 +42,9 @@ const change = (source: ReadingSource, changes: Partial<Link>) =>
 
 export const isConnected = ({ status, isOlder }: Link) => !!status?.connected || isOlder;
 
-/** Asks the server anew. Should it not answer, what it said last stands. */
+/** Asks the server for the state of a link. Without an answer the last one stays. */
 export async function readStatus(source: ReadingSource): Promise<Link> {
-  const { path, olderPath } = PROVIDERS[source];
+  const { path, olderPath } = WATCH_PROVIDERS[source];
   const isOurs = sameSession();
   const [status, older] = await Promise.all([
     getStatus(path).catch(() => null),
@@ -59,14 +59,14 @@ export async function readStatus(source: ReadingSource): Promise<Link> {
 }
 export const readStatuses = () => Promise.all(sources.map(readStatus));
 
-/** What the server then says of the provider shows; that it could not say anything is no failure. */
+/** Saves credentials, then reads the state of the link again. Only the first of these can fail. */
 export async function configure(source: ReadingSource, credentials: Credentials): Promise<void> {
-  await saveCredentials(PROVIDERS[source].path, credentials);
+  await saveCredentials(WATCH_PROVIDERS[source].path, credentials);
   change(source, { status: null });
   await readStatus(source);
 }
 
-/** Saying it once is enough: a second tap meanwhile does nothing. */
+/** Marks a link as busy while some work goes on. A second tap meanwhile does nothing. */
 export async function during<Result>(
   source: ReadingSource,
   deed: Deed,
@@ -84,13 +84,16 @@ export async function during<Result>(
 export const end = (source: ReadingSource, deed: Deed) =>
   change(source, { doing: get(state)[source].doing.filter((one) => one !== deed) });
 
-/** Longer than a browser takes to leave the page. */
+/** In milliseconds. Longer than a browser takes to leave the page. */
 const LEAVING = 10_000;
 
-/** Leads to the provider's page, or tells why not. What becomes of it there `followLinks` hears. */
+/**
+ * Opens the provider's page that asks for access, or shows why that isn't
+ * possible. `followLinks` notices the result.
+ */
 export async function connect(source: ReadingSource): Promise<void> {
   const lead = async () => {
-    const { url } = await beginAccess(PROVIDERS[source].path, isNative);
+    const { url } = await beginAccess(WATCH_PROVIDERS[source].path, isNative);
     if (isNative) return openBrowser(url);
     location.assign(url);
     return new Promise((resolve) => setTimeout(resolve, LEAVING));
@@ -100,10 +103,10 @@ export async function connect(source: ReadingSource): Promise<void> {
   );
 }
 
-/** Rejects unless the server says that it is done. */
+/** Rejects unless the server confirms it. */
 export async function disconnect(source: ReadingSource): Promise<void> {
   await during(source, 'disconnecting', async () => {
-    const { path, olderPath, name } = PROVIDERS[source];
+    const { path, olderPath, name } = WATCH_PROVIDERS[source];
     const ends = await Promise.allSettled([path, olderPath ?? []].flat().map(endAccess));
     const failure = ends.find((one) => one.status === 'rejected');
     if (!failure) change(source, { status: null, isOlder: false });

@@ -1,7 +1,10 @@
 import { accessIn } from '@/app/navigation';
 import { showError, showSuccess } from '@/app/notices';
 
-/** A provider leads a browser back to the page's address with the result in it: told once, it goes. */
+/**
+ * Shows the result with which a provider has sent the browser
+ * back, and removes it from the page's address.
+ */
 export function takeReturn(): void {
   const access = accessIn(new URLSearchParams(location.search));
   if (!access) return;

@@ -13,24 +13,27 @@ import { translate } from '@/i18n';
 import { when } from '@/platform/when';
 import { isDayFresh, noteDay, noteSync } from './last-sync';
 import { during, isConnected, links, readStatus } from './links';
-import { PROVIDERS } from './providers';
+import { WATCH_PROVIDERS } from './watch-providers';
 
 const MINUTE = 60_000;
 
-/** What the server has fetched is on a phone only after a sync of its own, begun after that. */
+/** Loads onto the phone what the server has fetched. This needs a sync that begins afterwards. */
 export async function bringHere(): Promise<void> {
   if (!isNative) return;
   await when(syncState, ({ syncing }) => !syncing, MINUTE);
   await fullSync(true);
 }
 
-/** Afterwards the server says anew how it stands: a provider may have closed its door. */
+/**
+ * Has the server fetch measurements, then reads the state of the link
+ * again, because the provider may have ended it.
+ */
 async function sync(source: ReadingSource, work: () => Promise<SyncAnswer>) {
   return during(source, 'syncing', async () => {
     try {
       const answer = await work();
       await bringHere();
-      noteSync(PROVIDERS[source].name);
+      noteSync(WATCH_PROVIDERS[source].name);
       return answer;
     } finally {
       await readStatus(source);
@@ -38,9 +41,9 @@ async function sync(source: ReadingSource, work: () => Promise<SyncAnswer>) {
   });
 }
 
-/** Answers how many values there were; undefined when a sync was under way already. */
+/** Returns how many values were fetched, or undefined if a sync was running already. */
 export async function syncToday(source: ReadingSource, today: DateKey) {
-  const { path } = PROVIDERS[source];
+  const { path } = WATCH_PROVIDERS[source];
   const isGoogle = path === 'google-health';
   const span = isGoogle ? { date: today } : { from: today, to: today };
   const answer = await sync(source, async () => {
@@ -53,13 +56,13 @@ export async function syncToday(source: ReadingSource, today: DateKey) {
   return answer && (answer.count ?? answer.results?.[today]?.count ?? 0);
 }
 
-/** Never chosen, it is so. */
+/** If nothing was chosen, it is automatic. */
 const isAuto = (mode: unknown) => (mode ?? 'auto') === 'auto';
 
 function synced(source: ReadingSource, { synced, dates, rateLimited, left }: SyncAnswer): string {
   const count = synced ?? dates ?? 0;
   if (left) return translate('wellness_page.sync.rest_follows', { count, total: count + left });
-  const { name } = PROVIDERS[source];
+  const { name } = WATCH_PROVIDERS[source];
   if (source !== 'fitbit') return translate('wellness_sync.days_from', { count, name });
   return translate(rateLimited ? 'wellness_sync.rate_limited' : 'wellness_sync.days', { count });
 }
@@ -68,14 +71,14 @@ const isLocked = (error: ServerError) =>
   error.status === 401 || /revoked|Not connected/.test(error.message);
 
 /**
- * Fetches what a provider knows of the days up to this one, as many as the person has chosen, and
- * tells how it went. Quietly it is this day alone, and nobody hears of it.
+ * Fetches a provider's measurements for as many days as the person has chosen, up to this one, and
+ * shows the result. With `quiet` it fetches only this day and shows nothing.
  */
 export async function syncDays(source: ReadingSource, date: DateKey, quiet = false): Promise<void> {
-  const { name, path, olderPath, range } = PROVIDERS[source];
+  const { name, path, olderPath, range } = WATCH_PROVIDERS[source];
   const count = quiet ? 1 : Number(range.get()) || 1;
   const isOneDay = source === 'fitbit' && count === 1;
-  // Only the older way of Fitbit takes more than a day.
+  // Only Fitbit's older interface can be asked for several days.
   const span: Span = isOneDay ? { date } : { from: addDays(date, 1 - count), to: date };
   try {
     const answer = await sync(source, () => syncReadings(olderPath ?? path, span));
@@ -93,7 +96,7 @@ export async function syncDays(source: ReadingSource, date: DateKey, quiet = fal
   }
 }
 
-/** The same for the phone's own health data, which need no server. */
+/** Does the same with the phone's own health data, which needs no server. */
 export async function syncPhone(today: DateKey, quiet = false): Promise<void> {
   const name = 'Health Connect';
   try {
@@ -105,12 +108,12 @@ export async function syncPhone(today: DateKey, quiet = false): Promise<void> {
   }
 }
 
-/** What the wellness screen fetches by itself when it opens on today; no provider waits for another. */
+/** Fetches measurements when the wellness screen opens on today. Providers don't wait for each other. */
 export async function syncOnOpening(today: DateKey): Promise<void> {
   if (isDayFresh(today)) return;
   await Promise.all(
     READING_SOURCES.filter(
-      (source) => isAuto(PROVIDERS[source].mode.get()) && isConnected(get(links)[source]),
+      (source) => isAuto(WATCH_PROVIDERS[source].mode.get()) && isConnected(get(links)[source]),
     ).map((source) => syncDays(source, today, true)),
   );
   const { healthConnectEnabled, healthConnectSyncMode } = settings;
@@ -118,7 +121,7 @@ export async function syncOnOpening(today: DateKey): Promise<void> {
     await syncPhone(today, true);
 }
 
-/** Has the server fetch the workouts of the days up to this one. */
+/** Has the server fetch the workouts of as many days as the person has chosen, up to this one. */
 export async function fetchWorkouts(date: DateKey): Promise<void> {
   const count = Number(settings.wellnessSyncRange.get()) || 7;
   await syncWorkouts({ from: addDays(date, 1 - count), to: date });

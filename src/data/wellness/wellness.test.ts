@@ -44,7 +44,7 @@ test('what the server says after a disconnect counts', async () => {
   await expect(disconnect('fitbit')).rejects.toThrow('Not now.');
   expect(link('fitbit')).toMatchObject({ status: { connected: true }, doing: [] });
   heal();
-  // The older way may be gone from a server.
+  // A server may no longer know the older interface.
   faults.answer('DELETE /api/wellness/fitbit/disconnect', 404, { error: 'There is nothing here.' });
   await disconnect('fitbit');
   expect(link('fitbit').status).toMatchObject({ connected: false, configured: true });
@@ -75,7 +75,7 @@ test('credentials that are saved are saved, whatever the server says next', asyn
   await configure('withings', { id: 'key', secret: 'secret', redirectUri: '' });
   expect(link('withings').status).toEqual({ connected: false });
   faults.clear();
-  // An empty secret leaves the one that is there.
+  // An empty secret keeps the stored one.
   const redirectUri = 'https://food.example.org/api/wellness/withings/callback';
   await configure('withings', { id: 'other', secret: '', redirectUri });
   expect(link('withings').status).toMatchObject({ configured: true });

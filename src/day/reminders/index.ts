@@ -4,10 +4,13 @@ import { currentUser } from '@/app/session';
 import { reminderSettings } from '@/app/settings/reminding';
 import { serverReminds } from './server-reminds';
 
-/** Somebody may still be typing the address of their push service. */
+/** In milliseconds. The person may still be typing the address of their push service. */
 const PAUSE = 500;
 
-/** A phone reminds by itself. A browser only sees to it that its server knows what to remind of. */
+/**
+ * Phones show reminders themselves. A browser only makes sure
+ * that its server knows the person's settings.
+ */
 export async function followReminders(): Promise<void> {
   if (isNative) return (await import('./phone')).followPhone();
   let timer: ReturnType<typeof setTimeout>;

@@ -8,18 +8,18 @@ import { allTexts } from '@/i18n';
 import { deviceVoice } from '@/i18n/voice';
 import { now } from '@/platform/clock';
 import { canShow } from '@/platform/notifications';
-import { isFirst } from '../told';
+import { isFirstToTell } from '../first-to-tell';
 import { serverReminds } from './server-reminds';
 
-/** The readings of today that were looked at last. */
+/** Today's measurements at the time of the last check. */
 let seen = '';
 
-/** Tells of what has come in and has no time of its own. To be called after each sync. */
+/** Tells the person about unusual measurements and new workouts. Call it after each sync. */
 export async function tellMeasured(): Promise<void> {
   const wishes = get(reminderSettings);
   const { notifLocalEnabled, notifWellnessAlerts, notifWorkoutSummary } = wishes;
   if (!notifLocalEnabled || !(notifWellnessAlerts || notifWorkoutSummary)) return;
-  // Only who can tell it claims it.
+  // Only a device that can show the message may claim it.
   if ((await serverReminds(wishes)) || !(await canShow())) return;
   await allTexts();
   const today = localDateStr(now());
@@ -28,14 +28,14 @@ export async function tellMeasured(): Promise<void> {
   if (notifWellnessAlerts && latest !== seen) {
     const readings = await ZvApi.getReadings(addDays(today, -30), today);
     const alert = bodyAlert(readings, today, wishes, deviceVoice);
-    if (alert && (await isFirst(BODY_ALERT)))
+    if (alert && (await isFirstToTell(BODY_ALERT)))
       await notify('notifWellnessAlerts', alert.title, alert.body, { isOnlyHere: true });
     seen = latest;
   }
   if (!notifWorkoutSummary) return;
   for (const date of [addDays(today, -1), today])
     for (const workout of await ZvApi.getWorkouts(date)) {
-      if (!(await isFirst(workoutClaim(workout), { date }))) continue;
+      if (!(await isFirstToTell(workoutClaim(workout), { date }))) continue;
       const { title, body } = workoutMessage(workout, wishes, deviceVoice);
       await notify('notifWorkoutSummary', title, body, { isOnlyHere: true });
     }

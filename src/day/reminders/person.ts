@@ -12,9 +12,12 @@ import { loadExpenditure } from '../expenditure';
 
 const WEEK = 7;
 
-/** The goals of days on which something was eaten: nothing is said of any others. */
+/**
+ * Returns the calorie goals of days on which something was
+ * eaten, because reminders concern no others.
+ */
 async function calorieGoals(days: readonly DiaryDay[]): Promise<Map<DateKey, number>> {
-  // What was learnt about a person is the same on each date, and takes long to work out.
+  // The expenditure that was learnt is the same for every date, and takes long to compute.
   const isLearnt = settings.calorieGoalMode.get() === 'adaptive' && days.length;
   const learnt = isLearnt ? loadExpenditure('adaptive', days[0]!.date) : undefined;
   const read = async ({ date }: DiaryDay): Promise<[DateKey, number]> => {
@@ -24,7 +27,10 @@ async function calorieGoals(days: readonly DiaryDay[]): Promise<Map<DateKey, num
   return new Map(await Promise.all(days.map(read)));
 }
 
-/** Somebody as their phone knows them, from a week ago until some days from now. */
+/**
+ * Returns what the reminders depend on, as this phone knows it:
+ * from a week ago until some days from now.
+ */
 export async function readPerson(
   wishes: ReminderSettings,
   now: Date,
@@ -42,13 +48,13 @@ export async function readPerson(
   const goals = await calorieGoals(needsGoals ? days.filter(({ items }) => items.length) : []);
   return {
     wishes,
-    // A phone rings by its own clock, as its diary turns the page.
+    // The phone's own time zone, in which it also shows the diary.
     timezone: new Intl.DateTimeFormat().resolvedOptions().timeZone,
     voice: deviceVoice,
     day: (date) => byDate.get(date) ?? wholeDay(date, null),
     readings: () => readings,
     calorieGoal: (date) => goals.get(date) ?? 0,
-    // Their end has a message of its own on each device.
+    // The end of a fast has a notification of its own on each device.
     fasts: () => [],
   };
 }

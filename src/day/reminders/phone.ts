@@ -16,12 +16,12 @@ import { serverReminds } from './server-reminds';
 
 const HOUR = 3_600_000;
 const DAY = 24 * HOUR;
-/** Whoever doesn't open the app for so many days is left alone. */
+/** In days. People who don't open the app for longer get no more reminders. */
 const AHEAD = 14;
-/** Android keeps 500 for all that an app plans. */
+/** Android allows an app 500 scheduled notifications. */
 const MOST = 450;
 
-/** Where the ids of each kind begin, and how many it may have on a day. */
+/** The first id of each kind of reminder, and how many it may have on one day. */
 const IDS: Record<Reminder['kind'], [first: number, perDay: number]> = {
   water: [1000, 60],
   meal: [2000, 60],
@@ -33,14 +33,17 @@ const IDS: Record<Reminder['kind'], [first: number, perDay: number]> = {
 };
 const isReminder = (id: number) => [1, 2, 4, 6].includes(Math.floor(id / 1000));
 
-/** A reminder has the same id whenever it is planned, and for more than two weeks no other one has it. */
+/**
+ * Returns the id of a reminder. It is always the same for the same reminder,
+ * and no other one has it within two weeks.
+ */
 function idOf({ kind, date, place }: Reminder): number {
   const [first, perDay] = IDS[kind];
   const day = Math.floor(Date.parse(date) / DAY) % (AHEAD + 2);
   return first + day * perDay + Math.min(place, perDay - 1);
 }
 
-/** What this phone has to show by itself. */
+/** Returns the reminders that this phone has to show itself. */
 async function findReminders(): Promise<Planned[]> {
   const wishes = get(reminderSettings);
   if (!get(currentUser) || (await serverReminds(wishes))) return [];
@@ -59,23 +62,26 @@ let planned: string | undefined;
 
 async function plan(): Promise<void> {
   const account = accountGeneration();
-  // Whose data these are shows in a moment, and then all is planned again.
+  // It isn't clear yet whose data this is. Once it is, everything is planned again.
   if (get(currentUser) && !localCopyIsCurrent()) return;
   const reminders = await findReminders();
   if (accountGeneration() !== account) return;
   const next = JSON.stringify(reminders);
   if (next === planned) return;
-  // Whatever Android has forgotten since the app was open last is told to it again.
+  // The first time all reminders are scheduled again, because Android may have forgotten some.
   await planNotifications(reminders, isReminder, { anew: planned === undefined });
   planned = next;
 }
 
 const complain = (error: Error) => console.warn('[reminders] not planned:', error.message);
 
-/** Somebody who logs several things plans once. */
+/** In milliseconds. If several things are logged quickly, the reminders are planned once. */
 const PAUSE = 500;
 
-/** Keeps what the phone will remind of in step with what is logged, wished and measured. */
+/**
+ * Plans the reminders again when something that they depend on has
+ * changed: entries, settings or measurements.
+ */
 export function followPhone(): void {
   const inTurn = oneByOne();
   let timer: ReturnType<typeof setTimeout> | undefined;
@@ -89,12 +95,12 @@ export function followPhone(): void {
     timer = setTimeout(planNow, PAUSE);
   };
   derived([reminderSettings, currentUser, locale], (all) => all).subscribe(soon);
-  // Who signs out reloads the page a moment later.
+  // After a sign-out the page is reloaded a moment later.
   currentUser.subscribe((user) => user || planNow());
   onDaySaved(soon);
   afterSync(soon);
   void onResume(soon);
-  // Closed right after lunch was logged, the app must not remind of it.
+  // If the app is closed right after lunch was logged, it must not remind of lunch.
   document.addEventListener('visibilitychange', () => document.hidden && timer && planNow());
   onNews(() => void inTurn(() => tellMeasured().catch(complain)));
 }

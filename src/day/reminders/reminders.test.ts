@@ -67,7 +67,7 @@ test('either the server tells or the phone, and nobody once its person has left'
   settings.notifPushService.set('none');
   await planned(14);
 
-  // What the server has not heard of it does not do.
+  // The server can't remind yet, because it doesn't know the new setting.
   const heal = faults.answer('* /api/*', 503, {});
   settings.notifPushService.set('ntfy');
   await new Promise((resolve) => setTimeout(resolve, 1500));
@@ -76,7 +76,7 @@ test('either the server tells or the phone, and nobody once its person has left'
   await fullSync(true, true);
   await planned(0);
 
-  // For some seconds what was chosen here holds against the laptop.
+  // For some seconds the choice made here counts more than the laptop's.
   const passed = performance.now.bind(performance);
   const later = vi.spyOn(performance, 'now').mockImplementation(() => passed() + MINUTE);
   await laptop.put('/settings', { key: 'notifPushService', value: 'none' });

@@ -3,21 +3,21 @@ import { storedUserId } from '@/app/session';
 import type { ReminderSettings } from '@/app/settings/reminding';
 import { sendWaitingSettings } from '@/data/account';
 import { writeSettings } from '@/data/api/account';
-import { PUSH_FIELDS, readyService } from '@/domain/push-services';
+import { PUSH_SERVICE_FIELDS, readyService } from '@/domain/push-services';
 
-/** Set while a server without accounts reminds of what this device has told it. */
+/** Set while a server without accounts reminds with the settings of this device. */
 const TOLD = '_serverReminds';
 let told = '';
 
 /**
- * Without accounts settings stay on their device. A server that reminds has to know them all the same: they
- * go there under a name of their own, so that no other device takes them for its settings.
+ * Without accounts, settings stay on their device. But a server that reminds has to know them, so
+ * they are sent under a name of their own, and no other device takes them over.
  */
 async function tell(wishes: ReminderSettings, isReady: boolean): Promise<void> {
   const text = JSON.stringify(wishes);
   if (text === told || (!isReady && !localStorage.getItem(TOLD))) return;
   const { timezone, ...others } = wishes;
-  const push = Object.fromEntries(PUSH_FIELDS.map((field) => [field, wishes[field]]));
+  const push = Object.fromEntries(PUSH_SERVICE_FIELDS.map((field) => [field, wishes[field]]));
   const reminders = Object.fromEntries(Object.entries(others).filter(([key]) => !(key in push)));
   await writeSettings({ ...push, timezone, reminders });
   told = text;
@@ -25,17 +25,17 @@ async function tell(wishes: ReminderSettings, isReady: boolean): Promise<void> {
   else localStorage.removeItem(TOLD);
 }
 
-/** Whether the server has yet to hear how it reaches the person, for want of a network. */
+/** Whether the server doesn't know the person's push service yet, because there was no connection. */
 async function isUnsent(): Promise<boolean> {
   await sendWaitingSettings();
   const { dbGetPendingSettings } = await import('@/db');
-  const deciding: string[] = ['notifPushService', ...PUSH_FIELDS];
+  const deciding: string[] = ['notifPushService', ...PUSH_SERVICE_FIELDS];
   return (await dbGetPendingSettings()).some(({ key }) => deciding.includes(key));
 }
 
 /**
- * Whether the server reminds the person, through a push service that is filled in. Until it has heard of that
- * nobody does but this device.
+ * Whether the server reminds the person, which needs a push service with all its settings. Until
+ * the server knows them, this device does it.
  */
 export async function serverReminds(wishes: ReminderSettings): Promise<boolean> {
   if (getWay() === 'phone alone') return false;

@@ -2,7 +2,7 @@ import { randomBytes } from 'node:crypto';
 import { expect, test } from 'vitest';
 import { readArchive, writeArchive, type Source } from './index';
 
-/** A file in memory: what was written, and how much of it was ever asked for in one piece. */
+/** Makes a file in memory that records what was written, and the largest piece that was ever read. */
 function file() {
   const pieces: Uint8Array[] = [];
   const writable = new WritableStream<Uint8Array>({ write: (piece) => void pieces.push(piece) });
@@ -13,7 +13,7 @@ const sourceOf = (bytes: Uint8Array): Source => ({
   read: async (from, length) => bytes.subarray(from, from + length),
 });
 
-/** A photo that holds what an archive puts before a member and at its end. */
+/** A picture that contains the same bytes as the headers of an archive. */
 const photo = Buffer.concat([
   randomBytes(900_000),
   Buffer.from('PK\x03\x04PK\x01\x02PK\x07\x08PK\x05\x06', 'latin1'),

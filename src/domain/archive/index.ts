@@ -9,13 +9,13 @@ import {
 } from '@zip.js/zip.js/lib/zip-core-native.js';
 
 /**
- * The most that is read or written at once: larger pieces would strain the bridge to a phone's native
- * side.
+ * The most that is read or written at once, because larger pieces would
+ * overload the bridge to the phone's native side.
  */
 const PIECE = 1024 * 1024;
 configure({ useWebWorkers: false, chunkSize: PIECE });
 
-/** A file that can be read at any place in it, wherever it lies. */
+/** A file, wherever it is stored, that can be read from any position. */
 export interface Source {
   size: number;
   read(from: number, length: number): Promise<Uint8Array>;
@@ -23,30 +23,30 @@ export interface Source {
 export type Content = string | Uint8Array | Blob | ReadableStream<Uint8Array>;
 
 export interface ArchiveWriter {
-  /** One member after the other: each waits for those before it. */
+  /** Adds a file to the archive. Each waits for those before it. */
   add(name: string, content: Content): Promise<void>;
-  /** Writes the directory at the end. Without it the file can't be read as an archive. */
+  /** Writes the directory at the end. Without it the archive can't be read. */
   finish(): Promise<void>;
 }
 
 export interface Archive {
-  /** The bytes of each member, by its name. */
+  /** The size of each file in bytes, by name. */
   members: ReadonlyMap<string, number>;
-  /** Fails at its end when the member was damaged; a member that isn't there is refused at once. */
+  /** Rejects at the end if the file was damaged, and at once if it doesn't exist. */
   pour(name: string, into: WritableStream<Uint8Array>): Promise<void>;
   bytes(name: string): Promise<Uint8Array<ArrayBuffer>>;
   text(name: string): Promise<string>;
-  /** Reads all there is, and fails when anything of it is damaged. */
+  /** Reads everything, and rejects if any of it is damaged. */
   check(): Promise<void>;
 }
 
-/** Photos are small already: to pack them once more takes long and saves nothing. */
+/** Photos are compressed already. Compressing them again would take long and save nothing. */
 const isPacked = (name: string) => /\.(jpe?g|png|webp|gif|avif|heic|zip)$/i.test(name);
 
 const streamOf = (content: Content): ReadableStream<Uint8Array> =>
   content instanceof ReadableStream ? content : new Blob([content as BlobPart]).stream();
 
-/** Writes an archive into any file, piece by piece. */
+/** Writes an archive into a file, piece by piece. */
 export function writeArchive(file: WritableStream<Uint8Array>): ArchiveWriter {
   const zip = new ZipWriter(file);
   return {
@@ -71,7 +71,7 @@ class SourceReader extends Reader<Source> {
   }
 }
 
-/** Finds the members by the directory at the end; fails when there is none, as in half an archive. */
+/** Opens an archive by the directory at its end. Rejects if there is none, as in an incomplete file. */
 export async function readArchive(file: Blob | Source): Promise<Archive> {
   const reader = file instanceof Blob ? new BlobReader(file) : new SourceReader(file);
   const zip = new ZipReader(reader, { checkSignature: true });

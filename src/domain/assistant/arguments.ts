@@ -3,7 +3,7 @@ import { isDateKey } from '../dates';
 import { NUTRIMENTS } from '../nutrients';
 import type { DateKey, NutritionMap } from '../records';
 
-/** What a model passes to a tool: it may be anything. */
+/** The arguments that a model passes to a tool. They may be anything. */
 export type Args = Readonly<Record<string, unknown>>;
 
 /** Puts text from elsewhere on one line. On a line of its own, a model could take it for an instruction. */
@@ -17,13 +17,13 @@ export const above0 = (value: unknown): number | null =>
 
 export const wholeAbove0 = (value: unknown): number => Math.max(0, Math.round(toNumber(value)));
 
-/** The day to log something on; anything that isn't a date means today. */
+/** Returns the date on which to log something. Anything that isn't a date means today. */
 export const dateToLog = (value: unknown, today: DateKey): DateKey =>
   isDateKey(value) ? value : today;
 
 /**
- * The day to read. A wrong date is refused, since figures of another day would be taken for those asked
- * for.
+ * Returns the date to read. Throws if it isn't one, because otherwise the model would take another
+ * day's figures for those that it asked for.
  */
 export function dateToRead(args: Args, name: string): DateKey {
   const value = args[name];
@@ -31,7 +31,10 @@ export function dateToRead(args: Args, name: string): DateKey {
   throw new Error(`${name} must be a real date, such as 2026-03-05.`);
 }
 
-/** A place among the person's meals; the fourth, or the last, where none is named. */
+/**
+ * Returns the number of a meal. If none is named, it is the
+ * fourth, or the last one if there are fewer.
+ */
 export function mealSaid(value: unknown, meals: number): number {
   const place = value ?? 3;
   if (typeof place !== 'number' || !Number.isFinite(place))

@@ -21,7 +21,7 @@ const amount = ({ name, brand, ...item }: Omit<FoodDraft, 'nutrition'> & { quant
   ...ownWords(item),
 }); // prettier-ignore
 
-/** Whole kcal and grams. */
+/** Adds up whole kcal and grams. */
 function totalsOf(items: readonly Nourishing[]) {
   const sums = Nutrition.sum(items.map(Nutrition.calculate));
   const whole = (nutrient: string) => Math.round(sums[nutrient] ?? 0);
@@ -50,7 +50,7 @@ function bodyReport(stats: BodyStats, { weightUnit, lengthUnit }: ReportUnits) {
   ]);
 }
 
-/** `activities` is null when nobody could tell them. */
+/** `activities` is null if they could not be read. */
 export function reportDay(
   day: DiaryDay,
   activities: readonly ActivityEntry[] | null,
@@ -83,7 +83,7 @@ export const reportActivity = (entry: ActivityEntry) => ({
   source: entry.source,
 });
 
-/** A saved meal; of a recipe the figures are those of the whole. */
+/** Describes a saved meal. The figures for a recipe are those of the whole recipe. */
 export function reportMeal(meal: Meal, kind: 'meal' | 'recipe') {
   const { calories, protein, carbs, fat } = totalsOf(meal.items);
   return {

@@ -6,7 +6,10 @@ const plain = (text: unknown) =>
     .trim()
     .toLowerCase();
 
-/** The same words in any order, whatever stands between them. */
+/**
+ * Returns the words of a text in alphabetical order, so that their order
+ * and any signs between them don't matter.
+ */
 const words = (text: string) =>
   plain(text)
     .split(/[\s,;:()"“”·–—-]+/)
@@ -14,19 +17,22 @@ const words = (text: string) =>
     .sort()
     .join(' ');
 
-/** The names that a food can be asked for by, from the shortest to the one that fits it alone. */
+/**
+ * Returns the names that a food can be asked for by, from the
+ * shortest to the one that no other food has.
+ */
 function namesOf({ name, brand, portion, unit }: FoodDraft): string[] {
   const full = [name, brand].filter(Boolean).join(' ');
   return [name, full, `${full} ${portionOf({ portion, unit })} ${unit || 'g'}`];
 }
 
-/** Of foods that look the same to a person, only one is offered. */
+/** Leaves out foods that look the same to a person. */
 export const distinctFoods = <Food extends FoodDraft>(foods: readonly Food[]): Food[] =>
   [
     ...new Map(foods.toReversed().map((food) => [words(namesOf(food).at(-1)!), food])).values(),
   ].reverse();
 
-/** Foods with this name; else those that the name means together with a brand, or a portion. */
+/** Returns the foods with this name. If there are none, the name may include a brand or a portion. */
 export function foodsNamed<Food extends FoodDraft>(foods: readonly Food[], said: string): Food[] {
   const same = foods.filter(({ name }) => plain(name) === plain(said));
   if (same.length) return same;
@@ -40,7 +46,10 @@ export const foodsContaining = <Food extends FoodDraft>(foods: readonly Food[], 
 
 const MOST = 5;
 
-/** What the person chooses from. `food` names each so that the next call finds it alone. */
+/**
+ * Returns the foods between which the person can choose. `food` is a name by
+ * which the next call finds just this one.
+ */
 export const candidatesOf = (found: readonly FoodDraft[], source: 'local' | 'off') =>
   found.slice(0, MOST).map((candidate) => {
     const names = namesOf(candidate);

@@ -23,7 +23,7 @@ function weightChange(days: readonly DayDigest[]) {
   };
 }
 
-/** What was eaten on average on the days before today that have any food. */
+/** Returns what was eaten on average on the days before today. Days without food don't count. */
 export function averagesOf(digests: Digests, today: DateKey, count: number) {
   const first = addDays(today, -count);
   const days = [...digests.values()]
@@ -48,7 +48,10 @@ export function averagesOf(digests: Digests, today: DateKey, count: number) {
   };
 }
 
-/** The days in a row on which anything was logged. A day that isn't over yet doesn't end the streak. */
+/**
+ * Returns how many days in a row something was logged. Today
+ * doesn't end the streak, because it isn't over.
+ */
 export function streakOf(digests: Digests, today: DateKey) {
   const logged = new Set(
     [...digests.values()].flatMap((day) => (hasContent(day) ? day.date : [])).sort(),

@@ -19,7 +19,7 @@ type Unit = readonly [name: string, factor: number, decimals: number];
 const MILES: Unit = ['mi', MILES_PER_KM, 2];
 const POUNDS: Unit = ['lb', POUNDS_PER_KG, 1];
 
-/** A metric whose name ends in its unit, in the unit that the person reads. */
+/** Converts the value of a metric whose name ends in its unit to the person's unit. */
 function inUnits(id: string, value: number, units: WellnessUnits): [string, number] {
   if (id === 'skin_temp_variation')
     return [id, units.tempUnit === 'F' ? roundTo((value * 9) / 5, 2) : value];
@@ -42,12 +42,12 @@ export const readingsInUnits = (days: WellnessByDate, units: WellnessUnits): Wel
     ]),
   );
 
-/** The first day of the week that a day is in. */
+/** Returns the first day of the week of a date. */
 const weekOf = (date: DateKey) => addDays(date, -((noonOf(date).getDay() + 6) % 7));
 
 /**
- * Years of readings are more than a model can read. So a long time is told in means: above 92 days one for
- * each week, under its first day, and above a year one for each month.
+ * Shortens long lists of readings to averages, because a model can't read years of them. Above 92
+ * days there is one for each week, under its first day, and above a year one for each month.
  */
 export function readingsInBrief(days: WellnessByDate): object {
   const dates = Object.keys(days).sort();
@@ -71,7 +71,7 @@ export function readingsInBrief(days: WellnessByDate): object {
   return { means_by, ...Object.fromEntries(means) };
 }
 
-/** A workout as a model is told of it: without its route, which stays on the device. */
+/** Describes a workout for a model. Its route is left out and stays on the device. */
 export function reportWorkout(workout: WorkoutDraft, units: WellnessUnits) {
   const { distance_km, has_gps } = workout;
   const distance = distance_km && Object.fromEntries([inUnits('distance_km', distance_km, units)]);
@@ -97,7 +97,7 @@ function hoursText(all: number): string {
 }
 type Rule = NumberRule | ((value: number) => string);
 
-/** How the summary tells each reading of today: its label, rule and what stands behind it. */
+/** How the summary describes today's readings: the label, the format, and a text behind the value. */
 const TOLD: readonly (readonly [id: string, label: string, rule: Rule, after?: string])[] = [
   ['steps', 'Steps', 'grouped'],
   ['active_minutes', 'Active minutes', 'whole'],
@@ -146,7 +146,10 @@ const TOLD: readonly (readonly [id: string, label: string, rule: Rule, after?: s
   ['ecg_afib', 'AFib', (value) => (value === 1 ? 'Detected' : 'Normal')],
 ];
 
-/** "Fitbit: Steps: 9,412, Sleep: 7h 5m"; the empty text where nothing was measured. */
+/**
+ * Returns a line such as "Fitbit: Steps: 9,412, Sleep: 7h 5m",
+ * or the empty text if nothing was measured.
+ */
 export function readingsLine(
   source: string,
   day: Record<string, number> = {},

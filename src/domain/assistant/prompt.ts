@@ -9,7 +9,7 @@ export interface PromptUnits {
   tempUnit: string;
   energyUnit: string;
 }
-/** What changes from turn to turn. */
+/** The parts of the instructions that change from turn to turn. */
 export interface Situation {
   assistantName: string;
   givesInsights: boolean;
@@ -28,7 +28,10 @@ export interface Situation {
   language: {
     /** In English. */
     name: string;
-    /** What the screens call the labels that the rules name in English; none in English. */
+    /**
+     * The labels that the rules name in English, and what they are called on the person's screens.
+     * Empty if the app is in English.
+     */
     labels: readonly (readonly [english: string, shown: string])[];
   };
 }
@@ -123,7 +126,7 @@ const todayBlock = ({ diary, goals, water, streak, stats, wellness }: Situation)
     ...(wellness ? [`Wellness: ${wellness}`] : []),
   ].join('\n');
 
-/** All that the model is told before a conversation. */
+/** Returns everything that the model is told before a conversation. */
 export const systemPrompt = (now: Situation): string =>
   [
     `You are ${oneLine(now.assistantName) || 'Kivo'}, a friendly and knowledgeable AI nutrition and fitness coach built into Zelvora.`,

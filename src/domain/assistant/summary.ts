@@ -11,7 +11,10 @@ import { oneLine } from './arguments';
 import { mealName } from './day-report';
 import type { streakOf } from './history';
 
-/* What a model is told of somebody and of their day. What could not be read is unknown, not nothing. */
+/*
+ * Describes a person and their day for a model. What could not
+ * be read is called unknown, and not empty.
+ */
 
 export const UNKNOWN = 'unknown (it could not be read just now)';
 
@@ -47,7 +50,10 @@ export function diaryText(
   return [eaten, ...meals].join('\n');
 }
 
-/** As the diary shows them: of a percentage the grams, and with exercise that may be eaten on top. */
+/**
+ * Describes the goals as the diary shows them: a percentage in grams, and the calorie goal with
+ * exercise that may be eaten on top.
+ */
 export function goalsText(
   goals: Goals,
   date: DateKey,
@@ -94,7 +100,7 @@ export interface Profile {
   nickname: string;
   born: string;
   gender: string;
-  /** Centimetres and kilograms; 0 where nobody has said it. */
+  /** In centimetres and kilograms; 0 if it isn't known. */
   height: number;
   weight: number;
   targetWeight: number;
@@ -134,6 +140,6 @@ export function profileText(
     .join(', ');
 }
 
-/** What to call somebody; the empty text while nobody has said. */
+/** Returns how to address the person, or the empty text if they haven't said. */
 export const nameOf = ({ nickname, fullName }: Profile) =>
   nickname || (fullName === 'Local User' ? '' : fullName);

@@ -13,7 +13,7 @@ function nutrientsIn(titles: readonly string[], percentages: HistorySource['perc
   });
 }
 
-/** Finds the columns of a file by their titles. A column that isn't there has the place -1. */
+/** Finds the columns of a file by their titles. A missing column has the place -1. */
 export function columnsOf(
   { columns, percentages, onlyTotals }: HistorySource,
   titles: readonly string[],

@@ -28,7 +28,7 @@ export function* readHistory(
   return history;
 }
 
-/** For comparing meal names: case and a plural's "s" make no difference. */
+/** Returns a name in the form in which meal names are compared: without case and the "s" of a plural. */
 const sound = (name: string) => name.trim().toLowerCase().replace(/s$/, '');
 
 /**

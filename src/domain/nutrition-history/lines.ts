@@ -9,11 +9,11 @@ import { dateReader, partsOfAmount, readTime } from './values';
 /** One entry of the other tracker. */
 export interface HistoryItem {
   date: DateKey;
-  /** As it is called there; empty where the file doesn't say. */
+  /** The meal's name in the other tracker. Empty if the file has none. */
   meal: string;
   name: string;
   brand: string;
-  /** So much was eaten; the nutrition is that of all of it. */
+  /** The whole amount that was eaten, to which the nutrition belongs. */
   portion: number;
   unit: string;
   nutrition: NutritionMap;
@@ -22,17 +22,18 @@ export interface HistoryItem {
   notes: string;
 }
 
-/** A cell that can't be read. The sentence tells whether its line is imported all the same. */
+/** A cell that can't be read. The sentence says whether its line is imported all the same. */
 export interface Unread extends Sentence {
   line: number;
 }
 
-/** Returns the text that a line has in a column. */
+/** Returns the text in a column of a line. */
 type Cell = (column: number) => string;
 
 /**
- * Returns a function that reads the lines of a table. A line with a name, and with a date or some energy, is
- * food: the function returns its entry, or tells why it can't. Other lines are exercise, sums and remarks.
+ * Returns a function that reads the lines of a table. A line is food if it has a name, and a date
+ * or some energy. For food the function returns an entry, or why it can't be read. Other lines are
+ * exercise, sums and remarks.
  */
 export function lineReader(source: HistorySource, table: Table, monthFirst: boolean) {
   const { titles, rows, separator } = table;
@@ -47,7 +48,7 @@ export function lineReader(source: HistorySource, table: Table, monthFirst: bool
   }
   const decimal = decimalSign(numbers(), separator === ';' ? ',' : '.');
   const number = (text: string) => writtenNumber(text, decimal);
-  // Countries that write decimal commas begin dates with the day.
+  // Countries with decimal commas write the day first.
   const isAmerican = monthFirst && decimal === '.' && separator !== ';';
   const day = dateReader(cellsIn([at.date]), source.monthFirst ?? isAmerican);
 
@@ -96,7 +97,7 @@ export function lineReader(source: HistorySource, table: Table, monthFirst: bool
     const values = Object.values(nutrition);
     if (!values.length) return { unread: [tell('missing', at.energy)] };
     nutrition.calories ??= 0;
-    // Some trackers list every meal, also those at which nothing was eaten.
+    // Some trackers also list meals at which nothing was eaten.
     if (!at.hasFoods && !values.some((value) => Number(value) > 0)) return { unread: [] };
 
     const { count, unit } = partsOfAmount(cell(at.quantity));

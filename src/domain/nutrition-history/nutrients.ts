@@ -1,6 +1,9 @@
 import { NUTRIMENTS } from '../nutrients';
 
-/** A title without its unit and what else stands in brackets: "B1 (Thiamine) (mg)" is "b1". */
+/**
+ * Returns a title without what stands in brackets, such as the
+ * unit: "B1 (Thiamine) (mg)" becomes "b1".
+ */
 export const plainTitle = (title: string) =>
   title
     .replace(/\([^)]*\)/g, '')
@@ -32,7 +35,7 @@ const IDS = new Map(
 );
 
 const MICROGRAMS: Record<string, number> = { g: 1e6, mg: 1e3, mcg: 1, µg: 1, μg: 1, ug: 1 };
-/** An international unit is another amount of each vitamin. */
+/** The amount of one international unit, which differs between vitamins. */
 const IU_MICROGRAMS: Record<string, number> = {
   'vitamin-a': 0.3,
   'vitamin-d': 0.025,
@@ -41,11 +44,14 @@ const IU_MICROGRAMS: Record<string, number> = {
 
 export interface NutrientColumn {
   id: string;
-  /** What a number there is multiplied by to be in the nutrient's own unit. */
+  /** The factor that converts a value to the nutrient's own unit. */
   factor: number;
 }
 
-/** What a column measures, if it is a nutrient in a unit that can be told. */
+/**
+ * Returns which nutrient a column contains. Returns undefined
+ * if it isn't one, or its unit isn't known.
+ */
 export function nutrientColumn(title: string): NutrientColumn | undefined {
   const id = IDS.get(plainTitle(title));
   if (!id) return undefined;

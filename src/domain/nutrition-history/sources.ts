@@ -1,33 +1,39 @@
 import type { TextKey } from '../text-key';
 
-/** Which column says what, by the titles that it may have, in small letters and without a unit. */
+/** The titles that each column may have, in lower case and without a unit. */
 export interface Columns {
   date: string[];
   name: string[];
   meal?: string[];
   brand?: string[];
-  /** "1.50", or "1.50 cup" with the unit in it. */
+  /** The amount, such as "1.50", or "1.50 cup" with its unit. */
   quantity?: string[];
   unit?: string[];
   time?: string[];
   notes?: string[];
-  /** A line that was taken back says so here. */
+  /** The column that marks deleted lines. */
   deleted?: string[];
 }
 
 export interface HistorySource {
   columns: Columns;
-  /** Dates as 3/5/2026 begin with the month; else the person's settings say it. */
+  /**
+   * Whether dates such as 3/5/2026 begin with the month. If it
+   * is missing, the person's settings decide.
+   */
   monthFirst?: true;
-  /** The export knows meals, no foods: each entry is named after its meal, and has this brand. */
+  /** For exports with meals but no foods. Each entry is named after its meal, and gets this brand. */
   brand?: string;
-  /** Nutrients that it gives as percent of somebody's daily value. */
+  /** Nutrients whose values are percentages of a daily value. */
   percentages?: readonly string[];
-  /** The message for a file with the totals of days, which people export first. It names the right export. */
+  /**
+   * The message for a file that contains only the totals of days, which many people export first.
+   * It names the right export.
+   */
   onlyTotals?: TextKey;
 }
 
-/** Other trackers, by the files in which they hand out a person's days. */
+/** The other trackers whose exports can be read. */
 export const HISTORY_SOURCES = {
   spreadsheet: {
     columns: {

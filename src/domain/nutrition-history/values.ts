@@ -1,7 +1,7 @@
 import { addDays, isDateKey } from '../dates';
 import type { DateKey } from '../records';
 
-/** Splits "1.50 cup" into number and unit. Fractions have no number that could be read. */
+/** Splits "1.50 cup" into number and unit. Fractions can't be read, so they have no number. */
 export function partsOfAmount(text: string): { count: string; unit: string } {
   const [, count = '', unit = ''] = /^([\d.,'’\s]*\d)(?![\d\s]*\/)\s*(.*)$/.exec(text) ?? [];
   return { count, unit };
@@ -11,8 +11,9 @@ export function partsOfAmount(text: string): { count: string; unit: string } {
 const DAY_0 = '1899-12-30';
 
 /**
- * How a file writes days: 2026-03-05, 05.03.2026 or 3/5/2026. What comes first, day or month, some line
- * of it tells; where none does, `monthFirst` decides. 46086 is the number of a day in a spreadsheet.
+ * Returns a function that reads the dates of a file: 2026-03-05, 05.03.2026, 3/5/2026, or 46086,
+ * which is how spreadsheets store a day. Whether the day or the month comes first follows from all
+ * dates together. If they leave it open, `monthFirst` decides.
  */
 export function dateReader(
   cells: Iterable<string>,
@@ -23,7 +24,7 @@ export function dateReader(
   let startsWithMonth = monthFirst;
   for (const cell of cells) {
     const [, first, sign, second] = parts(cell) ?? [];
-    // Dates with full stops begin with the day in all countries.
+    // Dates with full stops begin with the day everywhere.
     if (Number(first) > 12 || sign === '.') startsWithMonth = false;
     else if (Number(second) > 12) startsWithMonth = true;
     else continue;

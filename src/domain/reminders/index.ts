@@ -12,9 +12,9 @@ export type { Message } from './rules';
 export interface Reminder extends Message {
   kind: TimedKind | 'fast';
   date: DateKey;
-  /** Which one of this kind it is on its day. */
+  /** The number of the reminder among those of its kind on this day. */
   place: number;
-  /** When it comes, in milliseconds. */
+  /** When it is due, in milliseconds. */
   at: number;
 }
 
@@ -27,7 +27,7 @@ function timedOn(person: Person, date: DateKey, isAsked: (at: number) => boolean
     const { isOn, times, ahead, message } = RULES[kind];
     if (!isOn(wishes)) return [];
     return times(wishes, date).flatMap((time, place) => {
-      // A setting that holds no time of day has no moment, and nothing comes.
+      // If the setting isn't a time of day, nothing is due.
       const moment = Date.parse(momentIn(timezone, date, time) ?? '');
       const at = moment - (ahead?.(wishes) ?? 0) * MINUTE;
       const said = isAsked(at) && message(person, date, place);
@@ -50,13 +50,13 @@ function ofFasts({ wishes, timezone, fasts, voice }: Person): Reminder[] {
 }
 
 /**
- * What somebody is to be reminded of after one moment and up to another, as far as is known now: what is logged
- * by then is left out. In the order in which it comes.
+ * Returns the reminders that are due after one moment and up to another, in order. If something was
+ * logged already, its reminder is left out.
  */
 export function remindersBetween(after: number, until: number, person: Person): Reminder[] {
   const isAsked = (at: number) => at > after && at <= until;
   const { timezone } = person;
-  // Who goes to bed right after midnight winds down on the day before.
+  // For somebody who goes to bed after midnight, the bedtime reminder belongs to the day before.
   const dates = datesBetween(dateIn(timezone, after), addDays(dateIn(timezone, until), 1));
   return [
     ...dates.flatMap((date) => timedOn(person, date, isAsked)),
@@ -64,6 +64,6 @@ export function remindersBetween(after: number, until: number, person: Person): 
   ].sort((a, b) => a.at - b.at);
 }
 
-/** Whether anything at all comes at a time. */
+/** Whether any reminder that depends on the time is on. */
 export const isReminded = (wishes: Wishes): boolean =>
   Object.values(RULES).some(({ isOn }) => isOn(wishes));

@@ -11,24 +11,30 @@ import { pastDay } from '../wellness/whose';
 import { workoutKey, workoutLine } from '../wellness/workouts';
 import type { Message } from './rules';
 
-/* What has no time of its own: it is told when it comes in. */
+/* Messages that don't depend on the time. They are shown when new data comes in. */
 
-/** By this name a device claims the alert of a day before it tells it. */
+/** The name under which a device claims the alert of a day before it shows it. */
 export const BODY_ALERT = 'wellness_alert';
 export const workoutClaim = (workout: Pick<WorkoutDraft, 'source' | 'source_id'>) =>
   `workout ${workoutKey(workout)}`;
 
-/** So many of the days before need a value. */
+/** How many of the earlier days need a value. */
 const NEEDED = 7;
 
-/** Of the metrics of a row the first counts that the day has, and only where its value is that far off. */
+/**
+ * The metrics that can cause an alert. In each row the first
+ * metric counts that the day has a value for.
+ */
 const ALARMING: { metrics: string[]; isOff: (ratio: number) => boolean }[] = [
   { metrics: ['hrv_daily_rmssd'], isOff: (ratio) => ratio <= 0.8 },
   { metrics: ['resting_hr'], isOff: (ratio) => ratio >= 1.1 },
   { metrics: ['sleep_score', 'sleep_duration_min'], isOff: (ratio) => ratio <= 0.8 },
 ];
 
-/** Warns of a day whose readings are far from those of the thirty days before; null if none is. */
+/**
+ * Warns if a day's measurements are far from those of the
+ * thirty days before. Returns null if none is.
+ */
 export function bodyAlert(
   readings: Readings,
   date: DateKey,

@@ -4,7 +4,7 @@ import type { DateKey, DiaryDay, Fast, Goals } from '../records';
 import type { Voice } from '../text-key';
 import type { WaterUnit } from '../water';
 
-/** What somebody wants to be told of, when, and in which units. */
+/** The person's settings: what to remind them of, when, and in which units. */
 export interface Wishes {
   notifWaterReminders: boolean;
   notifWaterInterval: number;
@@ -36,21 +36,21 @@ export type LoggedDay = Pick<
   'date' | 'items' | 'water' | 'body_stats' | 'completed_at' | 'completed_meals'
 >;
 
-/** Whoever is to be reminded. What is known of them is read only if a reminder depends on it. */
+/** Everything that reminders depend on. The functions read it only if a reminder needs it. */
 export interface Person {
   wishes: Wishes;
   timezone: string;
   voice: Voice;
   day(date: DateKey): LoggedDay;
-  /** Of the last days. */
+  /** The readings of the last days. */
   readings(): Readings;
-  /** In kcal, with what was earned by moving. */
+  /** The day's calorie goal in kcal, with what was earned by exercise. */
   calorieGoal(date: DateKey): number;
-  /** Those that haven't ended. */
+  /** The fasts that are running. */
   fasts(): readonly Fast[];
 }
 
-/** The weight of a day in the person's unit, typed or measured; null without one. */
+/** Returns a day's weight in the person's unit, typed or measured, or null. */
 export function weightOn({ wishes, day, readings }: Person, date: DateKey): number | null {
   const { weightUnit } = wishes;
   const typed = bodyStatValue(day(date).body_stats, 'weight', weightUnit);

@@ -29,7 +29,7 @@ function person(
   };
 }
 
-/** What comes on a day, by the clocks of the person. */
+/** Returns the reminders of a day, with the times in the person's time zone. */
 function told(date: DateKey, who: Person): string[] {
   const [from, to] = [date, addDays(date, 1)].map((day) =>
     Date.parse(momentIn(who.timezone, day, '00:00')!),

@@ -21,14 +21,17 @@ export interface Message {
 
 export type TimedKind = 'water' | 'meal' | 'weighIn' | 'windDown' | 'bedtime' | 'week';
 
-/** A reminder that comes at its times, as long as there is something to say. */
+/** A reminder that comes at certain times, if there is something to say. */
 interface Rule {
   isOn: (wishes: Wishes) => boolean;
   /** Times of day, such as "08:30". */
   times: (wishes: Wishes, date: DateKey) => readonly string[];
-  /** It comes so many minutes before each of them. */
+  /** How many minutes before each time it comes. */
   ahead?: (wishes: Wishes) => number;
-  /** `place` is that of its time among those of the day. Null once nobody needs it any more. */
+  /**
+   * Returns the message, or null if it isn't needed any more.
+   * `place` is the number of its time on that day.
+   */
   message: (person: Person, date: DateKey, place: number) => Message | null;
 }
 
@@ -93,12 +96,12 @@ function weighIn(person: Person, date: DateKey): Message | null {
   };
 }
 
-/** So many minutes below the goal a night is short. */
+/** A night counts as short if it is this many minutes below the goal. */
 const SHORT = 60;
 
 function bedtime({ wishes, readings, voice }: Person, date: DateKey): Message {
   const { say } = voice;
-  // Whoever goes to bed after midnight does so at the end of the day before.
+  // A bedtime after midnight belongs to the end of the day before.
   const today = wishes.notifBedtimeTime < '12:00' ? addDays(date, -1) : date;
   const goal = goalValueForDate(wishes.goals.sleep_duration_min, today) || USUAL_SLEEP;
   const slept = readingOf(readings(), today, 'sleep_duration_min');

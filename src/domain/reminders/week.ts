@@ -9,13 +9,14 @@ import { dayStatus } from '../week-status';
 import { sleepMinutesText } from '../wellness/metric-value';
 import { weightOn, type Person } from './person';
 
-/** "−0.4", "+1.2" or "0" */
+/** Returns a number with its sign: "−0.4", "+1.2" or "0". */
 const signed = (value: number, number: Person['voice']['number']) =>
   (value > 0 ? '+' : value < 0 ? '−' : '') + number(Math.abs(value));
 
 /**
- * The seven days before a date, a line for each thing that is known of them: means of the days with a value,
- * on how many the calorie goal was kept, and what became of the weight.
+ * Sums up the seven days before a date, with a line for each topic that has
+ * data: averages of the days with a value, the number of days on which the
+ * calorie goal was kept, and the change in weight.
  */
 export function weekLines(person: Person, date: DateKey): string[] {
   const { voice, wishes, readings, calorieGoal } = person;

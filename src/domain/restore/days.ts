@@ -10,7 +10,7 @@ import {
 import { fromJson, noteOrNull, parseCompletedMeals } from '../wire';
 import { momentOf } from './known-again';
 
-/** A day of an export. Early ones hold their lists as text, and entries without a uuid. */
+/** A day in an export. In early exports the lists are texts, and entries have no uuid. */
 export interface ExportedDay extends Partial<Record<keyof DayContent, unknown>> {
   date: DateKey;
   bodyStats?: unknown;
@@ -18,7 +18,7 @@ export interface ExportedDay extends Partial<Record<keyof DayContent, unknown>> 
   updated_at?: string;
 }
 
-/** The day as it is where the export comes back to. */
+/** The day as it is now, before the export is restored. */
 export type DayThere = Pick<DiaryDay, keyof DayContent>;
 
 /** What an export adds to a day. */
@@ -26,7 +26,7 @@ export type Addition = DayContent;
 
 const SEEDS = [0x811c9dc5, 0x01000193, 0x9e3779b9, 0x85ebca6b];
 
-/** The same every time, so that restoring twice adds nothing. */
+/** Makes a uuid from a text. It is always the same, so that restoring twice adds nothing. */
 export function uuidFrom(text: string): string {
   const parts = SEEDS.map((seed) => {
     let hash = seed;
@@ -43,8 +43,9 @@ const isLater = (one: ListEntry, other: ListEntry) =>
   momentOf(one.updatedAt) > momentOf(other.updatedAt);
 
 /**
- * What of an exported day isn't there, or only in an earlier version; null when that is nothing. An
- * entry that was deleted comes back under another name, for every device still takes away the old one.
+ * Returns what a day lacks of an exported one, or has only in an earlier version.
+ * Returns null if there is nothing. An entry that was deleted comes back with a new
+ * uuid, because all devices still delete the old one.
  */
 export function additionOf(
   day: ExportedDay,
@@ -54,7 +55,7 @@ export function additionOf(
   function missing(list: DayListName): ListEntry[] {
     const byUuid = new Map(there?.[list].map((entry) => [entry.uuid, entry]));
     return fromJson<ListEntry[]>(day[list], []).flatMap((entry, place) => {
-      // Nothing stands for an entry that isn't there.
+      // Early exports may contain null in place of an entry.
       if (typeof entry !== 'object' || !entry) return [];
       let uuid = String(entry.uuid || uuidFrom(JSON.stringify([day.date, place, entry])));
       while (isDeleted(uuid)) uuid = uuidFrom(uuid);

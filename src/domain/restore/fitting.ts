@@ -8,7 +8,7 @@ const isRecord = (value: unknown): value is Row =>
 const named = ({ name }: Row) => !!name;
 const dated = ({ date }: Row) => isDateKey(date);
 
-/** What a record can't be kept without, by the name of its list. */
+/** What a record needs to be stored, by the name of its list. */
 const NEEDS = {
   foods: named,
   foodList: named,
@@ -21,6 +21,6 @@ const NEEDS = {
   workouts: (one: Row) => dated(one) && !!one.source && !!one.source_id,
 };
 
-/** The records of a list in an export that a database can keep. */
+/** Returns the records of an exported list that a database can store. */
 export const fitting = (list: keyof typeof NEEDS, rows: unknown): Row[] =>
   Array.isArray(rows) ? rows.filter(isRecord).filter(NEEDS[list]) : [];

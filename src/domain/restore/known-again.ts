@@ -13,16 +13,19 @@ export interface Marks {
 
 const ZONED = /(?:Z|[+-]\d\d:\d\d)$/;
 
-/** Databases write "2026-03-05 12:00:00" for what is UTC. 0 for no time at all. */
+/**
+ * Returns a time in milliseconds, or 0 if there is none. Databases write
+ * "2026-03-05 12:00:00" for a time in UTC.
+ */
 export function momentOf(time: unknown): number {
   const text = typeof time === 'string' ? time.trim() : '';
   return Date.parse(ZONED.test(text) ? text : `${text.replace(' ', 'T')}Z`) || 0;
 }
 
 /**
- * A number alone says little: another phone gives it to another food, and so does another server. So
- * two things must agree, one of which is when the record was made or what its server calls it. That
- * time alone is enough where no other record can have the same.
+ * Returns keys that identify a record. Its id alone isn't enough, because another phone or server
+ * may have given the same id to another record. So two things must match, one of them the creation
+ * time or the server's id. The creation time alone is enough if it has random digits.
  */
 function signsOf({ id, server_id, name, brand, start_at, created_at }: Marks): string[] {
   const chance = chanceIn(created_at);
@@ -40,7 +43,7 @@ function signsOf({ id, server_id, name, brand, start_at, created_at }: Marks): s
     .map((pair) => pair.map((part) => String(part).toLowerCase()).join('\n'));
 }
 
-/** Finds the record, among those that are there, of which an exported one is a version. */
+/** Returns a function that finds the existing record for an exported one. */
 export function knownAgain<There extends Marks>(there: Iterable<There>) {
   const bySign = new Map<string, There>();
   for (const row of there)
@@ -52,7 +55,10 @@ export function knownAgain<There extends Marks>(there: Iterable<There>) {
   };
 }
 
-/** Of two versions of a record the later one stays; one that was deleted since comes back. */
+/**
+ * Whether an exported record replaces the existing one. The later
+ * version counts, and deleted records come back.
+ */
 export const isWanted = (
   exported: Marks,
   there: (Marks & { deleted_at?: unknown }) | undefined,

@@ -1,6 +1,6 @@
 import { tableOf, type Item } from '../food-ref';
 
-/** From what an export calls its foods and meals to what they are here. */
+/** Finds the records on this device to which the ids in an export belong. */
 export class Links<Here> {
   readonly #here = new Map<string, Here>();
 
@@ -10,7 +10,7 @@ export class Links<Here> {
     here: Here,
   ) {
     if (id) this.#here.set(`${table} ${id}`, here);
-    // An export of a server has no other ids than the server's.
+    // In a server's export the only id is the server's.
     const there = server_id === undefined ? id : server_id;
     if (there) this.#here.set(`${table} on server ${there}`, here);
   }
@@ -22,7 +22,7 @@ export class Links<Here> {
       : this.#here.get(`${table} ${item.id}`);
   }
 
-  /** The entry, and the ingredients of a split one, as `link` makes them of what they refer to here. */
+  /** Returns an entry and its ingredients with new references to foods. `link` makes each of them. */
   relink<Kind extends Item>(item: Kind, link: (item: Item, here?: Here) => Item): Kind {
     const parts = '_splitItems' in item && item._splitItems;
     const linked = link(item, this.of(item)) as Kind;

@@ -5,13 +5,13 @@ import type { FoodDraft } from '../records';
 import { servingRatio } from '../units';
 import type { ParsedItem } from './answer';
 
-/** As exact as a kitchen scale, and a trace of something is still something. */
+/** Rounds an amount like a kitchen scale does. A tiny amount never becomes 0. */
 const rounded = (amount: number) =>
   roundTo(amount, Math.max(1, 2 - Math.floor(Math.log10(amount))));
 
 /**
- * How much somebody had of a food, in the food's own unit. A weight of what is kept by the piece says
- * nothing: then null, and the person has to tell.
+ * Converts the amount that somebody said to the food's own unit. Returns null for a weight of a
+ * food that is stored by the piece, so that the person has to enter it.
  */
 export function initialQuantity(
   food: FoodDraft,

@@ -10,9 +10,9 @@ export interface ParsedItem {
   unit: string | null;
   kind: Kind;
 }
-/** A sentence, taken apart. */
+/** The parts of a sentence. */
 export interface ParseResult {
-  /** The word for the meal; null where none was named. */
+  /** The word for the meal, or null if there was none. */
   meal: string | null;
   items: ParsedItem[];
 }
@@ -33,7 +33,7 @@ function itemOf(entry: unknown): ParsedItem[] {
   ];
 }
 
-/** What a model made of a sentence; null when its answer is not what it was asked for. */
+/** Reads a model's answer. Returns null if it isn't in the form that was asked for. */
 export function readAnswer(answer: string): ParseResult | null {
   const fenced = /```(?:json)?([^]*?)```/.exec(answer)?.[1];
   try {

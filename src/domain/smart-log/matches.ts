@@ -4,14 +4,20 @@ import { foldSearchText } from '../search';
 const wordsOf = (text: string) => text.split(/\s+/).filter(Boolean);
 const plain = (text: string | null | undefined) => (text ?? '').toLowerCase();
 
-/** The best first: what says more comes before what says less, and equals stay in their order. */
+/**
+ * Sorts the best matches first. `ranks` are compared one after the
+ * other, and equal items keep their order.
+ */
 const ranked = <Item extends FoodDraft>(items: Item[], ranks: ((item: Item) => number)[]) =>
   items.sort((one, other) => {
     const differs = ranks.find((rank) => rank(one) !== rank(other));
     return differs ? differs(other) - differs(one) : 0;
   });
 
-/** Foods that have every word in their name or brand, letter for letter, those eaten often first. */
+/**
+ * Returns foods that have every word in their name or brand, spelled
+ * exactly, those that are eaten often first.
+ */
 export function foodsSaid<Food extends FoodDraft>(foods: readonly Food[], said: string): Food[] {
   const query = plain(said).trim();
   const words = wordsOf(query);
@@ -25,7 +31,7 @@ export function foodsSaid<Food extends FoodDraft>(foods: readonly Food[], said: 
   ]).slice(0, 8);
 }
 
-/** Saved meals, or recipes, that have every word in their name. */
+/** Returns saved meals or recipes that have every word in their name. */
 export function mealsSaid<Meal extends FoodDraft>(meals: readonly Meal[], said: string): Meal[] {
   const query = foldSearchText(said).trim();
   const words = wordsOf(query);

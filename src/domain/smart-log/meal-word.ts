@@ -1,6 +1,6 @@
 const NOON = ['lunch', 'noon', 'midday'];
 
-/** What meals are called by people who have names of their own for them. */
+/** Other words for meals, for people who have named their own. */
 const OTHER_WORDS: Record<string, readonly string[]> = {
   breakfast: ['breakfast', 'morning', 'am', 'wake', 'first'],
   brunch: NOON,
@@ -9,7 +9,7 @@ const OTHER_WORDS: Record<string, readonly string[]> = {
   snack: ['snack', 'snacks'],
 };
 
-/** The place of the meal that a word means; null when it means none. */
+/** Returns the number of the meal that a word means, or null. */
 export function resolveMealSlot(
   word: string | null | undefined,
   mealNames: readonly string[],

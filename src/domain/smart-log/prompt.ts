@@ -39,7 +39,7 @@ const examples = EXAMPLES.map(([said, meal, ...items]) => {
 
 const quoted = (name: string) => JSON.stringify(name);
 
-/** What a model has to know to take a sentence about a meal apart. */
+/** Returns the instructions for a model that splits up a sentence about a meal. */
 export function buildSmartLogPrompt(
   mealNames: readonly string[],
   containers: readonly WaterContainer[],

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { mapOffProduct } from '../outside/off-product';
+import { mapOffProduct } from '../food-sources/off-product';
 import type { FoodDraft } from '../records';
 import { initialQuantity } from './amount';
 import { readAnswer } from './answer';

@@ -3,7 +3,7 @@ import type { WaterContainer } from '../records';
 import { foldSearchText } from '../search';
 import type { ParsedItem } from './answer';
 
-/** Millilitres in one. */
+/** The millilitres in one of each measure. */
 const MEASURES: Record<string, number> = {
   ...{ ml: 1, milliliter: 1, millilitre: 1, cl: 10, centiliter: 10, centilitre: 10 },
   ...{ dl: 100, deciliter: 100, decilitre: 100, l: 1000, liter: 1000, litre: 1000 },
@@ -23,7 +23,10 @@ function containerSaid(containers: readonly WaterContainer[], name: string, unit
   return found?.container;
 }
 
-/** What was drunk, in whole millilitres. Who names no measure means a container of their own first. */
+/**
+ * Returns what was drunk in whole millilitres. Without a measure, the
+ * person's own containers are tried first.
+ */
 export function waterSaid(
   { name, unit, quantity }: ParsedItem,
   containers: readonly WaterContainer[],

@@ -18,7 +18,7 @@ export type Chronotype =
   | (Type & { midpointMin: number; nights: number })
   | { label: null; nights: number; needed: number };
 
-/** The types, each with the hour before which the middle of the person's sleep lies. */
+/** The chronotypes. The middle of the person's sleep lies before the given hour. */
 const TYPES: [before: number, type: Type][] = [
   [
     2,
@@ -64,13 +64,13 @@ const TYPES: [before: number, type: Type][] = [
 
 const onClock = (minutes: number) => ((minutes % DAY) + DAY) % DAY;
 
-/** In minutes after midnight. */
+/** Returns the middle of the night in minutes after midnight, or null. */
 export function sleepMidpoint(start: number | undefined, end: number | undefined): number | null {
   if (start === undefined || end === undefined) return null;
   return onClock((start + (end < start ? end + DAY : end)) / 2);
 }
 
-/** The mean round the clock: 23:50 and 0:10 lie ten minutes from midnight, not at noon. */
+/** Returns the average of times of day. The average of 23:50 and 0:10 is midnight, not noon. */
 export function meanOnClock(times: readonly number[]): number {
   const angles = times.map((time) => (time / DAY) * 2 * Math.PI);
   const middle = Math.atan2(mean(angles.map(Math.sin)), mean(angles.map(Math.cos)));
@@ -79,13 +79,19 @@ export function meanOnClock(times: readonly number[]): number {
   return onClock(about + mean(distances));
 }
 
-/** The type for a sleep midpoint. One after 18:00 belongs to the evening before. */
+/**
+ * Returns the chronotype for the middle of somebody's sleep. A time
+ * after 18:00 belongs to the evening before.
+ */
 export function chronotypeOf(midpoint: number): Type {
   const hour = midpoint / 60 - (midpoint >= 18 * 60 ? 24 : 0);
   return TYPES.find(([before]) => hour < before)![1];
 }
 
-/** The chronotype by the sleep of the last weeks; null if no night has a beginning and an end. */
+/**
+ * Returns the chronotype from the sleep of the last weeks, or
+ * null if no night has a start and an end.
+ */
 export function chronotype(readings: Readings, today: DateKey): Chronotype | null {
   const midpoints = pastDays(readings, today, HISTORY).flatMap(
     (day) => sleepMidpoint(day.sleep_start_min, day.sleep_end_min) ?? [],
@@ -97,7 +103,7 @@ export function chronotype(readings: Readings, today: DateKey): Chronotype | nul
   return { ...chronotypeOf(midpointMin), midpointMin, nights };
 }
 
-/** "3:45 AM", whatever format the person has chosen. */
+/** Returns a time such as "3:45 AM", whatever format the person has chosen. */
 export function formatClock12(minutes: number | null | undefined): string {
   if (minutes == null) return '—';
   const all = onClock(Math.round(minutes));

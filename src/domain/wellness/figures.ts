@@ -1,9 +1,12 @@
-/** Values by metric, of one day. */
+/** The values of one day by metric. */
 export type Values = Readonly<Record<string, number>>;
 
 export const clamp = (value: number, low: number, high: number) =>
   Math.min(high, Math.max(low, value));
 
-/** The known values of a metric. 0 is left out: it stands for a failed measurement. */
+/**
+ * Returns the known values of a metric. 0 is left out,
+ * because it means that a measurement has failed.
+ */
 export const measured = (days: readonly Values[], metric: string) =>
   days.flatMap((day) => (day[metric]! > 0 ? [day[metric]!] : []));

@@ -2,7 +2,7 @@ import type { TextKey } from '../text-key';
 
 type NameIn<Key> = Key extends `server.watches.${infer Name}` ? Name : never;
 
-/** Why nothing comes from a provider. Each has its sentence. */
+/** Why no measurements come from a provider. There is a message for each reason. */
 export type LinkTrouble = NameIn<TextKey>;
 
 export const troubleText = (trouble: LinkTrouble): TextKey => `server.watches.${trouble}`;

@@ -6,14 +6,14 @@ import type { Values } from './figures';
 import type { WellnessMetric } from './metrics';
 import type { NumberRule, ValueRule, WordRule } from './metrics/row';
 
-/** The person's settings. */
+/** The person's settings for units. */
 export interface WellnessUnits {
   distUnit: string;
   energyUnit: string;
   tempUnit: string;
   weightUnit: string;
 }
-/** As it is shown; the unit may be the empty text. */
+/** A value in the form in which it is shown. The unit may be the empty text. */
 export interface ValueText {
   value: string;
   unit: string;
@@ -22,7 +22,7 @@ export interface ValueText {
 export const MILES_PER_KM = 0.621371;
 
 const whole = (value: number) => Math.round(value).toLocaleString();
-/** In hours and minutes. Rounded before it is split, so that no hour has 60 minutes. */
+/** Splits minutes into hours and minutes. They are rounded first, so that there are never 60 minutes. */
 export function splitMinutes(all: number) {
   const whole = Math.round(all);
   return { hours: Math.floor(whole / 60), minutes: whole % 60 };
@@ -46,14 +46,14 @@ export function formatSleepMinutes(all: number, say: Say): ValueText {
     : say('duration.hours', { hours });
   return { value, unit: '' };
 }
-/** In one text, for a sentence. */
+/** Returns a length of sleep as one text, for sentences. */
 export function sleepMinutesText(all: number | null | undefined, say: Say): string {
   if (all == null) return '—';
   const { value, unit } = formatSleepMinutes(all, say);
   return unit ? say('duration.minutes_long', { minutes: value }) : value;
 }
 
-/** A difference of temperatures: in °F it is only scaled, not shifted by 32. */
+/** Formats a difference between temperatures, which in °F is only scaled and not shifted by 32. */
 function temperatureText(celsius: number, tempUnit: string): ValueText {
   const inCelsius = tempUnit === 'C';
   const value = roundTo(inCelsius ? celsius : (celsius * 9) / 5, 2);
@@ -63,8 +63,8 @@ function temperatureText(celsius: number, tempUnit: string): ValueText {
 type Shown = string | ValueText;
 
 /**
- * Rules whose values are numbers in every language. One that gives only a text leaves the unit to the
- * metric.
+ * Formats for values that are numbers in every language. If a format returns
+ * only a text, the unit is that of the metric.
  */
 const NUMBERS: Record<NumberRule, (value: number, units: WellnessUnits) => Shown> = {
   whole: (value) => String(Math.round(value)),
@@ -94,7 +94,7 @@ const isWord = (rule: ValueRule): rule is WordRule => rule in WORDS;
 const withUnit = (shown: Shown, unit = ''): ValueText =>
   typeof shown === 'string' ? { value: shown, unit } : shown;
 
-/** A value that is a number. */
+/** Formats a value that is a number. */
 export const formatNumber = (
   value: number,
   rule: NumberRule,
@@ -102,7 +102,7 @@ export const formatNumber = (
   unit?: string,
 ) => withUnit(NUMBERS[rule](value, units), unit);
 
-/** A metric's value of a day; null where there is none. Zero is a value. */
+/** Returns a day's value of a metric, or null if there is none. Zero is a value. */
 export function formatMetricValue(
   { id, unit, fmt = 'whole' }: Pick<WellnessMetric, 'id' | 'unit' | 'fmt'>,
   day: Values,

@@ -1,7 +1,10 @@
 import type { Goals } from '../records';
 import type { Values } from './figures';
 
-/** The goals that are reached now and were not before: those for which more is better. */
+/**
+ * Returns the goals that are reached now and weren't before.
+ * Only goals for which more is better count.
+ */
 export const newlyReached = (goals: Goals, values: Values, before: Values): string[] =>
   Object.entries(goals).flatMap(([metric, { min }]) => {
     const wanted = Number(min);

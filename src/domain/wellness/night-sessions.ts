@@ -1,6 +1,6 @@
 import { coveredTime, groupSpans, type Span } from './night-spans';
 
-/** As a phone's health data hold it, written by any app. */
+/** A night in the phone's health data, written by any app. */
 export interface RawSleepSession {
   startTime?: string;
   endTime?: string;
@@ -8,7 +8,7 @@ export interface RawSleepSession {
   metadata?: { id?: string; dataOrigin?: string } | null;
 }
 
-/** By the number that stands for them; lying awake in bed is the last. */
+/** The stages by the number under which they are stored. The last one means awake in bed. */
 const STAGES = [
   'UNKNOWN',
   'AWAKE',
@@ -26,7 +26,7 @@ export interface StageSpan extends Span {
 }
 export interface SleepSpan extends Span {
   id: string;
-  /** The app that wrote it. */
+  /** The app that has recorded it. */
   origin: string;
   stages: StageSpan[];
 }
@@ -43,7 +43,10 @@ function stageType(stage: unknown): StageType {
 
 const timeOf = (text: string | undefined) => Date.parse(text ?? '');
 
-/** What can't be read, or ends before it starts, is left out; stages end with their session. */
+/**
+ * Reads the recorded nights. Those that can't be read, or end before they start, are left out.
+ * Stages are cut at the end of their night.
+ */
 export function readSessions(sessions: readonly RawSleepSession[]): SleepSpan[] {
   return sessions.flatMap(({ startTime, endTime, stages, metadata }) => {
     const [start, end] = [timeOf(startTime), timeOf(endTime)];
@@ -58,7 +61,10 @@ export function readSessions(sessions: readonly RawSleepSession[]): SleepSpan[] 
   });
 }
 
-/** Of one app: that with stages, else that which saw more of the night, else the first by name. */
+/**
+ * Chooses one app's recordings: the one with stages, or else the one that has recorded more of the
+ * night, or else the first by name.
+ */
 function bestApp(sessions: readonly SleepSpan[]): SleepSpan[] {
   const apps = [...new Set(sessions.map(({ origin }) => origin))].sort().map((origin) => {
     const own = sessions.filter((one) => one.origin === origin);
@@ -69,6 +75,6 @@ function bestApp(sessions: readonly SleepSpan[]): SleepSpan[] {
   return apps[0]!.own;
 }
 
-/** Where several apps recorded the same hours, one of them counts. */
+/** If several apps have recorded the same hours, only one of them counts. */
 export const withoutDoubles = (sessions: readonly SleepSpan[]) =>
   groupSpans(sessions).flatMap(bestApp);

@@ -1,4 +1,4 @@
-/** A stretch of time, in milliseconds. */
+/** A span of time, in milliseconds. */
 export interface Span {
   start: number;
   end: number;
@@ -10,7 +10,10 @@ const compare = (a: string, b: string) => (a < b ? -1 : a > b ? 1 : 0);
 export const inOrder = (a: Span, b: Span) =>
   a.start - b.start || a.end - b.end || compare(a.id ?? '', b.id ?? '');
 
-/** Those that overlap, or lie closer than the gap. Spans that only touch don't overlap. */
+/**
+ * Groups spans that overlap, or that are closer to each other than
+ * `gap`. Spans that only touch don't overlap.
+ */
 export function groupSpans<Kind extends Span>(spans: readonly Kind[], gap = 0): Kind[][] {
   const groups: Kind[][] = [];
   let latest = -Infinity;
@@ -24,6 +27,6 @@ export function groupSpans<Kind extends Span>(spans: readonly Kind[], gap = 0): 
 
 export const endOf = (spans: readonly Span[]) => Math.max(...spans.map(({ end }) => end));
 
-/** Milliseconds that lie in any of them; what overlaps counts once. */
+/** Returns the time that the spans cover, in milliseconds. Time in several spans counts once. */
 export const coveredTime = (spans: readonly Span[]) =>
   groupSpans(spans).reduce((sum, group) => sum + endOf(group) - group[0]!.start, 0);

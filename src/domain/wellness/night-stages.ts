@@ -1,7 +1,7 @@
 import type { StageSpan } from './night-sessions';
 import { inOrder } from './night-spans';
 
-/** Minutes, and how often. */
+/** In minutes, or how often something happened. */
 export interface StageAnalysis {
   restlessnessMin: number;
   interruptionsMin: number;
@@ -10,7 +10,10 @@ export interface StageAnalysis {
   soundSleepMin: number | null;
 }
 
-/** Awake for less is restless. The same time asleep makes an awakening one of the night. */
+/**
+ * In minutes. Being awake for less than this is only restless, and being asleep for as long means
+ * that the next awakening counts.
+ */
 const LONG_AWAKE = 5;
 const SHORT_FIRST_AWAKE = 10;
 const SHORT_LIGHT = 5;
@@ -19,7 +22,7 @@ export const minutesOf = ({ start, end }: { start: number; end: number }) => (en
 
 const KNOWN = ['AWAKE', 'LIGHT', 'DEEP', 'REM'];
 
-/** One after the other, each cut to begin where the one before ended. */
+/** Puts the stages in order. If two overlap, the later one begins where the earlier one ends. */
 export function timeline(stages: readonly StageSpan[]): StageSpan[] {
   let reached = -Infinity;
   const cut = [...stages].sort(inOrder).flatMap((stage) => {
@@ -33,7 +36,7 @@ export function timeline(stages: readonly StageSpan[]): StageSpan[] {
 
 const isLongAwake = (stage: StageSpan) => stage.type === 'AWAKE' && minutesOf(stage) >= LONG_AWAKE;
 
-/** The awakening with which the night ended, if the stages go on until then. */
+/** Returns the awakening at the end of the night, if the stages go on until then. */
 function finalAwakening(stages: readonly StageSpan[]): StageSpan | undefined {
   const last = stages.findLastIndex(isLongAwake);
   const slept = stages
@@ -43,7 +46,7 @@ function finalAwakening(stages: readonly StageSpan[]): StageSpan | undefined {
   return slept < LONG_AWAKE ? stages[last] : undefined;
 }
 
-/** How a night went, from its stages in the order of time. */
+/** Computes the quality of a night from its stages, which are in order. */
 export function analyzeSleepStages(stages: readonly StageSpan[]): StageAnalysis {
   const final = finalAwakening(stages);
   let [sound, interrupted, restless, awakenings] = [0, 0, 0, 0];
@@ -60,7 +63,7 @@ export function analyzeSleepStages(stages: readonly StageSpan[]): StageAnalysis 
       if (stage.type !== 'LIGHT' || minutes < SHORT_LIGHT) sound += minutes;
     } else if (!isLongAwake(stage)) restless += Math.floor(minutes);
     else if (!hasSlept) {
-      // Still falling asleep: nothing was interrupted yet.
+      // The person is still falling asleep, so this doesn't count as an awakening.
       if (minutes <= SHORT_FIRST_AWAKE) sleepStart ??= stage.start;
     } else if (stage !== final) {
       interrupted += Math.round(minutes);

@@ -5,7 +5,7 @@ import type { RawSleepSession } from './night-sessions';
 afterEach(() => void vi.unstubAllEnvs());
 
 const DATE = '2026-03-05';
-/** "23:00" is of the evening before. */
+/** Returns a time of the night. Times from 18:00 on belong to the evening before. */
 const at = (time: string) => `2026-03-0${time >= '18' ? 4 : 5}T${time}:00.000Z`;
 const later = (time: string, minutes: number) =>
   new Date(Date.parse(at(time)) + minutes * 60_000).toISOString();

@@ -10,10 +10,10 @@ import {
 import { coveredTime, endOf, groupSpans } from './night-spans';
 import { analyzeSleepStages, minutesOf, timeline } from './night-stages';
 
-/** Who lies awake for less goes on with the same night. */
+/** If somebody is awake for less than this, it is still the same night. */
 const NIGHT_GAP = 3 * 3_600_000;
 
-/** The longest that ended on the date, in this device's time zone. */
+/** Returns the longest night that ended on a date, in this device's time zone. */
 function nightOf(date: DateKey, sessions: readonly SleepSpan[]): SleepSpan[] | undefined {
   const nights = groupSpans(sessions, NIGHT_GAP).filter(
     (night) => localDateStr(new Date(endOf(night))) === date,
@@ -22,7 +22,7 @@ function nightOf(date: DateKey, sessions: readonly SleepSpan[]): SleepSpan[] | u
   return longest;
 }
 
-/** The metrics of the night that ended on a date; none when there was none. */
+/** Returns the metrics of the night that ended on a date. Empty if there was none. */
 export function sleepNightMetrics(
   sessions: readonly RawSleepSession[],
   date: DateKey,

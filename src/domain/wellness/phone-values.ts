@@ -1,10 +1,10 @@
-/** A record of a phone's health data: an object, or the text that stands for it. */
+/** A record in the phone's health data: an object, or a text that describes it. */
 export type PhoneRecord = object | string;
 
 const same = (value: number) => value;
 const times = (factor: number) => (value: number) => value * factor;
 
-/** An object as the text that says the same: "{weight={inKilograms=80.5}}". */
+/** Returns a record as a text such as "{weight={inKilograms=80.5}}". */
 const textOf = (record: PhoneRecord) =>
   (typeof record === 'string' ? record : JSON.stringify(record).replaceAll('":', '=')).replace(
     /["_]/g,
@@ -14,9 +14,9 @@ const textOf = (record: PhoneRecord) =>
 const NUMBER = '(\\d[\\d.]*)';
 
 /**
- * Reads one quantity out of a record, in the first of its units. `names` are the fields that may hold
- * it; a number without a unit is believed when it lies below `most`. What is not above 0 was never
- * measured.
+ * Returns a function that reads a quantity from a record, in the first unit that it finds. `names`
+ * are the fields that may contain it. A number without a unit counts if it is below `most`. A value
+ * that isn't above 0 means that nothing was measured.
  */
 function quantity(names: string, units: Record<string, typeof same> = {}, most = Infinity) {
   const ways = Object.entries(units).flatMap(([unit, toOurs]) =>
@@ -52,7 +52,7 @@ export const parseTemperatureC = quantity('temperature|value', {
   celsius: same,
   fahrenheit: (value) => ((value - 32) * 5) / 9,
 });
-/** Kilocalories a day. */
+/** In kilocalories a day. */
 export const parseBasalMetabolicRate = quantity('basalMetabolicRate|value', {
   kilocaloriesPerDay: same,
   watts: times(86_400 / 4184),

@@ -2,7 +2,7 @@ import { localDateStr } from '../dates';
 import type { WorkoutDraft } from '../wire';
 import { parseEnergyKcal, type PhoneRecord } from './phone-values';
 
-/** As a phone's health data hold it, written by any app. */
+/** A workout in the phone's health data, written by any app. */
 export interface RawExercise {
   startTime?: string;
   endTime?: string;
@@ -12,11 +12,11 @@ export interface RawExercise {
   metadata?: { id?: string } | null;
 }
 
-/** In milliseconds; below 0 or no number for what can't be one. */
+/** Returns the length in milliseconds. It is negative or NaN if the times are wrong. */
 const lengthOf = ({ startTime, endTime }: RawExercise) =>
   Date.parse(endTime ?? '') - Date.parse(startTime ?? '');
 
-/** Those that tell when they began and ended. */
+/** Returns the workouts with a valid start and end. */
 export const timedExercises = (sessions: readonly RawExercise[]) =>
   sessions.filter((session) => lengthOf(session) >= 0);
 
@@ -26,14 +26,17 @@ export const activeMinutes = (sessions: readonly RawExercise[]) =>
     0,
   );
 
-/** A time written with its distance from UTC names the day where the person was. */
+/** Matches times with an offset from UTC. Their date is the one at the place where the person was. */
 const HAS_OFFSET = /T\d\d:\d\d:\d\d(\.\d+)?[+-]\d\d:?\d\d$/;
 const dateOf = (start: string) =>
   HAS_OFFSET.test(start) ? start.slice(0, 10) : localDateStr(new Date(start));
 
 const HOUR = 3_600_000;
 
-/** What was burned during a workout. Some apps write one record for the whole day: that is none of it. */
+/**
+ * Returns the energy that a workout has burned. Some apps write one
+ * record for the whole day, which is left out.
+ */
 function burned(session: RawExercise, records: readonly PhoneRecord[]): number | null {
   const longest = Math.min(4 * lengthOf(session), 6 * HOUR);
   const own = records.filter((record) => {
@@ -43,7 +46,10 @@ function burned(session: RawExercise, records: readonly PhoneRecord[]): number |
   return Math.round(own.reduce((sum, one) => sum + (parseEnergyKcal(one) ?? 0), 0)) || null;
 }
 
-/** `calories` are the phone's records of energy between its start and its end. */
+/**
+ * Turns a record into a workout. `calories` are the phone's
+ * records of energy between its start and end.
+ */
 export function workoutOf(session: RawExercise, calories: readonly PhoneRecord[]): WorkoutDraft {
   const { startTime = '', endTime, exerciseType, exerciseTypeId, title, metadata } = session;
   const type = exerciseType || exerciseTypeId?.toString();

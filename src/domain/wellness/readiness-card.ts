@@ -7,7 +7,7 @@ export type Tone = 'good' | 'warning' | 'bad';
 
 const NEEDED = 3;
 
-/** What the score is made of, as it is shown. */
+/** The parts of the score, in the form in which they are shown. */
 export interface ReadinessParts {
   hrv_score: number;
   rhr_score: number;
@@ -18,7 +18,7 @@ export interface ReadinessParts {
   rhr_baseline: number | null;
   hrv_today: number;
   rhr_today: number | null;
-  /** Nights with a variability, today's included. */
+  /** The number of nights with a heart rate variability, including today's. */
   data_days: number;
 }
 export interface ScoredReadiness {
@@ -26,9 +26,9 @@ export interface ScoredReadiness {
   score: number;
   label: TextKey;
   tone: Tone;
-  /** The score was computed before, or elsewhere. */
+  /** Whether the score was computed earlier, or on another device. */
   stored: boolean;
-  /** null when only a stored score is known. */
+  /** Null if only the stored score is known. */
   parts: ReadinessParts | null;
 }
 export type ReadinessResult =
@@ -45,12 +45,12 @@ function bandOf(score: number): { label: TextKey; tone: Tone } {
   const [, label, tone] = BANDS.find(([from]) => score >= from)!;
   return { label, tone };
 }
-/** Also for each part of a score. */
+/** Returns the colour for a score, or for a part of one. */
 export const toneOf = (score: number): Tone => bandOf(score).tone;
 
 /**
- * Today's readiness; null when nothing is known of it. `day` is today as the cards show it, whatever
- * day is looked at, and `baseline` the days before.
+ * Returns today's readiness, or null if it isn't known. `day` contains today's values, whatever day
+ * is shown, and `baseline` those of the days before.
  */
 export function computeReadiness(day: Values, baseline: readonly Values[]): ReadinessResult | null {
   const [hrv] = measured([day], 'hrv_daily_rmssd');

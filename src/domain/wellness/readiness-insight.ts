@@ -16,7 +16,10 @@ const ALL_WELL: ByScore = [
 ];
 const textFor = (score: number, texts: ByScore) => texts.find(([from]) => score >= from)![1];
 
-/** What to say of each part when it is the weakest: far too low, or only a little. */
+/**
+ * The message for each part of the score if it is the weakest: one if it is
+ * far too low, and one if it is a little low.
+ */
 const WEAK: Record<string, [low: TextKey, lowish: TextKey]> = {
   hrv_score: ['wellness_page.readiness.hrv_low', 'wellness_page.readiness.hrv_lowish'],
   rhr_score: ['wellness_page.readiness.rhr_high', 'wellness_page.readiness.rhr_highish'],
@@ -25,12 +28,13 @@ const WEAK: Record<string, [low: TextKey, lowish: TextKey]> = {
 
 function driverOf(score: number, parts: ReadinessParts): Sentence {
   const penalty = parts.activity_penalty + parts.interaction_penalty;
-  // A strained heart alone costs as much, and no effort is to blame for it.
+  // A strained heart can lower the score as much, but that isn't caused by exercise.
   if (penalty >= 8 && parts.activity_penalty)
     return { key: 'wellness_page.readiness.activity_load', values: { penalty } };
   const { hrv_score, rhr_score, sleep_score_used, hrv_today, hrv_baseline } = parts;
   const { rhr_today, rhr_baseline } = parts;
-  // The usual heart rate, or an unknown one, has a low score too, and is no reason for a low readiness.
+  // The score for the heart rate is also low if the rate is usual or
+  // unknown. That is no reason for a low readiness.
   const isRhrUp = rhr_today !== null && rhr_baseline !== null && rhr_today > rhr_baseline;
   const scores = { hrv_score, ...(isRhrUp && { rhr_score }), sleep_score_used };
   const [weakest, value] = Object.entries(scores).reduce((low, one) =>
@@ -43,7 +47,7 @@ function driverOf(score: number, parts: ReadinessParts): Sentence {
   return { key: value < 50 ? low : lowish, values: { today, baseline, score: sleep_score_used } };
 }
 
-/** What a person may make of their readiness; null where the parts of the score are unknown. */
+/** Returns advice for the person, or null if the parts of the score aren't known. */
 export function readinessInsight(
   result: ReadinessResult | null,
 ): { lead: TextKey; driver: Sentence } | null {

@@ -15,7 +15,7 @@ test.each<[Values, number, string]>([
   [today(60, 55, 80), 85, 'Optimal'],
   [today(50, 55, 80), 65, 'Good'],
   [today(40, 60, 45), 27, 'Poor'],
-  // A bad night holds back whatever the heart says.
+  // A bad night limits the score, whatever the heart values are.
   [today(100, 40, 49), 65, 'Good'],
   [today(50), 65, 'Good'],
   [{ ...today(50), readiness_score: 72.4 }, 72, 'Good'],
@@ -49,7 +49,8 @@ test('without enough nights there is no score, stored or not', () => {
 });
 
 test.each([
-  // 2000 usually: what is above a quarter more costs, and so does each hard day of the last three.
+  // The usual value is 2000. Anything more than a quarter above it lowers the score, and so does
+  // each hard day among the last three.
   [3000, [2000, 2000, 2000], 10],
   [2000, [2000, 2000, 2000, 2000, 2000, 2000, 2600], 3],
   [9000, [2000, 2000, 2000], 20],

@@ -5,7 +5,7 @@ import { addDays } from '../dates';
 import { clamp, measured, type Values } from './figures';
 import { pastDays } from './whose';
 
-/** How rested a body is, and what that follows from. Not rounded but for the score. */
+/** How rested a body is, and the values behind it. Only the score is rounded. */
 export interface Recovery {
   score: number;
   hrvScore: number;
@@ -14,13 +14,13 @@ export interface Recovery {
   activityPenalty: number;
   interactionPenalty: number;
   hrvBaseline: number;
-  /** null with too few days. */
+  /** Null if there are too few days. */
   rhrBaseline: number | null;
-  /** Today's variability beside the usual one. */
+  /** Today's heart rate variability compared with the usual one. */
   hrvRatio: number;
 }
 
-/** The thirty days before a date, the oldest first. */
+/** Returns the thirty days before a date, the oldest first. */
 export const baselineOf = (readings: Readings, date: DateKey) =>
   pastDays(readings, addDays(date, -1), 30);
 
@@ -33,8 +33,9 @@ function activityPenalty(burned: number | undefined, baseline: readonly Values[]
 }
 
 /**
- * The one model behind every readiness score; null without today's variability or two nights to
- * hold it against. `burned` is the energy of the day whose effort counts.
+ * Computes the readiness score, for every place that shows it. Returns null without
+ * today's heart rate variability, or with fewer than two nights to compare it with.
+ * `burned` is the energy of the day whose effort counts.
  */
 export function recoveryOf(
   day: Values,
@@ -58,7 +59,7 @@ export function recoveryOf(
   const slept = day.sleep_score;
   const sleepBase = slept ?? 75;
   const activity = activityPenalty(burned, baseline);
-  // A racing heart and a rigid one together say more than each alone.
+  // A high heart rate together with a low variability says more than each of them alone.
   const isStrained = isKnown && above < 0 && rhr > rhrBaseline;
   const interaction = isStrained ? clamp(-above * (rhr - rhrBaseline) * 35, 0, 15) : 0;
 

@@ -5,7 +5,7 @@ import { USUAL_SLEEP } from './sleep-debt';
 import type { Tone } from './readiness-card';
 import type { TextKey } from '../text-key';
 
-/** What each stored category of resilience says to people. */
+/** The texts and the colour for each stored category of resilience. */
 export const RESILIENCE: Record<number, { label: TextKey; tone: Tone; text: TextKey }> = {
   3: {
     label: 'wellness_page.resilience.optimal',
@@ -32,11 +32,14 @@ function calmness({ hrvRatio, rhrBaseline }: Recovery, day: Values): number {
   return part(21 + (hrvRatio - 1) * 45 + slower, 30);
 }
 
-/** What a usual day of steps comes to, where there are too few to compare. */
+/** The load of a usual day, if there are too few days to compare. */
 const USUAL_LOAD = 11_000;
 const loadOf = ({ steps = 0, active_minutes = 0 }: Values) => steps + 100 * active_minutes;
 
-/** Neither idle nor worn out: the last week beside the last four. */
+/**
+ * Compares the activity of the last week with that of the last four. Neither too little nor too
+ * much gets the best score.
+ */
 function activityBalance(baseline: readonly Values[]): number {
   const loads = (days: number) =>
     baseline
@@ -63,8 +66,9 @@ function sleepPatterns(day: Values, baseline: readonly Values[], goal: number): 
 }
 
 /**
- * A day's scores under the names they are stored by, in the order of writing; null when they can't
- * be told yet or stand there already: a day is scored once.
+ * Returns a day's scores under the names by which they are stored, in the order in
+ * which they are written. Returns null if they can't be computed yet, or are stored
+ * already, because each day is scored once.
  */
 export function dayScores(
   day: Values,

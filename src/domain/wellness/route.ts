@@ -1,7 +1,7 @@
 import type { RecordedWorkout, RoutePoint } from '../wire';
 import { jsonValue } from '../wire/json';
 
-/** How hard a heart works, by beats per minute. */
+/** The bands of the heart rate, in beats per minute. */
 export const HEART_BANDS = [
   { band: 'easy', label: '<130', holds: (hr: number) => hr < 130 },
   { band: 'steady', label: '130–150', holds: (hr: number) => hr < 150 },
@@ -10,7 +10,7 @@ export const HEART_BANDS = [
 ] as const;
 type Band = (typeof HEART_BANDS)[number]['band'];
 
-/** One band of the heart rate; null where none was measured. */
+/** A part of the route in one band of the heart rate. The band is null if none was measured. */
 export interface Stretch {
   band: Band | null;
   points: RoutePoint[];
@@ -19,7 +19,7 @@ export interface Stretch {
 const isPoint = (point: Partial<RoutePoint> | null): point is RoutePoint =>
   Number.isFinite(point?.lat) && Number.isFinite(point?.lng);
 
-/** What is stored with a workout, if it is a route. */
+/** Returns the route that is stored with a workout. Empty if there is none. */
 export function routeIn({ gps_data }: Pick<RecordedWorkout, 'gps_data'>): RoutePoint[] {
   const stored = jsonValue(gps_data);
   return Array.isArray(stored) ? stored.filter(isPoint) : [];
@@ -28,7 +28,7 @@ export function routeIn({ gps_data }: Pick<RecordedWorkout, 'gps_data'>): RouteP
 const bandOf = ({ hr }: RoutePoint): Band | null =>
   hr ? HEART_BANDS.find(({ holds }) => holds(hr))!.band : null;
 
-/** The route in pieces of one band; each begins where the last one ended. */
+/** Splits the route into parts with the same band. Each begins where the last one ended. */
 export function stretchesOf(route: readonly RoutePoint[]): Stretch[] {
   const stretches: Stretch[] = [];
   for (const point of route) {

@@ -4,20 +4,23 @@ import { readingOf, type Readings } from '../readings';
 import type { DateKey, Goals } from '../records';
 import { datesBetween } from '../series';
 
-/** Minutes, for who has set no goal. */
+/** In minutes. Used if the person has set no goal. */
 export const USUAL_SLEEP = 480;
 
 export const DEBT_WINDOWS = [7, 14, 30] as const;
 
 export interface SleepDebt {
-  /** Whole minutes. */
+  /** In whole minutes. */
   debtMin: number;
-  /** Those whose length is known. */
+  /** The number of nights with a known length. */
   nights: number;
   goalMin: number;
 }
 
-/** What is missing to the goal in the last nights. A long night doesn't make up for a short one. */
+/**
+ * Adds up how much sleep was missing to the goal in the last nights. A
+ * long night doesn't make up for a short one.
+ */
 export function sleepDebt(
   readings: Readings,
   today: DateKey,
@@ -38,6 +41,9 @@ export function sleepDebt(
   };
 }
 
-/** From two hours on it takes more than a week of regular nights. */
+/**
+ * Returns the colour for a sleep debt. Two hours or more take over
+ * a week of regular nights to make up for.
+ */
 export const debtTone = ({ debtMin }: SleepDebt) =>
   !debtMin ? 'good' : debtMin < 120 ? 'warning' : 'bad';

@@ -8,14 +8,14 @@ interface Night {
   hrv_daily_rmssd?: number;
 }
 
-/** How much a share is worth, from nothing at one end to all of it at the other. */
+/** Returns a share from 0 to 1: 0 if the value is at `none` or beyond, and 1 at `whole`. */
 const between = (none: number, whole: number, value: number) =>
   clamp((value - none) / (whole - none), 0, 1);
 
 /**
- * How good a night was, from 0 to 100, for watches that have no score of their own: how long it was, how
- * much of it was deep or full of dreams, the oxygen, and the heart's variability beside its usual one.
- * What wasn't measured has no say.
+ * Returns a score for a night from 0 to 100, for watches that have none of their own. It depends on
+ * the length of the night, the shares of deep and REM sleep, the oxygen, and the heart rate
+ * variability compared with the usual one. Values that weren't measured are left out.
  */
 export function sleepScore(night: Night, usualHrv?: number): number | undefined {
   const { sleep_duration_min: asleep, spo2_avg: oxygen, hrv_daily_rmssd: hrv } = night;

@@ -8,7 +8,7 @@ export const SLEEP_STAGES = [
   { label: 'wellness_metrics.sleep_wake_min', key: 'sleep_wake_min' },
 ] as const;
 
-/** Each with its minutes and its percentage of the night, time awake included. */
+/** Returns the minutes of each stage, and its percentage of the night including time awake. */
 export function stageShares(day: Values) {
   const minutesOf = (key: string) => day[key] ?? 0;
   const total = SLEEP_STAGES.reduce((sum, { key }) => sum + minutesOf(key), 0);

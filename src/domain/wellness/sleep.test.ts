@@ -7,7 +7,7 @@ import { debtTone, sleepDebt } from './sleep-debt';
 import { stageShares } from './sleep-stages';
 
 const TODAY = '2026-03-30';
-/** The last nights, today's first. */
+/** Makes readings for the last nights, beginning with today's. */
 const nights = (...days: Record<string, number>[]) => ({
   garmin: Object.fromEntries(days.map((day, ago) => [addDays(TODAY, -ago), day])),
 });
@@ -28,7 +28,7 @@ test.each<[string, number[], Goals, number, number, string]>([
 
 test('each weekday has its own goal', () => {
   const days = [600, 480, 480, 480, 480, 480, 600];
-  // Monday, and Sunday before it.
+  // These are a Monday and the Sunday before it.
   const debt = sleepDebt(slept(480, 480), TODAY, 7, {
     sleep_duration_min: { sharedGoal: false, days },
   });
@@ -40,7 +40,7 @@ test('without a night there is neither debt nor type', () => {
   expect(chronotype(nights({ steps: 1 }), TODAY)).toBeNull();
 });
 
-/** A night of eight hours around a time. */
+/** Makes a night of eight hours around a time. */
 const around = (middle: number) => ({
   sleep_start_min: (middle + 1200) % 1440,
   sleep_end_min: (middle + 240) % 1440,

@@ -1,4 +1,4 @@
-/** The line under a figure, as the path of an SVG; empty with fewer than two values. */
+/** Returns the path of an SVG for the line below a number. Empty with fewer than two values. */
 export function sparklinePath(
   series: readonly (number | null | undefined)[],
   width = 56,

@@ -3,7 +3,7 @@ import type { Say } from '../text-key';
 
 const MINUTE = 60_000;
 
-/** How long ago a phone synced by itself, by the time that it wrote down; rounded to the nearest unit. */
+/** Returns how long ago a phone has synced in the background. The time is rounded to the nearest unit. */
 export function formatBackgroundSyncAgo(
   time: string | null | undefined,
   now: number,
@@ -19,7 +19,7 @@ export function formatBackgroundSyncAgo(
   return say('sync.time.days_ago_long', { count: Math.round(hours / 24) });
 }
 
-/** How long ago a moment was; the empty text for none. */
+/** Returns how long ago something was, or the empty text if there is no time. */
 export function formatLastSyncedAgo(
   time: number | null | undefined,
   now: number,
@@ -34,7 +34,7 @@ export function formatLastSyncedAgo(
   return age.count === 1 ? say('sync.time.yesterday') : agoText(age, say);
 }
 
-/** The same in whole words, for a time that a server has kept. */
+/** Does the same in whole words, for a time that is stored on a server. */
 export function formatLinkedAgo(time: string | null | undefined, now: number, say: Say): string {
   if (!time) return '';
   const passed = now - Date.parse(time);

@@ -5,7 +5,7 @@ const MANY_STEPS = 10_000;
 const sum = (values: readonly number[]) =>
   Math.round(values.reduce((total, value) => total + value, 0));
 
-/** What some days add up to; null while nobody knows of a step or a minute. */
+/** Adds up the values of some days. Returns null if neither steps nor active minutes are known. */
 export function weekOf(days: readonly Values[]) {
   const steps = days.flatMap((day) => day.steps ?? []);
   const minutes = days.flatMap((day) => day.active_minutes ?? []);

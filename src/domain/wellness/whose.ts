@@ -3,10 +3,13 @@ import { dayIn, readingOf, type Readings } from '../readings';
 import type { DateKey } from '../records';
 import { datesBetween } from '../series';
 
-/** What a maker says itself, beside what a server worked out. */
+/**
+ * Values that count more if they come from the maker itself,
+ * because the server may have computed its own.
+ */
 const SAID = ['sleep_score', 'readiness_score', 'stress_score', 'sleep_duration_min'];
 
-/** A day as the cards of activity, sleep and heart show it. */
+/** Returns a day's values for the cards of activity, sleep and heart. */
 export function dayOf(readings: Readings, date: DateKey): Record<string, number> {
   const day = dayIn('card', readings, date);
   const { sleep_score } = dayIn('sleepScoreCard', readings, date);
@@ -18,15 +21,18 @@ export function dayOf(readings: Readings, date: DateKey): Record<string, number>
   return day;
 }
 
-/** A day as the cards of the body show it. */
+/** Returns a day's values for the cards of the body. */
 export const bodyOf = (readings: Readings, date: DateKey) => dayIn('bodyCard', readings, date);
 
-/** A day among others, as every look back over weeks takes it. */
+/** Returns a day's values for everything that looks back over weeks. */
 export function pastDay(readings: Readings, date: DateKey): Record<string, number> {
   const known = Object.values(readings).flatMap((days) => Object.keys(days[date] ?? {}));
   return Object.fromEntries(known.map((metric) => [metric, readingOf(readings, date, metric)!]));
 }
 
-/** The last days up to a date, the oldest first; one without readings is empty. */
+/**
+ * Returns the values of the last days up to a date, the
+ * oldest first. Days without readings are empty.
+ */
 export const pastDays = (readings: Readings, last: DateKey, count: number) =>
   datesBetween(addDays(last, 1 - count), last).map((date) => pastDay(readings, date));

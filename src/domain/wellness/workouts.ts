@@ -17,7 +17,7 @@ const ICONS: [words: RegExp, icon: string][] = [
 export const workoutIcon = (name?: string | null) =>
   ICONS.find(([words]) => words.test(name?.toLowerCase() ?? ''))?.[1] ?? 'exercise';
 
-/** "1:02:03", or "45:12" within the first hour. */
+/** Returns a length such as "1:02:03", or "45:12" if it is below an hour. */
 export function formatWorkoutDuration(ms?: number | null): string {
   const seconds = Math.round((ms ?? 0) / 1000);
   const hours = Math.floor(seconds / 3600);
@@ -29,18 +29,18 @@ export function formatWorkoutDuration(ms?: number | null): string {
 
 type Units = Record<'distUnit' | 'energyUnit', string>;
 
-/** A unit's name in the person's language. */
+/** Returns a unit's name in the person's language. */
 type UnitName = (unit: string) => string;
 
-const together = ({ value, unit }: ValueText, nameOf: UnitName) => `${value} ${nameOf(unit)}`;
+const withUnit = ({ value, unit }: ValueText, nameOf: UnitName) => `${value} ${nameOf(unit)}`;
 
 export const workoutDistance = (
   { distance_km }: WorkoutDraft,
   { distUnit }: Units,
   nameOf: UnitName,
-) => (distance_km == null ? null : together(formatDistanceKm(distance_km, distUnit), nameOf));
+) => (distance_km == null ? null : withUnit(formatDistanceKm(distance_km, distUnit), nameOf));
 
-/** With the digits as the device groups them. */
+/** Writes a number with its digits grouped as usual on the device. */
 const onDevice = (value: number) => value.toLocaleString();
 
 export function workoutEnergy(
@@ -53,7 +53,7 @@ export function workoutEnergy(
   return { value: number(value), unit };
 }
 
-/** "45:12 · 5.20 km · 320 kcal" */
+/** Returns a line such as "45:12 · 5.20 km · 320 kcal". */
 export function workoutLine(
   workout: WorkoutDraft,
   units: Units,
@@ -64,13 +64,13 @@ export function workoutLine(
   return [
     formatWorkoutDuration(workout.duration_ms),
     workoutDistance(workout, units, nameOf),
-    energy && together(energy, nameOf),
+    energy && withUnit(energy, nameOf),
   ]
     .filter(Boolean)
     .join(' · ');
 }
 
-/** "142 avg · 171 peak bpm" */
+/** Returns a line such as "142 avg · 171 peak bpm". */
 export function heartLine({ avg_hr, max_hr }: WorkoutDraft): Sentence | null {
   if (!avg_hr) return null;
   return max_hr
@@ -78,6 +78,6 @@ export function heartLine({ avg_hr, max_hr }: WorkoutDraft): Sentence | null {
     : { key: 'wellness_page.workout.heart', values: { average: avg_hr } };
 }
 
-/** Two providers may give the same number to different workouts. */
+/** Returns a key for a workout. It contains the source, because two sources may use the same id. */
 export const workoutKey = ({ source, source_id }: Pick<RecordedWorkout, 'source' | 'source_id'>) =>
   `${source} ${source_id}`;

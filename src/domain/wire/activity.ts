@@ -13,7 +13,7 @@ export interface WireActivity extends ActivityDraft {
 
 const whole = (value: unknown) => Math.max(0, Math.round(toNumber(value)));
 
-/** The columns of `activity_log` that an entry fills. */
+/** The columns of `activity_log` that come from an entry. */
 export const ACTIVITY_COLUMNS = [
   'date',
   'name',

@@ -3,11 +3,11 @@ import type { FoodDraft, MealDraft, NutritionMap } from '../records';
 import { flag, textOrNull, toJson, type Cells } from './json';
 import type { RowState } from './push';
 
-/** Fields whose names or types differ between a record and what server and database keep. */
+/** Fields that have other names or types on the server and in the database than in a record. */
 export interface Stored {
   id?: RowId;
   nutrition?: NutritionMap | string | null;
-  /** A record's `imgUrl`. */
+  /** The same as `imgUrl` in a record. */
   img_url?: string | null;
   deleted_at?: string | null;
 }
@@ -15,7 +15,7 @@ export type Differing = 'id' | 'nutrition' | 'imgUrl' | 'categories' | '_pending
 
 type CatalogueWire = Stored & Omit<FoodDraft | MealDraft, Differing>;
 
-/** What foods and meals share, but for their use and state. */
+/** The columns that foods and meals share, except for usage and sync state. */
 export const CATALOGUE_COLUMNS = [
   'name',
   'nutrition',
@@ -43,13 +43,13 @@ export const catalogueColumns = (record: CatalogueWire) =>
     source_url: record.source_url ?? null,
   }) satisfies Cells<typeof CATALOGUE_COLUMNS>;
 
-/** What a row of `foods` or `meals` has beside the columns that its record fills. */
+/** The columns of `foods` and `meals` that don't come from a record. */
 export interface CatalogueState extends RowState {
   usage_count: number;
   last_used_at: string | null;
 }
 
-/** What a push says of foods and meals alike. */
+/** Returns what is sent to the server for foods and meals alike. */
 export const cataloguePush = (row: CatalogueState & ReturnType<typeof catalogueColumns>) => ({
   name: row.name,
   portion: row.portion,

@@ -13,22 +13,25 @@ import {
 import { fromJson, toJson, type Cell } from './json';
 import type { RowState } from './push';
 
-/** A day as the server sends it, or as a row of the database. */
+/** A day as the server sends it, or as it is stored in the database. */
 export interface WireDay extends Partial<{
   [Part in keyof DayContent]: DayContent[Part] | string | null;
 }> {
   id?: RowId;
   date: DateKey;
   notes_updated_at?: string | null;
-  /** When each measurement was written, also one that was taken away. */
+  /** When each measurement was written. Deleted measurements are included. */
   body_stats_at?: Record<string, string> | string | null;
-  /** When the day ("day"), or a meal of it by its slot, was last said to be complete or not. */
+  /**
+   * When the day and its meals were last marked as complete or
+   * not, by "day" or the number of the meal.
+   */
   marked_at?: Record<string, string> | string | null;
   updated_at?: string;
   deleted_at?: string | null;
   _unread?: boolean;
 }
-/** What a database keeps as JSON. */
+/** The parts of a day that the database stores as JSON. */
 type JsonParts = {
   [Part in keyof DayContent as DayContent[Part] extends object ? Part : never]: DayContent[Part];
 };
@@ -59,14 +62,14 @@ export const dayFromWire = (day: WireDay): DiaryDay => ({
   notes: day.notes ?? '',
 });
 
-/** The columns of `diary` that a day of the server fills. */
+/** Returns the columns of `diary` for a day from the server. */
 export function dayColumns(day: WireDay) {
   const body_stats = toJson(day.body_stats, {});
   return {
     date: day.date,
     ...eachList((list) => toJson(day[list], [])),
     body_stats,
-    /** What the server last said: a push carries only what differs from it. */
+    /** The measurements that the server has. Only what differs from them is sent. */
     heard_body_stats: body_stats as string | null,
     body_stats_at: toJson(day.body_stats_at, {}),
     notes: noteOrNull(day.notes),
@@ -80,11 +83,11 @@ type DayColumns = ReturnType<typeof dayColumns>;
 export const DAY_COLUMNS = Object.keys(dayColumns({ date: '' })) as (keyof DayColumns)[];
 export type DayRow = RowState &
   DayColumns & {
-    /** 2 for a note that is to stand below the one that the server may have. */
+    /** 1 if the note has to be sent. 2 if it has to be added below the one that the server may have. */
     notes_dirty: 0 | 1 | 2 | null;
   };
 
-/** The measurements that differ; one that was taken away is null. */
+/** Returns the measurements that have changed. Deleted ones are null. */
 export function changedStats(before: unknown, after: unknown): BodyStats {
   const heard = fromJson<BodyStats>(before, {});
   const now = fromJson<BodyStats>(after, {});
@@ -97,8 +100,8 @@ export function changedStats(before: unknown, after: unknown): BodyStats {
 }
 
 /**
- * The measurements that the server has not heard of, the oldest first, by when they were written here. A
- * later change of something else in the day makes none of them newer.
+ * Returns the measurements that the server doesn't have yet, grouped by when they were written, the
+ * oldest first. A later change of something else on that day doesn't make them newer.
  */
 export function unsentBodyStats(row: StatsRow): [at: string, stats: BodyStats][] {
   const times = fromJson<Record<string, string>>(row.body_stats_at, {});
@@ -119,7 +122,10 @@ interface DayPush extends Omit<DayVersion, 'body_stats_at'> {
   deleted_at: string | null;
 }
 
-/** One row for the day, and one more for each earlier time at which somebody was weighed. */
+/**
+ * Returns what is sent for a day: one row, and another one for each
+ * earlier time at which something was measured.
+ */
 export function dayToPush(
   row: DayRow,
   deleted_uuids: DeletedUuids,
@@ -136,7 +142,7 @@ export function dayToPush(
       date,
       ...makeLists((list) => fromJson<ListEntry[]>(row[list], [])),
       body_stats,
-      // No note at all would count as one that was wiped a moment ago.
+      // An empty note would count as one that was deleted just now, so it is left out.
       ...((row.notes_dirty || (!keepsNotes && (row.notes || row.notes_updated_at))) && {
         notes: row.notes ?? '',
         notes_updated_at: row.notes_updated_at,
@@ -149,7 +155,7 @@ export function dayToPush(
   ];
 }
 
-/** Says nothing of a day yet. */
+/** Returns a row for a day that changes nothing yet. */
 const dayOnly = (date: DateKey, updated_at: string): DayPush => ({
   client_id: null,
   server_id: null,
@@ -159,7 +165,7 @@ const dayOnly = (date: DateKey, updated_at: string): DayPush => ({
   deleted_at: null,
 });
 
-/** Deletions of a day that has no other change to send. */
+/** Returns what is sent for a day on which entries were deleted and nothing else has changed. */
 export const deletionsToPush = (date: DateKey, deleted_uuids: DeletedUuids, now: string) => ({
   ...dayOnly(date, now),
   deleted_uuids,

@@ -9,10 +9,10 @@ export interface WireFast extends Omit<Fast, 'id' | '_pending'> {
   deleted_at?: string | null;
 }
 
-/** Hours that a person aims for who doesn't say. */
+/** In hours, for people who choose no goal. */
 export const USUAL_GOAL = 16;
 
-/** The columns of `fasts` that a fast fills. */
+/** The columns of `fasts` that come from a fast. */
 export const FAST_COLUMNS = ['start_at', 'end_at', 'goal_hours', 'notes'] as const;
 
 export const fastColumns = (fast: Pick<WireFast, 'start_at' | 'end_at' | 'goal_hours' | 'notes'>) =>

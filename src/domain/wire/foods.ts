@@ -11,11 +11,11 @@ import {
 import { fromJson, numberOrNull, textOrNull, toJson, type Cells } from './json';
 import { pushHead, pushTail } from './push';
 
-/** A food as the server sends and takes it, or as a row of the database. */
+/** A food as the server sends and receives it, or as it is stored in the database. */
 export interface WireFood extends Stored, Omit<FoodDraft, Differing | 'alt_units'> {
-  /** The first of the categories, which is all that earlier versions know. */
+  /** The first category. Earlier versions know only this one. */
   category?: string | null;
-  /** null: only the first is known. */
+  /** Null if only the first one is known. */
   categories?: string[] | string | null;
   alt_units?: AltUnit[] | string | null;
 }
@@ -31,7 +31,10 @@ export function foodFromWire({ img_url, category, categories, ...food }: WireFoo
   };
 }
 
-/** Records from backups of earlier versions may name picture and category as the server does. */
+/**
+ * Converts a food for the server. In backups of earlier versions, picture and
+ * category may have the server's names already.
+ */
 export function foodToWire(
   food: FoodDraft & Pick<WireFood, 'img_url' | 'category'>,
 ): Omit<WireFood, 'id'> {
@@ -43,7 +46,7 @@ export function foodToWire(
   });
 }
 
-/** For storage: only units that say how much one of them is. */
+/** Returns the text for the database. Units without an amount are left out. */
 function altUnitsColumn(units: WireFood['alt_units']): string | null {
   if (typeof units === 'string') return units;
   const usable = (Array.isArray(units) ? units : [])
@@ -52,7 +55,7 @@ function altUnitsColumn(units: WireFood['alt_units']): string | null {
   return usable.length ? JSON.stringify(usable) : null;
 }
 
-/** The columns of `foods` that a record fills. */
+/** The columns of `foods` that come from a record. */
 export const FOOD_COLUMNS = [
   ...CATALOGUE_COLUMNS,
   'brand',
@@ -65,7 +68,7 @@ export const FOOD_COLUMNS = [
 ] as const;
 
 export const foodColumns = (food: WireFood) =>
-  // Spread into a literal so many fields take forty times as long.
+  // With so many fields, spreading the object would take forty times as long.
   Object.assign(catalogueColumns(food), {
     brand: food.brand || null,
     category: food.category || null,
@@ -83,7 +86,7 @@ export const foodToPush = (row: FoodRow, installId: string) => ({
   nutrition: fromJson<NutritionMap>(row.nutrition, {}),
   brand: row.brand,
   category: row.category,
-  // What isn't known here must not wipe what the server knows.
+  // Unknown values are left out, so that they don't delete the server's.
   ...(row.categories && { categories: fromJson<string[]>(row.categories, []) }),
   barcode: row.barcode,
   nutrition_basis: row.nutrition_basis,

@@ -1,6 +1,6 @@
 /**
- * One mapping for each kind of record, between what screens hold, what the server sends and takes,
- * and the rows of the phone's database. Pictures keep the address they are stored by.
+ * Converts each kind of record between three forms: that of the screens, that of the server, and
+ * the rows of the phone's database. Pictures have the address under which they are stored.
  */
 export * from './activity';
 export * from './diary';

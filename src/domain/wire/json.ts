@@ -1,9 +1,9 @@
-/** What a column of the database takes. */
+/** A value in a column of the database. */
 export type Cell = string | number | null;
-/** The named columns, all of them and no other. */
+/** Exactly these columns. */
 export type Cells<Columns extends readonly string[]> = Record<Columns[number], Cell>;
 
-/** What a JSON column or field holds; a text that can't be read counts as `otherwise`. */
+/** Returns the value of a JSON column or field, or `otherwise` if it can't be read. */
 export function fromJson<Value extends object>(stored: unknown, otherwise: Value): Value {
   let value = stored;
   if (typeof stored === 'string')
@@ -17,7 +17,7 @@ export function fromJson<Value extends object>(stored: unknown, otherwise: Value
   return fits ? (value as Value) : otherwise;
 }
 
-/** The text for a JSON column; what comes as text stays as it is. */
+/** Returns the text for a JSON column. A text stays as it is. */
 export const toJson = (value: unknown, otherwise: object): string =>
   typeof value === 'string' && value ? value : JSON.stringify(value || otherwise);
 
@@ -29,7 +29,7 @@ export const numberOrNull = (value: unknown): number | null =>
 
 export const flag = (value: unknown): 0 | 1 => (value ? 1 : 0);
 
-/** A text that is no JSON means itself. */
+/** Returns the value of a JSON text. A text that isn't JSON is returned as it is. */
 export function jsonValue(stored: unknown): unknown {
   if (typeof stored !== 'string') return stored ?? null;
   try {

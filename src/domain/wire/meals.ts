@@ -10,15 +10,15 @@ import {
 import { flag, fromJson, toJson, type Cells } from './json';
 import { pushHead, pushTail } from './push';
 
-/** A meal or recipe as the server sends and takes it, or as a row of the database. */
+/** A meal or recipe as the server sends and receives it, or as it is stored in the database. */
 export interface WireMeal extends Stored, Omit<MealDraft, Differing | 'items' | 'import_warnings'> {
   items?: Ingredient[] | string | null;
-  /** null: not known here. */
+  /** Null if they aren't known here. */
   categories?: string[] | string | null;
   import_warnings?: string[] | string | null;
 }
 
-/** An earlier version left them as one text. */
+/** An earlier version stored them as one text. */
 const warningsOf = (stored: WireMeal['import_warnings']): string[] | null =>
   stored?.length ? fromJson(stored, [String(stored)]) : null;
 
@@ -40,19 +40,22 @@ export function mealToWire(meal: MealDraft & Pick<WireMeal, 'img_url'>): Omit<Wi
   return { ...rest, ...(plain && { items: plain }), img_url: imgUrl || img_url || null };
 }
 
-/** An ingredient is a copy of its food's record, which says where the server knows it. */
+/** An ingredient is a copy of its food's record, so it gets the food's server id from there. */
 export const ownIngredient = (item: Ingredient): Ingredient =>
   item.food_server_id === undefined && item.server_id !== undefined
     ? { ...item, food_server_id: item.server_id }
     : item;
 
-/** On the server an ingredient's `id` is the server's; on a phone it would mean a local row. */
+/**
+ * On the server an ingredient's `id` is a server id. On a phone
+ * it would mean a local row, so it is moved.
+ */
 export const serverIngredient = (item: Ingredient): Ingredient =>
   item.food_server_id === undefined && typeof item.id === 'number'
     ? { ...item, food_server_id: item.id as Ingredient['food_server_id'] }
     : item;
 
-/** The columns of `meals` that a record fills. */
+/** The columns of `meals` that come from a record. */
 export const MEAL_COLUMNS = [
   ...CATALOGUE_COLUMNS,
   'items',
@@ -84,7 +87,7 @@ export const mealToPush = (row: MealRow, installId: string) => ({
   items: fromJson<Ingredient[]>(row.items, []).map(portableIngredient),
   is_recipe: row.is_recipe,
   servings: row.servings,
-  // What isn't known here must not wipe what the server knows.
+  // Unknown values are left out, so that they don't delete the server's.
   ...(row.categories && { categories: fromJson<string[]>(row.categories, []) }),
   ...(row.import_warnings && { import_warnings: warningsOf(row.import_warnings) }),
   ...pushTail(row),

@@ -1,23 +1,29 @@
-/** What a server says of one row that it was sent. */
+/** The server's answer about one row. */
 export interface PushedEntry<ServerId = number> {
   client_id?: number | null;
-  /** None for a row that was deleted before the server ever had it. */
+  /** Missing if the row was deleted before the server ever had it. */
   server_id?: ServerId | null;
-  /** Its own version, where that counts and not the one sent. */
+  /** The server's own version, if that is the one that counts. */
   row?: object;
 }
 
-/** By the server's names for the tables; those that it was sent nothing of are missing. */
+/**
+ * The accepted rows, by the server's names for the tables.
+ * Tables to which nothing was sent are missing.
+ */
 export interface PushAnswer {
   taken: { [table: string]: PushedEntry[] | undefined };
-  /** Why it took nothing of a table. The others went through. */
+  /** Tables that the server has refused, each with its reason. The other tables were accepted. */
   refused: Map<string, string>;
 }
 
-/** Of these tables a server need not say anything. */
+/** The server may leave these tables out of its answer. */
 const SILENT = ['wellness', 'settings'];
 
-/** Reads a whole answer before anything is done with it: a list for each table, or `{error}`. */
+/**
+ * Reads and checks the whole answer before anything is done with it. For
+ * each table it contains a list, or `{error}`.
+ */
 export function readPushAnswer(sent: { [table: string]: unknown[] }, answer: unknown): PushAnswer {
   const said = (answer ?? {}) as {
     [table: string]: unknown;

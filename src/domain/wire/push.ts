@@ -1,6 +1,6 @@
 import type { LocalId, ServerId } from '../ids';
 
-/** What every row of the synced tables says of itself. */
+/** The columns that every row of a synced table has. */
 export interface RowState {
   id: LocalId;
   server_id: ServerId | null;
@@ -9,7 +9,10 @@ export interface RowState {
   deleted_at: string | null;
 }
 
-/** Names a row for as long as it has no server id: sent twice, it is still one row. */
+/**
+ * Returns a key for a row that has no server id yet, so that the server
+ * stores it only once, even if it is sent twice.
+ */
 export function createKeyOf(
   installId: string | null | undefined,
   table: string,

@@ -2,7 +2,7 @@ import type { LocalId } from '../ids';
 import type { DateKey } from '../records';
 import { numberOrNull, toJson, type Cells } from './json';
 
-/** A day's value of one metric from one source, as the server sends it. */
+/** The value of a metric on a day from one source, as the server sends it. */
 export interface WireWellness {
   date: DateKey;
   source: string;
@@ -14,7 +14,7 @@ export interface WireWellness {
 export interface WellnessRow extends WireWellness {
   id: LocalId;
   metadata: string | null;
-  /** When it was measured here or heard from the server. */
+  /** When it was measured here, or received from the server. */
   updated_at: string;
 }
 

@@ -23,14 +23,14 @@ export interface WireWorkout extends WorkoutDraft {
   updated_at?: string;
   deleted_at?: string | null;
 }
-/** A point of a route, in degrees. */
+/** A point of a route. Latitude and longitude are in degrees. */
 export interface RoutePoint {
   lat: number;
   lng: number;
-  /** Beats per minute there. */
+  /** The heart rate at this point, in beats per minute. */
   hr?: number | null;
 }
-/** As a screen gets it; the route is missing until somebody has asked for it. */
+/** A workout as screens get it. The route is missing until it was loaded. */
 export interface RecordedWorkout extends WorkoutDraft {
   gps_data?: object | string | null;
 }
@@ -89,7 +89,7 @@ export function workoutFromRow(row: WorkoutRow): Workout {
   };
 }
 
-/** Its route came from a server, which may have lost it. */
+/** The route is sent, too. It came from the server, but the server may have lost it. */
 export const workoutToPush = (row: WorkoutRow) => ({
   client_id: row.id,
   ...workoutColumns(row),

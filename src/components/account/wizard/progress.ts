@@ -12,7 +12,7 @@ const KEY = 'zv:wizard';
 /** Before there are accounts it is nobody's. */
 const whose = () => storedUserId() ?? '';
 
-export function keptProgress(): Progress | null {
+export function storedProgress(): Progress | null {
   try {
     const kept = JSON.parse(localStorage.getItem(KEY) ?? 'null') as
       (Progress & { of: string }) | null;

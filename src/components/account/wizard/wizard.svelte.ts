@@ -2,10 +2,10 @@ import { get } from 'svelte/store';
 import { getWay } from '@/app/runtime';
 import { setupRequired, userMgmtActive } from '@/app/session';
 import { getSetting, settingTable, type SettingKey } from '@/app/settings';
-import { getAutoCheck, setAutoCheck } from '@/app/updates/kept';
+import { getAutoCheck, setAutoCheck } from '@/app/updates/stored-state';
 import { bulkSet, loadAuthState } from '@/data/account';
 import { Answers } from './answers.svelte';
-import { keepProgress, keptProgress } from './progress';
+import { keepProgress, storedProgress } from './progress';
 import { STEPS, type Step } from './steps';
 
 const OVER = { setupComplete: true, bannerStyle: 'gradient' };
@@ -37,7 +37,7 @@ export class Wizard {
 
   constructor() {
     this.answers.wantsAccount = this.isNew;
-    const kept = keptProgress();
+    const kept = storedProgress();
     if (kept) this.answers.restore(kept.answers);
     this.step = this.steps.find(({ title }) => title === kept?.step) ?? this.steps[0]!;
   }

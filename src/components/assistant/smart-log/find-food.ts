@@ -1,7 +1,7 @@
 import { settings } from '@/app/settings';
 import type { Found } from '@/components/food-search/tabs';
 import { completeOff, offNutritionInfo, offStatus } from '@/data/sources/open-food-facts';
-import { isPartialOffInfo } from '@/domain/outside/off-refresh';
+import { isPartialOffInfo } from '@/domain/food-sources/off-refresh';
 import type { Food } from '@/domain/records';
 import type { ParsedItem } from '@/domain/smart-log/answer';
 import { foodsSaid } from '@/domain/smart-log/matches';

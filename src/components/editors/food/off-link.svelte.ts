@@ -15,8 +15,8 @@ import {
   applyPreparedValues,
   isPartialOffInfo,
   type Refresh,
-} from '@/domain/outside/off-refresh';
-import type { OutsideFood } from '@/domain/outside/outside-food';
+} from '@/domain/food-sources/off-refresh';
+import type { FoundFood } from '@/domain/food-sources/found-food';
 import { isProductCode } from '@/domain/product-code';
 import type { FoodDraft } from '@/domain/records';
 import { translate, type TextKey } from '@/i18n';
@@ -112,7 +112,7 @@ export class OffLink {
     if (product && !this.notice) this.#merge(product);
   }
 
-  #merge(product: OutsideFood): Refresh {
+  #merge(product: FoundFood): Refresh {
     const before = this.#typed.whole;
     const { present = [], preparedOnly } = offNutritionInfo(product.barcode) ?? {};
     const refresh = applyOffRefresh(before, { ...product, present, preparedOnly });

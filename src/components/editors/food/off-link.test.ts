@@ -2,7 +2,7 @@
 import { expect, test, vi } from 'vitest';
 import { settings } from '@/app/settings';
 import { formOf } from '@/domain/food-form';
-import type { OutsideFood } from '@/domain/outside/outside-food';
+import type { FoundFood } from '@/domain/food-sources/found-food';
 import { OffLink } from './off-link.svelte';
 import { TypedFood } from './typed-food.svelte';
 
@@ -21,7 +21,7 @@ const product = {
 };
 
 function scan(food = {}) {
-  let answer = (_: OutsideFood) => {};
+  let answer = (_: FoundFood) => {};
   lookupBarcode.mockReturnValue(new Promise((resolve) => (answer = resolve)));
   const typed = new TypedFood(formOf(food));
   const off = new OffLink(typed, () => food);

@@ -1,6 +1,6 @@
 import { offNutritionInfo } from '@/data/sources/open-food-facts';
-import type { OffNutritionInfo } from '@/domain/outside/off-product';
-import { offNutritionStatus } from '@/domain/outside/off-refresh';
+import type { OffNutritionInfo } from '@/domain/food-sources/off-product';
+import { offNutritionStatus } from '@/domain/food-sources/off-refresh';
 import type { FoodDraft, NutritionMap } from '@/domain/records';
 
 export interface NutritionNotice {

@@ -2,12 +2,12 @@ import { ServerError } from '@/app/server/request';
 import { draftScope } from '@/data/device/drafts';
 import type { RowId } from '@/domain/ids';
 
-interface Kept {
+interface StoredRecord {
   id?: RowId;
   _shared_by?: string;
 }
 /** What an editor was opened for. */
-export interface Opening<Draft extends Kept = Kept> {
+export interface Opening<Draft extends StoredRecord = StoredRecord> {
   /** A record of the catalogue. */
   id?: RowId;
   /** The record as the last screen had it. Without it, it is read from the catalogue. */
@@ -32,7 +32,7 @@ export function keepOpening({ record, ...opening }: Opening): void {
 }
 
 /** What the editor is opened for: the `id` of its address, and what the last screen has handed over. */
-export function takeOpening<Draft extends Kept, More>(
+export function takeOpening<Draft extends StoredRecord, More>(
   id: string | undefined,
   { record, ...more }: { record: Draft | null } & More,
 ): Opening<Draft> & Omit<More, 'record'> {
@@ -57,7 +57,7 @@ function unlessGone(error: unknown): null {
 }
 
 /** The record to edit; an empty one is new, and null one that is no longer there. */
-export async function openedRecord<Draft extends Kept>(
+export async function openedRecord<Draft extends StoredRecord>(
   { id, record }: Opening<Draft>,
   read: (id: RowId) => Promise<Draft | null>,
 ): Promise<Partial<Draft> | null> {

@@ -11,7 +11,7 @@ import {
   restoreBackup,
   restoreFile,
   saveBackup,
-  type KeptBackup,
+  type StoredBackup,
 } from '@/data/api/full-backup';
 import type { BackupSchedule } from '@/domain/backup-schedule';
 import { translate } from '@/i18n';
@@ -23,7 +23,7 @@ const wait = (milliseconds: number) => new Promise((resolve) => setTimeout(resol
 
 /** The server's backups, and what administrators do with them. */
 export class ServerBackups extends Sending {
-  list = $state.raw<KeptBackup[]>();
+  list = $state.raw<StoredBackup[]>();
   /** Null until the server has answered. */
   plan = $state.raw<BackupSchedule | null>(null);
   isSaving = $state(false);

@@ -14,7 +14,7 @@ export const appearance: readonly Group[] = [
         },
       },
       {
-        load: () => import('../special/AccentColour.svelte'),
+        load: () => import('../custom-rows/AccentColour.svelte'),
         names: ['settings.appearance.accent_color'],
       },
     ],

@@ -84,7 +84,7 @@ export const diary: readonly Group[] = [
         when: logsActivity,
       },
       {
-        load: () => import('../special/ActivityPolicy.svelte'),
+        load: () => import('../custom-rows/ActivityPolicy.svelte'),
         names: ['settings_diary.activity_policy'],
         // On a phone alone a wearable's figures can only come from Health Connect.
         when: (facts) =>
@@ -99,7 +99,7 @@ export const diary: readonly Group[] = [
     rows: [
       { key: 'fastingEnabled', label: 'settings_diary.show_fasting' },
       {
-        load: () => import('../special/FastingGoal.svelte'),
+        load: () => import('../custom-rows/FastingGoal.svelte'),
         names: ['settings_diary.default_fast_goal'],
         when: fasts,
       },
@@ -110,7 +110,7 @@ export const diary: readonly Group[] = [
         when: fasts,
       },
       {
-        load: () => import('../special/FastingSchedule.svelte'),
+        load: () => import('../custom-rows/FastingSchedule.svelte'),
         names: [
           'settings_diary.start_time',
           'settings_diary.repeat_on',
@@ -124,7 +124,7 @@ export const diary: readonly Group[] = [
     title: 'settings_diary.meal_names',
     rows: [
       {
-        load: () => import('../special/MealNames.svelte'),
+        load: () => import('../custom-rows/MealNames.svelte'),
         names: ['settings_diary.meal_names'],
       },
     ],

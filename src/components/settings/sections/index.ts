@@ -75,7 +75,7 @@ export const SECTIONS: readonly Section[] = [
       {
         rows: [
           {
-            load: () => import('../special/GoalMode.svelte'),
+            load: () => import('../custom-rows/GoalMode.svelte'),
             names: ['settings_goals.calorie_goal_mode', 'settings_goals.goal_factor'],
           },
         ],
@@ -92,7 +92,7 @@ export const SECTIONS: readonly Section[] = [
       {
         rows: [
           {
-            load: () => import('../special/BodyMeasurements.svelte'),
+            load: () => import('../custom-rows/BodyMeasurements.svelte'),
             names: BODY_MEASUREMENTS.map(({ label }) => label),
           },
         ],
@@ -118,7 +118,7 @@ export const SECTIONS: readonly Section[] = [
         title: 'settings_stats.visible_nutrients',
         rows: [
           {
-            load: () => import('../special/Nutrients.svelte'),
+            load: () => import('../custom-rows/Nutrients.svelte'),
             names: NUTRIMENTS.map(({ label }) => label),
           },
         ],
@@ -127,7 +127,7 @@ export const SECTIONS: readonly Section[] = [
         title: 'settings_stats.custom_nutrients',
         rows: [
           {
-            load: () => import('../special/CustomNutrients.svelte'),
+            load: () => import('../custom-rows/CustomNutrients.svelte'),
             names: ['settings_stats.custom_nutrients'],
           },
         ],
@@ -140,7 +140,7 @@ export const SECTIONS: readonly Section[] = [
     icon: 'category',
     group: 'settings_main.group_tracking',
     words: 'settings_search.categories',
-    groups: [{ rows: [{ load: () => import('../special/Categories.svelte'), names: [] }] }],
+    groups: [{ rows: [{ load: () => import('../custom-rows/Categories.svelte'), names: [] }] }],
   },
   {
     id: 'customUnits',
@@ -148,7 +148,7 @@ export const SECTIONS: readonly Section[] = [
     icon: 'straighten',
     group: 'settings_main.group_tracking',
     words: 'settings_search.custom_units',
-    groups: [{ rows: [{ load: () => import('../special/CustomUnits.svelte'), names: [] }] }],
+    groups: [{ rows: [{ load: () => import('../custom-rows/CustomUnits.svelte'), names: [] }] }],
   },
   {
     id: 'connectedServices',

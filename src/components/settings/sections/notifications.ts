@@ -20,7 +20,7 @@ export const notifications: readonly Group[] = [
   {
     title: 'settings_notifications.sections.delivery',
     rows: [
-      { load: () => import('../special/PushStatus.svelte'), names: [], when: isReady },
+      { load: () => import('../custom-rows/PushServiceStatus.svelte'), names: [], when: isReady },
       { key: 'notifLocalEnabled', label: 'settings_notifications.push.device', onturnon },
       {
         note: ({ refusal }) => `settings_notifications.push.refused.${refusal!}`,
@@ -36,7 +36,11 @@ export const notifications: readonly Group[] = [
           ntfy: 'settings_notifications.push.option_ntfy',
         },
       },
-      { load: () => import('../special/PushFields.svelte'), names: [], when: hasService },
+      {
+        load: () => import('../custom-rows/PushServiceFields.svelte'),
+        names: [],
+        when: hasService,
+      },
     ],
   },
   {
@@ -64,7 +68,7 @@ export const notifications: readonly Group[] = [
       },
       { key: 'notifMealReminders', label: 'settings_notifications.reminders.meal', onturnon },
       {
-        load: () => import('../special/MealTimes.svelte'),
+        load: () => import('../custom-rows/MealTimes.svelte'),
         names: [],
         when: ({ settings }) => settings.notifMealReminders,
       },

@@ -31,7 +31,7 @@ export const statistics: readonly Group[] = [
     intro: 'settings.statistics.categories_help',
     rows: [
       {
-        load: () => import('../special/StatisticsMetrics.svelte'),
+        load: () => import('../custom-rows/StatisticsMetrics.svelte'),
         names: ['settings.statistics.categories'],
       },
     ],

@@ -22,7 +22,7 @@ export const water: readonly Group[] = [
     title: 'settings_water.containers_title',
     rows: [
       {
-        load: () => import('../special/WaterContainers.svelte'),
+        load: () => import('../custom-rows/WaterContainers.svelte'),
         names: ['settings_water.containers_title', 'settings_water.add_container'],
       },
     ],

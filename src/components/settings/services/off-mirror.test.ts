@@ -5,7 +5,7 @@ import { currentUser, LOCAL_USER } from '@/app/session';
 import OffMirror from './OffMirror.svelte';
 
 vi.mock('@/data/api/off-mirror', () => ({
-  getMirrorStatus: async () => ({ refresh_interval: 'monthly' }),
+  getOffMirrorStatus: async () => ({ refresh_interval: 'monthly' }),
   setMirrorSchedule: () => Promise.reject(new Error('Not now.')),
 }));
 

@@ -3,7 +3,7 @@ import { get } from 'svelte/store';
 import { expect, test, vi } from 'vitest';
 import { toasts } from '@/app/notices';
 import { currentUser, LOCAL_USER } from '@/app/session';
-import { getAutoCheck } from '@/app/updates/kept';
+import { getAutoCheck } from '@/app/updates/stored-state';
 import { Updates } from './updates.svelte';
 
 test('a server that was not told to stop looking is not shown as if it had', async () => {

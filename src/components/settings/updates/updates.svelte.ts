@@ -18,7 +18,7 @@ import {
   setAutoCheck,
   setChannel,
   dismissForVersion,
-} from '@/app/updates/kept';
+} from '@/app/updates/stored-state';
 import {
   clearUpdateCache,
   downloadAndInstallApk,

@@ -9,9 +9,9 @@ import {
 import { activitySum } from '@/domain/activity-sum';
 import { localId } from '@/domain/ids';
 import type { ZvApi } from '../contract';
-import type { Tell } from './tell';
+import type { TellServer } from './tell-server';
 
-export const activity = (tell: Tell) =>
+export const activity = (tell: TellServer) =>
   ({
     getActivity: dbGetActivity,
     getActivityRange: dbGetActivityRange,

@@ -30,7 +30,10 @@ import { wellness } from './wellness';
 const server = httpApi(BRIEF);
 const foodsAndMeals = catalogue(tellServer);
 
-/** What the phone has measurements for it answers itself while the server does not. */
+/**
+ * Asks the server. If it doesn't answer, questions about
+ * measurements are answered from the phone's database.
+ */
 const askBoth: Ask = (method, path, body) =>
   askServer<never>(method, path, body).catch((error) =>
     route(wellness, () => Promise.reject(error))(method, path, body),
@@ -40,7 +43,10 @@ const ask = route({ ...fasts(tellServer), 'DELETE /api/data': clearData }, askBo
 const queued = { queued: true };
 const sendMarks = () => void flushCompletionOps().catch(() => schedulePush());
 
-/** A copy that the server made is here at once, not only with the next pull. */
+/**
+ * Copies a shared record on the server, and stores the copy here at
+ * once, without waiting for the next sync.
+ */
 async function copyHere(table: 'foods' | 'meals', id: ServerId): Promise<LocalId> {
   const current = sameSession();
   const copy = await request<WireFood & WireMeal>('POST', `/api/${table}/${id}/copy`, { body: {} });
@@ -48,14 +54,17 @@ async function copyHere(table: 'foods' | 'meals', id: ServerId): Promise<LocalId
   return (await dbFindLocalId(table, copy.id as ServerId))!;
 }
 
-/** Only what has reached the server can be shared there. */
+/** Returns the server's id of a record, because only records that the server knows can be shared. */
 async function idThere(get: typeof dbGetFood | typeof dbGetMeal, id: RowId): Promise<ServerId> {
   const row = await get(localId(id));
   if (!row?.server_id) throw new Error(translate('errors.needs_connection'));
   return row.server_id;
 }
 
-/** A phone with a server: its own database first, and the server hears of it. */
+/**
+ * The backend of a phone with a server. It uses the phone's database, and
+ * the server is told of changes afterwards.
+ */
 export const ZvApiCached = {
   ...foodsAndMeals,
   ...days,
@@ -94,7 +103,7 @@ export const ZvApiCached = {
   uploadImage: keepPicture,
   importData: async (content) => (await import('./import-there')).importThere(content),
 
-  // What others share is there while the server is.
+  // Without the server nothing of what others share can be shown.
   getGroupFoods: () => server.getGroupFoods().catch(() => []),
   getGroupMeals: () => server.getGroupMeals().catch(() => []),
   getGroupRecipes: () => server.getGroupRecipes().catch(() => []),

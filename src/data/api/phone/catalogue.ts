@@ -31,10 +31,10 @@ import {
 import { translate, type TextKey } from '@/i18n';
 import type { ZvApi } from '../contract';
 import { loadable, portable } from '../pictures';
-import type { Tell } from './tell';
+import type { TellServer } from './tell-server';
 
 interface Kind<Draft, Saved> {
-  /** Says that there is none. */
+  /** The error message if there is no such record. */
   missing: TextKey;
   path: string;
   get(id: LocalId): Promise<Saved | null>;
@@ -43,7 +43,7 @@ interface Kind<Draft, Saved> {
   remove(id: LocalId): Promise<unknown>;
   copy(id: LocalId): Promise<Saved>;
   use(id: LocalId, date: DateKey): Promise<unknown>;
-  /** The record as a push would carry it. */
+  /** The record in the form in which a sync sends it. */
   sent(saved: Saved): object;
 }
 
@@ -71,10 +71,10 @@ const mealKind: Kind<MealDraft, Meal> = {
     mealToPush({ ...meal, ...mealColumns(mealToWire(meal), ownIngredient) } as MealRow, ''),
 };
 
-/** What is done to one food or one meal. */
+/** The operations on one food or one meal. */
 function records<Draft extends FoodDraft | MealDraft, Saved extends Draft>(
   kind: Kind<Draft, Saved>,
-  tell: Tell,
+  tell: TellServer,
 ) {
   const { path } = kind;
   return {
@@ -103,18 +103,18 @@ function records<Draft extends FoodDraft | MealDraft, Saved extends Draft>(
       tell(await kind.get(localId(id)), (there) => ['POST', `${path}/${there}/used`, { date }]);
       return { ok: true };
     },
-    /** A phone alone knows nobody else's: the id is that of a row here. */
+    /** A phone alone knows only its own records, so the id is that of a local row. */
     copy: async (id: ServerId): Promise<Saved> => loadable(await kind.copy(localId(id))),
   };
 }
 
-export function catalogue(tell: Tell) {
+export function catalogue(tell: TellServer) {
   const food = records(foodKind, tell);
   const meal = records(mealKind, tell);
   const getFoods = async () => (await dbGetFoods()).map(loadable);
   const getMeals = async () => (await dbGetMeals()).map(loadable);
   const getRecipes = async () => (await dbGetMeals(true)).map(loadable);
-  /** As on a server: whoever has that product already keeps their own. */
+  /** Returns the existing food if the person has one with this barcode, as a server does. */
   const createFood = async (draft: FoodDraft): Promise<Food> => {
     const { barcode } = draft;
     return (barcode && findSameBarcode(await getFoods(), { barcode })) || food.create(draft);

@@ -4,7 +4,7 @@ import type { DiaryDay } from '@/domain/records';
 import { dayFromWire } from '@/domain/wire';
 import type { ZvApi } from '../contract';
 
-/** What a server has yet to hear is no part of a day. */
+/** Removes what concerns only the sync, which is no part of a day. */
 export const shownDay = ({ unsent: _unsent, ...day }: LocalDay): DiaryDay => day;
 
 export const days = {

@@ -4,7 +4,7 @@ import { adaptiveTdee, type AdaptiveTdee } from '@/domain/adaptive-tdee';
 import { addDays } from '@/domain/dates';
 import { now } from '@/platform/clock';
 
-/** What this person really burns a day, from the days and weights on this phone. */
+/** Computes from the days and weights on this phone how much energy the person really burns a day. */
 export async function computeAdaptiveTdeeLocal({
   windowDays = 35,
   minValidDays: daysRequired = 21,

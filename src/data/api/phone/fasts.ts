@@ -8,12 +8,12 @@ import {
 } from '@/db';
 import type { Fast } from '@/domain/records';
 import type { Paths } from './paths';
-import type { Tell } from './tell';
+import type { TellServer } from './tell-server';
 
 const USUAL = 60;
 const MOST = 365;
 
-export function fasts(tell: Tell): Paths {
+export function fasts(tell: TellServer): Paths {
   function changed(fast: Fast | null) {
     tell(fast, (there) => ['PATCH', `/api/fasts/${there}`, fast!]);
     return fast;

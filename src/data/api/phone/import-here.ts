@@ -5,13 +5,13 @@ import { portable } from '../pictures';
 import { keepPicture } from './picture';
 import { restoreLists } from './restore';
 
-/** A picture that stands in a record becomes a file of this phone. */
+/** Turns a picture that a record contains as text into a file on this phone. */
 async function bring<Row extends { imgUrl?: string | null }>(row: Row): Promise<Row> {
   const isInFile = row.imgUrl?.startsWith('data:');
   return portable(isInFile ? { ...row, imgUrl: await addressOf(row.imgUrl!, keepPicture) } : row);
 }
 
-/** An import on a phone alone. */
+/** Imports records on a phone alone. */
 export function importHere({ foodList, ...content }: Importable) {
   const listed = (rows?: object[]) => (rows ?? []) as Exported[];
   const lists = {

@@ -16,8 +16,8 @@ const TABLES: Record<string, PulledTable> = {
 };
 
 /**
- * An import on a phone with a server. What waits here goes up before: else the server would take it for
- * something else than what the export says of it.
+ * Imports records on a phone with a server. Everything that waits is sent before, because otherwise
+ * the server would take a record and its exported copy for two.
  */
 export async function importThere(content: Importable): Promise<unknown> {
   const check = accountCheck();
@@ -30,7 +30,7 @@ export async function importThere(content: Importable): Promise<unknown> {
   check();
   const answer = await sendImport(known, request, httpApi().uploadImage, sendPicture);
   const after = await syncNow();
-  // It is on the server, and comes here with the next sync.
+  // The import has arrived on the server, and comes here with the next sync.
   if (!after.ok) {
     const reason = 'error' in after ? after.error : after.reason;
     console.warn('[bulk-import] post-import sync failed:', reason);

@@ -6,10 +6,10 @@ import { days } from './days';
 import { fasts } from './fasts';
 import { generic, route, type Paths } from './paths';
 import { keepPicture } from './picture';
-import type { Tell } from './tell';
+import type { TellServer } from './tell-server';
 import { wellness } from './wellness';
 
-const alone: Tell = () => {};
+const alone: TellServer = () => {};
 
 const paths: Paths = {
   ...fasts(alone),
@@ -20,14 +20,14 @@ const paths: Paths = {
   },
 };
 
-/** Screens that were made for a server show nothing then. */
+/** Answers paths that need a server with nothing, so that screens made for a server stay empty. */
 async function notHere<Answer>(method: string, path: string): Promise<Answer> {
   console.warn(`[ZvApiNative] ${method} ${path} — not available in local mode`);
   return {} as Answer;
 }
 const ask = route(paths, notHere);
 
-/** A phone alone: everything from its own database, nothing from a network. */
+/** The backend of a phone alone. All data is in the phone's database, and nothing uses the network. */
 export const ZvApiNative = {
   ...catalogue(alone),
   ...days,

@@ -2,16 +2,16 @@ import { localId, type LocalId } from '@/domain/ids';
 import type { ZvApi } from '../contract';
 
 interface Asked {
-  /** Of "/api/fasts/:id". */
+  /** The ":id" in "/api/fasts/:id". */
   id: LocalId;
   query: URLSearchParams;
   body: object;
 }
-/** What this phone answers itself: "GET /api/fasts/active" and the like. */
+/** The requests that the phone answers itself, by names such as "GET /api/fasts/active". */
 export type Paths = Record<string, (asked: Asked) => Promise<unknown>>;
 export type Ask = <Answer>(method: string, path: string, body?: unknown) => Promise<Answer>;
 
-/** The way into a table of paths; all others are for `otherwise`. */
+/** Returns a function that answers the requests in `paths`, and passes all others on to `otherwise`. */
 export const route =
   (paths: Paths, otherwise: Ask): Ask =>
   <Answer>(method: string, path: string, body?: unknown) => {
@@ -23,7 +23,7 @@ export const route =
     return answer(asked as Asked) as Promise<Answer>;
   };
 
-/** The generic members of `ZvApi`. */
+/** Makes the members of `ZvApi` that take any path. */
 export const generic = (ask: Ask) =>
   ({
     get: (path) => ask('GET', path),

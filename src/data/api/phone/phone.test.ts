@@ -4,7 +4,7 @@ import type { ActivityPolicy, DiaryItem, DiaryWritePayload, Fast } from '@/domai
 import { startPhone } from '../../../../dev/phone/in-process';
 import { serve } from '../../../../tests/support/serve';
 
-/** Pushes have tests of their own. */
+/** The sync has tests of its own. */
 const sync = vi.hoisted(() => ({
   schedulePush: vi.fn(),
   flushCompletionOps: vi.fn(async () => true),
@@ -173,7 +173,8 @@ test('a server hears at once of what it knows', async () => {
     await remove();
     expect(sync.schedulePush).toHaveBeenLastCalledWith(0);
   }
-  // By itself a late request would take away what was changed meanwhile.
+  // A deletion goes with the next sync. In a request of its own it could arrive late and delete
+  // what was changed meanwhile.
   expect(writes()).toHaveLength(before);
 
   await ZvApi.setDiaryCompletion(date, true);
@@ -219,7 +220,7 @@ test('a phone without room says so in words', async () => {
   startPhone();
   const { ZvApi } = await import('@/data/api');
   const { read } = await import('@/db/connection');
-  // No more than there is now.
+  // The database can't grow any more.
   await read((sql) => sql.query('PRAGMA max_page_count = 1'));
   const notes = 'x'.repeat(200_000);
   await expect(ZvApi.createFood({ name: 'Soup', notes, nutrition: {} })).rejects.toThrow(

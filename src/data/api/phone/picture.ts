@@ -7,12 +7,12 @@ import { deleteFile, listFolder, pageUrl, writeBase64 } from '@/platform/files';
 let last = 0;
 
 /**
- * Keeps a picked picture on this phone and answers the address that shows it. Its server hears of it
- * with the next push: nobody waits for a network.
+ * Stores a picture on this phone and returns the address that shows it. The next sync sends it to
+ * the server, so nobody waits for a network.
  */
 export async function keepPicture(file: File): Promise<string> {
   try {
-    // Two of one moment and one name are still two pictures.
+    // Two pictures with the same name may be added in the same moment.
     last = Math.max(now().getTime(), last + 1);
     const path = `uploads/img_${last}_${file.name.replace(/[^A-Za-z0-9.]/g, '_')}`;
     const bytes = new Uint8Array(await file.arrayBuffer());
@@ -26,7 +26,7 @@ export async function keepPicture(file: File): Promise<string> {
   }
 }
 
-/** Removes every picture that this phone keeps, its copies of the server's too. */
+/** Deletes all pictures on this phone, including its copies of the server's. */
 export async function forgetPictures(): Promise<void> {
   setImageMap(null);
   const { setMeta } = await import('@/db/meta');

@@ -14,21 +14,21 @@ import { comesBack, fitting, Links, type ExportedDay } from '@/domain/restore';
 import { fromJson, type WireWellness, type WireWorkout } from '@/domain/wire';
 import { keepsServerNumbers, linkerFor, type Origin } from './server-numbers';
 
-/** What an export holds, list by list. */
+/** The lists of records in an export. */
 export type ExportedLists = Record<
   'foods' | 'meals' | 'recipes' | 'diary' | 'activity' | 'fasts' | 'wellness' | 'workouts',
   Exported[]
 >;
 
-/** Brings the pictures of records along, where an export has them. */
+/** Loads the pictures of records from an export that contains them. */
 export interface Pictures {
-  /** Whether a record has any to bring. */
+  /** Whether the export contains pictures of a record. */
   isIn(row: Exported): boolean;
   bring<Row extends object>(row: Row): Promise<Row>;
   bringAll<Row extends object>(rows: Row[]): Promise<Row[]>;
 }
 
-/** Some rows at a time; a date at most once in each part. */
+/** Splits days into parts. A part contains each date only once. */
 function* inParts(rows: Exported[], most: number): Generator<Exported[]> {
   let part: Exported[] = [];
   let dates = new Set<unknown>();
@@ -46,7 +46,7 @@ function* inParts(rows: Exported[], most: number): Generator<Exported[]> {
 
 const WATCH = 'health_connect';
 
-/** Without what no database could keep. */
+/** Leaves out records that the database can't store. */
 const fittingLists = (lists: ExportedLists): ExportedLists => ({
   foods: fitting('foods', lists.foods),
   meals: fitting('meals', lists.meals),
@@ -62,8 +62,8 @@ const fittingLists = (lists: ExportedLists): ExportedLists => ({
 });
 
 /**
- * Adds what an export holds to what is on this phone, each list whole or not at all. Answers how much
- * of it is here now.
+ * Adds the records of an export to those on this phone. Each list is added completely or not at
+ * all. Returns how many of them are here now.
  */
 export async function restoreLists(
   exported: ExportedLists,
@@ -83,7 +83,7 @@ export async function restoreLists(
     if (!exported.length) return;
     const rows = exported.map(numbered);
     const pictured = rows.filter(isIn);
-    // Pictures of what is here already stay in the backup.
+    // Pictures are loaded only for records that aren't here yet.
     const wanted = new Set(pictured.length ? await dbWantedRows(table, pictured) : []);
     const brought = new Map<Exported, Exported>();
     for (const row of pictured)
@@ -125,7 +125,7 @@ export async function restoreLists(
   await dbRestoreRows('fasts', fasts.map(numbered));
   for (let at = 0; at < lists.wellness.length; at += 5000)
     await dbRestoreReadings(lists.wellness.slice(at, at + 5000) as unknown as WireWellness[]);
-  // A route may be long.
+  // Only a few at a time, because a workout may have a long route.
   for (let at = 0; at < lists.workouts.length; at += 20)
     await dbRestoreWorkouts(lists.workouts.slice(at, at + 20) as unknown as WireWorkout[]);
   const counts = Object.entries({ ...lists, fasts }).map(([name, list]) => [name, list.length]);

@@ -4,9 +4,9 @@ import type { Item } from '@/domain/food-ref';
 
 /** Where an export was made. */
 export interface Origin {
-  /** Whose numbers the `server_id`s are. */
+  /** The account whose ids stand in `server_id`. */
   account?: AccountOwnerTag | null;
-  /** What the phone called itself in `food_device`. */
+  /** The ids by which the phone called itself in `food_device`. */
   devices?: string[];
 }
 
@@ -14,8 +14,9 @@ const isSame = (one: AccountOwnerTag, other: AccountOwnerTag) =>
   String(one.u) === String(other.u) && (one.i && other.i ? one.i === other.i : one.s === other.s);
 
 /**
- * Whether the numbers that a server gave to the records of a backup mean the same here. A phone that was
- * nobody's yet takes over whose it is: back at that server it finds its own records.
+ * Whether the server ids in a backup mean the same here. If the phone belongs to
+ * nobody yet, it takes over the backup's account, so that it recognises its
+ * records when it connects to that server again.
  */
 export async function keepsServerNumbers({ account }: Origin): Promise<boolean> {
   if (!account?.u) return false;
@@ -25,7 +26,7 @@ export async function keepsServerNumbers({ account }: Origin): Promise<boolean> 
   return true;
 }
 
-/** How entries and ingredients of a backup refer to the foods that are here. */
+/** Returns a function that makes entries and ingredients of a backup refer to the foods on this phone. */
 export async function linkerFor({ devices }: Origin, keepsNumbers: boolean) {
   const food_device = await dbInstallId();
   return (item: Item, here?: Here): Item => {
@@ -33,7 +34,7 @@ export async function linkerFor({ devices }: Origin, keepsNumbers: boolean) {
     const isElsewhere = item.food_device && devices && !devices.includes(item.food_device);
     if (!isReference || isElsewhere) return item;
     const { id: _id, food_device: _device, ...rest } = item;
-    // A food that isn't in the backup either: its number may be that of another one here.
+    // If the food isn't in the backup either, its old id may belong to another food here.
     const server_id = here ? here.server_id : keepsNumbers ? (item.food_server_id ?? null) : null;
     return {
       ...rest,

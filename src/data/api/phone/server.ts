@@ -8,9 +8,12 @@ import type { DayVersion } from '@/domain/merge-day';
 import { makeLists, type DiaryWritePayload } from '@/domain/records';
 import { nowIso } from '@/platform/clock';
 import type { Ask } from './paths';
-import type { Tell } from './tell';
+import type { TellServer } from './tell-server';
 
-/** Nobody waits longer for what this phone can do without, or does again later. */
+/**
+ * In milliseconds. Requests wait no longer if the phone can do
+ * without the answer, or tries again later.
+ */
 export const BRIEF = 3000;
 const LONG = 30_000;
 
@@ -20,9 +23,9 @@ export const askServer: Ask = (method, path, body) =>
 let line: Promise<unknown> = Promise.resolve();
 
 /**
- * Nobody waits for what the server is told, and it hears of changes in their order. When one does not
- * reach it, the next push carries that one and all behind it: what changed here stays pending until
- * a push has made sure.
+ * Sends a change to the server without making anybody wait. Changes are sent one
+ * after the other. If one fails, the next sync sends it and all that follow: a change
+ * stays pending until a sync has confirmed it.
  */
 function tell(send: (current: Current) => Promise<unknown>): void {
   const current = sameSession();
@@ -34,19 +37,20 @@ function tell(send: (current: Current) => Promise<unknown>): void {
 }
 
 /**
- * When a change was made, so that a request which comes late never wins over a later change. By this
- * phone's own clock the server could not tell that from a clock that is behind.
+ * Says when a change was made, so that a late request never overwrites a later
+ * change. A time of the phone's own clock is left out, because the server
+ * couldn't tell a late request from a slow clock.
  */
 const times = (updated_at?: string) => ({
   updated_at: updated_at?.endsWith('Z') ? undefined : updated_at,
   client_now: nowIso(),
 });
 
-export const tellServer: Tell = (row, call) => {
+export const tellServer: TellServer = (row, call) => {
   if (call === 'push now') return schedulePush(0);
   if (!row?.server_id || !call) return schedulePush();
   const [method, path, change] = call(row.server_id);
-  // A push sends the picture first.
+  // The sync sends the picture first.
   if (phonePicturesIn(change).length) return schedulePush();
   tell(() => {
     const body = change && { ...change, ...times(row.updated_at) };
@@ -58,7 +62,7 @@ async function sendDay(day: LocalDay, saved: DiaryWritePayload, current: Current
   const { date, unsent, notes, notes_updated_at } = day;
   const noted = unsent.notes || ((notes || notes_updated_at) && !(await serverKeepsNotes()));
   const at = unsent.at && asServerTime(unsent.at);
-  // By this phone's own clock they would count as measured now: they go with the next push.
+  // With a time of this phone's clock they would count as measured now, so the next sync sends them.
   const body_stats = at?.endsWith('Z') ? {} : unsent.body_stats;
   const change: DayVersion = {
     ...makeLists((list) => saved[list]),
@@ -72,7 +76,7 @@ async function sendDay(day: LocalDay, saved: DiaryWritePayload, current: Current
   if (current()) await dbBodyStatsHeard(date, body_stats, unsent.at);
 }
 
-/** The server merges a day, so only the measurements that changed here go along. */
+/** Sends a changed day. The server merges it, so only measurements that changed here go along. */
 export const tellDay = (day: LocalDay, saved: DiaryWritePayload): void =>
   phonePicturesIn(saved.items).length
     ? schedulePush()

@@ -5,7 +5,7 @@ import { now } from '@/platform/clock';
 import { computeAdaptiveTdeeLocal } from './estimate';
 import type { Paths } from './paths';
 
-/** Whose word counts for the energy that a day took. */
+/** The sources of the energy that a day burned. The first one with a value counts. */
 const BURN_SOURCES = ['garmin', 'health_connect', 'fitbit'];
 
 const today = () => localDateStr(now());
@@ -21,13 +21,13 @@ const dataOf =
   ({ query }) =>
     dbGetWellnessGrouped(...daysAsked(query), sources);
 
-/** What was measured, and what follows from it. */
+/** Answers questions about measurements from the phone's database. */
 export const wellness: Paths = {
   async 'GET /api/wellness/latest'({ query }) {
     const metric = query.get('metric');
     return metric ? dbGetLatestWellness(metric) : null;
   },
-  /** Of the day before, which is over. */
+  /** Returns the value of the day before, because that day is over. */
   async 'GET /api/wellness/calories-out'({ query }) {
     const date = addDays(query.get('date') || today(), -1);
     const burned = (await dbGetWellness(date, date, BURN_SOURCES)).filter(

@@ -36,7 +36,7 @@ async function log({ ZvApi, db }: Alone, food: Food, uuid: string) {
   return ZvApi.saveDiaryDate(date, { ...noChange(), ...day, notes: day.notes ?? '', items });
 }
 
-/** Three foods, a day with a run, 400 ended fasts and one that runs. */
+/** Makes a phone with three foods, a day with a run, 400 ended fasts and a running one. */
 async function lived() {
   const phone = await alone();
   const { ZvApi, db, settings } = phone;
@@ -82,7 +82,7 @@ test('a backup restored twice changes nothing, and gives a new phone everything'
   const archive = readFileSync(`${pathsOf(device)}/${name}`);
   const fresh = await alone();
   const { ZvApi } = fresh;
-  // This phone has given the numbers of the old one to foods of its own.
+  // The new phone has given the same ids to other foods.
   await ZvApi.createFood({ name: 'Tea', nutrition: {} });
   for (let round = 0; round < 2; round++) {
     const { counts } = await fresh.backups.importLocalBackup(new Blob([archive]));

@@ -5,8 +5,8 @@ import { writeFile } from '@/platform/large-files';
 import { IMAGES } from './format';
 
 /**
- * The pictures of a backup that come back to this phone. Each gets a name that no other picture has,
- * the same at every try, and lies where a server will look for it.
+ * Brings the pictures of a backup back to this phone. Each gets a file name that no other picture
+ * has. The name is the same at every try, and the file lies where the sync will look for it.
  */
 export class BroughtPictures {
   readonly #archive: Archive;
@@ -18,7 +18,10 @@ export class BroughtPictures {
     this.#prefix = `uploads/img_${String(exportedAt).padStart(13, '0')}_`;
   }
 
-  /** A record with the addresses that its pictures have here; one that isn't in the backup shows none. */
+  /**
+   * Returns a record with the addresses that its pictures have on this phone. Pictures that the
+   * backup lacks are left out.
+   */
   async bring<Row extends object>(row: Row): Promise<Row> {
     const { imgUrl, img_url, items, _splitItems } = row as Row & {
       imgUrl?: unknown;
@@ -41,7 +44,10 @@ export class BroughtPictures {
     return brought;
   }
 
-  /** Of a picture that lies in the backup the one that it has here; any other stays as it is. */
+  /**
+   * Writes a picture of the backup to this phone and returns its
+   * address. Any other address stays as it is.
+   */
   address(member: string): Promise<string> {
     if (!member.startsWith(IMAGES)) return Promise.resolve(member);
     const known = this.#addresses.get(member) ?? this.#write(member);

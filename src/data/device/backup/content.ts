@@ -3,7 +3,10 @@ import type { Archive } from '@/domain/archive';
 import { translate } from '@/i18n';
 import { LISTS, type ListName, type Manifest } from './format';
 
-/** What a backup holds: records as an earlier version or another phone had them. */
+/**
+ * The content of a backup: records in the form in which an
+ * earlier version or another phone stored them.
+ */
 export type Content = Record<ListName, Exported[]> & { settings: Record<string, unknown> };
 
 const isRecord = (value: unknown): value is Exported =>
@@ -25,7 +28,10 @@ export async function readManifest(archive: Archive): Promise<Manifest> {
   return { ...manifest, version } as Manifest;
 }
 
-/** A list that isn't there is empty; one that is damaged fails, before anything is written. */
+/**
+ * Reads the lists of a backup. A missing list counts as empty. A damaged one
+ * makes it reject before anything is written.
+ */
 export async function readContent(archive: Archive): Promise<Content> {
   const names = [...LISTS, 'settings'].filter((name) => archive.members.has(`${name}.json`));
   if (!names.length) throw new Error(translate('errors.not_a_backup'));

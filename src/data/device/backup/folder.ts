@@ -16,7 +16,7 @@ export interface LocalBackupEntry {
 const pathOf = (name: string) => `${FOLDER}/${name}`;
 const openFolder = () => makeFolder(FOLDER, PLACE).catch(() => {});
 
-/** The backups in the phone's documents, the newest first. */
+/** Returns the backups in the phone's documents folder, the newest first. */
 export async function listLocalBackups(): Promise<LocalBackupEntry[]> {
   await openFolder();
   const files = await listFolder(FOLDER, PLACE);
@@ -30,7 +30,7 @@ export async function listLocalBackups(): Promise<LocalBackupEntry[]> {
     .sort((a, b) => (a.createdAt < b.createdAt ? 1 : -1));
 }
 
-/** Makes a backup and answers its name. Until it is whole the list doesn't know it. */
+/** Makes a backup and returns its name. The backup isn't listed before it is complete. */
 export async function makeLocalBackup(
   options: { auto?: boolean; onProgress?: OnProgress } = {},
 ): Promise<string> {
@@ -51,7 +51,7 @@ export async function restoreLocalBackup(name: string, onProgress: OnProgress) {
 export const deleteLocalBackup = (name: string) => deleteFile(pathOf(name), PLACE);
 export const localBackupUri = (name: string) => fileUri(pathOf(name), PLACE);
 
-/** Of the backups that made themselves only the newest stay. Nothing else depends on it. */
+/** Deletes all but the newest of the automatic backups. Never rejects. */
 export async function pruneLocalBackups(kept: number): Promise<void> {
   try {
     const names = (await listFolder(FOLDER, PLACE)).map(({ name }) => name);

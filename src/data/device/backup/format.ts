@@ -1,6 +1,6 @@
 import type { AccountOwnerTag } from '@/app/session';
 
-/** The lists of a backup, in the order in which they are written. */
+/** The lists in a backup, in the order in which they are written. */
 export const LISTS = [
   'foods',
   'meals',
@@ -20,13 +20,13 @@ export interface Manifest {
   appVersion: string;
   counts: Counts;
   includesImages: true;
-  /** Whose numbers the `server_id`s are. */
+  /** The account whose ids stand in `server_id`. */
   account?: AccountOwnerTag | null;
-  /** What the phone called itself in `food_device`. */
+  /** The ids by which the phone called itself in `food_device`. */
   devices?: string[];
 }
 
-/** Tells how far a backup or its restore is. */
+/** Reports the progress of a backup or a restore. */
 export type OnProgress = (percent: number, label: string) => void;
 
 export const IMAGES = 'images/';

@@ -1,4 +1,7 @@
-/** Backups of a phone alone: everything on it in one file, made by hand or by themselves. */
+/**
+ * Backups of a phone alone. One file contains all its data,
+ * and it is made on demand or automatically.
+ */
 export {
   deleteLocalBackup,
   listLocalBackups,
@@ -10,6 +13,6 @@ export {
 export type { Counts, OnProgress } from './format';
 export { localBackupPlan, startLocalBackupScheduler } from './schedule';
 
-/** What reads an archive is loaded when there is one. */
+/** The code that reads a backup is loaded when it is needed. */
 export const importLocalBackup: typeof import('./read').importLocalBackup = async (...values) =>
   (await import('./read')).importLocalBackup(...values);

@@ -4,7 +4,7 @@ import { dbGetFasts, dbGetWellness, dbGetWorkouts } from '@/db';
 const EVER = ['1900-01-01', '2999-12-31'] as const;
 const ALL = 1_000_000_000;
 
-/** All that is kept on this phone. Fails when any of it can't be read. */
+/** Reads all data on this phone. Rejects if any of it can't be read. */
 export async function readLists() {
   const readings = await dbGetWellness(...EVER);
   return {

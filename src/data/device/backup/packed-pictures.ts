@@ -10,26 +10,32 @@ const SLOW = 10_000;
 
 const endingOf = (name: string) => /\.([a-z0-9]+)(?:\?|$)/i.exec(name)?.[1] ?? 'jpg';
 
-/** The pictures of a backup, each put into its archive once, by the address under which it shows. */
+/** Puts the pictures of a backup into its archive, each of them once. */
 export class PackedPictures {
   readonly #archive: ArchiveWriter;
   readonly #members = new Map<string, string | null>();
   readonly #outside = new Set<string>();
-  /** Without a line each of thousands of pictures would be waited for. */
+  /** Servers that didn't answer. Without them the backup would wait for each of thousands of pictures. */
   readonly #silent = new Set<string>();
 
   constructor(archive: ArchiveWriter) {
     this.#archive = archive;
   }
 
-  /** The member that holds a picture; its own address where it can't be read just now. */
+  /**
+   * Puts a picture into the archive and returns its name there. Returns the
+   * picture's own address if it can't be read.
+   */
   async pack(address: string, name: string): Promise<string> {
     const url = resolveAssetUrl(address);
     if (!this.#members.has(url)) this.#members.set(url, await this.#add(url, name));
     return this.#members.get(url) ?? portableAssetUrl(address);
   }
 
-  /** The same for an entry, whose picture is most often that of its food; one from outside stays there. */
+  /**
+   * Does the same for the picture of an entry, which is most often that of its food. Pictures from
+   * elsewhere on the internet are left out, and keep their address.
+   */
   async packOwn(address: string): Promise<string> {
     const url = resolveAssetUrl(address);
     if (!this.#members.has(url) && !this.#outside.has(url)) {
@@ -61,7 +67,7 @@ export class PackedPictures {
     if (!answer) this.#silent.add(origin);
     if (!answer?.ok) return null;
     const bytes = new Uint8Array(await answer.arrayBuffer());
-    // A page may come in place of a picture.
+    // The server may have sent a web page in place of a picture.
     const ending = pictureKind(String.fromCharCode(...bytes.subarray(0, HEAD)));
     return ending ? { ending, bytes } : null;
   }

@@ -6,7 +6,10 @@ import { readContent, readManifest } from './content';
 import type { Counts, Manifest, OnProgress } from './format';
 import { restoreHere } from './restore';
 
-/** Adds a backup to what is on this phone, and takes nothing away. To do it twice is to do it once. */
+/**
+ * Adds the content of a backup to the data on this phone, and deletes nothing. Restoring the same
+ * backup twice changes nothing more.
+ */
 export async function importLocalBackup(
   file: Blob | Source,
   { onProgress = () => {} }: { onProgress?: OnProgress } = {},

@@ -6,7 +6,10 @@ import type { BroughtPictures } from './brought-pictures';
 import type { Content } from './content';
 import type { Counts, Manifest, OnProgress } from './format';
 
-/** Adds what a backup holds to what is on this phone. Answers how much of it is here now. */
+/**
+ * Adds the content of a backup to the data on this phone. Returns
+ * how many records of each kind are here now.
+ */
 export async function restoreHere(
   { settings: exported, ...lists }: Content,
   manifest: Partial<Manifest>,

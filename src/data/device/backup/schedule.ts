@@ -9,7 +9,7 @@ import { makeLocalBackup, pruneLocalBackups } from './folder';
 const { localBackupSchedule, localBackupTime, localBackupRetention } = settings;
 const { localBackupLastRun, localBackupLastError } = settings;
 
-/** When this phone makes its backups, and how the last one went. */
+/** When this phone makes its automatic backups, and how the last one went. */
 export const localBackupPlan: Readable<BackupSchedule> = derived(
   [
     localBackupSchedule,
@@ -55,7 +55,7 @@ export async function checkLocalBackupDue(): Promise<void> {
 
 let started = false;
 
-/** A phone has no clockwork for an app that isn't open: it looks whenever it is. */
+/** A phone can't start an app for this, so the app checks regularly while it is open. */
 export function startLocalBackupScheduler(): void {
   if (started || getWay() !== 'phone alone') return;
   started = true;

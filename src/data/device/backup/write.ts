@@ -12,7 +12,7 @@ import { jsonOf } from './json';
 import { readLists, type Lists } from './lists';
 import { PackedPictures } from './packed-pictures';
 
-/** Entries and ingredients show pictures of their own. */
+/** Entries and ingredients may have pictures of their own. */
 async function packItems<Kind extends Item>(items: Kind[], pictures: PackedPictures) {
   const packed: Kind[] = [];
   for (const item of items) {
@@ -94,14 +94,14 @@ async function write(archive: ArchiveWriter, onProgress: OnProgress): Promise<Ma
 }
 
 /**
- * Writes all that this phone holds into a file, pictures included. When anything but a picture can't be
- * read the file is given up: nobody would miss the years in it before they need them.
+ * Writes all data of this phone, with its pictures, into a file. If anything but a picture can't be
+ * read, no file is made: an incomplete backup would be noticed only when somebody needs it.
  */
 export async function exportLocalBackup(
   file: WritableStream<Uint8Array>,
   { onProgress = () => {} }: { onProgress?: OnProgress } = {},
 ): Promise<Manifest> {
-  // An archive that fails leaves its stream as it is; this one can be given up.
+  // An archive that fails leaves its stream open. This one can be aborted.
   const { readable, writable } = new TransformStream<Uint8Array, Uint8Array>();
   const given = new AbortController();
   const kept = readable.pipeTo(file, { signal: given.signal });

@@ -9,7 +9,7 @@ const STORE_PAGE =
 
 const NONE: Permissions = { read: [], write: [] };
 
-/** "Available", "NotInstalled", or anything else where there is no such thing. */
+/** Returns "Available", "NotInstalled", or another word on devices without Health Connect. */
 export async function checkAvailability(): Promise<string> {
   if (!isNative) return 'NotSupported';
   const { availability } = await HealthConnect.checkAvailability().catch(() => ({
@@ -18,11 +18,14 @@ export async function checkAvailability(): Promise<string> {
   return availability;
 }
 
-/** The record types that the app may read now. */
+/** Returns the record types that the app may read now. */
 export const getGrantedPermissions = async (): Promise<Permissions> =>
   isNative ? HealthConnect.getGrantedPermissions().catch(() => NONE) : NONE;
 
-/** One name that this phone doesn't know makes it refuse all: then each is asked for alone. */
+/**
+ * Asks for permissions. If the phone doesn't know one of the names, it
+ * refuses all, so then each is asked for alone.
+ */
 async function ask(read: string[]): Promise<void> {
   try {
     await HealthConnect.requestPermissions({ read, write: [] });
@@ -33,14 +36,14 @@ async function ask(read: string[]): Promise<void> {
   }
 }
 
-/** Asks the person for what is missing, and answers what the app may read then. */
+/** Asks the person for missing permissions, and returns what the app may read now. */
 export async function requestPermissions(): Promise<Permissions> {
   const before = await getGrantedPermissions();
   const missing = Object.keys(RECORD_TYPES).filter((name) => !before.read.includes(name));
   if (!isNative || !missing.length) return before;
   await ask(missing);
   const granted = await getGrantedPermissions();
-  // A phone asks nobody again who has refused twice: its switches are behind this page.
+  // After two refusals the phone doesn't ask again. The person can change that on this page.
   if (!granted.read.length) await openBrowser(STORE_PAGE).catch(() => {});
   return granted;
 }

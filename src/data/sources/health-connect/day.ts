@@ -9,7 +9,7 @@ import { HealthConnect } from '@/platform/health-connect';
 import { RECORD_TYPES, type RecordType, type Values } from './record-types';
 
 const midnight = (date: DateKey) => new Date(noonOf(date).setHours(0, 0, 0, 0)).toISOString();
-/** From midnight to midnight, whatever time it is by now. */
+/** Returns a time span of whole days, from midnight to midnight. */
 const daysFrom = (first: DateKey, last: DateKey) => ({
   start: midnight(first),
   end: midnight(addDays(last, 1)),
@@ -33,7 +33,7 @@ async function measure(type: string, how: RecordType, date: DateKey): Promise<Va
     const last = (await recordsOf(type, day)).at(-1);
     if (last) for (const [metric, parse] of Object.entries(how.last)) found[metric] = parse(last);
   }
-  // A phone says 0 of what nothing has measured, and would hide what another source knows.
+  // The phone reports 0 if nothing was measured, which would hide the value of another source.
   return Object.fromEntries(
     Object.entries(found).flatMap(([metric, value]) => {
       const rounded = roundTo(value ?? 0, how.decimals ?? 0);
@@ -43,8 +43,8 @@ async function measure(type: string, how: RecordType, date: DateKey): Promise<Va
 }
 
 /**
- * Everything measured on a day, as far as it is read before the end, which rejects. A type that can't
- * be read is left out; it fails when all do.
+ * Reads all values of a day. `end` rejects when the time is up, and what was read by then counts. A
+ * type that can't be read is left out. Rejects if none can.
  */
 export async function readDay(date: DateKey, end: Promise<never>): Promise<Values> {
   const answers = await Promise.allSettled(
@@ -68,7 +68,10 @@ async function caloriesOf({ startTime, endTime }: RawExercise): Promise<PhoneRec
   return recordsOf('TotalCaloriesBurned', span).catch(() => []);
 }
 
-/** Without those that can't be read: the day's values count all the same. */
+/**
+ * Reads the workouts of a day. Returns none if they can't be read,
+ * because the day's values count all the same.
+ */
 export async function readWorkouts(date: DateKey, end: Promise<never>): Promise<WorkoutDraft[]> {
   const read = async () => {
     const sessions = await recordsOf('ExerciseSession', daysFrom(date, date));

@@ -12,13 +12,13 @@ import type { Values } from './record-types';
 
 export { checkAvailability, getGrantedPermissions, requestPermissions } from './access';
 
-/** The phone's shell reads them now and then while the app is closed, and notes when. */
+/** Returns when the phone last read the health data while the app was closed. */
 export const lastBackgroundSync = () => getMeta('hc_last_bg_sync_at');
 
-/** Milliseconds. A phone that doesn't answer must not keep the sync waiting, nor who signs out. */
+/** In milliseconds. If the phone doesn't answer, neither the sync nor a sign-out may wait for it. */
 const PATIENCE = 10_000;
 
-/** Rejects when the work is no longer wanted, or has taken too long. */
+/** Rejects when the work isn't wanted any more, or takes too long. */
 function endOf(signal: AbortSignal): Promise<never> {
   const end = new Promise<never>((_, reject) => {
     const stop = () => reject(new Error(translate('errors.health_connect_silent')));
@@ -26,12 +26,12 @@ function endOf(signal: AbortSignal): Promise<never> {
     signal.addEventListener('abort', stop);
     setTimeout(stop, PATIENCE);
   });
-  // Most often all is read before.
+  // Most often everything is read before that, and nobody handles this error.
   end.catch(() => {});
   return end;
 }
 
-/** Scores a day once all that it takes is known, from whatever source. */
+/** Stores the readiness score of a day, once everything that it is computed from is known. */
 async function snapshotScores(date: DateKey, current: Current): Promise<void> {
   const readings = await dbGetReadings(addDays(date, -30), date);
   const goal = getSetting('sleepGoalMin');
@@ -40,8 +40,8 @@ async function snapshotScores(date: DateKey, current: Current): Promise<void> {
 }
 
 /**
- * Takes over what the phone's health data say of a day. Answers its values; they are kept together,
- * and only if they are still wanted by then.
+ * Reads the phone's health data of a day and stores it, if that is
+ * still wanted by then. Returns the values.
  */
 export async function syncHealthConnect(
   date: DateKey,

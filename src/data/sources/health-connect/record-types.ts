@@ -15,29 +15,29 @@ import {
 } from '@/domain/wellness/phone-values';
 import { activeMinutes, type RawExercise } from '@/domain/wellness/phone-workouts';
 
-/** Metrics by the names that they are stored under. */
+/** Values by the names under which they are stored. */
 export type Values = Record<string, number>;
 
-/** A day's total, as the phone adds it up. */
+/** A value that the phone adds up over the day. */
 interface Total {
   total: string;
   factor?: number;
-  /** Without it, whole numbers. */
+  /** The number of decimal places. Without it the value is a whole number. */
   decimals?: number;
 }
-/** What the day's last record says. */
+/** Values that are taken from the last record of the day. */
 interface Last {
   last: Record<string, (record: PhoneRecord) => number | undefined>;
   decimals?: number;
 }
-/** What follows from all records since the morning of a day before. */
+/** Values that are computed from all records since the morning of an earlier day. */
 interface All {
   daysBefore: number;
   all: (records: readonly PhoneRecord[], date: DateKey) => Values;
 }
 export type RecordType = Total | Last | All;
 
-/** All that is read of a phone's health data, by the phone's own names. */
+/** Everything that is read of the phone's health data, by Health Connect's own names. */
 export const RECORD_TYPES: Record<string, RecordType> = {
   Steps: { total: 'steps' },
   Distance: { total: 'distance_km', factor: 0.001, decimals: 2 },

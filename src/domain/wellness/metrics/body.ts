@@ -73,7 +73,7 @@ export const BODY: Record<string, MetricRow> = {
   },
 };
 
-/** Scores of scales with additional sensors. */
+/** Results of scales with additional sensors. */
 export const BODY_SCAN: Record<string, MetricRow> = {
   vascular_age: {
     label: 'wellness_metrics.vascular_age',

@@ -2,7 +2,7 @@ import { toggled } from '../../lists';
 import type { TextKey } from '../../text-key';
 import { WELLNESS_METRICS } from './index';
 
-/** What a person may choose to see of each source, in the order shown. */
+/** The metrics that a person can choose for each source, in this order. */
 export const METRIC_CHOICES = {
   fitbit: [
     'active_minutes',
@@ -101,7 +101,7 @@ export const METRIC_CHOICES = {
 
 type Choice = (typeof METRIC_CHOICES)[keyof typeof METRIC_CHOICES][number];
 
-/** Those without a card; one of them stands for a whole table. */
+/** The names of choices that have no card. One of them stands for a whole table. */
 const OTHERS: Partial<Record<Choice, TextKey>> = {
   segmental_analysis: 'wellness_deep.segmental_analysis',
   active_calories: 'wellness_metrics.active_calories',

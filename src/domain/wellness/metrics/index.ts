@@ -32,7 +32,7 @@ const group = (
     ...row,
   }));
 
-/** Every metric with a card, in the usual order. */
+/** All metrics with a card, in the usual order. */
 export const WELLNESS_METRICS: readonly WellnessMetric[] = [
   ...group('activity', ACTIVITY, ['fitbit', 'garmin']),
   ...group('sleep', SLEEP, ['fitbit', 'garmin']),
@@ -57,7 +57,7 @@ export function metricSourceEnabled({ sources }: WellnessMetric, wearer: Wearer)
 /** Cards of these groups appear only when they have a value. Others show a dash. */
 const ONLY_WITH_VALUE: readonly MetricGroup[] = ['garmin', 'body_scan'];
 
-/** The cards of a group for a person and a day. */
+/** Returns the cards of a group for a person and a day. */
 export const cardsOf = (name: MetricGroup, wearer: Wearer, day: Record<string, number>) =>
   WELLNESS_METRICS.filter((metric) => {
     const { id, group, hideTile, hideIfEmpty } = metric;

@@ -1,28 +1,28 @@
 import type { ReadingSource } from '../../readings';
 import type { TextKey } from '../../text-key';
 
-/** How a value becomes text; `metric-value.ts` has the rules. */
+/** The format of a value. `metric-value.ts` has the rules. */
 export type ValueRule = NumberRule | WordRule;
 export type NumberRule =
   'whole' | 'grouped' | 'decimal' | 'distance' | 'energy' | 'temperature' | 'weight';
-/** These need the words of a language. */
+/** Formats that need words in the person's language. */
 export type WordRule = 'hours' | 'sleep' | 'afib';
 
-/** What is said of a metric; its id is the name that it is stored under. */
+/** The description of a metric. Its id is the name under which it is stored. */
 export interface MetricRow {
   label: TextKey;
-  /** Missing where there is none, or where the person's settings tell it. */
+  /** Missing if there is none, or if it depends on the person's settings. */
   unit?: string;
   icon: string;
-  /** Without one the value is a whole number. */
+  /** If it is missing, the value is shown as a whole number. */
   fmt?: ValueRule;
-  /** The name on a small button, where the label is too long. */
+  /** A shorter name for small buttons. */
   chip?: TextKey;
-  /** The makers whose watches or scales measure it, where not all of its group do. */
+  /** The makers whose watches or scales measure it. If it is missing, all makers of its group do. */
   sources?: readonly ReadingSource[];
-  /** It has no card of its own, since another metric's card shows its value. */
+  /** Whether it has no card of its own, because another metric's card shows its value. */
   hideTile?: boolean;
   hideIfEmpty?: boolean;
-  /** What it means, on a tooltip. */
+  /** The explanation in the tooltip. */
   desc: TextKey;
 }

@@ -47,7 +47,7 @@ export const SLEEP: Record<string, MetricRow> = {
   },
 };
 
-/** How the night went, worked out from its stages. */
+/** The quality of the night, computed from its stages. */
 export const SLEEP_QUALITY: Record<string, MetricRow> = {
   sleep_time_to_fall_asleep_min: {
     label: 'wellness_metrics.sleep_time_to_fall_asleep_min',

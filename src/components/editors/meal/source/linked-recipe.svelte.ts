@@ -4,7 +4,7 @@ import { getPanveloRecipe } from '@/data/sources/panvelo';
 import { isConfigured } from '@/data/sources/recipe-server';
 import { isNewer, refreshed, sourceNumber } from '@/domain/linked-recipe';
 import type { MealForm } from '@/domain/meal-form';
-import { mapPanveloRecipe, type PanveloRecipe } from '@/domain/outside/recipe-servers';
+import { mapPanveloRecipe, type PanveloRecipe } from '@/domain/food-sources/recipe-servers';
 import { translate } from '@/i18n';
 import type { MealEditor } from '../meal-editor.svelte';
 

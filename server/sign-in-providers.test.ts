@@ -1,0 +1,210 @@
+import { mkdtemp, readFile, rm } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { KEYCLOAK_CLIENT } from '../dev/services/keycloak';
+import { Accounts } from './accounts';
+import { AppConfig } from './app-config';
+import { openDatabase, Sql } from './database';
+import { SignInProviders } from './sign-in-providers';
+import { Secrets } from './secrets';
+import { cookieOf, refusalOf, signInElsewhere } from '../tests/support/elsewhere';
+import { Client, serve } from '../tests/support/serve';
+
+// Passwords are slow on purpose.
+vi.setConfig({ testTimeout: 30_000 });
+
+let server: Awaited<ReturnType<typeof serve>>;
+let anna: Client;
+let keycloak: string;
+beforeEach(async () => {
+  server = await serve();
+  anna = await server.signUp('Anna');
+  keycloak = `${new URL(server.services.openFoodFacts).origin}/keycloak`;
+});
+afterEach(() => server.stop());
+
+const callback = () => `${server.anybody.url}/api/auth/oidc/callback/:providerId`;
+const atHome = () => ({
+  ...KEYCLOAK_CLIENT,
+  display_name: 'Keycloak',
+  issuer_url: `${keycloak}/realms/home`,
+  redirect_uris: [callback(), ''],
+  token_endpoint_auth_method: 'client_secret_basic',
+  auto_register_new_users: 1,
+  auto_link_verified_email: 1,
+  is_active: 1,
+});
+const add = (changes = {}) => anna.post('/admin/oidc/providers', { ...atHome(), ...changes });
+const lie = (lies: object) =>
+  fetch(`${keycloak}/lies`, { method: 'PUT', body: JSON.stringify(lies) });
+const whoIs = async (returned: Response) => {
+  const page = new Client(server.anybody.url, { Cookie: cookieOf(returned) });
+  return (await page.get('/auth/me')).user;
+};
+
+test('a provider is kept, and its secret is never shown', async () => {
+  const { id, ...kept } = await add();
+  expect(kept).toMatchObject({ issuer_url: atHome().issuer_url, env_locked: false });
+  expect(kept.redirect_uris).toEqual([callback().replace(':providerId', id)]);
+  expect(kept).not.toHaveProperty('client_secret');
+  const file = await readFile(join(server.folder, 'server.db-wal'), 'latin1');
+  expect(file).not.toContain(KEYCLOAK_CLIENT.client_secret);
+
+  await anna.put(`/admin/oidc/providers/${id}`, { display_name: 'At home' });
+  expect(await whoIs(await signInElsewhere(server, id))).toMatchObject({ username: 'zoe' });
+  const ben = await server.signUp('Ben');
+  expect((await ben.send('GET', '/admin/oidc/providers')).status).toBe(403);
+});
+
+test.each([
+  ['another audience', { aud: 'another' }],
+  ['another issuer', { iss: 'https://elsewhere.example' }],
+  ['another sign-in', { nonce: 'another' }],
+  ['another key', { forged: true }],
+])('a token that is for or from %s lets nobody in', async (_, lies) => {
+  const { id } = await add();
+  await lie(lies);
+  const returned = await signInElsewhere(server, id);
+  expect(cookieOf(returned)).toBe('');
+  expect(refusalOf(returned)).toMatch(/^Keycloak gave an answer that can't be trusted/);
+});
+
+test.each([
+  ['', '/'],
+  ['', '/.well-known/openid-configuration'],
+  ['/', ''],
+  ['/', '/.well-known/openid-configuration'],
+])('a provider that ends in "%s" is found under an address that ends in "%s"', async (own, end) => {
+  await lie({ address: atHome().issuer_url + own });
+  const { id } = await add({ issuer_url: atHome().issuer_url + end });
+  expect(await whoIs(await signInElsewhere(server, id))).toMatchObject({ username: 'zoe' });
+});
+
+test('whatever keeps people from a provider is told', async () => {
+  const discover = async ({ id }: { id: number }) =>
+    (await anna.post(`/admin/oidc/providers/${id}/test`)).error;
+  const away = await add({ issuer_url: 'http://127.0.0.1:9' });
+  expect(await discover(away)).toBe("Keycloak can't be reached.");
+  expect(refusalOf(await signInElsewhere(server, away.id))).toBe("Keycloak can't be reached.");
+  const stranger = await add({ client_secret: 'wrong' });
+  expect(refusalOf(await signInElsewhere(server, stranger.id))).toMatch(/Check client ID and/);
+
+  const known = await add();
+  await lie({ keyless: true });
+  expect(refusalOf(await signInElsewhere(server, known.id))).toMatch(/HS256.* signing key/);
+  await lie({ address: 'https://auth.example.org' });
+  expect(await discover(known)).toMatch(/^Keycloak calls itself https:..auth.example.org:/);
+  server.faults.delay('GET /keycloak/*', 8000);
+  expect(await discover(known)).toBe('Keycloak did not answer within 5 seconds.');
+});
+
+test('a group at the provider makes an administrator, also where only its own page tells', async () => {
+  const group = { admin_group_claim: 'groups', admin_group_value: 'ZelvoraAdmins' };
+  const { id } = await add(group);
+  await lie({ groups: ['Kitchen'] });
+  expect(await whoIs(await signInElsewhere(server, id))).toMatchObject({ role: 'user' });
+  await lie({ groups: ['Kitchen', 'ZelvoraAdmins'], brief: true });
+  expect(await whoIs(await signInElsewhere(server, id))).toMatchObject({ role: 'admin' });
+});
+
+test('an address that two people share opens neither diary', async () => {
+  const { id } = await add();
+  for (const username of ['Max', 'Mia'])
+    await anna.post('/auth/register', {
+      username,
+      email: 'zoe@example.org',
+      password: 'Porridge 1',
+    });
+  expect(refusalOf(await signInElsewhere(server, id))).toMatch(/^Several people here/);
+});
+
+test('people are sent back to an address that the provider knows', async () => {
+  const other = 'https://food.example.org/api/auth/oidc/callback/:providerId';
+  const { id } = await add({ redirect_uris: [other] });
+  const begin = (query: string) => server.anybody.send('GET', `/auth/oidc/login/${id}?${query}`);
+  const home = (await begin('return=%23%2Ffoods')).headers.get('location')!;
+  expect(home).toBe(
+    `https://food.example.org/api/auth/oidc/login/${id}?return=%23%2Ffoods&moved=1`,
+  );
+  const asked = new URL((await begin(home.split('?')[1]!)).headers.get('location')!);
+  expect(asked.searchParams.get('redirect_uri')).toBe(other.replace(':providerId', String(id)));
+  const wrong = { redirect_uris: [`https://food.example.org/callback`] };
+  expect((await anna.send('PUT', `/admin/oidc/providers/${id}`, wrong)).status).toBe(400);
+});
+
+test('without passwords an administrator always gets in another way', async () => {
+  await anna.post('/auth/register', { username: 'Root', password: 'Porridge 1', role: 'admin' });
+  const { id } = await add({ admin_group_claim: 'groups', admin_group_value: 'ZelvoraAdmins' });
+  const allow = async (enabled: boolean) =>
+    (await anna.send('PUT', '/admin/oidc/password-login', { enabled })).status;
+  const signIn = async () =>
+    (await server.anybody.send('POST', '/auth/login', { username: 'Root', password: 'Porridge 1' }))
+      .status;
+  expect([await allow(false), await signIn()]).toEqual([409, 200]);
+
+  await lie({ groups: 'ZelvoraAdmins' });
+  await signInElsewhere(server, id);
+  expect([await allow(false), await signIn()]).toEqual([200, 403]);
+  const path = `/admin/oidc/providers/${id}`;
+  expect((await anna.send('DELETE', path)).status).toBe(409);
+  expect((await anna.send('PUT', path, { is_active: 0 })).status).toBe(409);
+  expect([await allow(true), await signIn()]).toEqual([200, 200]);
+  expect((await anna.send('DELETE', path)).status).toBe(200);
+});
+
+test.each([
+  ['the recovery token', () => server.anybody.post('/auth/recover', { token: 'in the cellar' })],
+  ['the last person leaving', () => anna.del('/auth/me')],
+])('after %s, passwords let the next first account in', async (_, endAccounts) => {
+  const status = () => server.anybody.get('/auth/status');
+  await add();
+  await anna.put('/admin/oidc/password-login', { enabled: false });
+  expect((await status()).oidc.enable_email_password_login).toBe(false);
+  vi.stubEnv('RECOVERY_TOKEN', 'in the cellar');
+  await endAccounts();
+  vi.unstubAllEnvs();
+  expect((await status()).oidc.enable_email_password_login).toBe(true);
+});
+
+test('the environment gives providers that nobody changes, and takes them back', async () => {
+  const folder = await mkdtemp(join(tmpdir(), 'zelvora-'));
+  const sql = new Sql(openDatabase(folder));
+  const start = () => new SignInProviders(sql, new AppConfig(sql, new Secrets(folder)));
+  vi.stubEnv('OIDC_ISSUER_URL', 'https://auth.example.org');
+  vi.stubEnv('OIDC_CLIENT_ID', 'zelvora');
+  vi.stubEnv('OIDC_CLIENT_SECRET', 'hidden');
+  vi.stubEnv('OIDC_AUTO_REGISTER_NEW_USERS', 'true');
+  vi.stubEnv('OIDC_AUTO_LINK_VERIFIED_EMAIL', 'false');
+  vi.stubEnv('OIDC_2_ISSUER_URL', 'https://id.example.org');
+  vi.stubEnv('OIDC_2_CLIENT_ID', 'food');
+  const given = start();
+  const [first, second] = given.active();
+  expect(first).toMatchObject({ auto_register_new_users: 1, auto_link_verified_email: 0 });
+  expect(given.secretOf(first!)).toBe('hidden');
+  expect(given.fixed()).toEqual([first!.id, second!.id]);
+  expect(() => given.remove(first!.id)).toThrow(/OIDC_/);
+
+  const accounts = new Accounts(sql, given.config);
+  const anna = await accounts.create({ username: 'Anna', password: 'Porridge 1' });
+  sql.run(
+    "INSERT INTO sign_in_links (provider, subject, account) VALUES (?, 'a', ?)",
+    first!.id,
+    anna.id,
+  );
+  given.allowPasswords(false);
+  vi.unstubAllEnvs();
+  const later = start();
+  expect([later.active(), later.all().length, later.fixed()]).toEqual([[], 2, []]);
+  expect(later.config.isOn('password_login')).toBe(true);
+  vi.stubEnv('OIDC_ISSUER_URL', 'https://auth.example.org');
+  vi.stubEnv('OIDC_CLIENT_ID', 'zelvora');
+  expect(
+    start()
+      .active()
+      .map(({ id }) => id),
+  ).toEqual([first!.id]);
+  vi.unstubAllEnvs();
+  sql.database.close();
+  await rm(folder, { recursive: true });
+});

@@ -1,0 +1,32 @@
+import { getSetting } from '@/app/settings';
+import { request, type ServerError } from '@/app/server/request';
+import {
+  PUSH_SERVICE_FIELDS,
+  PUSH_SERVICES,
+  pushServiceRequest,
+  type PushMessage,
+  type PushServiceId,
+} from '@/domain/push-services';
+import { phoneRequest } from '@/platform/http';
+import { isNative } from '@/platform/native';
+
+/**
+ * Sends a message through the person's push service. A browser may not call the service, so the
+ * server does, with the settings that it has stored.
+ */
+export async function sendPush(service: PushServiceId, message: PushMessage): Promise<void> {
+  const kept = Object.fromEntries(PUSH_SERVICE_FIELDS.map((field) => [field, getSetting(field)]));
+  const { url, body, headers } = pushServiceRequest(service, kept, message);
+  const { name } = PUSH_SERVICES[service];
+  if (isNative) {
+    const { status } = await phoneRequest('POST', url, body, headers);
+    if (status < 200 || status > 299) throw new Error(`${name} ${status}`);
+    return;
+  }
+  try {
+    await request('POST', '/api/settings/push-test', { body: { service, ...message } });
+  } catch (error) {
+    const { reason, status } = error as ServerError;
+    throw status ? new Error(reason ?? `${name} proxy ${status}`) : error;
+  }
+}

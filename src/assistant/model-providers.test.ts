@@ -1,0 +1,136 @@
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { serveServices } from '../../dev/services';
+import { MODEL_KEY } from '../../dev/services/models';
+import { Faults } from '../../tests/support/faults';
+import { photoOfLabel } from '../../tests/photos';
+import { converse } from './converse';
+import { chatWithProvider, type Access, type Message } from './model-providers';
+import type { Question, ToolCall, ToolOffer } from './question';
+
+const faults = new Faults();
+let services: Awaited<ReturnType<typeof serveServices>>;
+let message: Message;
+beforeAll(async () => {
+  services = await serveServices(0, faults);
+  const picture = { mimeType: 'image/jpeg', base64: (await photoOfLabel([1])).toString('base64') };
+  message = { role: 'user', text: 'What does it say?', picture };
+});
+afterAll(() => services.close());
+
+const askFor = (access: Partial<Access>, question: Question) =>
+  chatWithProvider(
+    { provider: 'claude', apiKey: MODEL_KEY, model: '', baseUrl: '', ...access },
+    question,
+    services.addresses,
+  );
+const ask = async (access: Partial<Access>) =>
+  (await askFor(access, { system: 'Read.', messages: [message] })).text;
+
+test.each([
+  ['claude', 'gpt-5.6', 'gpt-5.6'],
+  ['claude', '', 'claude-haiku-5-5'],
+  ['openai', 'gpt-5.6', 'gpt-5.6-sol'],
+  ['openai', '', 'gpt-5.6-luna'],
+  ['oai-compat', 'mine', 'mine'],
+  ['gemini', 'gemini-2.0-flash', 'gemini-3.8-flash'],
+  ['gemini', 'gemini-3-pro-preview', 'gemini-3.1-pro-preview'],
+])('%s sees the picture; its model "%s" is %s', async (provider, model, asked) => {
+  const baseUrl = `${services.addresses.openAi}//`;
+  expect(await ask({ provider, model, baseUrl })).toBe('[1]');
+  expect(JSON.stringify(faults.requests.at(-1))).toContain(asked);
+});
+
+test.each([
+  [{ apiKey: '' }, 'No API key configured. Add one in Settings → AI Assistant.'],
+  [{ provider: 'other' }, 'Unknown AI provider: other'],
+  [{ provider: 'oai-compat' }, /needs a Base URL\. Set one/],
+  [{ provider: 'oai-compat', baseUrl: 'http://x' }, /needs a model name\. Set one/],
+  [{ apiKey: 'wrong' }, 'invalid x-api-key'],
+  [{ provider: 'openai', apiKey: 'wrong' }, 'Incorrect API key provided.'],
+  [{ provider: 'gemini', apiKey: 'wrong' }, /API key not valid/],
+])('%j fails, and says why', (access, message) => expect(ask(access)).rejects.toThrow(message));
+
+test('a page in place of an answer is told by its status', async () => {
+  const heal = faults.answer('POST /anthropic/v1/messages', 502, '<h1>Bad gateway</h1>');
+  await expect(ask({})).rejects.toThrow('Claude API error 502');
+  heal();
+});
+
+test.each([
+  [
+    'claude',
+    '/anthropic/v1/messages',
+    { content: [{ type: 'text', text: 'No.' }], stop_reason: 'refusal' },
+    'No.',
+    false,
+  ],
+  [
+    'claude',
+    '/anthropic/v1/messages',
+    { content: [{ type: 'text', text: 'Yes, but' }], stop_reason: 'max_tokens' },
+    'Yes, but',
+    true,
+  ],
+  [
+    'openai',
+    '/openai/v1/chat/completions',
+    { choices: [{ message: { content: null, refusal: 'No.' }, finish_reason: 'stop' }] },
+    'No.',
+    false,
+  ],
+  [
+    'openai',
+    '/openai/v1/chat/completions',
+    { choices: [{ message: { content: 'Yes, but' }, finish_reason: 'length' }] },
+    'Yes, but',
+    true,
+  ],
+])(
+  '%s: a refusal is shown, and a cut answer known as one',
+  async (provider, path, sent, text, isCut) => {
+    const heal = faults.answer(`POST ${path}`, 200, JSON.stringify(sent));
+    expect(await askFor({ provider }, saying('Hi'))).toMatchObject({ text, isCut });
+    heal();
+  },
+);
+
+test('a model that is off, and an answer that breaks off, are told in a sentence each', async () => {
+  const local = { provider: 'oai-compat', model: 'mine', baseUrl: 'http://127.0.0.1:9' };
+  await expect(ask(local)).rejects.toThrow('127.0.0.1:9 did not answer.');
+  const heal = faults.answer('POST /anthropic/v1/messages', 200, '{"content":[{"type":"te');
+  await expect(ask({})).rejects.toThrow('The answer of Claude API broke off.');
+  heal();
+});
+
+const offer = (name: string, properties = {}): ToolOffer => ({
+  ...{ name, description: 'Looks it up.' },
+  parameters: { type: 'object', properties },
+});
+const tools = [offer('get_day', { date: { type: 'string' } }), offer('get_goals')];
+const saying = (text: string): Question => ({
+  ...{ system: 'Help.', tools },
+  messages: [{ role: 'user', text }],
+});
+
+test.each(['claude', 'openai', 'gemini'])('%s hears what its calls came to', async (provider) => {
+  const called: unknown[] = [];
+  async function run({ name, args }: ToolCall) {
+    called.push([name, args]);
+    return name === 'get_goals' ? ['a list'] : { items: 3 };
+  }
+  const question = saying('get_goals and get_day {"date":"{today}"}, please');
+  const { text: answer } = await converse(question, (one) => askFor({ provider }, one), run);
+  expect(called).toEqual([
+    ['get_goals', {}],
+    ['get_day', { date: '{today}' }],
+  ]);
+  expect(answer).toMatch(/a list.*\n.*"items":3/);
+});
+
+test('whoever never stops calling is stopped', async () => {
+  const run = vi.fn(async () => ({}));
+  const call = { id: '1', name: 'get_goals', args: {} };
+  const restless = async () => ({ text: '', calls: [call], turn: null });
+  await expect(converse(saying('Hi'), restless, run)).rejects.toThrow('Too many tool call rounds');
+  expect(run).toHaveBeenCalledTimes(5);
+});

@@ -1,0 +1,89 @@
+import { showError } from '@/app/notices';
+import { explain } from '@/app/server/explain';
+import type { ServerError } from '@/app/server/request';
+import { translate, type TextKey } from '@/i18n';
+
+/** The namespaces of the texts, which have the same keys. */
+export type Texts = 'settings_api_tokens' | 'settings_webhooks';
+
+interface Made {
+  name: string;
+  secret: string;
+}
+
+/**
+ * What an administrator gives to other programs: a list on the server, whose entries are made with a
+ * secret that is shown once. Lives as long as its section.
+ */
+export class ProgramAccess<Answer> {
+  /** Undefined until the server has answered. */
+  answer = $state.raw<Answer>();
+  /** Why the list could not be loaded. */
+  error = $state('');
+  isOpen = $state(false);
+  isCreating = $state(false);
+  /** The scopes or events for the next entry, in the order in which they were chosen. */
+  chosen = $state.raw<readonly string[]>([]);
+  /** The new secret. It is kept nowhere else, so it is gone with the section. */
+  made = $state.raw<Made | null>(null);
+  #isGone = false;
+
+  constructor(
+    readonly texts: Texts,
+    private readonly read: () => Promise<Answer>,
+    private readonly usual: string,
+  ) {
+    this.chosen = [usual];
+    $effect(() => () => {
+      this.#isGone = true;
+      this.made = null;
+    });
+    void this.load();
+  }
+
+  load = async (): Promise<void> => {
+    this.error = '';
+    try {
+      this.answer = await this.read();
+    } catch (error) {
+      const { status } = error as ServerError;
+      const why = status ? translate(`${this.texts}.toast.load_failed`) : explain(error);
+      if (this.answer) this.#complain(why);
+      else this.error = why;
+    }
+  };
+
+  /** Waits for a request, and shows an error when it fails. */
+  async attempt<Done>(work: Promise<Done>, failed: TextKey): Promise<Done | undefined> {
+    try {
+      return await work;
+    } catch (error) {
+      const { reason, status } = error as ServerError;
+      this.#complain(reason ?? (status ? translate(failed) : explain(error)));
+      return undefined;
+    }
+  }
+
+  /** Returns whether a new entry was made. */
+  async create(work: () => Promise<Made>): Promise<boolean> {
+    if (this.isCreating) return false;
+    this.isCreating = true;
+    const made = await this.attempt(work(), `${this.texts}.toast.create_failed`);
+    this.isCreating = false;
+    if (!made || this.#isGone) return false;
+    this.made = made;
+    this.isOpen = false;
+    this.chosen = [this.usual];
+    void this.load();
+    return true;
+  }
+
+  toggle(choice: string): void {
+    const others = this.chosen.filter((one) => one !== choice);
+    this.chosen = others.length < this.chosen.length ? others : [...others, choice];
+  }
+
+  #complain(why: string): void {
+    if (!this.#isGone) showError(why);
+  }
+}
