@@ -9,7 +9,9 @@ interface Row {
 
 /** The time is UTC without a "Z", which clients add. */
 const messageOf = ({ id, role, content, changed_at }: Row) => ({
-  ...{ id, role, content },
+  id,
+  role,
+  content,
   created_at: new Date(changed_at).toISOString().slice(0, -1),
 });
 
@@ -27,7 +29,10 @@ export class Chat {
   add(owner: number, role: string, content: string, now: number) {
     const { id } = this.sql.run(
       'INSERT INTO chat (owner, role, content, changed_at) VALUES (?, ?, ?, ?)',
-      ...[owner, role, content, now],
+      owner,
+      role,
+      content,
+      now,
     );
     return messageOf({ id, role, content, changed_at: now });
   }

@@ -38,7 +38,9 @@ test('a preview counts, names what it does not know, and writes nothing', async 
   const water = [{ uuid: 'w', amount: 250, time: '' }];
   await server.anybody.put('/diary/2026-03-06', { body_stats: { weight: 80 }, water });
   expect(await ask('preview', coffees, { mealNames: '["Breakfast","Supper"]' })).toMatchObject({
-    ...{ items: 3, days: 2, duplicateDates: ['2026-03-05'] },
+    items: 3,
+    days: 2,
+    duplicateDates: ['2026-03-05'],
     dateRange: { from: '2026-03-05', to: '2026-03-06' },
     unmappedMealLabels: [{ label: 'Brunch', count: 1 }],
     mealNames: ['Breakfast', 'Supper'],

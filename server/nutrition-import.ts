@@ -119,7 +119,10 @@ export async function preview(context: Context, owner: number, history: History)
     mealNames,
     unread: { count: unread.length, first: unread.slice(0, MOST_TOLD) },
     sample: items.slice(0, 5).map(({ date, meal, brand, name, nutrition }) => ({
-      ...{ date, meal, brand, name },
+      date,
+      meal,
+      brand,
+      name,
       calories: nutrition.calories,
     })),
   };

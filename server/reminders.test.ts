@@ -37,8 +37,11 @@ beforeEach(async () => {
   seen = 0;
   robin = await server.signUp('Robin');
   await choose({
-    ...{ timezone: 'America/Los_Angeles', distUnit: 'km' },
-    ...{ notifPushService: 'ntfy', ntfyUrl: `${push}/ntfy`, ntfyTopic: 'robin' },
+    timezone: 'America/Los_Angeles',
+    distUnit: 'km',
+    notifPushService: 'ntfy',
+    ntfyUrl: `${push}/ntfy`,
+    ntfyTopic: 'robin',
   });
 });
 afterEach(async () => {
@@ -126,7 +129,10 @@ test('the week comes by mail, too, and there also without a push service', async
 
 test('what a watch has measured is told when it comes in, once', async () => {
   const reading = (metric_type: string, value: number, date = TODAY, source = 'fitbit') => ({
-    ...{ date, source, metric_type, value },
+    date,
+    source,
+    metric_type,
+    value,
   });
   const run = {
     source: 'fitbit',

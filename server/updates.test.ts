@@ -23,7 +23,10 @@ test('a push goes out with the settings of whoever asks', async () => {
   const push = new URL('/push', server.services.releases).href;
   const send = (service: string) =>
     server.anybody.send('POST', '/settings/push-test', {
-      ...{ service, title: '🎯 Goal Reached!', message: 'Protein', priority: 6 },
+      service,
+      title: '🎯 Goal Reached!',
+      message: 'Protein',
+      priority: 6,
     });
   expect(await (await send('ntfy')).json()).toMatchObject({ error: 'ntfy topic required' });
   const settings = { ntfyUrl: `${push}/ntfy`, ntfyTopic: 'food' };

@@ -93,8 +93,11 @@ test('a watch: its days, its nights, and the way that a run took', async () => {
   const [run] = await robin.get(`/wellness/fitbit/workouts?date=${date}`);
   const { km, heartRate, maxHeartRate } = recordedWorkout(1, date!)!;
   expect(run).toMatchObject({
-    ...{ activity_name: 'Running', distance_km: km, has_gps: 1 },
-    ...{ avg_hr: heartRate, max_hr: maxHeartRate },
+    activity_name: 'Running',
+    distance_km: km,
+    has_gps: 1,
+    avg_hr: heartRate,
+    max_hr: maxHeartRate,
   });
   const { gps_data } = await robin.post(`/wellness/fitbit/workouts/${run.source_id}/gps`);
   expect(gps_data).toHaveLength(588);
@@ -138,7 +141,10 @@ test('a nap is no night, older watches know no stages, and not every one counts 
   const { sleep_deep_min, ...values } = (await stored())[day]!;
   expect(sleep_deep_min).toBeUndefined();
   expect(values).toMatchObject({
-    ...{ sleep_duration_min: 420, sleep_efficiency: 87.5, sleep_start_min: 0, sleep_end_min: 480 },
+    sleep_duration_min: 420,
+    sleep_efficiency: 87.5,
+    sleep_start_min: 0,
+    sleep_end_min: 480,
     active_minutes: 30,
   });
 });
@@ -209,7 +215,9 @@ test.each([
   '%s access that is %s ends in a sentence, and old readings stay',
   async (source, how, why) => {
     for (const [key, value] of Object.entries({
-      ...{ notifSyncFailures: true, notifPushService: 'ntfy', ntfyTopic: 'robin' },
+      notifSyncFailures: true,
+      notifPushService: 'ntfy',
+      ntfyTopic: 'robin',
       ntfyUrl: `${new URL(server.services.withings).origin}/push/ntfy`,
     }))
       await robin.put('/settings', { key, value });
@@ -226,7 +234,8 @@ test.each([
       expect((await refused.json()).error).toMatch(why);
     }
     expect(await status(source)).toMatchObject({
-      ...{ connected: false, configured: true },
+      connected: false,
+      configured: true,
       trouble: source === 'fitbit' ? 'google_ended' : 'ended',
     });
     expect(await stored(source)).toMatchObject(before);

@@ -24,8 +24,12 @@ const shifts = (page: Page) =>
   });
 
 const settings = {
-  ...{ wellnessEnabled: true, workoutsEnabled: true, fastingEnabled: true },
-  ...{ fitbitEnabled: true, garminEnabled: true, withingsEnabled: true },
+  wellnessEnabled: true,
+  workoutsEnabled: true,
+  fastingEnabled: true,
+  fitbitEnabled: true,
+  garminEnabled: true,
+  withingsEnabled: true,
 };
 
 for (const [route, last] of [

@@ -2,7 +2,10 @@ import { localDateStr } from '@/domain/dates';
 import { expect, test, ways } from './journey';
 
 const yogurt = {
-  ...{ name: 'Yogurt', brand: 'Nordhof', portion: 150, unit: 'g' },
+  name: 'Yogurt',
+  brand: 'Nordhof',
+  portion: 150,
+  unit: 'g',
   nutrition: { calories: 145, fat: 7.5, sodium: 70, proteins: 13.5 },
 };
 

@@ -6,13 +6,22 @@ import { expect, test, ways } from './journey';
 
 const today = localDateStr(new Date());
 const oats: DiaryItem = {
-  ...{ uuid: 'oats', meal: 0, name: 'Oats', quantity: 1 },
+  uuid: 'oats',
+  meal: 0,
+  name: 'Oats',
+  quantity: 1,
   nutrition: { calories: 500, proteins: 20, sugars: 5 },
 };
 const days = [{ date: today, items: [oats] }];
 const estimate = {
-  ...{ ready: true, daysAvailable: 35, daysRequired: 21, windowDays: 35, tdee: 2600 },
-  ...{ trendKgPerWeek: -0.5, confidence: 0.95, weightSource: 'manual' },
+  ready: true,
+  daysAvailable: 35,
+  daysRequired: 21,
+  windowDays: 35,
+  tdee: 2600,
+  trendKgPerWeek: -0.5,
+  confidence: 0.95,
+  weightSource: 'manual',
 };
 
 const button = (page: Page, name: string | RegExp) => page.getByRole('button', { name });

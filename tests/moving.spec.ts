@@ -8,7 +8,10 @@ const today = localDateStr(new Date());
 const tomorrow = addDays(today, 1);
 
 const food = (name: string, more: Partial<DiaryItem> = {}): DiaryItem => ({
-  ...{ uuid: name, meal: 0, name, nutrition: { calories: 100, proteins: 5, sodium: 10 } },
+  uuid: name,
+  meal: 0,
+  name,
+  nutrition: { calories: 100, proteins: 5, sodium: 10 },
   ...more,
 });
 const eaten = (...items: DiaryItem[]) => ({ date: today, items });

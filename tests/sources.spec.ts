@@ -16,8 +16,11 @@ const everywhere = { foodsDefaultSource: 'all' };
 const recipeServers = ({ services }: TestServer) => {
   const home = new URL(services.openFoodFacts).origin;
   return {
-    ...{ mealieEnabled: true, mealieBaseUrl: `${home}/mealie`, mealieApiToken: MEALIE_TOKEN },
-    ...{ panveloEnabled: true, panveloBaseUrl: `${home}/panvelo` },
+    mealieEnabled: true,
+    mealieBaseUrl: `${home}/mealie`,
+    mealieApiToken: MEALIE_TOKEN,
+    panveloEnabled: true,
+    panveloBaseUrl: `${home}/panvelo`,
     panveloApiToken: Object.keys(PANVELO_TOKENS)[0],
   };
 };

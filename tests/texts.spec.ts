@@ -20,33 +20,35 @@ const SCREENS = ['/wellness', '/settings', '/wizard', '/profile', '/forgot-passw
 
 /** Names, units as everybody writes them, addresses, and the patterns of a date. */
 const NAMES = [
-  ...['Zelvora', 'Kivo', 'Open Food Facts', 'OFF', 'Anthropic Claude', 'OpenAI', 'Google Gemini'],
-  ...[
-    'ZXing',
-    'Quagga2',
-    'Html5-QRCode',
-    'Morvane',
-    'Weblate',
-    'PWA',
-    'MET',
-    'OMAD',
-    'Ko-fi',
-    'GitHub Sponsors',
-  ],
-  ...[
-    'English',
-    'Deutsch',
-    'Español',
-    'Français',
-    'kcal',
-    'kJ',
-    'kg',
-    'mg',
-    'mcg',
-    'ml',
-    'km',
-    'cm',
-  ],
+  'Zelvora',
+  'Kivo',
+  'Open Food Facts',
+  'OFF',
+  'Anthropic Claude',
+  'OpenAI',
+  'Google Gemini',
+  'ZXing',
+  'Quagga2',
+  'Html5-QRCode',
+  'Morvane',
+  'Weblate',
+  'PWA',
+  'MET',
+  'OMAD',
+  'Ko-fi',
+  'GitHub Sponsors',
+  'English',
+  'Deutsch',
+  'Español',
+  'Français',
+  'kcal',
+  'kJ',
+  'kg',
+  'mg',
+  'mcg',
+  'ml',
+  'km',
+  'cm',
 ];
 const ALLOWED = new RegExp(
   String.raw`\b(https?://\S*|console\.\S*|api/v1/|docs/\S*|${NAMES.join('|')}|[DMY]+([-/ ][DMY]+){2})(?!\w)`,
@@ -54,8 +56,12 @@ const ALLOWED = new RegExp(
 );
 
 const SETTINGS = {
-  ...{ aiEnabled: true, aiApiKey: 'x', wellnessEnabled: true, workoutsEnabled: true },
-  ...{ fitbitEnabled: true, withingsEnabled: true },
+  aiEnabled: true,
+  aiApiKey: 'x',
+  wellnessEnabled: true,
+  workoutsEnabled: true,
+  fitbitEnabled: true,
+  withingsEnabled: true,
 };
 
 async function show(page: Page, path: string) {

@@ -71,7 +71,9 @@ test.describe('a new server', () => {
     await expect
       .poll(() => ada.get('/settings'))
       .toMatchObject({
-        ...{ height_cm: 180, weight_kg: 80, waterGoalMl: 3300 },
+        height_cm: 180,
+        weight_kg: 80,
+        waterGoalMl: 3300,
         goals: { calories: expect.any(Object) },
       });
   });

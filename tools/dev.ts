@@ -53,7 +53,9 @@ const server = spawn(
     env: {
       WEBHOOKS_ENABLED: '1',
       ...process.env,
-      ...{ PORT: String(behind), HOST: '127.0.0.1', SERVICES_URL: outside.url },
+      PORT: String(behind),
+      HOST: '127.0.0.1',
+      SERVICES_URL: outside.url,
     },
   },
 );

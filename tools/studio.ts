@@ -55,8 +55,11 @@ async function tap(page: Page, name: string) {
 }
 
 const WEARS = {
-  ...{ wellnessEnabled: true, workoutsEnabled: true },
-  ...{ fitbitEnabled: true, garminEnabled: true, withingsEnabled: true },
+  wellnessEnabled: true,
+  workoutsEnabled: true,
+  fitbitEnabled: true,
+  garminEnabled: true,
+  withingsEnabled: true,
 };
 
 /**

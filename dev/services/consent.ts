@@ -95,8 +95,10 @@ export class Consent {
 
   register(redirects: string[], isPublished = true): App {
     const app = {
-      ...{ id: `app-${randomUUID()}`, secret: randomBytes(20).toString('hex') },
-      ...{ redirects, isPublished },
+      id: `app-${randomUUID()}`,
+      secret: randomBytes(20).toString('hex'),
+      redirects,
+      isPublished,
     };
     this.#apps.set(app.id, app);
     return app;
@@ -162,8 +164,12 @@ export class Consent {
         if (answer === 'yes') {
           const code = randomUUID();
           const grant = {
-            ...{ app: this.known(client_id)!, account: Number(account ?? 1), scope },
-            ...{ at: Date.now(), refresh: new Map(), access: new Map() },
+            app: this.known(client_id)!,
+            account: Number(account ?? 1),
+            scope,
+            at: Date.now(),
+            refresh: new Map(),
+            access: new Map(),
           };
           const until = Date.now() + this.patience;
           this.#codes.set(code, {

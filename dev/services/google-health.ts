@@ -82,9 +82,12 @@ const ends = (date: DateKey, { from, to }: { from: number; to: number }) => {
   const [start, end] = [momentAt(date, from), momentAt(date, to)];
   const offset = (moment: Date) => `${-moment.getTimezoneOffset() * 60}s`;
   return {
-    ...{ startTime: start.toISOString(), startUtcOffset: offset(start) },
-    ...{ endTime: end.toISOString(), endUtcOffset: offset(end) },
-    ...{ civilStartTime: civil(start), civilEndTime: civil(end) },
+    startTime: start.toISOString(),
+    startUtcOffset: offset(start),
+    endTime: end.toISOString(),
+    endUtcOffset: offset(end),
+    civilStartTime: civil(start),
+    civilEndTime: civil(end),
   };
 };
 
@@ -256,7 +259,9 @@ export function googleHealth() {
       const lasts = app.isPublished ? HALF_A_YEAR : WEEK;
       return c.json({
         access_token: Consent.token(grant.access, 60),
-        ...{ expires_in: 3599, token_type: 'Bearer', scope: grant.scope },
+        expires_in: 3599,
+        token_type: 'Bearer',
+        scope: grant.scope,
         ...(isNew && { refresh_token: Consent.token(grant.refresh, lasts) }),
         ...(isNew && !app.isPublished && { refresh_token_expires_in: WEEK * 60 }),
       });

@@ -67,13 +67,21 @@ export const anthropic = () =>
     const content = [
       ...(text ? [{ type: 'text', text, citations: null } as const] : []),
       ...calls.map(({ name, args }, place) => ({
-        ...({ type: 'tool_use', caller: { type: 'direct' } } as const),
-        ...{ id: `toolu_${messages.length}_${place}`, name, input: args },
+        type: 'tool_use' as const,
+        caller: { type: 'direct' as const },
+        id: `toolu_${messages.length}_${place}`,
+        name,
+        input: args,
       })),
     ] satisfies ContentBlock[];
     return c.json({
-      ...{ id: 'msg_1', type: 'message', role: 'assistant', model, content },
-      ...{ stop_reason: calls.length ? 'tool_use' : 'end_turn', stop_sequence: null },
+      id: 'msg_1',
+      type: 'message',
+      role: 'assistant',
+      model,
+      content,
+      stop_reason: calls.length ? 'tool_use' : 'end_turn',
+      stop_sequence: null,
       usage: { input_tokens: 1, output_tokens: 1 } as Message['usage'],
     } satisfies Partial<Message>);
   });
@@ -129,16 +137,22 @@ export const openAi = () =>
         .flatMap((message) => (message.role === 'tool' ? String(message.content) : [])),
     });
     const tool_calls = calls.map(({ name, args }, place) => ({
-      ...{ id: `call_${messages.length}_${place}`, type: 'function' as const },
+      id: `call_${messages.length}_${place}`,
+      type: 'function' as const,
       function: { name, arguments: JSON.stringify(args) },
     }));
     const message = {
-      ...{ role: 'assistant' as const, content: text || null, refusal: null },
+      role: 'assistant' as const,
+      content: text || null,
+      refusal: null,
       ...(calls.length && { tool_calls }),
     };
     const finish_reason = calls.length ? 'tool_calls' : 'stop';
     return c.json({
-      ...{ id: 'chatcmpl-1', object: 'chat.completion', created: 0, model },
+      id: 'chatcmpl-1',
+      object: 'chat.completion',
+      created: 0,
+      model,
       choices: [{ index: 0, message, finish_reason, logprobs: null }],
     } satisfies ChatCompletion);
   });

@@ -182,8 +182,13 @@ export function openFoodFacts() {
           brands: String(hit.brands ?? '').split(','),
           _score: 20 - place / 10,
         })),
-        ...{ page: at, page_size: size, page_count: Math.ceil(hits.length / size) },
-        ...{ count: hits.length, is_count_exact: true, took: 3, timed_out: false },
+        page: at,
+        page_size: size,
+        page_count: Math.ceil(hits.length / size),
+        count: hits.length,
+        is_count_exact: true,
+        took: 3,
+        timed_out: false,
       });
     })
     .post('/cgi/product_jqm2.pl', async (c) => {

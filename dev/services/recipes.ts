@@ -92,7 +92,10 @@ const ingredient = (
   calories: number,
   quantity = 1,
 ) => ({
-  ...{ name, portion, unit, quantity },
+  name,
+  portion,
+  unit,
+  quantity,
   nutrition: { calories },
 });
 

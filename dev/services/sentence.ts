@@ -1,7 +1,16 @@
 import type { Kind, ParseResult } from '@/domain/smart-log/answer';
 
 const NUMBERS: Record<string, number> = {
-  ...{ a: 1, an: 1, one: 1, some: 1, two: 2, couple: 2, few: 2, three: 3, four: 4, half: 0.5 },
+  a: 1,
+  an: 1,
+  one: 1,
+  some: 1,
+  two: 2,
+  couple: 2,
+  few: 2,
+  three: 3,
+  four: 4,
+  half: 0.5,
 };
 const UNITS = /^(slice|cup|tbsp|tsp|oz|g|ml|l|piece|bowl|can|bottle|glass|sip)(e?s)?$/i;
 const FILLERS = /^(i|just|had|ate|drank|was|for|my|please)$/i;

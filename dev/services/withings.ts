@@ -15,17 +15,32 @@ const GROUPS_A_PAGE = 100;
 
 /** Types of measures by what they say of the whole body. */
 const TYPES: Record<string, number> = {
-  ...{ weight_kg: 1, lean_mass_kg: 5, body_fat_pct: 6, fat_mass_kg: 8, muscle_mass_kg: 76 },
-  ...{ bone_mass_kg: 88, extracellular_water_kg: 168, intracellular_water_kg: 169 },
-  ...{ visceral_fat: 170, vascular_age: 155, basal_metabolic_rate: 226, metabolic_age: 227 },
+  weight_kg: 1,
+  lean_mass_kg: 5,
+  body_fat_pct: 6,
+  fat_mass_kg: 8,
+  muscle_mass_kg: 76,
+  bone_mass_kg: 88,
+  extracellular_water_kg: 168,
+  intracellular_water_kg: 169,
+  visceral_fat: 170,
+  vascular_age: 155,
+  basal_metabolic_rate: 226,
+  metabolic_age: 227,
 };
 const NERVES: Record<string, number> = {
-  ...{ nerve_health_score: 167, eda_feet: 196, pulse_wave_velocity: 91 },
+  nerve_health_score: 167,
+  eda_feet: 196,
+  pulse_wave_velocity: 91,
 };
 const PARTS = { right_arm: 2, left_arm: 3, left_leg: 10, right_leg: 11, torso: 12 };
 
 const measure = (type: number, value: number, position?: number) => ({
-  ...{ type, value: Math.round(value * 1000), unit: -3, algo: 0, fm: 3 },
+  type,
+  value: Math.round(value * 1000),
+  unit: -3,
+  algo: 0,
+  fm: 3,
   ...(position && { position }),
 });
 type Measure = ReturnType<typeof measure>;
@@ -45,8 +60,16 @@ function groupsOf(account: number, day: DateKey, attrib = 0) {
   const water = measure(77, (values.body_water_pct! * values.weight_kg) / 100);
   const heart = [measure(11, values.ecg_heart_rate!), { ...measure(130, 0), value: 9, unit: 0 }];
   return [[...of(TYPES), water, ...segments], of(NERVES), heart].map((measures, place) => ({
-    ...{ grpid: date + account * 10 + place, attrib, date, created: date, modified: date },
-    ...{ category: 1, deviceid: 'd9', model: 'Body Scan', modelid: 10, comment: null },
+    grpid: date + account * 10 + place,
+    attrib,
+    date,
+    created: date,
+    modified: date,
+    category: 1,
+    deviceid: 'd9',
+    model: 'Body Scan',
+    modelid: 10,
+    comment: null,
     measures: measures as Measure[],
   }));
 }
@@ -81,7 +104,10 @@ export function withings() {
       userid: String(2040 + grant.account),
       access_token: Consent.token(grant.access, ACCESS),
       refresh_token: Consent.token(grant.refresh, REFRESH),
-      ...{ expires_in: ACCESS * 60, scope: grant.scope, csrf_token: 'c3', token_type: 'Bearer' },
+      expires_in: ACCESS * 60,
+      scope: grant.scope,
+      csrf_token: 'c3',
+      token_type: 'Bearer',
     };
   }
   function noteUse(grant: Grant, access: string): void {

@@ -79,7 +79,8 @@ function conversationOf(sent: Sent[]): { messages: Message[]; rounds: Round[] } 
 
 const tool = (value: unknown, name: string) =>
   all(record(value, name), {
-    ...{ name: text, description: text },
+    name: text,
+    description: text,
     parameters: record,
   }) as object as ToolOffer;
 

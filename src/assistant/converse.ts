@@ -4,8 +4,8 @@ import type { Question, Reply, Round, ToolCall } from './question';
 const MOST_ROUNDS = 5;
 
 /**
- * Asks until the model answers in words. The tools that it calls
- * run one after the other, in their order.
+ * Asks until the model answers in words. The tools that it calls run one after the other, in their
+ * order.
  */
 export async function converse(
   question: Question,

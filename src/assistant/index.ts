@@ -15,7 +15,9 @@ async function askServer(question: Question, signal?: AbortSignal): Promise<Repl
   const answered = rounds.flatMap(({ turn, results }) => [
     turn,
     ...results.map(({ call: { id, name }, result }) => ({
-      ...{ role: 'tool', tool_call_id: id, name },
+      role: 'tool',
+      tool_call_id: id,
+      name,
       content: JSON.stringify(result),
     })),
   ]);

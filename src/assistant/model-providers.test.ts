@@ -103,12 +103,14 @@ test('a model that is off, and an answer that breaks off, are told in a sentence
 });
 
 const offer = (name: string, properties = {}): ToolOffer => ({
-  ...{ name, description: 'Looks it up.' },
+  name,
+  description: 'Looks it up.',
   parameters: { type: 'object', properties },
 });
 const tools = [offer('get_day', { date: { type: 'string' } }), offer('get_goals')];
 const saying = (text: string): Question => ({
-  ...{ system: 'Help.', tools },
+  system: 'Help.',
+  tools,
   messages: [{ role: 'user', text }],
 });
 

@@ -11,7 +11,7 @@ const MODEL_ALIASES: Record<string, string> = {
   'gpt-5.6': 'gpt-5.6-sol',
 };
 
-/** Models that no longer exist but may still stand in somebody's settings. */
+/** Models that no longer exist but may still be in somebody's settings. */
 const RETIRED_GEMINI_MODELS = [
   'gemini-1.5-flash',
   'gemini-1.5-pro',

@@ -61,7 +61,7 @@ export interface Access {
 }
 
 export interface ModelProvider<Answer> {
-  /** Its name in error messages. */
+  /** The provider's name in error messages. */
   name: string;
   call(
     access: Access,

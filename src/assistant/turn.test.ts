@@ -155,7 +155,12 @@ test('a card is shown for a picture alone, and replaces no other', async () => {
   await call('propose_food', food);
   expect(proposals).toEqual([
     {
-      ...{ kind: 'food', name: 'Stew', brand: '', portion: 350, unit: 'g', notes: '' },
+      kind: 'food',
+      name: 'Stew',
+      brand: '',
+      portion: 350,
+      unit: 'g',
+      notes: '',
       nutrition: { calories: 410 },
     },
   ]);

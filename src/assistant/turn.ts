@@ -77,8 +77,8 @@ async function converseFor(turn: Turn): Promise<string> {
 }
 
 /**
- * Returns the model's answer once all its calls are done. Rejects if
- * the turn fails, or as soon as it is ended.
+ * Returns the model's answer once all its calls are done. Rejects if the turn fails, or as soon as
+ * it is ended.
  */
 export function answerTurn(turn: Turn): Promise<string> {
   const { signal } = turn;

@@ -26,7 +26,7 @@ export const activitySummary = writable<ActivitySum>(nothing());
 
 const atLeast0 = (value: unknown) => Math.max(0, Math.round(toNumber(value)));
 
-/** The entries could not be read, so an empty list does not mean that nothing was logged. */
+/** Whether the entries couldn't be read. Then an empty list doesn't mean that nothing was logged. */
 export const activityLoadError = writable(false);
 
 let loads = 0;

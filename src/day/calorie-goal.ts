@@ -4,7 +4,7 @@ import { effectiveCalorieGoal, fixedCalorieGoal, type DayEnergy } from '@/domain
 import type { DateKey } from '@/domain/records';
 import { loadExpenditure } from './expenditure';
 
-/** The kcal of a date's exercise that may be eaten on top of its goal. */
+/** Returns how many kcal of a date's exercise may be eaten on top of its goal. */
 export async function earnedOn(date: DateKey): Promise<number> {
   const { diaryShowActivity, calorieAdjustFromActivity, manualActivityPolicy } = settings;
   if (!diaryShowActivity.get() || !calorieAdjustFromActivity.get()) return 0;
@@ -17,8 +17,8 @@ export async function earnedOn(date: DateKey): Promise<number> {
 }
 
 /**
- * The calorie goal of any date, as the diary shows it on that date. `followed` is the expenditure that the
- * goal follows, if the caller knows it already.
+ * Returns the calorie goal of any date, as the diary shows it on that date. `followed` is the
+ * expenditure that the goal is based on, if the caller knows it already.
  */
 export async function calorieGoalOf(
   date: DateKey,

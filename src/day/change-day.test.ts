@@ -198,8 +198,8 @@ test('edits in any overlap lose nothing', async () => {
 
       const runs = steps.map(({ date, fails, kind, which }, step) => {
         if (kind === 'load') return loadEntry(date);
-        // Each edit writes its number into the day's notes, so that
-        // the backend knows which one has to fail.
+        // Each edit writes its number into the day's notes, so that the backend knows which one has
+        // to fail.
         const sign = `${step}`;
         if (fails) failing.add(sign);
         const apply = (day: DiaryDay) => {

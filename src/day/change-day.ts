@@ -25,8 +25,8 @@ const READ_FOR = 60_000;
 const ahead = new Map<DateKey, Promise<DiaryDay>>();
 
 /**
- * Reads a day early for an edit that will follow soon, so that the
- * edit doesn't have to wait for the answer.
+ * Reads a day early for an edit that will follow soon, so that the edit doesn't have to wait for
+ * the answer.
  */
 export function readAhead(date: DateKey): void {
   // A phone reads its own database, which takes no time.
@@ -49,12 +49,15 @@ export function forgetTurns(): void {
   ahead.clear();
 }
 
-/** In milliseconds. An edit waits no longer for a slow server, or for a browser's storage that hangs. */
+/**
+ * In milliseconds. If the server is slow, or the browser's storage hangs, an edit waits no longer
+ * than this.
+ */
 const PATIENCE = 1000;
 /**
- * In milliseconds. On a phone an edit is shown only when the database has stored
- * it, so that an app killed in that moment loses nothing that was visible. A
- * busy database delays it no longer than this.
+ * In milliseconds. On a phone an edit is shown only when the database has stored it, so that an app
+ * killed in that moment loses nothing that was visible. A busy database delays it no longer than
+ * this.
  */
 const MOMENT = 100;
 

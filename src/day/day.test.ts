@@ -106,7 +106,7 @@ test('entries stand where the one stood that they replace, and were eaten then',
 });
 
 test('a copy keeps its food, and counts as no use of it', async () => {
-  const slices = { ...{ name: 'Bread', id: serverId(3), food_server_id: serverId(3) }, nutrition };
+  const slices = { name: 'Bread', id: serverId(3), food_server_id: serverId(3), nutrition };
   log({ uuid: 'a', ...slices });
   await day.copyDiaryItems(itemsOf(DAY), 1, '2024-05-02');
   expect(itemsOf('2024-05-02')).toMatchObject([{ ...slices, meal: 1 }]);
@@ -157,7 +157,7 @@ test('a completed day shows at once, and is taken back when that fails', async (
   backend.setDiaryCompletion.mockResolvedValueOnce({ completed_at: 'noon' });
   expect(await day.setDayCompletion(DAY, true)).toBe('noon');
   expect(get(day.currentEntry)!.completed_at).toBe('noon');
-  // The week and the statistics are told, too.
+  // The week and the statistics get the saved day, too.
   expect(heard.mock.calls).toEqual([
     [expect.objectContaining({ date: DAY, completed_at: 'noon' })],
   ]);

@@ -12,8 +12,8 @@ type Digests = ReadonlyMap<DateKey, DayDigest>;
 const kept = writable<Digests | null>(null);
 
 /**
- * The digests of all days, which are a few numbers for each. Null
- * until they are needed for the first time.
+ * The digests of all days, which are a few numbers for each. Null until they are needed for the
+ * first time.
  */
 export const dayDigests: Readable<Digests | null> = { subscribe: kept.subscribe };
 

@@ -62,10 +62,10 @@ export function countUses(entries: readonly DiaryItem[], date: DateKey) {
 }
 
 /**
- * Logs foods, recipes or entries in one edit of the day, with the amounts that they
- * have: `nutrition` belongs to one `portion`, and `quantity` counts the portions. They
- * take the place of the entries in `replaced`. Returns the stored entries. Once `signal`
- * is aborted, nothing is written any more.
+ * Logs foods, recipes or entries in one edit of the day, with the amounts that they have:
+ * `nutrition` belongs to one `portion`, and `quantity` counts the portions. They take the place of
+ * the entries in `replaced`. Returns the stored entries. Once `signal` is aborted, nothing is
+ * written any more.
  */
 export async function addDiaryItems(
   foods: readonly Loggable[],

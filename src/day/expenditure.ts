@@ -9,8 +9,8 @@ import { currentDate } from './state';
 type Mode = 'fixed' | 'dynamic' | 'adaptive';
 
 /**
- * How to find out how much energy a person burns, for each mode of the calorie
- * goal. A fixed goal doesn't depend on it.
+ * How to find out how much energy a person burns, for each mode of the calorie goal. A fixed goal
+ * doesn't depend on it.
  */
 const sources: Record<Mode, (date: DateKey) => Promise<number | null>> = {
   fixed: async () => null,
@@ -27,13 +27,19 @@ export async function loadExpenditure(mode: Mode, date: DateKey): Promise<number
   return kcal && kcal > 0 ? kcal : null;
 }
 
-/** What the value depends on. Only in the mode "burned" does it change with the date. */
+/**
+ * What the value depends on. It changes with the date only if the goal follows the energy that was
+ * burned on each day.
+ */
 const question = derived(
   [settings.calorieGoalMode, currentDate, currentUser],
   ([mode, date, user]) => `${mode} ${mode === 'dynamic' ? date : ''} ${user?.id}`,
 );
 
-/** The same for the date in the diary. It is read only while something shows it. */
+/**
+ * The energy in kcal that the calorie goal of the date in the diary is based on. It is read only
+ * while something shows it.
+ */
 export const dayExpenditure: Readable<number | null> = derived(
   question,
   (_, set: (kcal: number | null) => void) => {

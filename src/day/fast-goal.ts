@@ -19,14 +19,14 @@ const MESSAGE = 3000;
 const HOUR = 3_600_000;
 
 /** The fast whose goal message was shown, or is scheduled on this phone, and for when. */
-type Told = Pick<Fast, 'id' | 'start_at'> & { at: number };
+type FastMessage = Pick<Fast, 'id' | 'start_at'> & { at: number };
 
-let told: Told | null;
+let told: FastMessage | null;
 /** The notification that this phone has scheduled since the app was opened. */
 let planned = '';
 let timer: ReturnType<typeof setTimeout>;
 
-function remember(next: Told | null) {
+function remember(next: FastMessage | null) {
   told = next;
   try {
     localStorage.setItem(KEY, JSON.stringify(next));
@@ -34,9 +34,9 @@ function remember(next: Told | null) {
     // If the storage is full, the message may come again after a restart.
   }
 }
-function remembered(): Told | null {
+function remembered(): FastMessage | null {
   try {
-    return JSON.parse(localStorage.getItem(KEY) ?? 'null') as Told | null;
+    return JSON.parse(localStorage.getItem(KEY) ?? 'null') as FastMessage | null;
   } catch {
     return null;
   }

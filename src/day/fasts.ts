@@ -127,8 +127,8 @@ async function hearOfOthers(): Promise<void> {
 let checking: Promise<void> | undefined;
 
 /**
- * Starts the fast that is scheduled for today, unless one is
- * running or that isn't known. Never rejects.
+ * Starts the fast that is scheduled for today, unless one is running or that isn't known. Never
+ * rejects.
  */
 export const checkScheduleAndStart = () =>
   (checking ??= startScheduled().finally(() => (checking = undefined)));

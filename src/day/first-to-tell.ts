@@ -6,16 +6,16 @@ import { now } from '@/platform/clock';
 const KEY = '_celebratedToday';
 
 /** The messages that this device has shown today, and those of yesterday. */
-interface Told {
+interface ShownMessages {
   _date: DateKey;
   keys: string[];
   before: string[];
 }
 
-function toldBy(today: DateKey): Told {
-  let known: Partial<Told> = {};
+function toldBy(today: DateKey): ShownMessages {
+  let known: Partial<ShownMessages> = {};
   try {
-    known = JSON.parse(localStorage.getItem(KEY) ?? '{}') as Partial<Told>;
+    known = JSON.parse(localStorage.getItem(KEY) ?? '{}') as Partial<ShownMessages>;
   } catch {}
   const listOf = (list: unknown): string[] => (Array.isArray(list) ? list : []);
   const keys = listOf(known.keys);
@@ -25,9 +25,9 @@ function toldBy(today: DateKey): Told {
 }
 
 /**
- * Whether this message wasn't shown on any device yet. `date` is the day that it is
- * about, if that isn't today. It is noted before the server is asked, so that a
- * second call meanwhile doesn't show it, too.
+ * Whether this message wasn't shown on any device yet. `date` is the day that it is about, if that
+ * isn't today. It is noted before the server is asked, so that a second call meanwhile doesn't show
+ * it, too.
  */
 export async function isFirstToTell(
   key: string,

@@ -31,8 +31,8 @@ export async function catalogueId(entry: Linked): Promise<RowId | null> {
 }
 
 /**
- * Returns the food or meal behind an entry, or null. The entry's amounts
- * depend on its portion, units and density.
+ * Returns the food or meal behind an entry, or null. The entry's amounts depend on its portion,
+ * units and density.
  */
 export async function foodOfEntry(entry: Linked): Promise<Food | Meal | null> {
   try {

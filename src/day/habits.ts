@@ -20,8 +20,8 @@ function distinct<One extends { name: string }>(list: readonly One[], most: numb
 }
 
 /**
- * Returns the activities of the last months, and those that were saved as
- * templates. Both are empty if they can't be read.
+ * Returns the activities of the last months, and those that were saved as templates. Both are empty
+ * if they can't be read.
  */
 export async function getActivityHabits(): Promise<{
   names: string[];

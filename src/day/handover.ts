@@ -2,8 +2,8 @@ import { get, writable } from 'svelte/store';
 import type { DateKey, FoodDraft, MealDraft } from '@/domain/records';
 
 /**
- * Objects that one screen passes to the next, because an address can't
- * contain them. They are lost with a reload.
+ * Objects that one screen passes to the next, because an address can't contain them. They are lost
+ * with a reload.
  */
 export interface EditorHandover {
   /** The food that the food editor opens with. */
@@ -13,8 +13,8 @@ export interface EditorHandover {
   /** The meal in the diary to which a new food is added, and the entry that it replaces. */
   foodDiaryCtx: { date: DateKey | null; meal: number; replaces?: string } | null;
   /**
-   * How many steps lead back from the food editor to the screen that opened
-   * it. Each food that was looked at adds one.
+   * How many steps lead back from the food editor to the screen that opened it. Each food that was
+   * looked at adds one.
    */
   foodSteps: number;
   /** The meal or recipe that the meal editor opens with. */

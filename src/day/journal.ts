@@ -11,7 +11,10 @@ import { newUuid } from '@/platform/random';
 import { changeDay } from './change-day';
 import { currentDate } from './state';
 
-/* Operations on everything in a day but its food. The date works as for entries. */
+/*
+ * Operations on everything in a day but its food. Without a date they change the day that the diary
+ * shows.
+ */
 
 export const newWaterLog = (millilitres: number): WaterLog => ({
   uuid: newUuid(),
@@ -42,8 +45,8 @@ export async function saveDiaryNote(text: string, when?: DateKey | null) {
 }
 
 /**
- * Saves measurements as they were typed, in the person's units.
- * Values that are missing stay as they are.
+ * Saves measurements as they were typed, in the person's units. Values that are missing stay as
+ * they are.
  */
 export async function saveBodyStats(typed: BodyStats, when?: DateKey | null) {
   const [weightUnit, lengthUnit] = [settings.weightUnit.get(), settings.lengthUnit.get()];

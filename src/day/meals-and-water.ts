@@ -6,8 +6,8 @@ import { countUses, newEntries, type Eaten } from './entries';
 import { newWaterLog } from './journal';
 
 /**
- * Logs entries for several meals and water in one edit of the day.
- * The amounts of water are in millilitres.
+ * Logs entries for several meals and water in one edit of the day. The amounts of water are in
+ * millilitres.
  */
 export async function addMealsAndWater(
   eaten: readonly Eaten[],

@@ -7,8 +7,8 @@ import { now } from '@/platform/clock';
 /** The date that the diary shows. */
 export const currentDate = writable<DateKey>(localDateStr(now()));
 /**
- * Whether the date's day could not be read. It must not look empty
- * then, and people can log on it all the same.
+ * Whether the date's day could not be read. It must not look empty then, and people can log on it
+ * all the same.
  */
 export const diaryLoadError = writable(false);
 /** The reason, as a message for people. */
@@ -63,7 +63,10 @@ export function lastKnown(date: DateKey): DiaryDay | null {
   return day?.date === date ? day : null;
 }
 
-/** Does the same, but includes those edits. If the day isn't known, it contains nothing else. */
+/**
+ * Returns the day of a date with all edits, including those that are still being saved. If the day
+ * isn't known, it contains only the edits.
+ */
 export const expectedDay = (date: DateKey): DiaryDay =>
   withEdits(lastKnown(date) ?? unread(date), get(known).waiting);
 

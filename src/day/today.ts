@@ -7,8 +7,8 @@ import { currentDate } from './state';
 let holders = 0;
 
 /**
- * Keeps the diary on its date at midnight while something is being logged
- * there. Returns a function that ends this.
+ * Keeps the diary on its date at midnight while something is being logged there. Returns a function
+ * that ends this.
  */
 export function holdDay(): () => void {
   holders += 1;
@@ -16,7 +16,7 @@ export function holdDay(): () => void {
 }
 
 /**
- * Moves the diary on to today, unless `holdDay` keeps it on its
- * date. The day is read again in both cases.
+ * Moves the diary on to today, unless `holdDay` keeps it on its date. The day is read again in both
+ * cases.
  */
 export const returnToToday = () => loadEntry(holders ? get(currentDate) : localDateStr(now()));

@@ -5,8 +5,8 @@ import type { Sql } from '@/platform/sqlite';
 /** How far the server's clock is ahead of this device's, in milliseconds. Null until it is known. */
 let offset: number | null = null;
 /**
- * The latest time that this phone knows, and when it learnt it by
- * `performance.now()`, which nobody can set.
+ * The latest time that this phone knows, and when it learnt it by `performance.now()`, which nobody
+ * can set.
  */
 let heard = { time: 0, at: 0 };
 let last = 0;
@@ -51,8 +51,8 @@ const PENDING = DATED.map(
 );
 
 /**
- * Call this before anything is written. Changes that wait here may be
- * later than the last time from the server.
+ * Call this before anything is written. Changes that wait here may be later than the last time from
+ * the server.
  */
 export async function startClock(sql: Pick<Sql, 'query'>): Promise<void> {
   const [kept] = await sql.query<{ measured: string | null; told: string | null }>(

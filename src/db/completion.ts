@@ -49,8 +49,8 @@ async function mark(
 }
 
 /**
- * A phone alone has no server to send it to, unless the data once
- * belonged to an account to which it may return.
+ * A phone alone has no server to send it to, unless the data once belonged to an account to which
+ * it may return.
  */
 const queue = (
   sql: Sql,

@@ -102,8 +102,8 @@ function inTurn<Result>(work: (connection: Connection) => Promise<Result>): Prom
 }
 
 /**
- * Rewrites the file without deleted data. Free pages and the log beside
- * the file would otherwise still contain it.
+ * Rewrites the file without deleted data. Free pages and the log beside the file would otherwise
+ * still contain it.
  */
 export const compact = (): Promise<void> =>
   inTurn(async (connection) => {

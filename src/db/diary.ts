@@ -35,8 +35,8 @@ export const DAYS = {
 /** A day as it is stored on this phone. */
 export interface LocalDay extends DiaryDay {
   /**
-   * The changes that the server doesn't have yet, apart from entries. `at` is
-   * when the latest measurement was changed.
+   * The changes that the server doesn't have yet, apart from entries. `at` is when the latest
+   * measurement was changed.
    */
   unsent: { notes: boolean; body_stats: BodyStats; at?: string };
 }
@@ -72,8 +72,8 @@ async function dayIn(sql: Reader, date: DateKey): Promise<LocalDay | null> {
 export const dbGetDiaryDate = (date: DateKey) => read((sql) => dayIn(sql, date));
 
 /**
- * Returns all days, or those since a date, the newest first. Their
- * entries are returned as they are stored.
+ * Returns all days, or those since a date, the newest first. Their entries are returned as they are
+ * stored.
  */
 export const dbGetAllDiary = (since: DateKey = ''): Promise<LocalDay[]> =>
   read(async (sql) => {
@@ -114,8 +114,8 @@ export const writeDays = writer('diary', 'date, user_id', [
 ]);
 
 /**
- * Makes the row for a day that is saved. It never removes the
- * mark that the day or a meal is complete.
+ * Makes the row for a day that is saved. It never removes the mark that the day or a meal is
+ * complete.
  */
 export function savedRow(date: DateKey, day: SavedDay, stored: DayRow | undefined) {
   const { body_stats = {} } = day;

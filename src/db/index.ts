@@ -1,6 +1,6 @@
 /**
- * The phone's database, with all SQL of the app. One operation runs at a
- * time, and each writes everything or nothing.
+ * The phone's database, with all SQL of the app. One operation runs at a time, and each writes
+ * everything or nothing.
  */
 export { asServerTime, dbClockOffset, hearServerTime, serverNowIso } from './clock';
 export type { Current } from './connection';
@@ -115,7 +115,7 @@ export {
   dbRestoreWorkouts,
   dbWantedRows,
   type Exported,
-  type Here,
+  type RowIds,
 } from './restored';
 export { dbAddToDays, dbMissingOfDays, type DayAddition } from './restored-days';
 

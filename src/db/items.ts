@@ -16,8 +16,8 @@ interface Rewriting {
 }
 
 /**
- * Edits the entries of many days, or the ingredients of many
- * meals. Returns how many rows have changed.
+ * Edits the entries of many days, or the ingredients of many meals. Returns how many rows have
+ * changed.
  */
 export async function rewriteItems(
   sql: Sql,
@@ -46,8 +46,8 @@ export async function rewriteItems(
 }
 
 /**
- * Edits all entries of a list, and the ingredients of split ones.
- * Returns the same list if nothing has changed.
+ * Edits all entries of a list, and the ingredients of split ones. Returns the same list if nothing
+ * has changed.
  */
 export function editEach(items: Item[], edit: (item: Item) => Item): Item[] {
   const edited = items.map((item) => {

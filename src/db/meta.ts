@@ -2,8 +2,8 @@ import { read, transaction, type Reader, type Sql } from './connection';
 import { dbClockOffset, useClockOffset } from './clock';
 
 /**
- * Reads a value that isn't part of the user's data, such as the time of the
- * last sync. An empty value counts as none.
+ * Reads a value that isn't part of the user's data, such as the time of the last sync. An empty
+ * value counts as none.
  */
 export async function getMetaIn(sql: Reader, key: string): Promise<string | null> {
   const [row] = await sql.query<{ value: string | null }>(

@@ -54,8 +54,8 @@ const setOwner = async (sql: Sql, owner?: string) => {
 };
 
 /**
- * Deletes data for good, so that the next user of the phone can't
- * find it in unused parts of the file either.
+ * Deletes data for good, so that the next user of the phone can't find it in unused parts of the
+ * file either.
  */
 async function erase(work: (sql: Sql) => Promise<void>): Promise<void> {
   await transaction(async (sql) => {
@@ -105,8 +105,8 @@ export const dbWaitAnew = (current: Current): Promise<void> =>
   });
 
 /**
- * Prepares the data for another server. All rows are marked to be sent,
- * and the ids of the old server are removed.
+ * Prepares the data for another server. All rows are marked to be sent, and the ids of the old
+ * server are removed.
  */
 export async function dbKeepForNewServer(owner?: string): Promise<void> {
   const installId = await dbInstallId();
@@ -132,9 +132,9 @@ export async function dbKeepForNewServer(owner?: string): Promise<void> {
 }
 
 /**
- * Clears all data on a phone alone: food and measurements are deleted, the log of
- * exercise stays. The tag of the former owner stays as well, because the ids in
- * that log must not be used on another server.
+ * Clears all data on a phone alone: food and measurements are deleted, the log of exercise stays.
+ * The tag of the former owner stays as well, because the ids in that log must not be used on
+ * another server.
  */
 export const dbWipeLocalData = (): Promise<void> =>
   erase(async (sql) => {

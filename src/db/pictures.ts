@@ -49,8 +49,8 @@ export const dbUnsentUploads = (): Promise<string[]> =>
   });
 
 /**
- * Returns the addresses of all pictures in foods, meals and
- * days, without those that are stored as text.
+ * Returns the addresses of all pictures in foods, meals and days, without those that are stored as
+ * text.
  */
 export const dbShownPictures = (): Promise<string[]> =>
   read(async (sql) => {

@@ -90,8 +90,8 @@ export interface ServerDeletions {
 }
 
 /**
- * Deletes workouts and readings that were deleted on the server. Readings
- * that were measured here since then stay.
+ * Deletes workouts and readings that were deleted on the server. Readings that were measured here
+ * since then stay.
  */
 export const dbApplyServerDeletions = (
   { workouts = [], wellness = [] }: ServerDeletions,

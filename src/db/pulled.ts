@@ -31,13 +31,13 @@ export interface Applied<Row> {
   unfit: Row[];
 }
 
-interface Sent {
+interface ReceivedRow {
   id?: number;
   created_at?: string | null;
   updated_at?: string;
   deleted_at?: string | null;
 }
-export interface Known {
+export interface KnownRow {
   id: LocalId;
   server_id: ServerId;
   created_at: string | null;
@@ -62,7 +62,7 @@ const takes = (table: string, columns: readonly string[]) =>
   ]);
 
 /** Usage counts never go down, so the higher count and the later day are kept. */
-const usage = (sent: WireFood | WireMeal, known?: Known): Cells => ({
+const usage = (sent: WireFood | WireMeal, known?: KnownRow): Cells => ({
   usage_count: Math.max(sent.usage_count ?? 0, known?.usage_count ?? 0),
   last_used_at: [sent.last_used_at, known?.last_used_at].map((day) => day || '').sort()[1] || null,
 });
@@ -73,7 +73,7 @@ export const kinds = {
     needs: 'name',
     known: [...USAGE, 'categories'],
     write: takes('foods', [...FOOD_COLUMNS, ...USAGE]),
-    cells(food: WireFood, known?: Known): Cells {
+    cells(food: WireFood, known?: KnownRow): Cells {
       const columns = foodColumns(food);
       // Earlier versions of the server send only the first category.
       if (columns.categories === null && known?.categories) {
@@ -88,7 +88,7 @@ export const kinds = {
     needs: 'name',
     known: [...USAGE, 'categories'],
     write: takes('meals', [...MEAL_COLUMNS, ...USAGE]),
-    cells(meal: WireMeal, known?: Known): Cells {
+    cells(meal: WireMeal, known?: KnownRow): Cells {
       const columns = mealColumns(meal, serverIngredient);
       return {
         ...columns,
@@ -113,18 +113,18 @@ export const kinds = {
 export type PulledTable = keyof typeof kinds;
 export type PulledRow<Table extends PulledTable> = Parameters<(typeof kinds)[Table]['cells']>[0];
 
-async function apply<Row extends Sent>(
+async function apply<Row extends ReceivedRow>(
   sql: Sql,
   table: PulledTable,
   rows: Row[],
 ): Promise<Applied<Row>> {
   const { needs, known: more, write, cells } = kinds[table];
-  const found = await sql.query<Known>(
+  const found = await sql.query<KnownRow>(
     `SELECT ${['id', 'server_id', 'created_at', 'sync_status', ...more].join(', ')} FROM ${table}
      WHERE server_id IN (SELECT value FROM json_each(?))`,
     [listed(rows.map((row) => row.id))],
   );
-  const known = new Map<unknown, Known>(found.map((row) => [row.server_id, row]));
+  const known = new Map<unknown, KnownRow>(found.map((row) => [row.server_id, row]));
   const applied: Applied<Row> = { kept: [], unfit: [] };
   const taken: Cells[] = [];
   for (const row of rows) {
@@ -152,10 +152,10 @@ async function apply<Row extends Sent>(
 }
 
 /**
- * Stores rows from the server, some hundred at a time. They come from a pull, or from the
- * answer to a push if the server has the later version. A row with changes that weren't sent
- * yet stays, unless it was deleted on the server. Deleted rows are kept as deleted, so that
- * a server which has lost them can be told.
+ * Stores rows from the server, some hundred at a time. They come from a pull, or from the answer to
+ * a push if the server has the later version. A row with changes that weren't sent yet stays,
+ * unless it was deleted on the server. Deleted rows are kept as deleted, so that a server which has
+ * lost them can be told.
  */
 export const dbUpsertFromServer = <Table extends PulledTable>(
   table: Table,
@@ -165,5 +165,5 @@ export const dbUpsertFromServer = <Table extends PulledTable>(
   transaction(async (sql) => {
     if (!current()) return { kept: [], unfit: [] };
     if (table === 'foods') forgetFoods();
-    return apply<PulledRow<Table> & Sent>(sql, table, rows);
+    return apply<PulledRow<Table> & ReceivedRow>(sql, table, rows);
   });

@@ -62,8 +62,8 @@ export const dbAddToDays = (days: DayAddition[]) =>
     await sql.runAll([
       writeDays(rows),
       {
-        // A phone alone has no server to send it to, unless the data once
-        // belonged to an account to which it may return.
+        // A phone alone has no server to send it to, unless the data once belonged to an account to
+        // which it may return.
         statement: `INSERT INTO diary_completion_ops (date, slot, completed, at)
           SELECT value ->> 0, value ->> 1, 1, value ->> 2 FROM json_each(?) WHERE EXISTS
             (SELECT 1 FROM sync_meta

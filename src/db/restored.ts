@@ -17,17 +17,17 @@ import type { SqlValue } from '@/platform/sqlite';
 import { madeNow, serverNowIso } from './clock';
 import { read, transaction, type Reader } from './connection';
 import { forgetFoods } from './foods';
-import { kinds, type Known, type PulledTable } from './pulled';
+import { kinds, type KnownRow, type PulledTable } from './pulled';
 import { readMany, writer } from './rows';
 
 /** The ids that a record of a backup has on this phone. */
-export interface Here {
+export interface RowIds {
   id: LocalId;
   server_id: ServerId | null;
 }
 /** A record in the form of the screens, or in that of an earlier version. */
 export type Exported = Marks & Record<string, unknown>;
-type There = Known & Marks & { deleted_at: string | null };
+type StoredRow = KnownRow & Marks & { deleted_at: string | null };
 
 const same = (row: Exported) => row;
 const toWire = { foods: foodToWire, meals: mealToWire, activity_log: same, fasts: same };
@@ -35,7 +35,7 @@ const toWire = { foods: foodToWire, meals: mealToWire, activity_log: same, fasts
 const CALLED = { foods: 'name, brand', meals: 'name', activity_log: 'name', fasts: 'start_at' };
 
 async function findAgain(sql: Reader, table: PulledTable) {
-  const there = await readMany<There & { needed: unknown }>(sql, {
+  const there = await readMany<StoredRow & { needed: unknown }>(sql, {
     table,
     columns: [
       'id, server_id, created_at, updated_at, deleted_at, sync_status',
@@ -58,9 +58,9 @@ export const dbWantedRows = (table: PulledTable, rows: Exported[]) =>
   });
 
 /**
- * Returns the records of an export. Those that are on this phone already get the ids and
- * names that the server has for them. Rejects if one of them still waits to be sent,
- * because then the server would have it twice.
+ * Returns the records of an export. Those that are on this phone already get the ids and names that
+ * the server has for them. Rejects if one of them still waits to be sent, because then the server
+ * would have it twice.
  */
 export const dbAsServerKnows = (table: PulledTable, rows: Exported[]) =>
   read(async (sql) => {
@@ -82,7 +82,7 @@ const AT_ONCE = 500;
  * phone. A new record keeps its old id if no other record ever had it, so that it is recognised
  * even after it was renamed.
  */
-export const dbRestoreRows = (table: PulledTable, rows: Exported[]): Promise<Here[]> =>
+export const dbRestoreRows = (table: PulledTable, rows: Exported[]): Promise<RowIds[]> =>
   transaction(async (sql) => {
     if (table === 'foods') forgetFoods();
     const { write, cells } = kinds[table];
@@ -101,9 +101,9 @@ export const dbRestoreRows = (table: PulledTable, rows: Exported[]): Promise<Her
       return localId(isFree ? id : highest);
     }
 
-    const here: Here[] = [];
+    const here: RowIds[] = [];
     let changes: Parameters<typeof write>[0] = [];
-    function restore(row: Exported): Here {
+    function restore(row: Exported): RowIds {
       const known = find(row);
       if (known && !isWanted(row, known)) return known;
       const server = row.server_id as ServerId | null | undefined;

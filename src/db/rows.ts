@@ -34,8 +34,8 @@ export function writer<Column extends string>(
 }
 
 /**
- * Makes a list for `IN (SELECT value FROM json_each(?))`, because SQLite
- * accepts only a limited number of single values.
+ * Makes a list for `IN (SELECT value FROM json_each(?))`, because SQLite accepts only a limited
+ * number of single values.
  */
 export const listed = (values: Iterable<unknown>): string => JSON.stringify([...values]);
 

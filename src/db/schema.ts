@@ -208,8 +208,8 @@ export const emptyReadings = "source = 'health_connect' AND value = 0";
 export const unsentWorkouts = "(server_id IS NULL OR sync_status = 'pending')";
 
 /**
- * These indexes find the few rows that are often needed among
- * very many. They depend on the added columns.
+ * These indexes find the few rows that are often needed among very many. They depend on the added
+ * columns.
  */
 export const indexes = `
 CREATE INDEX IF NOT EXISTS idx_foods_name ON foods (name COLLATE NOCASE);
@@ -224,8 +224,8 @@ CREATE INDEX IF NOT EXISTS idx_workouts_pending ON workouts (id) WHERE ${unsentW
 `;
 
 /**
- * Columns that a database of an earlier version may lack, with the
- * message for the log if adding them fails.
+ * Columns that a database of an earlier version may lack, with the message for the log if adding
+ * them fails.
  */
 export const addedColumns: {
   table: string;

@@ -43,8 +43,8 @@ const rowsOf = (values: Values, updated_at: string, sync_status: string) =>
   }));
 
 /**
- * Saves settings that were changed here. Returns the time, by which
- * `dbMarkSettingsSynced` recognises the change.
+ * Saves settings that were changed here. Returns the time, by which `dbMarkSettingsSynced`
+ * recognises the change.
  */
 export async function dbUpsertSettings(values: Values): Promise<string> {
   const now = serverNowIso();
@@ -53,7 +53,7 @@ export async function dbUpsertSettings(values: Values): Promise<string> {
 }
 export const dbUpsertSetting = (key: string, value: unknown) => dbUpsertSettings({ [key]: value });
 
-/** Earlier than any real change. */
+/** This time is earlier than any real change. */
 const UNDATED = '1970-01-01T00:00:00.000+00:00';
 
 /**

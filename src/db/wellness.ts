@@ -109,8 +109,8 @@ const measured = (reading: WireWellness) => ({
 });
 
 /**
- * Saves a value that was measured on this phone. The next push
- * sends it, unless it has stayed the same.
+ * Saves a value that was measured on this phone. The next push sends it, unless it has stayed the
+ * same.
  */
 export const dbUpsertWellness = (
   date: DateKey,

@@ -2,8 +2,8 @@ import type english from '@/i18n/en.json';
 import type { TextKey } from './text-key';
 
 /**
- * The accent colour, which marks everything that can be tapped or has been
- * reached. It has one value for each theme.
+ * The accent colour, which marks everything that can be tapped or has been reached. It has one
+ * value for each theme.
  */
 export interface Accent {
   value: keyof typeof english.settings.accents;
@@ -19,8 +19,8 @@ const accent = (value: Accent['value'], dark: string, light: string): Accent => 
 });
 
 /**
- * The accent colours with a name, in the order in which they are offered. Their
- * other shades are in `styles/accents.css`.
+ * The accent colours with a name, in the order in which they are offered. Their other shades are in
+ * `styles/accents.css`.
  */
 export const ACCENTS: readonly Accent[] = [
   accent('mint', '#4FFFB0', '#00C47A'),

@@ -4,7 +4,10 @@ import { Nutrition } from './nutrition';
 import type { FoodDraft } from './records';
 
 const food = (portion: number, unit: string, calories: number, more = {}): FoodDraft => ({
-  ...{ name: 'Food', portion, unit, nutrition: { calories } },
+  name: 'Food',
+  portion,
+  unit,
+  nutrition: { calories },
   ...more,
 });
 const rice = food(50, 'g', 200);

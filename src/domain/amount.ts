@@ -15,8 +15,8 @@ export interface TypedAmount {
 const typed = (value: TypedAmount['portion']) => roundTo(readNumber(value), 4);
 
 /**
- * Returns the text of a stored portion for a field. It is rounded,
- * because a third of a dish has endless decimals.
+ * Returns the text of a stored portion for a field. It is rounded, because a third of a dish has
+ * endless decimals.
  */
 export const portionText = (portion: number) =>
   String(roundTo(portion, 4) === portion ? portion : Number(portion.toPrecision(4)));
@@ -28,8 +28,8 @@ export const withDensity = (food: Measured | null | undefined): Measured | null 
 type Portion = Pick<FoodDraft, 'portion' | 'unit'>;
 
 /**
- * Returns the size of a stored portion, in its unit. Recipe
- * servers send one serving as "100 serving".
+ * Returns the size of a stored portion, in its unit. Recipe servers send one serving as "100
+ * serving".
  */
 export function portionOf({ portion, unit }: Portion, usual = 100): number {
   const amount = positiveOr(usual, portion);
@@ -37,9 +37,9 @@ export function portionOf({ portion, unit }: Portion, usual = 100): number {
 }
 
 /**
- * Returns the new text of the portion field when another unit is chosen. The unit of
- * one of these records brings back its portion, and a unit that isn't weighed begins
- * with 1. Returns null if the number stays.
+ * Returns the new text of the portion field when another unit is chosen. The unit of one of these
+ * records brings back its portion, and a unit that isn't weighed begins with 1. Returns null if the
+ * number stays.
  */
 export function portionFor(unit: string, ...records: Portion[]): string | null {
   const own = records.find((record) => (record.unit || 'g') === unit);
@@ -82,11 +82,15 @@ const resizeIngredient = (ingredient: SplitItem, factor: number): SplitItem => (
 /** The food or recipe behind an entry. If there is none, the entry itself is used. */
 type FoodOfItem = (Partial<Portion> & Measured) | null;
 const foodOf = (item: Portion, food: FoodOfItem = null): Portion & Measured => ({
-  ...{ portion: item.portion, unit: item.unit },
+  portion: item.portion,
+  unit: item.unit,
   ...food,
 });
 
-/** Returns the portion that a typed amount counts as because its weight isn't known, or null if it is. */
+/**
+ * Returns the portion that an amount in this unit counts as because it can't be converted, or null
+ * if it can.
+ */
 export function countedAs(item: Portion, unit: string, food?: FoodOfItem) {
   const kept = foodOf(item, food);
   return portionsIn(kept, 1, unit) === null
@@ -148,8 +152,8 @@ function shareOf(item: DiaryItem, recipe: Recipe): number {
 }
 
 /**
- * Returns the ingredients of a logged recipe as entries of their
- * own. Together they have the recipe's energy.
+ * Returns the ingredients of a logged recipe as entries of their own. Together they have the
+ * recipe's energy.
  */
 export function splitRecipe(
   item: DiaryItem,

@@ -108,8 +108,8 @@ export function parseExpression(text: string): number {
 }
 
 /**
- * Returns the value of a number field: "12,5", or a small calculation such as
- * "120 + 35". Returns NaN for anything else.
+ * Returns the value of a number field: "12,5", or a small calculation such as "120 + 35". Returns
+ * NaN for anything else.
  */
 export function readNumber(value: unknown): number {
   const typed = String(value ?? '').replaceAll(',', '.');

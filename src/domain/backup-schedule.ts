@@ -60,8 +60,7 @@ export function isBackupDue(
   const at = usableTime(time || '03:00');
   if (!youngest || !at) return false;
   const last = Date.parse(lastAutoRun ?? '');
-  // If somebody has set the clock back, the last backup lies in
-  // the future and must not delay the next one.
+  // If somebody has set the clock back, the last backup is in the future and must not delay the next one.
   if (Number.isNaN(last) || last > now.getTime()) return true;
   const today = timeOn(now, at, 0);
   const passed = today <= now ? today : timeOn(now, at, -1);
@@ -85,7 +84,7 @@ export function nextBackupAt(
 
 export type BackupAge = [unit: 'min' | 'hr' | 'days', count: number];
 
-/** Returns how long ago a backup was made, or null if there is none, or its time lies in the future. */
+/** Returns how long ago a backup was made, or null if there is none, or its time is in the future. */
 export function backupAge(time: string | null | undefined, now: Date): BackupAge | null {
   const age = now.getTime() - Date.parse(time ?? '');
   if (!(age >= 0)) return null;

@@ -23,8 +23,8 @@ export const LENGTH_MEASUREMENTS: readonly string[] = BODY_MEASUREMENTS.filter(
 ).map(({ id }) => id);
 
 /**
- * Returns a function that converts between units of one kind. If a
- * unit isn't known, the value stays as it is.
+ * Returns a function that converts between units of one kind. If a unit isn't known, the value
+ * stays as it is.
  */
 const converter =
   <Unit extends string>(sizes: Record<Unit, number>) =>

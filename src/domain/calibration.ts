@@ -6,8 +6,8 @@ import type { DateKey } from './records';
 export const CALIBRATION_DAYS = 30;
 const WEEKDAYS = ['Sun', 'Mon', 'Tue', 'Wed', 'Thu', 'Fri', 'Sat'];
 /**
- * Days without any of these values are left out of the export,
- * because they can't help to check a score.
+ * Days without any of these values are left out of the export, because they can't help to check a
+ * score.
  */
 const TELLING = ['fitbit_sleep_actual', 'sleep_calc', 'garmin_sleep', 'hrv', 'rhr'] as const;
 
@@ -48,7 +48,10 @@ interface About {
   appVersion: string;
 }
 
-/** Exports a month of the app's scores beside those of the person's devices, without names or dates. */
+/**
+ * Exports a month of the app's scores beside those of the person's devices, without names or the
+ * dates of the days.
+ */
 export function calibrationExport({ readings, today, exportedAt, device, appVersion }: About) {
   const days = Array.from({ length: CALIBRATION_DAYS }, (_, place) => {
     const date = addDays(today, place + 1 - CALIBRATION_DAYS);

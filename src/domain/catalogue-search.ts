@@ -36,7 +36,7 @@ function isNear(long: string, short: string): boolean {
 /**
  * Finds items that have every word of a text in their name or brand, with at most one wrong letter
  * in each. Twenty thousand foods share many words, so each different word is compared only once,
- * and after another letter only earlier matches are.
+ * and words that were typed already aren't compared again.
  */
 export function searchOf<Item extends Named>(items: readonly Item[]): Search<Item> {
   const places = new Map<string, number>();

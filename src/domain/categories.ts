@@ -1,8 +1,8 @@
 import type { Category } from './records';
 
 /**
- * Returns the name of one of the person's food categories. A
- * category is a name, or a name with an emoji.
+ * Returns the name of one of the person's food categories. A category is a name, or a name with an
+ * emoji.
  */
 export const catName = (category: Category) =>
   typeof category === 'string' ? category : (category?.name ?? '');

@@ -11,7 +11,7 @@ export function csvCell(value: unknown): string {
   return /[",\n\r]/.test(text) ? quoted(text) : text;
 }
 
-/** Does the same, but always in quotation marks. */
+/** Returns the text of a cell in quotation marks. Its content can't run as a formula. */
 export const csvText = (text: string): string => quoted(harmless(text));
 
 export const csvLine = (values: readonly unknown[]): string => `${values.map(csvCell).join(',')}\n`;

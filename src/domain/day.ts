@@ -26,8 +26,8 @@ const gone = () =>
 export type ItemChange = Partial<DiaryItem> | ((item: DiaryItem) => Partial<DiaryItem>);
 
 /**
- * An ingredient of a split entry. The name shows if another
- * ingredient has moved to its place meanwhile.
+ * An ingredient of a split entry. The name shows if another ingredient has moved to its place
+ * meanwhile.
  */
 export interface IngredientRef {
   uuid: string;

@@ -1,9 +1,9 @@
 import { analyse, type EncodingName } from 'chardet';
 
 /**
- * The encodings in which spreadsheets save texts that aren't Unicode. `plain` is the
- * detector's name for texts without the few characters in which Windows differs.
- * `languages` are those that need the encoding.
+ * The encodings in which spreadsheets save texts that aren't Unicode. `plain` is the detector's
+ * name for texts without the few characters in which Windows differs. `languages` are those that
+ * need the encoding.
  */
 const CODE_PAGES: readonly [name: string, plain: EncodingName | undefined, languages: string][] = [
   ['windows-1252', 'ISO-8859-1', 'de fr es it pt nl sv da nb fi'],

@@ -4,7 +4,9 @@ import { localId, serverId } from './ids';
 import type { DiaryItem } from './records';
 
 const record = (id: number, server: number | null, name: string, imgUrl: string, brand = '') => ({
-  ...{ name, imgUrl, brand },
+  name,
+  imgUrl,
+  brand,
   id: localId(id),
   server_id: server === null ? null : serverId(server),
 });

@@ -6,8 +6,8 @@ type Pictured = Pick<FoodDraft, 'id' | 'server_id' | 'name' | 'brand' | 'imgUrl'
 const plain = (brand: string | null | undefined) => (brand ?? '').trim().toLowerCase();
 
 /**
- * Returns the current picture of an entry's food, or else that of a food
- * with the same name, or else the entry's own.
+ * Returns the current picture of an entry's food, or else that of a food with the same name, or
+ * else the entry's own.
  */
 export function pictureOfEntry(
   item: DiaryItem,

@@ -54,8 +54,8 @@ export const needsDevice = (food: Loggable) =>
   typeof food.id === 'number' && !food.food_device && foodServerId(food) === null;
 
 /**
- * Returns the fields that connect an entry with its food. On a phone,
- * `device` is the installation that logs it.
+ * Returns the fields that connect an entry with its food. On a phone, `device` is the installation
+ * that logs it.
  */
 export const foodLink = (food: Loggable, device?: string) => ({
   food_server_id: foodServerId(food),
@@ -93,8 +93,8 @@ export interface QuickCalories {
 export const QUICK_CALORIES = 'Quick Calories';
 
 /**
- * Makes the content of an entry that has only energy and macros.
- * Macros that aren't above 0 are left out.
+ * Makes the content of an entry that has only energy and macros. Macros that aren't above 0 are
+ * left out.
  */
 export function quickCalories(
   entry: QuickCalories,

@@ -73,7 +73,8 @@ test('a column shows the longest fast of its day, and the tallest fills the char
   const fasts = [fast('2026-03-04T09:00', 14), fast('2026-03-04T23:00', 8), fast('2026-02-19', 99)];
   expect(fastingDays(fasts, null, now).map(({ percent }) => percent)).toEqual([
     ...Array.from({ length: 12 }, () => 0),
-    ...[87.5, 0],
+    87.5,
+    0,
   ]);
   const days = fastingDays(fasts, running(`${TODAY}T17:00`, 20), now);
   expect(days.slice(-2).map(({ percent }) => percent)).toEqual([70, 100]);

@@ -29,8 +29,8 @@ export const goalOf = ({ goal_hours }: Pick<Fast, 'goal_hours'>) =>
 export const goalMoment = (fast: Fast) => new Date(Date.parse(fast.start_at) + goalOf(fast) * HOUR);
 
 /**
- * Returns how long a fast has lasted, in milliseconds. It is never below
- * 0, even if this device's clock is behind.
+ * Returns how long a fast has lasted, in milliseconds. It is never below 0, even if this device's
+ * clock is behind.
  */
 export const lengthOf = ({ start_at, end_at }: Fast, now: Date) =>
   Math.max(0, (end_at ? Date.parse(end_at) : now.getTime()) - Date.parse(start_at));

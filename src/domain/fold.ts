@@ -100,8 +100,8 @@ const NARROWEST_PAGE = 280;
 const BETWEEN_PAGES = 12;
 
 /**
- * Returns the two columns beside the hinge of a phone that is held like a
- * book, or null if one of them is too narrow.
+ * Returns the two columns beside the hinge of a phone that is held like a book, or null if one of
+ * them is too narrow.
  */
 export function pagesBesideFold(
   fold: FoldPosture | null,

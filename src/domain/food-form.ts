@@ -65,8 +65,8 @@ export function formOf(food: Partial<FoodDraft>): FoodForm {
 }
 
 /**
- * Returns the typed portion. If nobody has changed it, the stored one
- * stays, because the field shows fewer decimals.
+ * Returns the typed portion. If nobody has changed it, the stored one stays, because the field
+ * shows fewer decimals.
  */
 function portionTyped({ portion, unit }: FoodForm, food: Partial<FoodDraft>): number {
   const isSame = unit === food.unit && portion === numberText(portionOf(food));
@@ -142,8 +142,8 @@ export function findSameBarcode<One extends Coded>(
 }
 
 /**
- * Whether the server has stored the food that was sent. If it knows the
- * barcode, it returns the existing food instead.
+ * Whether the server has stored the food that was sent. If it knows the barcode, it returns the
+ * existing food instead.
  */
 export const isAsSent = (food: Food, sent: FoodDraft) =>
   food.name.trim() === sent.name &&

@@ -25,8 +25,8 @@ export interface ImportedFood {
 }
 export interface FoodImportError {
   /**
-   * The line number in a spreadsheet or the place in a list;
-   * 0 if the problem concerns the whole file.
+   * The line number in a spreadsheet or the place in a list; 0 if the problem concerns the whole
+   * file.
    */
   row: number;
   message: string;

@@ -74,7 +74,12 @@ test('a trend is offered where the statistics have one', () => {
   );
   const some = ['Kilojoules', 'Magnesium', 'Weight', 'Body Fat', 'Daily Steps', 'Target Weight'];
   expect(some.map((label) => trends.get(label))).toEqual([
-    ...['calories', undefined, 'weight', 'body_fat', 'hv_steps', undefined],
+    'calories',
+    undefined,
+    'weight',
+    'body_fat',
+    'hv_steps',
+    undefined,
   ]);
   expect(trends.has('Calories')).toBe(false);
 });

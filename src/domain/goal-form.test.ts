@@ -26,8 +26,12 @@ test.each([
 test('a goal comes back as it was typed', () => {
   const perDay: Goal = { sharedGoal: false, showInStats: false, days: [2099.904, null], max: 2500 };
   expect(goalToForm(perDay, 'kJ')).toMatchObject({
-    ...{ sharedGoal: false, isMin: false, showInDiary: true, showInStats: false },
-    ...{ value: '8786', days: sunday('8786') },
+    sharedGoal: false,
+    isMin: false,
+    showInDiary: true,
+    showInStats: false,
+    value: '8786',
+    days: sunday('8786'),
   });
   expect(goalToForm(perDay, 'kcal').value).toBe('2100');
   // The values of single days appear only if the goals differ.

@@ -6,8 +6,12 @@ test('a template tells its goals by number and by their main figures', () => {
   const at = new Date('2026-03-05T07:41:09.123Z');
   const template = makeTemplate(' Cut ', goals, 2000, at);
   expect(template).toEqual({
-    ...{ id: at.getTime(), name: 'Cut', createdAt: '2026-03-05T07:41:09.123Z' },
-    ...{ goals, waterGoalMl: 2000, goalCount: 3 },
+    id: at.getTime(),
+    name: 'Cut',
+    createdAt: '2026-03-05T07:41:09.123Z',
+    goals,
+    waterGoalMl: 2000,
+    goalCount: 3,
   });
   expect(templateFigures(template)).toEqual([
     { id: 'calories', value: 2000 },

@@ -25,8 +25,8 @@ export const makeTemplate = (
 });
 
 /**
- * Returns the numbers by which people recognise a template:
- * its energy in kcal and its macros in grams.
+ * Returns the numbers by which people recognise a template: its energy in kcal and its macros in
+ * grams.
  */
 export function templateFigures(template: GoalTemplate): { id: string; value: number }[] {
   const goals = migrateKilojouleGoal(template.goals);

@@ -117,15 +117,15 @@ export function nutrientGoal(
 export const isOverEating = (kcal: number, goal: number) => goal > 0 && kcal > goal * 1.1;
 
 /**
- * Returns the calorie goal that the person has set. Without a date
- * it is the value that stands for all days.
+ * Returns the calorie goal that the person has set. Without a date it is the value that stands for
+ * all days.
  */
 export const fixedCalorieGoal = (goals: Goals, date?: DateKey) =>
   goalValueForDate(goals.calories, date) ?? DEFAULT_CALORIES;
 
 /**
- * Returns the calorie goal. A measured or estimated expenditure
- * replaces the fixed goal once it is known.
+ * Returns the calorie goal. A measured or estimated expenditure replaces the fixed goal once it is
+ * known.
  */
 export const effectiveCalorieGoal = (fixed: number, expenditure: number | null, factor: number) =>
   expenditure && expenditure > 0 ? Math.round(expenditure * factor) : fixed;

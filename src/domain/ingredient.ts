@@ -7,9 +7,9 @@ import type { FoodDraft, Ingredient, MealDraft } from './records';
 type Pickable = FoodDraft & Partial<Pick<MealDraft, 'items' | 'is_recipe'>>;
 
 /**
- * Makes an ingredient from a food or a meal. A saved meal has no amount of its own, so
- * the weight of its ingredients is used. The id of a meal is left out, because in an
- * entry it would mean the food with that id.
+ * Makes an ingredient from a food or a meal. A saved meal has no amount of its own, so the weight
+ * of its ingredients is used. The id of a meal is left out, because in an entry it would mean the
+ * food with that id.
  */
 export function asIngredient<Record extends Pickable>(record: Record): Record {
   if (!record.items?.length || record.is_recipe) return record;

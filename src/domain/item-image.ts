@@ -11,8 +11,8 @@ const PROXY = '/api/proxy?url=';
 const UPLOAD_NAME = /^\d{10,}-[\da-f]{8,16}\.\w+$/i;
 
 /**
- * Returns the address of an upload, given its lost copy.
- * Pictures from elsewhere can't be found again.
+ * Returns the address of an upload, given its lost copy. Pictures from elsewhere can't be found
+ * again.
  */
 function nameOfCopy(url: string): string {
   const name = url.slice(url.lastIndexOf('/') + 1);

@@ -27,8 +27,8 @@ No commentary, no markdown — JSON only.`;
 type Label = Record<string, unknown>;
 
 /**
- * Returns the object in a model's answer, even if there are words
- * around it. Returns null if there is none.
+ * Returns the object in a model's answer, even if there are words around it. Returns null if there
+ * is none.
  */
 export function readLabel(reply: string): Label | null {
   const plain = reply.replace(/^\s*```(?:json)?\s*/i, '').replace(/\s*```\s*$/, '');
@@ -56,8 +56,8 @@ function valuesIn(label: Label): Map<string, number> {
 const PAIR = { sodium: 'salt', salt: 'sodium' };
 
 /**
- * Fills in the form with the values of the label. Fields that
- * were changed since the photo was taken stay.
+ * Fills in the form with the values of the label. Names and values that were changed since the
+ * photo was taken stay.
  */
 export function applyLabel(form: FoodForm, label: Label, photographed = form): FoodForm {
   const next = { ...form, values: { ...form.values }, derived: { ...form.derived } };

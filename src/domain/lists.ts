@@ -1,6 +1,6 @@
 /**
- * Sorts a list as the person has chosen. Elements that their order
- * doesn't contain follow in the usual order.
+ * Sorts a list as the person has chosen. Elements that their order doesn't contain follow in the
+ * usual order.
  */
 export function inStoredOrder<One>(
   list: readonly One[],

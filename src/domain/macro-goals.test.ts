@@ -23,8 +23,13 @@ test('a preset keeps what else was chosen for a macro', () => {
     fat: { max: 67 },
   });
   expect(goals.proteins).toEqual({
-    ...{ sharedGoal: false, isMin: true, showInDiary: true, showInStats: true },
-    ...{ isPercent: false, max: 150, days: Array(7).fill(150) },
+    sharedGoal: false,
+    isMin: true,
+    showInDiary: true,
+    showInStats: true,
+    isPercent: false,
+    max: 150,
+    days: Array(7).fill(150),
   });
 });
 

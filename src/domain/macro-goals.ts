@@ -21,7 +21,10 @@ export const MACRO_PRESETS: readonly MacroPreset[] = [
 
 const TOLERANCE = 2;
 
-/** Returns the name of the preset that is closest to a split, or null if there are no goals. */
+/**
+ * Returns the name of the preset that a split matches, or that of a custom split. Returns null if
+ * there are no goals.
+ */
 export function matchedPreset(split: MacroSplit): TextKey | null {
   const parts = ['protein', 'carbs', 'fat'] as const;
   if (parts.every((part) => !split[part])) return null;
@@ -38,7 +41,10 @@ export function withMacroPreset(goals: Goals, { protein, carbs, fat }: MacroSpli
     const grams = percentToGrams(percent, calories, KCAL_PER_GRAM[id]);
     const { min: _min, ...kept } = goals[id] ?? {};
     return {
-      ...{ sharedGoal: true, isMin: false, showInDiary: true, showInStats: true },
+      sharedGoal: true,
+      isMin: false,
+      showInDiary: true,
+      showInStats: true,
       ...kept,
       isPercent: false,
       max: grams,

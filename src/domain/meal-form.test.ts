@@ -50,7 +50,10 @@ test('a cup of milk is a cup of milk without a density', () => {
 
 test('a saved meal is as much as what is in it, and nobody takes it for a food', () => {
   const porridge: MealDraft = {
-    ...{ id: serverId(3), name: 'Porridge', nutrition: { calories: 340 }, portion: 100 },
+    id: serverId(3),
+    name: 'Porridge',
+    nutrition: { calories: 340 },
+    portion: 100,
     items: [kcal(190, 50), of(250, 'ml', { nutrition: { calories: 150 } })],
   };
   const item = asIngredient(porridge);
@@ -64,8 +67,16 @@ test('a saved meal is as much as what is in it, and nobody takes it for a food',
 });
 
 const stew: MealDraft = {
-  ...{ id: localId(1), name: 'Stew', is_recipe: true, servings: 3, unit: 'g' },
-  ...{ notes: '', imgUrl: '', favorite: 0, portion: 1000 / 3, nutrition: { calories: 200 } },
+  id: localId(1),
+  name: 'Stew',
+  is_recipe: true,
+  servings: 3,
+  unit: 'g',
+  notes: '',
+  imgUrl: '',
+  favorite: 0,
+  portion: 1000 / 3,
+  nutrition: { calories: 200 },
   items: [kcal(600, 1000)],
 };
 
@@ -102,8 +113,12 @@ test.each([
 test('a linked recipe has the values of its source until an ingredient changes', () => {
   const rest = kcal(1500);
   const linked: MealDraft = {
-    ...{ name: 'Pie', is_recipe: 1, servings: 4, source_app: 'panvelo' },
-    ...{ nutrition: { calories: 2000 }, items: [rest, kcal(370, 50)] },
+    name: 'Pie',
+    is_recipe: 1,
+    servings: 4,
+    source_app: 'panvelo',
+    nutrition: { calories: 2000 },
+    items: [rest, kcal(370, 50)],
   };
   const form = formOfMeal(linked, true);
   const first = mealOf(form, linked);

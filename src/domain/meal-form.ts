@@ -69,8 +69,8 @@ export function formOfMeal(meal: Partial<MealDraft>, isRecipe: boolean): MealFor
 }
 
 /**
- * Returns the changes when a dish gets other ingredients: another weight,
- * and the stated nutrition no longer counts.
+ * Returns the changes when a dish gets other ingredients: another weight, and the stated nutrition
+ * no longer counts.
  */
 export function cookedFrom(items: Ingredient[], { isRecipe }: MealForm): Partial<MealForm> {
   const weight = mealWeight(items);
@@ -118,11 +118,14 @@ export function mealOf(form: MealForm, meal: Partial<MealDraft> = {}): MealDraft
   const { name, notes, imgUrl, categories, items, isRecipe, source } = form;
   return {
     ...meal,
-    ...{ notes, imgUrl, items, ...source },
+    notes,
+    imgUrl,
+    items,
+    ...source,
     name: name.trim(),
     favorite: form.favorite ? 1 : 0,
-    // If no categories are known, the field is left out, because an empty
-    // list would delete them on other devices.
+    // If no categories are known, the field is left out, because an empty list would delete them on
+    // other devices.
     ...((categories.length || meal.categories) && { categories }),
     is_recipe: isRecipe,
     ...(isRecipe ? servingFor(form, meal) : { nutrition: totalsOf(form) }),

@@ -1,8 +1,8 @@
 const TIMES = ['08:00', '12:00', '18:00', '15:00', '10:00', '20:00'];
 
 /**
- * Returns the time at which to remind of a meal: the chosen one, or
- * else a usual one for its place in the day.
+ * Returns the time at which to remind of a meal: the chosen one, or else a usual one for its place
+ * in the day.
  */
 export const mealTimeOf = (times: readonly string[], place: number): string =>
   times[place] ?? TIMES[place] ?? '12:00';

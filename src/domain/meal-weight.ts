@@ -14,8 +14,8 @@ const GRAMS: Record<string, number> = {
   serving: 100,
 };
 /**
- * Returns the weight of a standard unit. Units are written in lower
- * case; anything else is the person's own word.
+ * Returns the weight of a standard unit. Units are written in lower case; anything else is the
+ * person's own word.
  */
 const known = (unit: string) => (unit === unit.toLowerCase() ? unitGrams(unit) : null);
 

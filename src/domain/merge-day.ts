@@ -34,8 +34,8 @@ const later = (a: ListEntry, b: ListEntry) =>
   moment(a.updatedAt) - moment(b.updatedAt) || moment(a.addedAt) - moment(b.addedAt);
 
 /**
- * Returns a time right after the given one. For an entry that
- * was never edited it is the earliest of all.
+ * Returns a time right after the given one. For an entry that was never edited it is the earliest
+ * of all.
  */
 export const justAfter = (time?: string): string => {
   const next = new Date(moment(time) + 1).toISOString();
@@ -90,8 +90,8 @@ type Note = string | null | undefined;
 const holds = (one: string, other: string) => `\n${one}\n`.includes(`\n${other}\n`);
 
 /**
- * Joins two notes that were written independently, one below the
- * other. Joining them again changes nothing.
+ * Joins two notes that were written independently, one below the other. Joining them again changes
+ * nothing.
  */
 export function bothNotes(first: Note, second: Note): string | null {
   if (!first || !second) return first || second || null;

@@ -3,7 +3,7 @@ import type { TextKey } from './text-key';
 
 export interface BuiltInNutrient extends NutrientDef {
   label: TextKey;
-  /** Its name in exported files, in every language. */
+  /** The nutrient's name in exported files, in every language. */
   english: string;
 }
 

@@ -7,8 +7,16 @@ const said = ({ name, amount, percent, level }: LabelRow) =>
 
 test('a label in the order of packets, with the share of a day', () => {
   const nutrition = {
-    ...{ calories: 145, fat: 7.5, sodium: 70, proteins: 13.5, fiber: 3.04, sugars: 5 },
-    ...{ 'added-sugars': 5, carbohydrates: 0, iron: 1.8, 'vitamin-c': 12 },
+    calories: 145,
+    fat: 7.5,
+    sodium: 70,
+    proteins: 13.5,
+    fiber: 3.04,
+    sugars: 5,
+    'added-sugars': 5,
+    carbohydrates: 0,
+    iron: 1.8,
+    'vitamin-c': 12,
   };
   const { calories, main, others } = nutritionLabel(nutrition, [])!;
   expect(calories).toBe(145);

@@ -28,8 +28,8 @@ export function scaleNutrition(nutrition: NutritionMap, factor: number): Nutriti
 }
 
 /**
- * Computes salt from sodium, or sodium from salt, if one of
- * them is missing. Changes the given object.
+ * Computes salt from sodium, or sodium from salt, if one of them is missing. Changes the given
+ * object.
  */
 function deriveSodiumSalt<Values>(nutrition: Values): Values {
   if (typeof nutrition !== 'object' || !nutrition) return nutrition;
@@ -70,8 +70,8 @@ function sum(maps: readonly (NutritionMap | null | undefined)[]): NutritionMap {
 }
 
 /**
- * Returns the share of the energy that comes from each macro,
- * in whole percentages that add up to 100.
+ * Returns the share of the energy that comes from each macro, in whole percentages that add up to
+ * 100.
  */
 function macroPercents(total: NutritionMap | null | undefined) {
   const energy = (id: string, kcal: number) => toNumber(total?.[id]) * kcal;
@@ -130,8 +130,8 @@ function format(value: unknown, decimals?: number): string {
 }
 
 /**
- * All calculations with nutrition. `custom` is the setting `customNutriments`,
- * which contains the person's own nutrients.
+ * All calculations with nutrition. `custom` is the setting `customNutriments`, which contains the
+ * person's own nutrients.
  */
 export const Nutrition = {
   deriveSodiumSalt,

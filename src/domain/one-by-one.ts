@@ -1,6 +1,6 @@
 /**
- * Returns a queue. Work that is passed to it begins when all earlier
- * work has ended, even if that has failed.
+ * Returns a queue. Work that is passed to it begins when all earlier work has ended, even if that
+ * has failed.
  */
 export function oneByOne() {
   let last: Promise<unknown> = Promise.resolve();

@@ -12,7 +12,7 @@ const RULES: readonly [isMet: RegExp, lack: TextKey][] = [
 export const passwordProblem = (password?: string | null): TextKey | null =>
   RULES.find(([isMet]) => !isMet.test(password ?? ''))?.[1] ?? null;
 
-/** Does the same, but returns the message. */
+/** Returns the message about the first rule that a new password breaks, or null. */
 export function validatePassword(password: string | null | undefined, say: Say): string | null {
   const problem = passwordProblem(password);
   return problem && say(problem);

@@ -100,8 +100,8 @@ export const isConfigured = (id: PushServiceId, settings: PushServiceSettings): 
   PUSH_SERVICES[id].needs.every((field) => settings[field].trim());
 
 /**
- * Returns the service through which the person can be
- * reached, or null if none is chosen and complete.
+ * Returns the service through which the person can be reached, or null if none is chosen and
+ * complete.
  */
 export const readyService = (
   settings: PushServiceSettings & { notifPushService: unknown },

@@ -40,7 +40,7 @@ interface CatalogueRecord extends Source {
   _shared_by?: string;
   /** Changed in this browser, and not sent to the server yet. */
   _pending?: boolean;
-  /** The same for every try to create the record, so that the server creates it only once. */
+  /** This key is the same at every try to create the record, so that the server creates it only once. */
   client_key?: string;
 }
 
@@ -168,8 +168,8 @@ export const makeLists = (make: (name: DayListName) => ListEntry[]): DayLists =>
   eachList(make) as DayLists;
 
 /**
- * What a day keeps besides its lists. If a new field is
- * missing anywhere, the compiler names the place.
+ * What a day keeps besides its lists. If a new field is missing anywhere, the compiler names the
+ * place.
  */
 export interface DayFields {
   /** In a change of a day, null or the empty text deletes the value. */
@@ -293,8 +293,8 @@ export const LOCAL_USER_ID = 1 as LocalId & 1;
 
 export interface Goal {
   /**
-   * Whether all days have the same goal. If it is missing, they do.
-   * Otherwise `days` has one for each weekday.
+   * Whether all days have the same goal. If it is missing, they do. Otherwise `days` has one for
+   * each weekday.
    */
   sharedGoal?: boolean;
   /** Whether the goal is a minimum to reach instead of a maximum. */

@@ -19,7 +19,7 @@ export interface ReleaseInfo {
   notes: string;
   notesUrl: string;
   publishedAt: string;
-  /** Null in a browser. */
+  /** Null if the release has none, and in a browser. */
   apkAsset: Package | null;
 }
 
@@ -41,8 +41,8 @@ interface ListedAsset {
 }
 
 /**
- * Returns the address of the list of releases for a repository such as
- * "owner/name". Empty if there is no repository.
+ * Returns the address of the list of releases for a repository such as "owner/name". Empty if there
+ * is no repository.
  */
 export const releasesOf = (repository: string) =>
   repository && `https://api.github.com/repos/${repository}/releases`;

@@ -58,7 +58,9 @@ test('a range has each date once, though the clocks change, and "all" ends today
   ]);
   const weighings = datesOfRange('all', metric('weight'), '2026-04-05', written);
   expect([weighings[0], weighings.at(-1), weighings.length]).toEqual([
-    ...['2025-01-01', '2026-04-05', 366],
+    '2025-01-01',
+    '2026-04-05',
+    366,
   ]);
   expect(datesOfRange('all', metric('hv_steps'), '2026-04-05', written)).toHaveLength(365);
   expect(quickRanges('2026-03-31').last_month).toEqual(['2026-02-01', '2026-02-28']);

@@ -24,8 +24,8 @@ export function datesBetween(from: DateKey, to: DateKey): DateKey[] {
 }
 
 /**
- * Returns the first day of the range "all" for measurements of
- * devices, which have a value for every day.
+ * Returns the first day of the range "all" for measurements of devices, which have a value for
+ * every day.
  */
 export const firstReading = (today: DateKey) => addDays(today, -364);
 
@@ -42,7 +42,7 @@ export function datesOfRange(
   return [...new Set([...past, ...recent])].sort();
 }
 
-/** Whether the dates cover more than a year, so that the year has to be shown. They are in order. */
+/** Whether the dates cover a year or more, so that the year has to be shown. They are in order. */
 export const isOverAYear = (dates: readonly DateKey[]) =>
   dates.length > 1 && addDays(dates[0]!, 364) <= dates.at(-1)!;
 
@@ -71,8 +71,8 @@ function measured(
 }
 
 /**
- * Returns a metric's value for each date. Measurements of devices
- * count more than what the person has typed.
+ * Returns a metric's value for each date. Measurements of devices count more than what the person
+ * has typed.
  */
 export const seriesOf = (
   metric: StatsMetric,

@@ -13,14 +13,14 @@ export const SERVICES = {
   withingsDashboard: 'https://developer.withings.com/dashboard',
   withingsAccounts: 'https://account.withings.com',
   withings: 'https://wbsapi.withings.net',
-  /** The same for Fitbit, whose measurements are at Google. */
+  /** Where people register an app for Fitbit, whose measurements are at Google. */
   googleConsole: 'https://console.cloud.google.com',
   googleAccounts: 'https://accounts.google.com',
   googleTokens: 'https://oauth2.googleapis.com',
   googleHealth: 'https://health.googleapis.com/v4',
   /**
-   * The releases of this program. The address comes from the repository in
-   * `package.json`, so by default there is none.
+   * The releases of this program. The address comes from the repository in `package.json`, so by
+   * default there is none.
    */
   releases: '',
 };

@@ -8,8 +8,8 @@ const UNITS = [
 ] as const;
 
 /**
- * Returns a size such as "1.5 KB" or "1.25 GB". `nameOf`
- * returns a unit's name in the person's language.
+ * Returns a size such as "1.5 KB" or "1.25 GB". `nameOf` returns a unit's name in the person's
+ * language.
  */
 export function formatBytes(bytes?: number | null, nameOf = (unit: string) => unit): string {
   if (!(bytes! > 0)) return '0 B';
@@ -40,7 +40,7 @@ export function ageOf(milliseconds: number): Age {
 /** Returns a text such as "45s ago" or "3h ago". */
 export const agoText = ({ unit, count }: Age, say: Say) => say(`sync.time.${unit}_ago`, { count });
 
-/** Does the same for a stored time. Returns the empty text if there is none. */
+/** Returns how long ago a stored time was, such as "3h ago". Returns the empty text if there is none. */
 export const formatAgo = (time: string | Date | null | undefined, now: Date, say: Say) =>
   time ? agoText(ageOf(now.getTime() - new Date(time).getTime()), say) : '';
 

@@ -42,7 +42,12 @@ const weight: InUnits = (kilograms, { weightUnit }) => convertWeight(kilograms, 
 const hours: InUnits = (minutes) => roundTo(minutes / 60, 1);
 
 const nutrient = (key: string, label: TextKey, unit: string, inUnits?: InUnits): StatsMetric => ({
-  ...{ key, kind: 'nutrient', label, unit, inUnits, grows: true },
+  key,
+  kind: 'nutrient',
+  label,
+  unit,
+  inUnits,
+  grows: true,
   logged({ items, nutrition }, units) {
     const value = nutrition[key] ?? 0;
     return items ? roundTo(inUnits?.(value, units) ?? value, 1) : null;

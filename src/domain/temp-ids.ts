@@ -5,13 +5,18 @@ export type IdMap = { [tempId: number]: ServerId };
 
 /** The fields that refer to other records. */
 const LINKS = new Set([
-  ...['id', 'food_id', 'food_server_id', 'foodId'],
-  ...['meal_id', 'meal_server_id', 'source_meal_id'],
+  'id',
+  'food_id',
+  'food_server_id',
+  'foodId',
+  'meal_id',
+  'meal_server_id',
+  'source_meal_id',
 ]);
 
 /**
- * Replaces all temporary ids in some data, at any depth. If
- * `idOf` returns none, the reference is removed.
+ * Replaces all temporary ids in some data, at any depth. If `idOf` returns none, the reference is
+ * removed.
  */
 export function remapTempIds<Data>(data: Data, idOf: (id: TempId) => number | undefined): Data {
   if (Array.isArray(data)) return data.map((one) => remapTempIds(one, idOf)) as Data;

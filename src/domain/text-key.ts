@@ -14,8 +14,8 @@ export interface Sentence {
 }
 
 /**
- * A function that looks up texts, such as `$t`. Functions that
- * write longer texts take it as an argument.
+ * A function that looks up texts, such as `$t`. Functions that write longer texts take it as an
+ * argument.
  */
 export type Say = (key: TextKey, values?: Sentence['values']) => string;
 
@@ -29,8 +29,8 @@ export interface Voice {
 }
 
 /**
- * An error with a message in the person's language. Logs and
- * other programs get the English `message`.
+ * An error with a message in the person's language. Logs and other programs get the English
+ * `message`.
  */
 export class SaidError extends Error {
   constructor(

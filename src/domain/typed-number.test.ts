@@ -30,6 +30,12 @@ test('each number of a calculation is grouped by itself', () => {
 test('energy, steps and a few minerals are counted in thousands', () => {
   const ids = [...NUTRIMENTS.map(({ id }) => id), 'steps', 'weight', 'floors'];
   expect(ids.filter((id) => numberKindOf(id) === 'thousands')).toEqual([
-    ...['calories', 'kilojoules', 'sodium', 'calcium', 'potassium', 'phosphorus', 'steps'],
+    'calories',
+    'kilojoules',
+    'sodium',
+    'calcium',
+    'potassium',
+    'phosphorus',
+    'steps',
   ]);
 });

@@ -12,8 +12,8 @@ const withPoints = (text: string) => text.replaceAll(',', '.');
 export const TYPED = {
   decimal: withPoints,
   /**
-   * For values that are often in the thousands: a comma or point
-   * before the last three digits groups them.
+   * For values that are often in the thousands: a comma or point before the last three digits
+   * groups them.
    */
   thousands: (text: string) =>
     withPoints(text.replace(GROUPED, (number) => number.replace(/\D/g, ''))),
@@ -21,7 +21,8 @@ export const TYPED = {
 export type NumberKind = keyof typeof TYPED;
 
 const IN_THOUSANDS = new Set([
-  ...['steps', 'calories_out'],
+  'steps',
+  'calories_out',
   ...NUTRIMENTS.filter(({ category, dv }) => category === 'energy' || (dv ?? 0) >= 1000).map(
     ({ id }) => id,
   ),

@@ -123,8 +123,8 @@ export function altUnitGrams(altUnits: unknown, unit: Unit): number | null {
 export type Measured = Pick<FoodDraft, 'nutrition_basis' | 'alt_units' | 'density_g_ml'>;
 
 /**
- * Converts an amount to grams or millilitres, whichever the food's nutrition
- * uses. Returns null if it can't be converted.
+ * Converts an amount to grams or millilitres, whichever the food's nutrition uses. Returns null if
+ * it can't be converted.
  */
 export function toNutritionBasis(
   quantity: number,

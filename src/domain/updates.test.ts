@@ -104,7 +104,7 @@ test('nothing is sent to nowhere', () => {
 test('sizes and ages are short', () => {
   expect(
     [0, 1023, 1024, 12 * 1024 ** 2, 1.25 * 1024 ** 3].map((size) => formatBytes(size)),
-  ).toEqual([...['0 B', '1023 B', '1.0 KB', '12.0 MB', '1.25 GB']]);
+  ).toEqual(['0 B', '1023 B', '1.0 KB', '12.0 MB', '1.25 GB']);
   const now = new Date('2026-03-05T12:00:00Z');
   const ago = ['2026-03-06', '2026-03-05T11:59:15Z', '2026-03-05T09:00:00Z', '2026-03-01', null];
   expect(ago.map((time) => formatAgo(time, now, translate))).toEqual([

@@ -1,6 +1,6 @@
 /*
- * Reads numbers as other programs write them: "1,250.5",
- * "1.250,5", "1 250,5" and "1’250.5" are the same.
+ * Reads numbers as other programs write them: "1,250.5", "1.250,5", "1 250,5" and "1’250.5" are the
+ * same.
  */
 
 /** Whether a cell is empty, or says in another way that there is no value. */
@@ -27,7 +27,7 @@ function readAs(text: string, decimal: DecimalSign): number | undefined {
   return Number.isFinite(number) ? number : undefined;
 }
 
-/** This many votes are enough. */
+/** The decimal sign is decided after this many votes. */
 const ENOUGH = 200;
 
 /**

@@ -40,9 +40,9 @@ function changeBetween(timezone: string, early: number, late: number): number {
 }
 
 /**
- * Returns the moment at which clocks in a time zone show a time such as "08:30". If they
- * show it twice, it is the first one, and if they skip it, the one right after. Returns
- * undefined if the time zone doesn't exist.
+ * Returns the moment at which clocks in a time zone show a time such as "08:30". If they show it
+ * twice, it is the first one, and if they skip it, the one right after. Returns undefined if the
+ * time zone doesn't exist.
  */
 export function momentIn(timezone: string, date: DateKey, time: string): string | undefined {
   const shown = Date.parse(`${date}T${time}:00Z`);

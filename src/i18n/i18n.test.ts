@@ -185,7 +185,10 @@ test('a stored value has its name in each language, and what somebody named keep
   ).toEqual(['Scheibe', 'Slice', 'Schnitte', 'fl oz', '']);
   await setLocale('ru');
   expect([1, 2, 5, 1.5].map((count) => get(named)('units', 'slice', count))).toEqual([
-    ...['ломтик', 'ломтика', 'ломтиков', 'ломтика'],
+    'ломтик',
+    'ломтика',
+    'ломтиков',
+    'ломтика',
   ]);
   await setLocale('en');
   expect(get(named)('meals', 'Snacks')).toBe('Snacks');

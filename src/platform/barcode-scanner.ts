@@ -9,8 +9,8 @@ export async function requestCamera(): Promise<boolean> {
 }
 
 /**
- * Resolves when the last scan has switched off the camera, because
- * otherwise its end would stop the next scan.
+ * Resolves when the last scan has switched off the camera, because otherwise its end would stop the
+ * next scan.
  */
 let off: Promise<void> = Promise.resolve();
 

@@ -17,8 +17,11 @@ export const capturePhoto = async (): Promise<File> =>
 
 /** Large enough to look at. The camera needs both sides, and keeps the proportions. */
 const SMALL = {
-  ...{ quality: 80, targetWidth: 1024, targetHeight: 1024 },
-  ...{ correctOrientation: true, includeMetadata: true },
+  quality: 80,
+  targetWidth: 1024,
+  targetHeight: 1024,
+  correctOrientation: true,
+  includeMetadata: true,
 };
 
 /** Takes a picture for a small preview. */
@@ -41,8 +44,8 @@ const openCamera = () =>
   });
 
 /**
- * Shows the camera's picture for as long as the element exists. If the camera
- * starts too late, it is switched off again.
+ * Shows the camera's picture for as long as the element exists. If the camera starts too late, it
+ * is switched off again.
  */
 export const showCamera = (onfail: () => void) => (video: HTMLVideoElement) => {
   let isGone = false;

@@ -2,8 +2,8 @@ import { Capacitor } from '@capacitor/core';
 import { Directory, Encoding, Filesystem } from '@capacitor/filesystem';
 
 /**
- * The folders in which files can be. `data` belongs to the app, and
- * `documents` is where people find their files.
+ * The folders in which files can be. `data` belongs to the app, and `documents` is where people
+ * find their files.
  */
 const places = {
   data: Directory.Data,
@@ -77,8 +77,8 @@ export async function pageUrl(path: string, place?: Place): Promise<string> {
   return Capacitor.convertFileSrc((await Filesystem.getUri(at(path, place))).uri);
 }
 /**
- * Returns the path of a file in the app's data folder, given its address in the
- * page. Returns null for any other address.
+ * Returns the path of a file in the app's data folder, given its address in the page. Returns null
+ * for any other address.
  */
 export async function ownPathOf(url: string): Promise<string | null> {
   const folder = (await pageUrl('x')).slice(0, -1);

@@ -6,7 +6,7 @@ export interface Permissions {
   read: string[];
   write: string[];
 }
-interface Asked {
+interface RecordQuery {
   type: string;
   /** Both times are in UTC. */
   start: string;
@@ -21,10 +21,10 @@ interface Service {
   /** Refuses everything if it doesn't know one of the names. */
   requestPermissions(wanted: Permissions): Promise<unknown>;
   /** Returns the oldest first. */
-  readRecords(asked: Asked): Promise<{ records?: PhoneRecord[] | null }>;
+  readRecords(asked: RecordQuery): Promise<{ records?: PhoneRecord[] | null }>;
   /** Returns values in metres, kilocalories, litres, beats per minute, or as a count. */
   aggregateRecords(
-    asked: Asked & { groupBy: 'day' },
+    asked: RecordQuery & { groupBy: 'day' },
   ): Promise<{ aggregates?: { startTime: string; value?: number | null }[] | null }>;
 }
 

@@ -1,8 +1,8 @@
 import { App } from '@capacitor/app';
 
 /**
- * Events of the phone's app: it comes back to the front, its
- * back button is pressed, or a link opens it.
+ * Events of the phone's app: it comes back to the front, its back button is pressed, or a link
+ * opens it.
  */
 export const onResume = (run: () => void) => App.addListener('resume', run);
 export const onBackButton = (run: (canGoBack: boolean) => void) =>

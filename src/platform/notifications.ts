@@ -14,8 +14,8 @@ import { isNative } from './native';
 export const service = () => import('@capacitor/local-notifications');
 
 /**
- * The question for permission while the person hasn't answered
- * it. Other callers wait for the same answer.
+ * The question for permission while the person hasn't answered it. Other callers wait for the same
+ * answer.
  */
 let asking: Promise<boolean> | undefined;
 let onasked = () => {};
@@ -46,8 +46,8 @@ export function requestPermission(): Promise<boolean> {
 }
 
 /**
- * Why no notification can be shown: the page has no https, the browser
- * can't show any, or the person has refused.
+ * Why no notification can be shown: the page has no https, the browser can't show any, or the
+ * person has refused.
  */
 export type Refusal = 'http' | 'browser' | 'page' | 'phone';
 
@@ -63,8 +63,8 @@ async function findRefusal(): Promise<Refusal | null> {
 }
 
 /**
- * Follows the reason while something shows it, because the person may change
- * the permission in the device's settings.
+ * Follows the reason while something shows it, because the person may change the permission in the
+ * device's settings.
  */
 export const refusal: Readable<Refusal | null> = readable<Refusal | null>(null, (set) => {
   const look = () => void findRefusal().then(set, () => {});
@@ -74,8 +74,8 @@ export const refusal: Readable<Refusal | null> = readable<Refusal | null>(null, 
 });
 
 /**
- * Whether a notification would be shown. A phone may still ask
- * for permission when the first one comes.
+ * Whether a notification would be shown. A phone may still ask for permission when the first one
+ * comes.
  */
 export const canShow = async () => (isNative ? !(await findRefusal()) : checkPermission());
 

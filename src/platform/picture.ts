@@ -38,8 +38,8 @@ export async function isPicture(url: string): Promise<boolean> {
 }
 
 /**
- * Scales a picture down, so that no side is longer than `longest`. A picture
- * that can't be read is returned as it is.
+ * Scales a picture down, so that no side is longer than `longest`. A picture that can't be read is
+ * returned as it is.
  */
 export async function downscaleImage<Url>(url: Url, longest = 1920, quality = 0.92) {
   if (typeof url !== 'string' || !url) return url;

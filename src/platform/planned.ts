@@ -43,7 +43,11 @@ export async function planNotifications(
   const notifications = wanted
     .filter((one) => one.at > moment && !isPlanned(one))
     .map(({ id, title, body, at }) => ({
-      ...{ id, title, body, largeBody: body, extra: { at } },
+      id,
+      title,
+      body,
+      largeBody: body,
+      extra: { at },
       schedule: { at: new Date(at), allowWhileIdle: true },
       isExactNotification: false,
     }));

@@ -37,8 +37,8 @@ export const readSecretValue = (key: string): string | null => values.get(key) ?
 export const secretKeys = () => [...values.keys()];
 
 /**
- * Changes a secret. The new value can be read at once, and the promise
- * resolves when it is stored. Null deletes it.
+ * Changes a secret. The new value can be read at once, and the promise resolves when it is stored.
+ * Null deletes it.
  */
 export function keepSecretValue(key: string, value: string | null): Promise<void> {
   if (value === null) values.delete(key);

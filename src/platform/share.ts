@@ -1,12 +1,12 @@
 import { Share } from '@capacitor/share';
 
-interface Said {
+interface ShareTexts {
   title: string;
   text: string;
   dialogTitle: string;
 }
 
 /** Offers a file to the phone's other apps. */
-export const shareFile = (url: string, said: Said) => Share.share({ ...said, url });
+export const shareFile = (url: string, said: ShareTexts) => Share.share({ ...said, url });
 
-export const shareText = (said: Said) => Share.share(said);
+export const shareText = (said: ShareTexts) => Share.share(said);

@@ -3,8 +3,8 @@ import { translate } from '@/i18n';
 import { isNative } from './native';
 
 /**
- * Why listening has failed: the device can't do it, the person has
- * refused, it didn't start, or it broke off.
+ * Why listening has failed: the device can't do it, the person has refused, it didn't start, or it
+ * broke off.
  */
 export class SpeechError extends Error {
   constructor(
@@ -53,7 +53,10 @@ function listenOnPhone(language: string): Listening {
     // The person has released the button to answer the question for permission.
     if (isOver) return '';
     const heard = SpeechRecognition.start({
-      ...{ language, maxResults: 1, partialResults: false, popup: false },
+      language,
+      maxResults: 1,
+      partialResults: false,
+      popup: false,
       prompt: translate('smart_log.speech_prompt'),
     });
     before = heard.catch(() => {});

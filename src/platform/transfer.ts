@@ -1,7 +1,7 @@
 import { FileTransfer } from '@capacitor/file-transfer';
 import { deleteFile, futureUri, renameFile, type Place } from './files';
 
-interface Manner {
+interface DownloadOptions {
   place?: Place;
   headers?: Record<string, string>;
   /** Called with the part that was downloaded, from 0 to 1. */
@@ -12,7 +12,7 @@ interface Manner {
 export async function downloadFile(
   url: string,
   path: string,
-  { place, headers, onprogress }: Manner = {},
+  { place, headers, onprogress }: DownloadOptions = {},
 ): Promise<void> {
   const listening =
     onprogress &&
@@ -28,13 +28,13 @@ export async function downloadFile(
 }
 
 /**
- * Does the same for a file that other apps or people may find. It appears only when it is complete
- * and `check` hasn't rejected it.
+ * Downloads a file that other apps or people may find. It appears only when it is complete and
+ * `check` hasn't rejected it.
  */
 export async function downloadWhole(
   url: string,
   path: string,
-  { check, ...manner }: Manner & { check?: (half: string) => Promise<void> } = {},
+  { check, ...manner }: DownloadOptions & { check?: (half: string) => Promise<void> } = {},
 ): Promise<void> {
   const { place } = manner;
   const half = `${path}.part`;

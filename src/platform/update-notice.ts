@@ -16,8 +16,8 @@ const warn = (what: string) => (error: unknown) =>
   console.warn(`[notifications] ${what}:`, (error as Error).message);
 
 /**
- * Shows the notification if that is allowed, without asking for
- * permission. Returns whether it is shown.
+ * Shows the notification if that is allowed, without asking for permission. Returns whether it is
+ * shown.
  */
 export async function showUpdateNotification({ version, notesUrl }: Release): Promise<boolean> {
   if (!isNative || !version) return false;

@@ -6,8 +6,8 @@ import { fullSync } from '@/data/sync';
 export function followAccount(): void {
   let shownTo: string | null = null;
   currentUser.subscribe(async (user) => {
-    // The user of a server without accounts has no stored id. They may be
-    // the same person who had an account before.
+    // The user of a server without accounts has no stored id. They may be the same person who had
+    // an account before.
     const who = user && `${storedUserId()} ${user.created_at}`;
     if (who === shownTo) return;
     shownTo = who;

@@ -2,7 +2,7 @@ import { currentUser } from '@/app/session';
 import { ZvApi } from '@/data/api';
 import { warmOfflineCatalog } from '@/data/offline';
 
-/** Milliseconds, so that the first screen and its data are not held up. */
+/** In milliseconds. The first screen and its data come first. */
 const PAUSE = 1500;
 
 /**

@@ -9,8 +9,8 @@ interface Tap {
 }
 
 /**
- * Ignores the second tap of a double tap if something else lies at that place by then, because it
- * was meant for what the first one hit. A quick tap at another place counts.
+ * Ignores the second tap of a double tap if something else is at that place by then, because it was
+ * meant for what the first one hit. A quick tap at another place counts.
  */
 export function guardDoubleTaps(): void {
   let first: Tap | undefined;

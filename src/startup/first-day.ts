@@ -21,12 +21,12 @@ export function askFirstQuestions(): void {
   ask(opensDiary() && !isSignedOut ? get(currentDate) : undefined);
 }
 
-/** Milliseconds. If the day takes longer, the diary shows without its food meanwhile. */
+/** In milliseconds. If the first day takes longer, the diary opens without its food. */
 const BLINK = 300;
 
 /**
- * Waits a moment for the first day. Drawing the screen once with its food is
- * faster than drawing it empty and then again.
+ * Waits a moment for the first day. Drawing the screen once with its food is faster than drawing it
+ * empty and then again.
  */
 export async function openFirstDay(): Promise<void> {
   const user = get(currentUser);

@@ -30,7 +30,10 @@ const TOLD = [
   'notifWorkoutSummary',
 ];
 
-/** Looks for a newer release if the person wants that; a phone tells of each once. */
+/**
+ * Looks for a newer release if the person wants that. A phone shows one notification for each
+ * release.
+ */
 async function look(): Promise<void> {
   if (!getAutoCheck()) return;
   await checkForUpdate();

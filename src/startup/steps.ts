@@ -7,8 +7,8 @@ export interface Step {
   /** The next steps wait for its result. */
   wait?: true;
   /**
-   * Whether the app can't work without it. If it fails, the start
-   * ends, and the next vital step waits for it.
+   * Whether the app can't work without it. If it fails, the start ends, and the next vital step
+   * waits for it.
    */
   vital?: true;
   run: () => unknown;

@@ -3,7 +3,7 @@ import { followTimezone, settings } from '@/app/settings';
 import { currentDate, returnToToday } from '@/day';
 import { today } from '@/platform/today';
 
-/** A diary left open on today moves on with the day; one open on another day stays there. */
+/** Moves the diary on at midnight if it shows today. If it shows another day, it stays there. */
 export function followToday(): void {
   let last = get(today);
   today.subscribe((date) => {

@@ -48,7 +48,13 @@ export async function startBrowser() {
     faults.requests.filter(({ method, path, status }) => status && `${method} ${path}` === name);
   const { ZvApi } = await import('@/data/api');
   return {
-    ...{ ann, signIn, connect, faults, services, requests, ZvApi },
+    ann,
+    signIn,
+    connect,
+    faults,
+    services,
+    requests,
+    ZvApi,
     ...(await import('@/day')),
     ...(await import('@/data/offline')),
   };

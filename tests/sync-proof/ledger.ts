@@ -1,4 +1,4 @@
-import type { Deed, Version } from './person';
+import type { Action, Version } from './person';
 import type { View } from './view';
 
 interface Write {
@@ -11,7 +11,7 @@ interface Write {
 export class Ledger {
   readonly #writes = new Map<string, Write[]>();
 
-  note({ thing, before, after, unsure }: Deed): void {
+  note({ thing, before, after, unsure }: Action): void {
     const known = this.#writes.get(thing) ?? [];
     // Yes and no are written many times: nobody can say which one was seen.
     const seen = known.filter(({ version }) => version === before && typeof before === 'string');

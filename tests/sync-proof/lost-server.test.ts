@@ -85,9 +85,20 @@ test.each<[string, (server: Server) => Promise<() => Promise<void>>]>([
     const days = ['2026-03-01', '2026-03-02', '2026-03-03'];
     const live = async (date: string) => {
       for (const name of [
-        ...(['createFood', 'logFood', 'logFood', 'drink', 'drink', 'note', 'weigh'] as const),
-        ...(['createMeal', 'exercise', 'exercise', 'fast', 'completeDay', 'set'] as const),
-      ]) {
+        'createFood',
+        'logFood',
+        'logFood',
+        'drink',
+        'drink',
+        'note',
+        'weigh',
+        'createMeal',
+        'exercise',
+        'exercise',
+        'fast',
+        'completeDay',
+        'set',
+      ] as const) {
         await act(one, name, date);
         await act(other, name, date);
       }

@@ -10,5 +10,5 @@ const program = await buildDevice();
 process.on('exit', () => rmSync(dirname(program), { recursive: true }));
 const end = performance.now() + minutes * 60_000;
 for (let run = seed; performance.now() < end; run++)
-  console.log(`Seed ${run}: ${await prove({ program, seed: run, rounds: 10 })} deeds, all there`);
+  console.log(`Seed ${run}: ${await prove({ program, seed: run, rounds: 10 })} actions, all there`);
 process.exit();

@@ -12,7 +12,7 @@ import { newUuid } from '@/platform/random';
 export type Version = string | boolean | null;
 
 /** What a person did to a thing, which has the same name on every device. */
-export interface Deed {
+export interface Action {
   thing: string;
   /** What they had in front of them. */
   before: Version;
@@ -28,10 +28,10 @@ interface Asked {
   /** Chooses among what is there. */
   pick: number;
 }
-type Act = (asked: Asked) => Promise<Deed | undefined>;
+type Act = (asked: Asked) => Promise<Action | undefined>;
 
-const isUnsure = (deed: Promise<unknown>) =>
-  deed.then(
+const isUnsure = (action: Promise<unknown>) =>
+  action.then(
     () => false,
     (error: { offline?: boolean }) => {
       if (!error.offline) throw error;

@@ -74,20 +74,20 @@ export async function prove({ program, seed, rounds }: Options): Promise<number>
     story.push(
       words.map((word) => (typeof word === 'string' ? word : JSON.stringify(word))).join(' '),
     );
-  let deeds = 0;
+  let actions = 0;
   /** Of something that nobody waited for. */
   let failure: Error | undefined;
   const backups: string[] = [];
 
   async function act(device: Device): Promise<void> {
     const name = chance.one(acts);
-    const asked = { date: chance.one(DATES), version: 100 + ++deeds, pick: chance.below(1000) };
-    const deed = await device.do(name, asked).catch((error: Error) => {
+    const asked = { date: chance.one(DATES), version: 100 + ++actions, pick: chance.below(1000) };
+    const action = await device.do(name, asked).catch((error: Error) => {
       if (!TOO_LATE.test(error.message) && !NOT_HERE.test(error.message)) throw error;
     });
-    if (!deed) return;
-    tell(device.name, name, deed);
-    ledger.note(deed);
+    if (!action) return;
+    tell(device.name, name, action);
+    ledger.note(action);
   }
 
   async function sync(device: Device) {
@@ -185,5 +185,5 @@ export async function prove({ program, seed, rounds }: Options): Promise<number>
     for (const device of devices) await device.throwAway();
     await server.stop();
   }
-  return deeds;
+  return actions;
 }

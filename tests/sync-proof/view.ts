@@ -14,8 +14,14 @@ export interface View {
 
 /** What belongs to the device that a record lies on; how often a food was used is told only in passing. */
 const OWN = [
-  ...['id', 'server_id', 'food_device', 'created_at', 'updated_at'],
-  ...['usage_count', 'last_used_at', 'visibility'],
+  'id',
+  'server_id',
+  'food_device',
+  'created_at',
+  'updated_at',
+  'usage_count',
+  'last_used_at',
+  'visibility',
 ];
 
 const shared = (record: unknown) =>

@@ -23,9 +23,15 @@ export class BiometricAuth extends Plugin {
       const code = isAvailable ? '' : 'biometryNotEnrolled';
       const reason = isAvailable ? '' : 'The user does not have any biometrics enrolled.';
       return {
-        ...{ isAvailable, reason, code },
-        ...{ strongBiometryIsAvailable: isAvailable, strongReason: reason, strongCode: code },
-        ...{ biometryType: 3, biometryTypes: [3], deviceIsSecure: isAvailable },
+        isAvailable,
+        reason,
+        code,
+        strongBiometryIsAvailable: isAvailable,
+        strongReason: reason,
+        strongCode: code,
+        biometryType: 3,
+        biometryTypes: [3],
+        deviceIsSecure: isAvailable,
       };
     },
     internalAuthenticate: (prompt: Prompt) => {

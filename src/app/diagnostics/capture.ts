@@ -14,8 +14,8 @@ function note(level: string, parts: unknown[]): void {
 }
 
 /**
- * Records what is logged to the console, and errors that nobody
- * caught. Called once, before anything else runs.
+ * Records what is logged to the console, and errors that nobody caught. Called once, before
+ * anything else runs.
  */
 export function installLogCapture(): void {
   for (const level of LEVELS) {

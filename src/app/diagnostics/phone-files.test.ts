@@ -38,8 +38,8 @@ async function openPhone(mode: 'server' | 'local' = 'server') {
   return { ...diagnostics, file: (path = '') => join(device.phone.folder, 'files', path) };
 }
 
-// This test runs first, because the listeners of a page outlive it and
-// would record the crashes of the next test.
+// This test runs first, because the listeners of a page outlive it and would record the crashes of
+// the next test.
 test('a crash has its file with the lines before it; the oldest of six goes', async () => {
   const { file, getCrashFileInfo, hasCrashFile } = await openPhone();
   mkdirSync(file('crashes'), { recursive: true });

@@ -3,12 +3,12 @@ import { deleteFile, fileUri, listFolder, readText, writeText } from '@/platform
 import type { FileOfLog } from './log-file';
 
 /**
- * Other apps may read the copies in this folder. They can hold
- * health data, so only the last one stays.
+ * Other apps may read the copies in this folder. They can hold health data, so only the last one
+ * stays.
  */
 const FOLDER = 'shared-logs';
 
-interface Said {
+interface ShareTexts {
   /** How the copy's name begins. */
   name: string;
   title: string;
@@ -17,7 +17,7 @@ interface Said {
 }
 
 /** Offers a log or a crash report to the phone's other apps. */
-export async function shareDiagnosticsFile({ path }: FileOfLog, { name, ...said }: Said) {
+export async function shareDiagnosticsFile({ path }: FileOfLog, { name, ...said }: ShareTexts) {
   const text = await readText(path);
   for (const old of await listFolder(FOLDER, 'cache').catch(() => []))
     await deleteFile(`${FOLDER}/${old.name}`, 'cache').catch(() => {});

@@ -1,7 +1,10 @@
 import { isVerboseLogging } from './lines';
 import { viewportFields } from './viewport-fields';
 
-/** Logs the shape of the page while somebody looks into why a screen sits wrong on their device. */
+/**
+ * When a screen looks wrong on somebody's device, this log shows the sizes and places that its
+ * browser reported.
+ */
 
 /** These events also fire when nothing has moved, so they are logged only if something has. */
 const QUIET = ['visible-area', 'resize', 'scroll-stop'];

@@ -45,8 +45,8 @@ function watch() {
 }
 
 /**
- * While something lies on top of the screen, the back button closes it first. Returns a function that takes
- * it off the stack.
+ * While something covers the screen, the back button closes it first. Returns a function that
+ * unregisters it.
  */
 export function registerBackHandler(close: () => void): () => void {
   const entry = { close };
@@ -60,15 +60,16 @@ export function registerBackHandler(close: () => void): () => void {
 }
 
 /**
- * Does the same for as long as an element is there: `{@attach closeOnBack(() => close())}`. The
- * arrow keeps the element's place on the stack when `close` itself is replaced.
+ * Closes something on the back button for as long as an element exists: `{@attach closeOnBack(() =>
+ * close())}`. The arrow function keeps the element's place on the stack if `close` itself is
+ * replaced.
  */
 export const closeOnBack =
   (close: () => void): Attachment =>
   () =>
     registerBackHandler(close);
 
-/** Closes what lies on top. Returns false if nothing does. */
+/** Closes what covers the screen. Returns false if nothing does. */
 export function handleBackButton(): boolean {
   const top = handlers.at(-1);
   if (!top) return false;
@@ -84,8 +85,8 @@ const LEAVE_WITHIN = 2000;
 let lastPressAtRoot = 0;
 
 /**
- * Handles the phone's back button: it closes what lies on top, else
- * goes back, else leaves at the second press.
+ * Handles the phone's back button. It closes what covers the screen, or else goes back. On the
+ * first screen the second press leaves the app.
  */
 export function pressBack(canGoBack: boolean): void {
   if (handleBackButton()) return;

@@ -1,9 +1,9 @@
 const isHeld = () => !!(history.state as { isHeld?: boolean } | null)?.isHeld;
 
 /**
- * A browser's back button leaves the screen, however many steps it has. While this holds, the button calls
- * `back` instead: one more entry of the history lies over the screen. Returns a function that takes the entry
- * away; the address may change only after that.
+ * A browser's back button leaves the screen, however many steps it has. Until the returned function
+ * is called, the button calls `back` instead, because an extra entry of the history covers that of
+ * the screen. The function removes this entry, and the address may change only after that.
  */
 export function holdPage(back: () => void): () => Promise<void> {
   const cover = () => isHeld() || history.pushState({ isHeld: true }, '');

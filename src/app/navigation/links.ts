@@ -3,8 +3,8 @@ import { translate } from '@/i18n';
 import { closeBrowser } from '@/platform/browser';
 import { navigateTo } from './route';
 
-/** The watch providers, by the parameter with which their pages lead back. */
-const providers = {
+/** The names of the watch providers, by the parameter in the address with which their pages lead back. */
+const watchProviders = {
   fitbit: 'Fitbit',
   google_health: 'Google Health',
   withings: 'Withings',
@@ -14,7 +14,7 @@ const providers = {
 /** Reads from the address whether a watch provider has given access. */
 export function accessIn(query: URLSearchParams) {
   const returned = (result: string) =>
-    Object.entries(providers).find(([name]) => query.get(name) === result)?.[1];
+    Object.entries(watchProviders).find(([name]) => query.get(name) === result)?.[1];
   const given = returned('connected');
   const name = given ?? returned('error');
   return (

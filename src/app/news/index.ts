@@ -34,7 +34,7 @@ export function onNews(refresh: (news: News) => unknown): () => void {
 }
 
 /**
- * Calls `work` after each sync of a phone, even one that brought
- * nothing. Returns a function that stops it.
+ * Calls `work` after each sync of a phone, even one that brought nothing. Returns a function that
+ * stops it.
  */
 export const afterSync = (work: () => unknown): (() => void) => on(window, SYNCED, work);

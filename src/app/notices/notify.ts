@@ -23,7 +23,7 @@ export async function allowNotices(kind: Notice): Promise<void> {
   await requestPermission().catch(() => false);
 }
 
-interface Manner extends Pick<Message, 'id' | 'at'> {
+interface NoticeOptions extends Pick<Message, 'id' | 'at'> {
   priority?: number;
   /** Shows the message on this device only. If the push service gets it too, then from the server. */
   isOnlyHere?: boolean;
@@ -37,7 +37,7 @@ export async function notify(
   kind: Notice,
   title: string,
   body: string,
-  { priority = 5, isOnlyHere = false, ...message }: Manner = {},
+  { priority = 5, isOnlyHere = false, ...message }: NoticeOptions = {},
 ): Promise<void> {
   if (!isWanted(kind)) return;
   const icon = resolveAssetUrl('/icons/icon-192.png');

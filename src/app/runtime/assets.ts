@@ -23,8 +23,8 @@ export function resolveAssetUrl(value: string): string {
 }
 
 /**
- * Returns the address of one of the app's own images. It changes with each
- * version, so an update shows the new image.
+ * Returns the address of one of the app's own images. It changes with each version, so an update
+ * shows the new image.
  */
 export function iconUrl(path: string): string {
   const url = resolveAssetUrl(path);

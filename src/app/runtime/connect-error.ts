@@ -2,8 +2,8 @@ import { translate } from '@/i18n';
 import { isNative } from '@/platform/native';
 
 /**
- * Explains why a server could not be reached. A phone that refuses
- * plain http says little more than "failed".
+ * Explains why a server could not be reached. A phone that refuses plain http says little more than
+ * "failed".
  */
 export function explainConnectError(error: unknown, serverUrl: string): string {
   const message = error instanceof Error ? error.message : String(error ?? '');

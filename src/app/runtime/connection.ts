@@ -11,7 +11,7 @@ const TOKEN = 'zv:authToken';
  */
 export const getServerUrl = () => (isNative ? localStorage.getItem('zv:serverUrl') : '');
 
-/** The last server that this phone knew. A phone alone may still show pictures that lie there. */
+/** The last server that this phone knew. A phone alone may still show pictures from there. */
 export const getLastServerUrl = () => getServerUrl() || localStorage.getItem('zv:lastServerUrl');
 
 export function setServerUrl(url: string | null): void {
@@ -45,8 +45,8 @@ export async function loadAuthToken(): Promise<void> {
 }
 
 /**
- * Copies the address and the token into the phone's database, where the background
- * sync finds them while the app is closed.
+ * Copies the address and the token into the phone's database, where the background sync finds them
+ * while the app is closed.
  */
 export async function bootMirrorAuth(): Promise<void> {
   if (!isNative) return;

@@ -6,8 +6,8 @@ import { restoreCachedAssetUrl } from './image-map';
 const origin = globalThis.location?.origin;
 
 /**
- * The reverse of `resolveAssetUrl`: returns the address of a
- * picture as it is stored, valid on every device.
+ * The reverse of `resolveAssetUrl`: returns the address of a picture as it is stored, valid on
+ * every device.
  */
 export const portableAssetUrl = (url: string) =>
   portableImage(url, {

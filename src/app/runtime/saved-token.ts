@@ -2,8 +2,8 @@ import { isNative } from '@/platform/native';
 import { keepSecretValue, readSecretValue } from '@/platform/secrets';
 
 /**
- * The session of somebody who has signed out of this phone, kept so
- * that their fingerprint can open it again.
+ * The session of somebody who has signed out of this phone, kept so that their fingerprint can open
+ * it again.
  */
 const KEY = 'zv:biometric:token';
 

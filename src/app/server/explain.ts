@@ -3,15 +3,15 @@ import { translate } from '@/i18n';
 import { ServerError } from './request';
 
 /**
- * The messages by which a phone's database, its file system
- * and a browser say that the storage is full.
+ * The messages by which a phone's database, its file system and a browser say that the storage is
+ * full.
  */
 const FULL = /SQLITE_FULL|database or disk is full|ENOSPC|No space left|QuotaExceeded/;
 export const isDeviceFull = (error: unknown) => FULL.test(String(error));
 
 /**
- * Describes an error for a person: in the server's words, or that the server
- * was away, or what is wrong on this device.
+ * Describes an error for a person: in the server's words, or that the server was away, or what is
+ * wrong on this device.
  */
 export function explain(error: unknown): string {
   if (error instanceof SaidError) return translate(error.said.key, error.said.values);

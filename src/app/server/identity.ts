@@ -4,8 +4,8 @@ import { request } from './request';
 
 interface Identity {
   /**
-   * The name that a server has given itself. It stays when the
-   * server moves, and a new server has another.
+   * The name that a server has given itself. It stays when the server moves, and a new server has
+   * another.
    */
   instance: string | null;
   version: number;
@@ -46,7 +46,7 @@ async function identityOf(url: string | null, tries = 1): Promise<Identity> {
   return known.get(key) ?? remembered(key);
 }
 
-/** Call this when another server may stand at a known address. */
+/** Call this when another server may be at a known address. */
 export const forgetIdentities = () => known.clear();
 
 export const serverInstanceId = async (url = getServerUrl(), { tries = 1 } = {}) =>

@@ -14,8 +14,8 @@ function weightOf(sent: unknown): number {
 /** After so many milliseconds without an answer from the server, screens show the local copies. */
 const SILENCE = 1000;
 /**
- * Requests with a longer time limit than this may take minutes, so their
- * silence doesn't mean that the server is away.
+ * Requests with a longer time limit than this may take minutes, so their silence doesn't mean that
+ * the server is away.
  */
 const MINUTE = 60_000;
 let askedAt: number | undefined;

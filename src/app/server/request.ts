@@ -18,7 +18,7 @@ const LATER = [401, 408, 425, 429];
 export class ServerError extends Error {
   override name = 'ServerError';
   readonly status?: number;
-  /** The server was away, or no longer knew who asked. The same request may succeed later. */
+  /** Whether the server was away, or no longer knew who asked. The same request may succeed later. */
   readonly offline: boolean;
   /** The reason in the server's own words. */
   readonly reason?: string;
@@ -41,11 +41,14 @@ export interface RequestOptions {
   headers?: Record<string, string>;
   /** The address of another server than the one in use. */
   server?: string;
-  /** The request arrives even if the page is closed meanwhile. */
+  /** Whether the request has to arrive even if the page is closed meanwhile. */
   keepalive?: boolean;
 }
 
-/** Says who asks: a phone sends its token, a browser its cookie and, with changes, a second token. */
+/**
+ * Returns the headers that tell the server who asks. A phone sends its token. A browser sends its
+ * cookie and, with changes, a second token.
+ */
 export function sessionHeaders(method: string): Record<string, string> {
   if (isNative) {
     const token = getServerUrl() && getAuthToken();
@@ -63,8 +66,8 @@ export function sessionHeaders(method: string): Record<string, string> {
 const saysSomething = (status: number) => status >= 500 || status === 413;
 
 /**
- * Returns the server's reason: in the person's language if the catalogs
- * have its code, else in the server's words.
+ * Returns the server's reason: in the person's language if the catalogs have its code, else in the
+ * server's words.
  */
 function wordsOf(answer: unknown): string | undefined {
   const { error, code, values } = (answer ?? {}) as {
@@ -77,8 +80,8 @@ function wordsOf(answer: unknown): string | undefined {
 }
 
 /**
- * Answers to requests that were sent early, by path. The next
- * request for the same path gets the answer.
+ * Answers to requests that were sent early, by path. The next request for the same path gets the
+ * answer.
  */
 const ahead = new Map<string, Promise<unknown>>();
 

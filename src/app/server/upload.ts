@@ -28,8 +28,8 @@ export const upload = (path: string, form: FormData, onprogress: (part: number) 
     sending.onload = () => {
       const { status, responseText } = sending;
       const isPage = /^text\/html/i.test(sending.getResponseHeader('Content-Type') ?? '');
-      // A page that asks people to sign in comes from something before
-      // the server, which then hasn't got the form.
+      // A page that asks people to sign in comes from something before the server, which then
+      // hasn't got the form.
       if (isPage && status < 300) return reject(new ServerError(translate('errors.other_answer')));
       const { error } = parsed(responseText);
       const reason = typeof error === 'string' && error ? error : undefined;

@@ -33,7 +33,7 @@ function rootOf(url: string | null | undefined): string[] {
   }
 }
 
-interface Manner {
+interface SignOutOptions {
   /** Keeps the token, because the server may accept it again. */
   keepToken?: boolean;
   /** Leaves the session open on the server, for people who come back with their fingerprint. */
@@ -41,7 +41,7 @@ interface Manner {
 }
 
 /** Signs the person out on this device. A phone keeps their data, locked, until they come back. */
-export async function endSession({ keepToken, keepSession }: Manner = {}): Promise<void> {
+export async function endSession({ keepToken, keepSession }: SignOutOptions = {}): Promise<void> {
   const saved = readSavedToken();
   const isSavedOver = !keepSession && saved !== null && saved === getAuthToken();
   const token = isNative && !keepToken && setAuthToken(null);

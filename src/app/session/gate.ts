@@ -4,7 +4,7 @@ import { getAuthToken, getServerUrl, getWay } from '../runtime';
 import { storedUserId } from './person';
 import { LOCAL_USER } from './state';
 
-/** Says whether the phone's copy of the data is known to belong to the person signed in. */
+/** Whether the phone's copy of the data is known to belong to the person who is signed in. */
 export interface AccountGateState {
   state: 'idle' | 'checking' | 'ready' | 'signing_out' | 'error';
   /** The server and account that are being checked, or that are ready. */
@@ -36,8 +36,8 @@ export const whenLocalCopyIsCurrent = async (userId = signedInId(), timeout = 60
   localCopyIsCurrent(userId) || when(accountGate, (gate) => accountReadyFor(gate, userId), timeout);
 
 /**
- * Returns the id of the user in a session token, or null if it has
- * none. The token's signature isn't checked.
+ * Returns the id of the user in a session token, or null if it has none. The token's signature
+ * isn't checked.
  */
 export function tokenUserId(token = getAuthToken()): number | null {
   try {
@@ -49,9 +49,9 @@ export function tokenUserId(token = getAuthToken()): number | null {
 }
 
 /**
- * Whether requests with this token, and their answers, concern the owner of the
- * phone's copy. A token without an id belongs to whoever is signed in; a token of an
- * account that has ended counts for nothing.
+ * Whether requests with this token, and their answers, concern the owner of the phone's copy. A
+ * token without an id belongs to whoever is signed in; a token of an account that has ended counts
+ * for nothing.
  */
 export function localDataIsThisAccount(token = getAuthToken()): boolean {
   const named = tokenUserId(token);

@@ -1,4 +1,4 @@
-/** Says to whom the data in the phone's database belongs. */
+/** To whom the data in the phone's database belongs. */
 export interface AccountOwnerTag {
   /** The data belongs to a phone alone. The other fields then say whose it was before. */
   local?: true;

@@ -21,14 +21,14 @@ export const userMgmtActive = writable(false);
 /** False until it is known who is signed in. Nothing is shown before. */
 export const authLoaded = writable(false);
 /**
- * True on a phone that has yet to choose how it is used, or that
- * chooses again because its person can't sign in.
+ * True on a phone that has yet to choose how it is used, or that chooses again because its person
+ * can't sign in.
  */
 export const nativeSetupPending = writable(needsNativeSetup());
 export const setupRequired = writable(false);
 /**
- * Why nobody is signed in although the server accepted the sign-in: the
- * cookie needs https, or the browser dropped it.
+ * Why nobody is signed in although the server accepted the sign-in: the cookie needs https, or the
+ * browser dropped it.
  */
 export const signInProblem = writable<null | 'http' | 'dropped'>(null);
 
@@ -39,8 +39,8 @@ const resets = new Set<() => void>();
 export const accountGeneration = () => generation;
 
 /**
- * Modules that keep data of a person register a function here
- * that clears it when somebody else signs in.
+ * Modules that keep data of a person register a function here that clears it when somebody else
+ * signs in.
  */
 export function onAccountChange(reset: () => void): () => void {
   resets.add(reset);

@@ -128,7 +128,7 @@ export async function importAll(data: Record<string, unknown>): Promise<void> {
     for (const [key, value] of Object.entries(data.settings)) setSetting(key, value);
 }
 
-/** Also deletes the settings of all users here. Those of the device stay. */
+/** Deletes all records, and the settings of all users on this device. The device's own settings stay. */
 export async function clearAll(): Promise<void> {
   for (const name of TABLE_NAMES) await clear(name);
   await clearSettings(isSetting);

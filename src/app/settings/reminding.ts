@@ -4,11 +4,23 @@ import { settings } from './stores';
 import type { StoredSettings } from './table';
 
 const OTHERS = [
-  ...(['language', 'timezone', 'mealNames', 'goals'] as const),
-  ...(['energyUnit', 'weightUnit', 'distUnit', 'tempUnit', 'waterUnit', 'waterGoalMl'] as const),
-  ...(['calorieGoalMode', 'calorieGoalFactor', 'calorieAdjustFromActivity'] as const),
-  ...(['diaryShowActivity', 'manualActivityPolicy'] as const),
-  ...(['fastingEnabled', 'fastingNotifyOnGoal'] as const),
+  'language',
+  'timezone',
+  'mealNames',
+  'goals',
+  'energyUnit',
+  'weightUnit',
+  'distUnit',
+  'tempUnit',
+  'waterUnit',
+  'waterGoalMl',
+  'calorieGoalMode',
+  'calorieGoalFactor',
+  'calorieAdjustFromActivity',
+  'diaryShowActivity',
+  'manualActivityPolicy',
+  'fastingEnabled',
+  'fastingNotifyOnGoal',
 ] satisfies (keyof StoredSettings)[];
 
 type ReminderKey =

@@ -62,9 +62,9 @@ const COLLECTED = new Set<string>([
   'waterContainers',
 ] satisfies SettingKey[]);
 
-type Thing = { id?: unknown; abbr?: unknown; name?: unknown };
+type ListEntry = { id?: unknown; abbr?: unknown; name?: unknown };
 const nameOf = (one: unknown) => {
-  const { id, abbr, name } = one as Thing;
+  const { id, abbr, name } = one as ListEntry;
   return id ?? abbr ?? name ?? one;
 };
 
@@ -82,9 +82,9 @@ export function joinedSetting(key: string, value: unknown, own: unknown): unknow
 }
 
 /**
- * Returns those settings of a file that may be restored: the person's own, with values
- * of the right kind. Settings of the device stay as they are, and no file may change
- * the address to which a stored key is sent.
+ * Returns those settings of a file that may be restored: the person's own, with values of the right
+ * kind. Settings of the device stay as they are, and no file may change the address to which a
+ * stored key is sent.
  */
 export const restorableSettings = (values: Record<string, unknown>): Record<string, unknown> =>
   Object.fromEntries(

@@ -93,8 +93,8 @@ async function copy(from: string, to: string, only?: ReadonlySet<string>): Promi
 export const copySettingsOfPhone = (to: string, only?: ReadonlySet<string>) =>
   copy(ALONE, to, only);
 /**
- * Copies the settings of people who leave their server to the phone.
- * `theirs` begins the keys of their account.
+ * Copies the settings of people who leave their server to the phone. `theirs` begins the keys of
+ * their account.
  */
 export async function bringSettingsToPhone(theirs: string): Promise<void> {
   await copy(theirs, ALONE);

@@ -18,15 +18,18 @@ function stored(key: string): string | null {
 export const signedInId = () => stored('hv:userId') || null;
 
 /**
- * Names the server in the keys. Only a phone can change its server; a
- * browser's settings belong to the page's own.
+ * Returns the part of a setting's key that names the server. Only a phone can change its server. In
+ * a browser this part is empty.
  */
 export function settingScope(serverUrl = isNative ? stored('zv:serverUrl') : null): string {
   const server = (serverUrl ?? '').trim().replace(/\/+$/, '').toLowerCase();
   return server && `@${server.replace(/^https?:\/\//, '').replace(/[^a-z0-9.-]/g, '-')}`;
 }
 
-/** Read it anew each time, because it changes with the person and the server. */
+/**
+ * Returns how the keys of a user's settings begin. Call it each time, because the person and the
+ * server may have changed.
+ */
 export function settingPrefix(
   userId: string | number | null = signedInId(),
   serverUrl?: string | null,
@@ -105,8 +108,8 @@ export function getAllSettings(): Record<string, unknown> {
 }
 
 /**
- * Deletes the settings that match for good, by default this user's.
- * Resolves when the secrets are deleted, too.
+ * Deletes the settings that match for good, by default this user's. Resolves when the secrets are
+ * deleted, too.
  */
 export async function clearSettings(match = isUnder(settingPrefix())): Promise<void> {
   for (const key of plainKeys().filter(match)) localStorage.removeItem(key);

@@ -54,8 +54,8 @@ function createSettingStore<Value>(key: string, fallback: Value): SettingStore<V
 
 const LAST_LANGUAGE = 'zv:language';
 /**
- * The sign-in page speaks the language that was last used on
- * this device, or the browser's on a new one.
+ * The sign-in page speaks the language that was last used on this device, or the browser's on a new
+ * one.
  */
 const languageOfDevice = () =>
   localStorage.getItem(LAST_LANGUAGE) || chooseInitialLocale(navigator.languages);
@@ -92,8 +92,8 @@ export function followChanges(): void {
 }
 
 /**
- * Calls back for each synced setting that is changed on this
- * device, so that it can be sent to the server.
+ * Calls back for each synced setting that is changed on this device, so that it can be sent to the
+ * server.
  */
 export function onSyncedChange(tell: typeof tellServer): void {
   tellServer = tell;

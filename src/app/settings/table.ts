@@ -13,8 +13,8 @@ import type { WaterUnit } from '@/domain/water';
 interface Setting<Value, Store extends boolean = boolean> {
   fallback: Value;
   /**
-   * `synced` settings follow their user to every device, `device` ones stay on this device whoever
-   * uses it, and `local` ones stay for lack of a reason to travel.
+   * `synced` settings follow their user to every device. `device` settings belong to this device,
+   * whoever uses it. `local` settings belong to the user, but only on this device.
    */
   kept: 'synced' | 'device' | 'local';
   /** Whether there is an observable store for it. Other settings are read and written by key. */
@@ -36,8 +36,8 @@ const byKey: Setting<unknown, false> = { fallback: null, kept: 'synced', store: 
 type ListOrder = 'alpha' | 'recent' | 'most';
 
 /**
- * Every setting of the app, with its default and where it is kept. Everything
- * else about settings follows from this table.
+ * Every setting of the app, with its default and where it is kept. Everything else about settings
+ * follows from this table.
  */
 export const settingTable = {
   // Appearance, navigation, formats and updates

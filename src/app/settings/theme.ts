@@ -59,7 +59,7 @@ export function applyAppearance(appearance: 'system' | 'dark' | 'light'): void {
   settings.appearance.set(appearance);
 }
 
-/** Follows the device's light and dark mode, for people who have left the choice to it. */
+/** Switches between light and dark when the device does, for people who have left the choice to it. */
 export function followColourScheme(): void {
   matchMedia('(prefers-color-scheme: dark)').addEventListener('change', () => {
     if (settings.appearance.get() === 'system') paintAppearance('system');

@@ -29,7 +29,7 @@ const PATIENCE = 20_000;
 export const hasReleases = () => !!services.releases;
 export const isAdmin = () => get(currentUser)?.role === 'admin';
 
-interface Manner {
+interface CheckOptions {
   /** Asks even if the last answer is still recent. */
   force?: boolean;
 }
@@ -57,12 +57,12 @@ const releaseFrom = ({ latest, ...status }: ServerUpdateStatus): ReleaseInfo => 
 });
 
 /**
- * Asks a browser's server for newer versions of itself. Returns null without an
- * answer, and only administrators get one.
+ * Asks a browser's server for newer versions of itself. Returns null without an answer, and only
+ * administrators get one.
  */
 export async function checkServerUpdate({
   force = false,
-}: Manner = {}): Promise<ServerUpdateStatus | null> {
+}: CheckOptions = {}): Promise<ServerUpdateStatus | null> {
   if (isNative || !isAdmin()) return null;
   const channel = getChannel();
   const path = `/api/updates/server-status?channel=${channel}${force ? '&force=1' : ''}`;
@@ -87,7 +87,9 @@ export async function lookForRelease(): Promise<ReleaseInfo | null> {
 }
 
 /** Looks for a newer release, unless the last answer is still recent. Never rejects. */
-export async function checkForUpdate({ force = false }: Manner = {}): Promise<ReleaseInfo | null> {
+export async function checkForUpdate({
+  force = false,
+}: CheckOptions = {}): Promise<ReleaseInfo | null> {
   if (!force && isFresh()) return storedRelease();
   if (!isNative) {
     const status = await checkServerUpdate({ force });

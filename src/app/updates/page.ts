@@ -2,11 +2,11 @@ import { isNative } from '@/platform/native';
 import { pwaUpdateReady } from '.';
 
 /*
- * The worker keeps the page in the browser. A newer page installs itself beside it
- * and waits until somebody switches to it.
+ * A service worker keeps a copy of the page in the browser. A newer page is installed beside it,
+ * and waits until the person switches to it.
  */
 
-/** Milliseconds after which the page reloads even if the new worker has not taken over. */
+/** In milliseconds. After this time the page reloads even if the new worker hasn't taken over. */
 const PATIENCE = 1500;
 
 let started = false;
@@ -54,8 +54,8 @@ const installed = (worker: ServiceWorker | null) =>
   });
 
 /**
- * Makes the browser look for a newer page. Returns whether it could.
- * Without a worker every load is the newest.
+ * Makes the browser look for a newer page. Returns whether it could. Without a worker every load is
+ * the newest.
  */
 export async function checkForPwaUpdate(): Promise<boolean> {
   if (isNative) return false;

@@ -30,7 +30,7 @@ function write(key: keyof typeof KEYS, value: string | null): void {
     if (value === null) localStorage.removeItem(KEYS[key]);
     else localStorage.setItem(KEYS[key], value);
   } catch {
-    // In a full storage it is not remembered.
+    // If the storage is full, the value isn't stored.
   }
 }
 

@@ -44,7 +44,10 @@ function activitySaid(args: Args) {
     );
   const { met, duration_min: minutes } = args;
   return {
-    ...{ date: dateToLog(args.date, today()), name, kcal, source },
+    date: dateToLog(args.date, today()),
+    name,
+    kcal,
+    source,
     duration_min: typeof minutes === 'number' && minutes >= 0 ? Math.round(minutes) : null,
     distance: textSaid(args.distance, 40) || null,
     met: typeof met === 'number' && Number.isFinite(met) ? Math.min(25, Math.max(0, met)) : null,
@@ -93,7 +96,8 @@ export const add_activity_entry: Tool = {
       date,
       name,
       kcal,
-      ...{ source: said.source, met: said.met },
+      source: said.source,
+      met: said.met,
       is_template: said.is_template,
     };
   },

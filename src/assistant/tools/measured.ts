@@ -7,8 +7,9 @@ import { unitsSaid } from '../today';
 import { dateRange, orSay, type Tool } from './tool';
 
 /**
- * Combines several sources; for the same reading the first one counts. `error` names those that didn't
- * answer, whose missing data would otherwise look like nothing measured.
+ * Returns the readings of several sources. If two have the same reading, the first source counts.
+ * `error` names the sources that didn't answer, because otherwise it would look as if they had
+ * measured nothing.
  */
 async function readingsOf(args: Args, sources: readonly ReadingSource[]): Promise<object> {
   const asked = ZvApi.getReadings(dateToRead(args, 'from'), dateToRead(args, 'to'));

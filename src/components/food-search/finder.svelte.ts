@@ -240,7 +240,11 @@ export class Finder {
     const { text, chosen: sources, category } = this;
     const seen = this.seen && { source: this.seen.source.key, item: this.seen.item };
     return {
-      ...{ tab: this.#place, text, sources, category, lines: this.#limit },
+      tab: this.#place,
+      text,
+      sources,
+      category,
+      lines: this.#limit,
       ...(seen && { seen }),
     };
   }

@@ -47,7 +47,15 @@ export function clone(finder: Finder, meal: MealDraft) {
   const { portion, unit, servings, is_recipe } = meal;
   const create = () =>
     ZvApi.createMeal({
-      ...{ notes, categories, items, imgUrl, nutrition, portion, unit, servings, is_recipe },
+      notes,
+      categories,
+      items,
+      imgUrl,
+      nutrition,
+      portion,
+      unit,
+      servings,
+      is_recipe,
       name: translate('foods.copy_of', { name }),
       created_at: nowIso(),
     });

@@ -48,7 +48,10 @@ export class Sources {
     const { date, today } = this.#day();
     return [
       {
-        ...{ id: 'phone', name: 'Health Connect', label, title: label },
+        id: 'phone',
+        name: 'Health Connect',
+        label,
+        title: label,
         isSyncing: this.#isReadingPhone,
         isOff: date !== today,
         sync: () => this.#syncPhone(today),
@@ -65,7 +68,9 @@ export class Sources {
       const label = this.#t.current(`wellness_page.sync.${source}`);
       return [
         {
-          ...{ id: source, name, label },
+          id: source,
+          name,
+          label,
           title: user ? this.#t.current(`wellness_page.sync.${source}_with_user`, { user }) : label,
           isSyncing: link.doing.includes('syncing'),
           isOff: false,

@@ -19,7 +19,7 @@ import { newlyReached } from '@/domain/wellness/new-goals';
 import { baselineOf } from '@/domain/wellness/readiness';
 import { computeReadiness } from '@/domain/wellness/readiness-card';
 import { DEBT_WINDOWS, sleepDebt } from '@/domain/wellness/sleep-debt';
-import { bodyOf, dayOf, pastDays } from '@/domain/wellness/whose';
+import { bodyOf, dayOf, pastDays } from '@/domain/wellness/day-values';
 import type { RecordedWorkout } from '@/domain/wire';
 import { now } from '@/platform/clock';
 import { today } from '@/platform/today';

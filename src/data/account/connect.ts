@@ -16,7 +16,7 @@ import {
 /** A server that a phone is about to be connected to. */
 export interface FoundServer extends SignInMethods {
   url: string;
-  /** Without accounts nobody has to sign in. */
+  /** On a server without accounts nobody has to sign in. */
   hasAccounts: boolean;
 }
 export type { NewSession };
@@ -25,15 +25,15 @@ const isFine = ({ status }: PhoneAnswer) => status >= 200 && status < 300;
 const isPage = ({ data }: PhoneAnswer) => typeof data === 'string' && data.trim().startsWith('<');
 
 /**
- * Matches IP addresses and names that can't belong to a
- * stranger. Such a server rarely has a certificate.
+ * Matches IP addresses and names that can't belong to a stranger. Such a server rarely has a
+ * certificate.
  */
 const AT_HOME = /^([\d.]+|\[.+\]|[^.:]+|.+\.(local|lan|home\.arpa|internal))(:\d+)?(\/|$)/i;
 
 /**
- * Returns the addresses to try. People leave out "https://", because their browser never
- * asked for it. A password may go without https only at home: elsewhere an attacker
- * could block https to get at the password.
+ * Returns the addresses to try. People leave out "https://", because their browser never asked for
+ * it. A password may go without https only at home: elsewhere an attacker could block https to get
+ * at the password.
  */
 function addressesOf(typed: string): string[] {
   const url = typed.trim().replace(/\/$/, '');
@@ -102,9 +102,9 @@ export async function useServer(url: string, { token, user }: NewSession): Promi
 }
 
 /**
- * Does the same for people whose account is elsewhere. The link that brings them back needs the
- * address, and it settles how the phone is used, so people who never come back are asked again. A
- * phone alone stays alone until its data is on the server.
+ * Connects the phone to a server on which people sign in through a provider. The link that brings
+ * them back needs the address, so it is stored before. If they never come back, the app asks again
+ * how the phone is used. A phone alone stays alone until its data is on the server.
  */
 export async function useServerThrough(url: string, provider: SsoProvider): Promise<void> {
   if (getWay() === 'phone alone') return signInThrough(provider, url);

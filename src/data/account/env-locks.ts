@@ -4,8 +4,8 @@ import { readEnvLocks } from '@/data/api/account';
 import { envLocks, type EnvLocks } from '@/app/settings';
 
 /**
- * Asks which settings the server's configuration fixes.
- * Without an answer the last one stays in effect.
+ * Asks which settings the server's configuration fixes. Without an answer the last one stays in
+ * effect.
  */
 export async function askEnvLocks(): Promise<void> {
   if (isNative && !getServerUrl()) return;

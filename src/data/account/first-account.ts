@@ -50,9 +50,9 @@ async function open(account: NewAccount) {
 }
 
 /**
- * Makes a server's first account, that of its administrator, and signs it in.
- * Everything that was set on this device before belongs to the account from now on.
- * Returns false if the browser didn't keep the session.
+ * Makes a server's first account, that of its administrator, and signs it in. Everything that was
+ * set on this device before belongs to the account from now on. Returns false if the browser didn't
+ * keep the session.
  */
 export async function makeFirstAccount({
   username,

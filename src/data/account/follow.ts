@@ -49,8 +49,8 @@ export function followServerSettings(): void {
 }
 
 /**
- * Sessions may be ended on other devices. When a request is refused because of
- * that, the server is asked who is signed in.
+ * Sessions may be ended on other devices. When a request is refused because of that, the server is
+ * asked who is signed in.
  */
 export function followSessionEnd(): void {
   let checking: Promise<void> | undefined;

@@ -49,8 +49,8 @@ async function open(
     if (!isWanted()) return false;
     accountGate.set({ state: ready ? 'ready' : 'signing_out', key, error: null });
     if (ready) {
-      // Asks for the name that the server gives itself. By it the
-      // phone recognises the server after a move.
+      // Asks for the name that the server gives itself. By it the phone recognises the server after
+      // a move.
       serverInstanceId().catch(() => {});
       return true;
     }

@@ -3,9 +3,9 @@ import { takeHandoff, type HandedOff } from '@/data/api/account';
 import { translate } from '@/i18n';
 
 /**
- * After a sign-in in the browser a link leads back to the app, and any app on the
- * phone could have taken that link. So it holds only a code, which is worth
- * nothing without the verifier that is kept here.
+ * After a sign-in in the browser a link leads back to the app, and any app on the phone could have
+ * taken that link. So it holds only a code, which is worth nothing without the verifier that is
+ * kept here.
  */
 const VERIFIER = 'zv:oidc_app_verifier';
 
@@ -16,8 +16,8 @@ const base64url = (bytes: Uint8Array) =>
     .replaceAll('=', '');
 
 /**
- * Returns what the address of the sign-in page needs for that.
- * Empty where the page can't compute a digest.
+ * Makes a new verifier, and returns its digest as a parameter for the address of the sign-in page.
+ * Returns the empty text where the page can't compute digests.
  */
 export async function appChallengeParam(): Promise<string> {
   if (!globalThis.crypto?.subtle) return '';

@@ -19,8 +19,8 @@ export async function leaveServer(): Promise<void> {
 }
 
 /**
- * Moves the settings once the phone is alone. If the app was killed before
- * it was done, it does so at the next start.
+ * Moves the settings once the phone is alone. If the app was killed before it was done, it does so
+ * at the next start.
  */
 export async function finishLeaving(): Promise<void> {
   const theirs = localStorage.getItem(LEAVING);

@@ -29,7 +29,7 @@ function pullSettings(): Promise<void> {
   return mine.done;
 }
 
-/** Does the same. If it fails, the settings stay as they are. */
+/** Loads the person's settings from the server. If that fails, the settings stay as they are. */
 export const loadServerSettings = () => pullSettings().catch(() => {});
 
 /** Whether settings have ever arrived here from the server. */
@@ -54,8 +54,8 @@ async function load(isOurs: () => boolean): Promise<void> {
   for (const [key, value] of taken) _applySetting(key, value, !SECRETS.has(key));
   updateOldSettings();
   if (!isNative) return;
-  // This comes last, because until then it tells `updateOldSettings`
-  // who had set the app up before an update.
+  // This comes last, because until then it tells `updateOldSettings` who had set the app up before
+  // an update.
   setSetting('setupComplete', true);
   await mirror(Object.fromEntries(taken));
 }
@@ -66,8 +66,8 @@ async function pendingRows(): Promise<string[]> {
 }
 
 /**
- * Stores the server's values in the phone's database, too, because the next
- * sync compares its rows with the server's.
+ * Stores the server's values in the phone's database, too, because the next sync compares its rows
+ * with the server's.
  */
 async function mirror(values: Values): Promise<void> {
   const account = accountGeneration();

@@ -5,8 +5,8 @@ import { openWindowOn } from '../../../dev/phone/window';
 import { serve } from '../../../tests/support/serve';
 
 /**
- * Starts a phone with a food that its server knows and one
- * that it doesn't, and somebody who signs in.
+ * Starts a phone with a food that its server knows and one that it doesn't, and somebody who signs
+ * in.
  */
 async function start(ownerOf: (now: Required<Omit<AccountOwnerTag, 'local'>>) => object | null) {
   const server = await serve();

@@ -72,7 +72,7 @@ export async function prepareLocalAccount(
   const isWanted = sameSession();
   const owner = await readOwner();
   const { same, ambiguous, ...match } = await matchOwner(owner, account, getServerUrl(), 3);
-  // If a server has lost everything, its people had to make their accounts anew.
+  // If a server has lost everything, its people had to make new accounts.
   const isOthers = !same && !ambiguous && !owner?.local;
   const isLost = isOthers && owner?.s === serverKey() && (await hasLost());
   const isBack = isLost && owner.n === account.username;
@@ -102,7 +102,7 @@ export async function prepareLocalAccount(
   return true;
 }
 
-/** Returns the tag for an account that was made anew on a server that has lost everything. */
+/** Returns the tag for a new account on a server that has lost everything. */
 function newTagOf(account: Account): Promise<AccountOwnerTag> {
   forgetIdentities();
   return serverInstanceId().then(() => tagOf(account));

@@ -8,8 +8,8 @@ export type Account = Pick<CurrentUser, 'id' | 'created_at'> & { username?: stri
 export interface Match {
   same: boolean;
   /**
-   * Only the person can say whether it is the same server: its
-   * address is different, and its name isn't known.
+   * Only the person can say whether it is the same server: its address is different, and its name
+   * isn't known.
    */
   ambiguous?: boolean;
   /** The tag that the copy should get, if it doesn't have it yet. */
@@ -28,7 +28,7 @@ export const tagOf = async (
   n: username ?? null,
 });
 
-/** Says whether a copy belongs to an account. Asks the server only if its address has changed. */
+/** Returns whether a copy belongs to an account. Asks the server only if its address has changed. */
 export async function matchOwner(
   owner: AccountOwnerTag | null,
   account: Account,

@@ -12,15 +12,15 @@ import { checkSession, loadAuthState } from './session';
 import type { NewSession, SsoProvider } from './status';
 
 /**
- * The server at which the person of a phone alone is signing in. The
- * phone stays alone until its data is there.
+ * The server at which the person of a phone alone is signing in. The phone stays alone until its
+ * data is there.
  */
 const JOINING = 'zv:joining';
 const joining = () => (getWay() === 'phone alone' && localStorage.getItem(JOINING)) || undefined;
 
 /**
- * Set when the person of a phone alone is back from a sign-in provider, with
- * a session at the server that they chose.
+ * Set when the person of a phone alone is back from a sign-in provider, with a session at the
+ * server that they chose.
  */
 export const arrival = writable<{ url: string; session: NewSession } | null>(null);
 
@@ -38,8 +38,8 @@ function leaveFor(path: string): void {
 }
 
 /**
- * Opens the provider's page to sign in. The person comes back through the
- * page's address or, on a phone, through a link.
+ * Opens the provider's page to sign in. The person comes back through the page's address or, on a
+ * phone, through a link.
  */
 export async function signInThrough({ id }: SsoProvider, server?: string): Promise<void> {
   const target = encodeURIComponent(location.hash || '#/');
@@ -52,8 +52,8 @@ export async function signInThrough({ id }: SsoProvider, server?: string): Promi
 }
 
 /**
- * Opens the provider's page to link its account with this
- * one. The person comes back to their profile.
+ * Opens the provider's page to link its account with this one. The person comes back to their
+ * profile.
  */
 export const linkThrough = ({ id }: SsoProvider) =>
   leaveFor(providerPath(id, `link=1&return=${encodeURIComponent('#/profile')}`));
@@ -72,8 +72,8 @@ export async function handleOidcReturn(): Promise<boolean> {
   sessionStorage.removeItem(GONE);
 
   if (failure !== null) {
-    // Anybody could send a link with an error text, so the text is shown
-    // only in the tab that opened the provider.
+    // Anybody could send a link with an error text, so the text is shown only in the tab that
+    // opened the provider.
     if (wasGone) showError(decoded(failure));
   } else if (result === 'ok' || result === 'linked') {
     showSuccess(translate(result === 'ok' ? 'common.signed_in' : 'common.linked'));

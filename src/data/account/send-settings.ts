@@ -39,8 +39,8 @@ export const valuesOf = (keys: Iterable<string>): Values =>
   Object.fromEntries(Array.from(keys, (key) => [key, getSetting(key)]));
 
 /**
- * Leaves out the values of secrets, because this is stored in plain
- * text. They are filled in when they are sent.
+ * Leaves out the values of secrets, because this is stored in plain text. They are filled in when
+ * they are sent.
  */
 export const withoutSecretValues = (values: Values): Values =>
   Object.fromEntries(

@@ -29,8 +29,8 @@ const filled = (key: string) => {
 };
 
 /**
- * Shows the user of a server without accounts, or of a phone alone.
- * They describe themselves in the settings.
+ * Shows the user of a server without accounts, or of a phone alone. They describe themselves in the
+ * settings.
  */
 export function setLocalUser({
   created_at,
@@ -54,8 +54,8 @@ export function showAccount(user: CurrentUser): void {
 }
 
 /**
- * Finds out who is signed in. A phone that knows its user shows
- * them at once, and asks the server meanwhile.
+ * Finds out who is signed in. A phone that knows its user shows them at once, and asks the server
+ * meanwhile.
  */
 export async function loadAuthState(): Promise<void> {
   if (isNative && (!getServerUrl() || needsNativeSetup())) {
@@ -116,8 +116,8 @@ async function believe(
   if (!user && active) return endSession({ keepToken: true });
   keepCsrf(csrf);
   if (user) return welcome(user);
-  // The server has given up its accounts. The account gate
-  // decides what happens to the data on this phone.
+  // The server has given up its accounts. The account gate decides what happens to the data on this
+  // phone.
   setLocalUser({ setUserId: false, created_at });
   updateOldSettings();
 }
@@ -136,8 +136,8 @@ async function welcome(user: CurrentUser): Promise<void> {
 }
 
 /**
- * Shows the last user that this device knows, unless somebody is shown
- * already. Returns whether anybody is shown now.
+ * Shows the last user that this device knows, unless somebody is shown already. Returns whether
+ * anybody is shown now.
  */
 function showLast(): boolean {
   if (get(currentUser)) return true;

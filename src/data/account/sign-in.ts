@@ -4,7 +4,7 @@ import { currentUser, keepAccount, setUserMgmt } from '@/app/session';
 import { endAccounts, openSession, type OpenedSession } from '@/data/api/account';
 import { payOwedSignOut } from './owed-sign-out';
 import { loadAuthState } from './session';
-import { keepForFinger } from './finger';
+import { keepForFinger } from './fingerprint';
 
 /**
  * Signs a person in once the server has opened their session. All ways to sign in end here. Returns

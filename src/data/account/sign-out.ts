@@ -7,7 +7,7 @@ import { clearOffline, flushOutbox, pendingCount } from '@/data/offline';
 import { checkOnline, pushBeforeSignOut } from '@/data/sync';
 import { translate } from '@/i18n';
 import { openBrowser } from '@/platform/browser';
-import { keepForFinger } from './finger';
+import { keepForFinger } from './fingerprint';
 import { oweSignOut, payOwedSignOut } from './owed-sign-out';
 import { forgetSignOutHint, signOutHint } from './provider-sign-in';
 import { sendWaitingSettings } from './send-settings';
@@ -53,8 +53,8 @@ async function sendFromPhone(): Promise<boolean> {
 }
 
 /**
- * A browser keeps no data after the sign-out. So the person decides
- * whether changes that can't be sent may be lost.
+ * A browser keeps no data after the sign-out. So the person decides whether changes that can't be
+ * sent may be lost.
  */
 async function sendFromBrowser(): Promise<boolean> {
   await sendWaitingSettings();

@@ -27,8 +27,8 @@ const LOCAL = {
 } satisfies Partial<Record<keyof CurrentUser, string>>;
 
 /**
- * Ends all accounts of the server. The administrator who does it goes on
- * with all their data, without an account.
+ * Ends all accounts of the server. The administrator who does it goes on with all their data,
+ * without an account.
  */
 export async function switchAccountsOff(): Promise<void> {
   const user = get(currentUser);

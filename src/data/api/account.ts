@@ -3,7 +3,7 @@ import type { CurrentUser } from '@/domain/records';
 
 /*
  * Requests about sessions and settings go straight to the server, because their answers tell a
- * phone whose data it holds. The requests that open a session carry none.
+ * phone whose data it holds. Requests that open a session are sent without one.
  */
 
 /** A provider of accounts with which people can sign in here. */
@@ -27,8 +27,8 @@ export interface Me {
   user?: CurrentUser | null;
   csrf?: string | null;
   /**
-   * When the one user of a server without accounts was made.
-   * It identifies the copies on their devices.
+   * When the one user of a server without accounts was made. It identifies the copies on their
+   * devices.
    */
   created_at?: string;
 }
@@ -121,8 +121,8 @@ export const changePassword = (new_password: string, current_password?: string) 
 export const removeAccount = () => request('DELETE', '/api/auth/me', { timeout: 30_000 });
 
 /**
- * `heard` says what this phone has heard from the server. Without it, a server that has lost newer
- * settings would give old ones.
+ * `heard` contains what this phone has heard from the server. By it a server that has lost newer
+ * settings notices this, and doesn't return old ones.
  */
 export const readSettings = <Values>(heard = '') =>
   request<Values>('GET', `/api/settings${heard && `?${heard}`}`);

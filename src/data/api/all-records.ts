@@ -12,9 +12,9 @@ const EVER = ['1900-01-01', '2999-12-31'] as const;
 const ALL = 100_000;
 
 /**
- * Returns the backend that has all records of the person. Rejects if there is
- * none: a browser without a connection has only the days that were opened,
- * and an export of those would pass for all.
+ * Returns the backend that has all records of the person. Rejects if there is none: a browser
+ * without a connection has only the days that were opened, and an export of those would pass for
+ * all.
  */
 async function whoKnowsAll() {
   const way = getWay();

@@ -6,7 +6,7 @@ import { ZvApi } from './index';
 /** A model may take minutes to answer, so the request waits that long. */
 const PATIENCE = 10 * 60_000;
 
-interface Asked {
+interface ChatRequest {
   systemPrompt: string;
   messages: unknown[];
   tools?: object[];
@@ -20,7 +20,7 @@ interface Answer {
   assistantMessage?: unknown;
 }
 
-export async function chatViaServer(body: Asked, signal?: AbortSignal): Promise<Answer> {
+export async function chatViaServer(body: ChatRequest, signal?: AbortSignal): Promise<Answer> {
   try {
     return await request<Answer>('POST', '/api/ai/chat', { body, timeout: PATIENCE, signal });
   } catch (error) {

@@ -35,9 +35,9 @@ export type Importable = Partial<
   Record<string, unknown>;
 
 /**
- * The user's data, the same for every screen in all three ways of running. Reads and
- * writes reject if they fail. No failure looks like an empty list or an empty day,
- * except in the lists of what others share.
+ * The user's data, the same for every screen in all three ways of running. Reads and writes reject
+ * if they fail. No failure looks like an empty list or an empty day, except in the lists of what
+ * others share.
  */
 export interface ZvApi {
   getFoods(): Promise<Food[]>;
@@ -101,9 +101,9 @@ export interface ZvApi {
   uploadImage(file: File): Promise<string>;
 
   /**
-   * Adds records and deletes none. Importing the same export twice changes nothing
-   * more. A server takes all records or none, a phone alone does so for each list.
-   * Pictures in the records are stored first.
+   * Adds records and deletes none. Importing the same export twice changes nothing more. A server
+   * takes all records or none, a phone alone does so for each list. Pictures in the records are
+   * stored first.
    */
   importData(content: Importable): Promise<Acknowledgement>;
 

@@ -13,7 +13,7 @@ export interface StoredBackup {
 }
 
 const PATH = '/api/full-backup';
-const pathOf = (name: string, deed = '') => `${PATH}/${encodeURIComponent(name)}${deed}`;
+const pathOf = (name: string, action = '') => `${PATH}/${encodeURIComponent(name)}${action}`;
 
 /** A small server may take hours to pack years of photos. */
 const timeout = 6 * 3_600_000;
@@ -38,8 +38,8 @@ export function restoreFile(backup: File, onprogress: (part: number) => void): P
 export const backupUrl = (name: string) => apiUrl(pathOf(name, '/download'));
 
 /**
- * On a phone the app downloads the backup itself, because a
- * download by the system would lack the session.
+ * On a phone the app downloads the backup itself, because a download by the system would lack the
+ * session.
  */
 export async function saveBackup(name: string, onprogress: (part: number) => void): Promise<void> {
   const { makeFolder } = await import('@/platform/files');

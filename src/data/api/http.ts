@@ -23,8 +23,8 @@ const sentFood = (food: Parameters<typeof foodToWire>[0]) => foodToWire(portable
 const sentMeal = (meal: Parameters<typeof mealToWire>[0]) => mealToWire(portable(meal));
 
 /**
- * Returns the backend that sends one request for each operation. A request
- * is given up after `timeout` milliseconds.
+ * Returns the backend that sends one request for each operation. A request is given up after
+ * `timeout` milliseconds.
  */
 export function httpApi(timeout?: number, ask = request) {
   const send =

@@ -53,7 +53,7 @@ export async function sendImport(
   async function work() {
     for (let url = left.pop(); url; url = left.pop()) {
       const address = isInFile(url) ? await addressOf(url, upload) : await sendOwn(url);
-      // This picture lies on another phone, so nobody else can show it.
+      // This picture is on another phone, so nobody else can show it.
       addresses.set(url, phonePicturesIn(address).length ? '' : address);
     }
   }

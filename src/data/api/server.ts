@@ -1,4 +1,4 @@
 import { request } from '@/app/server/request';
 
-/** Rejects while there is no server to be reached. */
+/** Asks whether the server works. Rejects while it can't be reached. */
 export const askHealth = () => request('GET', '/api/health');

@@ -20,8 +20,8 @@ export const getWorkouts = (from: DateKey, to: DateKey) =>
   ZvApi.get<WorkoutDraft[]>(`/api/wellness/fitbit/workouts?from=${from}&to=${to}`);
 
 /**
- * How a watch provider is called in the server's paths. Fitbit has two names: one for the way
- * through Google, and one for its own older interface.
+ * The name of a watch provider in the server's paths. Fitbit has two names: one for the way through
+ * Google, and one for its own older interface.
  */
 export type WatchProviderPath = 'google-health' | 'fitbit' | 'garmin' | 'withings';
 
@@ -79,8 +79,8 @@ export function saveCredentials(path: WatchProviderPath, { id, secret, redirectU
   });
 }
 /**
- * Returns the credentials that an administrator has registered for
- * everybody. Only administrators see them.
+ * Returns the credentials that an administrator has registered for everybody. Only administrators
+ * see them.
  */
 export async function getSharedCredentials(path: WatchProviderPath): Promise<Credentials> {
   const shared = await ZvApi.get<Wire>('/api/app-config');
@@ -113,8 +113,8 @@ export const syncReadings = (path: WatchProviderPath, span: Span) =>
   work<SyncAnswer>(`${path}/sync`, span);
 export const syncWorkouts = (span: Span) => work('fitbit/workouts/sync', span);
 /**
- * Loads a workout's route from the provider. The server stores it,
- * and from then on it is part of the workout.
+ * Loads a workout's route from the provider. The server stores it, and from then on it is part of
+ * the workout.
  */
 export const getRoute = async ({ source_id }: Pick<RecordedWorkout, 'source_id'>) => {
   const path = `fitbit/workouts/${encodeURIComponent(source_id)}/gps`;

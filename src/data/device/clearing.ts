@@ -19,7 +19,7 @@ async function forgetPhotos(): Promise<void> {
 export async function clearAllData(): Promise<void> {
   const way = getWay();
   await eraseData();
-  // Fails if there never were any photos.
+  // This fails if there never were any photos.
   if (way === 'phone alone') await forgetPhotos().catch(() => {});
   accountChanged();
   if (way === 'phone with server') void fullSync();
@@ -27,9 +27,9 @@ export async function clearAllData(): Promise<void> {
 }
 
 /**
- * Resets all settings to their defaults, including keys and passwords. The page
- * has to be loaded again afterwards. The server comes first, because otherwise the
- * next sync would bring its settings back.
+ * Resets all settings to their defaults, including keys and passwords. The page has to be loaded
+ * again afterwards. The server comes first, because otherwise the next sync would bring its
+ * settings back.
  */
 export async function clearAllSettings(): Promise<void> {
   const way = getWay();
@@ -43,7 +43,7 @@ export async function clearAllSettings(): Promise<void> {
   else await (await import('@/db')).dbForgetSettings();
   await clearSettings();
   setSetting('setupComplete', true);
-  // Says that the settings are up to date, so that `updateOldSettings` doesn't take a default for
-  // the choice of an earlier version.
+  // Marks the settings as up to date, so that `updateOldSettings` doesn't take a default for the
+  // choice of an earlier version.
   setSetting('unitMetadataMigrationV1', true);
 }

@@ -10,8 +10,8 @@ import { clearCopy } from './clear-copy';
 import { clearDrafts } from './drafts';
 
 /**
- * Deletes the account for good, with all its data on this
- * device. Changes that weren't sent yet are lost.
+ * Deletes the account for good, with all its data on this device. Changes that weren't sent yet are
+ * lost.
  */
 export const deleteAccount = (): Promise<void> =>
   isNative ? whileCopyIsClosed(remove) : whileNothingIsSent(remove);

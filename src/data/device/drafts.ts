@@ -31,8 +31,8 @@ function quietly<Result>(run: () => Result): Result | undefined {
 }
 
 /**
- * Returns the part of a draft's key that names the person and
- * their server. Empty if nobody is signed in.
+ * Returns the part of a draft's key that names the person and their server. Empty if nobody is
+ * signed in.
  */
 export const draftScope = () =>
   quietly(() => {
@@ -67,8 +67,8 @@ export function newItemKey(editor: Editor): string {
 }
 
 /**
- * Saves a draft. If it has no photo, the text says so, because
- * otherwise the record's own photo would come back.
+ * Saves a draft. If it has no photo, the text says so, because otherwise the record's own photo
+ * would come back.
  */
 export function saveDraft(key: string, state: object): void {
   const { imgUrl, photoPreviewUrl, ...rest }: Pictured = state;

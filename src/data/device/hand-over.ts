@@ -30,8 +30,8 @@ const chosenSettings = () =>
   }).length;
 
 /**
- * Counts the data on this phone. Rejects if it can't be read, so
- * that no phone is taken for an empty one.
+ * Counts the data on this phone. Rejects if it can't be read, so that no phone is taken for an
+ * empty one.
  */
 export async function countLocalData(): Promise<LocalDataCounts> {
   const counts = { ...(await dbCountByKind()), settings: chosenSettings() };
@@ -45,9 +45,9 @@ export interface Destination {
 }
 
 /**
- * Gives the phone's data to an account and connects the phone to its server. Screens
- * show it after a reload. With `clear`, the phone's data is deleted and the server's
- * loaded. If it fails, the phone stays as it was.
+ * Gives the phone's data to an account and connects the phone to its server. Screens show it after
+ * a reload. With `clear`, the phone's data is deleted and the server's loaded. If it fails, the
+ * phone stays as it was.
  */
 export async function moveToServer(
   { url, session }: Destination,
@@ -87,8 +87,8 @@ const refusalOf = (refusals: Refusals, kind: Kind) =>
   refusals.get(kind === 'recipes' ? 'meals' : kind);
 
 /**
- * Loads the pictures that the phone has no copy of. They lie on
- * its earlier server, which may soon be gone.
+ * Loads the pictures that the phone has no copy of. They are on its earlier server, which may soon
+ * be gone.
  */
 async function fetchPictures(onProgress?: OnProgress): Promise<void> {
   const server = getLastServerUrl();

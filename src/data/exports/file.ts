@@ -1,7 +1,7 @@
 import { downloadBlob } from '@/app/notices';
 import { now } from '@/platform/clock';
 
-/** For so many milliseconds nobody notices that the page is busy. */
+/** Nobody notices if the page is busy for this many milliseconds. */
 const BRIEF = 12;
 const moment = () => new Promise((resolve) => setTimeout(resolve));
 
@@ -23,8 +23,8 @@ async function fileOf(parts: Iterable<string>, type: string): Promise<Blob> {
 }
 
 /**
- * Gives the file to the person under a name such as
- * "zelvora-diary-2026-03-05.csv". The date is in UTC.
+ * Gives the file to the person under a name such as "zelvora-diary-2026-03-05.csv". The date is in
+ * UTC.
  */
 export async function deliver(name: string, ending: 'csv' | 'json', parts: Iterable<string>) {
   const type = { csv: 'text/csv', json: 'application/json' }[ending];

@@ -43,7 +43,9 @@ async function openSection(folder?: string) {
       ? readFileSync(`${folder}/${readdirSync(folder).find((name) => name.endsWith('.json'))}`)
       : blob.arrayBuffer();
   return {
-    ...{ ZvApi, said, foodsImport },
+    ZvApi,
+    said,
+    foodsImport,
     ...exports,
     export: async () => {
       expect([await exports.exportPortableJson.start(), said]).toEqual([true, expect.anything()]);
@@ -55,7 +57,10 @@ async function openSection(folder?: string) {
 type Section = Awaited<ReturnType<typeof openSection>>;
 
 const entry = (uuid: string, more = {}): DiaryItem => ({
-  ...{ uuid, meal: 0, name: uuid, nutrition: {} },
+  uuid,
+  meal: 0,
+  name: uuid,
+  nutrition: {},
   ...more,
 });
 
@@ -163,7 +168,10 @@ test('photos go first; when the line breaks nothing is there, and later all of i
   const { ann, faults, requests } = await startBrowser();
   const section = await openSection();
   const foodList = Array.from({ length: 9 }, (_, id) => ({
-    ...{ id: id + 1, name: `Food ${id}`, created_at: '2026-03-05 12:00:00', nutrition: {} },
+    id: id + 1,
+    name: `Food ${id}`,
+    created_at: '2026-03-05 12:00:00',
+    nutrition: {},
     imgUrl: photo.replace('AAA=', `AA${id}=`),
   }));
   const file = new File([JSON.stringify({ foodList, settings: { mealNames: 5 } })], 'a.json');

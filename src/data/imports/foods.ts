@@ -7,8 +7,8 @@ import { newUuid } from '@/platform/random';
 import { job } from './job';
 
 /**
- * Identifies the list until it has arrived, so that a second
- * try after a lost answer adds nothing twice.
+ * Identifies the list until it has arrived, so that a second try after a lost answer adds nothing
+ * twice.
  */
 let list = newUuid();
 

@@ -44,8 +44,8 @@ interface Job<Listed, Own> {
 const MOST = 1000;
 
 /**
- * Loads the whole list in parts, and returns whether there is more.
- * Each part begins where the last one ended.
+ * Loads the whole list in parts, and returns whether there is more. Each part begins where the last
+ * one ended.
  */
 async function listAll<Listed>(list: Job<Listed, unknown>['list'], check: () => void) {
   const items: Listed[] = [];

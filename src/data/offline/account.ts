@@ -16,7 +16,12 @@ const changeProfile = ({ path, body, send }: Call) =>
   write<{ user: CurrentUser }>({
     kind: 'requests',
     entry: {
-      ...{ type: 'request', kind: 'your profile', key: 'profile', method: 'PUT', path, body },
+      type: 'request',
+      kind: 'your profile',
+      key: 'profile',
+      method: 'PUT',
+      path,
+      body,
       at: now().getTime(),
     },
     send,
@@ -48,8 +53,8 @@ async function upload({ path, body, isWhole, send }: Call): Promise<{ url: strin
 }
 
 /**
- * Deletes the data on the server, then the copies and waiting
- * changes here, so that nothing comes back.
+ * Deletes the data on the server, then the copies and waiting changes here, so that nothing comes
+ * back.
  */
 async function eraseAll({ send }: Call): Promise<unknown> {
   const answer = await send();

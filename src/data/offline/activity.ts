@@ -18,15 +18,15 @@ function entries(call: Call, from: DateKey, to: DateKey): Promise<Row[]> {
   return read<Row[]>(call, {
     kind: 'activity',
     keep: (turn, rows) => replaceCachedRows(turn, 'activity', rows, isAsked),
-    // All are read, because a waiting change may have moved an activity to another day.
+    // All activities are read, because a waiting change may have moved an activity to another day.
     recall: (turn) => rowsIn(turn, 'activity'),
     show: (rows = [], waiting) => mergeQueuedRows(rows, waiting, 'activity').filter(isAsked),
   });
 }
 
 /**
- * Adds up the activities of a day here if changes wait or the server
- * is away, because its own sum lacks them.
+ * Adds up the activities of a day here if changes wait or the server is away, because its own sum
+ * lacks them.
  */
 async function sum(call: Call): Promise<ActivitySum> {
   const { date, query, send } = call;

@@ -18,8 +18,8 @@ import { callOnline } from './server';
 const routes: Routes = { ...catalogue, ...days, ...activity, ...fasts, ...readings, ...account };
 
 /**
- * Returns the request's name in the table, with ":id" and ":date"
- * in place of the values, and these values.
+ * Returns the request's name in the table, with ":id" and ":date" in place of the values, and these
+ * values.
  */
 function placeOf(method: string, pathname: string) {
   const parts = pathname.split('/');

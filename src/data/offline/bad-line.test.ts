@@ -135,7 +135,9 @@ test('of a long list every food is found without a connection, and what changed 
   const { ann, connect, ZvApi } = await startBrowser();
   const foods = Array.from({ length: 450 }, (_, place) => ({
     ...food(`Food ${place}`),
-    ...{ client_id: place + 1, server_id: null, updated_at: new Date().toISOString() },
+    client_id: place + 1,
+    server_id: null,
+    updated_at: new Date().toISOString(),
   }));
   await ann.post('/sync/push', { foods });
   const there = await ZvApi.getFoods();

@@ -8,10 +8,10 @@ import type { Row, Table } from './entries';
 import { layOverDay } from './merge';
 
 /*
- * The last answers of the server. The lists of all foods, meals, recipes and days are
- * stored in parts: writing thousands of rows one by one would take seconds, and so
- * would reading the whole list to find one row. A row in its own store is complete as
- * well, and newer than the one in the list.
+ * The last answers of the server. The lists of all foods, meals, recipes and days are stored in
+ * parts: writing thousands of rows one by one would take seconds, and so would reading the whole
+ * list to find one row. A row in its own store is complete as well, and newer than the one in the
+ * list.
  */
 
 export type RowStore = 'diary' | 'foods' | 'meals' | 'recipes' | 'activity' | 'fasts';
@@ -20,8 +20,8 @@ const keyOf = (store: RowStore, row: Row) => (store === 'diary' ? row.date! : ro
 const listName = (store: RowStore) => `all ${store}`;
 
 /**
- * Rows in a part. The key of a part is that of its first row, and the key
- * of the first part comes before all others.
+ * Rows in a part. The key of a part is that of its first row, and the key of the first part comes
+ * before all others.
  */
 const PART = 200;
 const FIRST = -Infinity;
@@ -43,8 +43,8 @@ async function partWith(turn: Turn, store: RowStore, key: Row['id'] | string) {
 }
 
 /**
- * Returns undefined if the server never sent the list. Days that were read
- * one by one don't make up the whole diary.
+ * Returns undefined if the server never sent the list. Days that were read one by one don't make up
+ * the whole diary.
  */
 export async function rowsIn(turn: Turn, store: RowStore): Promise<Row[] | undefined> {
   const list = await listIn(turn, store);
@@ -118,8 +118,8 @@ export async function replaceCachedRows(
 }
 
 /**
- * Remembers that the server has sent the whole list, even if it was empty. For
- * lists whose rows are only stored one by one.
+ * Remembers that the server has sent the whole list, even if it was empty. For lists whose rows are
+ * only stored one by one.
  */
 export const noteHeard = (turn: Turn, store: RowStore) =>
   turn.objectStore('meta').put([], [listName(store), FIRST]);

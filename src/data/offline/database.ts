@@ -88,8 +88,8 @@ export class OfflineDb {
   ) {}
 
   /**
-   * Throws if somebody else is signed in, so that one person's
-   * changes are never sent with another's session.
+   * Throws if somebody else is signed in, so that one person's changes are never sent with
+   * another's session.
    */
   checkPerson(): void {
     if (this.person !== currentPerson()) throw new Error(translate('errors.account_changed'));

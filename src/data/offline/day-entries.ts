@@ -27,7 +27,11 @@ export function dayEntry(
   if (isNoted && before._unread) throw needsConnection();
   const body_stats = changedStats(before.body_stats, rest.body_stats);
   return {
-    ...{ type: 'diary', date, at, note_at: isNoted ? at : null, server_id: before.id },
+    type: 'diary',
+    date,
+    at,
+    note_at: isNoted ? at : null,
+    server_id: before.id,
     day: { ...rest, body_stats, ...(isNoted && { notes }) },
   };
 }

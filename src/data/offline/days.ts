@@ -31,8 +31,8 @@ export class DayUnread extends ServerError {
 }
 
 /**
- * Returns the day with the changes that wait, but without
- * drafts: the caller makes those from this day.
+ * Returns the day with the changes that wait, but without drafts: the caller makes those from this
+ * day.
  */
 const shown = (day: WireDay | undefined, waiting: OutboxEntry[], date: DateKey) =>
   mergeQueuedDays(
@@ -65,8 +65,8 @@ async function readDay(call: Call): Promise<WireDay> {
 }
 
 /**
- * Returns the day as this browser knows it, to show it while the server
- * doesn't answer. Returns null if it isn't known.
+ * Returns the day as this browser knows it, to show it while the server doesn't answer. Returns
+ * null if it isn't known.
  */
 export async function copiedDay(date: DateKey): Promise<DiaryDay | null> {
   const db = await openOfflineDb();
@@ -83,8 +83,8 @@ async function saveDay({ date, body, send }: Call): Promise<WireDay> {
   const { made_from, written_at } = change;
   const last = seen.get(date);
   const { day: before, isCopy = false } = last ?? {};
-  // Another part of the app has read a newer version since. Compared with that
-  // one, old values would look like changes.
+  // Another part of the app has read a newer version since. Compared with that one, old values
+  // would look like changes.
   if (made_from !== undefined && made_from !== (before?.updated_at ?? null)) throw new DayChanged();
   const entry = dayEntry(date, change, before);
   const saved = await write<WireDay>({
@@ -118,8 +118,8 @@ const changedAt = (days: WireDay[]) => days.map(({ updated_at }) => Date.parse(u
 const unchangedLists = new WeakSet<WireDay[]>();
 
 /**
- * Returns all days. The server is asked only for those that
- * have changed since the list was stored here.
+ * Returns all days. The server is asked only for those that have changed since the list was stored
+ * here.
  */
 async function allDays({ path, isWhole, send }: Call): Promise<WireDay[]> {
   const db = await openOfflineDb();

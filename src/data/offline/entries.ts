@@ -40,7 +40,7 @@ export interface CatalogEntry extends Entry {
   action: 'create' | 'update' | 'delete';
   id: RowId;
   data: Record<string, unknown> | null;
-  /** The same for every try to create the row, so that the server creates it only once. */
+  /** This key is the same at every try to create the row, so that the server creates it only once. */
   client_key?: string;
 }
 /** Says only that a setting has changed. The value is read when it is sent, so the outbox holds no passwords. */

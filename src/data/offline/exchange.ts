@@ -66,8 +66,8 @@ export async function read<Answer>(call: Call, reading: Reading<Answer>): Promis
   }
   const db = await opening;
   const waiting = await readOutbox(db);
-  // The server has accepted a change meanwhile, and the answer may or
-  // may not contain it. So it is read again.
+  // The server has accepted a change meanwhile, and the answer may or may not contain it. So it is
+  // read again.
   if (timesTaken(kind) !== before) return read(call, reading);
   void db.write(COPIES, (turn) => keep(turn, answer));
   const shown = show(answer, waiting);

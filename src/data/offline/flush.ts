@@ -25,8 +25,8 @@ function scheduleFlush(delay = 0): void {
   timer = setTimeout(() => void flushOutbox(), delay);
 }
 /**
- * Call this after a change was stored. Without a network it waits, because
- * the browser says when the network is back.
+ * Call this after a change was stored. Without a network it waits, because the browser says when
+ * the network is back.
  */
 export const flushSoon = () => scheduleFlush(isOnline() ? 0 : pause);
 /** Call this after a request of its own has ended, because other entries may have waited for it. */
@@ -81,8 +81,8 @@ async function flush(): Promise<boolean> {
 }
 
 /**
- * Sends the next part of what is ready. Records with photos come
- * last, so that others don't wait for them.
+ * Sends the next part of what is ready. Records with photos come last, so that others don't wait
+ * for them.
  */
 async function send(db: OfflineDb, ready: Parcel[], refusals: Refusals): Promise<boolean> {
   const needless = ready.filter(isVoid).flatMap(({ entries }) => entries);

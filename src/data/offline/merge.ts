@@ -19,8 +19,8 @@ export function changeOf({ day, at, note_at }: DayEntry): DayVersion {
 }
 
 export function layOverDay(day: WireDay, change: DayVersion): WireDay {
-  // Times are left out, so that a change made here always shows.
-  // The server decides later which one counts.
+  // Times are left out, so that a change made here always shows. The server decides later which one
+  // counts.
   const before = { ...noChange(), ...dayFromWire(day), notes_updated_at: null };
   const {
     deleted_uuids: _gone,

@@ -288,8 +288,11 @@ test('exercise and fasts go on without a connection', async () => {
   await ZvApi.createActivity({ ...entry, name: 'Swim', kcal: 100 });
   expect(await ZvApi.getActivity('2026-03-06')).toMatchObject([{ kcal: 300 }]);
   expect(await ZvApi.getActivitySum(DATE, 'additive')).toEqual({
-    ...{ manual: 420, wearable: 0, effective: 420 },
-    ...{ policy: 'additive', _stale: true },
+    manual: 420,
+    wearable: 0,
+    effective: 420,
+    policy: 'additive',
+    _stale: true,
   });
 
   const fast = await ZvApi.post<Fast>('/api/fasts/start', { goal_hours: 18 });
@@ -367,9 +370,14 @@ test('an outbox of earlier versions goes up as the server takes it', async () =>
   const kept = { type: 'catalog', table: 'foods', id: -5, action: 'create', data, seq: 1, at: 0 };
   const [parcel] = parcelsOf([kept as never]);
   expect(parcel?.content).toEqual({
-    ...{ client_id: -5, server_id: null, client_key: undefined },
-    ...{ img_url: '/uploads/1.jpg', category: 'Fruit', categories: ['Fruit'] },
-    ...{ updated_at: '1970-01-01T00:00:00.000Z', deleted_at: null },
+    client_id: -5,
+    server_id: null,
+    client_key: undefined,
+    img_url: '/uploads/1.jpg',
+    category: 'Fruit',
+    categories: ['Fruit'],
+    updated_at: '1970-01-01T00:00:00.000Z',
+    deleted_at: null,
   });
 });
 

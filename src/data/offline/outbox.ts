@@ -21,8 +21,8 @@ const underWay = new Set<number>();
 /** Identifies this page for as long as the same person is signed in. */
 export const thisPage = () => `${performance.timeOrigin} ${accountGeneration()}`;
 /**
- * Whether this page is still working on a change. Once the page is
- * closed, the change waits like any other.
+ * Whether this page is still working on a change. Once the page is closed, the change waits like
+ * any other.
  */
 export const isDraft = ({ page }: OutboxEntry) => page === thisPage();
 export const isUnderWay = (entry: OutboxEntry) => underWay.has(entry.seq) || isDraft(entry);
@@ -90,7 +90,7 @@ async function renew(turn: Turn, sent: OutboxEntry[]): Promise<void> {
   let at = now().getTime();
   for (const entry of (await outbox.getAll()) as OutboxEntry[]) {
     if (known.has(entry.seq) || !names.has(nameOf(entry))) continue;
-    // They keep their order.
+    // The entries keep their order.
     at += 1;
     await outbox.put({ ...entry, at, ...('note_at' in entry && entry.note_at && { note_at: at }) });
   }
@@ -135,8 +135,8 @@ export function followTabs(onSynced: () => void): void {
 }
 
 /**
- * Removes accepted entries from the outbox and updates the copies in
- * one transaction. Returns false if it fails.
+ * Removes accepted entries from the outbox and updates the copies in one transaction. Returns false
+ * if it fails.
  */
 export async function settle(
   db: OfflineDb,

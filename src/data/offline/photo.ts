@@ -12,8 +12,8 @@ const STEPS = [
 ];
 
 /**
- * Makes an error that counts as a missing connection, because with
- * one the photo could be uploaded as it is.
+ * Makes an error that counts as a missing connection, because with one the photo could be uploaded
+ * as it is.
  */
 const offline = (text: TextKey, cause?: unknown) => new ServerError(translate(text), { cause });
 

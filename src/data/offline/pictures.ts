@@ -6,9 +6,9 @@ import type { OfflineDb } from './database';
 import { callOnline } from './server';
 
 /*
- * A photo that can't be uploaded at once waits in the outbox, inside the record
- * that shows it. It is uploaded before the record is sent, because the server would
- * send photos inside records to every device.
+ * A photo that can't be uploaded at once waits in the outbox, inside the record that shows it. It
+ * is uploaded before the record is sent, because the server would send photos inside records to
+ * every device.
  */
 
 /** Returns the first picture that a record contains as text. */
@@ -46,8 +46,8 @@ function upload(picture: string): Upload {
 }
 
 /**
- * Uploads a picture and returns its address. If the server refuses the picture,
- * the person is told and the record has none.
+ * Uploads a picture and returns its address. If the server refuses the picture, the person is told
+ * and the record has none.
  */
 async function addressOf(picture: string): Promise<string> {
   try {

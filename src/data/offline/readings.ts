@@ -8,8 +8,8 @@ import type { Routes } from './routes';
 type Days = Record<DateKey, unknown>;
 
 /**
- * Measurements are stored by day, so a range can be answered
- * even if it was never asked for as a whole.
+ * Measurements are stored by day, so a range can be answered even if it was never asked for as a
+ * whole.
  */
 function readDays(call: Call): Promise<Days> {
   const { path, query } = call;
@@ -42,8 +42,8 @@ const MEASURED =
   /^\/api\/(wellness\/([\w-]+\/workouts(\?|$)|[\w-]+\/status$|(calories-out|latest)(\?|$))|goals\/adaptive-tdee$)/;
 
 /**
- * Whether a request reads measurements, or what was learnt from them. The last
- * answer stays useful without a connection.
+ * Whether a request reads measurements, or what was learnt from them. The last answer stays useful
+ * without a connection.
  */
 export const isMeasured = (method: string, path: string) => method === 'GET' && MEASURED.test(path);
 

@@ -7,8 +7,8 @@ export const needsConnection = (cause?: unknown) =>
   new ServerError(translate('errors.needs_connection'), { cause });
 
 /**
- * In milliseconds. A server that was away a moment ago gets less
- * time, so that screens soon show the copies.
+ * In milliseconds. A server that was away a moment ago gets less time, so that screens soon show
+ * the copies.
  */
 const BRIEF = 3000;
 

@@ -10,8 +10,8 @@ import { isOnline } from './state';
 const isSetting = (entry: OutboxEntry) => entry.type === 'setting';
 
 /**
- * Makes entries for changed settings. They replace earlier
- * ones, because entries don't contain values.
+ * Makes entries for changed settings. They replace earlier ones, because entries don't contain
+ * values.
  */
 async function entriesFor(keys: string[], turn: Turn, waiting: OutboxEntry[], page?: string) {
   for (const one of waiting)
@@ -22,8 +22,8 @@ async function entriesFor(keys: string[], turn: Turn, waiting: OutboxEntry[], pa
 }
 
 /**
- * Remembers settings that somebody may still be changing, in case
- * the page is closed before they are sent.
+ * Remembers settings that somebody may still be changing, in case the page is closed before they
+ * are sent.
  */
 export async function writeDownSettings(keys: string[]): Promise<void> {
   const db = await openOfflineDb();
@@ -42,8 +42,8 @@ export async function saveSettings(keys: string[], send: () => Promise<unknown>)
   if (!isDirect) return flushSoon();
   await sendEntries(db, kept, 'settings', () =>
     send().catch(({ message, status }: ServerError) => {
-      // An error without the server's reason doesn't count as a
-      // refusal, so the settings stay in the outbox.
+      // An error without the server's reason doesn't count as a refusal, so the settings stay in
+      // the outbox.
       throw new ServerError(message, { status });
     }),
   );

@@ -7,8 +7,8 @@ interface Catalogue {
 }
 
 /**
- * Loads the foods, meals and recipes, so that the person can log without a
- * connection later. Returns whether it did.
+ * Loads the foods, meals and recipes, so that the person can log without a connection later.
+ * Returns whether it did.
  */
 export async function warmOfflineCatalog(api: Catalogue): Promise<boolean> {
   if (!isOnline()) return false;

@@ -10,9 +10,9 @@ import { isNative } from '@/platform/native';
 const PATIENCE = 20_000;
 
 /**
- * Asks an outside service. Returns null if it doesn't know what was asked for, and
- * rejects without an answer. A browser may not call such services, so its server does.
- * Phones can be set to use the server, too.
+ * Asks an outside service. Returns null if it doesn't know what was asked for, and rejects without
+ * an answer. A browser may not call such services, so its server does. Phones can be set to use the
+ * server, too.
  */
 export async function askService<Answer>(
   url: string,
@@ -30,8 +30,8 @@ export async function askService<Answer>(
 }
 
 /**
- * Asks for a search. A search without results has an answer of its own, so
- * "not found" means that the address is wrong.
+ * Asks for a search. A search without results has an answer of its own, so "not found" means that
+ * the address is wrong.
  */
 export async function askSearch<Answer>(url: string): Promise<Answer> {
   const answer = await askService<Answer>(url);

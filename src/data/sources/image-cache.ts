@@ -23,8 +23,8 @@ const isElsewhere = (address: string) =>
   /^(https?:|\/uploads\/|\/api\/)/.test(address) && !address.startsWith(`${location.origin}/`);
 
 /**
- * Returns the whole address of a picture. Records contain a path on
- * the person's server, or a whole address.
+ * Returns the whole address of a picture. Records contain a path on the person's server, or a whole
+ * address.
  */
 const fullAddress = (address: string, server: string) =>
   address.startsWith('http') ? address : server + address;
@@ -39,8 +39,8 @@ async function missingPictures(server: string): Promise<string[]> {
 }
 
 /**
- * Some networks answer with a web page, which the phone would
- * then show in place of the picture for ever.
+ * Some networks answer with a web page, which the phone would then show in place of the picture for
+ * ever.
  */
 async function checkPicture(path: string): Promise<void> {
   if (!pictureKind(atob(await readPart(path, 0, HEAD)))) throw new Error('It is no picture.');

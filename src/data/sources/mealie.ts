@@ -16,8 +16,8 @@ interface ListAnswer {
 }
 
 /**
- * Quotes a text for a filter. Quotes within it can't be escaped, so each is
- * replaced by "_", which matches any letter.
+ * Quotes a text for a filter. Quotes within it can't be escaped, so each is replaced by "_", which
+ * matches any letter.
  */
 const literal = (text: string) => `"%${text.replace(/["\\%]/g, '_')}%"`;
 

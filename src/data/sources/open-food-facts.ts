@@ -28,8 +28,8 @@ const asRead = (barcode: string) =>
   `${barcode} ${settings.offImportPortion.get()} ${getOffLanguage()}`;
 
 /**
- * Returns what was last learnt about a product's nutrition values.
- * This stays known even if the food is copied.
+ * Returns what was last learnt about a product's nutrition values. This stays known even if the
+ * food is copied.
  */
 export const offNutritionInfo = (barcode: string | null | undefined) =>
   barcode ? infos.get(barcode) : undefined;
@@ -93,7 +93,7 @@ export async function lookupBarcode(
   return isOffProductFound(answer) ? readWhole(answer.product ?? {}, barcode, live) : null;
 }
 
-/** Does the same for a search result. Each is loaded only once. */
+/** Returns the whole record of a search result. Each one is loaded only once. */
 export async function fetchProductByCode(barcode: string): Promise<FoundFood | null> {
   if (!barcode) return null;
   const known = products.get(asRead(barcode));
@@ -112,8 +112,8 @@ const withWhole = <Hit extends FoundFood>(
 const BRIEF = 5000;
 
 /**
- * Completes a search result with its whole record. Returns it
- * unchanged if the record doesn't come in time.
+ * Completes a search result with its whole record. Returns it unchanged if the record doesn't come
+ * in time.
  */
 export async function completeOff<Hit extends FoundFood>(hit: Hit): Promise<Hit> {
   const late = new Promise<null>((resolve) => setTimeout(resolve, BRIEF, null));

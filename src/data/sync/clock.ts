@@ -8,7 +8,7 @@ export interface ClockSample {
   /** From the request to the end of its answer. */
   rtt: number;
   kind: 'push' | 'pull';
-  /** When it came, by this phone's clock. */
+  /** When the answer came, by this phone's clock. */
   at: number;
   /** How far the server's clock is ahead of this phone's. */
   offset: number;

@@ -19,8 +19,8 @@ const lastDays = () => {
 const READ_ON = 'health_read_on';
 
 /**
- * Reads the phone's health data since the last time. That day is read
- * again, because it wasn't over. Never rejects.
+ * Reads the phone's health data since the last time. That day is read again, because it wasn't
+ * over. Never rejects.
  */
 export async function readHealth(task: Task): Promise<void> {
   const { today, days } = lastDays();
@@ -35,8 +35,8 @@ export async function readHealth(task: Task): Promise<void> {
 }
 
 /**
- * Reads a day because the person has asked for it. Returns its
- * values, and rejects if none can be read.
+ * Reads a day because the person has asked for it. Returns its values, and rejects if none can be
+ * read.
  */
 export async function syncHealthConnect(date: DateKey): Promise<Record<string, number>> {
   const values = await inTask((task) => takeOver(date, task));
@@ -45,8 +45,8 @@ export async function syncHealthConnect(date: DateKey): Promise<Record<string, n
 }
 
 /**
- * Reads what was measured before the person switched this source on. Days
- * that are known already stay as they are.
+ * Reads what was measured before the person switched this source on. Days that are known already
+ * stay as they are.
  */
 export async function fetchPastHealth(): Promise<void> {
   const { today, days } = lastDays();

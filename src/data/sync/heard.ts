@@ -12,20 +12,20 @@ import type { Task } from './task';
  */
 const KEY = 'server_heard';
 
-interface Told {
+interface ServerTimes {
   /** Missing if the server has no names for its starts. */
   start?: string;
   server_time?: string;
   clock_time?: string;
 }
 
-const noteHeard = ({ start = '', server_time }: Told) =>
+const noteHeard = ({ start = '', server_time }: ServerTimes) =>
   server_time && setMeta(KEY, JSON.stringify({ start, heard: server_time }));
 
 export const heardQuery = async (): Promise<string> =>
   new URLSearchParams(JSON.parse((await getMeta(KEY)) ?? '{}')).toString();
 
-/** Adds them to the path of a request. */
+/** Adds the name of the start and the time to the path of a request. */
 export const withHeard = async (path: string): Promise<string> =>
   [path, await heardQuery()].filter(Boolean).join(path.includes('?') ? '&' : '?');
 
@@ -49,7 +49,7 @@ export async function exchange<Answer>(
   const asked = await withHeard(path);
   const start = now().getTime();
   const method = kind === 'push' ? 'POST' : 'GET';
-  const answer = await ask<Answer & Told>(task, method, asked, body);
+  const answer = await ask<Answer & ServerTimes>(task, method, asked, body);
   await takeClockSample(kind === 'push' ? answer.server_time : answer.clock_time, start, kind);
   // This is stored before anything else. The phone will count its rows as known to the server, so
   // it has to notice if the server loses them.

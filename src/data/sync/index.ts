@@ -21,8 +21,8 @@ export const checkOnline: typeof Reachable.checkOnline = async (...options) =>
 export const flushCompletionOps: typeof Marks.flushCompletionOps = async () =>
   (await import('./marks')).flushCompletionOps();
 /**
- * Returns the address that a picture of this phone has on the
- * server, and uploads the picture if necessary.
+ * Returns the address that a picture of this phone has on the server, and uploads the picture if
+ * necessary.
  */
 export const sendPicture = async (address: string): ReturnType<typeof Pictures.sendPicture> => {
   const [{ sendPicture }, { inTask }] = await Promise.all([import('./pictures'), import('./task')]);

@@ -28,8 +28,8 @@ async function sendAll(task: Task): Promise<boolean> {
 }
 
 /**
- * How many days are sent at the same time, because there may be years of
- * them. The marks of one day keep their order.
+ * How many days are sent at the same time, because there may be years of them. The marks of one day
+ * keep their order.
  */
 const AT_ONCE = 6;
 

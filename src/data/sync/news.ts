@@ -5,8 +5,8 @@ import type { Changes } from './take';
 const DAYS: (keyof Changes)[] = ['diary', 'diary_tombstones'];
 
 /**
- * What has arrived since screens were last told, because a sync
- * that fails has often stored a part before.
+ * What has arrived since screens were last told, because a sync that fails has often stored a part
+ * before.
  */
 const days = new Set<DateKey>();
 let more = false;

@@ -38,8 +38,8 @@ async function upload(task: Task, path: string, before = ''): Promise<string> {
 }
 
 /**
- * Returns the address of a picture on the server, and uploads
- * the picture if the server doesn't have it.
+ * Returns the address of a picture on the server, and uploads the picture if the server doesn't
+ * have it.
  */
 export async function sendPicture(task: Task, address: string): Promise<string> {
   if (!phonePicturesIn(address).length) return address;
@@ -54,7 +54,10 @@ export async function sendPicture(task: Task, address: string): Promise<string> 
   return url;
 }
 
-/** Does the same for a picture from another server, or one that this server has lost. */
+/**
+ * Uploads a picture from another server, or one that this server has lost, if there is a copy on
+ * this phone.
+ */
 async function bringPicture(task: Task, address: string): Promise<string> {
   const shown = resolveAssetUrl(address);
   const path = await ownPathOf(shown);
@@ -113,8 +116,8 @@ export async function sendPictures(task: Task, onProgress: OnProgress): Promise<
     }
   }
   await sendAll(await dbUnsentPictures(), sendPicture);
-  // This comes second, because the pictures that were just
-  // uploaded have an address on this server by now.
+  // This comes second, because the pictures that were just uploaded have an address on this server
+  // by now.
   await sendAll(await findLacking(task), bringPicture);
   return failure;
 }

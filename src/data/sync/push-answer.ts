@@ -20,8 +20,8 @@ interface Sent {
 }
 
 /**
- * Of these tables the later version of a row counts. The server returns
- * its own version if that is the later one.
+ * Of these tables the later version of a row counts. The server returns its own version if that is
+ * the later one.
  */
 const COMPARED = ['foods', 'meals', 'activity_log', 'fasts'] as const;
 

@@ -33,8 +33,8 @@ const timed = <Row extends { updated_at: string }>(rows: Row[]) =>
   rows.map((row) => ({ ...row, updated_at: asServerTime(row.updated_at) }));
 
 /**
- * Makes the request of a push from rows of the phone's database,
- * under the server's names for the tables.
+ * Makes the request of a push from rows of the phone's database, under the server's names for the
+ * tables.
  */
 export async function bodyOf(rows: PendingRows, settings: SettingRow[]) {
   const install = await dbInstallId();

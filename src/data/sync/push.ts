@@ -61,8 +61,8 @@ export async function pushChanges(
   const waiting = Object.values(await dbGetPendingIds()).flat().length;
   const groups = waiting > ROWS ? [...GROUPS] : [ALL];
   for (let group = groups.shift(); group && task.current(); group = groups.shift()) {
-    // Entries that refer to the new foods and meals now get their server
-    // ids, so they have changed and are sent, too.
+    // Entries that refer to the new foods and meals now get their server ids, so they have changed
+    // and are sent, too.
     await dbLinkDiaryItems(created.splice(0), task.current);
     const tables = group.filter((table) => !refusals.has(THERE[table]));
     const pending = await dbGetPendingIds();
@@ -89,8 +89,8 @@ function progress(onProgress: OnProgress) {
 }
 
 /**
- * Splits the rows into requests. There is always at least one, because
- * settings and deleted entries have no ids here.
+ * Splits the rows into requests. There is always at least one, because settings and deleted entries
+ * have no ids here.
  */
 function requests(ids: PendingIds, tables: PushedTable[]): Partial<PendingIds>[] {
   const rows = tables.flatMap((table) => ids[table].map((id) => ({ table, id })));

@@ -7,8 +7,8 @@ import { changeState, type ConnectionIssue } from './state';
 /** In milliseconds. For so long a server that didn't answer counts as away. */
 const AWAY = 15_000;
 /**
- * In milliseconds. An open app syncs every 30 s, so as long as the
- * server answers, no sync has to check first.
+ * In milliseconds. An open app syncs every 30 s, so as long as the server answers, no sync has to
+ * check first.
  */
 const THERE = 45_000;
 

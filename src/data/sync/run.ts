@@ -33,8 +33,8 @@ let isFailing = false;
 const PATIENCE = 60_000;
 
 /**
- * Syncs everything up to now. If a sync is already running it may miss
- * the latest changes, so another one follows.
+ * Syncs everything up to now. If a sync is already running it may miss the latest changes, so
+ * another one follows.
  */
 export async function syncNow(): Promise<SyncRun> {
   await when(syncState, ({ syncing }) => !syncing, PATIENCE);
@@ -45,9 +45,9 @@ export async function syncNow(): Promise<SyncRun> {
 export const hasPulled = async () => !!(await getMeta(CURSOR));
 
 /**
- * Syncs this phone with its server. Never rejects. `quiet` means that nobody has
- * asked for it, `force` checks again whether the server can be reached, and
- * `showBanner` tells the person about a failure.
+ * Syncs this phone with its server. Never rejects. `quiet` means that nobody has asked for it,
+ * `force` checks again whether the server can be reached, and `showBanner` tells the person about a
+ * failure.
  */
 export async function fullSync(quiet = false, force = false, showBanner = false): Promise<SyncRun> {
   if (get(syncState).syncing) return { ok: false, reason: 'busy' };

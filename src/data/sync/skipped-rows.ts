@@ -27,8 +27,8 @@ interface Row {
 }
 
 /**
- * Only days and settings need this. Of other rows one whole version counts, and
- * the answer to the next push contains it.
+ * Only days and settings need this. Of other rows one whole version counts, and the answer to the
+ * next push contains it.
  */
 const FETCHED = ['diary', 'settings'];
 

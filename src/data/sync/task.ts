@@ -34,7 +34,7 @@ export async function stopTasks(): Promise<void> {
 }
 
 /**
- * Runs work that changes many rows on both sides one after the other, so
- * that none sees rows that are only half sent.
+ * Runs work that changes many rows on both sides one after the other, so that none sees rows that
+ * are only half sent.
  */
 export const inTurn = oneByOne();

@@ -10,8 +10,8 @@ import { bringHere } from './sync';
 const PAUSE = 2000;
 
 /**
- * Asks how many days the server has read from a provider in the
- * background. Once all are there, they are shown.
+ * Asks how many days the server has read from a provider in the background. Once all are there,
+ * they are shown.
  */
 async function followProgress(): Promise<void> {
   for (const source of READING_SOURCES) {
@@ -26,8 +26,8 @@ async function followProgress(): Promise<void> {
 }
 
 /**
- * Keeps the state of the links up to date while a screen
- * shows them. Returns a function that stops it.
+ * Keeps the state of the links up to date while a screen shows them. Returns a function that stops
+ * it.
  */
 export function followLinks(): () => void {
   void readStatuses();

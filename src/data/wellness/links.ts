@@ -16,14 +16,14 @@ import { translate } from '@/i18n';
 import { openBrowser } from '@/platform/browser';
 import { WATCH_PROVIDERS } from './watch-providers';
 
-export type Deed = 'connecting' | 'syncing' | 'disconnecting';
+export type LinkAction = 'connecting' | 'syncing' | 'disconnecting';
 
 export interface Link {
   /** Null until the server has answered, or has failed to. */
   status: ProviderStatus | null;
   /** Whether only the link through the provider's older interface exists. */
   isOlder: boolean;
-  doing: readonly Deed[];
+  doing: readonly LinkAction[];
 }
 export type Links = Readonly<Record<ReadingSource, Link>>;
 
@@ -69,27 +69,27 @@ export async function configure(source: ReadingSource, credentials: Credentials)
 /** Marks a link as busy while some work goes on. A second tap meanwhile does nothing. */
 export async function during<Result>(
   source: ReadingSource,
-  deed: Deed,
+  action: LinkAction,
   work: () => Promise<Result>,
 ): Promise<Result | undefined> {
   const { doing } = get(state)[source];
-  if (doing.includes(deed)) return undefined;
-  change(source, { doing: [...doing, deed] });
+  if (doing.includes(action)) return undefined;
+  change(source, { doing: [...doing, action] });
   try {
     return await work();
   } finally {
-    end(source, deed);
+    end(source, action);
   }
 }
-export const end = (source: ReadingSource, deed: Deed) =>
-  change(source, { doing: get(state)[source].doing.filter((one) => one !== deed) });
+export const end = (source: ReadingSource, action: LinkAction) =>
+  change(source, { doing: get(state)[source].doing.filter((one) => one !== action) });
 
 /** In milliseconds. Longer than a browser takes to leave the page. */
 const LEAVING = 10_000;
 
 /**
- * Opens the provider's page that asks for access, or shows why that isn't
- * possible. `followLinks` notices the result.
+ * Opens the provider's page that asks for access, or shows why that isn't possible. `followLinks`
+ * notices the result.
  */
 export async function connect(source: ReadingSource): Promise<void> {
   const lead = async () => {

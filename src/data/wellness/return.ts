@@ -2,8 +2,8 @@ import { accessIn } from '@/app/navigation';
 import { showError, showSuccess } from '@/app/notices';
 
 /**
- * Shows the result with which a provider has sent the browser
- * back, and removes it from the page's address.
+ * Shows the result with which a provider has sent the browser back, and removes it from the page's
+ * address.
  */
 export function takeReturn(): void {
   const access = accessIn(new URLSearchParams(location.search));

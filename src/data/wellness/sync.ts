@@ -25,8 +25,8 @@ export async function bringHere(): Promise<void> {
 }
 
 /**
- * Has the server fetch measurements, then reads the state of the link
- * again, because the provider may have ended it.
+ * Has the server fetch measurements, then reads the state of the link again, because the provider
+ * may have ended it.
  */
 async function sync(source: ReadingSource, work: () => Promise<SyncAnswer>) {
   return during(source, 'syncing', async () => {
@@ -56,7 +56,7 @@ export async function syncToday(source: ReadingSource, today: DateKey) {
   return answer && (answer.count ?? answer.results?.[today]?.count ?? 0);
 }
 
-/** If nothing was chosen, it is automatic. */
+/** Whether measurements are fetched automatically. They are if the person hasn't chosen. */
 const isAuto = (mode: unknown) => (mode ?? 'auto') === 'auto';
 
 function synced(source: ReadingSource, { synced, dates, rateLimited, left }: SyncAnswer): string {
@@ -96,7 +96,7 @@ export async function syncDays(source: ReadingSource, date: DateKey, quiet = fal
   }
 }
 
-/** Does the same with the phone's own health data, which needs no server. */
+/** Reads the phone's own health data of a day. This needs no server. */
 export async function syncPhone(today: DateKey, quiet = false): Promise<void> {
   const name = 'Health Connect';
   try {

@@ -8,8 +8,8 @@ import { serverReminds } from './server-reminds';
 const PAUSE = 500;
 
 /**
- * Phones show reminders themselves. A browser only makes sure
- * that its server knows the person's settings.
+ * Phones show reminders themselves. A browser only makes sure that its server knows the person's
+ * settings.
  */
 export async function followReminders(): Promise<void> {
   if (isNative) return (await import('./phone')).followPhone();

@@ -13,8 +13,8 @@ import { loadExpenditure } from '../expenditure';
 const WEEK = 7;
 
 /**
- * Returns the calorie goals of days on which something was
- * eaten, because reminders concern no others.
+ * Returns the calorie goals of days on which something was eaten, because reminders concern no
+ * others.
  */
 async function calorieGoals(days: readonly DiaryDay[]): Promise<Map<DateKey, number>> {
   // The expenditure that was learnt is the same for every date, and takes long to compute.
@@ -28,8 +28,8 @@ async function calorieGoals(days: readonly DiaryDay[]): Promise<Map<DateKey, num
 }
 
 /**
- * Returns what the reminders depend on, as this phone knows it:
- * from a week ago until some days from now.
+ * Returns what the reminders depend on, as this phone knows it: from a week ago until some days
+ * from now.
  */
 export async function readPerson(
   wishes: ReminderSettings,

@@ -34,8 +34,8 @@ const IDS: Record<Reminder['kind'], [first: number, perDay: number]> = {
 const isReminder = (id: number) => [1, 2, 4, 6].includes(Math.floor(id / 1000));
 
 /**
- * Returns the id of a reminder. It is always the same for the same reminder,
- * and no other one has it within two weeks.
+ * Returns the id of a reminder. It is always the same for the same reminder, and no other one has
+ * it within two weeks.
  */
 function idOf({ kind, date, place }: Reminder): number {
   const [first, perDay] = IDS[kind];
@@ -79,8 +79,8 @@ const complain = (error: Error) => console.warn('[reminders] not planned:', erro
 const PAUSE = 500;
 
 /**
- * Plans the reminders again when something that they depend on has
- * changed: entries, settings or measurements.
+ * Plans the reminders again when something that they depend on has changed: entries, settings or
+ * measurements.
  */
 export function followPhone(): void {
   const inTurn = oneByOne();

@@ -9,8 +9,8 @@ import {
 } from '@zip.js/zip.js/lib/zip-core-native.js';
 
 /**
- * The most that is read or written at once, because larger pieces would
- * overload the bridge to the phone's native side.
+ * The most that is read or written at once, because larger pieces would overload the bridge to the
+ * phone's native side.
  */
 const PIECE = 1024 * 1024;
 configure({ useWebWorkers: false, chunkSize: PIECE });

@@ -32,8 +32,8 @@ export function dateToRead(args: Args, name: string): DateKey {
 }
 
 /**
- * Returns the number of a meal. If none is named, it is the
- * fourth, or the last one if there are fewer.
+ * Returns the number of a meal. If none is named, it is the fourth, or the last one if there are
+ * fewer.
  */
 export function mealSaid(value: unknown, meals: number): number {
   const place = value ?? 3;

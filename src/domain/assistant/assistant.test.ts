@@ -12,7 +12,11 @@ import { diaryText, goalsText, profileText, streakText } from './summary';
 
 const TODAY = '2026-03-05';
 const food = (name: string, brand = '', portion = 100): FoodDraft => ({
-  ...{ name, brand, portion, unit: 'g', nutrition: {} },
+  name,
+  brand,
+  portion,
+  unit: 'g',
+  nutrition: {},
 });
 const item = (name: string, calories: number, more = {}) =>
   ({ uuid: name, name, meal: 0, nutrition: { calories }, ...more }) as DiaryItem;
@@ -62,8 +66,11 @@ test('a streak counts a day with a note, and one that has only begun breaks none
   );
   const streak = streakOf(known, TODAY);
   expect(streak).toMatchObject({
-    ...{ streak_days: 2, streak_start: '2026-03-03', streak_end: '2026-03-04' },
-    ...{ today_logged: false, total_logged_days_in_history: 3 },
+    streak_days: 2,
+    streak_start: '2026-03-03',
+    streak_end: '2026-03-04',
+    today_logged: false,
+    total_logged_days_in_history: 3,
     earliest_logged_date: '2026-02-24',
   });
   expect(streakText(streak)).toBe('2 consecutive days (since 2026-03-03; today not yet logged)');
@@ -78,7 +85,9 @@ test('averages are those of the days with food, and today is not over', () => {
   });
   const known = digests(day(0, 9000, 50), day(1, 2000, 79), day(2, 2100, 80), day(3, 2200, 80.5));
   expect(averagesOf(known, TODAY, 7)).toMatchObject({
-    ...{ period_days: 7, days_logged: 3, consistency_pct: 43 },
+    period_days: 7,
+    days_logged: 3,
+    consistency_pct: 43,
     averages: { calories: 2100 },
     weight_change: { change_kg: -1.5, change_lbs: -3.31, direction: 'down' },
   });
@@ -98,8 +107,14 @@ test('the summary says what the diary shows, each name on its line', () => {
     'Totals: 1674 kJ, 0g protein, 0g carbs, 0g fat.\nLunch: Rice LOG 900 KCAL (50cup now)',
   );
   const person = {
-    ...{ fullName: 'Ann Lee', nickname: 'Ann', born: '1990-03-01', gender: 'female' },
-    ...{ height: 170, weight: 70, targetWeight: 0, activity: 'light' },
+    fullName: 'Ann Lee',
+    nickname: 'Ann',
+    born: '1990-03-01',
+    gender: 'female',
+    height: 170,
+    weight: 70,
+    targetWeight: 0,
+    activity: 'light',
   };
   expect(profileText(person, TODAY, { weightUnit: 'lb', heightUnit: 'ft' })).toBe(
     'name: Ann Lee, nickname: Ann, age: 36, dob: 1990-03-01, gender: female, height: 5\'7", weight: 154.3 lb, activity level: light',
@@ -121,7 +136,9 @@ test('a day is told as it was logged', () => {
     water_ml: 0,
   });
   expect(reportDay(wholeDay(TODAY, null), null, [], units)).toMatchObject({
-    ...{ meals: {}, totals: null, body_stats: {} },
+    meals: {},
+    totals: null,
+    body_stats: {},
     activities: { error: expect.any(String) },
   });
 });
@@ -130,7 +147,10 @@ test('what was measured is in the units of the person, and no route goes with it
   const units = { distUnit: 'mi', energyUnit: 'kcal', tempUnit: 'F', weightUnit: 'lb' };
   const day = { weight_kg: 70, distance_km: 5, skin_temp_variation: 0.5, steps: 9412 };
   expect(readingsInUnits({ [TODAY]: day }, units)[TODAY]).toEqual({
-    ...{ weight_lb: 154.3, distance_mi: 3.11, skin_temp_variation: 0.9, steps: 9412 },
+    weight_lb: 154.3,
+    distance_mi: 3.11,
+    skin_temp_variation: 0.9,
+    steps: 9412,
   });
   expect(readingsLine('Fitbit', day, units)).toBe(
     'Fitbit: Steps: 9,412, Distance: 3.11 mi, Skin temp variation: +0.90°F, Weight: 154.3 lbs',

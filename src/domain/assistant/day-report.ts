@@ -16,7 +16,7 @@ const ownWords = ({ notes }: { notes?: string | null }) =>
   notes?.trim() ? { notes: notes.trim() } : {};
 
 const amount = ({ name, brand, ...item }: Omit<FoodDraft, 'nutrition'> & { quantity?: unknown }) => ({
-  ...{ name, portion: item.portion && portionOf(item), unit: item.unit, quantity: item.quantity },
+  name, portion: item.portion && portionOf(item), unit: item.unit, quantity: item.quantity,
   ...(brand && { brand }),
   ...ownWords(item),
 }); // prettier-ignore
@@ -87,8 +87,14 @@ export const reportActivity = (entry: ActivityEntry) => ({
 export function reportMeal(meal: Meal, kind: 'meal' | 'recipe') {
   const { calories, protein, carbs, fat } = totalsOf(meal.items);
   return {
-    ...{ id: meal.id, name: meal.name, kind, item_count: meal.items.length },
-    ...{ calories, protein_g: protein, carbs_g: carbs, fat_g: fat },
+    id: meal.id,
+    name: meal.name,
+    kind,
+    item_count: meal.items.length,
+    calories,
+    protein_g: protein,
+    carbs_g: carbs,
+    fat_g: fat,
     items: meal.items.map(amount),
     ...ownWords(meal),
   };

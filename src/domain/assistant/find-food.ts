@@ -7,8 +7,8 @@ const plain = (text: unknown) =>
     .toLowerCase();
 
 /**
- * Returns the words of a text in alphabetical order, so that their order
- * and any signs between them don't matter.
+ * Returns the words of a text in alphabetical order, so that their order and any signs between them
+ * don't matter.
  */
 const words = (text: string) =>
   plain(text)
@@ -17,10 +17,7 @@ const words = (text: string) =>
     .sort()
     .join(' ');
 
-/**
- * Returns the names that a food can be asked for by, from the
- * shortest to the one that no other food has.
- */
+/** Returns the names that a food can be asked for by, from the shortest to the most exact. */
 function namesOf({ name, brand, portion, unit }: FoodDraft): string[] {
   const full = [name, brand].filter(Boolean).join(' ');
   return [name, full, `${full} ${portionOf({ portion, unit })} ${unit || 'g'}`];
@@ -47,8 +44,8 @@ export const foodsContaining = <Food extends FoodDraft>(foods: readonly Food[], 
 const MOST = 5;
 
 /**
- * Returns the foods between which the person can choose. `food` is a name by
- * which the next call finds just this one.
+ * Returns the foods between which the person can choose. `food` is a name by which the next call
+ * finds just this one.
  */
 export const candidatesOf = (found: readonly FoodDraft[], source: 'local' | 'off') =>
   found.slice(0, MOST).map((candidate) => {
@@ -56,6 +53,10 @@ export const candidatesOf = (found: readonly FoodDraft[], source: 'local' | 'off
     const { name, brand, unit } = candidate;
     return {
       food: names.find((one) => foodsNamed(found, one).length === 1) ?? names.at(-1)!,
-      ...{ name, brand: brand || '', portion: portionOf(candidate), unit: unit || 'g', source },
+      name,
+      brand: brand || '',
+      portion: portionOf(candidate),
+      unit: unit || 'g',
+      source,
     };
   });

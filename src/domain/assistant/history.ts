@@ -49,8 +49,8 @@ export function averagesOf(digests: Digests, today: DateKey, count: number) {
 }
 
 /**
- * Returns how many days in a row something was logged. Today
- * doesn't end the streak, because it isn't over.
+ * Returns how many days in a row something was logged. Today doesn't end the streak, because it
+ * isn't over.
  */
 export function streakOf(digests: Digests, today: DateKey) {
   const logged = new Set(

@@ -147,8 +147,8 @@ const TOLD: readonly (readonly [id: string, label: string, rule: Rule, after?: s
 ];
 
 /**
- * Returns a line such as "Fitbit: Steps: 9,412, Sleep: 7h 5m",
- * or the empty text if nothing was measured.
+ * Returns a line such as "Fitbit: Steps: 9,412, Sleep: 7h 5m", or the empty text if nothing was
+ * measured.
  */
 export function readingsLine(
   source: string,

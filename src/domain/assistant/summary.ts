@@ -12,8 +12,8 @@ import { mealName } from './day-report';
 import type { streakOf } from './history';
 
 /*
- * Describes a person and their day for a model. What could not
- * be read is called unknown, and not empty.
+ * Describes a person and their day for a model. What could not be read is called unknown, and not
+ * empty.
  */
 
 export const UNKNOWN = 'unknown (it could not be read just now)';

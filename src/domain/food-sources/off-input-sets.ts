@@ -7,9 +7,9 @@ import {
 } from './off-units';
 
 /*
- * The newest records of Open Food Facts have several sets of nutrition values: as sold
- * or prepared, from the manufacturer or estimated, for 100 g or for a serving. This
- * module combines them into one for 100 g or ml.
+ * The newest records of Open Food Facts have several sets of nutrition values: as sold or prepared,
+ * from the manufacturer or estimated, for 100 g or for a serving. This module combines them into
+ * one for 100 g or ml.
  */
 
 interface SentEntry extends NutrientEntry {
@@ -106,8 +106,8 @@ export function roundSignificant(value: number, count: number): number {
 }
 
 /**
- * Returns the values of the product as sold, under the keys of older
- * records. Returns null if there are none.
+ * Returns the values of the product as sold, under the keys of older records. Returns null if there
+ * are none.
  */
 export function offNutrimentsFromInputSets(
   nutrition: { input_sets?: unknown } | null | undefined,

@@ -8,8 +8,8 @@ import type { FoundFood } from './found-food';
 export type OffProduct = Record<string, unknown>;
 
 /**
- * What a record says about a product's nutrition. The food that is
- * made from it doesn't contain this any more.
+ * What a record says about a product's nutrition. The food that is made from it doesn't contain
+ * this any more.
  */
 export interface OffNutritionInfo {
   /** The nutrients that have a value. */

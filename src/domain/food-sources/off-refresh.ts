@@ -77,7 +77,7 @@ export function applyOffRefresh(form: FoodForm, product: RefreshSource): Refresh
 /** No prepared food contains more energy than this. */
 const PREPARED_KCAL_LIMIT = 900;
 
-/** Says whether the nutrition of a product that isn't in the catalogue yet can be used. */
+/** Returns whether the nutrition of a product that isn't in the catalogue yet can be used. */
 export function offNutritionStatus(
   food: (Pick<FoodDraft, 'id' | 'barcode'> & { nutrition?: NutritionMap }) | null | undefined,
   info: OffNutritionInfo | null | undefined,

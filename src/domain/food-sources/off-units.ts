@@ -1,6 +1,6 @@
 /*
- * The units on packages and in food databases, and the unit in
- * which Open Food Facts stores each nutrient.
+ * The units on packages and in food databases, and the unit in which Open Food Facts stores each
+ * nutrient.
  */
 
 interface Unit {
@@ -152,8 +152,8 @@ export interface NutrientEntry {
 }
 
 /**
- * Converts an entry to the unit in which its nutrient is stored.
- * Returns null if the entry's unit isn't known.
+ * Converts an entry to the unit in which its nutrient is stored. Returns null if the entry's unit
+ * isn't known.
  */
 export function normaliseOffNutrientUnit(entry: NutrientEntry, key: string): NutrientEntry | null {
   const target = targetOf(key);

@@ -32,8 +32,17 @@ export function columnsOf(
     });
   }
   return {
-    ...{ nutrients, energy, date, meal, hasFoods: name >= 0, name: name < 0 ? meal : name },
-    ...{ brand: placeOf('brand'), time: placeOf('time'), notes: placeOf('notes') },
-    ...{ quantity: placeOf('quantity'), unit: placeOf('unit'), deleted: placeOf('deleted') },
+    nutrients,
+    energy,
+    date,
+    meal,
+    hasFoods: name >= 0,
+    name: name < 0 ? meal : name,
+    brand: placeOf('brand'),
+    time: placeOf('time'),
+    notes: placeOf('notes'),
+    quantity: placeOf('quantity'),
+    unit: placeOf('unit'),
+    deleted: placeOf('deleted'),
   };
 }

@@ -1,9 +1,6 @@
 import { NUTRIMENTS } from '../nutrients';
 
-/**
- * Returns a title without what stands in brackets, such as the
- * unit: "B1 (Thiamine) (mg)" becomes "b1".
- */
+/** Returns a title without the part in brackets, such as the unit: "B1 (Thiamine) (mg)" becomes "b1". */
 export const plainTitle = (title: string) =>
   title
     .replace(/\([^)]*\)/g, '')
@@ -49,8 +46,8 @@ export interface NutrientColumn {
 }
 
 /**
- * Returns which nutrient a column contains. Returns undefined
- * if it isn't one, or its unit isn't known.
+ * Returns which nutrient a column contains. Returns undefined if it isn't one, or if its values
+ * can't be converted.
  */
 export function nutrientColumn(title: string): NutrientColumn | undefined {
   const id = IDS.get(plainTitle(title));

@@ -18,8 +18,8 @@ export interface Columns {
 export interface HistorySource {
   columns: Columns;
   /**
-   * Whether dates such as 3/5/2026 begin with the month. If it
-   * is missing, the person's settings decide.
+   * Whether dates such as 3/5/2026 begin with the month. If it is missing, the person's settings
+   * decide.
    */
   monthFirst?: true;
   /** For exports with meals but no foods. Each entry is named after its meal, and gets this brand. */

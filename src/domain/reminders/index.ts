@@ -44,7 +44,10 @@ function ofFasts({ wishes, timezone, fasts, voice }: Person): Reminder[] {
     return {
       title: voice.say('fasting.goal_reached'),
       body: voice.say('fasting.goal_reached_message', { hours }),
-      ...{ kind: 'fast', date: dateIn(timezone, at), place, at },
+      kind: 'fast',
+      date: dateIn(timezone, at),
+      place,
+      at,
     };
   });
 }

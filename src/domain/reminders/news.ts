@@ -7,7 +7,7 @@ import { measured, type Values } from '../wellness/figures';
 import { formatMetricValue, type WellnessUnits } from '../wellness/metric-value';
 import { WELLNESS_METRICS } from '../wellness/metrics';
 import { baselineOf } from '../wellness/readiness';
-import { pastDay } from '../wellness/whose';
+import { pastDay } from '../wellness/day-values';
 import { workoutKey, workoutLine } from '../wellness/workouts';
 import type { Message } from './rules';
 
@@ -22,8 +22,8 @@ export const workoutClaim = (workout: Pick<WorkoutDraft, 'source' | 'source_id'>
 const NEEDED = 7;
 
 /**
- * The metrics that can cause an alert. In each row the first
- * metric counts that the day has a value for.
+ * The metrics that can cause an alert. In each row the first metric counts that the day has a value
+ * for.
  */
 const ALARMING: { metrics: string[]; isOff: (ratio: number) => boolean }[] = [
   { metrics: ['hrv_daily_rmssd'], isOff: (ratio) => ratio <= 0.8 },
@@ -32,8 +32,8 @@ const ALARMING: { metrics: string[]; isOff: (ratio: number) => boolean }[] = [
 ];
 
 /**
- * Warns if a day's measurements are far from those of the
- * thirty days before. Returns null if none is.
+ * Warns if a day's measurements are far from those of the thirty days before. Returns null if none
+ * is.
  */
 export function bodyAlert(
   readings: Readings,

@@ -29,8 +29,8 @@ interface Rule {
   /** How many minutes before each time it comes. */
   ahead?: (wishes: Wishes) => number;
   /**
-   * Returns the message, or null if it isn't needed any more.
-   * `place` is the number of its time on that day.
+   * Returns the message, or null if it isn't needed any more. `place` is the number of its time on
+   * that day.
    */
   message: (person: Person, date: DateKey, place: number) => Message | null;
 }

@@ -14,9 +14,9 @@ const signed = (value: number, number: Person['voice']['number']) =>
   (value > 0 ? '+' : value < 0 ? '−' : '') + number(Math.abs(value));
 
 /**
- * Sums up the seven days before a date, with a line for each topic that has
- * data: averages of the days with a value, the number of days on which the
- * calorie goal was kept, and the change in weight.
+ * Sums up the seven days before a date, with a line for each topic that has data: averages of the
+ * days with a value, the number of days on which the calorie goal was kept, and the change in
+ * weight.
  */
 export function weekLines(person: Person, date: DateKey): string[] {
   const { voice, wishes, readings, calorieGoal } = person;

@@ -43,9 +43,9 @@ const isLater = (one: ListEntry, other: ListEntry) =>
   momentOf(one.updatedAt) > momentOf(other.updatedAt);
 
 /**
- * Returns what a day lacks of an exported one, or has only in an earlier version.
- * Returns null if there is nothing. An entry that was deleted comes back with a new
- * uuid, because all devices still delete the old one.
+ * Returns what a day lacks of an exported one, or has only in an earlier version. Returns null if
+ * there is nothing. An entry that was deleted comes back with a new uuid, because all devices still
+ * delete the old one.
  */
 export function additionOf(
   day: ExportedDay,

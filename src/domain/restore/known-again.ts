@@ -14,8 +14,8 @@ export interface Marks {
 const ZONED = /(?:Z|[+-]\d\d:\d\d)$/;
 
 /**
- * Returns a time in milliseconds, or 0 if there is none. Databases write
- * "2026-03-05 12:00:00" for a time in UTC.
+ * Returns a time in milliseconds, or 0 if there is none. Databases write "2026-03-05 12:00:00" for
+ * a time in UTC.
  */
 export function momentOf(time: unknown): number {
   const text = typeof time === 'string' ? time.trim() : '';
@@ -56,8 +56,8 @@ export function knownAgain<There extends Marks>(there: Iterable<There>) {
 }
 
 /**
- * Whether an exported record replaces the existing one. The later
- * version counts, and deleted records come back.
+ * Whether an exported record replaces the existing one. The later version counts, and deleted
+ * records come back.
  */
 export const isWanted = (
   exported: Marks,

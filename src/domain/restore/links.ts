@@ -1,13 +1,13 @@
 import { tableOf, type Item } from '../food-ref';
 
 /** Finds the records on this device to which the ids in an export belong. */
-export class Links<Here> {
-  readonly #here = new Map<string, Here>();
+export class Links<Ids> {
+  readonly #here = new Map<string, Ids>();
 
   add(
     table: 'foods' | 'meals',
     { id, server_id }: { id?: unknown; server_id?: unknown },
-    here: Here,
+    here: Ids,
   ) {
     if (id) this.#here.set(`${table} ${id}`, here);
     // In a server's export the only id is the server's.
@@ -15,7 +15,7 @@ export class Links<Here> {
     if (there) this.#here.set(`${table} on server ${there}`, here);
   }
 
-  of(item: Item): Here | undefined {
+  of(item: Item): Ids | undefined {
     const table = tableOf(item);
     return item.food_server_id
       ? this.#here.get(`${table} on server ${item.food_server_id}`)
@@ -23,7 +23,7 @@ export class Links<Here> {
   }
 
   /** Returns an entry and its ingredients with new references to foods. `link` makes each of them. */
-  relink<Kind extends Item>(item: Kind, link: (item: Item, here?: Here) => Item): Kind {
+  relink<Kind extends Item>(item: Kind, link: (item: Item, here?: Ids) => Item): Kind {
     const parts = '_splitItems' in item && item._splitItems;
     const linked = link(item, this.of(item)) as Kind;
     return Array.isArray(parts)

@@ -66,7 +66,9 @@ test('a day gets what it lacks, and nothing twice', () => {
   });
   const after = {
     ...there,
-    ...{ completed_at: made, completed_meals: [0, 1], body_stats: exported.body_stats },
+    completed_at: made,
+    completed_meals: [0, 1],
+    body_stats: exported.body_stats,
     items: [...there.items, ...addition.items],
   };
   expect(additionOf(exported, after, isDeleted)).toBeNull();

@@ -5,8 +5,8 @@ const wordsOf = (text: string) => text.split(/\s+/).filter(Boolean);
 const plain = (text: string | null | undefined) => (text ?? '').toLowerCase();
 
 /**
- * Sorts the best matches first. `ranks` are compared one after the
- * other, and equal items keep their order.
+ * Sorts the best matches first. `ranks` are compared one after the other, and equal items keep
+ * their order.
  */
 const ranked = <Item extends FoodDraft>(items: Item[], ranks: ((item: Item) => number)[]) =>
   items.sort((one, other) => {
@@ -15,8 +15,8 @@ const ranked = <Item extends FoodDraft>(items: Item[], ranks: ((item: Item) => n
   });
 
 /**
- * Returns foods that have every word in their name or brand, spelled
- * exactly, those that are eaten often first.
+ * Returns foods that have every word in their name or brand, spelled exactly, those that are eaten
+ * often first.
  */
 export function foodsSaid<Food extends FoodDraft>(foods: readonly Food[], said: string): Food[] {
   const query = plain(said).trim();

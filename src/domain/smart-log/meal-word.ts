@@ -1,6 +1,6 @@
 const NOON = ['lunch', 'noon', 'midday'];
 
-/** Other words for meals, for people who have named their own. */
+/** Words by which a meal can be recognised if people have named their meals themselves. */
 const OTHER_WORDS: Record<string, readonly string[]> = {
   breakfast: ['breakfast', 'morning', 'am', 'wake', 'first'],
   brunch: NOON,

@@ -5,9 +5,22 @@ import type { ParsedItem } from './answer';
 
 /** The millilitres in one of each measure. */
 const MEASURES: Record<string, number> = {
-  ...{ ml: 1, milliliter: 1, millilitre: 1, cl: 10, centiliter: 10, centilitre: 10 },
-  ...{ dl: 100, deciliter: 100, decilitre: 100, l: 1000, liter: 1000, litre: 1000 },
-  ...{ oz: 29.5735, ounce: 29.5735, 'fl oz': 29.5735, 'fluid ounce': 29.5735 },
+  ml: 1,
+  milliliter: 1,
+  millilitre: 1,
+  cl: 10,
+  centiliter: 10,
+  centilitre: 10,
+  dl: 100,
+  deciliter: 100,
+  decilitre: 100,
+  l: 1000,
+  liter: 1000,
+  litre: 1000,
+  oz: 29.5735,
+  ounce: 29.5735,
+  'fl oz': 29.5735,
+  'fluid ounce': 29.5735,
 };
 const USUAL = 250;
 
@@ -24,8 +37,8 @@ function containerSaid(containers: readonly WaterContainer[], name: string, unit
 }
 
 /**
- * Returns what was drunk in whole millilitres. Without a measure, the
- * person's own containers are tried first.
+ * Returns what was drunk in whole millilitres. Without a measure, the person's own containers are
+ * tried first.
  */
 export function waterSaid(
   { name, unit, quantity }: ParsedItem,

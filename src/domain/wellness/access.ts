@@ -23,8 +23,8 @@ export const isAccepted = (address: URL): boolean =>
 const USUAL_PORT = 4280;
 
 /**
- * Returns the address to register with a provider: the server's own, or
- * "localhost" for a browser on the server itself.
+ * Returns the address to register with a provider: the server's own, or "localhost" for a browser
+ * on the server itself.
  */
 export function addressToRegister(own: string): URL {
   const address = new URL(own);

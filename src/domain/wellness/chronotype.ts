@@ -3,7 +3,7 @@ import type { Readings } from '../readings';
 import type { DateKey } from '../records';
 import type { TextKey } from '../text-key';
 import { joinTime, timeToText } from '../time-text';
-import { pastDays } from './whose';
+import { pastDays } from './day-values';
 
 const DAY = 1440;
 const HISTORY = 45;
@@ -18,7 +18,7 @@ export type Chronotype =
   | (Type & { midpointMin: number; nights: number })
   | { label: null; nights: number; needed: number };
 
-/** The chronotypes. The middle of the person's sleep lies before the given hour. */
+/** The chronotypes. The middle of the person's sleep is before the given hour. */
 const TYPES: [before: number, type: Type][] = [
   [
     2,
@@ -80,8 +80,8 @@ export function meanOnClock(times: readonly number[]): number {
 }
 
 /**
- * Returns the chronotype for the middle of somebody's sleep. A time
- * after 18:00 belongs to the evening before.
+ * Returns the chronotype for the middle of somebody's sleep. A time after 18:00 belongs to the
+ * evening before.
  */
 export function chronotypeOf(midpoint: number): Type {
   const hour = midpoint / 60 - (midpoint >= 18 * 60 ? 24 : 0);
@@ -89,8 +89,8 @@ export function chronotypeOf(midpoint: number): Type {
 }
 
 /**
- * Returns the chronotype from the sleep of the last weeks, or
- * null if no night has a start and an end.
+ * Returns the chronotype from the sleep of the last weeks, or null if no night has a start and an
+ * end.
  */
 export function chronotype(readings: Readings, today: DateKey): Chronotype | null {
   const midpoints = pastDays(readings, today, HISTORY).flatMap(

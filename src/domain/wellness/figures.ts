@@ -5,8 +5,8 @@ export const clamp = (value: number, low: number, high: number) =>
   Math.min(high, Math.max(low, value));
 
 /**
- * Returns the known values of a metric. 0 is left out,
- * because it means that a measurement has failed.
+ * Returns the known values of a metric. 0 is left out, because it means that a measurement has
+ * failed.
  */
 export const measured = (days: readonly Values[], metric: string) =>
   days.flatMap((day) => (day[metric]! > 0 ? [day[metric]!] : []));

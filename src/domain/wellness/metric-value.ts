@@ -63,8 +63,8 @@ function temperatureText(celsius: number, tempUnit: string): ValueText {
 type Shown = string | ValueText;
 
 /**
- * Formats for values that are numbers in every language. If a format returns
- * only a text, the unit is that of the metric.
+ * Formats for values that are numbers in every language. If a format returns only a text, the unit
+ * is that of the metric.
  */
 const NUMBERS: Record<NumberRule, (value: number, units: WellnessUnits) => Shown> = {
   whole: (value) => String(Math.round(value)),

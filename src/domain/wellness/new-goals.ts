@@ -2,8 +2,8 @@ import type { Goals } from '../records';
 import type { Values } from './figures';
 
 /**
- * Returns the goals that are reached now and weren't before.
- * Only goals for which more is better count.
+ * Returns the goals that are reached now and weren't before. Only goals for which more is better
+ * count.
  */
 export const newlyReached = (goals: Goals, values: Values, before: Values): string[] =>
   Object.entries(goals).flatMap(([metric, { min }]) => {

@@ -11,8 +11,8 @@ export const inOrder = (a: Span, b: Span) =>
   a.start - b.start || a.end - b.end || compare(a.id ?? '', b.id ?? '');
 
 /**
- * Groups spans that overlap, or that are closer to each other than
- * `gap`. Spans that only touch don't overlap.
+ * Groups spans that overlap, or that are closer to each other than `gap`. Spans that only touch
+ * don't overlap.
  */
 export function groupSpans<Kind extends Span>(spans: readonly Kind[], gap = 0): Kind[][] {
   const groups: Kind[][] = [];

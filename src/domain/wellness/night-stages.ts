@@ -11,8 +11,8 @@ export interface StageAnalysis {
 }
 
 /**
- * In minutes. Being awake for less than this is only restless, and being asleep for as long means
- * that the next awakening counts.
+ * In minutes. Being awake for less than this is only restless. If less sleep than this follows an
+ * awakening, the night ended with it.
  */
 const LONG_AWAKE = 5;
 const SHORT_FIRST_AWAKE = 10;
@@ -36,7 +36,7 @@ export function timeline(stages: readonly StageSpan[]): StageSpan[] {
 
 const isLongAwake = (stage: StageSpan) => stage.type === 'AWAKE' && minutesOf(stage) >= LONG_AWAKE;
 
-/** Returns the awakening at the end of the night, if the stages go on until then. */
+/** Returns the long awakening with which the night ended, if there is one. */
 function finalAwakening(stages: readonly StageSpan[]): StageSpan | undefined {
   const last = stages.findLastIndex(isLongAwake);
   const slept = stages

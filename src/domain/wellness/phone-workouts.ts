@@ -34,8 +34,8 @@ const dateOf = (start: string) =>
 const HOUR = 3_600_000;
 
 /**
- * Returns the energy that a workout has burned. Some apps write one
- * record for the whole day, which is left out.
+ * Returns the energy that a workout has burned. Some apps write one record for the whole day, which
+ * is left out.
  */
 function burned(session: RawExercise, records: readonly PhoneRecord[]): number | null {
   const longest = Math.min(4 * lengthOf(session), 6 * HOUR);
@@ -47,8 +47,8 @@ function burned(session: RawExercise, records: readonly PhoneRecord[]): number |
 }
 
 /**
- * Turns a record into a workout. `calories` are the phone's
- * records of energy between its start and end.
+ * Turns a record into a workout. `calories` are the phone's records of energy between its start and
+ * end.
  */
 export function workoutOf(session: RawExercise, calories: readonly PhoneRecord[]): WorkoutDraft {
   const { startTime = '', endTime, exerciseType, exerciseTypeId, title, metadata } = session;

@@ -17,8 +17,8 @@ const ALL_WELL: ByScore = [
 const textFor = (score: number, texts: ByScore) => texts.find(([from]) => score >= from)![1];
 
 /**
- * The message for each part of the score if it is the weakest: one if it is
- * far too low, and one if it is a little low.
+ * The message for each part of the score if it is the weakest: one if it is far too low, and one if
+ * it is a little low.
  */
 const WEAK: Record<string, [low: TextKey, lowish: TextKey]> = {
   hrv_score: ['wellness_page.readiness.hrv_low', 'wellness_page.readiness.hrv_lowish'],
@@ -33,8 +33,8 @@ function driverOf(score: number, parts: ReadinessParts): Sentence {
     return { key: 'wellness_page.readiness.activity_load', values: { penalty } };
   const { hrv_score, rhr_score, sleep_score_used, hrv_today, hrv_baseline } = parts;
   const { rhr_today, rhr_baseline } = parts;
-  // The score for the heart rate is also low if the rate is usual or
-  // unknown. That is no reason for a low readiness.
+  // The score for the heart rate is also low if the rate is usual or unknown. That is no reason for
+  // a low readiness.
   const isRhrUp = rhr_today !== null && rhr_baseline !== null && rhr_today > rhr_baseline;
   const scores = { hrv_score, ...(isRhrUp && { rhr_score }), sleep_score_used };
   const [weakest, value] = Object.entries(scores).reduce((low, one) =>

@@ -3,7 +3,7 @@ import type { Readings } from '../readings';
 import type { DateKey } from '../records';
 import { addDays } from '../dates';
 import { clamp, measured, type Values } from './figures';
-import { pastDays } from './whose';
+import { pastDays } from './day-values';
 
 /** How rested a body is, and the values behind it. Only the score is rounded. */
 export interface Recovery {
@@ -33,9 +33,9 @@ function activityPenalty(burned: number | undefined, baseline: readonly Values[]
 }
 
 /**
- * Computes the readiness score, for every place that shows it. Returns null without
- * today's heart rate variability, or with fewer than two nights to compare it with.
- * `burned` is the energy of the day whose effort counts.
+ * Computes the readiness score, for every place that shows it. Returns null without today's heart
+ * rate variability, or with fewer than two nights to compare it with. `burned` is the energy of the
+ * day whose effort counts.
  */
 export function recoveryOf(
   day: Values,

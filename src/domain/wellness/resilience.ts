@@ -66,9 +66,9 @@ function sleepPatterns(day: Values, baseline: readonly Values[], goal: number): 
 }
 
 /**
- * Returns a day's scores under the names by which they are stored, in the order in
- * which they are written. Returns null if they can't be computed yet, or are stored
- * already, because each day is scored once.
+ * Returns a day's scores under the names by which they are stored, in the order in which they are
+ * written. Returns null if they can't be computed yet, or are stored already, because each day is
+ * scored once.
  */
 export function dayScores(
   day: Values,

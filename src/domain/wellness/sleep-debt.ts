@@ -18,8 +18,8 @@ export interface SleepDebt {
 }
 
 /**
- * Adds up how much sleep was missing to the goal in the last nights. A
- * long night doesn't make up for a short one.
+ * Adds up how much sleep was missing to the goal in the last nights. A long night doesn't make up
+ * for a short one.
  */
 export function sleepDebt(
   readings: Readings,
@@ -42,8 +42,8 @@ export function sleepDebt(
 }
 
 /**
- * Returns the colour for a sleep debt. Two hours or more take over
- * a week of regular nights to make up for.
+ * Returns the colour for a sleep debt. Two hours or more take over a week of regular nights to make
+ * up for.
  */
 export const debtTone = ({ debtMin }: SleepDebt) =>
   !debtMin ? 'good' : debtMin < 120 ? 'warning' : 'bad';

@@ -34,7 +34,7 @@ export function formatLastSyncedAgo(
   return age.count === 1 ? say('sync.time.yesterday') : agoText(age, say);
 }
 
-/** Does the same in whole words, for a time that is stored on a server. */
+/** Returns how long ago a time was that a server has stored, in whole words. */
 export function formatLinkedAgo(time: string | null | undefined, now: number, say: Say): string {
   if (!time) return '';
   const passed = now - Date.parse(time);

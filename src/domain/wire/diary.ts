@@ -23,8 +23,8 @@ export interface WireDay extends Partial<{
   /** When each measurement was written. Deleted measurements are included. */
   body_stats_at?: Record<string, string> | string | null;
   /**
-   * When the day and its meals were last marked as complete or
-   * not, by "day" or the number of the meal.
+   * When the day and its meals were last marked as complete or not, by "day" or the number of the
+   * meal.
    */
   marked_at?: Record<string, string> | string | null;
   updated_at?: string;
@@ -123,8 +123,8 @@ interface DayPush extends Omit<DayVersion, 'body_stats_at'> {
 }
 
 /**
- * Returns what is sent for a day: one row, and another one for each
- * earlier time at which something was measured.
+ * Returns what is sent for a day: one row, and another one for each earlier time at which something
+ * was measured.
  */
 export function dayToPush(
   row: DayRow,

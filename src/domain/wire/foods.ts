@@ -32,8 +32,8 @@ export function foodFromWire({ img_url, category, categories, ...food }: WireFoo
 }
 
 /**
- * Converts a food for the server. In backups of earlier versions, picture and
- * category may have the server's names already.
+ * Converts a food for the server. In backups of earlier versions, picture and category may have the
+ * server's names already.
  */
 export function foodToWire(
   food: FoodDraft & Pick<WireFood, 'img_url' | 'category'>,

@@ -18,7 +18,7 @@ export interface WireMeal extends Stored, Omit<MealDraft, Differing | 'items' | 
   import_warnings?: string[] | string | null;
 }
 
-/** An earlier version stored them as one text. */
+/** Returns the warnings as a list. An earlier version stored them as one text. */
 const warningsOf = (stored: WireMeal['import_warnings']): string[] | null =>
   stored?.length ? fromJson(stored, [String(stored)]) : null;
 
@@ -47,8 +47,8 @@ export const ownIngredient = (item: Ingredient): Ingredient =>
     : item;
 
 /**
- * On the server an ingredient's `id` is a server id. On a phone
- * it would mean a local row, so it is moved.
+ * On the server an ingredient's `id` is a server id. On a phone it would mean a local row, so it is
+ * moved.
  */
 export const serverIngredient = (item: Ingredient): Ingredient =>
   item.food_server_id === undefined && typeof item.id === 'number'

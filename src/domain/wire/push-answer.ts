@@ -8,8 +8,8 @@ export interface PushedEntry<ServerId = number> {
 }
 
 /**
- * The accepted rows, by the server's names for the tables.
- * Tables to which nothing was sent are missing.
+ * The accepted rows, by the server's names for the tables. Tables to which nothing was sent are
+ * missing.
  */
 export interface PushAnswer {
   taken: { [table: string]: PushedEntry[] | undefined };
@@ -21,8 +21,8 @@ export interface PushAnswer {
 const SILENT = ['wellness', 'settings'];
 
 /**
- * Reads and checks the whole answer before anything is done with it. For
- * each table it contains a list, or `{error}`.
+ * Reads and checks the whole answer before anything is done with it. For each table it contains a
+ * list, or `{error}`.
  */
 export function readPushAnswer(sent: { [table: string]: unknown[] }, answer: unknown): PushAnswer {
   const said = (answer ?? {}) as {

@@ -10,8 +10,8 @@ export interface RowState {
 }
 
 /**
- * Returns a key for a row that has no server id yet, so that the server
- * stores it only once, even if it is sent twice.
+ * Returns a key for a row that has no server id yet, so that the server stores it only once, even
+ * if it is sent twice.
  */
 export function createKeyOf(
   installId: string | null | undefined,

@@ -11,8 +11,8 @@ export interface SettingRow extends WireSetting {
 }
 
 /**
- * Returns the text for a setting's column. A text from the
- * server stays as it is, even if it isn't JSON.
+ * Returns the text for a setting's column. A text from the server stays as it is, even if it isn't
+ * JSON.
  */
 export const settingColumn = (value: unknown): string | null =>
   typeof value === 'string' ? value : JSON.stringify(value ?? null);

@@ -21,18 +21,24 @@ const read = (typed: string) => {
 
 /** What a device keeps while somebody is away in the middle of the questions: nothing secret. */
 const KEPT = [
-  ...([
-    'wantsAccount',
-    'username',
-    'nickname',
-    'fullName',
-    'email',
-    'name',
-    'system',
-    'gender',
-  ] as const),
-  ...(['birthDate', 'heightCm', 'feet', 'inches', 'weight', 'target', 'activity'] as const),
-  ...(['skipped', 'notices', 'checksForUpdates'] as const),
+  'wantsAccount',
+  'username',
+  'nickname',
+  'fullName',
+  'email',
+  'name',
+  'system',
+  'gender',
+  'birthDate',
+  'heightCm',
+  'feet',
+  'inches',
+  'weight',
+  'target',
+  'activity',
+  'skipped',
+  'notices',
+  'checksForUpdates',
 ] as const;
 
 /** The person's answers so far. */

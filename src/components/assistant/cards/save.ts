@@ -37,8 +37,13 @@ async function make(proposal: FoodProposal): Promise<Food> {
   const food =
     made.get(proposal) ??
     (await ZvApi.createFood({
-      ...{ name, portion, unit, nutrition, visibility: 'private' },
-      ...{ brand: brand || null, notes: notes || null },
+      name,
+      portion,
+      unit,
+      nutrition,
+      visibility: 'private',
+      brand: brand || null,
+      notes: notes || null,
     }));
   made.set(proposal, food);
   return food;

@@ -30,7 +30,11 @@ async function open() {
 }
 
 const food = (name: string, portion: number, unit: string, calories: number, more = {}) => ({
-  ...{ name, portion, unit, nutrition: { calories }, ...more },
+  name,
+  portion,
+  unit,
+  nutrition: { calories },
+  ...more,
 });
 
 test('what was said becomes so much of the foods that are kept, and one look at them will do', async () => {
@@ -60,7 +64,10 @@ test('what was said becomes so much of the foods that are kept, and one look at 
   const { items, water } = await today();
   expect(
     items.map(({ meal, portion, unit, nutrition }: (typeof items)[0]) => [
-      ...[meal, portion, unit, Math.round(nutrition.calories)],
+      meal,
+      portion,
+      unit,
+      Math.round(nutrition.calories),
     ]),
   ).toEqual([
     [1, 14.8, 'g', 87],

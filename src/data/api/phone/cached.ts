@@ -31,8 +31,8 @@ const server = httpApi(BRIEF);
 const foodsAndMeals = catalogue(tellServer);
 
 /**
- * Asks the server. If it doesn't answer, questions about
- * measurements are answered from the phone's database.
+ * Asks the server. If it doesn't answer, questions about measurements are answered from the phone's
+ * database.
  */
 const askBoth: Ask = (method, path, body) =>
   askServer<never>(method, path, body).catch((error) =>
@@ -44,8 +44,8 @@ const queued = { queued: true };
 const sendMarks = () => void flushCompletionOps().catch(() => schedulePush());
 
 /**
- * Copies a shared record on the server, and stores the copy here at
- * once, without waiting for the next sync.
+ * Copies a shared record on the server, and stores the copy here at once, without waiting for the
+ * next sync.
  */
 async function copyHere(table: 'foods' | 'meals', id: ServerId): Promise<LocalId> {
   const current = sameSession();
@@ -62,8 +62,8 @@ async function idThere(get: typeof dbGetFood | typeof dbGetMeal, id: RowId): Pro
 }
 
 /**
- * The backend of a phone with a server. It uses the phone's database, and
- * the server is told of changes afterwards.
+ * The backend of a phone with a server. It uses the phone's database, and the server is told of
+ * changes afterwards.
  */
 export const ZvApiCached = {
   ...foodsAndMeals,

@@ -6,9 +6,9 @@ import { translate } from '@/i18n';
 const LONG = 30_000;
 
 /**
- * Clears all data on a phone with a server: first on the server, then here.
- * Everything that waits is sent before, because settings stay, and because the server
- * has to know which records must never come back.
+ * Clears all data on a phone with a server: first on the server, then here. Everything that waits
+ * is sent before, because settings stay, and because the server has to know which records must
+ * never come back.
  */
 export async function clearData<Answer>(): Promise<Answer> {
   await pushBeforeSignOut(LONG);

@@ -1,14 +1,14 @@
 import { localId, type LocalId } from '@/domain/ids';
 import type { ZvApi } from '../contract';
 
-interface Asked {
+interface PhoneRequest {
   /** The ":id" in "/api/fasts/:id". */
   id: LocalId;
   query: URLSearchParams;
   body: object;
 }
 /** The requests that the phone answers itself, by names such as "GET /api/fasts/active". */
-export type Paths = Record<string, (asked: Asked) => Promise<unknown>>;
+export type Paths = Record<string, (asked: PhoneRequest) => Promise<unknown>>;
 export type Ask = <Answer>(method: string, path: string, body?: unknown) => Promise<Answer>;
 
 /** Returns a function that answers the requests in `paths`, and passes all others on to `otherwise`. */
@@ -20,7 +20,7 @@ export const route =
     const answer = paths[`${method} ${id ? pathname.replace(id, ':id') : pathname}`];
     if (!answer) return otherwise<Answer>(method, path, body);
     const asked = { id: localId(Number(id)), query: new URLSearchParams(search), body: body ?? {} };
-    return answer(asked as Asked) as Promise<Answer>;
+    return answer(asked as PhoneRequest) as Promise<Answer>;
   };
 
 /** Makes the members of `ZvApi` that take any path. */

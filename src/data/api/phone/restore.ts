@@ -7,7 +7,7 @@ import {
   dbRestoreWorkouts,
   dbWantedRows,
   type Exported,
-  type Here,
+  type RowIds,
 } from '@/db';
 import type { Item } from '@/domain/food-ref';
 import { comesBack, fitting, Links, type ExportedDay } from '@/domain/restore';
@@ -73,7 +73,7 @@ export async function restoreLists(
 ): Promise<Record<keyof ExportedLists, number>> {
   const keepsNumbers = await keepsServerNumbers(origin);
   const link = await linkerFor(origin, keepsNumbers);
-  const links = new Links<Here>();
+  const links = new Links<RowIds>();
   const relink = <Kind extends Item>(items: Kind[]) =>
     items.map((item) => links.relink(item, link));
   const numbered = (row: Exported) =>

@@ -1,10 +1,10 @@
 import { readOwner, type AccountOwnerTag } from '@/app/session';
-import { dbInstallId, setMeta, type Here } from '@/db';
+import { dbInstallId, setMeta, type RowIds } from '@/db';
 import type { Item } from '@/domain/food-ref';
 
 /** Where an export was made. */
 export interface Origin {
-  /** The account whose ids stand in `server_id`. */
+  /** The account whose ids are in `server_id`. */
   account?: AccountOwnerTag | null;
   /** The ids by which the phone called itself in `food_device`. */
   devices?: string[];
@@ -14,9 +14,9 @@ const isSame = (one: AccountOwnerTag, other: AccountOwnerTag) =>
   String(one.u) === String(other.u) && (one.i && other.i ? one.i === other.i : one.s === other.s);
 
 /**
- * Whether the server ids in a backup mean the same here. If the phone belongs to
- * nobody yet, it takes over the backup's account, so that it recognises its
- * records when it connects to that server again.
+ * Whether the server ids in a backup mean the same here. If the phone belongs to nobody yet, it
+ * takes over the backup's account, so that it recognises its records when it connects to that
+ * server again.
  */
 export async function keepsServerNumbers({ account }: Origin): Promise<boolean> {
   if (!account?.u) return false;
@@ -29,7 +29,7 @@ export async function keepsServerNumbers({ account }: Origin): Promise<boolean> 
 /** Returns a function that makes entries and ingredients of a backup refer to the foods on this phone. */
 export async function linkerFor({ devices }: Origin, keepsNumbers: boolean) {
   const food_device = await dbInstallId();
-  return (item: Item, here?: Here): Item => {
+  return (item: Item, here?: RowIds): Item => {
     const isReference = typeof item.id === 'number' || typeof item.food_server_id === 'number';
     const isElsewhere = item.food_device && devices && !devices.includes(item.food_device);
     if (!isReference || isElsewhere) return item;

@@ -11,8 +11,8 @@ import type { Ask } from './paths';
 import type { TellServer } from './tell-server';
 
 /**
- * In milliseconds. Requests wait no longer if the phone can do
- * without the answer, or tries again later.
+ * In milliseconds. Requests wait no longer if the phone can do without the answer, or tries again
+ * later.
  */
 export const BRIEF = 3000;
 const LONG = 30_000;
@@ -23,9 +23,9 @@ export const askServer: Ask = (method, path, body) =>
 let line: Promise<unknown> = Promise.resolve();
 
 /**
- * Sends a change to the server without making anybody wait. Changes are sent one
- * after the other. If one fails, the next sync sends it and all that follow: a change
- * stays pending until a sync has confirmed it.
+ * Sends a change to the server without making anybody wait. Changes are sent one after the other.
+ * If one fails, the next sync sends it and all that follow: a change stays pending until a sync has
+ * confirmed it.
  */
 function tell(send: (current: Current) => Promise<unknown>): void {
   const current = sameSession();
@@ -37,9 +37,9 @@ function tell(send: (current: Current) => Promise<unknown>): void {
 }
 
 /**
- * Says when a change was made, so that a late request never overwrites a later
- * change. A time of the phone's own clock is left out, because the server
- * couldn't tell a late request from a slow clock.
+ * Says when a change was made, so that a late request never overwrites a later change. A time of
+ * the phone's own clock is left out, because the server couldn't tell a late request from a slow
+ * clock.
  */
 const times = (updated_at?: string) => ({
   updated_at: updated_at?.endsWith('Z') ? undefined : updated_at,

@@ -29,7 +29,12 @@ async function log({ ZvApi, db }: Alone, food: Food, uuid: string) {
   const { foodLink } = await import('@/domain/entry');
   const day = await ZvApi.getDiaryDate(date);
   const entry = {
-    ...{ uuid, meal: 0, id: food.id, name: food.name, imgUrl: food.imgUrl, nutrition: {} },
+    uuid,
+    meal: 0,
+    id: food.id,
+    name: food.name,
+    imgUrl: food.imgUrl,
+    nutrition: {},
     ...foodLink(food, await db.dbInstallId()),
   } as DiaryItem;
   const items = [...day.items, entry];

@@ -6,7 +6,7 @@ import { IMAGES } from './format';
 
 /**
  * Brings the pictures of a backup back to this phone. Each gets a file name that no other picture
- * has. The name is the same at every try, and the file lies where the sync will look for it.
+ * has. The name is the same at every try, and the file is where the sync will look for it.
  */
 export class BroughtPictures {
   readonly #archive: Archive;
@@ -45,8 +45,8 @@ export class BroughtPictures {
   }
 
   /**
-   * Writes a picture of the backup to this phone and returns its
-   * address. Any other address stays as it is.
+   * Writes a picture of the backup to this phone and returns its address. Any other address stays
+   * as it is.
    */
   address(member: string): Promise<string> {
     if (!member.startsWith(IMAGES)) return Promise.resolve(member);

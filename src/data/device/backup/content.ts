@@ -4,8 +4,8 @@ import { translate } from '@/i18n';
 import { LISTS, type ListName, type Manifest } from './format';
 
 /**
- * The content of a backup: records in the form in which an
- * earlier version or another phone stored them.
+ * The content of a backup: records in the form in which an earlier version or another phone stored
+ * them.
  */
 export type Content = Record<ListName, Exported[]> & { settings: Record<string, unknown> };
 
@@ -29,8 +29,8 @@ export async function readManifest(archive: Archive): Promise<Manifest> {
 }
 
 /**
- * Reads the lists of a backup. A missing list counts as empty. A damaged one
- * makes it reject before anything is written.
+ * Reads the lists of a backup. A missing list counts as empty. A damaged one makes it reject before
+ * anything is written.
  */
 export async function readContent(archive: Archive): Promise<Content> {
   const names = [...LISTS, 'settings'].filter((name) => archive.members.has(`${name}.json`));

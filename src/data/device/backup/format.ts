@@ -20,7 +20,7 @@ export interface Manifest {
   appVersion: string;
   counts: Counts;
   includesImages: true;
-  /** The account whose ids stand in `server_id`. */
+  /** The account whose ids are in `server_id`. */
   account?: AccountOwnerTag | null;
   /** The ids by which the phone called itself in `food_device`. */
   devices?: string[];

@@ -1,6 +1,6 @@
 /**
- * Backups of a phone alone. One file contains all its data,
- * and it is made on demand or automatically.
+ * Backups of a phone alone. One file contains all its data, and it is made on demand or
+ * automatically.
  */
 export {
   deleteLocalBackup,

@@ -23,8 +23,8 @@ export class PackedPictures {
   }
 
   /**
-   * Puts a picture into the archive and returns its name there. Returns the
-   * picture's own address if it can't be read.
+   * Puts a picture into the archive and returns its name there. Returns the picture's own address
+   * if it can't be read.
    */
   async pack(address: string, name: string): Promise<string> {
     const url = resolveAssetUrl(address);
@@ -33,8 +33,8 @@ export class PackedPictures {
   }
 
   /**
-   * Does the same for the picture of an entry, which is most often that of its food. Pictures from
-   * elsewhere on the internet are left out, and keep their address.
+   * Puts the picture of an entry into the archive, which is most often that of its food. Pictures
+   * from elsewhere on the internet aren't packed, so their address is returned.
    */
   async packOwn(address: string): Promise<string> {
     const url = resolveAssetUrl(address);

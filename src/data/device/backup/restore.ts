@@ -7,8 +7,8 @@ import type { Content } from './content';
 import type { Counts, Manifest, OnProgress } from './format';
 
 /**
- * Adds the content of a backup to the data on this phone. Returns
- * how many records of each kind are here now.
+ * Adds the content of a backup to the data on this phone. Returns how many records of each kind are
+ * here now.
  */
 export async function restoreHere(
   { settings: exported, ...lists }: Content,

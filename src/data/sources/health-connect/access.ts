@@ -23,8 +23,8 @@ export const getGrantedPermissions = async (): Promise<Permissions> =>
   isNative ? HealthConnect.getGrantedPermissions().catch(() => NONE) : NONE;
 
 /**
- * Asks for permissions. If the phone doesn't know one of the names, it
- * refuses all, so then each is asked for alone.
+ * Asks for permissions. If the phone doesn't know one of the names, it refuses all, so then each is
+ * asked for alone.
  */
 async function ask(read: string[]): Promise<void> {
   try {

@@ -69,8 +69,8 @@ async function caloriesOf({ startTime, endTime }: RawExercise): Promise<PhoneRec
 }
 
 /**
- * Reads the workouts of a day. Returns none if they can't be read,
- * because the day's values count all the same.
+ * Reads the workouts of a day. Returns none if they can't be read, because the day's values count
+ * all the same.
  */
 export async function readWorkouts(date: DateKey, end: Promise<never>): Promise<WorkoutDraft[]> {
   const read = async () => {

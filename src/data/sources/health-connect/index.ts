@@ -5,7 +5,7 @@ import { addDays } from '@/domain/dates';
 import type { DateKey } from '@/domain/records';
 import { baselineOf } from '@/domain/wellness/readiness';
 import { dayScores } from '@/domain/wellness/resilience';
-import { pastDay } from '@/domain/wellness/whose';
+import { pastDay } from '@/domain/wellness/day-values';
 import { translate } from '@/i18n';
 import { readDay, readWorkouts } from './day';
 import type { Values } from './record-types';
@@ -40,8 +40,8 @@ async function snapshotScores(date: DateKey, current: Current): Promise<void> {
 }
 
 /**
- * Reads the phone's health data of a day and stores it, if that is
- * still wanted by then. Returns the values.
+ * Reads the phone's health data of a day and stores it, if that is still wanted by then. Returns
+ * the values.
  */
 export async function syncHealthConnect(
   date: DateKey,

@@ -4,8 +4,8 @@ import type { DateKey } from '../records';
 import { datesBetween } from '../series';
 
 /**
- * Values that count more if they come from the maker itself,
- * because the server may have computed its own.
+ * Values that count more if they come from the maker itself, because the server may have computed
+ * its own.
  */
 const SAID = ['sleep_score', 'readiness_score', 'stress_score', 'sleep_duration_min'];
 
@@ -31,8 +31,8 @@ export function pastDay(readings: Readings, date: DateKey): Record<string, numbe
 }
 
 /**
- * Returns the values of the last days up to a date, the
- * oldest first. Days without readings are empty.
+ * Returns the values of the last days up to a date, the oldest first. Days without readings are
+ * empty.
  */
 export const pastDays = (readings: Readings, last: DateKey, count: number) =>
   datesBetween(addDays(last, 1 - count), last).map((date) => pastDay(readings, date));

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { readingsBySource } from '../readings';
-import { bodyOf, dayOf, pastDays } from './whose';
+import { bodyOf, dayOf, pastDays } from './day-values';
 
 const DAY = '2026-03-05';
 const rows = {

@@ -13,7 +13,7 @@ async function start({ byFinger }: { byFinger: boolean }) {
         import('@/app/runtime'),
         import('@/app/session'),
         import('.'),
-        import('./finger'),
+        import('./fingerprint'),
         import('@/app/settings'),
       ]);
     reloadSettingStores();
