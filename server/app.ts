@@ -79,6 +79,7 @@ function contextOf(options: Options): Context {
   const accounts = new Accounts(sql, config);
   const links = new OneTimeLinks(sql);
   const mail = new Mail(config);
+  const settings = new Settings(sql, config.secrets);
   return {
     ...options,
     basePath: (options.basePath ?? '').replace(/\/+$/, ''),
@@ -87,7 +88,7 @@ function contextOf(options: Options): Context {
     accounts,
     links,
     mail,
-    letters: new Letters({ accounts, config, links, mail }),
+    letters: new Letters({ accounts, config, links, mail, settings }),
     signInProviders: new SignInProviders(sql, config),
     records: {
       foods: new Records(sql, 'foods'),
@@ -97,7 +98,7 @@ function contextOf(options: Options): Context {
     },
     days: new Days(sql),
     chat: new Chat(sql),
-    settings: new Settings(sql, config.secrets),
+    settings,
     wellness: new Wellness(sql),
     sharing: () => accounts.exist() && config.isOn('sharing_enabled'),
   };

@@ -74,6 +74,21 @@ test('an invitation goes to one address, and makes one account', async () => {
   expect(await ada.get('/auth/invites')).toEqual([]);
 });
 
+test('a letter speaks the language of whoever gets it, an invitation that of whoever sends it', async () => {
+  const ada = await server.signUp('Ada');
+  const ben = await server.signUp('Ben');
+  await choose(ada, mailBox());
+  await ada.put('/settings/bulk', { settings: { language: 'es' } });
+  await ben.put('/auth/profile', { email: 'ben@example.org' });
+  await ada.post('/auth/invite', { email: 'cleo@example.org', role: 'user' });
+  await ben.put('/settings/bulk', { settings: { language: 'de' } });
+  await server.anybody.post('/auth/forgot-password', { email: 'ben@example.org' });
+  const [invitation, reset] = await letters(2);
+  expect(invitation!.subject).toBe('Ada te invita a Zelvora');
+  expect(reset!.subject).toBe('Neues Passwort für Zelvora');
+  expect(reset!.text).toMatch(/„Ben“[^]*\/#\/reset-password\?token=[\w-]+\n/);
+});
+
 test('a reset leads to this server, and signs everybody else out', async () => {
   const ada = await server.signUp('Ada');
   const ben = await server.signUp('Ben');

@@ -5,6 +5,7 @@ import type { Context, Env } from './context';
 import { refuse, text, type Reader } from './input';
 import type { Kind } from './one-time-links';
 import { isOnThisDevice, isOwnPage, originOf } from './session';
+import { voiceIn } from './texts';
 
 const ADDRESS = 'address';
 /** The address that the request itself showed when the true one was stored. */
@@ -41,27 +42,11 @@ export function rememberAddress({ basePath, config }: Context) {
 
 const PAGES: Record<Kind, string> = { invite: 'accept-invite', reset: 'reset-password' };
 
-const resetLetter = (username: string, link: string) => `Hello ${username},
-
-somebody has asked for a new password for your Zelvora account "${username}".
-Choose it here within an hour:
-
-${link}
-
-Was it not you? Then there is nothing to do: your password stays as it is.
-`;
-
-const invitation = (by: string, link: string) => `Hello,
-
-${by} invites you to Zelvora, where you see what you eat.
-Choose a user name and a password here within a week:
-
-${link}
-`;
-
 /** The links that this server hands out, and the letters that carry them. */
 export class Letters {
-  constructor(readonly context: Pick<Context, 'accounts' | 'config' | 'links' | 'mail'>) {}
+  constructor(
+    readonly context: Pick<Context, 'accounts' | 'config' | 'links' | 'mail' | 'settings'>,
+  ) {}
 
   #address = (): string =>
     this.context.config.get(ADDRESS) ?? refuse('server.address_unknown', 409);
@@ -69,6 +54,8 @@ export class Letters {
   #link(...[kind, purpose]: Parameters<Context['links']['make']>): string {
     return `${this.#address()}/#/${PAGES[kind]}?token=${this.context.links.make(kind, purpose)}`;
   }
+
+  #voiceOf = (account: number) => voiceIn(this.context.settings.language(account));
 
   /** Refuses if this server can't send links at all. The answer is the same for everybody. */
   checkReady(): void {
@@ -80,22 +67,29 @@ export class Letters {
   async sendResets(address: string): Promise<void> {
     for (const { id, username, email } of this.context.accounts.all()) {
       if (!email || email.toLowerCase() !== address.toLowerCase()) continue;
+      const { say } = this.#voiceOf(id);
+      const link = this.#link('reset', { account: id });
       await this.context.mail.send({
         to: email,
-        subject: 'A new password for Zelvora',
-        text: resetLetter(username, this.#link('reset', { account: id })),
+        subject: say('letters.reset.subject'),
+        text: say('letters.reset.text', { username, link }),
       });
     }
   }
 
-  /** What couldn't be sent is answered with its link, which can be handed on some other way. */
-  async invite(by: string, role: Account['role'], email: string | null) {
+  /**
+   * Invites somebody in the language of the person who invites, because theirs isn't known yet. If no letter
+   * can be sent, the answer has the link, which can be handed on some other way.
+   */
+  async invite(by: Account, role: Account['role'], email: string | null) {
     const inviteUrl = this.#link('invite', { role, email });
     if (!email || !this.context.mail.isReady()) return { sent: false, inviteUrl };
+    const { say } = this.#voiceOf(by.id);
+    const name = by.nickname || by.full_name || by.username;
     const letter = {
       to: email,
-      subject: `${by} invites you to Zelvora`,
-      text: invitation(by, inviteUrl),
+      subject: say('letters.invitation.subject', { name }),
+      text: say('letters.invitation.text', { name, link: inviteUrl }),
     };
     try {
       await this.context.mail.send(letter);

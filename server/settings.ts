@@ -81,6 +81,15 @@ export class Settings {
     return row && !row.deleted_at ? JSON.parse(row.value) : undefined;
   }
 
+  /**
+   * Returns the language for this server's letters and messages to a person. On a server without accounts,
+   * devices don't store their settings here. They send the language together with their reminders.
+   */
+  language(owner: number): string {
+    const { language } = { ...(this.get(owner, 'reminders') as { language?: unknown } | null) };
+    return String(this.get(owner, 'language') ?? language ?? 'en');
+  }
+
   /** Since when a setting has had this value; never counts as for ever ahead. */
   since(owner: number, key: string, value: unknown): number {
     const isChosen = this.get(owner, key) === value;

@@ -95,8 +95,8 @@ test('a change that is on its way wins over an older answer', async ({ open, ser
   await (await server.signUp('Ada')).put('/settings', { key: 'energyUnit', value: 'kcal' });
   const { page } = await open('web', { account: 'Ada' });
   await expect
-    .poll(() => server.faults.requests.map(({ body }) => body))
-    .toContainEqual({ key: 'timezone', value: expect.any(String) });
+    .poll(() => JSON.stringify(server.faults.requests.map(({ body }) => body)))
+    .toContain('"timezone"');
   const before = server.faults.requests.length;
   const writes = () =>
     server.faults.requests

@@ -5,6 +5,7 @@ import { isOn } from '../environment';
 import { all, anything, bodyOf, maybe, text } from '../input';
 import { mailAddress } from '../letters';
 import { mailSettings, sendLetter } from '../mail';
+import { voiceIn } from '../texts';
 import { modelOfServer } from './ai';
 
 /** As it is typed, saved or not. Without a password the one that is saved counts. */
@@ -41,10 +42,11 @@ export function appConfig(context: Context) {
       const settings = config.isFixed('smtp_host')
         ? known
         : { ...known, ...typed, smtp_pass: typed.smtp_pass ?? known.smtp_pass };
+      const { say } = voiceIn(context.settings.language(c.get('owner')));
       await sendLetter(settings, {
         to,
-        subject: 'Zelvora can send mail',
-        text: 'This is the test that you asked for. Invitations and new passwords come the same way.\n',
+        subject: say('letters.test.subject'),
+        text: say('letters.test.text'),
       });
       return c.json({ to });
     })

@@ -56,8 +56,7 @@ export function household(context: Context) {
     .post('/invite', only, async (c) => {
       const asked = all(await bodyOf(c), { email: maybe(mailAddress), role });
       const { account } = c.get('session') ?? refuse('server.no_accounts', 409);
-      const by = account.nickname || account.full_name || account.username;
-      return c.json(await letters.invite(by, asked.role, asked.email));
+      return c.json(await letters.invite(account, asked.role, asked.email));
     })
     .delete('/invites/:token', only, (c) => {
       links.takeBack(c.req.param('token'));

@@ -54,7 +54,7 @@ export class WellnessLinks {
     this.providers.find((one) => one.path === path || one.source === path);
 
   sentence(owner: number, { name }: WatchProvider, trouble: Trouble): string {
-    const language = String(this.context.settings.get(owner, 'language') ?? 'en');
+    const language = this.context.settings.language(owner);
     return say(language, troubleText(trouble.told), { provider: name });
   }
 

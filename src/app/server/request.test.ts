@@ -32,6 +32,13 @@ test('a long answer over a slow line takes its time; silence does not', async ()
   });
 });
 
+test('a broken line is not told in the words of the browser', async () => {
+  vi.stubGlobal('localStorage', { getItem: () => null });
+  const broken = await serverThat((response) => response.destroy());
+  const said = { message: 'Could not reach server', offline: true };
+  await expect(request('GET', '/', { server: broken })).rejects.toMatchObject(said);
+});
+
 test('who waits minutes for a provider does not make the server look silent', async () => {
   vi.stubGlobal('localStorage', { getItem: () => null });
   const busy = await serverThat(() => {});

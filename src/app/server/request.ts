@@ -69,7 +69,7 @@ const saysSomething = (status: number) => status >= 500 || status === 413;
  * Returns the server's reason: in the person's language if the catalogs have its code, else in the
  * server's words.
  */
-function wordsOf(answer: unknown): string | undefined {
+export function wordsOf(answer: unknown): string | undefined {
   const { error, code, values } = (answer ?? {}) as {
     error?: unknown;
     code?: string;
@@ -135,7 +135,12 @@ async function send<Answer>(
     });
     text = await limit.read(response);
   } catch (cause) {
-    throw new ServerError((cause as Error).message, { cause });
+    // Browsers describe a broken connection in English only.
+    const isLate = limit.signal.aborted;
+    const message = isLate
+      ? (cause as Error).message
+      : translate('common.errors.cant_reach_server');
+    throw new ServerError(message, { cause });
   } finally {
     limit.end();
   }

@@ -32,6 +32,14 @@ test('what is said of an address is what is wrong with it', async () => {
   await expect(findServer('http://food.home')).rejects.toThrow('only allows HTTPS connections');
 });
 
+test('a server refuses a phone in the language of its person', async () => {
+  const { url } = await start();
+  openWindowOn(startPhone().phone);
+  await (await import('@/i18n')).setLocale('es');
+  const { signInAt } = await import('./connect');
+  await expect(signInAt(url, 'Ada', 'wrong')).rejects.toThrow('Usuario o contraseña incorrectos.');
+});
+
 test('killed while it is connected, a phone is signed in or asks again', async () => {
   vi.spyOn(console, 'log').mockImplementation(() => {});
   const { url } = await start();

@@ -1,5 +1,6 @@
 import { explainConnectError, getWay, setAuthToken, setServerUrl, setWay } from '@/app/runtime';
 import { keepAccount, setUserMgmt } from '@/app/session';
+import { wordsOf } from '@/app/server/request';
 import { PATHS } from '@/data/api/account';
 import { translate } from '@/i18n';
 import { phoneRequest, type PhoneAnswer } from '@/platform/http';
@@ -86,9 +87,9 @@ export async function signInAt(
 ): Promise<NewSession> {
   const body = { username: username.trim(), password };
   const answer = await ask('POST', url + PATHS.signIn, body);
-  const { token, user, error } = (answer.data ?? {}) as Partial<NewSession> & { error?: string };
+  const { token, user } = (answer.data ?? {}) as Partial<NewSession>;
   if (!isFine(answer) || !token)
-    throw new Error(error || translate('native_setup.errors.login_failed'));
+    throw new Error(wordsOf(answer.data) ?? translate('native_setup.errors.login_failed'));
   return { token, user };
 }
 

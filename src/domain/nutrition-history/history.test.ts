@@ -40,6 +40,16 @@ test('a list of foods with the time, the amount in words and vitamins in their o
   expect(all('cronometer', file).items[0]!.time).toBe('08:30');
 });
 
+test.each([
+  'Fecha;Comida;Nombre;Calorías;Proteínas (g)',
+  'Datum;Mahlzeit;Name;Kalorien;Eiweiß (g)',
+  'Дата;Приём пищи;Название;Калории;Белки',
+])('a spreadsheet has its titles in the language of its person: %s', (titles) => {
+  expect(read('spreadsheet', `${titles}\n05/03/2026;Cena;Pan;265,5;9`)).toEqual([
+    ['2026-03-05', 'Cena', 'Pan', '1 serving', { calories: 265.5, proteins: 9 }],
+  ]);
+});
+
 test('totals of meals become an entry for each, not for the whole day', () => {
   const daily = [
     'Date,Group,Energy (kcal),Fat (g)',

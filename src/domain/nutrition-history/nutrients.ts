@@ -7,6 +7,19 @@ export const plainTitle = (title: string) =>
     .trim()
     .toLowerCase();
 
+/** What people call the columns of their own spreadsheet, beside the names in `OTHER_NAMES`. */
+const TRANSLATED: Record<string, string[]> = {
+  calories: ['calorías', 'energía', 'kalorien', 'energie', 'калории', 'энергия'],
+  fat: ['grasas', 'grasa', 'fett', 'жиры'],
+  'saturated-fat': ['grasas saturadas', 'gesättigte fettsäuren', 'насыщенные жиры'],
+  carbohydrates: ['carbohidratos', 'hidratos de carbono', 'kohlenhydrate', 'углеводы'],
+  fiber: ['fibra', 'ballaststoffe', 'клетчатка'],
+  sugars: ['azúcares', 'azúcar', 'zucker', 'сахар', 'сахара'],
+  proteins: ['proteínas', 'proteína', 'eiweiß', 'белки', 'белок'],
+  sodium: ['sodio', 'natrium', 'натрий'],
+  salt: ['sal', 'salz', 'соль'],
+};
+
 const OTHER_NAMES: Record<string, string[]> = {
   calories: ['energy', 'kcal'],
   fat: ['total fat'],
@@ -27,7 +40,9 @@ const OTHER_NAMES: Record<string, string[]> = {
 };
 const IDS = new Map(
   NUTRIMENTS.flatMap(({ id, english }) =>
-    [plainTitle(english), ...(OTHER_NAMES[id] ?? [])].map((name) => [name, id] as const),
+    [plainTitle(english), ...(OTHER_NAMES[id] ?? []), ...(TRANSLATED[id] ?? [])].map(
+      (name) => [name, id] as const,
+    ),
   ),
 );
 

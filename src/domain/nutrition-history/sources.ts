@@ -35,16 +35,17 @@ export interface HistorySource {
 
 /** The other trackers whose exports can be read. */
 export const HISTORY_SOURCES = {
+  // People write the titles of their own spreadsheet in their own language.
   spreadsheet: {
     columns: {
-      date: ['date', 'day'],
-      name: ['name', 'food', 'food name'],
-      meal: ['meal'],
-      brand: ['brand'],
-      quantity: ['quantity', 'amount'],
-      unit: ['unit', 'units'],
-      time: ['time'],
-      notes: ['notes', 'note'],
+      date: ['date', 'day', 'fecha', 'día', 'datum', 'tag', 'дата', 'день'],
+      name: ['name', 'food', 'food name', 'nombre', 'alimento', 'lebensmittel', 'название'],
+      meal: ['meal', 'comida', 'mahlzeit', 'приём пищи', 'прием пищи'],
+      brand: ['brand', 'marca', 'marke', 'бренд', 'марка'],
+      quantity: ['quantity', 'amount', 'cantidad', 'menge', 'количество'],
+      unit: ['unit', 'units', 'unidad', 'einheit', 'единица'],
+      time: ['time', 'hora', 'uhrzeit', 'время'],
+      notes: ['notes', 'note', 'notas', 'notizen', 'заметки'],
     },
   },
   cronometer: {
