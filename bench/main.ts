@@ -1,6 +1,7 @@
 import { away } from './away';
 import { backup } from './backup';
 import type { Figure } from './figure';
+import { firstVisit } from './first-visit';
 import { importing } from './importing';
 import { restoring } from './restoring';
 import { opening } from './opening';
@@ -13,6 +14,7 @@ import { typing } from './typing';
 /** `npm run bench`, or `npm run bench -- opening` for the figures with that word in their name. */
 const figures: Figure[] = [
   ...opening,
+  firstVisit,
   away,
   script,
   typing,

@@ -6,13 +6,13 @@ import { days } from './ten-years';
 
 /** Runs in the page: how long it takes from a new address, or a click, until another chart is painted. */
 async function untilDrawn(change: string): Promise<number> {
-  const before = document.querySelector('[role=img]:has(canvas)')?.ariaLabel;
+  const before = document.querySelector('[role=slider]:has(canvas)')?.ariaLabel;
   const begun = performance.now();
   if (change.startsWith('#')) location.hash = change;
   else document.querySelector<HTMLElement>(change)!.click();
   for (let now = before; !now || now === before;) {
     await new Promise(requestAnimationFrame);
-    now = document.querySelector('[aria-busy=false] [role=img]:has(canvas)')?.ariaLabel;
+    now = document.querySelector('[aria-busy=false] [role=slider]:has(canvas)')?.ariaLabel;
   }
   await new Promise(requestAnimationFrame);
   await new Promise(requestAnimationFrame);

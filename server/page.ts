@@ -22,6 +22,8 @@ const TYPES: Record<string, string> = {
   '.woff2': 'font/woff2',
 };
 
+export const typeOf = (file: string) => TYPES[extname(file)] ?? 'application/octet-stream';
+
 /** Only the names in `assets` change with what is in them. */
 function cacheFor(path: string): string {
   if (path.startsWith('/assets/')) return 'public, max-age=31536000, immutable';
@@ -53,7 +55,7 @@ export function page(folder: string, script: string, basePath = ''): Hono {
       : null;
     const content = packed ?? (await readFile(file).catch(() => null));
     if (!content) return c.notFound();
-    c.header('Content-Type', TYPES[extname(file)] ?? 'application/octet-stream');
+    c.header('Content-Type', typeOf(file));
     c.header('Cache-Control', cacheFor(path));
     c.header('Vary', 'Accept-Encoding');
     if (packed) c.header('Content-Encoding', 'br');

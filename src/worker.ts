@@ -19,10 +19,16 @@ interface OpenPage {
   url: string;
   focus(): Promise<unknown>;
 }
+interface KeptFile {
+  url: string;
+  revision: string | null;
+  /** The file of the build that holds it together with others. */
+  batch?: string;
+}
 /** TypeScript knows either pages or workers; this project is pages. */
 declare const self: {
   location: Location;
-  __WB_MANIFEST: { url: string; revision: string | null }[];
+  __WB_MANIFEST: KeptFile[];
   /** The server puts it before this script as it does in the page. */
   __ZV_CONFIG__?: { services?: Partial<Services> };
   skipWaiting(): Promise<void>;
@@ -85,19 +91,73 @@ self.addEventListener('install', (event) => event.waitUntil(keepLastBuild()));
 const kept = new PrecacheController({ plugins: [onlyOurs] });
 kept.addToCacheList(files);
 
-/** On a slow line each file waits longer for its turn than for its bytes, so four come side by side. */
-async function keepFiles(event: LastingEvent): Promise<void> {
-  const waiting = [...kept.getURLsToCacheKeys()];
-  const keepNext = async () => {
-    for (let next = waiting.shift(); next; next = waiting.shift()) {
-      const [url, cacheKey] = next;
-      // A file whose name doesn't change with its content must come from the server.
-      const cache = cacheKey === url ? 'default' : 'reload';
-      const request = new Request(url, { cache, credentials: 'same-origin' });
-      await Promise.all(kept.strategy.handleAll({ event, request, params: { cacheKey } }));
-    }
+const keyOf = ({ url }: { url: string }) => kept.getCacheKeyForURL(url)!;
+
+async function missingFiles(): Promise<KeptFile[]> {
+  const requests = await (await caches.open(cacheNames.precache)).keys();
+  const there = new Set(requests.map(({ url }) => url));
+  return files.filter((file) => !there.has(keyOf(file)));
+}
+
+/** What the person opens meanwhile comes first. */
+const ask = (url: string, cache: RequestCache) =>
+  new Request(new URL(url, home), { cache, credentials: 'same-origin', priority: 'low' });
+
+async function keepFile(file: KeptFile, event: LastingEvent): Promise<void> {
+  // A file whose name doesn't change with its content is compared with the server's.
+  const request = ask(file.url, file.revision ? 'no-cache' : 'default');
+  const params = { cacheKey: keyOf(file) };
+  await Promise.all(kept.strategy.handleAll({ event, request, params }));
+}
+
+/** Keeps the files of a batch, each with the headers that the server gives to all files alike. */
+async function keepBatch(batch: string): Promise<void> {
+  const answer = await fetch(ask(batch, 'no-store'));
+  if (!answer.ok) return;
+  const content = new Uint8Array(await answer.arrayBuffer());
+  let start = content.indexOf('\n'.charCodeAt(0)) + 1;
+  const firstLine = new TextDecoder().decode(content.subarray(0, start));
+  const list = JSON.parse(firstLine) as [url: string, type: string, length: number][];
+  const isWhole = list.reduce((sum, [, , length]) => sum + length, start) === content.length;
+  if (!isWhole) return;
+  const cache = await caches.open(cacheNames.precache);
+  await Promise.all(
+    list.map(([url, type, length]) => {
+      const file = content.subarray(start, (start += length));
+      const headers = new Headers(answer.headers);
+      for (const name of ['Content-Encoding', 'Content-Length', 'ETag']) headers.delete(name);
+      headers.set('Content-Type', type);
+      return cache.put(keyOf({ url }), new Response(file, { headers }));
+    }),
+  );
+}
+
+/** On a slow line each answer is waited for longer than its bytes take, so four come side by side. */
+async function fourAtATime(tasks: (() => Promise<void>)[]): Promise<void> {
+  const waiting = [...tasks];
+  const next = async () => {
+    for (let task = waiting.shift(); task; task = waiting.shift()) await task();
   };
-  await Promise.all([keepNext(), keepNext(), keepNext(), keepNext()]);
+  await Promise.all([next(), next(), next(), next()]);
+}
+
+const numberIn = (batch: string, some: KeptFile[]) =>
+  some.filter((file) => file.batch === batch).length;
+
+async function keepFiles(event: LastingEvent): Promise<void> {
+  const missing = await missingFiles();
+  // A batch costs the bytes of all its files, also of those that are there.
+  const batches = [...new Set(missing.flatMap(({ batch }) => batch ?? []))].filter(
+    (batch) => numberIn(batch, missing) > numberIn(batch, files) / 2,
+  );
+  const apart = missing.filter(({ batch }) => !batch || !batches.includes(batch));
+  const oneByOne = (some: KeptFile[]) => some.map((file) => () => keepFile(file, event));
+  await fourAtATime([
+    ...batches.map((batch) => () => keepBatch(batch).catch(() => {})),
+    ...oneByOne(apart),
+  ]);
+  // What a batch should have brought.
+  await fourAtATime(oneByOne(await missingFiles()));
 }
 self.addEventListener('install', (event) => event.waitUntil(keepFiles(event)));
 self.addEventListener('activate', (event) => void kept.activate(event));

@@ -1,9 +1,12 @@
+import { createHash } from 'node:crypto';
+import { readFile } from 'node:fs/promises';
+import { join } from 'node:path';
 import type { Page } from '@playwright/test';
 import { Hono } from 'hono';
 import { localDateStr } from '@/domain/dates';
 import type { DiaryItem } from '@/domain/records';
 import { listen } from '../server/listen';
-import { builtPage, page as pageApp } from '../server/page';
+import { builtPage, page as pageApp, typeOf } from '../server/page';
 import { serve } from './support/serve';
 import { deployment } from './builds';
 import { expect, test } from './journey';
@@ -140,6 +143,53 @@ test('another configuration of the server is another page', async ({ page }) => 
   });
   await page.reload();
   expect(await configured()).toContain('second');
+  await close();
+});
+
+test('a first visit that breaks off goes on where it was, and keeps each file as the build has it', async ({
+  page,
+}) => {
+  let isOnline = true;
+  const batches: string[] = [];
+  const app = new Hono()
+    .get('/assets/:name{.+\\.batch}', (c, next) => {
+      batches.push(c.req.path);
+      isOnline &&= batches.length <= 4;
+      return next();
+    })
+    .get('*', (c) => (isOnline ? pageApp(builtPage(), '').fetch(c.req.raw) : c.text('Away', 503)));
+  const { url, close } = await listen(app, 0, '127.0.0.1');
+  await page.goto(url);
+  await expect.poll(() => isOnline, { timeout: 60_000 }).toBe(false);
+  await page.waitForFunction(async () => !(await navigator.serviceWorker.getRegistration()));
+  const before = batches.splice(0).slice(0, 4);
+
+  isOnline = true;
+  await page.reload();
+  await kept(page);
+  expect(batches.length).toBeGreaterThan(0);
+  expect(batches.filter((batch) => before.includes(batch))).toEqual([]);
+  const files = await page.evaluate(async () => {
+    const name = (await caches.keys()).find((name) => name.includes('precache'))!;
+    const cache = await caches.open(name);
+    const read = async (request: Request) => {
+      const response = (await cache.match(request))!;
+      const digest = await crypto.subtle.digest('SHA-256', await response.arrayBuffer());
+      const hex = Array.from(new Uint8Array(digest), (byte) => byte.toString(16).padStart(2, '0'));
+      const type = response.headers.get('Content-Type');
+      return { path: new URL(request.url).pathname, type, hash: hex.join('') };
+    };
+    return Promise.all((await cache.keys()).map(read));
+  });
+  expect(files.length).toBeGreaterThan(100);
+  for (const { path, type, hash } of files.filter(({ path }) => path !== '/index.html')) {
+    const content = await readFile(join(builtPage(), path));
+    expect({ path, type, hash }).toEqual({
+      path,
+      type: typeOf(path),
+      hash: createHash('sha256').update(content).digest('hex'),
+    });
+  }
   await close();
 });
 

@@ -1,6 +1,7 @@
 import { readFileSync } from 'node:fs';
 import { createRequire } from 'node:module';
 import type { Plugin } from 'vite';
+import subsetFont from 'subset-font';
 import { onlyNamedIcons } from './icon-font.ts';
 
 const require = createRequire(import.meta.url);
@@ -22,7 +23,7 @@ const ranges: Record<string, string> = {
   latin:
     'U+0000-00FF,U+0131,U+0152-0153,U+02BB-02BC,U+02C6,U+02DA,U+02DC,U+0304,U+0308,U+0329,U+2000-206F,U+20AC,U+2122,U+2191,U+2193,U+2212,U+2215,U+FEFF,U+FFFD',
 };
-const TEXT = 'font-weight:100 900;font-display:swap;';
+const TEXT = 'font-weight:400 800;font-display:swap;';
 for (const subset of Object.keys(ranges)) files[`inter-${subset}.woff2`] = inter(subset);
 
 const face = (family: string, file: string, more: string) =>
@@ -36,6 +37,21 @@ const stylesheet = [
   face('Inter', 'inter-latin.woff2', `${TEXT}unicode-range:U+30-39;font-feature-settings:"tnum"`),
   face('"Material Symbols Rounded"', ICONS, 'font-weight:400;font-display:block'),
 ].join('\n');
+
+/** The signs of a range as it stands in a stylesheet. */
+const signsOf = (range: string) =>
+  range.split(',').flatMap((part) => {
+    const [from, to = from] = part
+      .slice('U+'.length)
+      .split('-')
+      .map((sign) => parseInt(sign, 16));
+    return Array.from({ length: to! - from! + 1 }, (_, sign) => String.fromCodePoint(from! + sign));
+  });
+
+/** Thinner and fatter than any text of the app, a font weighs half as much again. */
+const WEIGHTS = { wght: { min: 400, max: 800 } };
+const onlyUsedWeights = (font: Buffer, range: string) =>
+  subsetFont(font, signsOf(range).join(''), { targetFormat: 'woff2', variationAxes: WEIGHTS });
 
 const read = (name: string): Buffer | undefined => {
   if (name === 'fonts.css') return Buffer.from(stylesheet);
@@ -59,13 +75,13 @@ export function fonts(): Plugin {
       const modules = [...this.getModuleIds()].map((id) => id.replace(/\?.*/, ''));
       const own = [...new Set(modules)].filter((id) => /\/src\/.*\.(ts|svelte)$/.test(id));
       const sources = own.map((id) => readFileSync(id, 'utf8'));
-      for (const name of ['fonts.css', ...Object.keys(files)]) {
-        const content = read(name)!;
-        this.emitFile({
-          type: 'asset',
-          fileName: `fonts/${name}`,
-          source: name === ICONS ? await onlyNamedIcons(content, sources) : content,
-        });
+      const emit = (name: string, source: string | Buffer) =>
+        this.emitFile({ type: 'asset', fileName: `fonts/${name}`, source });
+      emit('fonts.css', stylesheet);
+      emit(ICONS, await onlyNamedIcons(read(ICONS)!, sources));
+      for (const [subset, range] of Object.entries(ranges)) {
+        const name = `inter-${subset}.woff2`;
+        emit(name, await onlyUsedWeights(read(name)!, range));
       }
     },
   };

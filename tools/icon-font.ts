@@ -2,7 +2,7 @@ import { Blob, Buffer as Text, Face, Font, shape } from 'harfbuzzjs';
 import subsetFont from 'subset-font';
 
 /** A name in quotes or between tags. */
-const NAME = /["'`>](\w{2,})["'`<]/g;
+const NAME = /["'`>]([a-z0-9_]{2,})["'`<]/g;
 
 /**
  * The font with those icons alone that the sources name: a fiftieth of what all of them weigh. So the

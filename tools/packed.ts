@@ -4,7 +4,11 @@ import { promisify } from 'node:util';
 import { brotliCompress, constants } from 'node:zlib';
 import type { Plugin } from 'vite';
 
-const pack = promisify(brotliCompress);
+const compress = promisify(brotliCompress);
+/** As small as it gets, which takes longer than any visitor should wait. */
+export const pack = (content: Buffer) =>
+  compress(content, { params: { [constants.BROTLI_PARAM_SIZE_HINT]: content.length } });
+
 /** The page and its worker are different on each server, so they are packed when they are sent. */
 const PACKED = /^(?!(.*\/)?index\.html$|worker\.js$).*\.(js|css|html|json|wasm|svg|webmanifest)$/;
 
@@ -19,9 +23,7 @@ export const packed = (): Plugin => ({
     const files = Object.keys(bundle).filter((name) => PACKED.test(name));
     await Promise.all(
       files.map(async (name) => {
-        const content = await readFile(join(dir!, name));
-        const params = { [constants.BROTLI_PARAM_SIZE_HINT]: content.length };
-        await writeFile(join(dir!, `${name}.br`), await pack(content, { params }));
+        await writeFile(join(dir!, `${name}.br`), await pack(await readFile(join(dir!, name))));
       }),
     );
   },

@@ -67,7 +67,7 @@ export function stylesheets(): Plugin {
         sheet.source = rules.filter((rule) => !isLater(rule)).join('');
         page.source = String(page.source).replace(
           '</head>',
-          `  <link rel="stylesheet" href="./${name}" media="print" onload="this.media='all'" onerror="this.remove()" />\n  </head>`,
+          `  <link rel="stylesheet" data-later="./${name}" media="print" onload="this.media='all'" onerror="this.remove()" />\n  </head>`,
         );
       },
     },

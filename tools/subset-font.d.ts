@@ -5,6 +5,7 @@ declare module 'subset-font' {
     keepAllGlyphs?: boolean;
     /** Leaves out what ligatures could make of the letters kept, unless it is kept itself. */
     noLayoutClosure?: boolean;
+    variationAxes?: Record<string, { min: number; max: number }>;
   }
   export default function subsetFont(
     font: Buffer,

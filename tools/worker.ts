@@ -1,4 +1,7 @@
+import { resolve } from 'node:path';
+import type { Plugin } from 'vite';
 import { VitePWA } from 'vite-plugin-pwa';
+import { inBatches } from './batches.ts';
 
 const icon = (size: number, purpose: 'any' | 'maskable') => ({
   src: `icons/icon-${size}.png`,
@@ -8,8 +11,15 @@ const icon = (size: number, purpose: 'any' | 'maskable') => ({
 });
 
 /** What a browser needs to install the app: its worker, with the list of all files to keep, and its manifest. */
-export const worker = () =>
-  VitePWA({
+export function worker(): Plugin[] {
+  let folder = '';
+  const findFolder: Plugin = {
+    name: 'zelvora:worker-folder',
+    configResolved({ root, build }) {
+      folder = resolve(root, build.outDir);
+    },
+  };
+  const app = VitePWA({
     strategies: 'injectManifest',
     srcDir: 'src',
     filename: 'worker.ts',
@@ -26,6 +36,7 @@ export const worker = () =>
         'assets/*.{js,css}',
         'icons/icon-{192,512}.png',
       ],
+      manifestTransforms: [async (files) => ({ manifest: await inBatches(folder, files) })],
     },
     manifest: {
       name: 'Zelvora',
@@ -41,3 +52,5 @@ export const worker = () =>
       icons: [192, 512].flatMap((size) => [icon(size, 'any'), icon(size, 'maskable')]),
     },
   });
+  return [findFolder, ...app];
+}
