@@ -56,6 +56,8 @@ test('put back to last Sunday, a server takes its phones along', async () => {
   await laptop.put(`/diary/${DATE}/completion`, { completed: false });
   await laptop.put('/diary/2026-03-06', { items: [entry('later')] });
   await laptop.put('/settings', { key: 'energyUnit', value: 'kJ' });
+  const celebrate = () => laptop.post('/settings/claim-celebration', { key: 'steps_hit' });
+  expect(await celebrate()).toEqual({ fired: true });
   await fullSync();
   await db.dbCreateFood({ name: 'From a cellar', nutrition: {} });
 
@@ -76,6 +78,7 @@ test('put back to last Sunday, a server takes its phones along', async () => {
   }
   expect((await db.dbGetDiaryDate('2026-03-06'))?.items ?? []).toEqual([]);
   expect(await laptop.get('/settings')).toMatchObject({ energyUnit: 'kcal' });
+  expect(await celebrate()).toEqual({ fired: false });
   expect((await laptop.post('/foods', { name: 'New' })).id).toBeGreaterThan(soup.id);
 });
 

@@ -11,7 +11,7 @@ export type Reader<Value> = (value: unknown, name: string) => Value;
 type Shape = Record<string, Reader<unknown>>;
 type Values<Of extends Shape> = { [Key in keyof Of]: ReturnType<Of[Key]> };
 
-type ErrorStatus = 400 | 401 | 403 | 404 | 409 | 413 | 429 | 502 | 503;
+type ErrorStatus = 400 | 401 | 403 | 404 | 409 | 413 | 429 | 502 | 503 | 504;
 
 /** The key and the values of its sentence go along, so that the page can say it in the person's language. */
 export class Refusal extends HTTPException {

@@ -35,6 +35,7 @@ export function senderIn(text: string) {
 export async function sendLetter(
   settings: MailSettings,
   { to, subject, text }: Letter,
+  patience = PATIENCE,
 ): Promise<void> {
   const port = Number(settings.smtp_port);
   const isEncrypted = settings.smtp_secure === 'true';
@@ -50,7 +51,7 @@ export async function sendLetter(
     dnsTimeout: PATIENCE,
     connectionTimeout: PATIENCE,
     greetingTimeout: PATIENCE,
-    socketTimeout: PATIENCE,
+    socketTimeout: patience,
   });
   try {
     // Name and address are given apart, because a text with a comma would be two recipients.
@@ -71,5 +72,6 @@ export class Mail {
     const { smtp_host, smtp_from } = mailSettings(this.config);
     return !!smtp_host && !!smtp_from;
   }
-  send = (letter: Letter): Promise<void> => sendLetter(mailSettings(this.config), letter);
+  send = (letter: Letter, patience?: number): Promise<void> =>
+    sendLetter(mailSettings(this.config), letter, patience);
 }

@@ -5,9 +5,15 @@ import {
   type PushServiceRequest,
   type PushServiceId,
 } from '@/domain/push-services';
-import { refuse, refuseFor } from './input';
+import { Refusal, refuse, refuseFor } from './input';
 
-const PATIENCE = 10_000;
+/**
+ * In milliseconds. `fetch` gives up a connection after ten seconds, so if this time runs out,
+ * the service has received the request.
+ */
+const PATIENCE = 15_000;
+/** The status of the error if the service received the request but didn't answer. */
+const SILENT = 504;
 
 function requestFor(...asked: Parameters<typeof pushServiceRequest>): PushServiceRequest {
   try {
@@ -31,6 +37,21 @@ export async function sendPush(
     body,
     redirect: 'manual',
     signal: AbortSignal.timeout(PATIENCE),
-  }).catch(() => refuse('server.silent', 502, { name }));
+  }).catch((error: Error) =>
+    refuse('server.silent', error.name === 'TimeoutError' ? SILENT : 502, { name }),
+  );
   if (!response.ok) refuse('server.answered', 502, { name, status: response.status });
+}
+
+/**
+ * Like `sendPush`, but doesn't throw if the service received the message and didn't answer in time.
+ * Use it where a failed message is sent again, so that none arrives twice.
+ */
+export async function sendPushOnce(...asked: Parameters<typeof sendPush>): Promise<void> {
+  try {
+    await sendPush(...asked);
+  } catch (error) {
+    if (!(error instanceof Refusal) || error.status !== SILENT) throw error;
+    console.warn('[push]', error.message);
+  }
 }

@@ -81,14 +81,43 @@ test.each([
   expect(await told()).toEqual(messages);
 });
 
-test('what the push service did not take is sent again, for a quarter of an hour', async () => {
+/** Restarts the server at once. */
+const restart = () => server.restart(() => vi.clearAllTimers());
+
+test('what the push service did not take is sent again, once, also after a restart', async () => {
   await choose({ notifMealReminders: true, notifWeighIn: true, notifWeighInTime: '11:59' });
   const heal = server.faults.answer('POST /push/ntfy/robin', 503, {});
   await passUntil('12:01');
   await told();
+  await restart();
   heal();
   await passUntil('12:10');
   expect(await told()).toEqual(['⚖️ Time to step on the scale Best before breakfast.', LUNCH]);
+  await restart();
+  await passUntil('12:20');
+  expect(await told()).toEqual([]);
+});
+
+test('a push service that passes messages on but is slow to say so gets them once', async () => {
+  const { timeout } = AbortSignal;
+  vi.spyOn(AbortSignal, 'timeout').mockImplementation(() => timeout.call(AbortSignal, 50));
+  await choose({ notifMealReminders: true });
+  const heal = server.faults.hold('POST /push/ntfy/robin');
+  await passUntil('12:01');
+  expect(await told()).toEqual([LUNCH]);
+  await passUntil('12:05');
+  expect(await told()).toEqual([]);
+  heal();
+  vi.mocked(AbortSignal.timeout).mockRestore();
+});
+
+test('who travels west has lunch at 12:00 twice, and hears of it once', async () => {
+  await choose({ notifMealReminders: true });
+  await passUntil('12:10');
+  expect(await told()).toEqual([LUNCH]);
+  await choose({ timezone: 'America/Anchorage' });
+  await passUntil('13:10');
+  expect(await told()).toEqual([]);
 });
 
 test('a fast that began on any device, and none that has ended', async () => {
@@ -97,12 +126,24 @@ test('a fast that began on any device, and none that has ended', async () => {
   await passUntil('12:29');
   expect(await told()).toEqual([]);
   await passUntil('12:31');
-  expect(await told()).toHaveLength(1);
+  expect(await told()).toEqual([expect.stringContaining('Fastenziel von 1,0 h')]);
   await robin.post(`/fasts/${fast.id}/end`);
   const next = await robin.post('/fasts/start', { goal_hours: 1 });
   await robin.post(`/fasts/${next.id}/end`);
   await passUntil('15:00');
   expect(await told()).toEqual([]);
+});
+
+test.each([
+  ['13:45', 1],
+  ['13:43', 0],
+])('a fast whose goal was at %s, and that a phone brings at 14:00', async (goal, count) => {
+  await choose({ fastingEnabled: true });
+  await passUntil('14:00');
+  const start_at = new Date(clock(goal) - 60 * MINUTE).toISOString();
+  await robin.post('/sync/push', { fasts: [{ client_id: 1, start_at, goal_hours: 1 }] });
+  await passUntil('14:20');
+  expect(await told()).toHaveLength(count);
 });
 
 test('the week comes by mail, too, and there also without a push service', async () => {
@@ -166,5 +207,19 @@ test('what a watch has measured is told when it comes in, once', async () => {
 
   const ofPhone = reading('steps', 12_000, '2026-03-05', 'health_connect');
   await robin.post('/sync/push', { wellness: [ofPhone, reading('resting_hr', 60)] });
+  expect(await told()).toEqual([]);
+});
+
+test('a workout that the push service refuses at first is told after a restart, once', async () => {
+  await choose({ notifWorkoutSummary: true });
+  const heal = server.faults.answer('POST /push/ntfy/robin', 503, {});
+  const yoga = { source: 'fitbit', source_id: '1', date: TODAY, activity_name: 'Yoga' };
+  await robin.post('/sync/push', { workouts: [yoga] });
+  await told();
+  await restart();
+  heal();
+  await passUntil('11:35');
+  expect(await told()).toEqual([expect.stringContaining('🏅 Yoga')]);
+  await passUntil('11:50');
   expect(await told()).toEqual([]);
 });

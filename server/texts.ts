@@ -36,5 +36,8 @@ export const voiceIn = (language: string): Voice => ({
     // What people have named themselves stays as they wrote it.
     return key ? say(language, key as TextKey, { count: 1 }) : value;
   },
-  number: (value) => value.toLocaleString(Object.hasOwn(CATALOGS, language) ? language : 'en'),
+  number: (value, minimumFractionDigits = 0) =>
+    value.toLocaleString(Object.hasOwn(CATALOGS, language) ? language : 'en', {
+      minimumFractionDigits,
+    }),
 });

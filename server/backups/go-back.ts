@@ -147,7 +147,9 @@ function goBackToSettings(sql: Sql, now: number): void {
      SELECT owner, key, value, ?1, deleted_at, ?1 FROM old.settings`,
     now,
   );
-  replace(sql, 'celebrations', 'wellness_apps', 'chat', 'shared_before');
+  replace(sql, 'wellness_apps', 'chat', 'shared_before');
+  // Notifications that were sent after the backup must not be sent again.
+  sql.run('INSERT OR IGNORE INTO main.celebrations SELECT * FROM old.celebrations');
   replaceConfig(sql);
 }
 

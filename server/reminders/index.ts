@@ -1,14 +1,19 @@
 import { readyService } from '@/domain/push-services';
 import { remindersBetween, type Reminder } from '@/domain/reminders';
 import { weekLines } from '@/domain/reminders/week';
+import { claim } from '../claims';
 import type { Context } from '../context';
-import { sendPush } from '../push-message';
+import { sendPushOnce } from '../push-message';
 import { News } from './news';
 import { personOf, settingsOf } from './person';
+import { PATIENCE, Unsent } from './unsent';
 
 const MINUTE = 60_000;
-/** What came while the server was away is made up for within this time. */
-const PATIENCE = 15 * MINUTE;
+/**
+ * Some mail servers check a letter for minutes before they accept it. With a shorter time-out it would
+ * count as failed and be sent again.
+ */
+const MAIL_PATIENCE = 5 * MINUTE;
 const SERVED = 'reminders_served';
 
 /** Each of these leads to a message. */
@@ -21,17 +26,38 @@ const SWITCHES = [
   'fastingEnabled',
 ];
 
+interface Span {
+  /** Reminders that were due up to this time are done, in milliseconds. */
+  since: number;
+  minute: number;
+  /** Whether an earlier message still has to be sent. */
+  isBehind: boolean;
+}
+
 /** Reminds people through their push services, also with all their devices off. */
 export class Reminders {
   /** The last minute whose reminders are sent. */
   #served: number | undefined;
-  /** Messages that a push or mail server did not take, with the times at which they were due. */
-  readonly #failed = new Map<string, number>();
+  /** Messages that no push or mail server has accepted yet. */
+  readonly #unsent: Unsent;
+  /** The messages that are being sent at the moment. */
+  readonly #underWay = new Set<string>();
+  readonly #news: News;
 
   constructor(private readonly context: Context) {
-    new News(context);
+    this.#unsent = new Unsent(context.config, 'reminders_unsent');
+    this.#news = new News(context);
+    if (!context.keepsTime) return;
+    const look = () => {
+      try {
+        this.keepTime();
+      } catch (error) {
+        // An error here, such as a full disk, must not stop the server.
+        console.error('[reminders]', error);
+      }
+    };
     // More often than each minute: lunch is at 12:00, not shortly before 12:01.
-    if (context.keepsTime) setInterval(() => this.keepTime(), 10_000).unref();
+    setInterval(look, 10_000).unref();
   }
 
   /** Sends what has become due with the minute that began last. */
@@ -41,13 +67,14 @@ export class Reminders {
     const since = this.#lastServed(minute);
     if (since >= minute) return;
     this.#served = minute;
-    for (const [key, at] of this.#failed) if (at < minute - PATIENCE) this.#failed.delete(key);
+    const isBehind = this.#unsent.list(minute).length > 0;
+    this.#news.tellMissed(minute);
     const people = this.#people();
     // Nobody's disk should wake up each minute for nothing.
     if (people.length) this.context.config.set(SERVED, String(minute));
     for (const owner of people)
       try {
-        this.#remind(owner, since, minute);
+        this.#remind(owner, { since, minute, isBehind });
       } catch (error) {
         // One person's settings must not hold the others up.
         console.error('[reminders]', error);
@@ -70,7 +97,7 @@ export class Reminders {
       )
       .map(({ owner }) => owner);
 
-  #remind(owner: number, since: number, minute: number): void {
+  #remind(owner: number, { since, minute, isBehind }: Span): void {
     const { accounts, mail } = this.context;
     const wishes = settingsOf(this.context, owner);
     const service = readyService(wishes);
@@ -78,16 +105,25 @@ export class Reminders {
     if (!service && !account?.email) return;
 
     const person = personOf(this.context, owner, wishes);
-    const from = this.#failed.size ? minute - PATIENCE - 1 : since;
     const send = (reminder: Reminder, way: string, work: () => Promise<void>) => {
-      const key = [owner, way, reminder.kind, reminder.place, reminder.at].join(' ');
-      if (reminder.at > since || this.#failed.delete(key)) void this.#send(key, reminder.at, work);
+      const { kind, name, date, at } = reminder;
+      const key = [owner, way, date, name].join(' ');
+      const isNext = at > since;
+      // A fast reaches its goal again if its start is corrected. If the server learns of it late, its goal
+      // may lie before `since`.
+      const isFirst =
+        (isNext || kind === 'fast') && claim(this.context, owner, `${way} ${name}`, date);
+      const isDue = isFirst || (isNext && kind === 'fast') || this.#unsent.has(key);
+      if (isDue) void this.#send(key, at, work);
     };
-    for (const reminder of remindersBetween(from, minute, person)) {
+    const early = minute - PATIENCE - 1;
+    // The server may have learnt of a fast up to a minute ago.
+    const fastsAfter = early - MINUTE;
+    for (const reminder of remindersBetween(isBehind ? early : since, minute, person, fastsAfter)) {
       const { title, body, kind, date } = reminder;
       if (service)
         send(reminder, 'push', () =>
-          sendPush(service, wishes, { title, message: body, priority: 5 }),
+          sendPushOnce(service, wishes, { title, message: body, priority: 5 }),
         );
       if (kind !== 'week' || !account?.email) continue;
       const { email: to, nickname, full_name, username } = account;
@@ -95,16 +131,22 @@ export class Reminders {
         name: nickname || full_name || username,
         lines: weekLines(person, date).join('\n'),
       });
-      send(reminder, 'mail', () => mail.send({ to, subject: title, text }));
+      send(reminder, 'mail', () => mail.send({ to, subject: title, text }, MAIL_PATIENCE));
     }
   }
 
   async #send(key: string, at: number, work: () => Promise<void>): Promise<void> {
+    if (this.#underWay.has(key)) return;
+    this.#underWay.add(key);
+    // This is stored first, because the server may stop before the answer comes.
+    this.#unsent.add(key, at);
     try {
       await work();
+      this.#unsent.delete(key);
     } catch (error) {
       console.warn('[reminders] not sent, tried again:', (error as Error).message);
-      this.#failed.set(key, at);
+    } finally {
+      this.#underWay.delete(key);
     }
   }
 }

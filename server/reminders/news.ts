@@ -12,10 +12,11 @@ import { hourIn } from '@/domain/zoned-time';
 import { claim, giveBack } from '../claims';
 import type { Context } from '../context';
 import { today, zoneOf } from '../person-day';
-import { sendPush } from '../push-message';
+import { sendPushOnce } from '../push-message';
 import { voiceIn } from '../texts';
 import type { Measured } from '../wellness';
 import { settingsOf } from './person';
+import { Unsent } from './unsent';
 
 interface Found extends Message {
   /** By this name whoever tells it claims it, on its day. */
@@ -27,13 +28,22 @@ interface Found extends Message {
 /** Tells people through their push services what was measured, once it comes in. */
 export class News {
   #heard: Measured[] = [];
+  /** The measurements whose messages the push service didn't accept. */
+  readonly #missed: Unsent;
 
   constructor(private readonly context: Context) {
-    context.wellness.onmeasured = (measured) => {
-      // Readings come by the dozen, and say more together.
-      if (!this.#heard.length) setImmediate(() => this.#tellAll());
-      this.#heard.push(measured);
-    };
+    this.#missed = new Unsent(context.config, 'news_missed');
+    context.wellness.onmeasured = (measured) => this.#hear(measured);
+  }
+
+  tellMissed(now: number): void {
+    for (const measured of this.#missed.list(now)) this.#hear(JSON.parse(measured));
+  }
+
+  #hear(measured: Measured): void {
+    // Readings come by the dozen, and say more together.
+    if (!this.#heard.length) setImmediate(() => this.#tellAll());
+    this.#heard.push(measured);
   }
 
   #tellAll(): void {
@@ -50,14 +60,19 @@ export class News {
     const wishes = settingsOf(this.context, owner);
     const service = readyService(wishes);
     if (!service) return;
+    let isTold = true;
     for (const { key, day, title, body, priority = 5 } of this.#find(owner, heard, wishes)) {
       if (!claim(this.context, owner, key, day)) continue;
-      await sendPush(service, wishes, { title, message: body, priority }).catch((error) => {
+      await sendPushOnce(service, wishes, { title, message: body, priority }).catch((error) => {
+        isTold = false;
         // Whoever hears of it next tells it.
         giveBack(this.context, owner, key);
-        console.warn('[reminders] not told:', (error as Error).message);
+        console.warn('[reminders] not told, tried again:', (error as Error).message);
       });
     }
+    for (const one of heard.map((measured) => JSON.stringify(measured)))
+      if (isTold) this.#missed.delete(one);
+      else this.#missed.add(one, Date.now());
   }
 
   #find(owner: number, heard: Measured[], wishes: StoredSettings): Found[] {

@@ -1,3 +1,5 @@
+import { readTime } from './time-text';
+
 const TIMES = ['08:00', '12:00', '18:00', '15:00', '10:00', '20:00'];
 
 /**
@@ -5,7 +7,7 @@ const TIMES = ['08:00', '12:00', '18:00', '15:00', '10:00', '20:00'];
  * in the day.
  */
 export const mealTimeOf = (times: readonly string[], place: number): string =>
-  times[place] ?? TIMES[place] ?? '12:00';
+  readTime(times[place]) ?? TIMES[place] ?? '12:00';
 
 export const withMealTime = (times: readonly string[], place: number, time: string): string[] =>
   Array.from({ length: Math.max(times.length, place + 1) }, (_, at) =>

@@ -97,7 +97,7 @@ export const isPushService = (id: unknown): id is PushServiceId =>
   typeof id === 'string' && Object.hasOwn(PUSH_SERVICES, id);
 
 export const isConfigured = (id: PushServiceId, settings: PushServiceSettings): boolean =>
-  PUSH_SERVICES[id].needs.every((field) => settings[field].trim());
+  PUSH_SERVICES[id].needs.every((field) => String(settings[field] ?? '').trim());
 
 /**
  * Returns the service through which the person can be reached, or null if none is chosen and
@@ -118,7 +118,7 @@ export function pushServiceRequest(
 ): PushServiceRequest {
   const settings = Object.fromEntries(
     PUSH_SERVICE_FIELDS.map((field) => {
-      const text = typeof kept[field] === 'string' ? (kept[field] as string).trim() : '';
+      const text = String(kept[field] ?? '').trim();
       return [field, field.endsWith('Url') ? text.replace(/\/+$/, '') : text];
     }),
   ) as unknown as PushServiceSettings;

@@ -9,6 +9,12 @@ export function splitTime(time: string): [hour: number, minute: number] {
 }
 export const joinTime = (hour: number, minute: number) => `${two(hour)}:${two(minute)}`;
 
+/** Returns a stored time of day as "07:00", even if it is stored as "7:00", or undefined if it is none. */
+export function readTime(stored: unknown): string | undefined {
+  const [, hour, minute] = /^([01]?\d|2[0-3]):([0-5]\d)(?::\d\d)?$/.exec(String(stored)) ?? [];
+  return hour && joinTime(Number(hour), Number(minute));
+}
+
 /** Converts an hour to a 12-hour clock. */
 export const toTwelve = (hour: number): [hour: number, half: Half] => [
   hour % 12 || 12,

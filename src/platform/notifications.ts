@@ -19,6 +19,7 @@ export const service = () => import('@capacitor/local-notifications');
  */
 let asking: Promise<boolean> | undefined;
 let onasked = () => {};
+let wasAsked = false;
 
 export async function checkPermission(): Promise<boolean> {
   await asking?.catch(() => {});
@@ -38,12 +39,20 @@ async function ask(): Promise<boolean> {
 }
 
 export function requestPermission(): Promise<boolean> {
+  wasAsked = true;
   asking ??= ask().finally(() => {
     asking = undefined;
     onasked();
   });
   return asking;
 }
+
+/**
+ * Returns whether a phone may show notifications. Asks the person at most once after each start,
+ * so that a refusal isn't followed by the same question.
+ */
+export const askPermission = async (): Promise<boolean> =>
+  (await checkPermission()) || (!wasAsked && requestPermission());
 
 /**
  * Why no notification can be shown: the page has no https, the browser can't show any, or the
@@ -103,6 +112,16 @@ async function showInBrowser(title: string, options: NotificationOptions): Promi
   else new Notification(title, options);
 }
 
+/**
+ * Returns whether Android allows exact times. Otherwise a notification may come up to an hour late, and
+ * asking for an exact time would open Android's settings.
+ */
+export async function canBeExact(): Promise<boolean> {
+  const { LocalNotifications } = await service();
+  const { exact_alarm } = await LocalNotifications.checkExactNotificationSetting();
+  return exact_alarm === 'granted';
+}
+
 /** Shows a notification. Never throws: if that fails, it is logged. */
 export async function showNotification({ title, body, icon, id, at }: Message): Promise<void> {
   try {
@@ -116,8 +135,7 @@ export async function showNotification({ title, body, icon, id, at }: Message): 
       body,
       // This also wakes up a sleeping phone.
       ...(at && { schedule: { at, allowWhileIdle: true } }),
-      // For exact times Android would first open its settings for alarms.
-      isExactNotification: false,
+      isExactNotification: !!at && (await canBeExact()),
     };
     const { LocalNotifications } = await service();
     await LocalNotifications.schedule({ notifications: [notification] });

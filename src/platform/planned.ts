@@ -1,5 +1,5 @@
 import { now } from './clock';
-import { service } from './notifications';
+import { canBeExact, service } from './notifications';
 
 /** A notification that the phone shows when it is due, even if the app is closed. */
 export interface Planned {
@@ -40,16 +40,17 @@ export async function planNotifications(
     known.some(
       (one) => one.id === id && one.title === title && one.body === body && one.extra?.at === at,
     );
-  const notifications = wanted
-    .filter((one) => one.at > moment && !isPlanned(one))
-    .map(({ id, title, body, at }) => ({
-      id,
-      title,
-      body,
-      largeBody: body,
-      extra: { at },
-      schedule: { at: new Date(at), allowWhileIdle: true },
-      isExactNotification: false,
-    }));
-  if (notifications.length) await LocalNotifications.schedule({ notifications });
+  const next = wanted.filter((one) => one.at > moment && !isPlanned(one));
+  if (!next.length) return;
+  const isExactNotification = await canBeExact();
+  const notifications = next.map(({ id, title, body, at }) => ({
+    id,
+    title,
+    body,
+    largeBody: body,
+    extra: { at },
+    schedule: { at: new Date(at), allowWhileIdle: true },
+    isExactNotification,
+  }));
+  await LocalNotifications.schedule({ notifications });
 }

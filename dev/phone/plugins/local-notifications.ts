@@ -6,6 +6,7 @@ export interface PhoneNotification {
   title: string;
   body: string;
   schedule?: { at?: string };
+  isExactNotification?: boolean;
   extra?: unknown;
 }
 /** Android keeps what was planned when it has shown, too. */
@@ -22,6 +23,8 @@ export class LocalNotifications extends Plugin {
   override readonly patient = ['localNotificationActionPerformed'];
   /** What the person says when they are asked. */
   permission: 'granted' | 'denied' = 'granted';
+  /** Whether the phone's settings let the app ring at exact times. */
+  exactAlarms: 'granted' | 'denied' = 'denied';
   readonly #answers = new JsonFile<string>(this.device.file('notification-permission.json'));
   readonly #planned = new JsonFile<Planned>(this.device.file('pending.json'));
   readonly #shown = new JsonFile<PhoneNotification>(this.device.file('notifications.json'));
@@ -40,6 +43,7 @@ export class LocalNotifications extends Plugin {
       return { notifications: notifications.map(({ id }) => ({ id })) };
     },
     createChannel: () => {},
+    checkExactNotificationSetting: () => ({ exact_alarm: this.exactAlarms }),
     getPending: () => ({ notifications: [...this.#planned.values()] }),
     cancel: ({ notifications }: { notifications: { id: number }[] }) => {
       for (const { id } of notifications) {

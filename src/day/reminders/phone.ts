@@ -7,11 +7,12 @@ import { isReminded, remindersBetween, type Reminder } from '@/domain/reminders'
 import { allTexts, locale } from '@/i18n';
 import { now } from '@/platform/clock';
 import { onResume } from '@/platform/lifecycle';
-import { checkPermission } from '@/platform/notifications';
-import { planNotifications, type Planned } from '@/platform/planned';
+import { askPermission } from '@/platform/notifications';
+import { planNotifications } from '@/platform/planned';
 import { onDaySaved } from '../saved';
 import { tellMeasured } from './measured';
 import { readPerson } from './person';
+import { onlyOnce } from './rung';
 import { serverReminds } from './server-reminds';
 
 const HOUR = 3_600_000;
@@ -44,18 +45,17 @@ function idOf({ kind, date, place }: Reminder): number {
 }
 
 /** Returns the reminders that this phone has to show itself. */
-async function findReminders(): Promise<Planned[]> {
+async function findReminders(): Promise<Reminder[]> {
   const wishes = get(reminderSettings);
   if (!get(currentUser) || (await serverReminds(wishes))) return [];
   if (!wishes.notifLocalEnabled || !isReminded(wishes)) return [];
-  if (!(await checkPermission())) return [];
+  // The reminders may have been switched on from another device, so this one may not have asked yet.
+  if (!(await askPermission())) return [];
   await allTexts();
   const moment = now();
   const person = await readPerson(wishes, moment, AHEAD);
   const from = moment.getTime() - HOUR;
-  return remindersBetween(from, from + AHEAD * DAY, person)
-    .slice(0, MOST)
-    .map((reminder) => ({ ...reminder, id: idOf(reminder) }));
+  return remindersBetween(from, from + AHEAD * DAY, person).slice(0, MOST);
 }
 
 let planned: string | undefined;
@@ -64,8 +64,9 @@ async function plan(): Promise<void> {
   const account = accountGeneration();
   // It isn't clear yet whose data this is. Once it is, everything is planned again.
   if (get(currentUser) && !localCopyIsCurrent()) return;
-  const reminders = await findReminders();
+  const found = await findReminders();
   if (accountGeneration() !== account) return;
+  const reminders = onlyOnce(found, now()).map((one) => ({ ...one, id: idOf(one) }));
   const next = JSON.stringify(reminders);
   if (next === planned) return;
   // The first time all reminders are scheduled again, because Android may have forgotten some.
@@ -102,5 +103,8 @@ export function followPhone(): void {
   void onResume(soon);
   // If the app is closed right after lunch was logged, it must not remind of lunch.
   document.addEventListener('visibilitychange', () => document.hidden && timer && planNow());
-  onNews(() => void inTurn(() => tellMeasured().catch(complain)));
+  onNews(() => {
+    soon();
+    void inTurn(() => tellMeasured().catch(complain));
+  });
 }

@@ -1,17 +1,17 @@
-import { afterEach, expect, test, vi } from 'vitest';
+import { afterEach, expect, onTestFinished, test, vi } from 'vitest';
 import { startPhone } from '../../../dev/phone/in-process';
 import type { Phone } from '../../../dev/phone/phone';
 import { startSignedIn } from '../../../dev/phone/signed-in';
 import { openWindowOn } from '../../../dev/phone/window';
+import { serve } from '../../../tests/support/serve';
 
 const MINUTE = 60_000;
 const clock = (time: string) => vi.useFakeTimers({ toFake: ['Date'], now: new Date(time) });
-afterEach(() => void vi.useRealTimers());
+afterEach(() => void vi.useRealTimers().unstubAllEnvs());
 
 const titles = (notifications: { title: string }[]) => notifications.map(({ title }) => title);
 
 async function follow(phone: Phone) {
-  phone.notifications.methods.requestPermissions();
   const { followChanges } = await import('@/app/settings/stores');
   followChanges();
   const { settings } = await import('@/app/settings');
@@ -26,6 +26,7 @@ async function follow(phone: Phone) {
 test('a phone alone rings for breakfast, unless that is logged', async () => {
   clock('2026-03-04T20:00');
   const { phone } = startPhone();
+  phone.notifications.exactAlarms = 'granted';
   openWindowOn(phone);
   localStorage.setItem('zv:nativeMode', 'local');
   const { settings, currentUser, LOCAL_USER, planned } = await follow(phone);
@@ -33,6 +34,7 @@ test('a phone alone rings for breakfast, unless that is logged', async () => {
   settings.mealNames.set(['Breakfast', 'Lunch']);
   currentUser.set(LOCAL_USER);
   await planned(28);
+  expect(phone.notifications.pending[0]).toMatchObject({ isExactNotification: true });
   const breakfast = '🍽️ Breakfast: what did you have?';
   expect(titles(phone.notifications.ringUntil(new Date('2026-03-05T09:00')))).toEqual([breakfast]);
 
@@ -47,6 +49,27 @@ test('a phone alone rings for breakfast, unless that is logged', async () => {
   expect(phone.notifications.ringUntil(new Date('2026-03-06T13:00'))).toMatchObject([
     { title: '🍽️ Lunch: what did you have?', body: expect.stringContaining('1,700 kcal') },
   ]);
+});
+
+test('a phone that travels west rings once for lunch, and for what was put later', async () => {
+  vi.stubEnv('TZ', 'Europe/Berlin');
+  clock('2026-03-04T11:30');
+  const { phone } = startPhone();
+  openWindowOn(phone);
+  localStorage.setItem('zv:nativeMode', 'local');
+  const { settings, currentUser, LOCAL_USER, planned } = await follow(phone);
+  settings.notifMealReminders.set(true);
+  settings.mealNames.set(['Breakfast', 'Lunch', 'Dinner']);
+  currentUser.set(LOCAL_USER);
+  await planned(3 * 14);
+  expect(phone.notifications.ringUntil(new Date('2026-03-04T12:05'))).toHaveLength(1);
+
+  vi.stubEnv('TZ', 'Europe/London');
+  clock('2026-03-04T11:06');
+  settings.notifMealTimes.set(['08:00', '12:00', '18:30']);
+  await planned(3 * 14 - 1);
+  settings.notifMealTimes.set(['08:00', '12:05', '18:30']);
+  await planned(3 * 14);
 });
 
 test('either the server tells or the phone, and nobody once its person has left', async () => {
@@ -88,6 +111,29 @@ test('either the server tells or the phone, and nobody once its person has left'
   await planned(13);
   currentUser.set(null);
   await planned(0);
+});
+
+test('a server without accounts that was told to remind does so while it is out of reach', async () => {
+  const server = await serve();
+  onTestFinished(server.stop);
+  const device = startPhone();
+  async function remindsWith(notifPushService: 'ntfy' | 'none') {
+    device.restart();
+    openWindowOn(device.phone);
+    const { usualSettings } = await import('@/app/settings/usual');
+    const { serverReminds } = await import('./server-reminds');
+    return serverReminds({ ...usualSettings, ntfyTopic: 'food', notifPushService });
+  }
+  localStorage.setItem('zv:nativeMode', 'server');
+  localStorage.setItem('zv:serverUrl', server.anybody.url);
+  const cut = () => server.faults.answer('* /api/*', 503, {});
+  let heal = cut();
+  expect(await remindsWith('ntfy')).toBe(false);
+  heal();
+  expect(await remindsWith('ntfy')).toBe(true);
+  heal = cut();
+  expect(await remindsWith('ntfy')).toBe(true);
+  expect(await remindsWith('none')).toBe(false);
 });
 
 test('a phone tells of a workout once, also after midnight, and warns once a day', async () => {

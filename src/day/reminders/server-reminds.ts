@@ -1,13 +1,16 @@
-import { getWay, isNative } from '@/app/runtime';
+import { getServerUrl, getWay, isNative } from '@/app/runtime';
 import { storedUserId } from '@/app/session';
 import type { ReminderSettings } from '@/app/settings/reminding';
 import { sendWaitingSettings } from '@/data/account';
 import { writeSettings } from '@/data/api/account';
 import { PUSH_SERVICE_FIELDS, readyService } from '@/domain/push-services';
 
-/** Set while a server without accounts reminds with the settings of this device. */
+/** Holds the address of a server without accounts while it reminds with the settings of this device. */
 const TOLD = '_serverReminds';
 let told = '';
+
+const address = () => getServerUrl() ?? '';
+const wasTold = () => localStorage.getItem(TOLD) === address();
 
 /**
  * Without accounts, settings stay on their device. But a server that reminds has to know them, so
@@ -15,13 +18,13 @@ let told = '';
  */
 async function tell(wishes: ReminderSettings, isReady: boolean): Promise<void> {
   const text = JSON.stringify(wishes);
-  if (text === told || (!isReady && !localStorage.getItem(TOLD))) return;
+  if (text === told || (!isReady && !wasTold())) return;
   const { timezone, ...others } = wishes;
   const push = Object.fromEntries(PUSH_SERVICE_FIELDS.map((field) => [field, wishes[field]]));
   const reminders = Object.fromEntries(Object.entries(others).filter(([key]) => !(key in push)));
   await writeSettings({ ...push, timezone, reminders });
   told = text;
-  if (isReady) localStorage.setItem(TOLD, '1');
+  if (isReady) localStorage.setItem(TOLD, address());
   else localStorage.removeItem(TOLD);
 }
 
@@ -46,6 +49,7 @@ export async function serverReminds(wishes: ReminderSettings): Promise<boolean> 
     return isReady;
   } catch (error) {
     console.warn('[reminders] the server was not told:', (error as Error).message);
-    return false;
+    // Away from home the server may be out of reach, but it still reminds.
+    return isReady && wasTold();
   }
 }

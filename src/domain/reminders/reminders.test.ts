@@ -90,6 +90,26 @@ test.each<[string, Partial<Wishes>, Partial<LoggedDay>, WellnessByDate?]>([
   expect(told(DAY, person(wishes, { [DAY]: day }, { fitbit }))).toEqual([]);
 });
 
+test('odd settings are read as they were meant, or silence only their own reminder', () => {
+  const odd = {
+    notifMealReminders: true,
+    mealNames: ['', 7],
+    notifMealTimes: ['7:00', null],
+    notifWaterReminders: true,
+    notifWaterInterval: 1.5,
+    notifWeighIn: true,
+    notifWeighInTime: 'noon',
+    notifBedtime: true,
+    goals: null,
+  } as unknown as Partial<Wishes>;
+  const times = told(DAY, person(odd)).map((line) => line.slice(0, 16));
+  expect(times.filter((line) => line.includes('💧'))).toHaveLength(8);
+  expect(times.filter((line) => !line.includes('💧'))).toEqual([
+    '07:00 🍽️ Meal 1',
+    '12:00 🍽️ 7: wha',
+  ]);
+});
+
 test('messages have the figure that matters', () => {
   const lunch = { notifMealReminders: true, mealNames: ['Toast', 'Lunch'] };
   const drinks = {

@@ -7,7 +7,7 @@ import { Nutrition } from '../nutrition';
 import { readingOf } from '../readings';
 import type { DateKey } from '../records';
 import { datesBetween } from '../series';
-import { joinTime } from '../time-text';
+import { joinTime, readTime } from '../time-text';
 import { WATER_UNITS, waterFromMl, waterTotal } from '../water';
 import { sleepMinutesText } from '../wellness/metric-value';
 import { USUAL_SLEEP } from '../wellness/sleep-debt';
@@ -38,8 +38,12 @@ interface Rule {
 const WATER_FROM = 8 * 60;
 const WATER_TO = 22 * 60;
 
+/** In minutes. A shorter stored interval is taken to be a mistake. */
+const SHORTEST = 15;
+
 function waterTimes({ notifWaterInterval }: Wishes): string[] {
-  const step = positiveOr(120, notifWaterInterval);
+  const chosen = Math.round(positiveOr(0, notifWaterInterval));
+  const step = chosen < SHORTEST ? 120 : chosen;
   const count = Math.floor((WATER_TO - WATER_FROM) / step) + 1;
   return Array.from({ length: count }, (_, place) => {
     const minutes = WATER_FROM + place * step;
@@ -73,8 +77,10 @@ function meal(person: Person, date: DateKey, place: number): Message | null {
   const { kcal } = digestDay(day);
   const left = kcal > 0 ? person.calorieGoal(date) - kcal : 0;
   const { value, unit } = Nutrition.displayEnergy(left, energyUnit);
+  const name = String(mealNames[place] ?? '');
+  const called = name ? nameOf('meals', name) : say('diary.meal_of_number', { n: place + 1 });
   return {
-    title: say('reminders.meal.title', { meal: nameOf('meals', mealNames[place]!) }),
+    title: say('reminders.meal.title', { meal: called }),
     body:
       left > 0
         ? say('reminders.meal.left', { value: number(value), unit: nameOf('units', unit) })
@@ -102,7 +108,8 @@ const SHORT = 60;
 function bedtime({ wishes, readings, voice }: Person, date: DateKey): Message {
   const { say } = voice;
   // A bedtime after midnight belongs to the end of the day before.
-  const today = wishes.notifBedtimeTime < '12:00' ? addDays(date, -1) : date;
+  const isEarly = readTime(wishes.notifBedtimeTime)! < '12:00';
+  const today = isEarly ? addDays(date, -1) : date;
   const goal = goalValueForDate(wishes.goals.sleep_duration_min, today) || USUAL_SLEEP;
   const slept = readingOf(readings(), today, 'sleep_duration_min');
   const isShort = wishes.notifBedtimeSmart && slept && slept <= goal - SHORT;
