@@ -1,6 +1,7 @@
 import { readFile } from 'node:fs/promises';
 import AxeBuilder from '@axe-core/playwright';
 import { addDays, localDateStr } from '@/domain/dates';
+import { dateToText } from '@/domain/date-text';
 import { expect, test, ways } from './journey';
 
 const today = localDateStr(new Date());
@@ -30,7 +31,8 @@ for (const way of ways)
       );
     } else await expect(page.getByText('Saved to Downloads/calories-7.csv')).toBeVisible();
 
-    await page.getByRole('button', { name: `Open Diary for ${addDays(today, -1)}` }).click();
+    const yesterday = dateToText(addDays(today, -1), 'US');
+    await page.getByRole('button', { name: `Open Diary for ${yesterday}` }).click();
     await expect(page.getByText('Yesterday')).toBeVisible();
     await expect(page.getByRole('region', { name: 'Breakfast' })).toContainText('1,800');
   });

@@ -12,6 +12,7 @@ import type { RowId } from '@/domain/ids';
 import type { Fast } from '@/domain/records';
 import { USUAL_GOAL } from '@/domain/wire';
 import { translate } from '@/i18n';
+import { numberText } from '@/i18n/digits.svelte';
 import { now } from '@/platform/clock';
 import { when } from '@/platform/when';
 import { activeFast, fastHistory, fastingLoadError } from './fast-state';
@@ -77,7 +78,9 @@ const amendHistory = (gone: RowId[], ...added: Fast[]) =>
 export const startFast = (goal: number): Promise<void> =>
   change(api.startFast(goal), (fast) => {
     activeFast.set(fast);
-    showSuccess(translate('fasting.toast.started', { hours: goalOf({ goal_hours: goal }) }));
+    showSuccess(
+      translate('fasting.toast.started', { hours: numberText(goalOf({ goal_hours: goal })) }),
+    );
   });
 
 export async function endFast(): Promise<void> {

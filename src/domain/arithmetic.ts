@@ -38,6 +38,13 @@ export const withDecimals = (value: number, decimals: number): string =>
       })
     : String(roundTo(value, 0));
 
+/**
+ * Gives a number that `withDecimals` has written the decimal sign that its reader is used to: a server writes
+ * to people in many countries. `number` writes any number for them.
+ */
+export const signedFor = (number: (value: number) => string, text: string): string =>
+  text.replace(/(?<=\d)[.,](?=\d)/, number(0.5).charAt(1));
+
 export const mean = (values: readonly number[]) =>
   values.reduce((sum, value) => sum + value, 0) / values.length;
 

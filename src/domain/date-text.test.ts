@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest';
 import { addMonths, canGoBack, canGoOn, daysOf, firstWeekday, yearsOffered } from './calendar';
 import { dateFormatOf, dateToText, maskDate, textToDate } from './date-text';
-import { fromTwelve, timeToText, toTwelve } from './time-text';
+import { fromTwelve, timeFormatOf, timeToText, toTwelve } from './time-text';
 
 it.each([
   ['EU', '03042025', '03/04/2025', '2025-04-03'],
@@ -23,9 +23,11 @@ it.each([
   if (date) expect(textToDate(dateToText(date, format), format)).toBe(date);
 });
 
-it('is in the order of the language until somebody chooses one', () => {
+it('is in the order and by the clock of the language until somebody chooses one', () => {
   const languages = ['de-DE', 'en-GB', 'en-US', 'en', 'hu', 'not a language', ''];
   expect(languages.map(dateFormatOf)).toEqual(['EU', 'EU', 'US', 'US', 'ISO', 'US', 'US']);
+  const clocks = languages.map((language) => timeFormatOf(language).slice(0, 2)).join(' ');
+  expect(clocks).toBe('24 24 12 12 24 12 12');
 });
 
 it('turns the pages of the calendar over the year and one page past its bounds', () => {

@@ -2,31 +2,41 @@ import { isDateKey, noonOf } from './dates';
 import type { DateKey } from './records';
 import type { Sentence } from './text-key';
 
-/** The setting `dateFormat`: "US", "EU", or one that is typed as YYYY-MM-DD. */
+/** The setting `dateFormat`: one of these, or one that is typed as YYYY-MM-DD. */
 type Format = string;
 
-const slashed = (format: Format) => format === 'US' || format === 'EU';
+const PATTERNS = {
+  US: 'MM/DD/YYYY',
+  EU: 'DD/MM/YYYY',
+  ISO: 'YYYY-MM-DD',
+};
+type Typed = keyof typeof PATTERNS;
 
-export const datePattern = (format: Format) =>
-  format === 'US' ? 'MM/DD/YYYY' : format === 'EU' ? 'DD/MM/YYYY' : 'YYYY-MM-DD';
+const isTyped = (format: Format): format is Typed => Object.hasOwn(PATTERNS, format);
+/** How a date is typed. People read its pattern in the letters of their language. */
+export const typedFormat = (format: Format): Typed => (isTyped(format) ? format : 'ISO');
 
 /** Returns the usual date format of a language, for people who haven't chosen one. */
-export function dateFormatOf(language: string): 'US' | 'EU' | 'ISO' {
-  let written = 'month';
+export function dateFormatOf(language: string): Typed {
   try {
     const parts = new Intl.DateTimeFormat(language || 'en-US').formatToParts(noonOf('2025-04-03'));
-    written = parts.find(({ type }) => type !== 'literal')!.type;
+    const first = parts.find(({ type }) => type !== 'literal')!.type;
+    if (first === 'year') return 'ISO';
+    if (first === 'day') return 'EU';
   } catch {
     // A browser's language may be set to anything.
   }
-  return written === 'day' ? 'EU' : written === 'year' ? 'ISO' : 'US';
+  return 'US';
 }
 
 /** Returns a date in the format in which it is typed, or the empty text for anything else. */
 export function dateToText(value: unknown, format: Format): string {
   if (!isDateKey(value)) return '';
   const [year, month, day] = value.split('-') as [string, string, string];
-  return datePattern(format).replace('YYYY', year).replace('MM', month).replace('DD', day);
+  return PATTERNS[typedFormat(format)]
+    .replace('YYYY', year)
+    .replace('MM', month)
+    .replace('DD', day);
 }
 
 /**
@@ -39,19 +49,22 @@ export function maskDate(text: string, format: Format): string {
     .replace(/\b\d(?=\D)/g, '0$&')
     .replace(/\D/g, '')
     .slice(0, 8);
-  const [cuts, sign] = slashed(format) ? [[2, 4], '/'] : [[4, 6], '-'];
+  const pattern = PATTERNS[typedFormat(format)];
+  const cuts = pattern.startsWith('Y') ? [4, 6] : [2, 4];
   return [digits.slice(0, cuts[0]), digits.slice(cuts[0], cuts[1]), digits.slice(cuts[1])]
     .filter(Boolean)
-    .join(sign);
+    .join(/\W/.exec(pattern)![0]);
 }
 
 /** Returns the typed date, the empty text if there is none, or null if it isn't a date. */
 export function textToDate(text: string, format: Format): DateKey | null {
   const typed = text.trim().replace(/-(\d)$/, '-0$1');
   if (!typed || isDateKey(typed)) return typed;
-  const [, first, second, year] = /^(\d{1,2})\/(\d{1,2})\/(\d{4})$/.exec(typed) ?? [];
+  const [, first, second, year] = /^(\d{1,2})[/.](\d{1,2})[/.](\d{4})$/.exec(typed) ?? [];
   if (!first || !second) return null;
-  const [month, day] = format === 'EU' ? [second, first] : [first, second];
+  const [month, day] = PATTERNS[typedFormat(format)].startsWith('D')
+    ? [second, first]
+    : [first, second];
   const date = `${year}-${month.padStart(2, '0')}-${day.padStart(2, '0')}`;
   return isDateKey(date) ? date : null;
 }
@@ -62,7 +75,7 @@ export function dateProblem(
   { min, max }: { min: DateKey; max: DateKey },
   format: Format,
 ): Sentence | null {
-  if (date === null) return { key: 'calendar.no_date', values: { order: datePattern(format) } };
+  if (date === null) return { key: 'calendar.no_date' };
   if (min && date < min)
     return { key: 'calendar.too_early', values: { date: dateToText(min, format) } };
   if (max && date > max)

@@ -1,5 +1,5 @@
 import { positiveOr, roundTo } from './arithmetic';
-import { dateToText } from './date-text';
+import { dateToText, typedFormat } from './date-text';
 import { addDays, localDateStr } from './dates';
 import type { DateKey, Fast } from './records';
 import { ageOf, agoText } from './size-and-age';
@@ -137,7 +137,7 @@ export function momentText(
   if (date === today) return time;
   if (date === addDays(today, 1)) return say('fasting.tomorrow', { time });
   if (date === addDays(today, -1)) return say('fasting.yesterday', { time });
-  const isTyped = ['US', 'EU', 'ISO'].includes(dateFormat);
+  const isTyped = typedFormat(dateFormat) === dateFormat;
   return `${isTyped ? dateToText(date, dateFormat) : shortDate(moment)}, ${time}`;
 }
 

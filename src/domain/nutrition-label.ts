@@ -54,7 +54,7 @@ function rowOf(nutrient: BuiltInNutrient, nutrition: NutritionMap, write: Write)
     id,
     name: isPart ? { key: 'nutrition_facts.added_sugars', values: { amount } } : { key: label },
     amount: isPart ? '' : amount,
-    percent: percent === null ? '' : `${percent}%`,
+    percent: percent === null ? '' : write(percent, '%'),
     level: isMinor(nutrient) ? 0 : levelOf(nutrient),
     isBold: !!bold && !subOf && !isMinor(nutrient),
     ...(isDerived && { derivedFrom: id === 'sodium' ? 'salt' : 'sodium' }),

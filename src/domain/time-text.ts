@@ -22,6 +22,17 @@ export const toTwelve = (hour: number): [hour: number, half: Half] => [
 ];
 export const fromTwelve = (hour: number, half: Half) => (hour % 12) + (half === 'PM' ? 12 : 0);
 
+/** Returns the usual time format of a language, for people who haven't chosen one. */
+export function timeFormatOf(language: string): '12h' | '24h' {
+  try {
+    const clock = new Intl.DateTimeFormat(language || 'en-US', { hour: 'numeric' });
+    return clock.resolvedOptions().hour12 ? '12h' : '24h';
+  } catch {
+    // A browser's language may be set to anything.
+    return '12h';
+  }
+}
+
 /** Returns a time of day in the person's format: "07:13" or "7:13 AM". */
 export function timeToText(time: string, format: string): string {
   const [hour, minute] = splitTime(time);

@@ -1,5 +1,6 @@
 import { writable, type Writable } from 'svelte/store';
 import { dateFormatOf } from '@/domain/date-text';
+import { timeFormatOf } from '@/domain/time-text';
 import { chooseInitialLocale } from '@/i18n';
 import { getSetting, setSetting, settingPrefix } from './storage';
 import { settingTable, USER_PREFS, type StoredSettings } from './table';
@@ -66,6 +67,7 @@ const DEFAULTS: Record<string, () => unknown> = {
   // Banners could once only be on or off, under another key.
   bannerStyle: () => (getSetting('pageBanners') === false ? 'off' : undefined),
   dateFormat: () => dateFormatOf(navigator.language),
+  timeFormat: () => timeFormatOf(navigator.language),
   // People without a time zone are new, or not signed in.
   language: () => (getSetting('timezone') ? undefined : languageOfDevice()),
 };

@@ -85,6 +85,10 @@ export function timeLabel(
   const day = localDateStr(at);
   if (day === today) return clock;
   const [, month, date] = day.split('-');
-  const short = { US: `${month}/${date}`, EU: `${date}/${month}` }[formats.date];
-  return `${short ?? day} · ${clock}`;
+  const short: Record<string, string> = {
+    US: `${month}/${date}`,
+    EU: `${date}/${month}`,
+    dots: `${date}.${month}.`,
+  };
+  return `${short[formats.date] ?? day} · ${clock}`;
 }

@@ -4,9 +4,8 @@ import type { EnvLocks, StoredSettings } from '@/app/settings';
 import type { TextKey } from '@/i18n';
 import type { Refusal } from '@/platform/notifications';
 
-/** Symbols of units, patterns of dates, short names of databases: they read the same in every language. */
-export type Same =
-  ('°F' | '°C') | ('YYYY-MM-DD' | 'MM/DD/YYYY' | 'DD/MM/YYYY' | 'D MMM YYYY') | ('OFF' | 'USDA');
+/** Symbols of units, short names of databases: they read the same in every language. */
+export type Same = ('°F' | '°C') | ('OFF' | 'USDA');
 
 /** What decides whether something is shown. */
 export interface Facts {

@@ -1,4 +1,4 @@
-import { mean } from '../arithmetic';
+import { mean, signedFor } from '../arithmetic';
 import type { Readings } from '../readings';
 import type { DateKey } from '../records';
 import type { Voice } from '../text-key';
@@ -39,13 +39,13 @@ export function bodyAlert(
   readings: Readings,
   date: DateKey,
   units: WellnessUnits,
-  { say, nameOf }: Voice,
+  { say, nameOf, number }: Voice,
 ): Message | null {
   const [day, before] = [pastDay(readings, date), baselineOf(readings, date)];
   const write = (metric: string, values: Values) => {
     const row = WELLNESS_METRICS.find(({ id }) => id === metric)!;
     const { value, unit } = formatMetricValue(row, values, units, say)!;
-    return `${value} ${unit && nameOf('units', unit)}`.trim();
+    return `${signedFor(number, value)} ${unit && nameOf('units', unit)}`.trim();
   };
   const lines = ALARMING.flatMap(({ metrics, isOff }) => {
     const metric = metrics.find((one) => day[one]! > 0);

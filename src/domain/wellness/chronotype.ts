@@ -103,9 +103,9 @@ export function chronotype(readings: Readings, today: DateKey): Chronotype | nul
   return { ...chronotypeOf(midpointMin), midpointMin, nights };
 }
 
-/** Returns a time such as "3:45 AM", whatever format the person has chosen. */
-export function formatClock12(minutes: number | null | undefined): string {
+/** Returns a time such as "3:45 AM" or "03:45", as the person has chosen. */
+export function clockText(minutes: number | null | undefined, format: string): string {
   if (minutes == null) return '—';
   const all = onClock(Math.round(minutes));
-  return timeToText(joinTime(Math.floor(all / 60), all % 60), '12h');
+  return timeToText(joinTime(Math.floor(all / 60), all % 60), format);
 }

@@ -3,6 +3,7 @@ import { translate } from '@/i18n';
 import { formatMetricValue, sleepMinutesText, type WellnessUnits } from './metric-value';
 import { cardsOf, WELLNESS_METRICS, type MetricGroup, type Wearer } from './metrics';
 import { chipOf, METRIC_CHOICES, toggleVisibleMetric } from './metrics/choices';
+import { localDateStr } from '../dates';
 import { formatLastSyncedAgo } from './synced-ago';
 
 const units: WellnessUnits = {
@@ -125,7 +126,9 @@ test.each([
   [86_399, '23h ago'],
   [172_799, 'yesterday'],
   [6 * 86_400, '6d ago'],
-  [7 * 86_400, new Date(1e12).toLocaleDateString()],
+  [7 * 86_400, `on ${localDateStr(new Date(1e12))}`],
 ])('%d seconds ago: %s', (seconds, text) => {
-  expect(formatLastSyncedAgo(1e12, 1e12 + seconds * 1000, translate)).toBe(text);
+  expect(formatLastSyncedAgo(1e12, 1e12 + seconds * 1000, translate, (date) => `on ${date}`)).toBe(
+    text,
+  );
 });

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { translate } from '@/i18n';
 import { addDays } from '../dates';
 import type { Goals } from '../records';
-import { chronotype, formatClock12, sleepMidpoint } from './chronotype';
+import { chronotype, clockText, sleepMidpoint } from './chronotype';
 import { debtTone, sleepDebt } from './sleep-debt';
 import { stageShares } from './sleep-stages';
 
@@ -55,7 +55,7 @@ test.each([
 ])('chronotype: %s', (_, middles, label, time) => {
   const type = chronotype(nights(...middles.map(around)), TODAY)!;
   expect(type.label && translate(type.label)).toBe(label);
-  expect('midpointMin' in type && formatClock12(type.midpointMin)).toBe(time);
+  expect('midpointMin' in type && clockText(type.midpointMin, '12h')).toBe(time);
 });
 
 test('four nights are too few for a type', () => {
@@ -66,11 +66,12 @@ test('four nights are too few for a type', () => {
     270,
     null,
   ]);
-  expect([formatClock12(59.7), formatClock12(1395), formatClock12(null)]).toEqual([
+  expect([59.7, 1395, null].map((minutes) => clockText(minutes, '12h'))).toEqual([
     '1:00 AM',
     '11:15 PM',
     '—',
   ]);
+  expect(clockText(1395, '24h')).toBe('23:15');
 });
 
 test('the time awake is a share of the night', () => {

@@ -1,3 +1,5 @@
+import { localDateStr } from '../dates';
+import type { DateKey } from '../records';
 import { ageOf, agoText } from '../size-and-age';
 import type { Say } from '../text-key';
 
@@ -19,18 +21,19 @@ export function formatBackgroundSyncAgo(
   return say('sync.time.days_ago_long', { count: Math.round(hours / 24) });
 }
 
-/** Returns how long ago something was, or the empty text if there is no time. */
+/** Returns how long ago something was, from a week on its date, or the empty text if there is no time. */
 export function formatLastSyncedAgo(
   time: number | null | undefined,
   now: number,
   say: Say,
+  dateText: (date: DateKey) => string,
 ): string {
   if (!time) return '';
   const passed = now - time;
   const age = ageOf(passed);
   if (passed < MINUTE / 2) return say('sync.time.just_now');
   if (age.unit !== 'days') return agoText(age, say);
-  if (age.count >= 7) return new Date(time).toLocaleDateString();
+  if (age.count >= 7) return dateText(localDateStr(new Date(time)));
   return age.count === 1 ? say('sync.time.yesterday') : agoText(age, say);
 }
 

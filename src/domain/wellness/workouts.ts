@@ -1,3 +1,4 @@
+import { signedFor } from '../arithmetic';
 import { Nutrition } from '../nutrition';
 import type { Sentence } from '../text-key';
 import type { RecordedWorkout, WorkoutDraft } from '../wire';
@@ -34,14 +35,19 @@ type UnitName = (unit: string) => string;
 
 const withUnit = ({ value, unit }: ValueText, nameOf: UnitName) => `${value} ${nameOf(unit)}`;
 
-export const workoutDistance = (
+/** Writes a number with its digits grouped as usual on the device. */
+const onDevice = (value: number) => value.toLocaleString();
+
+export function workoutDistance(
   { distance_km }: WorkoutDraft,
   { distUnit }: Units,
   nameOf: UnitName,
-) => (distance_km == null ? null : withUnit(formatDistanceKm(distance_km, distUnit), nameOf));
-
-/** Writes a number with its digits grouped as usual on the device. */
-const onDevice = (value: number) => value.toLocaleString();
+  number = onDevice,
+) {
+  if (distance_km == null) return null;
+  const { value, unit } = formatDistanceKm(distance_km, distUnit);
+  return withUnit({ value: signedFor(number, value), unit }, nameOf);
+}
 
 export function workoutEnergy(
   { calories }: WorkoutDraft,
@@ -63,7 +69,7 @@ export function workoutLine(
   const energy = workoutEnergy(workout, units, number);
   return [
     formatWorkoutDuration(workout.duration_ms),
-    workoutDistance(workout, units, nameOf),
+    workoutDistance(workout, units, nameOf, number),
     energy && withUnit(energy, nameOf),
   ]
     .filter(Boolean)

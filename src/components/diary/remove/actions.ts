@@ -1,4 +1,6 @@
 import { confirmDialog, showSuccess } from '@/app/notices';
+import { settings } from '@/app/settings';
+import { dateLine } from '@/components/ui/day-label';
 import { clearMealItems, removeDiaryItem } from '@/day';
 import { translate } from '@/i18n';
 import type { Diary } from '../diary.svelte';
@@ -42,7 +44,9 @@ export const mealActions: MealAction[] = [
     run({ meal, date }, diary) {
       const question = {
         title: translate('diary.confirm.clear_all_meal', { meal: meal.name }),
-        message: translate('diary.confirm.clear_all_meal_msg', { date }),
+        message: translate('diary.confirm.clear_all_meal_msg', {
+          date: dateLine(date, settings.dateFormat.get()),
+        }),
         confirmText: translate('kivo.clear_confirm_ok'),
       };
       void ask(diary, question, async () => {

@@ -1,5 +1,5 @@
 import { settings } from '@/app/settings';
-import { translate } from '@/i18n';
+import type { Sentence } from '@/domain/text-key';
 import type { Stage } from './Aim.svelte';
 import { hasTorch, openCamera, switchTorch, type Camera } from './camera';
 import { ENGINES, loadEngine, type EngineName } from './engines';
@@ -18,7 +18,7 @@ const pause = (time: number) => new Promise((resolve) => setTimeout(resolve, tim
 /** A browser's camera and the engine that reads its picture. */
 export class BrowserScan {
   stage = $state<Stage>('waiting');
-  status = $state('');
+  status = $state.raw<Sentence>({ key: 'barcode_scanner.loading_scanner' });
   cameras = $state.raw<Camera[]>([]);
   cameraId = $state('');
   engine = $state(keptEngine());
@@ -72,7 +72,7 @@ export class BrowserScan {
     const { signal } = end;
     try {
       this.stage = 'waiting';
-      this.status = translate('barcode_scanner.loading_scanner');
+      this.status = { key: 'barcode_scanner.loading_scanner' };
       await pause(wait);
       signal.throwIfAborted();
       // Fetched while the person is asked for the camera. Its failure is met below.
@@ -86,13 +86,13 @@ export class BrowserScan {
       this.cameraId = id;
       localStorage.setItem(CAMERA, id);
       this.#track = track;
-      this.status = translate('barcode_scanner.starting_camera');
+      this.status = { key: 'barcode_scanner.starting_camera' };
       video.srcObject = stream;
       await video.play();
       const read = await loading;
       signal.throwIfAborted();
       this.stage = 'looking';
-      this.status = translate('barcode_scanner.align');
+      this.status = { key: 'barcode_scanner.align' };
       const code = await this.#read(video, read, signal);
       this.stage = 'caught';
       return code;
@@ -101,8 +101,7 @@ export class BrowserScan {
       end.abort();
       this.stage = 'failed';
       if (!(error instanceof Trouble)) console.error(`[scanner] ${this.engine}:`, error);
-      this.status =
-        error instanceof Trouble ? error.message : translate('barcode_scanner.camera_error');
+      this.status = error instanceof Trouble ? error.said : { key: 'barcode_scanner.camera_error' };
     }
   }
 

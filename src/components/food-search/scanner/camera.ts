@@ -28,7 +28,7 @@ const TROUBLES: Record<string, TextKey> = {
 export async function openCamera(wanted: string, signal: AbortSignal): Promise<OpenCamera> {
   // Browsers hide their cameras on plain http.
   const devices = navigator.mediaDevices as MediaDevices | undefined;
-  if (!devices) throw new Trouble(translate('barcode_scanner.access_denied'));
+  if (!devices) throw new Trouble({ key: 'barcode_scanner.access_denied' });
 
   async function open(which: MediaTrackConstraints) {
     const video = { ...which, width: { ideal: 1280 }, height: { ideal: 720 } };
@@ -59,8 +59,8 @@ export async function openCamera(wanted: string, signal: AbortSignal): Promise<O
     }
     return { id, cameras, stream: camera.stream, track: camera.track };
   } catch (error) {
-    const text = TROUBLES[(error as Error).name];
-    throw text ? new Trouble(translate(text)) : error;
+    const key = TROUBLES[(error as Error).name];
+    throw key ? new Trouble({ key }) : error;
   }
 }
 

@@ -1,6 +1,5 @@
 import { resolveAssetUrl } from '@/app/runtime';
 import { productCode } from '@/domain/product-code';
-import { translate } from '@/i18n';
 import { Trouble } from './trouble';
 
 /** Reads the barcode in a picture; nothing where there is none. */
@@ -111,13 +110,13 @@ async function fetchEngine(name: EngineName): Promise<Engine> {
   try {
     await runScript(resolveAssetUrl(`/vendor/${name}.js`));
     if (!window[leaves])
-      throw new Trouble(translate('barcode_scanner.library_missing', { library: label }));
+      throw new Trouble({ key: 'barcode_scanner.library_missing', values: { library: label } });
     return await start();
   } catch (error) {
     console.warn('[scanner]', (error as Error).message);
     throw error instanceof Trouble
       ? error
-      : new Trouble(translate('barcode_scanner.libraries_failed'));
+      : new Trouble({ key: 'barcode_scanner.libraries_failed' });
   }
 }
 

@@ -1,4 +1,5 @@
 import { settings } from '@/app/settings';
+import type { Sentence } from '@/domain/text-key';
 import { translate } from '@/i18n';
 import { requestCamera, scanBarcodes, switchTorch } from '@/platform/barcode-scanner';
 import type { Stage } from './Aim.svelte';
@@ -6,7 +7,7 @@ import type { Stage } from './Aim.svelte';
 /** A phone's own scanner, whose picture lies behind the page. */
 export class PhoneScan {
   stage = $state<Stage>('waiting');
-  status = $state('');
+  status = $state.raw<Sentence>({ key: 'barcode_scanner.requesting_camera' });
   torch = $state(false);
 
   constructor(private readonly take: (code: string) => void) {}
@@ -17,7 +18,7 @@ export class PhoneScan {
    */
   start(): () => void {
     const end = new AbortController();
-    this.status = translate('barcode_scanner.requesting_camera');
+    this.status = { key: 'barcode_scanner.requesting_camera' };
     this.stage = 'waiting';
     this.torch = false;
     void this.#scan(end);
@@ -39,11 +40,11 @@ export class PhoneScan {
       if (signal.aborted) return;
       if (!allowed) {
         this.stage = 'failed';
-        this.status = translate('barcode_scanner.toast.cam_denied');
+        this.status = { key: 'barcode_scanner.toast.cam_denied' };
         return;
       }
       this.stage = 'looking';
-      this.status = translate('barcode_scanner.align');
+      this.status = { key: 'barcode_scanner.align' };
       await scanBarcodes((code) => {
         this.stage = 'caught';
         this.take(code);
@@ -54,9 +55,12 @@ export class PhoneScan {
       end.abort();
       this.stage = 'failed';
       console.error('[BarcodeScanner] Native scan failed:', error);
-      this.status = translate('barcode_scanner.toast.scan_failed', {
-        error: (error as Error).message || translate('barcode_scanner.toast.unknown_error'),
-      });
+      this.status = {
+        key: 'barcode_scanner.toast.scan_failed',
+        values: {
+          error: (error as Error).message || translate('barcode_scanner.toast.unknown_error'),
+        },
+      };
     }
   }
 }

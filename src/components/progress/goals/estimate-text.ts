@@ -1,5 +1,6 @@
 import type { AdaptiveTdee } from '@/domain/adaptive-tdee';
 import type { Say } from '@/domain/text-key';
+import { numberText } from '@/i18n/digits.svelte';
 
 /** The figures of an estimate as they are shown, also where there is none yet. */
 export function estimateText(estimate: AdaptiveTdee | null | undefined, say: Say) {
@@ -9,8 +10,9 @@ export function estimateText(estimate: AdaptiveTdee | null | undefined, say: Say
     tdee: ready ? (tdee ?? null) : null,
     available: estimate?.daysAvailable ?? 0,
     required: estimate?.daysRequired ?? 21,
-    trend: `${trend > 0 ? '+' : ''}${trend}`,
-    confidence: `${Math.round((confidence ?? 0) * 100)}%`,
+    trend: (trend > 0 ? '+' : '') + numberText(trend, 2),
+    /** In percent. */
+    confidence: Math.round((confidence ?? 0) * 100),
     source: weightSource ? say(`goals_page.adaptive.sources.${weightSource}`) : '',
   };
 }

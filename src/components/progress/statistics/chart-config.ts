@@ -151,6 +151,8 @@ export function chartConfig(
       plugins: {
         legend: {
           display: hasMore,
+          // The button to export lies at the other end.
+          align: 'start',
           labels: { color: colours.text, usePointStyle: true, pointStyleWidth: 20, boxHeight: 6 },
         },
         tooltip: {

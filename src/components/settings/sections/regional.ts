@@ -14,10 +14,10 @@ export const regional: readonly Group[] = [
         key: 'dateFormat',
         label: 'settings.regional.date_format',
         options: {
-          ISO: 'YYYY-MM-DD',
-          US: 'MM/DD/YYYY',
-          EU: 'DD/MM/YYYY',
-          natural: 'D MMM YYYY',
+          ISO: 'calendar.patterns.ISO',
+          US: 'calendar.patterns.US',
+          EU: 'calendar.patterns.EU',
+          natural: 'calendar.patterns.natural',
         },
       },
       {
