@@ -56,6 +56,25 @@ for (const [route, last] of [
       expect(sum, JSON.stringify(moves)).toBeLessThan(0.1);
     });
 
+test('on a phone held sideways the bars make room for the food, and come back', async ({
+  open,
+}) => {
+  const { page } = await open('web', sample(localDateStr(new Date())));
+  await page.setViewportSize({ width: 844, height: 390 });
+  const bars = [
+    page.getByRole('button', { name: 'Open menu' }),
+    page.getByRole('navigation', { name: 'Main navigation' }),
+  ];
+  const scroll = (top: number) =>
+    page.locator('main').evaluate((main, top) => main.scrollTo({ top, behavior: 'instant' }), top);
+  await expect(page.getByText('Porridge oats')).toBeVisible();
+  for (const bar of bars) await expect(bar).toBeInViewport();
+  await scroll(200);
+  for (const bar of bars) await expect(bar).not.toBeInViewport();
+  await scroll(0);
+  for (const bar of bars) await expect(bar).toBeInViewport();
+});
+
 test('with text of twice the size nothing of the editors and sheets lies beyond the edge', async ({
   open,
   server,

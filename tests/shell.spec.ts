@@ -202,8 +202,11 @@ test('a screen that could not come is asked for again, and the app stays', async
   await retry.click();
   await expect(retry).toBeVisible();
   await app.goOnline();
-  await retry.click();
-  await expect(title(page, 'Statistics')).toBeVisible();
+  // The first tap may still bring the screen, and take the button away.
+  await expect(async () => {
+    if (await retry.isVisible()) await retry.click({ timeout: 1000 });
+    await expect(title(page, 'Statistics')).toBeVisible({ timeout: 3000 });
+  }).toPass();
 });
 
 test('the app opens on the page chosen for it', async ({ open }) => {

@@ -58,8 +58,12 @@ test('a diary that cannot be read says so', async ({ open, server }) => {
   await expect(page.getByRole('alert')).toContainText('Retry');
   await expect(page.getByText('No data for this period')).toBeHidden();
   heal();
-  await page.getByRole('button', { name: 'Retry' }).click();
-  await expect(page.getByRole('alert')).toBeHidden();
+  // Settings that arrive late read the diary again, and take the button away.
+  const retry = page.getByRole('button', { name: 'Retry' });
+  await expect(async () => {
+    if (await retry.isVisible()) await retry.click({ timeout: 1000 });
+    await expect(page.getByRole('alert')).toBeHidden({ timeout: 3000 });
+  }).toPass();
 });
 
 test('steps that cannot be read are not taken for none', async ({ open, server }) => {

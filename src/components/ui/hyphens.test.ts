@@ -19,6 +19,7 @@ test.each([
   'Днев-ник',
   'Protein',
   'Goals',
+  'Bottle',
 ])('%s may be broken there', (word) => {
   expect(hyphenated(word.replaceAll('-', ''))).toBe(word.replaceAll('-', '\u00AD'));
 });

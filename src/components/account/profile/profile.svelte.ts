@@ -9,7 +9,7 @@ import { ZvApi } from '@/data/api';
 import type { CurrentUser } from '@/domain/records';
 import { translate } from '@/i18n';
 import { dataUrlOf, fileOf } from '@/platform/data-url';
-import { downscaleImage } from '@/platform/picture';
+import { downscaleImage, isPicture } from '@/platform/picture';
 
 type Field = 'full_name' | 'nickname' | 'birthday' | 'gender' | 'avatar_url' | 'email';
 type Fields = Record<Field, string>;
@@ -72,7 +72,9 @@ export class Profile extends Sending {
   async takePhoto(picture: File): Promise<void> {
     this.isUploading = true;
     try {
-      const small = await downscaleImage(await dataUrlOf(picture), LONGEST);
+      const whole = await dataUrlOf(picture);
+      if (!(await isPicture(whole))) return showError(translate('errors.photo_unreadable'));
+      const small = await downscaleImage(whole, LONGEST);
       this.fields.avatar_url = await ZvApi.uploadImage(fileOf(small, 'photo.jpg'));
     } catch (error) {
       console.warn('[profile] no photo:', (error as Error).message);

@@ -135,7 +135,8 @@ export function chartConfig(
       maintainAspectRatio: false,
       animation: { duration: 250 },
       interaction: { mode: 'index', axis: 'x', intersect: false },
-      layout: { padding: { bottom: input.completed.size ? 12 : 0 } },
+      // The button that saves the figures lies in the upper corner, the marks of complete days below.
+      layout: { padding: { top: 20, bottom: input.completed.size && !hasMore ? 12 : 0 } },
       scales: {
         x: {
           grid: { color: colours.grid },
@@ -145,14 +146,15 @@ export function chartConfig(
           grid: { color: colours.grid },
           ticks: { color: colours.text, callback: (value) => number(Number(value)) },
           beginAtZero: input.fromZero && !isLevel,
+          // The lowest day has a bar, too.
+          grace: isLevel ? '10%' : 0,
           ...(isLevel && goal && { suggestedMin: goal.value, suggestedMax: goal.value }),
         },
       },
       plugins: {
         legend: {
           display: hasMore,
-          // The button to export lies at the other end.
-          align: 'start',
+          position: 'bottom',
           labels: { color: colours.text, usePointStyle: true, pointStyleWidth: 20, boxHeight: 6 },
         },
         tooltip: {

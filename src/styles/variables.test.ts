@@ -1,0 +1,20 @@
+import { readdirSync, readFileSync } from 'node:fs';
+import { expect, test } from 'vitest';
+
+/** The variables that the files of a folder define, each with its file. */
+const variablesIn = (folder: string, ending: string) =>
+  readdirSync(folder, { recursive: true, encoding: 'utf8' })
+    .filter((file) => file.endsWith(ending))
+    .flatMap((file) =>
+      [...readFileSync(`${folder}/${file}`, 'utf8').matchAll(/^\s+(--[\w-]+):/gm)].map(
+        ([, name]) => ({ file, name: name! }),
+      ),
+    );
+
+// All that lies inside such a component, a switch in a sheet for one, would lose its colour.
+test('no component gives a variable of the styles another meaning', () => {
+  const common = new Set(variablesIn('src/styles', '.css').map(({ name }) => name));
+  expect(common).toContain('--edge');
+  const own = variablesIn('src/components', '.svelte');
+  expect(own.filter(({ name }) => common.has(name))).toEqual([]);
+});
