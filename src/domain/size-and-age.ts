@@ -12,8 +12,7 @@ const UNITS = [
  * language.
  */
 export function formatBytes(bytes?: number | null, nameOf = (unit: string) => unit): string {
-  if (!(bytes! > 0)) return '0 B';
-  if (bytes! < 1024) return `${bytes} B`;
+  if (!(bytes! >= 1024)) return `${bytes! > 0 ? bytes : 0} ${nameOf('B')}`;
   const power = Math.min(Math.floor(Math.log2(bytes!) / 10), UNITS.length);
   const [unit, decimals] = UNITS[power - 1]!;
   return `${withDecimals(bytes! / 1024 ** power, decimals)} ${nameOf(unit)}`;

@@ -1,12 +1,12 @@
 import { translate } from '@/i18n';
 import { apiUrl } from '../runtime';
-import { sessionHeaders, ServerError } from './request';
+import { sessionHeaders, ServerError, wordsOf } from './request';
 
-const parsed = (text: string): { error?: unknown } => {
+const parsed = (text: string): unknown => {
   try {
-    return JSON.parse(text) ?? {};
+    return JSON.parse(text);
   } catch {
-    return {};
+    return undefined;
   }
 };
 
@@ -31,8 +31,7 @@ export const upload = (path: string, form: FormData, onprogress: (part: number) 
       // A page that asks people to sign in comes from something before the server, which then
       // hasn't got the form.
       if (isPage && status < 300) return reject(new ServerError(translate('errors.other_answer')));
-      const { error } = parsed(responseText);
-      const reason = typeof error === 'string' && error ? error : undefined;
+      const reason = wordsOf(parsed(responseText));
       if (status >= 200 && status < 300 && !reason) resolve();
       else
         reject(

@@ -43,7 +43,7 @@ const meals = {
 };
 
 export const FOODS: Tab = {
-  label: 'nav.foods',
+  label: 'foods.tabs.foods',
   texts: {
     add: 'diary.add_food',
     addThis: 'foods.add_this.food',
