@@ -129,6 +129,7 @@ test('an ingredient from somebody else becomes an own food, and an own one stays
   await ann.call('PATCH', `/foods/${id}/share`, { visibility: 'group' });
   const { page } = await open('web', { account: 'bob', foods });
   await openMeal(page, '');
+  await expect(page.getByLabel('Name *')).toBeVisible();
   await button(page, 'Add').first().click();
   await tick(page, 'Beef');
   await button(page, 'From Others').click();

@@ -1,4 +1,5 @@
 import type { Page } from '@playwright/test';
+import { dateToText } from '@/domain/date-text';
 import { addDays, localDateStr } from '@/domain/dates';
 import type { DiaryDay, DiaryItem } from '@/domain/records';
 import { expect, test, ways } from './journey';
@@ -44,7 +45,9 @@ for (const way of ways)
     await page.getByLabel('Date').fill(tomorrow);
     await page.getByLabel('Meal', { exact: true }).selectOption('Lunch');
     await inSheet(page, 'Copy').click();
-    await expect(page.getByText(`Copied 3 items to Lunch on ${tomorrow}`)).toBeVisible();
+    await expect(
+      page.getByText(`Copied 3 items to Lunch on ${dateToText(tomorrow, 'US')}`),
+    ).toBeVisible();
 
     await choose(page, 'Meal actions for Breakfast', 'Move Items to…');
     await inSheet(page, 'Snacks').click();
@@ -169,11 +172,12 @@ test('with a mouse an entry is dragged to another meal, and a meal to another da
   await expect.poll(async () => (await dayOn(server, today)).items[1]?.meal).toBe(2);
 
   const other = addDays(today, new Date().getDay() ? -1 : 1);
+  const shown = dateToText(other, 'US');
   await page
     .getByRole('heading', { name: 'Dinner' })
-    .dragTo(page.getByTitle(`diary to ${other}`).first());
+    .dragTo(page.getByTitle(`diary to ${shown}`).first());
   await inSheet(page, 'Copy').click();
-  await expect(page.getByText(`Copied 1 item to Dinner on ${other}`)).toBeVisible();
+  await expect(page.getByText(`Copied 1 item to Dinner on ${shown}`)).toBeVisible();
 });
 
 test('a recipe shows its ingredients as soon as it is split', async ({ open, server }) => {

@@ -141,6 +141,7 @@ test('beside the list one section follows another, with what is looked for', asy
   await page.setViewportSize({ width: 1280, height: 900 });
   await openSettings(page);
   await entry(page, 'Water').click();
+  await expect(title(page, 'Water')).toBeVisible();
   await search(page).fill('thumb');
   await expect(list(page).getByRole('button')).toHaveText([/Diary/, /Water/, /Foods/]);
   const lit = await watchLights(page);
