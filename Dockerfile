@@ -16,5 +16,6 @@ VOLUME /data
 EXPOSE 4280
 HEALTHCHECK --start-period=10s CMD node -e ' \
   const { PORT, BASE_PATH = "" } = process.env; \
-  fetch(`http://127.0.0.1:${PORT}${BASE_PATH}/api/health`).then(({ ok }) => process.exit(ok ? 0 : 1))'
+  const path = `${BASE_PATH}/api/health`.replace("//", "/"); \
+  fetch(`http://127.0.0.1:${PORT}${path}`).then(({ ok }) => process.exit(ok ? 0 : 1))'
 CMD ["node", "server/main.js"]

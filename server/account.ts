@@ -3,7 +3,8 @@ import { AppConfig } from './app-config';
 import { openDatabase, Sql } from './database';
 import { Secrets } from './secrets';
 
-// `npm run account NAME PASSWORD`, also while the server runs.
+// `npm run account NAME PASSWORD`, also while the server runs: the way in for people who run it and have
+// forgotten their password.
 const [username, password] = process.argv.slice(2);
 if (!username || !password) {
   console.error('npm run account NAME PASSWORD');
@@ -11,12 +12,20 @@ if (!username || !password) {
 }
 const folder = process.env.DATA_DIR ?? 'data';
 const sql = new Sql(openDatabase(folder));
+const accounts = new Accounts(sql, new AppConfig(sql, new Secrets(folder)));
+
+async function open(name: string, secret: string): Promise<string> {
+  const known = accounts.named(name);
+  if (known) {
+    await accounts.setPassword(known.id, secret);
+    return `${known.username} has a new password.`;
+  }
+  const { role } = await accounts.create({ username: name, password: secret });
+  return role === 'admin' ? `${name} is the administrator.` : `${name} can sign in.`;
+}
+
 try {
-  const { role } = await new Accounts(sql, new AppConfig(sql, new Secrets(folder))).create({
-    username,
-    password,
-  });
-  console.log(role === 'admin' ? `${username} is the administrator.` : `${username} can sign in.`);
+  console.log(await open(username, password));
 } catch (error) {
   console.error((error as Error).message);
   process.exitCode = 1;

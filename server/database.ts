@@ -6,10 +6,31 @@ import { versions } from './schema';
 export type Database = InstanceType<typeof DatabaseSync>;
 type Value = string | number | null;
 
+/** SQLite's numbers for a file with damaged contents, and for one that is no database at all. */
+const DAMAGED = [11, 26];
+
 /** Opens the server's database, one file. A change is on the disk before its request is answered. */
 export function openDatabase(folder: string): Database {
   mkdirSync(folder, { recursive: true, mode: 0o700 });
-  const database = new DatabaseSync(join(folder, 'server.db'));
+  const file = join(folder, 'server.db');
+  try {
+    return open(file, folder);
+  } catch (error) {
+    if (!DAMAGED.includes((error as { errcode?: number }).errcode ?? 0)) throw error;
+    const advice = 'Move it away, start again, create an account and restore your newest backup.';
+    throw new Error(`${file} is damaged. ${advice}`, { cause: error });
+  }
+}
+
+/** Afterwards the one file is whole: people copy it while their server is off. */
+export function closeDatabase(database: Database): void {
+  // Another program may be reading, and the machine wants to go down.
+  database.exec('PRAGMA busy_timeout = 100; PRAGMA wal_checkpoint(TRUNCATE)');
+  database.close();
+}
+
+function open(file: string, folder: string): Database {
+  const database = new DatabaseSync(file);
   database.exec(`PRAGMA busy_timeout = 5000; PRAGMA journal_mode = WAL;
     PRAGMA synchronous = FULL; PRAGMA foreign_keys = ON;`);
   const sql = new Sql(database);

@@ -1,5 +1,5 @@
 import { createServer, type Server } from 'node:http';
-import type { AddressInfo } from 'node:net';
+import { isIPv6, type AddressInfo } from 'node:net';
 import { getRequestListener, RequestError } from '@hono/node-server';
 import type { Hono } from 'hono';
 
@@ -22,6 +22,12 @@ function answerError(error: unknown): Response {
   return Response.json({ error: 'The server failed.' }, { status: 500, headers });
 }
 
+/** Where this computer reaches the server: 0.0.0.0 and :: stand for all of its addresses. */
+function nameFor(host: string): string {
+  if (['127.0.0.1', '0.0.0.0', '::', '::1'].includes(host)) return 'localhost';
+  return isIPv6(host) ? `[${host}]` : host;
+}
+
 /** Port 0 takes any free one. */
 export async function listen(app: Hono, port: number, host: string): Promise<Listening> {
   const server = createServer(getRequestListener(app.fetch, { errorHandler: answerError }));
@@ -35,7 +41,7 @@ export async function listen(app: Hono, port: number, host: string): Promise<Lis
   });
   const { port: taken } = server.address() as AddressInfo;
   return {
-    url: `http://${host === '127.0.0.1' ? 'localhost' : host}:${taken}`,
+    url: `http://${nameFor(host)}:${taken}`,
     port: taken,
     server,
     close: () =>
@@ -55,12 +61,15 @@ const LAST_ANSWERS = 700;
  */
 export function endWhenAsked({ server }: Listening, finish: () => void): void {
   const end = () => {
+    // A client that always has a next request would be cut off in the middle of one.
+    server.prependListener('request', (_, response) => response.setHeader('Connection', 'close'));
     setTimeout(() => server.closeAllConnections(), LAST_ANSWERS).unref();
     server.close(() => {
       finish();
       process.exit(0);
     });
-    server.closeIdleConnections();
+    // Clients keep a connection for later after their last answer, too.
+    setInterval(() => server.closeIdleConnections(), 50).unref();
   };
   for (const signal of ['SIGTERM', 'SIGINT'] as const) process.once(signal, end);
 }

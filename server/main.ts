@@ -3,7 +3,7 @@ import { addressesAt } from './addresses';
 import { builtPage } from './page';
 import { createApp } from './app';
 import type { Options } from './context';
-import { openDatabase } from './database';
+import { closeDatabase, openDatabase } from './database';
 import { checkEnvironment } from './environment';
 
 // DEPLOY.md has a table of every setting that the environment may hold.
@@ -26,5 +26,5 @@ const starting = begin({
 });
 const app = await orExit(starting);
 const listening = await listenOrExit(app, Number(env.PORT ?? 4280), env.HOST ?? '127.0.0.1');
-endWhenAsked(listening, () => database.close());
+endWhenAsked(listening, () => closeDatabase(database));
 console.log(`Zelvora is on ${listening.url}`);

@@ -11,7 +11,7 @@ const AT_HOME = /^[^.]+$|\.(local|lan|home\.arpa|internal)$/;
 const nameOf = (host: string) => host.trim().toLowerCase().replace(/:\d+$/, '');
 
 function isOwn(name: string): boolean {
-  const allowed = (process.env.ALLOWED_HOSTS ?? '').split(',').map(nameOf);
+  const allowed = (process.env.ALLOWED_HOSTS ?? '').split(/[\s,]+/).map(nameOf);
   return AT_HOME.test(name) || isIPv4(name) || allowed.includes(name);
 }
 

@@ -1,5 +1,5 @@
 import { DatabaseSync } from '@photostructure/sqlite';
-import { mkdtemp, rm } from 'node:fs/promises';
+import { mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
@@ -30,6 +30,20 @@ test('a database of any earlier version takes today’s shape, and its people st
     await rm(folder, { recursive: true });
   }
   expect(shapes.size).toBe(1);
+});
+
+test('a damaged file, or one of a newer version, is left as it is, and somebody told what to do', async () => {
+  const folder = await mkdtemp(join(tmpdir(), 'zelvora-'));
+  const file = join(folder, 'server.db');
+  await writeFile(file, 'Porridge. '.repeat(1000));
+  expect(() => openDatabase(folder)).toThrow(`${file} is damaged. Move it away`);
+  expect(String(await readFile(file))).toMatch(/^Porridge/);
+  await rm(file);
+  const newer = new DatabaseSync(file);
+  newer.exec(`PRAGMA user_version = ${versions.length + 1}`);
+  newer.close();
+  expect(() => openDatabase(folder)).toThrow('by a newer Zelvora');
+  await rm(folder, { recursive: true });
 });
 
 test('a meal copied from somebody else no longer refers to that person’s foods', async () => {

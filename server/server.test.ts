@@ -56,11 +56,15 @@ test.each([
     };
     await Promise.allSettled([1, 2, 3].map(writing));
     expect((await killed)[0]).toBe(code);
+    // A server that was asked to end leaves all in one file, which people may copy alone.
+    if (signal === 'SIGTERM') await rm(join(folder, 'server.db-wal'), { force: true });
 
     const second = await start();
     const { items } = await second.client.get('/diary/2026-03-05');
     const kept = items.map(({ uuid }: { uuid: string }) => uuid);
     expect(kept).toEqual(expect.arrayContaining(answered));
+    // Asked to end, it cuts nobody off: what is saved without an answer would be sent a second time.
+    if (signal === 'SIGTERM') expect(kept).toHaveLength(answered.length);
     second.child.kill();
     await once(second.child, 'exit');
     await rm(folder, { recursive: true });

@@ -1,5 +1,6 @@
 import { prepare } from './prepare.mjs';
-import { run } from './run.mjs';
+import { readEnvFile, run } from './run.mjs';
 
-prepare();
+readEnvFile();
+prepare({ forServing: true });
 run('tsx', ['server/account.ts', ...process.argv.slice(2)]);

@@ -34,6 +34,7 @@ export function isBuilt() {
 
 /** Builds what `npm start` serves. It is replaced as a whole: another server may be reading it. */
 export function build() {
+  console.log('Building the page…');
   const fresh = buildApart();
   const dist = join(root, 'dist');
   const old = `${fresh}-old`;

@@ -40,7 +40,7 @@ await build({
   resolve: { alias: { '@': join(root, 'src') } },
   ssr: { noExternal: true, external: [APART], target: 'node' },
   build: {
-    ssr: 'server/main.ts',
+    ssr: 'tools/released.ts',
     outDir: join(folder, 'server'),
     target: 'node20',
     minify: true,
@@ -57,6 +57,6 @@ cpSync(page, join(folder, 'dist'), { recursive: true, filter: (file) => !file.en
 copyPackage(APART);
 
 const { name, version, license, engines } = read('package.json');
-const scripts = { start: 'node server/main.js' };
+const scripts = { start: 'node server/main.js', account: 'node server/main.js account' };
 const about = { name, version, license, private: true, type: 'module', engines, scripts };
 writeFileSync(join(folder, 'package.json'), `${JSON.stringify(about, null, 2)}\n`);

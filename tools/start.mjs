@@ -1,8 +1,6 @@
-import { existsSync } from 'node:fs';
-import { join } from 'node:path';
 import { build, isBuilt } from './build.mjs';
 import { prepare } from './prepare.mjs';
-import { root } from './run.mjs';
+import { readEnvFile } from './run.mjs';
 
 // `npm start`, `npm run dev` and `npm run phone`: from a fresh clone to an open app.
 const programs = {
@@ -12,8 +10,7 @@ const programs = {
 };
 const [what = 'start'] = process.argv.slice(2);
 
-// A container reads the same file. What stands in the environment already comes first.
-if (what === 'start' && existsSync(join(root, '.env'))) process.loadEnvFile(join(root, '.env'));
+if (what === 'start') readEnvFile();
 
 prepare({ forServing: what === 'start' });
 if (what !== 'dev' && !process.env.DIST_DIR && !isBuilt()) build();

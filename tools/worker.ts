@@ -10,6 +10,18 @@ const icon = (size: number, purpose: 'any' | 'maskable') => ({
   purpose,
 });
 
+/** The plugin builds the worker apart from the page, with much to say and an option that has a new name. */
+const quietly: Plugin = {
+  name: 'zelvora:worker-build',
+  config({ build }) {
+    const output = build?.rollupOptions?.output;
+    if (!output || Array.isArray(output)) return;
+    delete output.inlineDynamicImports;
+    output.codeSplitting = false;
+    return { logLevel: 'warn' };
+  },
+};
+
 /** What a browser needs to install the app: its worker, with the list of all files to keep, and its manifest. */
 export function worker(): Plugin[] {
   let folder = '';
@@ -29,6 +41,7 @@ export function worker(): Plugin[] {
     // A proxy in front may want its cookie for the manifest, too.
     useCredentials: true,
     injectManifest: {
+      buildPlugins: { vite: [quietly] },
       globPatterns: [
         '{index,offline}.html',
         'help/**/*.{html,css}',
