@@ -21,7 +21,7 @@ export default ts.config(
       ],
       'no-empty': ['error', { allowEmptyCatch: true }],
       'svelte/no-navigation-without-resolve': 'off',
-      // These escape what they are given; nothing else may stand in the page as markup.
+      // These two escape their values. Nothing else may become markup in the page.
       'svelte/no-at-html-tags': 'off',
       'no-restricted-syntax': [
         'error',

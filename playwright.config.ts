@@ -14,17 +14,17 @@ export default defineConfig({
   reporter: 'list',
   // A journey that passes only at the second try is listed as flaky.
   retries: CI ? 1 : 0,
-  // Generous: a busy machine is slow, and only a failure waits that long.
+  // These times are long, because a busy machine is slow. Only a failure takes that long.
   timeout: 60_000,
   expect: { timeout: 10_000 },
   use: {
     viewport: { width: 390, height: 844 },
     hasTouch: true,
-    // It would answer in place of the server; the journeys that are about it allow it.
+    // The service worker would answer in place of the server. Journeys about the worker allow it.
     serviceWorkers: 'block',
     // Recording costs a quarter of the time: `npm run journeys -- NAME --trace on` asks for it.
     trace: 'off',
-    // Nobody watches; a journey about motion asks for it.
+    // Nobody sees the animations. A journey about them asks for them.
     contextOptions: { reducedMotion: 'reduce' },
   },
   projects: [

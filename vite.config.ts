@@ -18,7 +18,8 @@ export default defineConfig({
     target: 'es2022',
     sourcemap: true,
     chunkSizeWarningLimit: 900,
-    // One for each part of a screen would cost a request each; `stylesheets` makes two of it.
+    // A stylesheet for each part of a screen would cost a request each. `stylesheets` makes two of
+    // this one.
     cssCodeSplit: false,
     rolldownOptions: { checks: { pluginTimings: false } },
   },

@@ -13,7 +13,7 @@ export default mergeConfig(
       silent: 'passed-only',
       // The first test of a file waits for its imports, which take long on a busy machine.
       testTimeout: 20_000,
-      // Tests with real clocks may stumble on a machine that stalls; the list shows which did.
+      // Tests with real clocks may fail on a machine that stalls. The report shows which ones did.
       retry: process.env.CI ? 1 : 0,
     },
   }),

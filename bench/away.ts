@@ -4,7 +4,10 @@ import { TestServer } from '../tests/server';
 import { sample } from '../tools/sample';
 import { alternate, type Figure } from './figure';
 
-/** Away from home a phone may have a line that leads nowhere: the server takes connections and never answers. */
+/**
+ * Away from home a phone may seem to have a network that leads nowhere. Then the server accepts
+ * connections and never answers.
+ */
 export const away: Figure = {
   what: 'Opening the installed app while the server is silent',
   beside: 'opening it offline',

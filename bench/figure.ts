@@ -4,7 +4,7 @@
  */
 export interface Figure {
   what: string;
-  /** What it is measured beside. */
+  /** The baseline that it is compared with. */
   beside: string;
   unit: 'ms' | 'kB';
   /** How many times the baseline it may take. */
@@ -19,7 +19,10 @@ export function median(values: number[]): number {
   return sorted[Math.floor(sorted.length / 2)] ?? NaN;
 }
 
-/** Takes turns, so that a busy moment of the machine hits both. The first round only warms up. */
+/**
+ * Measures both in turns, so that a busy moment of the machine hits both. The first round only
+ * warms up.
+ */
 export async function alternate(
   rounds: number,
   value: () => Promise<number>,

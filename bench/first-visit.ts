@@ -7,7 +7,7 @@ import { time } from './phone';
 import { slowLine } from './slow-line';
 import { newPhone, withServer } from './slow-phone';
 
-/** How long it takes to fetch so many bytes in one piece. */
+/** Returns how long it takes to fetch this many bytes in one piece. */
 async function fetchAtOnce(bytes: number): Promise<number> {
   const app = new Hono().get('*', (c) => c.body(new Uint8Array(bytes)));
   const server = await listen(app, 0, '127.0.0.1');
@@ -18,7 +18,7 @@ async function fetchAtOnce(bytes: number): Promise<number> {
   });
 }
 
-/** Somebody may close the browser soon after their first visit, and open the app where there is no network. */
+/** After a short first visit, people may open the app where there is no network. */
 export const firstVisit: Figure = {
   what: 'A first visit on a slow line, until the app opens without a network',
   beside: 'fetching as many bytes in one piece',

@@ -11,7 +11,10 @@ import { statistics } from './statistics';
 import { syncing } from './sync';
 import { typing } from './typing';
 
-/** `npm run bench`, or `npm run bench -- opening` for the figures with that word in their name. */
+/**
+ * `npm run bench` measures all figures, `npm run bench -- opening` those with this word in their
+ * name.
+ */
 const figures: Figure[] = [
   ...opening,
   firstVisit,
@@ -34,11 +37,11 @@ const wanted = figures.filter(({ what }) =>
 let slow = false;
 for (const { what, beside, unit, atMost, plus = 0, measure } of wanted) {
   const { value, baseline } = await measure();
-  const kept = value <= baseline * atMost + plus;
-  slow ||= !kept;
+  const isFastEnough = value <= baseline * atMost + plus;
+  slow ||= !isFastEnough;
   const amount = (number: number) => `${number.toFixed(1)} ${unit}`;
   const limit = `${atMost} ×${plus ? ` plus ${plus} ${unit}` : ''}`;
-  console.log(`${kept ? '✓' : '✗'} ${what}: ${amount(value)}`);
+  console.log(`${isFastEnough ? '✓' : '✗'} ${what}: ${amount(value)}`);
   console.log(
     `    ${(value / baseline).toFixed(1)} × ${beside} (${amount(baseline)}); at most ${limit}`,
   );

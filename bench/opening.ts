@@ -14,7 +14,10 @@ declare global {
   }
 }
 
-/** Runs in the page from its beginning: when was its first food painted, in its own font and not faded? */
+/**
+ * Runs in the page from its beginning. It notes when the first food was painted in its own font,
+ * and not faded.
+ */
 function watchForFood(): void {
   window.readable = (async () => {
     const [food, painted] = await new Promise<[Element, number]>((resolve) => {

@@ -16,7 +16,10 @@ export async function time(work: () => unknown): Promise<number> {
   return performance.now() - start;
 }
 
-/** A phone with ten years in it, the client's own modules, and plain SQL on the same file. */
+/**
+ * Opens a phone with the data of ten years, the client's own modules, and plain SQL on the same
+ * file.
+ */
 async function open() {
   const folder = mkdtempSync(join(tmpdir(), 'zelvora-phone-'));
   const phone = new Phone(folder);

@@ -12,7 +12,7 @@ import type { Figure } from './figure';
 const kilobytes = (code: string | Buffer) => gzipSync(code, { level: 9 }).length / 1000;
 const sum = (numbers: number[]) => numbers.reduce((total, number) => total + number, 0);
 
-/** What the browser fetched by the time the first screen had words. */
+/** Returns how much the browser had fetched when the first screen showed words. */
 async function beforeFirstScreen(): Promise<number> {
   const server = await TestServer.start();
   const browser = await chromium.launch({ executablePath: process.env.CHROMIUM || undefined });

@@ -4,15 +4,15 @@ import { setTimeout as pause } from 'node:timers/promises';
 
 const until = (moment: number) => pause(Math.max(0, moment - performance.now()));
 
-/** Bytes that go at once before another connection has its turn. */
+/** In bytes. After this much, another connection has its turn. */
 const PIECE = 4096;
 const KILOBITS_PER_SECOND = 1600;
-/** Milliseconds until an answer can be there at the earliest. */
+/** In milliseconds. No answer arrives sooner. */
 const ROUND_TRIP = 150;
 
 /**
- * A slow line to a server on this machine, for the page as well as for its worker, which the browser's own
- * means of slowing down leave out.
+ * Makes a slow line to a server on this machine, for the page and for its worker. What browsers
+ * themselves offer for this leaves the worker out.
  */
 export async function slowLine(url: string) {
   const { port } = new URL(url);
@@ -20,7 +20,7 @@ export async function slowLine(url: string) {
   let isFreeAt = 0;
   let received = 0;
 
-  /** Resolves when all has left the other end. All connections share the line. */
+  /** Sends some bytes and resolves when they have arrived. All connections share the line. */
   async function send(bytes: number): Promise<void> {
     isFreeAt = Math.max(isFreeAt, performance.now()) + (bytes * 8) / KILOBITS_PER_SECOND;
     await until(isFreeAt);
@@ -28,7 +28,7 @@ export async function slowLine(url: string) {
   }
 
   async function carry(from: Socket, to: Socket, isAnswer: boolean): Promise<void> {
-    // Before anything is asked, a connection is made, which takes a round trip of its own.
+    // Before the first request a connection is made, which takes another round trip.
     const isMade = performance.now() + (isAnswer ? 0 : ROUND_TRIP);
     let written: Promise<unknown> = Promise.resolve();
     for await (const chunk of from as AsyncIterable<Buffer>)
@@ -56,7 +56,7 @@ export async function slowLine(url: string) {
   return {
     url: `http://localhost:${(server.address() as AddressInfo).port}`,
     received: () => received,
-    /** From now on nobody reaches the server. */
+    /** Cuts the line. From now on nobody reaches the server. */
     cut(): void {
       server.close();
       for (const socket of open) socket.destroy();

@@ -17,7 +17,7 @@ export async function slowPage(context: BrowserContext): Promise<Page> {
   return page;
 }
 
-/** What the page shows at this moment, as HTML without any script. */
+/** Returns what the page shows at this moment, as HTML without any script. */
 export const asPlainHtml = (page: Page): Promise<string> =>
   page.evaluate(() => {
     for (const canvas of document.querySelectorAll('canvas')) {
@@ -31,7 +31,7 @@ export const asPlainHtml = (page: Page): Promise<string> =>
     return `<!doctype html>${document.documentElement.outerHTML}`;
   });
 
-/** Serves such HTML as the app is served, with its styles, fonts and icons. */
+/** Serves such HTML in the same way as the app, with its styles, fonts and icons. */
 export const servePlain = (html: string) =>
   listen(
     new Hono()

@@ -4,7 +4,10 @@ import { alternate, type Figure } from './figure';
 import { asPlainHtml, newPhone, servePlain, slowPage, withServer } from './slow-phone';
 import { days } from './ten-years';
 
-/** Runs in the page: how long it takes from a new address, or a click, until another chart is painted. */
+/**
+ * Runs in the page. It returns how long it takes after a new address, or a click, until another
+ * chart is painted.
+ */
 async function untilDrawn(change: string): Promise<number> {
   const before = document.querySelector('[role=slider]:has(canvas)')?.ariaLabel;
   const begun = performance.now();

@@ -15,7 +15,9 @@ async function serverThat(answer?: string) {
 const ROWS = 500;
 const TABLES = { foods: foods(), wellness_data: readings() };
 
-/** The phone has its days still, but has to fetch all foods and readings. */
+/**
+ * Deletes all foods and readings from the phone, so that it has to fetch them again. Its days stay.
+ */
 function empty({ plain }: Opened): void {
   for (const table of [...Object.keys(TABLES), 'sync_meta']) plain.exec(`DELETE FROM ${table}`);
 }

@@ -5,7 +5,7 @@ import { median, type Figure } from './figure';
 import { foods } from './ten-years';
 import type * as typingPage from './typing/page';
 
-/** What people type: with a wrong letter, with the words in another order, by brand. */
+/** What people type: a word with a wrong letter, words in another order, a brand. */
 const SEARCHES = ['yoghurt', 'chiken brest', 'milk oat', 'fjord chese', 'soup no. 12'];
 const ROUNDS = 15;
 

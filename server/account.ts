@@ -3,8 +3,8 @@ import { AppConfig } from './app-config';
 import { openDatabase, Sql } from './database';
 import { Secrets } from './secrets';
 
-// `npm run account NAME PASSWORD`, also while the server runs: the way in for people who run it and have
-// forgotten their password.
+// `npm run account NAME PASSWORD` works also while the server runs. With it people who run the
+// server get in again after forgetting their password.
 const [username, password] = process.argv.slice(2);
 if (!username || !password) {
   console.error('npm run account NAME PASSWORD');

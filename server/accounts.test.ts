@@ -5,7 +5,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { cookieOf, refusalOf, signInElsewhere } from '../tests/support/elsewhere';
 import { Client, serve } from '../tests/support/serve';
 
-// Passwords are slow on purpose.
+// Hashing passwords is slow on purpose.
 vi.setConfig({ testTimeout: 30_000 });
 
 let server: Awaited<ReturnType<typeof serve>>;
@@ -21,7 +21,7 @@ async function browser() {
   return { Cookie, 'X-CSRF-Token': csrf };
 }
 
-test('the first account is the administrator and takes over what was there', async () => {
+test('the first account becomes the administrator and takes over what was saved before', async () => {
   const { anybody } = server;
   expect(await anybody.get('/auth/me')).toEqual({ user: null, csrf: expect.any(String) });
   await anybody.post('/foods', { name: 'Oats' });
@@ -64,7 +64,7 @@ test('the page that made the first account goes on writing with the token it had
   expect((await saved.json()).user.nickname).toBe('An');
 });
 
-test('a write in a session needs its token, and another site is refused whatever it sends', async () => {
+test('a write needs the session’s CSRF token, and other sites are always refused', async () => {
   const page = await browser();
   const write = async (headers: Record<string, string>) =>
     (await server.anybody.send('POST', '/foods', { name: 'Oats' }, headers)).status;
@@ -75,7 +75,7 @@ test('a write in a session needs its token, and another site is refused whatever
   expect(await write({ ...page, Origin: server.anybody.url })).toBe(200);
 });
 
-test("without accounts only this device's own pages and apps get in", async () => {
+test('without accounts only the server’s own pages and apps on the same device are let in', async () => {
   const read = async (Origin: string) => {
     const headers = { Origin, Authorization: 'Bearer zv.x.y' };
     return (await server.anybody.send('GET', '/diary', undefined, headers)).status;
@@ -93,7 +93,7 @@ test('signing out ends the session, and a wrong token never falls back to a cook
   expect(await me(page)).toBe(401);
 });
 
-test('failed sign-ins slow down', async () => {
+test('after some failed sign-ins people have to wait', async () => {
   await server.anybody.post('/auth/register', anna);
   const attempt = async (password: string) =>
     (await server.anybody.send('POST', '/auth/login', { ...anna, password })).status;
@@ -106,7 +106,7 @@ test('failed sign-ins slow down', async () => {
   expect(await attempt(anna.password)).toBe(200);
 });
 
-test('a crowd at the door holds up nobody inside, and who is sent away is not to blame', async () => {
+test('many sign-ins at once slow nobody else down, and a refused one may be tried again at once', async () => {
   await server.anybody.post('/auth/register', anna);
   await writeFile(join(server.folder, 'index.html'), '');
   vi.spyOn(Date, 'now').mockReturnValue(Date.now());
@@ -124,7 +124,7 @@ test('a crowd at the door holds up nobody inside, and who is sent away is not to
   expect(await signIn(anna.username)).toBe(200);
 });
 
-test('the recovery token leads back to one user with the data of the administrator', async () => {
+test('the recovery token ends all accounts and keeps the administrator’s data', async () => {
   const phone = await server.signUp('Anna');
   await phone.post('/foods', { name: 'Oats' });
   vi.stubEnv('RECOVERY_TOKEN', 'found in the cellar');
@@ -144,7 +144,7 @@ async function offerProvider(options = {}): Promise<number> {
   return (await offered.json()).id;
 }
 
-test('a browser signs in with a provider and lands where it wanted to go', async () => {
+test('after a sign-in with a provider the browser is on the page that it wanted', async () => {
   const id = await offerProvider();
   expect((await server.anybody.get('/auth/status')).oidc.providers).toEqual([
     { id, display_name: 'Kitchen Key', logo_url: null },
@@ -164,7 +164,7 @@ test('a browser signs in with a provider and lands where it wanted to go', async
   );
 });
 
-test('only an address that an administrator or a provider gave opens an account', async () => {
+test('a provider’s mail address opens no account whose address its person has entered', async () => {
   const id = await offerProvider({ auto_register_new_users: 0 });
   const admin = await server.signUp('Anna');
   const signedIn = async (name: string) => {
@@ -186,14 +186,14 @@ test('only an address that an administrator or a provider gave opens an account'
   expect(await Promise.all(['Cleo', 'Dora', 'Emil'].map(signedIn))).toEqual(['Cleo S', null, null]);
 });
 
-test('whom nobody knows hears why, and gets no session', async () => {
+test('somebody without an account is told so after signing in at a provider, and gets no session', async () => {
   const id = await offerProvider({ auto_register_new_users: 0 });
   const returned = await signInElsewhere(server, id, '');
   expect(cookieOf(returned)).toBe('');
   expect(refusalOf(returned)).toMatch(/^Nobody here has this/);
 });
 
-test('a phone trades its code for a token, once and with its verifier only', async () => {
+test('a phone exchanges its code for a token only once, and only with its verifier', async () => {
   const id = await offerProvider();
   const verifier = 'v'.repeat(43);
   const challenge = createHash('sha256').update(verifier).digest('base64url');

@@ -20,7 +20,10 @@ export interface Account {
   full_name: string | null;
   nickname: string | null;
   email: string | null;
-  /** The address as a provider or an administrator has given it: people can call themselves anything. */
+  /**
+   * The mail address as a provider or an administrator has given it. People can change `email` to
+   * any address, so that one proves nothing.
+   */
   vouched_email: string | null;
   avatar_url: string | null;
   birthday: string | null;
@@ -68,7 +71,9 @@ export class Accounts {
   exist(): boolean {
     return !!this.sql.get('SELECT 1 FROM accounts LIMIT 1');
   }
-  /** Nobody has used this server yet: it never had an account, and nothing is saved. */
+  /**
+   * Returns whether nobody has used this server yet: it never had an account, and nothing is saved.
+   */
   areAwaited(): boolean {
     const found = personal.map((table) => `EXISTS (SELECT 1 FROM ${table})`).join(' OR ');
     return !this.sql.get(
@@ -90,8 +95,8 @@ export class Accounts {
   }
 
   /**
-   * The first account is the administrator and takes over all that was saved before it. What refuses in
-   * `first` leaves everything as it was.
+   * Makes an account. The first one becomes the administrator's, and takes over all that was saved
+   * before it. If `first` throws, nothing is changed.
    */
   async create(
     account: NewAccount,
@@ -105,7 +110,8 @@ export class Accounts {
       if (this.named(username)) refuse('server.name_taken', 409, { username });
       const first = !this.exist();
       if (onlyFirst && !first) refuse('server.administrator_adds_accounts', 403);
-      // No other server gives this number to anybody: devices keep settings and copies by it.
+      // Devices store settings and copies under this id. It comes from the clock, so that no other
+      // server gives the same one.
       const id = this.sql.tick();
       this.sql.run(
         `INSERT INTO accounts
@@ -134,14 +140,14 @@ export class Accounts {
     return this.get(id)!;
   }
 
-  /** All other sessions of this account end. */
+  /** Sets the password, and ends all other sessions of the account. */
   async setPassword(id: number, password: string, { except, first: use }: Options = {}) {
     const hash = await this.#hash(password);
     this.sql.write(() => {
       use?.();
       this.update(id, { password: hash });
-      const kept = except?.token ?? '';
-      this.sql.run('DELETE FROM sessions WHERE account = ? AND token <> ?', id, kept);
+      const ownToken = except?.token ?? '';
+      this.sql.run('DELETE FROM sessions WHERE account = ? AND token <> ?', id, ownToken);
       this.sql.run('DELETE FROM one_time_links WHERE account = ?', id);
     });
   }
@@ -169,13 +175,15 @@ export class Accounts {
   }
 
   /**
-   * Back to one user without a sign-in, who goes on with what `keeper` has saved; everybody else's is
-   * deleted. Without a keeper it is the first administrator's, and nobody's diary is deleted.
+   * Ends all accounts. From then on the server has one user, who doesn't sign in and goes on with
+   * the data of `keeper`. Everybody else's is deleted. Without a keeper the one user gets the first
+   * administrator's data, and nobody's diary is deleted.
    */
   removeAll(keeper?: Account): void {
     this.sql.write(() => {
       const all = this.all();
-      // Only administrators could see and revoke them, and there are none any more.
+      // Only administrators could see and revoke the access of other programs, and there are none
+      // any more.
       for (const table of programAccess) this.sql.run(`DELETE FROM ${table}`);
       if (keeper) for (const { id } of all) if (id !== keeper.id) this.#erase(id);
       const heir = keeper ?? all.find(({ role }) => role === 'admin');
@@ -183,7 +191,7 @@ export class Accounts {
         this.#handOver(heir.id, NOBODY);
         this.config.set(ONE_USER, heir.created_at);
       }
-      // People could no longer end a link with somebody else's account.
+      // Nobody could end the other accounts' links with makers of watches any more.
       for (const table of links) this.sql.run(`DELETE FROM ${table} WHERE owner <> ?`, NOBODY);
       this.sql.run('DELETE FROM accounts');
       this.#forgetWaysIn();
@@ -191,14 +199,14 @@ export class Accounts {
   }
 
   /**
-   * When the last account was made, for the time without accounts. A phone recognises its person by this
-   * date, whatever id their next account gets.
+   * Returns when the account was made whose data the one user of a server without accounts goes on
+   * with. A phone recognises its person by this date, whatever id their next account gets.
    */
   beganAt = (): string | undefined => this.config.get(ONE_USER);
 
   /**
-   * Opens a session. Its token says whose it is, since a phone asks it whose data it may keep; the
-   * server knows only its digest.
+   * Opens a session. The token contains the account's id, because a phone has to know whose data it
+   * may keep. The server stores only the token's digest.
    */
   open(account: Account, from: { provider?: number; idToken?: string } = {}) {
     const payload = Buffer.from(JSON.stringify({ id: account.id })).toString('base64url');
@@ -231,8 +239,8 @@ export class Accounts {
   }
 
   /**
-   * While there are no accounts a page gets this one. The first session takes it over, for the page
-   * that made the first account goes on writing before it asks who is signed in.
+   * Returns the CSRF token of pages on a server without accounts. The first session takes it over,
+   * because the page that made the first account goes on writing before it asks who is signed in.
    */
   csrfBeforeAccounts(): string {
     return this.config.once('csrf', secret);

@@ -1,6 +1,6 @@
 import type { Services } from '@/domain/services';
 
-/** Where each service is found when one computer stands in for all. */
+/** Returns the addresses of all outside services if one server stands in for them. */
 export const addressesAt = (url: string): Services => ({
   openFoodFacts: `${url}/off`,
   openFoodFactsSearch: `${url}/off`,

@@ -4,11 +4,14 @@ import { createMiddleware } from 'hono/factory';
 import type { Context, Env } from './context';
 import { refuse } from './input';
 
-/** By the role that their account has now. Without accounts the one user is one. */
+/**
+ * Returns whether a request comes from an administrator. On a server without accounts its one user
+ * is one.
+ */
 export const isAdministrator = ({ accounts }: Context, c: Request<Env>): boolean =>
   !accounts.exist() || c.get('session')?.account.role === 'admin';
 
-/** Lets administrators through and nobody else. Stands behind `signedIn`. */
+/** Lets only administrators through. It comes after `signedIn`. */
 export const administrators = (context: Context, refusal: TextKey = 'server.only_administrators') =>
   createMiddleware<Env>(async (c, next) => {
     if (!isAdministrator(context, c)) refuse(refusal, 403);

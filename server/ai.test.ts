@@ -10,7 +10,7 @@ async function open() {
   return server;
 }
 
-test('a conversation is kept for its person, and reaches their other devices once', async () => {
+test('a conversation is stored for its person, and reaches their other devices once', async () => {
   const { signUp } = await open();
   const [ann, bob] = [await signUp('ann'), await signUp('bob')];
   const before = await ann.get('/sync/pull');
@@ -32,7 +32,7 @@ test('a conversation is kept for its person, and reaches their other devices onc
   );
 });
 
-test('calls go to the client, and back with their answers', async () => {
+test('the model’s calls go to the client, and their results back to the model', async () => {
   vi.stubEnv('AI_PROVIDER', 'gemini');
   vi.stubEnv('AI_API_KEY', MODEL_KEY);
   const { anybody } = await open();

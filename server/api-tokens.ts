@@ -21,7 +21,9 @@ const shown = ({ id, name, scopes, expires_at, last_used_at }: Row) => ({
   last_used_at: last_used_at && stamp(last_used_at),
 });
 
-/** Not every request of a busy program is worth a write. */
+/**
+ * A busy program sends many requests, so the last use of its token is stored only once a minute.
+ */
 const A_MINUTE = 60_000;
 
 /** Tokens with which other programs read a person's data. The server stores only their digests. */
@@ -53,7 +55,9 @@ export class ApiTokens {
     if (!changes) refuse('server.token_gone', 404);
   }
 
-  /** Whose it is and what it opens, or nothing when it opens nothing any more. */
+  /**
+   * Returns whose token it is and what it gives access to, or undefined if it isn't valid any more.
+   */
   use(raw: string): { owner: number; scopes: string[] } | undefined {
     const now = Date.now();
     const row = this.sql.get<Row>(

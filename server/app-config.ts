@@ -3,7 +3,7 @@ import type { Sql } from './database';
 import { oneOf, refuse, text, type Reader } from './input';
 import type { Secrets } from './secrets';
 
-/** Something that holds for the whole server. Every value is a text. */
+/** A setting of the whole server. Every value is a text. */
 interface Row {
   /** The value until somebody has chosen another one. */
   usual: string;
@@ -12,9 +12,14 @@ interface Row {
   sees: 'everybody' | 'administrators' | 'nobody';
   /** Some values need more checks: a request of their own makes them and then calls `choose`. */
   writes: 'administrators' | 'its own request';
-  /** Taken from the environment, nobody can change it. */
+  /**
+   * The environment variable for this value. If it is set, nobody can change the value in the app.
+   */
   variable?: string;
-  /** The variable that decides whether the environment is asked: half a mail server helps nobody. */
+  /**
+   * If this variable is set, the whole group comes from the environment. Half of a mail server's
+   * settings would be useless.
+   */
   fixedBy?: string;
 }
 
@@ -40,7 +45,7 @@ const mail = {
   fixedBy: 'SMTP_HOST',
 } as const;
 
-/** An app that an administrator has registered for everybody, where readings are asked for. */
+/** The app that an administrator has registered for everybody with a maker of watches or scales. */
 const wellnessApp = {
   usual: '',
   takes: line,
@@ -55,7 +60,7 @@ const rows = {
     sees: 'administrators',
     writes: 'administrators',
   },
-  /** How long a new session lasts; 0 is for ever. */
+  /** How many hours a new session lasts. 0 means for ever. */
   session_hours: {
     usual: '8760',
     takes: oneOf('0', '8', '24', '168', '720', '2160', '8760'),
@@ -68,7 +73,7 @@ const rows = {
     sees: 'everybody',
     writes: 'administrators',
   },
-  /** Whether passwords let anybody in. */
+  /** Whether people can sign in with a password. */
   password_login: {
     usual: 'true',
     takes: flag,
@@ -94,10 +99,13 @@ export type ConfigKey = keyof typeof rows;
 const table: Record<ConfigKey, Row> = rows;
 const keys = Object.keys(rows) as ConfigKey[];
 
-/** Stands for a secret that is there. */
+/** Administrators see this in place of a secret that is set. */
 export const MASK = '••••••••';
 
-/** What administrators and the environment decide, each key by its row of the table above. */
+/**
+ * The settings that administrators or the environment choose. Each key has a row in the table
+ * above.
+ */
 export class AppConfig extends Config {
   readonly #fixed = new Map<ConfigKey, string>();
 
@@ -114,7 +122,7 @@ export class AppConfig extends Config {
     }
   }
 
-  /** The value in effect. */
+  /** Returns the value in effect: the environment's, the chosen one or the usual one. */
   value(key: ConfigKey): string {
     const { sees, usual } = table[key];
     const chosen = this.get(key);
@@ -132,7 +140,10 @@ export class AppConfig extends Config {
     this.set(key, sees === 'nobody' && chosen ? this.secrets.seal(chosen) : chosen);
   }
 
-  /** The same for a request that names its key. */
+  /**
+   * Stores a value under the key that a request names. Refuses keys that have a request of their
+   * own.
+   */
   chooseAsked(asked: string, value: unknown): void {
     const key = keys.find((each) => each === asked && table[each].writes === 'administrators');
     this.choose(key ?? refuse('server.no_such_setting', 404, { asked }), value);

@@ -63,15 +63,15 @@ const upTo = (megabytes: number) =>
     maxSize: megabytes * 1024 * 1024,
     onError: () => refuse('server.too_much', 413),
   });
-const exportOfManyYears = upTo(100);
-const fewWords = upTo(2);
+const upToLargeExport = upTo(100);
+const upToFewWords = upTo(2);
 
 /**
- * People who aren't signed in reach only `/auth`, where they may send little. Elsewhere their requests are
- * refused unread.
+ * People who aren't signed in reach only `/auth`, and may send only little there. All their other
+ * requests are refused before they are read.
  */
-const whoeverItIs: MiddlewareHandler<Env> = (c, next) =>
-  (c.get('session') ? exportOfManyYears : fewWords)(c, next);
+const limitBySession: MiddlewareHandler<Env> = (c, next) =>
+  (c.get('session') ? upToLargeExport : upToFewWords)(c, next);
 
 function contextOf(options: Options): Context {
   const sql = new Sql(options.database);
@@ -123,7 +123,10 @@ const unframed = secureHeaders({
   xXssProtection: false,
 });
 
-/** What lies under `/api`, in the order in which a request meets it. */
+/**
+ * Returns everything under `/api`. The order counts: a request passes these lines from top to
+ * bottom.
+ */
 function api(context: Context) {
   const watches = wellnessLinks(context, new WellnessLinks(context));
   const keys = new ApiTokens(context.sql);
@@ -133,18 +136,18 @@ function api(context: Context) {
     .use(isAway(context))
     .route('/health', health(context))
     .route('/wellness', watches.open)
-    .use('/v1/*', fewWords)
+    .use('/v1/*', upToFewWords)
     .route('/v1', v1(context, keys))
     .use(identify(context))
     .use(rememberAddress(context))
-    .use('/auth/*', whoeverItIs)
+    .use('/auth/*', limitBySession)
     .route('/auth', auth(context))
     .route('/auth', oneTimeLinks(context))
     .route('/auth/oidc', oidc(context))
     .use(signedIn(context))
     .use(hasLost(context))
     .route('/full-backup', fullBackup(context))
-    .use(exportOfManyYears)
+    .use(upToLargeExport)
     .route('/auth', users(context))
     .route('/auth', household(context))
     .route('/auth/oidc', links(context))
@@ -178,7 +181,10 @@ function api(context: Context) {
     .all('*', () => refuse('server.nothing_here', 404));
 }
 
-/** The server as the client sees it: JSON under `/api`, errors as `{error}`, the page for all else. */
+/**
+ * Returns the server as clients see it: JSON under `/api`, errors as `{error}`, and the page
+ * everywhere else.
+ */
 export function createApp(options: Options): Hono {
   const context = contextOf(options);
   const { basePath, dist } = context;

@@ -30,7 +30,7 @@ async function send(client: Client, backup: Blob) {
 const download = async (client: Client, name: string) =>
   (await client.send('GET', `/full-backup/${name}/download`)).blob();
 
-test('put back to last Sunday, a server takes its phones along', async () => {
+test('a server that is put back to a backup changes its phones, too', async () => {
   const { laptop, fullSync, db } = await startSignedIn();
   const oats = await laptop.post('/foods', { name: 'Oats' });
   const rye = await laptop.post('/foods', { name: 'Rye' });
@@ -82,7 +82,7 @@ test('put back to last Sunday, a server takes its phones along', async () => {
   expect((await laptop.post('/foods', { name: 'New' })).id).toBeGreaterThan(soup.id);
 });
 
-test('a backup of any size makes a new machine the old one, for the people that it knows', async () => {
+test('a backup of any size restores a server on a new machine, and its people are still signed in', async () => {
   const old = await start();
   const { instance_id } = await old.anybody.get('/auth/status');
   await old.admin.post('/foods', { name: 'Oats' });
@@ -102,7 +102,7 @@ test('a backup of any size makes a new machine the old one, for the people that 
   expect(await send(admin, backup)).toEqual({ status: 200, ok: true });
   expect(await readdir(join(folder, 'uploads'))).toEqual([photo]);
   expect(await readdir(join(folder, 'backups', 'unfinished'))).toEqual([]);
-  // The administrator of the new machine was somebody else.
+  // The administrator who restored the backup has no account any more.
   expect((await admin.send('GET', '/foods')).status).toBe(401);
   expect((await anybody.get('/auth/status')).instance_id).toBe(instance_id);
   // The old machine went on after its backup, and phones remember the ids that it gave then.
@@ -115,7 +115,7 @@ test('a backup of any size makes a new machine the old one, for the people that 
   expect(await ada.get('/app-config')).toMatchObject({ withings_client_id: 'scale' });
 }, 60_000);
 
-test('people get into a new machine, though it can’t read the secrets of the old one', async () => {
+test('people can sign in on a new machine, though it can’t read the old one’s secrets', async () => {
   const old = await start();
   const password = 'Correct horse 1';
   await old.admin.put('/auth/password', { new_password: password });
@@ -141,12 +141,12 @@ test('people get into a new machine, though it can’t read the secrets of the o
   const { inviteUrl } = await admin.post('/auth/invite', { role: 'admin' });
   await send(admin, await download(old.admin, filename));
   expect(await enter(anybody)).toBe(200);
-  // The administrator of before invited people to another household.
+  // The earlier administrator has invited somebody to another household.
   const link = `/auth/validate-token?type=invite&token=${inviteUrl.split('=')[1]}`;
   expect((await anybody.send('GET', link)).status).toBe(404);
 });
 
-test('what is no whole backup changes nothing, and only administrators may try', async () => {
+test('a damaged or incomplete backup changes nothing, and only administrators may restore', async () => {
   const { admin, signUp } = await start();
   await admin.post('/foods', { name: 'Oats' });
   const { filename } = await admin.post('/full-backup');
@@ -173,7 +173,7 @@ test('what is no whole backup changes nothing, and only administrators may try',
   expect(await admin.get('/full-backup')).toEqual([]);
 });
 
-test('a server makes its backups by itself, and its environment may say when', async () => {
+test('a server makes scheduled backups, and its environment can set the schedule', async () => {
   const { admin, folder } = await start();
   const plan = { schedule: 'daily', time: '03:00', retention: 2 };
   for (const [field, value] of Object.entries(plan))

@@ -18,7 +18,7 @@ test.each(['/foods', '/meals', '/activity', '/fasts/start'])(
   },
 );
 
-test('a product that is there already is not added again', async () => {
+test('a product that is there already is not added twice', async () => {
   const { post, get } = server.anybody;
   const oats = await post('/foods', { name: 'Oats', barcode: '0400123' });
   expect(await post('/foods', { name: 'Other', barcode: '400123' })).toMatchObject({
@@ -36,7 +36,7 @@ test('a product that is there already is not added again', async () => {
   expect(await get('/foods')).toHaveLength(4);
 });
 
-test('an old export takes back no later correction of what came from the same place', async () => {
+test('an old export doesn’t undo later corrections of a food from the same source', async () => {
   const { post, get } = server.anybody;
   const source = { source_app: 'pantry', source_external_id: '7' };
   await post('/foods', { name: 'Corrected', ...source });
@@ -49,7 +49,7 @@ test('an old export takes back no later correction of what came from the same pl
   expect(await get('/foods')).toMatchObject([{ name: 'Milk' }]);
 });
 
-test('a text without end is cut and not refused, but for a picture', async () => {
+test('a text that is too long is cut and not refused, but pictures may be long', async () => {
   const { post, get } = server.anybody;
   const long = 'x'.repeat(1_000_000);
   const img_url = `data:image/png;base64,${long}`;
@@ -66,7 +66,7 @@ test('a text without end is cut and not refused, but for a picture', async () =>
   });
 });
 
-test('a form with typed numbers is kept as numbers; what can not be one is refused', async () => {
+test('typed numbers are stored as numbers, and anything else is refused', async () => {
   const food = await server.anybody.post('/foods', {
     name: 'Oats',
     portion: '12,5',
@@ -93,7 +93,7 @@ test('recipes and meals are listed apart', async () => {
   expect(await names('/meals?recipes=1')).toEqual(['Porridge']);
 });
 
-test('people see what is shared with them, and copy it', async () => {
+test('people see what is shared with them, and can copy it', async () => {
   const anna = await server.signUp('Anna');
   const ben = await server.signUp('Ben');
   const cleo = await server.signUp('Cleo');
@@ -121,7 +121,7 @@ test('people see what is shared with them, and copy it', async () => {
   expect(await cleo.get('/app-config/sharing')).toMatchObject({ sharing_enabled: true, meals: 1 });
 });
 
-test('a second fast waits for the end of the first', async () => {
+test('a second fast can’t begin before the first has ended', async () => {
   const { anybody } = server;
   const fast = await anybody.post('/fasts/start', { goal_hours: 18 });
   expect((await anybody.send('POST', '/fasts/start', {})).status).toBe(409);
@@ -135,17 +135,20 @@ test('a second fast waits for the end of the first', async () => {
 test.each([
   ['America/Los_Angeles', '2027-03-06T03:00Z', '2027-03-06T16:00Z', true],
   ['Pacific/Auckland', '2027-03-05T19:00Z', '2027-03-06T06:00Z', false],
-])('a goal is celebrated once a day as they count it in %s', async (zone, one, other, again) => {
-  const person = await server.signUp(zone.replace('/', '-'));
-  await person.put('/settings', { key: 'timezone', value: zone });
-  const claimAt = async (time: string) => {
-    vi.useFakeTimers({ toFake: ['Date'], now: new Date(time) });
-    return (await person.post('/settings/claim-celebration', { key: 'water_ml' })).fired;
-  };
-  expect([await claimAt(one), await claimAt(one), await claimAt(other)]).toEqual([
-    true,
-    false,
-    again,
-  ]);
-  vi.useRealTimers();
-});
+])(
+  'a goal is celebrated once a day, by the calendar of people in %s',
+  async (zone, one, other, again) => {
+    const person = await server.signUp(zone.replace('/', '-'));
+    await person.put('/settings', { key: 'timezone', value: zone });
+    const claimAt = async (time: string) => {
+      vi.useFakeTimers({ toFake: ['Date'], now: new Date(time) });
+      return (await person.post('/settings/claim-celebration', { key: 'water_ml' })).fired;
+    };
+    expect([await claimAt(one), await claimAt(one), await claimAt(other)]).toEqual([
+      true,
+      false,
+      again,
+    ]);
+    vi.useRealTimers();
+  },
+);

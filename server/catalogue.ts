@@ -4,8 +4,8 @@ import type { Records, Stored } from './records';
 import { direct, serverTime, type Clock } from './times';
 
 /**
- * Looks for a record that is there already. One from the same source is updated; the same product stays as
- * it is.
+ * Returns the record if somebody has it already. One from the same source is updated, the same
+ * product stays as it is.
  */
 function present(records: Records, owner: number, body: Record<string, unknown>, clock: Clock) {
   const { source_app, source_external_id, barcode } = body;
@@ -21,7 +21,10 @@ function present(records: Records, owner: number, body: Record<string, unknown>,
   return find("ltrim($.barcode, ' 0') = ltrim(trim(?), '0')", barcode);
 }
 
-/** The ingredients without the numbers of their foods: those are in somebody else's catalogue. */
+/**
+ * Returns the ingredients without the ids of their foods, because those are in somebody else's
+ * catalogue.
+ */
 export function unlinked({ items }: Record<string, unknown>) {
   if (!Array.isArray(items)) return {};
   const free = items.map(
@@ -30,7 +33,10 @@ export function unlinked({ items }: Record<string, unknown>) {
   return { items: free };
 }
 
-/** Who shares what they make shares only that: not what was there before they said so. */
+/**
+ * Returns who sees a new record. People can share all new records, but those that were made before
+ * they chose this stay private.
+ */
 export function visibilityOfNew(
   { settings }: Context,
   owner: number,
@@ -41,7 +47,9 @@ export function visibilityOfNew(
   return sharesSince <= serverTime(body.created_at, clock) ? 'group' : 'private';
 }
 
-/** A food or a meal that somebody adds, unless it is there already, or known to be new. */
+/**
+ * Adds a food or a meal, unless somebody has it already. `isNew` says that this needn't be checked.
+ */
 export function addToCatalogue(
   context: Context,
   table: 'foods' | 'meals',

@@ -7,7 +7,7 @@ interface Row {
   changed_at: number;
 }
 
-/** The time is UTC without a "Z", which clients add. */
+/** Returns a message as clients get it. Its time is UTC without a "Z", which clients add. */
 const messageOf = ({ id, role, content, changed_at }: Row) => ({
   id,
   role,
@@ -19,7 +19,7 @@ const messageOf = ({ id, role, content, changed_at }: Row) => ({
 export class Chat {
   constructor(readonly sql: Sql) {}
 
-  /** The oldest first. */
+  /** Returns the messages since a time, the oldest first. */
   since(owner: number, since = 0) {
     return this.sql
       .all<Row>('SELECT * FROM chat WHERE owner = ? AND changed_at > ? ORDER BY id', owner, since)

@@ -3,12 +3,13 @@ import type { DateKey } from '@/domain/records';
 import type { Context } from './context';
 import { today } from './person-day';
 
-/** After this a claim stops nobody any more. */
+/** A claim is deleted after this many days. */
 const DAYS = 7;
 
 /**
- * Whether whoever asks is the first who wants to tell somebody of this on its day: of all their devices, and
- * this server, one does. What began yesterday may still be news after midnight, and names its own day.
+ * All devices of a person, and this server, may want to send the same message. Only the first one
+ * that claims it for a day gets `true`, and sends it. A message about yesterday may still be news
+ * after midnight, so it can be claimed for that day.
  */
 export function claim(
   context: Pick<Context, 'settings' | 'sql'>,
@@ -31,6 +32,6 @@ export function claim(
   });
 }
 
-/** For who could not tell it after all. */
+/** Takes back a claim whose message couldn't be sent. */
 export const giveBack = ({ sql }: Pick<Context, 'sql'>, owner: number, key: string) =>
   sql.run('DELETE FROM celebrations WHERE owner = ? AND key = ?', owner, key);

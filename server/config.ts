@@ -13,7 +13,7 @@ export class Config {
   forget(key: string): void {
     this.sql.run('DELETE FROM config WHERE key = ?', key);
   }
-  /** Made when it is first asked for, and the same ever after. */
+  /** Returns the stored value. If there is none yet, `make` gives one, which is then stored. */
   once(key: string, make: () => string): string {
     this.sql.run('INSERT OR IGNORE INTO config (key, value) VALUES (?, ?)', key, make());
     return this.get(key)!;

@@ -14,29 +14,29 @@ import type { Settings } from './settings';
 import type { Table } from './shapes';
 import type { Wellness } from './wellness';
 
-/** What tests may do to a server. */
+/** Makes a server fail in the ways that tests ask for. */
 export interface Faults {
-  /** Stands before every route. */
+  /** Runs before every route. */
   middleware: MiddlewareHandler;
   /** Returns why a push of this table should fail, if it should. */
   refusalOf(table: string): string | undefined;
-  /** What tests in another process ask for. */
+  /** Requests by which tests in another process choose the faults. */
   routes(context: Context): Hono;
 }
 
 export interface Options {
   database: Database;
-  /** Where the database and the uploads lie. */
+  /** The folder with the database and the uploads. */
   folder: string;
   /** The built page. */
   dist: string;
   /** The path under which all is served, such as "/zelvora"; empty at the root. */
   basePath?: string;
-  /** Other addresses of the outside services than the true ones. */
+  /** Addresses of the outside services, if they aren't the true ones. */
   services?: Services;
-  /** It also does by itself what has its time. */
+  /** Whether the server also does by itself what is due, such as reminders and backups. */
   keepsTime?: boolean;
-  /** Absent everywhere but in tests. */
+  /** Only tests set this. */
   faults?: Faults;
 }
 
@@ -59,7 +59,7 @@ export interface Context extends Options {
   sharing: () => boolean;
 }
 
-/** What a request knows of whoever sent it. */
+/** What a request knows about the person who sent it. */
 export interface Env {
   Variables: {
     /** The id of the account whose data the request reads or changes. */

@@ -6,10 +6,15 @@ import { versions } from './schema';
 export type Database = InstanceType<typeof DatabaseSync>;
 type Value = string | number | null;
 
-/** SQLite's numbers for a file with damaged contents, and for one that is no database at all. */
+/**
+ * SQLite's error codes for a file with damaged contents, and for one that is no database at all.
+ */
 const DAMAGED = [11, 26];
 
-/** Opens the server's database, one file. A change is on the disk before its request is answered. */
+/**
+ * Opens the server's database, which is one file. A change is on the disk before its request is
+ * answered.
+ */
 export function openDatabase(folder: string): Database {
   mkdirSync(folder, { recursive: true, mode: 0o700 });
   const file = join(folder, 'server.db');
@@ -22,9 +27,13 @@ export function openDatabase(folder: string): Database {
   }
 }
 
-/** Afterwards the one file is whole: people copy it while their server is off. */
+/**
+ * Closes the database. Afterwards everything is in its one file, because people copy only that file
+ * while their server is off.
+ */
 export function closeDatabase(database: Database): void {
-  // Another program may be reading, and the machine wants to go down.
+  // Another program may be reading the file. This waits only briefly for it, because the machine
+  // may be shutting down.
   database.exec('PRAGMA busy_timeout = 100; PRAGMA wal_checkpoint(TRUNCATE)');
   database.close();
 }
@@ -63,7 +72,10 @@ export class Sql {
     return { id: Number(lastInsertRowid), changes: Number(changes) };
   }
 
-  /** All of the work or none of it. Work within work can fail and leave the rest standing. */
+  /**
+   * Runs some work in a transaction: all of its changes are kept, or none. If a `write` inside of
+   * another one fails, the outer one can go on.
+   */
   write<Result>(work: () => Result): Result {
     const name = `step_${this.#depth}`;
     this.database.exec(this.#depth ? `SAVEPOINT ${name}` : 'BEGIN IMMEDIATE');

@@ -22,14 +22,14 @@ const shape = {
 const gone = eachList(() => maybe(list(text)));
 
 /**
- * A difference of seconds between two clocks is the time that a request took. From a minute on the device's
- * clock is wrong.
+ * In milliseconds. A smaller difference between two clocks is the time that a request took. From
+ * here on the device's clock is wrong.
  */
 const WRONG = 60_000;
 
 /**
- * Times of edits as this server's, so that a wrong clock wins nothing, also when another device sends
- * the entry back later.
+ * Converts the times of edits to this server's time. Otherwise an entry from a device whose clock
+ * is ahead would win over later edits, also when another device sends it back.
  */
 function onTime(entries: ListEntry[], clock: Clock): ListEntry[] {
   const device = Math.abs(clock.behind) > WRONG ? clock : { ...clock, behind: 0 };
@@ -39,8 +39,9 @@ function onTime(entries: ListEntry[], clock: Clock): ListEntry[] {
 }
 
 /**
- * A change as the merge takes it. A browser sends the whole day without saying when it changed
- * what: there only what differs counts as written, and as written now.
+ * Returns a change as `mergeDay` takes it. A browser sends the whole day and doesn't say when it
+ * changed what. Then only the values that differ from the stored ones count as changed, and as
+ * changed now.
  */
 export function changeOf(
   body: Record<string, unknown>,
@@ -57,7 +58,8 @@ export function changeOf(
   );
   const at = stamp(serverTime(body.updated_at as string, clock));
   const typed = day.notes?.trim() ? day.notes : null;
-  // Whoever brings years along from elsewhere has not seen the note that is here.
+  // Somebody who imports years from elsewhere hasn't seen the note that is here, so both notes are
+  // kept.
   const notes = day.notes_added ? bothNotes(stored.notes, typed) : typed;
   const notedAt = day.notes_added ? undefined : day.notes_updated_at;
   const noted = 'notes' in day && (notedAt || notes !== (stored.notes ?? null));

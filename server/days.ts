@@ -15,7 +15,9 @@ import { changeOf } from './day-change';
 import { serverTime, stamp, type Clock } from './times';
 import { LONGEST, toJson } from './to-json';
 
-/** What a row holds of its day, in JSON or as a text that may be missing. */
+/**
+ * The columns with a day's content. Lists and objects are JSON, everything else is a text or null.
+ */
 export type DayCells = {
   [Part in keyof DayContent]: DayContent[Part] extends object ? string : string | null;
 } & { body_stats_at: string; notes_updated_at: string | null; marked_at: string };
@@ -60,7 +62,10 @@ const dayOf = (row: Row): Day => ({
   completed_at: row.completed_at,
   completed_meals: JSON.parse(row.completed_meals),
 });
-/** A phone also keeps when each part was written: a server that has lost the day needs it. */
+/**
+ * Returns a day as clients get it. It says when each part was written, because a phone may have to
+ * bring the day back to a server that has lost it.
+ */
 const wire = (row: Row) => ({
   id: row.id,
   ...dayOf(row),
@@ -72,7 +77,7 @@ const wire = (row: Row) => ({
   deleted_at: row.deleted_at && stamp(row.deleted_at),
 });
 
-/** Whose day was saved, and what it was before. */
+/** A day that was saved, as it was before and as it is now. */
 export interface SavedDay {
   owner: number;
   date: DateKey;
@@ -80,9 +85,9 @@ export interface SavedDay {
   after: DayVersion;
 }
 
-/** The diary of everybody, a row a day. */
+/** Everybody's diary, with one row for each day. */
 export class Days {
-  /** Called once a saved day stands. */
+  /** Called when the transaction that saved a day is committed. */
   onsaved?: (day: SavedDay) => void;
 
   constructor(readonly sql: Sql) {}
@@ -109,7 +114,10 @@ export class Days {
       .map(wire);
   }
 
-  /** What has changed since a client read the whole list, and the mark that its list must have now. */
+  /**
+   * Returns the days that have changed since a client read the whole list. By `mark` the client
+   * checks that its list is complete now.
+   */
   newsSince(owner: number, since: number) {
     const all = this.sql.all<{ changed_at: number }>(
       'SELECT changed_at FROM diary WHERE owner = ? AND deleted_at IS NULL',
@@ -143,7 +151,7 @@ export class Days {
       }));
   }
 
-  /** Merges what a client sends of a day into what is there. */
+  /** Merges a client's version of a day into the stored one. */
   save(owner: number, date: DateKey, body: Record<string, unknown>, clock: Clock) {
     const row = this.#open(owner, date, clock.now);
     const stored = this.#version(owner, row);
@@ -188,7 +196,10 @@ export class Days {
     return this.get(owner, date)!;
   }
 
-  /** Every entry leaves a tombstone, so that no device that was away brings it back. */
+  /**
+   * Deletes all days. Every entry leaves a tombstone, so that no device that was away brings it
+   * back.
+   */
   erase(owner: number, now: number): void {
     for (const { date } of this.list(owner)) {
       const row = this.#row(owner, date)!;
@@ -211,7 +222,7 @@ export class Days {
   #row = (owner: number, date: DateKey) =>
     this.sql.get<Row>('SELECT * FROM diary WHERE owner = ? AND date = ?', owner, date);
 
-  /** The row of a day, made when it is missing. */
+  /** Returns the row of a day, and makes it if it is missing. */
   #open(owner: number, date: DateKey, now: number): Row {
     this.sql.run(
       `INSERT INTO diary (owner, date, changed_at) VALUES (?, ?, ?)

@@ -22,7 +22,9 @@ export function activityOn(
   return activitySum(manual, Math.max(0, ...wearable), policy);
 }
 
-/** What a body used on the day before, all in all. */
+/**
+ * Returns all the energy that somebody's body used on the day before, as a watch has measured it.
+ */
 export function burnedBefore({ wellness }: Context, owner: number, day: DateKey) {
   const date = addDays(day, -1);
   const burned = wellness
@@ -35,14 +37,14 @@ export function burnedBefore({ wellness }: Context, owner: number, day: DateKey)
   return { calories_out: value, source, date };
 }
 
-/** What a person uses a day, learned from their diary and their weight. */
+/** Estimates from the diary and the weight how much energy a person uses a day. */
 export function expenditureOf({ days, wellness }: Context, owner: number) {
   const now = new Date();
   const recent = days.list(owner, addDays(localDateStr(now), -40));
   return adaptiveTdee(recent, wellness.of(owner, 'weight_kg'), now);
 }
 
-/** What somebody may eat on a day, as their diary shows it. */
+/** Returns how much energy somebody may eat on a day, as their diary shows it. */
 export function dayEnergyOf(
   context: Context,
   owner: number,

@@ -2,7 +2,7 @@ import { readFileSync } from 'node:fs';
 import { expect, test } from 'vitest';
 import { checkEnvironment, VARIABLES } from './environment';
 
-test('every variable that is written down is known, with what it takes', () => {
+test('every variable in the documentation is known to the server, with its rule', () => {
   const pages = ['DEPLOY.md', 'CONTRIBUTING.md'].map((name) => readFileSync(name, 'utf8'));
   const names = pages
     .join()
@@ -27,10 +27,13 @@ test.each([
   ['AI_PROVIDER', 'Claude', 'claude'],
   ['OIDC_2_ISSUER_URL', 'id.example.org', 'https://id.example.org'],
   ['OIDC_AUTO_REGISTER_NEW_USERS', 'never', 'False'],
-])('%s=%s is named with what it takes, %s is taken', async (name, wrong, right) => {
-  await expect(checkEnvironment({ [name]: wrong })).rejects.toThrow(`${name} takes `);
-  await checkEnvironment({ [name]: right });
-  const empty = { [name]: '' };
-  await checkEnvironment(empty);
-  expect(empty).toEqual({});
-});
+])(
+  '%s=%s is refused with a sentence that names the right values, and %s is taken',
+  async (name, wrong, right) => {
+    await expect(checkEnvironment({ [name]: wrong })).rejects.toThrow(`${name} takes `);
+    await checkEnvironment({ [name]: right });
+    const empty = { [name]: '' };
+    await checkEnvironment(empty);
+    expect(empty).toEqual({});
+  },
+);

@@ -45,7 +45,7 @@ async function tokenFor(...scopes: string[]) {
   return { id: token.id, program, status };
 }
 
-test('a token opens what its scopes say and nothing else, for as long as its owner runs the server', async () => {
+test('a token gives access only to its scopes, and only while its owner is an administrator', async () => {
   const { id, status } = await tokenFor('read:foods');
   const paths = ['/v1/foods', `/v1/diary/${today}`, '/foods', '/admin/api-tokens', '/v1'];
   expect(await Promise.all(paths.map(status))).toEqual([200, 403, 401, 401, 404]);
@@ -69,7 +69,7 @@ test('a token opens what its scopes say and nothing else, for as long as its own
   expect(await last.status('/v1/foods')).toBe(401);
 });
 
-test('what was set up before there were accounts is the first administrator’s', async () => {
+test('tokens and webhooks from before the first account belong to its administrator', async () => {
   const other = await serve();
   const target = { url: 'http://kitchen/', events: ['meal.logged'] };
   const { raw } = await other.anybody.post('/admin/api-tokens', {
@@ -85,7 +85,7 @@ test('what was set up before there were accounts is the first administrator’s'
   await other.stop();
 });
 
-test('what was set up without accounts ends when a backup brings some', async () => {
+test('tokens that were made without accounts stop working when a backup brings accounts', async () => {
   const { filename } = await ada.post('/full-backup');
   await ada.del('/auth/management');
   ada = server.anybody;
@@ -97,7 +97,7 @@ test('what was set up without accounts ends when a backup brings some', async ()
   expect(await status('/v1/foods')).toBe(401);
 });
 
-test('a server that goes back to a backup gives nobody’s token to somebody else', async () => {
+test('after a backup is restored, no token belongs to somebody else', async () => {
   const before = await mkdtemp(join(tmpdir(), 'zelvora-'));
   const old = openDatabase(before);
   const add = 'INSERT INTO accounts (id, username, role, created_at) VALUES';
@@ -123,7 +123,7 @@ test('a server that goes back to a backup gives nobody’s token to somebody els
   expect(await Promise.all(statuses.map((status) => status('/v1/foods')))).toEqual([200, 401, 401]);
 });
 
-test('another program reads foods and logs them, once each', async () => {
+test('another program reads foods and logs each of them once', async () => {
   const { program } = await tokenFor('read:foods', 'read:diary', 'write:diary');
   const nutrition = { calories: 70 };
   const { id } = await ada.post('/foods', { name: 'Oat Milk', unit: 'ml', nutrition });
@@ -151,7 +151,7 @@ test('another program reads foods and logs them, once each', async () => {
     expect((await program.send('POST', path, { items: [item] })).status).toBe(400);
 });
 
-test('who may only write learns nothing, and logs into no meal that isn’t there', async () => {
+test('a token that may only write can’t read anything, and can’t log to a meal that doesn’t exist', async () => {
   const { program } = await tokenFor('write:diary');
   await ada.put('/settings', { key: 'mealNames', value: ['Morning', 'Evening'] });
   const { id } = await ada.post('/foods', { name: 'Oats', nutrition: { calories: 370 } });
@@ -168,7 +168,7 @@ test('who may only write learns nothing, and logs into no meal that isn’t ther
   expect((await ada.get(`/diary/${today}`)).items).toMatchObject([{ name: 'Oats' }, tea]);
 });
 
-/** What the receiver of the outside services has heard; `manner` says how it answers. */
+/** Adds a webhook to the stand-in for another program. `manner` says how it answers. */
 async function listen(events: string[], manner = 'open') {
   const base = `${server.services.releases.split('/github')[0]}/receiver`;
   const url = `${base}/${manner}`;
@@ -187,7 +187,7 @@ test('signatures are those of Standard Webhooks', () => {
   });
 });
 
-test('a meal is told of once, however often its day is sent, and old days never', async () => {
+test('webhooks hear of a meal once, however often its day is sent, and never of old days', async () => {
   const { heard, row } = await listen(['meal.logged']);
   const years = Array.from({ length: 3650 }, (_, day) => addDays(today, -2 - day));
   const dayOf = (date: string, name: string) => pushed.day({ date, items: [food(name)] });
@@ -205,7 +205,7 @@ test('a meal is told of once, however often its day is sent, and old days never'
   ]);
 });
 
-test('a day that is refused is no event', async () => {
+test('webhooks hear nothing of a day that was refused', async () => {
   const { heard } = await listen(['meal.logged']);
   const days = [pushed.day({ date: today, items: [food('apple')] }), pushed.day({ date: 'x' })];
   await ada.post('/sync/push', { diary: days.flat() });
@@ -214,7 +214,7 @@ test('a day that is refused is no event', async () => {
   expect(await heard()).toMatchObject([{ data: { items: [{ uuid: 'pear' }] } }]);
 });
 
-test('a goal counts once a day', async () => {
+test('webhooks hear of a reached goal once a day', async () => {
   const { heard } = await listen(['goal.reached']);
   await ada.put('/settings', { key: 'goals', value: { proteins: { min: 150 } } });
   for (const proteins of [140, 152, 140, 152]) {
@@ -226,7 +226,7 @@ test('a goal counts once a day', async () => {
   expect(await heard()).toMatchObject([{ data: { metric: 'proteins', value: 152, target: 150 } }]);
 });
 
-test('nobody waits for a receiver, and its row says what became of the message', async () => {
+test('nobody waits for a webhook’s receiver, and the list shows whether the message arrived', async () => {
   const { id, row } = await listen(['water.logged'], 'slow');
   const before = performance.now();
   await ada.put(`/diary/${today}`, { water: [{ uuid: 'glass', amount: 200, time: '' }] });
@@ -248,7 +248,7 @@ test('nobody waits for a receiver, and its row says what became of the message',
   expect(await ada.get('/admin/webhooks')).toMatchObject({ webhooks_enabled: false });
 });
 
-test('a secret is shown once, and lies nowhere in the clear', async () => {
+test('a secret is shown once, and is never stored as plain text', async () => {
   const target = { url: 'http://127.0.0.1:2/', events: ['meal.logged'] };
   const { secret, webhook } = await ada.post('/admin/webhooks', target);
   expect(secret).toMatch(/^whsec_[\w+/]{43}=$/);

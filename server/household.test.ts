@@ -5,12 +5,12 @@ import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { Client, serve } from '../tests/support/serve';
 
-// Passwords are slow on purpose.
+// Hashing passwords is slow on purpose.
 vi.setConfig({ testTimeout: 30_000 });
 
 let server: Awaited<ReturnType<typeof serve>>;
 beforeEach(async () => {
-  // The certificate of the mail server under test is its own.
+  // The mail server under test has signed its certificate itself.
   vi.stubEnv('NODE_TLS_REJECT_UNAUTHORIZED', '0');
   server = await serve();
 });
@@ -39,7 +39,7 @@ const letters = async (count: number) => {
   return server.mail.letters;
 };
 
-test('an invitation goes to one address, and makes one account', async () => {
+test('an invitation is sent to one address, and makes one account', async () => {
   const ada = await server.signUp('Ada');
   await choose(ada, mailBox());
   const email = 'cleo@example.org';
@@ -74,7 +74,7 @@ test('an invitation goes to one address, and makes one account', async () => {
   expect(await ada.get('/auth/invites')).toEqual([]);
 });
 
-test('a letter speaks the language of whoever gets it, an invitation that of whoever sends it', async () => {
+test('a letter is in its recipient’s language, an invitation in that of the person who invites', async () => {
   const ada = await server.signUp('Ada');
   const ben = await server.signUp('Ben');
   await choose(ada, mailBox());
@@ -89,7 +89,7 @@ test('a letter speaks the language of whoever gets it, an invitation that of who
   expect(reset!.text).toMatch(/„Ben“[^]*\/#\/reset-password\?token=[\w-]+\n/);
 });
 
-test('a reset leads to this server, and signs everybody else out', async () => {
+test('a link for a new password leads to this server, and ends all other sessions', async () => {
   const ada = await server.signUp('Ada');
   const ben = await server.signUp('Ben');
   await choose(ada, mailBox());
@@ -99,7 +99,7 @@ test('a reset leads to this server, and signs everybody else out', async () => {
     const answer = await server.anybody.send('POST', '/auth/forgot-password', { email }, headers);
     return [answer.status, await answer.json()];
   };
-  // Behind two proxies, each of which adds what it was called.
+  // There are two proxies, and each adds the name by which it was called.
   const proxies = {
     'X-Forwarded-Host': 'food.example.org, inside',
     'X-Forwarded-Proto': 'https, http',
@@ -125,7 +125,7 @@ test('a reset leads to this server, and signs everybody else out', async () => {
   ]);
 });
 
-test('behind a proxy that keeps the host back, links lead where the administrator’s browser is', async () => {
+test('behind a proxy that hides the host, links lead to the address in the administrator’s browser', async () => {
   const ada = await server.signUp('Ada');
   const page = { Cookie: `zv_token=${ada.headers.Authorization!.slice(7)}`, Host: 'inside:4280' };
   const browser = new Client(server.anybody.url, { ...page, 'Sec-Fetch-Site': 'same-origin' });
@@ -138,12 +138,12 @@ test('behind a proxy that keeps the host back, links lead where the administrato
   };
   const link = /^https:\/\/food\.example\.org\/#\/accept-invite/;
   expect(await invite(browser, write)).toMatch(link);
-  // A read has no `Origin`, and that of a phone is its own page.
+  // Requests that read have no `Origin`, and a phone's is its own page.
   await browser.get('/foods');
   expect(await invite(ada, { Origin: 'https://localhost' })).toMatch(link);
 });
 
-test('without mail a reset says so, and an invitation is handed on as a link', async () => {
+test('without a mail server, a reset says so and an invitation returns its link', async () => {
   const ada = await server.signUp('Ada');
   const email = 'cleo@example.org';
   const forgot = await server.anybody.send('POST', '/auth/forgot-password', { email });
@@ -162,7 +162,7 @@ test('without mail a reset says so, and an invitation is handed on as a link', a
   silent.close();
 });
 
-test('one administrator always remains', async () => {
+test('the last administrator can’t be removed', async () => {
   const ada = await server.signUp('Ada');
   const ben = await server.signUp('Ben');
   const ids = {
@@ -180,7 +180,7 @@ test('one administrator always remains', async () => {
   expect(await last.get('/auth/users')).toHaveLength(2);
 });
 
-test('an account goes with all that it owns', async () => {
+test('deleting an account deletes all of its data', async () => {
   const ada = await server.signUp('Ada');
   const ben = await server.signUp('Ben');
   await ben.post('/foods', { name: 'Oats' });
@@ -199,7 +199,7 @@ test('an account goes with all that it owns', async () => {
   expect(await ada.get(`/auth/users/${id}/data-counts`).catch(String)).toContain('404');
 });
 
-test('who switches accounts off keeps their own diary, also when accounts come back', async () => {
+test('an administrator who ends all accounts keeps their own diary, also if accounts come back', async () => {
   const ada = await server.signUp('Ada');
   const ben = await server.signUp('Ben');
   await ada.post('/foods', { name: 'Oats' });
@@ -220,7 +220,7 @@ test('who switches accounts off keeps their own diary, also when accounts come b
   expect(await names(await server.signUp('Ada'))).toEqual([]);
 });
 
-test('strong passwords are asked for wherever one is chosen', async () => {
+test('the rule for strong passwords holds wherever somebody chooses one', async () => {
   const ada = await server.signUp('Ada');
   const add = (username: string, password: string) =>
     status(ada, 'POST', '/auth/register', { username, password });
@@ -232,7 +232,7 @@ test('strong passwords are asked for wherever one is chosen', async () => {
   expect(await status(ada, ...asked, { new_password: 'Summer2026!' })).toBe(400);
 });
 
-test('administrators alone see and set what holds for the server, and nobody its secrets', async () => {
+test('only administrators see and change the server’s settings, and nobody sees its secrets', async () => {
   const ada = await server.signUp('Ada');
   const ben = await server.signUp('Ben');
   await choose(ada, mailBox());
@@ -258,7 +258,7 @@ test('administrators alone see and set what holds for the server, and nobody its
   expect((await ada.get('/app-config')).smtp_pass).toBe('');
 });
 
-test('what the environment sets is taken whole, and stays', async () => {
+test('settings from the environment replace the whole group, and can’t be changed', async () => {
   await server.stop();
   vi.stubEnv('SMTP_HOST', 'mail.home');
   vi.stubEnv('SMTP_PASS', 'porridge');

@@ -6,14 +6,17 @@ import { SaidError, type TextKey } from '@/domain/text-key';
 import type { Values as TextValues } from '@/i18n/format';
 import { say } from './texts';
 
-/** Returns a value that was sent in the type that it should have, or refuses it with a sentence. */
+/** Reads one value of a request. Returns it in the right type, or refuses it with a sentence. */
 export type Reader<Value> = (value: unknown, name: string) => Value;
 type Shape = Record<string, Reader<unknown>>;
 type Values<Of extends Shape> = { [Key in keyof Of]: ReturnType<Of[Key]> };
 
 type ErrorStatus = 400 | 401 | 403 | 404 | 409 | 413 | 429 | 502 | 503 | 504;
 
-/** The key and the values of its sentence go along, so that the page can say it in the person's language. */
+/**
+ * A refused request. The answer has the key and the values of the sentence, so that the page can
+ * say it in the person's language.
+ */
 export class Refusal extends HTTPException {
   constructor(
     status: ErrorStatus,
@@ -33,13 +36,16 @@ export function refuseWith(message: string, status: ErrorStatus = 400): never {
   throw new HTTPException(status, { message });
 }
 
-/** Refuses for what a rule has found wrong. */
+/** Refuses a request with the sentence of an error that a rule has thrown. */
 export function refuseFor(error: unknown): never {
   if (error instanceof SaidError) refuse(error.said.key, 400, error.said.values);
   refuseWith((error as Error).message);
 }
 
-/** What a refusal answers. Other programs read `error`; the page looks `code` up in the person's language. */
+/**
+ * Returns the answer to a refused request. Other programs read `error`; the page looks `code` up in
+ * the person's language.
+ */
 export const answerOf = (error: HTTPException) => ({
   error: error.message,
   ...(error instanceof Refusal && { code: error.code, values: error.values }),
@@ -60,7 +66,7 @@ export const textUpTo =
       ? refuse('server.too_long', 400, { name, most })
       : text(value, name);
 
-/** The length of names and the like, which are in everybody's list of users. */
+/** The longest name that a person can have. Everybody's list of users contains these names. */
 export const MOST_LETTERS = 200;
 export const shortText = textUpTo(MOST_LETTERS);
 
@@ -88,7 +94,7 @@ export function timeOf(value: unknown): number {
   return Math.abs(at) > LAST_MOMENT ? refuse('server.time_too_late') : at;
 }
 
-/** A moment that is content, as ISO text in UTC. */
+/** Reads a moment and returns it as ISO text in UTC. */
 export const moment: Reader<string> = (value, name) => {
   const at = typeof value === 'string' ? timeOf(value) : NaN;
   return Number.isNaN(at)
@@ -114,13 +120,13 @@ export const oneOf =
     values.find((each) => each === value) ??
     refuse('server.must_be_one_of', 400, { name, values: values.join(' / ') });
 
-/** Nothing, or the empty text, is null. */
+/** Reads an optional value. A missing one and the empty text become null. */
 export const maybe =
   <Value>(reader: Reader<Value>): Reader<Value | null> =>
   (value, name) =>
     value === null || value === undefined || value === '' ? null : reader(value, name);
 
-/** The fields of a shape that were sent; all others are dropped. */
+/** Reads the fields of a shape that were sent. All others are dropped. */
 export function sent<Of extends Shape>(body: Record<string, unknown>, shape: Of) {
   const known = Object.entries(shape).filter(([key]) => body[key] !== undefined);
   return Object.fromEntries(known.map(([key, read]) => [key, read(body[key], key)])) as Partial<
@@ -128,20 +134,21 @@ export function sent<Of extends Shape>(body: Record<string, unknown>, shape: Of)
   >;
 }
 
-/** Every field of a shape. */
+/** Reads every field of a shape, also those that weren't sent. */
 export const all = <Of extends Shape>(body: Record<string, unknown>, shape: Of) =>
   Object.fromEntries(
     Object.entries(shape).map(([key, read]) => [key, read(body[key], key)]),
   ) as Values<Of>;
 
-/** Deeper than anything that people save; SQLite reads no more than a thousand. */
+/** JSON may have this many levels. People never save more, and SQLite reads at most a thousand. */
 const DEEPEST = 100;
 
 function isTooDeep(value: unknown, left = DEEPEST): boolean {
   if (typeof value !== 'object' || value === null) return false;
   if (!left) return true;
   const parts = value as Record<string, unknown>;
-  // Years of readings come at once, and a list of their values would take longer than their JSON.
+  // `Object.values` isn't used, because with years of readings it would take longer than parsing
+  // their JSON.
   for (const name in parts) if (isTooDeep(parts[name], left - 1)) return true;
   return false;
 }
@@ -156,7 +163,9 @@ export function parseJson(text: string): unknown {
   return isTooDeep(value) ? refuse('server.json_too_deep') : value;
 }
 
-/** The JSON of a request. A form of another site can't send this type. */
+/**
+ * Returns the JSON of a request. Its type is checked, because a form on another site can't send it.
+ */
 export async function bodyOf(c: Context): Promise<Record<string, unknown>> {
   const raw = await c.req.text();
   if (!raw) return {};
@@ -166,7 +175,7 @@ export async function bodyOf(c: Context): Promise<Record<string, unknown>> {
 
 export const dateParam = (c: Context) => date(c.req.param('date'), 'date');
 
-/** The days that a read asks for: one \`date\`, or \`from\` and \`to\`, both included. */
+/** Returns the days that a request asks for: one `date`, or `from` and `to`, both included. */
 export function daysAsked(c: Context, today: DateKey): [from: DateKey, to: DateKey] {
   const asked = all(c.req.query(), { date: maybe(date), from: maybe(date), to: maybe(date) });
   if (asked.date) return [asked.date, asked.date];

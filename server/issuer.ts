@@ -5,14 +5,17 @@ import { fetchOutside } from './fetch-outside';
 import { withoutSlash, type SignInProvider } from './sign-in-providers';
 import { say } from './texts';
 
-/** What a sign-in that is under way has to be checked against. */
+/** The answer to a sign-in that is under way is checked against these values. */
 export interface Pending {
   state: string;
   nonce: string;
   verifier: string;
 }
 
-/** Seconds for each answer: pages wait for this server only a little longer. */
+/**
+ * In seconds. A provider has to answer within this time, because pages wait for this server only a
+ * little longer.
+ */
 const PATIENCE = 5;
 
 const authentication: Record<string, (secret: string) => oidc.ClientAuth> = {
@@ -23,7 +26,10 @@ const authentication: Record<string, (secret: string) => oidc.ClientAuth> = {
 export const nameOf = ({ display_name, issuer_url }: SignInProvider) =>
   display_name || new URL(issuer_url).host;
 
-/** The server of a provider, asked as OpenID Connect says: code flow with PKCE, and everything checked. */
+/**
+ * Signs people in at a provider's server, as OpenID Connect describes it: with the code flow, PKCE
+ * and all checks.
+ */
 export class Issuer {
   constructor(
     readonly provider: SignInProvider,
@@ -51,7 +57,10 @@ export class Issuer {
     return { url, pending };
   }
 
-  /** Who has signed in there. `returned` is the callback's address as the provider has called it. */
+  /**
+   * Returns who has signed in at the provider. `returned` is the address at which the person came
+   * back.
+   */
   async finish(
     returned: URL,
     pending: Pending,
@@ -75,7 +84,7 @@ export class Issuer {
     });
   }
 
-  /** Where to sign out there too, if it offers that. */
+  /** Returns the address at which people sign out at the provider, too, if it has one. */
   async end(idToken: string, back?: string): Promise<string | null> {
     const config = await this.#discover();
     if (!config.serverMetadata().end_session_endpoint) return null;
@@ -101,7 +110,8 @@ export class Issuer {
           execute: [
             // Checks the signature also of tokens that came directly from the provider.
             oidc.enableNonRepudiationChecks,
-            // A provider at home may have no certificate; whoever entered its address knows.
+            // A provider in a home network may have no certificate. The administrator who entered
+            // its address knows that.
             ...(url.protocol === 'http:' ? [oidc.allowInsecureRequests] : []),
           ],
         },
@@ -121,14 +131,14 @@ export class Issuer {
       return await work();
     } catch (error) {
       const { key, values } = reasonOf(error as Error);
-      const told = { name: nameOf(this.provider), ...values };
-      console.warn('[oidc]', say('en', key, told), deepest(error as Error).message);
-      return refuse(key, 502, told);
+      const details = { name: nameOf(this.provider), ...values };
+      console.warn('[oidc]', say('en', key, details), deepest(error as Error).message);
+      return refuse(key, 502, details);
     }
   }
 }
 
-/** Returns the first cause of an error. Of a broken connection only that one tells the reason. */
+/** Returns the first cause of an error. If a connection is broken, only that one says why. */
 const deepest = (error: Error): Error & { code?: string } =>
   error.cause instanceof Error ? deepest(error.cause) : error;
 
@@ -138,7 +148,7 @@ function otherIssuer({ cause }: Error): string | undefined {
   return attribute === 'issuer' ? body?.issuer : undefined;
 }
 
-/** What went wrong, for whoever can mend it. */
+/** Says what went wrong, for the person who can fix it. */
 function reasonOf(error: Error & { code?: string }): Sentence {
   if (error instanceof oidc.AuthorizationResponseError)
     return error.error === 'access_denied'

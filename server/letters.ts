@@ -8,7 +8,7 @@ import { isOnThisDevice, isOwnPage, originOf } from './session';
 import { voiceIn } from './texts';
 
 const ADDRESS = 'address';
-/** The address that the request itself showed when the true one was stored. */
+/** The address that the request itself showed when `ADDRESS` was stored. */
 const CALLED = 'called';
 
 export const mailAddress: Reader<string> = (value, name) => {
@@ -17,8 +17,9 @@ export const mailAddress: Reader<string> = (value, name) => {
 };
 
 /**
- * Keeps the address under which an administrator last came: letters lead there. Anybody may ask for
- * somebody's link, and under a made-up address it would be sent to whoever made it up.
+ * Stores the address that an administrator has used last, because the links in letters lead there.
+ * The address of the request that asks for a letter can't be trusted: an attacker could make one
+ * up, and the link with its secret token would lead there.
  */
 export function rememberAddress({ basePath, config }: Context) {
   const isLocal = (address: string) => isOnThisDevice(new URL(address).host);
@@ -30,7 +31,8 @@ export function rememberAddress({ basePath, config }: Context) {
       const origin = isOwnPage(c) ? c.req.header('origin') : undefined;
       const address = URL.canParse(origin ?? '') ? origin + basePath : called;
       const isNews = address !== known && (address !== called || called !== config.get(CALLED));
-      // Who sits at the server itself uses a name that means another device to everybody else.
+      // People on the server's own machine may use "localhost", which is another machine to
+      // everybody else.
       if (isNews && (!known || isLocal(known) || !isLocal(address))) {
         config.set(ADDRESS, address);
         config.set(CALLED, called);
@@ -42,7 +44,7 @@ export function rememberAddress({ basePath, config }: Context) {
 
 const PAGES: Record<Kind, string> = { invite: 'accept-invite', reset: 'reset-password' };
 
-/** The links that this server hands out, and the letters that carry them. */
+/** Sends letters with links that let people in. */
 export class Letters {
   constructor(
     readonly context: Pick<Context, 'accounts' | 'config' | 'links' | 'mail' | 'settings'>,
@@ -57,13 +59,16 @@ export class Letters {
 
   #voiceOf = (account: number) => voiceIn(this.context.settings.language(account));
 
-  /** Refuses if this server can't send links at all. The answer is the same for everybody. */
+  /**
+   * Refuses if this server can't send links at all. This doesn't depend on the address, so it tells
+   * nobody who has an account.
+   */
   checkReady(): void {
     if (!this.context.mail.isReady()) refuse('server.no_mail', 409);
     this.#address();
   }
 
-  /** One for each account that has this address. */
+  /** Sends a letter for each account that has this address. */
   async sendResets(address: string): Promise<void> {
     for (const { id, username, email } of this.context.accounts.all()) {
       if (!email || email.toLowerCase() !== address.toLowerCase()) continue;

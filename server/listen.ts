@@ -22,18 +22,22 @@ function answerError(error: unknown): Response {
   return Response.json({ error: 'The server failed.' }, { status: 500, headers });
 }
 
-/** Where this computer reaches the server: 0.0.0.0 and :: stand for all of its addresses. */
+/**
+ * Returns the name by which this computer reaches the server. 0.0.0.0 and :: stand for all of its
+ * addresses.
+ */
 function nameFor(host: string): string {
   if (['127.0.0.1', '0.0.0.0', '::', '::1'].includes(host)) return 'localhost';
   return isIPv6(host) ? `[${host}]` : host;
 }
 
-/** Port 0 takes any free one. */
+/** Starts the server. With port 0 the system chooses a free one. */
 export async function listen(app: Hono, port: number, host: string): Promise<Listening> {
   const server = createServer(getRequestListener(app.fetch, { errorHandler: answerError }));
-  // A backup goes up over a slow line for as long as it takes.
+  // Uploading a backup over a slow line may take hours.
   server.requestTimeout = 0;
-  // Proxies use a connection again for a minute: one that had just been closed would cost the request.
+  // Proxies reuse a connection for a minute. If the server had just closed it, the request would be
+  // lost.
   server.keepAliveTimeout = 65_000;
   await new Promise<void>((resolve, reject) => {
     server.once('error', reject);
@@ -52,23 +56,27 @@ export async function listen(app: Hono, port: number, host: string): Promise<Lis
   };
 }
 
-/** A host gives its programs a few seconds; what is asked right now is answered in less than one. */
+/**
+ * In milliseconds. A host gives programs a few seconds to end, and open requests are answered
+ * within this time.
+ */
 const LAST_ANSWERS = 700;
 
 /**
- * Ends the program when its host says so. The first process of a container would not heed the signal by
- * itself, and would be killed in the middle of a request.
+ * Ends the program when its host says so. As the first process of a container it would otherwise
+ * ignore the signal, and would be killed in the middle of a request.
  */
 export function endWhenAsked({ server }: Listening, finish: () => void): void {
   const end = () => {
-    // A client that always has a next request would be cut off in the middle of one.
+    // This ends each connection with its next answer. Otherwise a client that sends one request
+    // after the other would be cut off in the middle of one.
     server.prependListener('request', (_, response) => response.setHeader('Connection', 'close'));
     setTimeout(() => server.closeAllConnections(), LAST_ANSWERS).unref();
     server.close(() => {
       finish();
       process.exit(0);
     });
-    // Clients keep a connection for later after their last answer, too.
+    // Clients keep a connection open even after their last answer.
     setInterval(() => server.closeIdleConnections(), 50).unref();
   };
   for (const signal of ['SIGTERM', 'SIGINT'] as const) process.once(signal, end);
@@ -84,7 +92,7 @@ function reasonOf({ code, port, message }: NodeJS.ErrnoException & { port?: numb
   return `Could not start: ${message}`;
 }
 
-/** For the programs a person starts: what went wrong in one sentence. */
+/** If the start fails, this says why in one sentence and ends the program. */
 export async function orExit<Started>(starting: Promise<Started>): Promise<Started> {
   try {
     return await starting;

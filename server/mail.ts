@@ -10,9 +10,15 @@ export interface Letter {
 type MailKey = Extract<ConfigKey, `smtp_${string}`>;
 export type MailSettings = Record<MailKey, string>;
 
-/** How long a mail server may say nothing: whoever waits for it has not yet given up on this one. */
+/**
+ * In milliseconds. If a mail server is silent for this long, the letter has failed. The person who
+ * waits for it hasn't given up on this server yet.
+ */
 const PATIENCE = 5000;
-/** From its first byte a connection is encrypted on this port only. Elsewhere it has to be asked for. */
+/**
+ * Only on this port a connection is encrypted from its first byte. On all others the encryption
+ * begins later.
+ */
 const ENCRYPTED_PORT = 465;
 
 export const mailSettings = (config: AppConfig): MailSettings => ({
@@ -31,7 +37,7 @@ export function senderIn(text: string) {
   return address ? { name: name || 'Zelvora', address } : undefined;
 }
 
-/** Sends it, or says in the mail server's words why not. */
+/** Sends a letter. If this fails, the error has the mail server's own words. */
 export async function sendLetter(
   settings: MailSettings,
   { to, subject, text }: Letter,
@@ -54,7 +60,7 @@ export async function sendLetter(
     socketTimeout: patience,
   });
   try {
-    // Name and address are given apart, because a text with a comma would be two recipients.
+    // The name and the address are separate, because a text with a comma would be two recipients.
     await transport.sendMail({ from, to: { name: '', address: to }, subject, text });
   } catch (error) {
     refuse('server.mail_server_said', 502, {
@@ -64,7 +70,7 @@ export async function sendLetter(
   }
 }
 
-/** The letters that this server writes. */
+/** Sends letters through the mail server that the settings name. */
 export class Mail {
   constructor(readonly config: AppConfig) {}
 

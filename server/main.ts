@@ -9,7 +9,7 @@ import { checkEnvironment } from './environment';
 // DEPLOY.md has a table of every setting that the environment may hold.
 const { env } = process;
 await orExit(checkEnvironment());
-// Nothing of it is there unless a test asks for it.
+// These faults are loaded only if a test asks for them.
 const testing = env.ZELVORA_FAULTS === '1' ? await import('../tests/support/faults') : undefined;
 const folder = env.DATA_DIR ?? 'data';
 const open = async () => openDatabase(folder);

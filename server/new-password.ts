@@ -2,11 +2,12 @@ import { passwordProblem } from '@/domain/passwords';
 import { refuse } from './input';
 import { hashPassword } from './passwords';
 
-/** Out of 4. */
+/** The lowest score of a strong password, out of 4. */
 const STRONG = 3;
 
 /**
- * The passwords that people choose most: megabytes of words, loaded when the first new password is checked.
+ * Loads the check for passwords that are easy to guess. It needs megabytes of words, so they are
+ * loaded when the first new password is checked.
  */
 async function loadEstimate() {
   const [{ ZxcvbnFactory }, common, english] = await Promise.all([
@@ -21,7 +22,10 @@ async function loadEstimate() {
 }
 let estimate: ReturnType<typeof loadEstimate> | undefined;
 
-/** Refuses a password that breaks the rules; `isStrict` also one that is soon guessed. */
+/**
+ * Refuses a password that breaks the rules. With `isStrict` it also refuses one that is easy to
+ * guess.
+ */
 export async function hashNewPassword(
   password: string,
   { isStrict = false } = {},

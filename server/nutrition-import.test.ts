@@ -31,7 +31,7 @@ const commit = (onDuplicate: string, text: BlobPart = coffees, more = {}) =>
 const foodOf = async (path = day) =>
   (await server.anybody.get(path)).items.map(({ name }: DiaryItem) => name);
 
-test('a preview counts, names what it does not know, and writes nothing', async () => {
+test('a preview counts entries, names unknown meals, and writes nothing', async () => {
   const logged = { uuid: 'a', name: 'Tea', meal: 0, nutrition: {} };
   await server.anybody.put(day, { items: [logged] });
   // A weight and a glass of water are no food.
@@ -49,7 +49,7 @@ test('a preview counts, names what it does not know, and writes nothing', async 
   expect(await foodOf()).toEqual(['Tea']);
 });
 
-test('a preview tells what can not be read, and all else is imported', async () => {
+test('a preview names cells that can’t be read, and everything else is imported', async () => {
   const text = `${coffees}\n31/31/2026,Lunch,Soup,200,`;
   expect(await ask('preview', text)).toMatchObject({
     items: 3,
@@ -58,7 +58,7 @@ test('a preview tells what can not be read, and all else is imported', async () 
   expect(await commit('skip', text)).toMatchObject({ imported: 2, totalItems: 3 });
 });
 
-test('each way to treat a day that has food', async () => {
+test('a day that has food already is skipped, merged or replaced, as chosen', async () => {
   const person = server.anybody;
   const logged = { uuid: 'a', name: 'Tea', meal: 0, nutrition: {} };
   await person.put(day, { items: [logged], body_stats: { weight: 80 }, notes: 'hm' });
@@ -79,7 +79,7 @@ test('each way to treat a day that has food', async () => {
   expect(await person.get(day)).toMatchObject({ body_stats: { weight: 80 }, notes: 'hm' });
 });
 
-test('spreadsheets that are no Unicode, and an archive with more than the nutrition', async () => {
+test('spreadsheets in old encodings and archives with several files are read', async () => {
   const text = 'Date;Name;Calories\n05.03.2026;Müsli;1.370,5';
   await commit('skip', Buffer.from(text, 'latin1'));
   expect((await server.anybody.get(day)).items).toMatchObject([
@@ -105,13 +105,13 @@ test.each([
   ['PK\x03\x04 half', {}, 'damaged'],
   [coffees, { source: 'toString' }, 'no such source'],
   [coffees, { mealNames: '5' }, 'must be a list'],
-])('%j with %j is refused', async (text, more, reason) => {
+])('an import of %j with the options %j is refused', async (text, more, reason) => {
   expect(await ask('preview', text, more)).toMatchObject({
     error: expect.stringContaining(reason),
   });
 });
 
-/** Imports so many days with so many lines each. */
+/** Imports this many days with this many lines each. */
 function send(person: Client, days: number, each: number) {
   const dates = Array.from({ length: days }, (_, n) => addDays('2010-01-01', n));
   const lines = dates.flatMap((date) =>
@@ -125,7 +125,7 @@ function send(person: Client, days: number, each: number) {
   return fetch(`${url}/api/nutrition-import/commit`, { method: 'POST', headers, body });
 }
 
-test('while somebody’s years are imported, another one’s diary opens', async () => {
+test('while years are imported for one person, another one’s diary still opens quickly', async () => {
   const [ada, ben] = [await server.signUp('Ada'), await server.signUp('Ben')];
   const begun = performance.now();
   let isDone = false;
@@ -141,7 +141,7 @@ test('while somebody’s years are imported, another one’s diary opens', async
   expect(slowest).toBeLessThan((performance.now() - begun) / 3);
 });
 
-test('who deletes their account while their years are imported leaves nothing behind', async () => {
+test('an account that is deleted during its import leaves nothing behind', async () => {
   const ada = await server.signUp('Ada');
   const ben = await server.signUp('Ben');
   const { id } = (await ben.get('/auth/me')).user;

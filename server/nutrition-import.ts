@@ -38,7 +38,10 @@ function isTooMuch(text: string): boolean {
   return false;
 }
 
-/** Of an archive the file with the nutrition, and no more of that than anybody could have. */
+/**
+ * Returns the file with the nutrition from an archive. A file that is larger than anybody's can be
+ * is refused.
+ */
 async function unpack(file: File): Promise<Uint8Array<ArrayBuffer>> {
   const archive = await readArchive(file).catch(() => refuse('server.archive_damaged'));
   const names = [...archive.members.keys()].filter((name) => /\.csv$/i.test(name));
@@ -46,7 +49,7 @@ async function unpack(file: File): Promise<Uint8Array<ArrayBuffer>> {
   if (!name) return refuse('server.archive_without_nutrition');
   const parts: BlobPart[] = [];
   let size = 0;
-  const kept = new WritableStream<Uint8Array<ArrayBuffer>>({
+  const target = new WritableStream<Uint8Array<ArrayBuffer>>({
     write(part) {
       size += part.length;
       // What an archive says of its own size may be wrong.
@@ -55,7 +58,7 @@ async function unpack(file: File): Promise<Uint8Array<ArrayBuffer>> {
     },
   });
   await archive
-    .pour(name, kept)
+    .pour(name, target)
     .catch(() =>
       size > LARGEST ? refuse('server.too_much', 413) : refuse('server.archive_damaged'),
     );
@@ -163,7 +166,10 @@ function* entriesOf(
   return found;
 }
 
-/** For so many milliseconds days are written in one transaction. One for each day would take much longer. */
+/**
+ * In milliseconds. For this long, days are written in one transaction. One for each day would take
+ * much longer.
+ */
 const STEP = 10;
 
 /**

@@ -20,7 +20,7 @@ interface Link {
 }
 type Purpose = Partial<Pick<Link, 'account' | 'role' | 'email'>>;
 
-/** What a link's holder may do once: make an account, or set a new password. */
+/** Links that let somebody do one thing once: make an account, or set a new password. */
 export class OneTimeLinks {
   constructor(readonly sql: Sql) {}
 
@@ -52,12 +52,18 @@ export class OneTimeLinks {
     );
   }
 
-  /** Within the step that it allows: of two who come at once the second is refused. */
+  /**
+   * Uses a link up. This belongs into the transaction that does what the link allows, so that only
+   * one of two people who use it at once succeeds.
+   */
   useUp({ kind, digest }: Link): void {
     if (!this.#remove(kind, digest)) refuse('server.link_used', 409);
   }
 
-  /** Those that are still open. Their `token` takes them back, and opens nothing. */
+  /**
+   * Returns the invitations that are still open. `token` is only a digest: with it an invitation
+   * can be taken back, but not accepted.
+   */
   invitations() {
     return this.sql
       .all<Link>(

@@ -3,10 +3,10 @@ import { userOf, type Account } from './accounts';
 import type { Context, Env } from './context';
 import { isOwnPage, setSessionCookie } from './session';
 
-/** Signs somebody in who has shown who they are. */
+/** Opens a session for somebody who has proved who they are. */
 export function openSession(context: Context, c: Request<Env>, account: Account) {
   const { token, hours } = context.accounts.open(account);
-  // Pages from elsewhere, such as a phone's, have the token.
+  // Pages from another address, such as a phone's, use the token in place of the cookie.
   if (isOwnPage(c)) setSessionCookie(c, context, token, hours);
   return c.json({ user: userOf(account), token });
 }

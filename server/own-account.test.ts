@@ -3,7 +3,7 @@ import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { Client, serve } from '../tests/support/serve';
 import { openDatabase } from './database';
 
-// Passwords are slow on purpose.
+// Hashing passwords is slow on purpose.
 vi.setConfig({ testTimeout: 30_000 });
 
 let server: Awaited<ReturnType<typeof serve>>;
@@ -13,7 +13,7 @@ afterEach(() => server.stop());
 const OLD = 'Porridge 1';
 const NEW = 'Porridge 2';
 
-test('a new password needs the old one, and ends the sessions elsewhere', async () => {
+test('a new password needs the old one, and ends all other sessions', async () => {
   await server.anybody.post('/auth/register', { username: 'Anna', password: OLD });
   const [laptop, phone] = [await server.signUp('Anna'), await server.signUp('Anna')];
   const change = async (current_password: string, new_password: string) =>
@@ -28,7 +28,7 @@ test('a new password needs the old one, and ends the sessions elsewhere', async 
   expect([await signIn(OLD), await signIn(NEW)]).toEqual([401, 200]);
 });
 
-test('a hash of before opens as it did, and is made anew by today’s cost', async () => {
+test('a password hash of an earlier version still works, and is then replaced by a stronger one', async () => {
   const anna = await server.signUp('Anna');
   const salt = Buffer.alloc(16, 7);
   const cost = { N: 2 ** 15, r: 8, p: 1, maxmem: 2 ** 26 };
@@ -49,7 +49,7 @@ test('a hash of before opens as it did, and is made anew by today’s cost', asy
   expect([await signIn(NEW), await signIn(OLD)]).toEqual([401, 200]);
 });
 
-test('what people say of themselves has an end: everybody’s lists hold it', async () => {
+test('names and photos in profiles have a limit, because everybody’s lists contain them', async () => {
   const anna = await server.signUp('Anna');
   const ben = await server.signUp('Ben');
   const long = 'x'.repeat(201);
@@ -60,13 +60,13 @@ test('what people say of themselves has an end: everybody’s lists hold it', as
   expect(JSON.stringify(await anna.get('/auth/users')).length).toBeLessThan(2000);
 });
 
-test('who had no password sets one without', async () => {
+test('an account without a password can set one without an old one', async () => {
   const anna = await server.signUp('Anna');
   await anna.put('/auth/password', { new_password: NEW });
   expect((await anna.get('/auth/me')).user.has_password).toBe(true);
 });
 
-test('an account goes with all that its person saved, but never the last administrator', async () => {
+test('deleting an account deletes its data, but the last administrator can’t be deleted', async () => {
   const [anna, ben] = [await server.signUp('Anna'), await server.signUp('Ben')];
   for (const one of [anna, ben]) await one.post('/foods', { name: 'Oats' });
   expect((await anna.send('DELETE', '/auth/me')).status).toBe(409);
@@ -78,7 +78,10 @@ test('an account goes with all that its person saved, but never the last adminis
   expect(await server.anybody.get('/foods')).toEqual([]);
 });
 
-/** To the provider and back, as a browser does it from one of this server's pages. */
+/**
+ * Links somebody's account with one at the provider, as a browser does from one of this server's
+ * pages.
+ */
 async function link(id: number, person: Client, name: string, from = 'same-origin') {
   const begun = await person.send(
     'GET',
@@ -103,7 +106,7 @@ async function link(id: number, person: Client, name: string, from = 'same-origi
   return returned.headers.get('location');
 }
 
-test('an account elsewhere is linked to one person, who keeps a way to sign in', async () => {
+test('a provider’s account is linked to one person, who always keeps a way to sign in', async () => {
   const [anna, ben] = [await server.signUp('Anna'), await server.signUp('Ben')];
   const offered = await fetch(`${server.anybody.url}/test/provider`, { method: 'POST' });
   const { id } = await offered.json();

@@ -15,15 +15,19 @@ function isOwn(name: string): boolean {
   return AT_HOME.test(name) || isIPv4(name) || allowed.includes(name);
 }
 
-/** A proxy may ask by a name of its own and say beside it what the browser has called. */
+/**
+ * Returns the names by which a request calls this server. A proxy may use a name of its own, and
+ * says beside it which one the browser has used.
+ */
 const namesOf = (c: Request) =>
   [c.req.header('host'), c.req.header('x-forwarded-host')]
     .flatMap((hosts) => hosts?.split(',') ?? [])
     .map(nameOf);
 
 /**
- * Anybody can give their own name this server's address. Their page then counts as one of this server,
- * and where nobody has to sign in it would read the diary. So there a name must be this server's own.
+ * Anybody can let a domain of theirs lead to this server's address. Browsers would then treat their
+ * page as one of this server, and it could read the diary where nobody has to sign in. So a server
+ * without accounts accepts only names of its own.
  */
 export const ownName = ({ accounts, basePath }: Context) =>
   createMiddleware(async (c, next) => {

@@ -4,7 +4,7 @@ import { fileURLToPath } from 'node:url';
 import { Hono } from 'hono';
 import { etag } from 'hono/etag';
 
-/** Where the built page lies. */
+/** Returns the folder of the built page. */
 export const builtPage = () =>
   resolve(process.env.DIST_DIR ?? fileURLToPath(new URL('../dist', import.meta.url)));
 
@@ -24,7 +24,7 @@ const TYPES: Record<string, string> = {
 
 export const typeOf = (file: string) => TYPES[extname(file)] ?? 'application/octet-stream';
 
-/** Only the names in `assets` change with what is in them. */
+/** Only files in `assets` get another name when their content changes. */
 function cacheFor(path: string): string {
   if (path.startsWith('/assets/')) return 'public, max-age=31536000, immutable';
   return path.startsWith('/fonts/') ? 'public, max-age=86400' : 'no-cache';
@@ -39,8 +39,9 @@ function decoded(path: string): string | undefined {
 }
 
 /**
- * Serves the built page's files under a path such as "/zelvora", or at the root, with one script put
- * before those of the page. It stands before its worker, too: so a browser sees that it has changed.
+ * Serves the files of the built page under a path such as "/zelvora", or at the root. `script` runs
+ * before the page's own scripts. It also stands in the worker, so that a browser notices when it
+ * has changed.
  */
 export function page(folder: string, script: string, basePath = ''): Hono {
   return new Hono().use(etag()).get('*', async (c) => {

@@ -16,7 +16,7 @@ const nameOf = ({ N, r, p }: Cost) => [N, r, p].join('-');
 /** The cost of hashes that name none. */
 const FIRST_COST = '32768-8-1';
 
-/** With so many waiting, the last one is still served before the app gives up. */
+/** If this many people wait, the last one is still served before the app gives up. */
 const MOST_WAITING = 10;
 let waiting = 0;
 /** Hashing and reading files share a few threads, so one password is hashed at a time. */
@@ -46,7 +46,10 @@ export const isHashOfToday = (hash: string) => hash.startsWith(`${nameOf(COST)}:
 /** No password has this hash. */
 const NO_HASH = `${nameOf(COST)}:${'0'.repeat(32)}:`;
 
-/** Takes as long for a name that nobody has as for a wrong password. */
+/**
+ * Returns whether the password is right. This takes as long for a name that nobody has as for a
+ * wrong password, so nobody can find out who has an account.
+ */
 export async function isPassword(password: string, hash = NO_HASH): Promise<boolean> {
   const [known = '', salted = '', named = FIRST_COST] = hash.split(':').reverse();
   const [N = 0, r = 0, p = 0] = named.split('-').map(Number);
@@ -65,11 +68,11 @@ export function same(a: string, b: string): boolean {
 const FREE = 4;
 const LONGEST = 60_000;
 
-/** After a few failures everyone waits, twice as long each time. */
-export class Patience {
+/** After a few failed attempts people have to wait, twice as long each time. */
+export class Attempts {
   #failures = new Map<string, { count: number; until: number }>();
 
-  /** Seconds that are left to wait. */
+  /** Returns how many seconds are left to wait. */
   left(who: string, now: number): number {
     return Math.max(0, Math.ceil(((this.#failures.get(who)?.until ?? 0) - now) / 1000));
   }

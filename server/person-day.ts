@@ -2,7 +2,7 @@ import type { DateKey } from '@/domain/records';
 import { dateIn } from '@/domain/zoned-time';
 import type { Context } from './context';
 
-/** The time zone that somebody lives in, as their devices say it; else the server's own. */
+/** Returns the time zone that somebody's devices have sent, or else the server's own. */
 export function zoneOf({ settings }: Pick<Context, 'settings'>, owner: number): string {
   const { timeZone: own } = new Intl.DateTimeFormat().resolvedOptions();
   const chosen = String(settings.get(owner, 'timezone') || own);
@@ -13,7 +13,7 @@ export function zoneOf({ settings }: Pick<Context, 'settings'>, owner: number): 
   }
 }
 
-/** The date that somebody's own calendar shows. */
+/** Returns today's date where somebody lives. */
 export const today = (
   context: Pick<Context, 'settings'>,
   owner: number,

@@ -24,7 +24,7 @@ test('a product is asked for once a day, unless a fresh answer is wanted', async
   expect(asked()).toHaveLength(2);
 });
 
-test('a failure is passed on and not kept', async () => {
+test('a failed answer is passed on, but not stored', async () => {
   const { product, read, faults } = await open();
   faults.answer('GET /api/v3/product/:code', 503, { error: 'Busy' }, 1);
   expect((await read(product)).status).toBe(503);
@@ -33,7 +33,7 @@ test('a failure is passed on and not kept', async () => {
   expect((await read(product)).status).toBe(200);
 });
 
-test('no other address is reached, by no detour', async () => {
+test('the proxy reaches only food services, also by redirects and odd addresses', async () => {
   const { services, read, anybody } = await open();
   for (const url of [
     'http://127.0.0.1:1/',
@@ -74,7 +74,7 @@ test.each([
   ['that never ends', head + '\r\n', Buffer.alloc(2 ** 20, '1')],
   // 64 MB of spaces are sent as 64 kB.
   ['that is packed', `${head}Content-Encoding: gzip\r\n\r\n`, gzipSync(Buffer.alloc(2 ** 26, ' '))],
-])('an answer %s is left where it is', async (_, head, body) => {
+])('the proxy refuses an answer %s', async (_, head, body) => {
   const { anybody } = await open();
   const asked = { baseUrl: await endless(head, body), token: 'x', path: '/api/recipes' };
   const answer = await anybody.send('POST', '/mealie/proxy', asked);
@@ -82,7 +82,7 @@ test.each([
   expect((await answer.json()).error).toContain('sent more than 20 MB');
 });
 
-test('of answers that are large, few are kept', async () => {
+test('only few large answers are stored', async () => {
   const { product, read, faults, asked } = await open();
   faults.answer('GET /api/v3/product/:code', 200, { notes: 'x'.repeat(16_000_000) });
   for (const code of ['', '1', '']) await (await read(product + code)).arrayBuffer();

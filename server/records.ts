@@ -19,7 +19,7 @@ interface Row {
 }
 export type Stored = Record<string, unknown> & { id: number; deleted_at: string | null };
 
-/** The wire form of a row, the same for lists, single reads, pushes and pulls. */
+/** Returns a row as clients get it: the same for lists, single reads, pushes and pulls. */
 export function wire(row: Row): Stored {
   return {
     id: row.id,
@@ -31,7 +31,10 @@ export function wire(row: Row): Stored {
   };
 }
 
-/** A record is known again by this text, so it stays as whoever made the record has written it. */
+/**
+ * Devices recognise a record by the text of this time, so it stays exactly as the device that made
+ * the record wrote it.
+ */
 const madeOf = ({ created_at }: Record<string, unknown>, now: number): string =>
   Number.isNaN(timeOf(created_at)) ? madeAt(stamp(now), Math.random()) : String(created_at);
 
@@ -64,7 +67,10 @@ export class Records {
     return row && !row.deleted_at ? wire(row) : undefined;
   }
 
-  /** What an earlier request with this key has made, also when it is deleted by now. */
+  /**
+   * Returns the record that an earlier request with this key has made, even if it is deleted by
+   * now.
+   */
   known(owner: number, key: unknown): Stored | undefined {
     if (typeof key !== 'string' || !key) return undefined;
     const made = this.sql.get<{ id: number }>(
@@ -76,7 +82,7 @@ export class Records {
     return made && this.#wire(owner, made.id);
   }
 
-  /** A row of this owner, also when it is deleted. */
+  /** Returns a record of this owner, even if it is deleted. */
   find(owner: number, id: unknown): Stored | undefined {
     const row = typeof id === 'number' ? this.#row(owner, id) : undefined;
     return row && wire(row);
@@ -93,12 +99,15 @@ export class Records {
     );
   }
 
-  /** With an `id` it gets back the number that it had, unless that is somebody's by now. */
+  /**
+   * Makes a record. With `id` it gets back an id that it had before, unless another record has that
+   * by now.
+   */
   create(
     owner: number,
     body: Record<string, unknown>,
     clock: Clock,
-    { visibility = 'private', id: before }: { visibility?: string; id?: unknown } = {},
+    { visibility = 'private', id: formerId }: { visibility?: string; id?: unknown } = {},
   ) {
     const fields = Object.entries(this.#fields(body)).filter(([, value]) => value !== null);
     const at = serverTime(body.updated_at as string, clock);
@@ -106,7 +115,7 @@ export class Records {
       `INSERT INTO ${this.table}
          (id, owner, record, visibility, created_at, updated_at, deleted_at, changed_at)
        VALUES (?, ?, ?, ?, ?, ?, ?, ?)`,
-      this.#isFree(before, clock.now) ? before : null,
+      this.#isFree(formerId, clock.now) ? formerId : null,
       owner,
       toJson({ ...blank[this.table], ...Object.fromEntries(fields) }),
       visibility,
@@ -120,8 +129,8 @@ export class Records {
   }
 
   /**
-   * Lays a change over the record, or its deletion, unless a later one was there first. How often
-   * and when something was last used only ever grows.
+   * Changes a record or deletes it, unless a later change is there already. How often and when it
+   * was last used only ever grows.
    */
   change(owner: number, id: number, body: Record<string, unknown>, clock: Clock) {
     const row = this.#row(owner, id);
@@ -172,7 +181,10 @@ export class Records {
     return changes > 0;
   }
 
-  /** The same for all that `where` holds for. Nobody has to fetch again what was shared so already. */
+  /**
+   * Shares all records that `where` is true for. Those that are shared in this way already stay
+   * unchanged, so that nobody has to fetch them again.
+   */
   shareAll(owner: number, where: string, visibility: string, people: number[], now: number): void {
     this.sql.run(
       `UPDATE ${this.table} SET visibility = ?1, shared_with = ?2, changed_at = ?3
@@ -185,7 +197,7 @@ export class Records {
     );
   }
 
-  /** What other people let this one see, with the name of whose it is. */
+  /** Returns what other people share with this one, with the owners' names. */
   shared(owner: number, id?: number): Stored[] {
     return this.sql
       .all<Row & { name: string }>(
@@ -215,16 +227,19 @@ export class Records {
     );
   }
 
-  /** What a body says of a record. */
+  /** Returns the fields of a record that a request contains. */
   #fields(body: Record<string, unknown>, before?: Filed): Record<string, unknown> {
     const fields: Record<string, unknown> & Filed = sent(body, shapes[this.table]);
     if (this.table !== 'foods') return fields;
-    const { category, categories, ...others } = fields;
+    const { category, categories, ...otherFields } = fields;
     const known = before?.categories ?? [before?.category ?? ''];
-    return { ...others, ...refiled({ category, categories }, known) };
+    return { ...otherFields, ...refiled({ category, categories }, known) };
   }
 
-  /** Of the numbers to come none may be taken before its time: it would be given twice. */
+  /**
+   * Returns whether a new record can have this id. An id from the future can't be used, because the
+   * server would give it to another record later.
+   */
   #isFree = (id: unknown, now: number): id is number =>
     Number.isSafeInteger(id) &&
     Number(id) > 0 &&

@@ -23,7 +23,7 @@ const log = (date: string, meal: number) => {
 let seen = 0;
 /** What has arrived at ntfy since this was last asked. */
 async function told(): Promise<string[]> {
-  // Nobody says when a message that must not come would have.
+  // Nothing says that a message won't come, so this waits for a moment.
   await new Promise((resolve) => setTimeout(resolve, 100));
   const all: { title: string; message: string }[] = await (await fetch(`${push}/messages`)).json();
   return all.slice(seen, (seen = all.length)).map(({ title, message }) => `${title} ${message}`);
@@ -51,7 +51,7 @@ afterEach(async () => {
 
 const LUNCH = '🍽️ Lunch: what did you have? Log it while you remember.';
 
-test('lunch that is logged at 11:50 needs no reminder, and on the next day it does', async () => {
+test('lunch that is logged at 11:50 gets no reminder at 12:00', async () => {
   await choose({ notifMealReminders: true });
   await passUntil('11:50');
   await log(TODAY, 1);
@@ -69,22 +69,25 @@ test.each([
   ['11:55', '12:05', [LUNCH]],
   ['11:55', '12:16', []],
   ['11:00', '15:00', ['🍽️ Snacks: what did you have? Log it while you remember.']],
-])('a server that is away from %s to %s', async (from, to, messages) => {
-  vi.setSystemTime(clock('10:59'));
-  await choose({ notifMealReminders: true });
-  await passUntil(from);
-  await server.restart(() => {
-    vi.clearAllTimers();
-    vi.setSystemTime(clock(to));
-  });
-  await vi.advanceTimersByTimeAsync(MINUTE);
-  expect(await told()).toEqual(messages);
-});
+])(
+  'a server that is off from %s to %s sends the missed reminders that are still useful',
+  async (from, to, messages) => {
+    vi.setSystemTime(clock('10:59'));
+    await choose({ notifMealReminders: true });
+    await passUntil(from);
+    await server.restart(() => {
+      vi.clearAllTimers();
+      vi.setSystemTime(clock(to));
+    });
+    await vi.advanceTimersByTimeAsync(MINUTE);
+    expect(await told()).toEqual(messages);
+  },
+);
 
 /** Restarts the server at once. */
 const restart = () => server.restart(() => vi.clearAllTimers());
 
-test('what the push service did not take is sent again, once, also after a restart', async () => {
+test('a message that the push service refused is sent again, also after a restart, and arrives once', async () => {
   await choose({ notifMealReminders: true, notifWeighIn: true, notifWeighInTime: '11:59' });
   const heal = server.faults.answer('POST /push/ntfy/robin', 503, {});
   await passUntil('12:01');
@@ -98,7 +101,7 @@ test('what the push service did not take is sent again, once, also after a resta
   expect(await told()).toEqual([]);
 });
 
-test('a push service that passes messages on but is slow to say so gets them once', async () => {
+test('a push service that delivers but answers too late gets each message once', async () => {
   const { timeout } = AbortSignal;
   vi.spyOn(AbortSignal, 'timeout').mockImplementation(() => timeout.call(AbortSignal, 50));
   await choose({ notifMealReminders: true });
@@ -111,7 +114,7 @@ test('a push service that passes messages on but is slow to say so gets them onc
   vi.mocked(AbortSignal.timeout).mockRestore();
 });
 
-test('who travels west has lunch at 12:00 twice, and hears of it once', async () => {
+test('somebody who travels west and has 12:00 twice gets one reminder for lunch', async () => {
   await choose({ notifMealReminders: true });
   await passUntil('12:10');
   expect(await told()).toEqual([LUNCH]);
@@ -120,7 +123,7 @@ test('who travels west has lunch at 12:00 twice, and hears of it once', async ()
   expect(await told()).toEqual([]);
 });
 
-test('a fast that began on any device, and none that has ended', async () => {
+test('a fast from any device reminds of its goal, but not once it has ended', async () => {
   await choose({ fastingEnabled: true, language: 'de' });
   const fast = await robin.post('/fasts/start', { goal_hours: 1 });
   await passUntil('12:29');
@@ -137,16 +140,19 @@ test('a fast that began on any device, and none that has ended', async () => {
 test.each([
   ['13:45', 1],
   ['13:43', 0],
-])('a fast whose goal was at %s, and that a phone brings at 14:00', async (goal, count) => {
-  await choose({ fastingEnabled: true });
-  await passUntil('14:00');
-  const start_at = new Date(clock(goal) - 60 * MINUTE).toISOString();
-  await robin.post('/sync/push', { fasts: [{ client_id: 1, start_at, goal_hours: 1 }] });
-  await passUntil('14:20');
-  expect(await told()).toHaveLength(count);
-});
+])(
+  'a fast whose goal was at %s, and that a phone sends at 14:00, gives the right number of messages',
+  async (goal, count) => {
+    await choose({ fastingEnabled: true });
+    await passUntil('14:00');
+    const start_at = new Date(clock(goal) - 60 * MINUTE).toISOString();
+    await robin.post('/sync/push', { fasts: [{ client_id: 1, start_at, goal_hours: 1 }] });
+    await passUntil('14:20');
+    expect(await told()).toHaveLength(count);
+  },
+);
 
-test('the week comes by mail, too, and there also without a push service', async () => {
+test('the weekly summary comes by mail, too, even without a push service', async () => {
   vi.stubEnv('NODE_TLS_REJECT_UNAUTHORIZED', '0');
   const box = { smtp_host: '127.0.0.1', smtp_port: String(server.mail.port) };
   for (const [key, value] of Object.entries({ ...box, smtp_from: 'food@example.org' }))
@@ -168,7 +174,7 @@ test('the week comes by mail, too, and there also without a push service', async
   vi.unstubAllEnvs();
 });
 
-test('what a watch has measured is told when it comes in, once', async () => {
+test('people are told once about what their watch has measured', async () => {
   const reading = (metric_type: string, value: number, date = TODAY, source = 'fitbit') => ({
     date,
     source,
@@ -197,7 +203,7 @@ test('what a watch has measured is told when it comes in, once', async () => {
     workout,
     workout,
   ]);
-  // Devices hear that it was told, also on the next day.
+  // Devices can't claim a message that was sent, not even on the next day.
   const claim = (key: string, date?: string) =>
     robin.post('/settings/claim-celebration', { key, date });
   expect(await claim('steps_hit')).toEqual({ fired: false });
@@ -210,7 +216,7 @@ test('what a watch has measured is told when it comes in, once', async () => {
   expect(await told()).toEqual([]);
 });
 
-test('a workout that the push service refuses at first is told after a restart, once', async () => {
+test('a workout’s message that the push service refused is sent after a restart, once', async () => {
   await choose({ notifWorkoutSummary: true });
   const heal = server.faults.answer('POST /push/ntfy/robin', 503, {});
   const yoga = { source: 'fitbit', source_id: '1', date: TODAY, activity_name: 'Yoga' };

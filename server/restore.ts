@@ -32,10 +32,13 @@ const shape = {
 
 const EVER = ['0000-00-00', '9999-99-99'] as const;
 
-/** Whether a record still has its content; one that was erased has only its id. */
+/** Returns whether a record still has its content. Of an erased one only the id is left. */
 const isWhole = (row?: Stored): row is Stored => !!row && ('name' in row || 'start_at' in row);
 
-/** Exports hold what screens hold: a picture's full address, and a food's categories as a list. */
+/**
+ * Converts an exported record to the form in which clients send it. An export has a picture's full
+ * address, and a food's categories as a list.
+ */
 function wired(row: Row): Row {
   const picture = String(row.imgUrl || row.img_url || '');
   const categories = row.categories ? fromJson<unknown[]>(row.categories, []) : null;
@@ -49,8 +52,8 @@ function wired(row: Row): Row {
 }
 
 /**
- * Adds an export to what somebody has and removes nothing: of a record that is still there the later
- * version stays, one that was deleted since comes back.
+ * Adds an export to somebody's data and removes nothing. If a record is still there, the later
+ * version stays. If it was deleted since then, it comes back.
  */
 export function restore(context: Context, owner: number, body: Row, clock: Clock) {
   const { records, days, wellness } = context;
@@ -67,7 +70,7 @@ export function restore(context: Context, owner: number, body: Row, clock: Clock
     const items = records[table];
     const find = findAgain(table);
     return exported.map((row) => {
-      // Rows without an id are each their own.
+      // A row without an id is always a new record.
       const made = row.created_at ?? row.name ?? row.start_at;
       const key = row.id ? `export:${row.id}:${made}` : undefined;
       const there = [find(row), items.known(owner, key)].find(isWhole);
@@ -134,7 +137,7 @@ export function restore(context: Context, owner: number, body: Row, clock: Clock
     return comes;
   });
   restoreRecords('fasts', fasts);
-  // An export doesn't say when something was measured: what is there may well be newer.
+  // An export doesn't say when something was measured. What is here may be newer, so it stays.
   const named = (row: object) => {
     const { date, source, metric_type, source_id } = row as Row;
     return [source, source_id ?? [date, metric_type]].join(' ');

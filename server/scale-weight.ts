@@ -4,16 +4,16 @@ import type { Clock } from './times';
 import type { Reading } from './wellness';
 
 /**
- * Weights of scales that the server asks itself always count. For those that a phone has read the person
- * decides.
+ * Returns whether weights of this source also go to the diary. Those that the server has fetched
+ * itself always do. For those that a phone has read, the person decides.
  */
 const countsForDiary = ({ settings }: Context, owner: number, source: unknown) =>
   source === 'withings' ||
   (source === 'health_connect' && settings.get(owner, 'mirrorWellnessWeight') === true);
 
 /**
- * Keeps a reading. The weight on a scale is also that day's weight in the diary, unless somebody has
- * typed one.
+ * Stores a reading. The weight on a scale is also that day's weight in the diary, unless somebody
+ * has typed one.
  */
 export function putReading(
   context: Context,
@@ -32,16 +32,16 @@ export function putReading(
       .between(owner, day, day)
       .find((one) => one.source === source && one.metric_type === metric_type)?.value;
   const before = onScale();
-  const kept = put();
+  const stored = put();
   const weight = onScale();
   const { weight: known, weight_unit } = days.get(owner, day)?.body_stats ?? {};
   const isOurs = known === undefined || (known === before && weight_unit === 'kg');
   if (weight && weight !== before && isOurs)
     days.save(owner, day, { body_stats: { weight, weight_unit: 'kg' } }, clock);
-  return kept;
+  return stored;
 }
 
-/** A reading that its provider has taken back, and with it the weight that the diary has from there. */
+/** Removes a reading that its provider has removed, and the weight that the diary has from it. */
 export function removeReading(
   context: Context,
   owner: number,

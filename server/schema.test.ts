@@ -8,7 +8,7 @@ import { versions } from './schema';
 
 const SCHEMA = "SELECT name, sql FROM sqlite_master WHERE name NOT LIKE 'sqlite%' ORDER BY name";
 
-test('a database of any earlier version takes today’s shape, and its people still get in', async () => {
+test('a database of any earlier version is updated, and its people can still sign in', async () => {
   const shapes = new Set<string>();
   for (const count of versions.keys()) {
     const folder = await mkdtemp(join(tmpdir(), 'zelvora-'));
@@ -32,7 +32,7 @@ test('a database of any earlier version takes today’s shape, and its people st
   expect(shapes.size).toBe(1);
 });
 
-test('a damaged file, or one of a newer version, is left as it is, and somebody told what to do', async () => {
+test('a damaged or newer database is left as it is, and an error says what to do', async () => {
   const folder = await mkdtemp(join(tmpdir(), 'zelvora-'));
   const file = join(folder, 'server.db');
   await writeFile(file, 'Porridge. '.repeat(1000));

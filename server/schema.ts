@@ -1,6 +1,9 @@
 import { dayLists, type DayContent } from '@/domain/records';
 
-/** Foods, meals, activity and fasts are kept alike: a record as JSON, and what merging it needs. */
+/**
+ * Foods, meals, activity and fasts have the same columns: the record as JSON, and what is needed to
+ * merge it.
+ */
 const records = (table: string) => `
 CREATE TABLE ${table} (
   id INTEGER PRIMARY KEY AUTOINCREMENT,
@@ -15,7 +18,10 @@ CREATE TABLE ${table} (
 );
 CREATE INDEX ${table}_changed ON ${table} (owner, changed_at);`;
 
-/** With which version the diary got the column of each part of a day: a new part takes the next number. */
+/**
+ * The version that gave the diary the column for each part of a day. A new part takes the next
+ * number.
+ */
 const partsSince: Record<keyof DayContent, number> = {
   items: 1,
   water: 1,
@@ -26,11 +32,13 @@ const partsSince: Record<keyof DayContent, number> = {
 };
 
 /**
- * The whole schema, one text a version. Somebody's days lie in it: add a version, never change one.
+ * The whole schema, with one script for each version. People's databases were made by these scripts:
+ * add a new one, and never change an old one.
  *
- * `owner` is an account, or 0 for whoever uses a server without accounts. `updated_at` says when a
- * person changed something and decides who wins; `changed_at` says when this server heard of it and
- * decides what a pull answers. Both are milliseconds of the server's clock.
+ * `owner` is the id of an account, or 0 on a server without accounts. `updated_at` says when a
+ * person changed something, and the later change wins. `changed_at` says when this server heard of
+ * it, and a pull returns what has changed since the last one. Both are milliseconds of the server's
+ * clock.
  */
 const scripts = [
   `
@@ -163,7 +171,7 @@ CREATE TABLE workouts (
 );
 CREATE INDEX workouts_changed ON workouts (owner, changed_at);
 `,
-  // Nobody knows who wrote the addresses of before.
+  // For existing accounts this stays empty, because nobody knows who entered their addresses.
   'ALTER TABLE accounts ADD COLUMN vouched_email TEXT;',
   `
 CREATE TABLE chat (
@@ -187,7 +195,7 @@ CREATE TABLE watches (
   PRIMARY KEY (owner, maker)
 ) WITHOUT ROWID;
 `,
-  // A link has a number, by which its person can take it back.
+  // A link now has an id, so that its person can remove it.
   `
 ALTER TABLE sign_in_links RENAME TO links_before;
 CREATE TABLE sign_in_links (
@@ -202,7 +210,8 @@ INSERT INTO sign_in_links (provider, subject, account)
   SELECT provider, subject, account FROM links_before;
 DROP TABLE links_before;
 `,
-  // Of a link only a digest is known here. `account` is whose password it resets.
+  // The server stores only the digest of a link. `account` is the one whose password the link
+  // resets.
   `
 CREATE TABLE one_time_links (
   digest TEXT PRIMARY KEY,
@@ -213,13 +222,15 @@ CREATE TABLE one_time_links (
   expires_at INTEGER NOT NULL
 ) WITHOUT ROWID;
 `,
-  // `environment` says by which variables it is given. Secrets of before lay open.
+  // `environment` names the variables that describe the provider. Secrets were stored as plain
+  // text, so they are deleted and have to be entered again.
   `
 ALTER TABLE sign_in_providers ADD COLUMN redirect_uris TEXT NOT NULL DEFAULT '[]';
 ALTER TABLE sign_in_providers ADD COLUMN environment TEXT;
 UPDATE sign_in_providers SET client_secret = NULL;
 `,
-  // Other programs get in, or are told, only for as long as their person could put an end to it.
+  // Only administrators can revoke tokens and webhooks. So those of somebody who no longer is one
+  // are deleted.
   `
 CREATE TABLE api_tokens (
   id INTEGER PRIMARY KEY AUTOINCREMENT,
@@ -262,7 +273,8 @@ CREATE TABLE shared_before (
   PRIMARY KEY (owner, key)
 ) WITHOUT ROWID;
 `,
-  // The watches of before were made up. `access` is sealed, and null once a provider has ended it.
+  // The old table had only watches that were made up. `access` is encrypted, and null once the
+  // provider has ended it.
   `
 DROP TABLE watches;
 CREATE TABLE wellness_apps (
@@ -292,7 +304,8 @@ CREATE TABLE wellness_days (
   PRIMARY KEY (link, date)
 ) WITHOUT ROWID;
 `,
-  // Meals that were copied from somebody else referred to that person's foods.
+  // Meals that were copied from somebody else still refer to that person's foods. Such references
+  // are removed.
   `
 CREATE TEMP VIEW ingredients AS
   SELECT meals.id AS meal, item.key AS place, item.value,
@@ -318,7 +331,8 @@ WHERE id IN (SELECT meal FROM theirs);
 DROP TABLE theirs;
 DROP VIEW ingredients;
 `,
-  // The starts of before had no name. A start is over since \`until\`.
+  // Each start of a server has a name. `until` is the time at which it ended. All earlier starts
+  // share the empty name.
   `
 CREATE TABLE starts (name TEXT PRIMARY KEY, until INTEGER) WITHOUT ROWID;
 INSERT INTO starts SELECT '', at FROM clock;
@@ -329,7 +343,9 @@ UPDATE workouts SET updated_at = changed_at;
 `,
 ];
 
-/** The first script has its columns in the table itself. */
+/**
+ * Returns the columns that a version adds to the diary. The first version has them in its script.
+ */
 const newColumns = (version: number) =>
   Object.entries(partsSince)
     .filter(([, since]) => version > 1 && since === version)
@@ -343,13 +359,13 @@ export const versions = Array.from({ length: newest }, (_, at) =>
   [scripts[at], ...newColumns(at + 1)].join('\n'),
 );
 
-/** By which other programs get at a person's data, or hear of it. */
+/** Tables of what gives other programs access to a person's data. */
 export const programAccess = ['api_tokens', 'webhooks'];
 
-/** By which this server gets at what others know of a person. */
+/** Tables of what gives this server access to a person's data elsewhere. */
 export const links = ['wellness_apps', 'wellness_links'];
 
-/** Every table that holds what a person saved. */
+/** All tables with people's own data. Their column `owner` says whose it is. */
 export const personal = [
   ...programAccess,
   ...links,

@@ -8,8 +8,8 @@ const IV_LENGTH = 12;
 const TAG_LENGTH = 16;
 
 /**
- * What the server must use again, such as its password at a mail server, is kept encrypted. The key lies
- * in a file beside the database: whoever gets hold of the database alone can read none of it.
+ * Encrypts what the server needs again, such as its password at a mail server. The key is in a file
+ * beside the database, so a copy of the database alone reveals nothing.
  */
 export class Secrets {
   readonly #file: string;
@@ -31,7 +31,10 @@ export class Secrets {
     return Buffer.concat([iv, cipher.getAuthTag(), sealed]).toString('base64');
   }
 
-  /** Nothing, if it was sealed with a key that is gone: then it has to be entered anew. */
+  /**
+   * Returns undefined if the secret was encrypted with a key that is gone. Then people have to
+   * enter it again.
+   */
   open(sealed: string | null | undefined): string | undefined {
     const key = this.#key();
     if (!sealed || !key) return undefined;
@@ -57,7 +60,10 @@ export class Secrets {
     }
   }
 
-  /** Whole or not there: half a key would open nothing and hide that it is missing. */
+  /**
+   * Makes the key. Its file is written whole or not at all: half a key would be useless, and nobody
+   * would notice that the key is missing.
+   */
   #makeKey(): Buffer {
     const key = randomBytes(KEY_LENGTH);
     const draft = `${this.#file}.new`;

@@ -17,7 +17,7 @@ interface Asked {
   /** Whether more of the body is still to come. */
   goesOn?: boolean;
 }
-/** A request as it stands: `fetch` would set right what is wrong with it. */
+/** Sends a request as it is. `fetch` would correct its mistakes. */
 async function raw(url: string, { method, headers, body = '', goesOn }: Asked = {}) {
   const [, hostname, port, path] = /^http:..(.*?):(\d+)(.*)$/.exec(url)!;
   const json = { 'Content-Type': 'application/json' };
@@ -34,7 +34,7 @@ test.each([
   ['SIGKILL', null],
   ['SIGTERM', 0],
 ] as const)(
-  'what was answered is there after %s',
+  'everything that the server has confirmed is there after %s',
   async (signal, code) => {
     const folder = await mkdtemp(join(tmpdir(), 'zelvora-'));
     const start = async () => {
@@ -56,14 +56,15 @@ test.each([
     };
     await Promise.allSettled([1, 2, 3].map(writing));
     expect((await killed)[0]).toBe(code);
-    // A server that was asked to end leaves all in one file, which people may copy alone.
+    // A server that is asked to end leaves everything in one file, which people may copy alone.
     if (signal === 'SIGTERM') await rm(join(folder, 'server.db-wal'), { force: true });
 
     const second = await start();
     const { items } = await second.client.get('/diary/2026-03-05');
     const kept = items.map(({ uuid }: { uuid: string }) => uuid);
     expect(kept).toEqual(expect.arrayContaining(answered));
-    // Asked to end, it cuts nobody off: what is saved without an answer would be sent a second time.
+    // A server that is asked to end answers open requests. Otherwise clients would send their
+    // changes again.
     if (signal === 'SIGTERM') expect(kept).toHaveLength(answered.length);
     second.child.kill();
     await once(second.child, 'exit');
@@ -72,7 +73,7 @@ test.each([
   60_000,
 );
 
-test('the page and all else are served under a path', async () => {
+test('the page and everything else are served under a base path', async () => {
   const server = await serve('/food');
   await writeFile(join(server.folder, 'index.html'), '<head></head>');
   const home = new URL(server.anybody.url).origin;
@@ -84,7 +85,7 @@ test('the page and all else are served under a path', async () => {
   await server.stop();
 });
 
-test('no site frames any answer, and none is taken for what it isn’t', async () => {
+test('no answer can be shown in another site’s frame or be taken for another type of file', async () => {
   const { anybody, stop, folder } = await serve();
   await writeFile(join(folder, 'index.html'), '<head></head>');
   for (const path of ['/', '/index.html', '/nowhere', '/api/auth/status', '/api/x', '/uploads/x']) {
@@ -101,7 +102,7 @@ test('no site frames any answer, and none is taken for what it isn’t', async (
   await stop();
 });
 
-test('without accounts it answers only to names that no stranger can own', async () => {
+test('without accounts the server answers only to names that no stranger can own', async () => {
   const { anybody, signUp, stop } = await serve();
   const read = async (headers: Record<string, string>) =>
     (await raw(`${anybody.url}/api/foods`, { headers })).status;
@@ -126,7 +127,7 @@ test('without accounts it answers only to names that no stranger can own', async
   await stop();
 });
 
-test('what makes no sense is refused, as JSON and without a word in the log', async () => {
+test('nonsensical requests are refused as JSON, and leave nothing in the log', async () => {
   const log = vi.spyOn(console, 'error');
   const { anybody, stop } = await serve();
   const deep = (levels: number) => JSON.parse('['.repeat(levels) + ']'.repeat(levels));
@@ -150,7 +151,7 @@ test('what makes no sense is refused, as JSON and without a word in the log', as
   await stop();
 });
 
-test('of a stranger nothing is read but the few words of a sign-in', async () => {
+test('without a session only the short requests for signing in are read', async () => {
   const { anybody, signUp, stop } = await serve();
   await signUp('Anna');
   const begin = async (path: string, bytes: number) => {
@@ -164,7 +165,7 @@ test('of a stranger nothing is read but the few words of a sign-in', async () =>
   await stop();
 });
 
-test('a picture is known by its content and shows without a session', async () => {
+test('the content of a picture decides its type, and it shows without a session', async () => {
   const server = await serve();
   const upload = async (content: BlobPart, name: string) => {
     const body = new FormData();
@@ -182,7 +183,7 @@ test('a picture is known by its content and shows without a session', async () =
   await server.stop();
 });
 
-test('a picture that stands in a record as text becomes a file, and every device hears of it', async () => {
+test('a picture in the text of a record becomes a file, and every device gets the change', async () => {
   const server = await serve();
   const { anybody } = server;
   const gif = Buffer.from('GIF89a of oats');
@@ -204,7 +205,7 @@ test('a picture that stands in a record as text becomes a file, and every device
   await server.stop();
 });
 
-test('faults: late, forced, lost and refused answers, and a log of them', async () => {
+test('tests can delay, replace, lose and refuse answers, and see all requests', async () => {
   const { anybody, faults, stop } = await serve();
   const day = '/diary/2026-03-05';
   const heal = faults.answer('GET /api/auth/me', 503, '<html>');

@@ -14,12 +14,18 @@ export const bearerOf = (c: Request) => c.req.header('authorization')?.match(/^B
 export const isOnThisDevice = (host: string) =>
   /^(localhost|127\.0\.0\.1|\[::1\])(:\d+)?$/.test(host);
 
-/** What the browser has called, as a proxy says it. Of several in a row the first one knows. */
+/**
+ * Returns the host or protocol that the browser has used, if a proxy says so. If there are several
+ * proxies, the first one knows.
+ */
 const forwarded = (c: Request, what: 'host' | 'proto') =>
   c.req.header(`x-forwarded-${what}`)?.split(',')[0]!.trim();
 const calledHost = (c: Request) => forwarded(c, 'host') ?? c.req.header('host');
 
-/** A page of this server, by what the browser says of it, else by its address. */
+/**
+ * Returns whether a request comes from a page of this server. If the browser doesn't say so, the
+ * page's address decides.
+ */
 export function isOwnPage(c: Request): boolean {
   const origin = c.req.header('origin');
   const site = c.req.header('sec-fetch-site');
@@ -27,13 +33,19 @@ export function isOwnPage(c: Request): boolean {
   return !origin || hostOf(origin) === calledHost(c);
 }
 
-/** The same for a page that is opened: where a browser does not say it, the address before tells. */
+/**
+ * Returns whether somebody came here from a page of this server. If the browser doesn't say so, the
+ * address of the previous page decides.
+ */
 export const comesFromOwnPage = (c: Request): boolean =>
   c.req.header('sec-fetch-site')
     ? c.req.header('sec-fetch-site') === 'same-origin'
     : hostOf(c.req.header('referer')) === calledHost(c);
 
-/** Phones ask from a page of their own. Which pages may ask is decided by `identify`. */
+/**
+ * Lets pages of other addresses send requests, because the phone's app is such a page. `identify`
+ * decides which of them are accepted.
+ */
 export async function crossOrigin(c: Request, next: Next) {
   const origin = c.req.header('origin');
   if (!origin) return next();
@@ -51,9 +63,9 @@ export async function crossOrigin(c: Request, next: Next) {
 }
 
 /**
- * Who asks: a phone by its token, which is looked at first, a browser by its cookie. The cookie
- * counts for this server's own pages only; so does being the one user of a server without accounts,
- * but for apps on the same device.
+ * Finds out who has sent a request: a phone by its token, a browser by its cookie. The cookie
+ * counts only for this server's own pages. On a server without accounts anybody could ask, so there
+ * only its own pages may do so, and apps on the same device.
  */
 export const identify = ({ accounts }: Context) =>
   createMiddleware<Env>(async (c, next) => {
@@ -67,7 +79,10 @@ export const identify = ({ accounts }: Context) =>
     await next();
   });
 
-/** Within a browser's session every write shows that it comes from a page that may read the token. */
+/**
+ * Refuses a write of a browser that lacks the CSRF token. Only this server's own pages can read
+ * this token.
+ */
 export function checkWrite(c: Request<Env>): void {
   const session = c.get('session');
   if (!session || reads(c.req.method) || bearerOf(c)) return;
@@ -85,13 +100,16 @@ export const signedIn = ({ accounts }: Context) =>
     await next();
   });
 
-/** This server's address as the browser sees it, also behind a proxy. */
+/** Returns this server's address as the browser sees it, also behind a proxy. */
 export function originOf(c: Request): string {
   const { protocol, host } = new URL(c.req.url);
   return `${forwarded(c, 'proto') ?? protocol.slice(0, -1)}://${calledHost(c) ?? host}`;
 }
 
-/** Whether a browser gets its cookie over https only. This device's own addresses count as safe. */
+/**
+ * Returns whether a browser sends its cookie over https only. On the server's own machine it
+ * needn't.
+ */
 export function secureCookies(c: Request): boolean {
   if (isOn('INSECURE_COOKIES')) return false;
   return forwarded(c, 'proto') === 'https' || !isOnThisDevice(c.req.header('host') ?? '');

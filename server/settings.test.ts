@@ -57,7 +57,7 @@ async function upload({ url, headers }: Client, backup: Blob): Promise<void> {
   expect((await fetch(path, { method: 'POST', headers, body })).status).toBe(200);
 }
 
-test('nobody reads another one’s key in the database, nor in a backup', async () => {
+test('other services’ keys can be read neither in the database nor in a backup', async () => {
   const server = await start();
   const [ada, ben] = [await server.signUp('Ada'), await server.signUp('Ben')];
   const settings = { aiApiKey: KEY, ntfyTopic: OTHER };
@@ -72,7 +72,7 @@ test('nobody reads another one’s key in the database, nor in a backup', async 
   }
 });
 
-test('the keys of an earlier version are hidden at its first start, and still open', async () => {
+test('keys of an earlier version are encrypted at the first start, and can still be used', async () => {
   const folder = await earlier();
   expect(await contentOf(folder)).toContain(KEY);
   const database = openDatabase(folder);
@@ -84,7 +84,7 @@ test('the keys of an earlier version are hidden at its first start, and still op
   database.close();
 });
 
-test('an earlier version’s backup brings its keys, and leaves none to be read', async () => {
+test('a backup of an earlier version brings its keys, but never as plain text', async () => {
   const server = await start();
   const { readable, writable } = new TransformStream<Uint8Array, Uint8Array>();
   const zipped = new Response(readable).blob();
@@ -98,7 +98,7 @@ test('an earlier version’s backup brings its keys, and leaves none to be read'
   expect(await contentOf(server.folder)).not.toContain(KEY);
 });
 
-test('on a new machine a key is not there, and comes back with the first device that has it', async () => {
+test('on a new machine a key is missing until the first device sends it again', async () => {
   const old = await start();
   const [ada, before] = [await old.signUp('Ada'), await old.signUp('Ben')];
   const changed = new Date(Date.now() - 60_000).toISOString().replace('Z', '+00:00');
@@ -113,14 +113,14 @@ test('on a new machine a key is not there, and comes back with the first device 
   const pulled = (await ben.get('/sync/pull')).settings;
   expect(pulled.map(({ key }: { key: string }) => key)).toEqual(['ntfyTopic']);
 
-  // As of when the phone has changed it, which the server knows to be later.
+  // The phone says when it changed each value. The server has a later one of the second.
   const row = (key: string, value: string) => ({ key, value, updated_at: changed });
   const settings = [row('aiApiKey', KEY), row('ntfyTopic', 'an older one')];
   await ben.post('/sync/push', { settings });
   expect(await ben.get('/settings')).toEqual({ aiApiKey: KEY, ntfyTopic: OTHER });
 });
 
-test('moved to a new machine, the server has the phone’s key again after the next sync', async () => {
+test('after a move to a new machine, the next sync brings the phone’s key back', async () => {
   const { laptop, fullSync, db, folder, comeBack, signUp } = await startSignedIn();
   const { getSetting, setSetting } = await import('@/app/settings');
   setSetting('gotifyToken', KEY);

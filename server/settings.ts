@@ -56,9 +56,9 @@ export function hideKeys(config: AppConfig): void {
 }
 
 /**
- * The settings of all people, each value as JSON. Keys for other services are encrypted. A key that was
- * encrypted on another machine can't be read, so it counts as missing: then devices keep theirs, and the next
- * one that sends it is believed.
+ * The settings of all people, each value as JSON. Keys for other services are encrypted. A key that
+ * was encrypted on another machine can't be read, so it counts as missing. Then devices keep
+ * theirs, and the next one that sends it stores it here again.
  */
 export class Settings {
   constructor(
@@ -90,13 +90,13 @@ export class Settings {
     return String(this.get(owner, 'language') ?? language ?? 'en');
   }
 
-  /** Since when a setting has had this value; never counts as for ever ahead. */
+  /** Returns since when a setting has had this value, or Infinity if it has another one. */
   since(owner: number, key: string, value: unknown): number {
     const isChosen = this.get(owner, key) === value;
     return isChosen ? this.#row(owner, key)!.updated_at : Infinity;
   }
 
-  /** The later change wins; the loser hears what counts. */
+  /** Stores a change. If a later one is there already, it stays, and is returned to the device. */
   put(owner: number, change: Record<string, unknown>, clock: Clock) {
     const key = String(change.key);
     const at = serverTime(change.updated_at as string, clock);
@@ -117,7 +117,7 @@ export class Settings {
     return { key };
   }
 
-  /** Every device hears that they are gone. */
+  /** Deletes all settings. Their rows stay, so that every device hears of it. */
   erase(owner: number, now: number): void {
     this.sql.run(
       `UPDATE settings SET value = 'null', updated_at = ?1, deleted_at = ?1, changed_at = ?1

@@ -46,7 +46,7 @@ const catalogue = {
   source_url: maybe(text),
 };
 
-/** What the server keeps of each record; the rest of what is sent means nothing to it. */
+/** The fields that the server stores of each record. All others are dropped. */
 export const shapes = {
   foods: {
     ...catalogue,
@@ -86,7 +86,7 @@ export const shapes = {
 
 export type Table = keyof typeof shapes;
 
-/** What a new record has that says nothing of it. */
+/** The fields of a new record that were not sent. */
 export const blank: Record<Table, Record<string, unknown>> = {
   foods: { name: '', nutrition: {}, portion: 100, unit: 'g', favorite: 0, usage_count: 0 },
   meals: {

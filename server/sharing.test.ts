@@ -17,7 +17,7 @@ afterEach(() => server.stop());
 const names = async (who: Client, path: string) =>
   (await who.get(path)).map(({ name }: { name: string }) => name);
 
-test('all of a kind is shared at once, and the choice is the person’s own', async () => {
+test('all foods or recipes can be shared at once, and only by their owner', async () => {
   const { user } = await ben!.get('/auth/me');
   await cleo!.post('/foods', { name: 'Oats' });
   await cleo!.post('/meals', { name: 'Soup', items: [] });
@@ -44,7 +44,7 @@ test('all of a kind is shared at once, and the choice is the person’s own', as
   expect(await names(ben!, '/foods?group=1')).toEqual([]);
 });
 
-test('who shares what they make shares it from a phone, too, but not what they had before', async () => {
+test('new foods are shared from a phone, too, but not those from before the choice', async () => {
   const minutesAgo = (count: number) => new Date(Date.now() - count * 60_000).toISOString();
   const food = (name: string, minutes: number) =>
     pushed.food({ name, created_at: minutesAgo(minutes), updated_at: minutesAgo(minutes) });

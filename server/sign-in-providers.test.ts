@@ -11,7 +11,7 @@ import { Secrets } from './secrets';
 import { cookieOf, refusalOf, signInElsewhere } from '../tests/support/elsewhere';
 import { Client, serve } from '../tests/support/serve';
 
-// Passwords are slow on purpose.
+// Hashing passwords is slow on purpose.
 vi.setConfig({ testTimeout: 30_000 });
 
 let server: Awaited<ReturnType<typeof serve>>;
@@ -43,7 +43,7 @@ const whoIs = async (returned: Response) => {
   return (await page.get('/auth/me')).user;
 };
 
-test('a provider is kept, and its secret is never shown', async () => {
+test('a provider is stored, and its secret is never shown', async () => {
   const { id, ...kept } = await add();
   expect(kept).toMatchObject({ issuer_url: atHome().issuer_url, env_locked: false });
   expect(kept.redirect_uris).toEqual([callback().replace(':providerId', id)]);
@@ -75,13 +75,16 @@ test.each([
   ['', '/.well-known/openid-configuration'],
   ['/', ''],
   ['/', '/.well-known/openid-configuration'],
-])('a provider that ends in "%s" is found under an address that ends in "%s"', async (own, end) => {
-  await lie({ address: atHome().issuer_url + own });
-  const { id } = await add({ issuer_url: atHome().issuer_url + end });
-  expect(await whoIs(await signInElsewhere(server, id))).toMatchObject({ username: 'zoe' });
-});
+])(
+  'a provider whose own address ends in "%s" is also found under one that ends in "%s"',
+  async (own, end) => {
+    await lie({ address: atHome().issuer_url + own });
+    const { id } = await add({ issuer_url: atHome().issuer_url + end });
+    expect(await whoIs(await signInElsewhere(server, id))).toMatchObject({ username: 'zoe' });
+  },
+);
 
-test('whatever keeps people from a provider is told', async () => {
+test('every problem with a provider is explained', async () => {
   const discover = async ({ id }: { id: number }) =>
     (await anna.post(`/admin/oidc/providers/${id}/test`)).error;
   const away = await add({ issuer_url: 'http://127.0.0.1:9' });
@@ -99,7 +102,7 @@ test('whatever keeps people from a provider is told', async () => {
   expect(await discover(known)).toBe('Keycloak did not answer within 5 seconds.');
 });
 
-test('a group at the provider makes an administrator, also where only its own page tells', async () => {
+test('a group at the provider makes people administrators, also if only its userinfo names the group', async () => {
   const group = { admin_group_claim: 'groups', admin_group_value: 'ZelvoraAdmins' };
   const { id } = await add(group);
   await lie({ groups: ['Kitchen'] });
@@ -108,7 +111,7 @@ test('a group at the provider makes an administrator, also where only its own pa
   expect(await whoIs(await signInElsewhere(server, id))).toMatchObject({ role: 'admin' });
 });
 
-test('an address that two people share opens neither diary', async () => {
+test('a mail address that two people share opens neither diary', async () => {
   const { id } = await add();
   for (const username of ['Max', 'Mia'])
     await anna.post('/auth/register', {
@@ -119,7 +122,7 @@ test('an address that two people share opens neither diary', async () => {
   expect(refusalOf(await signInElsewhere(server, id))).toMatch(/^Several people here/);
 });
 
-test('people are sent back to an address that the provider knows', async () => {
+test('people come back to an address that the provider knows', async () => {
   const other = 'https://food.example.org/api/auth/oidc/callback/:providerId';
   const { id } = await add({ redirect_uris: [other] });
   const begin = (query: string) => server.anybody.send('GET', `/auth/oidc/login/${id}?${query}`);
@@ -133,7 +136,7 @@ test('people are sent back to an address that the provider knows', async () => {
   expect((await anna.send('PUT', `/admin/oidc/providers/${id}`, wrong)).status).toBe(400);
 });
 
-test('without passwords an administrator always gets in another way', async () => {
+test('passwords can only be switched off if an administrator can sign in without one', async () => {
   await anna.post('/auth/register', { username: 'Root', password: 'Porridge 1', role: 'admin' });
   const { id } = await add({ admin_group_claim: 'groups', admin_group_value: 'ZelvoraAdmins' });
   const allow = async (enabled: boolean) =>
@@ -156,7 +159,7 @@ test('without passwords an administrator always gets in another way', async () =
 test.each([
   ['the recovery token', () => server.anybody.post('/auth/recover', { token: 'in the cellar' })],
   ['the last person leaving', () => anna.del('/auth/me')],
-])('after %s, passwords let the next first account in', async (_, endAccounts) => {
+])('after %s, the next first account can sign in with a password', async (_, endAccounts) => {
   const status = () => server.anybody.get('/auth/status');
   await add();
   await anna.put('/admin/oidc/password-login', { enabled: false });
@@ -167,7 +170,7 @@ test.each([
   expect((await status()).oidc.enable_email_password_login).toBe(true);
 });
 
-test('the environment gives providers that nobody changes, and takes them back', async () => {
+test('providers from the environment can’t be changed, and are switched off when their variables are gone', async () => {
   const folder = await mkdtemp(join(tmpdir(), 'zelvora-'));
   const sql = new Sql(openDatabase(folder));
   const start = () => new SignInProviders(sql, new AppConfig(sql, new Secrets(folder)));

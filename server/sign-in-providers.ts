@@ -9,7 +9,7 @@ export interface SignInProvider {
   issuer_url: string;
   client_id: string;
   client_secret: string | null;
-  /** Where it may send people back to. */
+  /** The addresses to which the provider may lead people back. */
   redirect_uris: string[];
   scope: string;
   token_endpoint_auth_method: string;
@@ -19,7 +19,10 @@ export interface SignInProvider {
   auto_register_new_users: 0 | 1;
   is_active: 0 | 1;
   logo_url: string | null;
-  /** The variables that give it, as they begin; none for one that an administrator has entered. */
+  /**
+   * How the names of the environment variables begin that describe this provider, such as
+   * "OIDC_2_". Null if an administrator has entered it.
+   */
   environment: string | null;
 }
 
@@ -30,7 +33,7 @@ const address =
     /^https?:\/\/[^/]/i.test(words(value, name)) && URL.canParse(words(value, name))
       ? words(value, name)
       : refuse(refusal, 400);
-/** Variables are texts. */
+/** Reads a switch. Environment variables are texts, so "false" is off, too. */
 const turned =
   (usual: 0 | 1): Reader<0 | 1> =>
   (value, name) =>
@@ -64,10 +67,13 @@ const fields = {
 } satisfies { [Field in keyof SignInProvider]?: Reader<SignInProvider[Field]> };
 type Fields = Pick<SignInProvider, keyof typeof fields>;
 
-/** In a redirect address it stands for the number that a new provider gets. */
+/** In a redirect address this stands for the id that a new provider gets. */
 const NEW = ':providerId';
 
-/** Where people have accounts that open one here: entered by administrators, or given by the environment. */
+/**
+ * The providers with which people sign in. Administrators enter them, or the environment describes
+ * them.
+ */
 export class SignInProviders {
   constructor(
     readonly sql: Sql,
@@ -91,7 +97,7 @@ export class SignInProviders {
   active = (): SignInProvider[] => this.all().filter(({ is_active }) => is_active);
   fixed = (): number[] => this.all().flatMap(({ id, environment }) => (environment ? [id] : []));
 
-  /** What this server shows of itself to the provider, beside its client ID. */
+  /** Returns the secret by which the provider recognises this server. */
   secretOf = ({ client_secret, environment }: SignInProvider): string | undefined =>
     environment
       ? process.env[`${environment}CLIENT_SECRET`]
@@ -114,7 +120,7 @@ export class SignInProviders {
     keepWayIn(this, remove, 'server.last_way_in');
   }
 
-  /** Whether passwords let people in. */
+  /** Sets whether people can sign in with a password. */
   allowPasswords(allowed: boolean): void {
     keepWayIn(
       this,
@@ -146,32 +152,36 @@ export class SignInProviders {
   }
 
   /**
-   * A provider whose variables are gone stays, switched off: with them, people's links would be lost.
-   * Where no administrator has a way in, passwords are allowed again.
+   * Reads the providers that the environment describes. One whose variables are gone is switched
+   * off but not deleted, because people's links would go with it. If no administrator could sign in
+   * any more, passwords are allowed again.
    */
   readEnvironment = (): void => this.sql.write(() => this.#readEnvironment());
 
   #readEnvironment(): void {
-    const given = Object.keys(process.env).flatMap(
+    const prefixes = Object.keys(process.env).flatMap(
       (name) => /^(OIDC_(?:\d+_)?)ISSUER_URL$/.exec(process.env[name] ? name : '')?.[1] ?? [],
     );
     for (const { id, environment } of this.all())
-      if (environment && !given.includes(environment))
+      if (environment && !prefixes.includes(environment))
         this.sql.run(
           'UPDATE sign_in_providers SET environment = NULL, is_active = 0 WHERE id = ?',
           id,
         );
-    for (const environment of given.sort()) this.#adopt(environment);
+    for (const environment of prefixes.sort()) this.#adopt(environment);
     const { config } = this;
     const isShut = this.sql.get('SELECT 1 FROM accounts') && !administratorsGetIn(this);
     if (isShut && !config.isOn('password_login') && !config.isFixed('password_login'))
       config.choose('password_login', true);
   }
 
-  /** Also one that an administrator had entered before: people's links go on. */
+  /**
+   * Stores a provider that the environment describes. If an administrator had entered it before, it
+   * takes that one over, so that people's links still work.
+   */
   #adopt(environment: string): void {
     try {
-      const provider = givenBy(environment);
+      const provider = describedBy(environment);
       const { issuer_url, client_id } = provider;
       const known = this.all().find((one) =>
         one.environment
@@ -188,14 +198,14 @@ export class SignInProviders {
 }
 
 /** Returns the provider that the environment describes, without its secret. */
-function givenBy(environment: string): Fields {
+function describedBy(environment: string): Fields {
   const value = (field: string) => process.env[environment + field.toUpperCase()] || undefined;
-  const given = Object.fromEntries(Object.keys(fields).map((field) => [field, value(field)]));
+  const values = Object.fromEntries(Object.keys(fields).map((field) => [field, value(field)]));
   const redirect_uris = (value('redirect_uris') ?? '').split(/[\s,]+/);
-  return all({ ...given, redirect_uris, client_secret: null }, fields);
+  return all({ ...values, redirect_uris, client_secret: null }, fields);
 }
 
-/** Where a provider sends people back to, under this server's own address. */
+/** Returns the path at which a provider leads people back to this server. */
 export const callbackPath = (id: number) => `/api/auth/oidc/callback/${id}`;
 
 function redirectsOf(id: number, uris: string[]): string[] {

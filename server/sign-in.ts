@@ -12,7 +12,7 @@ export class SignIn {
 
   provider(id: number): SignInProvider {
     const { accounts, signInProviders } = this.context;
-    // Whoever came first would otherwise take over what is saved here.
+    // Otherwise the first person to come would take over everything that is saved here.
     if (!accounts.exist()) refuse('server.no_accounts_yet', 409);
     return (
       signInProviders.active().find((provider) => provider.id === id) ??
@@ -23,13 +23,13 @@ export class SignIn {
   issuer = (provider: SignInProvider) =>
     new Issuer(provider, this.context.signInProviders.secretOf(provider));
 
-  /** `returned` is the callback's address as the provider has called it. */
+  /** `returned` is the address at which the person came back from the provider. */
   async finish(provider: SignInProvider, returned: URL, pending: Pending) {
     const { claims, idToken } = await this.issuer(provider).finish(returned, pending);
     return { account: await this.#accountOf(provider, claims), idToken };
   }
 
-  /** From now on this account can also be opened with the one that somebody has at the provider. */
+  /** Links an account with somebody's account at the provider, which can open it from now on. */
   async link(
     provider: SignInProvider,
     returned: URL,

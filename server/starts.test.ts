@@ -20,7 +20,7 @@ const ask = async (client: Client, { start, server_time }: Heard, path = '/sync/
   return (await client.send('GET', `${path}?${query}`)).status;
 };
 
-test('a server knows what it has said, and that it has lost what came later', async () => {
+test('a server notices that it has lost what a phone has heard from it', async () => {
   const { anybody, copy, comeBack } = await start();
   await anybody.post('/foods', { name: 'Oats' });
   const sunday: Heard = await anybody.get('/sync/pull');
@@ -31,7 +31,7 @@ test('a server knows what it has said, and that it has lost what came later', as
   await comeBack(backup);
   expect([await ask(anybody, sunday), await ask(anybody, monday)]).toEqual([200, 409]);
   expect(await ask(anybody, monday, '/settings')).toBe(409);
-  // Two machines went on from the same backup: the later time of one says nothing of the other.
+  // Two machines went on from the same backup, so a later time of one says nothing about the other.
   const here: Heard = await anybody.get('/sync/pull');
   await comeBack(backup);
   await anybody.post('/sync/push');
@@ -43,7 +43,7 @@ test('a server knows what it has said, and that it has lost what came later', as
   expect(await ask(anybody, here)).toBe(409);
 });
 
-test('two phones bring back what a server has lost once, under the number that it had', async () => {
+test('two phones bring lost records back once, with their old ids', async () => {
   const { anybody: phone } = await start();
   const push = async (foods: object[], more = {}) =>
     phone.post('/sync/push', { foods, ...more, client_now: new Date().toISOString() });
@@ -63,7 +63,7 @@ test('two phones bring back what a server has lost once, under the number that i
   const alive = pushed.food({ ...gone, name: 'Rye', updated_at: ago(2 * DAY) });
   expect((await push([alive])).foods).toMatchObject([{ row: { deleted_at: expect.any(String) } }]);
 
-  // A browser's change of what is gone is no new record; nor is a number taken before its time.
+  // A change of a deleted record makes no new one, and an id from the future isn't used.
   const end = { server_id: 72, end_at: ago(0), updated_at: ago(0) };
   expect((await push([], { fasts: [end] })).fasts).toEqual([{ client_id: null, server_id: null }]);
   const soon = serverId(Date.now() + DAY);

@@ -7,14 +7,18 @@ import type { Sql } from './database';
 import { refuse, timeOf } from './input';
 import { bearerOf } from './session';
 
-/** What phones call by the number that this server gave it. Accounts get theirs from the clock itself. */
+/**
+ * Tables whose rows phones know by the ids that this server has given them. Accounts get theirs
+ * from the clock itself.
+ */
 const NUMBERED = ['foods', 'meals', 'activity', 'fasts', 'diary', 'workouts'];
 
 /**
- * A server that comes back from a copy has forgotten what people did since, and only their phones know.
- * So each start has a name of its own, which a phone repeats together with the time that it heard last:
- * whoever never gave both has lost something. Numbers go on from the clock, for those that the lost one
- * gave meanwhile mean something on the phones.
+ * Notes a new start of the server. After it comes back from a copy it has forgotten what people did
+ * since, and only their phones know. So each start has a name, which a phone repeats together with
+ * the last time that it heard. If the server never gave both, it has lost something. New ids go on
+ * from the clock, because phones may have ids that the lost server gave out after the copy was
+ * made.
  */
 export const beginAnew = (sql: Sql): void =>
   sql.write(() => {
@@ -22,7 +26,7 @@ export const beginAnew = (sql: Sql): void =>
     sql.run('INSERT INTO starts (name) VALUES (?)', randomUUID());
     const now = sql.tick();
     for (const table of NUMBERED) {
-      const kept = sql.get<{ seq: number }>(
+      const last = sql.get<{ seq: number }>(
         'SELECT seq FROM sqlite_sequence WHERE name = ?',
         table,
       );
@@ -30,7 +34,7 @@ export const beginAnew = (sql: Sql): void =>
       sql.run(
         'INSERT INTO sqlite_sequence (name, seq) VALUES (?, ?)',
         table,
-        Math.max(kept?.seq ?? 0, now),
+        Math.max(last?.seq ?? 0, now),
       );
     }
   });
@@ -38,7 +42,9 @@ export const beginAnew = (sql: Sql): void =>
 export const currentStart = (sql: Sql): string =>
   sql.get<{ name: string }>('SELECT name FROM starts WHERE until IS NULL')!.name;
 
-/** Whether this server, or the one that it was copied from, had such a start at this time. */
+/**
+ * Returns whether this server, or the one that it was copied from, had such a start at this time.
+ */
 export const hasGiven = (sql: Sql, name: string, at: number): boolean =>
   !!sql.get(
     'SELECT 1 FROM starts WHERE name = ? AND coalesce(until, (SELECT at FROM clock)) >= ?',
@@ -62,13 +68,19 @@ export function noticeLostKeys(config: AppConfig): void {
   config.set(KEY_NAME, keyName);
 }
 
-/** What a phone repeats of it. Those of before this had names know but the time. */
+/**
+ * Returns the start and the time that a phone repeats. Phones that synced before starts had names
+ * only know the time.
+ */
 const heardBy = (c: Request) => {
   const { start = '', heard } = c.req.query();
   return heard ? { start, at: timeOf(heard) } : undefined;
 };
 
-/** To a phone that has lost its server, one that nobody uses yet is not there: its person comes first. */
+/**
+ * Answers a phone that has lost its server as if this one were away, while nobody uses it yet. Its
+ * person has to make an account first.
+ */
 export const isAway = ({ accounts }: Pick<Context, 'accounts'>) =>
   createMiddleware((c, next) => {
     const isKnown = bearerOf(c) ?? heardBy(c);
@@ -77,7 +89,10 @@ export const isAway = ({ accounts }: Pick<Context, 'accounts'>) =>
       : next();
   });
 
-/** Says so, and nothing else, to a phone that knows more than this server does. */
+/**
+ * Refuses all requests of a phone that knows more than this server, and tells it that the server
+ * has lost something.
+ */
 export const hasLost = ({ config, sql }: Pick<Context, 'config' | 'sql'>) =>
   createMiddleware((c, next) => {
     const heard = heardBy(c);

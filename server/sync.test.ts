@@ -18,7 +18,7 @@ const push = (tables: object, client_now = ago(0)) =>
 const item = (uuid: string, more = {}) => ({ uuid, name: uuid, meal: 0, nutrition: {}, ...more });
 const uuids = (entries: { uuid: string }[]) => entries.map(({ uuid }) => uuid);
 
-test('a pull answers what changed since the one before, and nothing twice', async () => {
+test('a pull returns what has changed since the last one, and nothing twice', async () => {
   const { id } = await phone.post('/foods', { name: 'Oats' });
   await phone.put('/settings', { key: 'energyUnit', value: 'kJ' });
   const first = await phone.get('/sync/pull?since=1970-01-01T00:00:00.000Z');
@@ -36,7 +36,7 @@ test('a pull answers what changed since the one before, and nothing twice', asyn
   expect(Date.parse(third.server_time)).toBeGreaterThan(Date.parse(second.server_time));
 });
 
-test('the later change of a food wins, and its usage only grows', async () => {
+test('the later change of a food wins, and its usage never decreases', async () => {
   const row = { id: localId(7), usage_count: 2, last_used_at: '2026-03-04' };
   const { foods } = await push({ foods: [pushed.food({ ...row, updated_at: ago(minutes(9)) })] });
   const { server_id } = foods[0];
@@ -52,7 +52,7 @@ test('the later change of a food wins, and its usage only grows', async () => {
   expect(await phone.get(`/foods/${server_id}`)).toMatchObject({ name: 'My oats', usage_count: 5 });
 });
 
-test('a clock that is an hour wrong wins nothing', async () => {
+test('a device whose clock is an hour off wins no conflict by it', async () => {
   const hour = minutes(60);
   const { id } = await phone.post('/foods', { name: 'Oats' });
   const old = { server_id: id, name: 'Old', updated_at: ago(minutes(5) - hour) };
@@ -76,7 +76,7 @@ test('a clock that is an hour wrong wins nothing', async () => {
   expect((await phone.get(`/diary/${date}`)).items).toMatchObject([{ name: 'latest' }]);
 });
 
-test('new rows: repeated they stay one, deleted before they were sent they are only acknowledged', async () => {
+test('a new row that is sent twice is stored once, and one that was deleted before it was sent not at all', async () => {
   const fast = pushed.fast({ start_at: ago(minutes(9)) });
   const first = await push({ fasts: [fast] });
   expect(await push({ fasts: [fast] })).toMatchObject({ fasts: first.fasts });
@@ -86,7 +86,7 @@ test('new rows: repeated they stay one, deleted before they were sent they are o
   expect([pull.fasts.length, pull.foods.length]).toEqual([1, 0]);
 });
 
-test('a refused table changes nothing, and the others go on', async () => {
+test('a refused table changes nothing, and the other tables are stored', async () => {
   const answer = await push({
     foods: [pushed.food({}), pushed.food({ id: localId(2), portion: 'much' as never })],
     meals: [pushed.meal({})],
@@ -96,7 +96,7 @@ test('a refused table changes nothing, and the others go on', async () => {
   expect(await phone.get('/meals')).toHaveLength(1);
 });
 
-test('a day is merged from all who write it; what was deleted stays away', async () => {
+test('changes of a day from several devices are merged, and deleted entries stay deleted', async () => {
   const day = '/diary/2026-03-05';
   await phone.put(day, { items: [item('porridge'), item('tea')], body_stats: { weight: 80 } });
   const lunch = { date: '2026-03-05', items: [item('soup')], body_stats: { waist: 90 } };
@@ -110,7 +110,7 @@ test('a day is merged from all who write it; what was deleted stays away', async
   expect(diary_tombstones).toMatchObject([{ date: '2026-03-05', kind: 'item', uuid: 'tea' }]);
 });
 
-test('a browser that sends a day back as it was takes nothing from a phone that wrote earlier', async () => {
+test('a browser that sends an unchanged day overwrites no change of a phone', async () => {
   const day = '/diary/2026-03-05';
   const stored = await phone.put(day, { notes: 'tired', body_stats: { weight: 80 } });
   const before = ago(0);
@@ -121,7 +121,7 @@ test('a browser that sends a day back as it was takes nothing from a phone that 
   expect(await phone.get(day)).toMatchObject({ notes: 'slept well', body_stats: { weight: 79 } });
 });
 
-test('completion has calls of its own; of two marks the later counts', async () => {
+test('days and meals are marked as complete, and of two marks the later one counts', async () => {
   const day = '/diary/2026-03-05';
   const { completed_at } = await phone.put(`${day}/completion`, { completed: true });
   expect((await phone.put(`${day}/completion`, { completed: true })).completed_at).toBe(
@@ -168,7 +168,7 @@ test('cleared data is gone on every device, and an export brings it back once', 
   expect(day.items).toMatchObject([{ name: 'porridge', food_server_id: restored.id }]);
 });
 
-test('readings of wearables count towards the day', async () => {
+test('energy that a watch has measured counts towards the day', async () => {
   const reading = {
     date: '2026-03-05',
     source: 'garmin',

@@ -11,13 +11,13 @@ test.each([
   expect(say(language, 'nav.diary')).toBe(text);
 });
 
-test('what a language lacks is said in English, plurals too', () => {
+test('a text that a language lacks is in English, with the right plural', () => {
   expect(say('fr', 'sync.pending_web_changes', { count: 1 })).toBe(
     'Offline. 1 change is waiting to go up.',
   );
 });
 
-test('a refusal says its sentence, and what it is made of', async () => {
+test('a refusal has its sentence, and the key and values that it is made of', async () => {
   const server = await serve('');
   onTestFinished(server.stop);
   const answer = await server.anybody.send('PUT', '/settings/bulk', { settings: 'none' });

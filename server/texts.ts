@@ -21,14 +21,15 @@ function find(catalog: Tree | undefined, key: string): string | undefined {
 }
 
 /**
- * A text for somebody who isn't looking at the page: a letter, a push message. English where it lacks one.
+ * Returns a text for somebody who isn't looking at the page, for a letter or a push message. It is
+ * in English if the language lacks it.
  */
 export function say(language: string, key: TextKey, values: Values = {}): string {
   const own = Object.hasOwn(CATALOGS, language) ? find(CATALOGS[language], key) : undefined;
   return format(own ?? find(en, key) ?? key, values, own === undefined ? 'en' : language);
 }
 
-/** How this server speaks to somebody in their language. */
+/** Writes texts, names and numbers for messages to somebody in their language. */
 export const voiceIn = (language: string): Voice => ({
   say: (key, values) => say(language, key, values),
   nameOf(kind, value) {

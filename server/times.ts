@@ -2,10 +2,13 @@ import { refuse, timeOf } from './input';
 
 const ZONED = /(?:Z|[+-]\d\d:\d\d)$/;
 
-/** What this server stamps ends in "+00:00"; a time that ends in "Z" was read off a device's clock. */
+/**
+ * Returns a time of this server as text. It ends in "+00:00", because a time that ends in "Z" was
+ * read from a device's clock.
+ */
 export const stamp = (at: number) => new Date(at).toISOString().replace('Z', '+00:00');
 
-/** Turns the times of one request into the server's. */
+/** Serves to convert the times of one request to the server's time. */
 export interface Clock {
   now: number;
   /** How far the device's clock is behind the server's. */
@@ -17,7 +20,9 @@ export function clockOf(now: number, clientNow?: unknown): Clock {
   return { now, behind: Number.isNaN(device) ? 0 : now - device };
 }
 
-/** When something was changed, by the server's clock. Nothing was changed in the future. */
+/**
+ * Returns when something was changed, by the server's clock. A time in the future counts as now.
+ */
 export function serverTime(text: unknown, { now, behind }: Clock): number {
   if (!text) return now;
   if (typeof text !== 'string') return refuse('server.time_as_text');
@@ -27,9 +32,9 @@ export function serverTime(text: unknown, { now, behind }: Clock): number {
 }
 
 /**
- * A request for one record counts as written now, unless it names the clock that it was written by;
- * only then does the time that it carries say when. Without one it can't bring back what was deleted:
- * it may have been under way for long.
+ * Prepares a request that changes one record. It counts as written now, unless it names the clock
+ * of its device, by which its own time can be read. A request without a clock may have been under
+ * way for long, so it can't bring back a deleted record.
  */
 export const direct = (body: Record<string, unknown>): Record<string, unknown> => ({
   ...body,

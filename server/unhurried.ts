@@ -1,6 +1,9 @@
 import { setTimeout } from 'node:timers/promises';
 
-/** Long work runs for so many milliseconds, then other requests are answered for so many. */
+/**
+ * In milliseconds: long work runs for the first time, then other requests are answered for the
+ * second.
+ */
 const WORK = 10;
 const REST = 2;
 

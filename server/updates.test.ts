@@ -1,7 +1,7 @@
 import { expect, onTestFinished, test } from 'vitest';
 import { serve } from '../tests/support/serve';
 
-test('administrators hear of newer versions, while the server looks for them', async () => {
+test('administrators see newer versions, unless the search for them is off', async () => {
   const server = await serve();
   onTestFinished(server.stop);
   const ann = await server.signUp('ann');
@@ -17,7 +17,7 @@ test('administrators hear of newer versions, while the server looks for them', a
   expect(await ann.get(`${status}stable`)).toMatchObject({ disabled: true, available: false });
 });
 
-test('a push goes out with the settings of whoever asks', async () => {
+test('a push message is sent with the settings of the person who asks', async () => {
   const server = await serve();
   onTestFinished(server.stop);
   const push = new URL('/push', server.services.releases).href;

@@ -77,13 +77,16 @@ export async function takeOutPictures({ sql, folder }: Pick<Context, 'sql' | 'fo
   }
 }
 
-/** One that another server had, or this one before it lost it, goes on showing where it did. */
+/**
+ * Returns the name for a picture. One that comes back after a server has lost it keeps its name, so
+ * that its address works again.
+ */
 const nameFor = (kind: string, before: unknown): string =>
   typeof before === 'string' && isUpload(before) && before.endsWith(`.${kind}`)
     ? before
     : `${Date.now()}-${randomBytes(8).toString('hex')}.${kind}`;
 
-/** Answers which of some pictures are not here, by their names. */
+/** Returns which of some pictures are not here, by their names. */
 export const missingUploads = ({ folder }: Context) =>
   new Hono<Env>().post('/missing', async (c) => {
     const { names } = all(await bodyOf(c), { names: list(text) });
@@ -91,7 +94,7 @@ export const missingUploads = ({ folder }: Context) =>
     return c.json({ missing: names.filter((name) => !isHere(name)) });
   });
 
-/** Whole and on the disk before its address is known to anybody. */
+/** Writes a picture. The file is complete and on the disk before anybody gets its address. */
 async function keep(folder: string, name: string, bytes: Buffer): Promise<void> {
   if (existsSync(join(folder, name))) return;
   await mkdir(folder, { recursive: true });
@@ -106,7 +109,10 @@ async function keep(folder: string, name: string, bytes: Buffer): Promise<void> 
   await rename(part, join(folder, name));
 }
 
-/** Pictures show without a session, as phones fetch them: only who was told their names finds them. */
+/**
+ * Sends pictures also without a session, because phones fetch them so. Nobody can guess their
+ * names.
+ */
 export const uploads = ({ folder }: Context) =>
   new Hono().get('/:name', async (c) => {
     const name = c.req.param('name');

@@ -1,4 +1,4 @@
-/** Things that are fetched once, and soon. */
+/** Keeps things for a while, until they are taken out once. */
 export class Waiting<Thing> {
   #things = new Map<string, { thing: Thing; until: number }>();
   put(key: string, thing: Thing, ms: number): void {

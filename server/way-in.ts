@@ -4,7 +4,7 @@ import { refuse } from './input';
 
 type Known = Pick<Context, 'config' | 'sql'>;
 
-/** Those that let people in: a provider whose secret was sealed on another machine does not. */
+/** Returns the providers that work. One whose secret was encrypted on another machine doesn't. */
 export const providersAtWork = ({ config, sql }: Known): number[] =>
   sql
     .all<{ id: number; client_secret: string | null }>(
@@ -13,7 +13,7 @@ export const providersAtWork = ({ config, sql }: Known): number[] =>
     .filter(({ client_secret: sealed }) => !sealed || config.secrets.open(sealed) !== undefined)
     .map(({ id }) => id);
 
-/** Whether an administrator can sign in: with a password, or as somebody that a provider knows. */
+/** Returns whether an administrator can sign in, with a password or through a provider. */
 export const administratorsGetIn = (known: Known): boolean =>
   !!known.sql.get(
     `SELECT 1 FROM accounts WHERE role = 'admin' AND (
@@ -23,7 +23,10 @@ export const administratorsGetIn = (known: Known): boolean =>
     JSON.stringify(providersAtWork(known)),
   );
 
-/** Does it, unless it would shut out the last administrator. `refusal` says what to do before. */
+/**
+ * Does some work, unless the last administrator couldn't sign in afterwards. `refusal` says what
+ * has to be done before.
+ */
 export function keepWayIn<Result>(known: Known, work: () => Result, refusal: TextKey): Result {
   return known.sql.write(() => {
     const before = administratorsGetIn(known);

@@ -48,7 +48,10 @@ function signerOf(secret: string): Signer {
   return new Signer(secret, secret.startsWith(GENERATED) ? undefined : { format: 'raw' });
 }
 
-/** The headers by which a receiver knows whose message it is, and that nobody has changed it. */
+/**
+ * Returns the headers by which a receiver knows who has sent a message, and that nobody has changed
+ * it.
+ */
 export function signed(secret: string, id: string, at: Date, body: string) {
   return {
     'webhook-id': id,
@@ -57,7 +60,7 @@ export function signed(secret: string, id: string, at: Date, body: string) {
   };
 }
 
-/** Why nothing came back, as the system says it: "ECONNREFUSED". */
+/** Says why there was no answer, in the system's own words such as "ECONNREFUSED". */
 function reasonOf(error: Error): string {
   if (error.name === 'TimeoutError') return `No answer within ${PATIENCE / 1000} seconds`;
   const cause = (error.cause ?? error) as NodeJS.ErrnoException;
@@ -118,7 +121,10 @@ export class Webhooks {
     this.context.sql.get('SELECT * FROM webhooks WHERE owner = ? AND id = ?', owner, id) ??
     refuse('server.webhook_gone', 404);
 
-  /** Nobody waits for what it sends, and nothing that fails here makes a saved day a failure. */
+  /**
+   * Sends the events of a saved day. Nobody waits for this, and if it fails, the day is saved
+   * nevertheless.
+   */
   #dayWasSaved(day: SavedDay): void {
     if (!Webhooks.areOn()) return;
     // Older days come from imports and new phones; somebody who travels may be a day behind.
@@ -156,7 +162,7 @@ export class Webhooks {
     );
   }
 
-  /** Answers what went wrong, if anything did. */
+  /** Returns what went wrong, or null. */
   async #deliver(row: Row, { type, data }: Message): Promise<string | null> {
     const error = await this.#send(row, type, data);
     this.context.sql.run(

@@ -35,17 +35,17 @@ const asked = (path: string) => server.faults.requests.filter((one) => one.path.
 const sync = (source: string, body: object, person = robin) =>
   person.post(`/wellness/${source}/sync`, body);
 const soon = (check: () => unknown) => vi.waitFor(check, 25_000);
-/** Until nothing is being fetched any more. */
+/** Waits until nothing is being fetched any more. */
 const done = (source = 'withings') =>
   soon(async () => expect(await status(source)).toMatchObject({ progress: null }));
 const pass = (ms: number) => vi.setSystemTime(Date.now() + ms);
-/** The past days on which somebody did something. */
+/** Returns the past days on which somebody did something. */
 const daysWith = (what: 'weighing' | 'workout', days: number, account = 1) =>
   Array.from({ length: days }, (_, ago) => addDays(today(), -1 - ago)).filter(
     (day) => livedDay(account, day)[what],
   );
 
-test('a scale: from a new app to a weight in the diary', async () => {
+test('a scale can be connected from the beginning, and its weight is in the diary', async () => {
   expect(await status()).toMatchObject({ connected: false, configured: false });
   await connect(server, robin, 'withings');
   expect(await status()).toMatchObject({ connected: true, withingsUserId: '2041' });
@@ -67,7 +67,7 @@ test('a scale: from a new app to a weight in the diary', async () => {
   expect(wellness).toEqual([]);
 });
 
-test('a watch: its days, its nights, and the way that a run took', async () => {
+test('a watch brings its days, its nights and the route of a run', async () => {
   await robin.put('/settings', { key: 'workoutsEnabled', value: true });
   await connect(server, robin, 'fitbit');
   expect(await sync('google-health', range(14))).toMatchObject({ synced: 14 });
@@ -83,7 +83,7 @@ test('a watch: its days, its nights, and the way that a run took', async () => {
       ...values
     } = measured('fitbit', 1, day);
     expect(days[day]).toMatchObject(values);
-    // Short awakenings count as sleep there.
+    // Google counts short awakenings as sleep.
     const inBed = sleep_duration_min! + sleep_wake_min!;
     expect(Number(days[day]!.sleep_duration_min) + Number(days[day]!.sleep_wake_min)).toBe(inBed);
     expect(days[day]!.sleep_efficiency).toBeGreaterThanOrEqual(sleep_efficiency! - 1);
@@ -104,7 +104,7 @@ test('a watch: its days, its nights, and the way that a run took', async () => {
   expect(await robin.get(`/wellness/fitbit/workouts?date=${date}`)).toMatchObject([{ gps_data }]);
 });
 
-test('a nap is no night, older watches know no stages, and not every one counts active minutes', async () => {
+test('naps don’t count as nights, and older watches without stages or active minutes work', async () => {
   const day = addDays(today(), -1);
   const [year, month, date] = day.split('-').map(Number);
   const civil = (hours: number) => ({ date: { year, month, day: date }, time: { hours } });
@@ -149,7 +149,7 @@ test('a nap is no night, older watches know no stages, and not every one counts 
   });
 });
 
-test('only whoever began at a provider comes back with access, and once', async () => {
+test('only the person who asked for access to a provider gets it, and only once', async () => {
   await register(server, robin, 'withings');
   expect(await allow(robin, 'withings', { answer: 'no' })).toMatch(/withings=error&msg=Access/);
   expect(await status()).toMatchObject({ connected: false });
@@ -162,12 +162,12 @@ test('only whoever began at a provider comes back with access, and once', async 
   expect(await allow(robin, 'withings', { query: '?native=1' })).toBe(
     'zelvora://wellness?withings=connected',
   );
-  // Withings looks for the address while it is registered.
+  // Withings checks the address when it is registered.
   const looks = await server.anybody.send('HEAD', '/wellness/withings/callback');
   expect(looks.status).toBe(200);
 });
 
-test('the app of an administrator is for everybody, and its secret for nobody', async () => {
+test('everybody can use the app that an administrator has registered, and nobody sees its secret', async () => {
   await register(server, robin, 'withings');
   const shared = await robin.get('/app-config');
   expect(shared).toMatchObject({
@@ -175,7 +175,7 @@ test('the app of an administrator is for everybody, and its secret for nobody', 
     withings_client_secret: '••••••••',
     withings_redirect_uri: `${robin.url}/api/wellness/withings/callback`,
   });
-  // Dots that come back are the secret that is kept.
+  // A masked secret that comes back stands for the stored one.
   const { withings_client_id: client_id } = shared;
   await robin.put('/wellness/withings/config', { client_id, client_secret: '••••••••' });
 
@@ -195,7 +195,7 @@ test('the app of an administrator is for everybody, and its secret for nobody', 
   for (const file of [database, log]) expect(file.includes('own-secret')).toBe(false);
 });
 
-test('two phones and a browser sync while the token has just ended: one renewal', async () => {
+test('three devices that sync with an expired token renew it only once', async () => {
   await connect(server, robin, 'withings');
   await done();
   pass(4 * 60 * MINUTE);
@@ -212,7 +212,7 @@ test.each([
   ['withings', 'taken away', 'no longer gives Zelvora access'],
   ['fitbit', 'a week old', "isn't published"],
 ] as const)(
-  '%s access that is %s ends in a sentence, and old readings stay',
+  '%s access that is %s ends with a sentence for the person, and old readings stay',
   async (source, how, why) => {
     for (const [key, value] of Object.entries({
       notifSyncFailures: true,
@@ -246,7 +246,7 @@ test.each([
   },
 );
 
-test('a day that was read before its end is read again, whichever day somebody asks for', async () => {
+test('a day that was read before its end is read again with any later sync', async () => {
   vi.setSystemTime(new Date().setHours(14, 0));
   const day = today();
   await robin.put('/settings', { key: 'fitbitSyncMode', value: 'manual' });
@@ -260,7 +260,7 @@ test('a day that was read before its end is read again, whichever day somebody a
   if (before !== undefined) expect(await steps()).toBeGreaterThan(Number(before));
 });
 
-test('half a year comes in pieces, also after the server was stopped, and nothing twice', async () => {
+test('half a year is fetched in pieces, also after a restart, and nothing twice', async () => {
   await connect(server, robin, 'fitbit');
   await done('fitbit');
   // The newest days are there, all others wait.
@@ -290,7 +290,7 @@ test('half a year comes in pieces, also after the server was stopped, and nothin
   expect((await status('fitbit')).lastSyncedAt).toBeTruthy();
 }, 40_000);
 
-test('what a provider does not answer now comes later, and one broken answer holds no other up', async () => {
+test('days that a provider refuses now are fetched later, and one broken answer delays no other', async () => {
   await connect(server, robin, 'fitbit');
   await done('fitbit');
   const { faults } = server;
@@ -326,7 +326,7 @@ test('what a provider does not answer now comes later, and one broken answer hol
   expect(days[worn!]).toMatchObject({ steps: expect.any(Number) });
 });
 
-test('two people on one scale: nobody gets the weight of the other, also not by mistake', async () => {
+test('nobody gets the weight of another person on the same scale, not even by mistake', async () => {
   const cleo = await server.signUp('Cleo');
   await connect(server, robin, 'withings', 1);
   await allow(cleo, 'withings', { account: 2 });
@@ -336,7 +336,7 @@ test('two people on one scale: nobody gets the weight of the other, also not by 
     for (const day of daysWith('weighing', 29, account + 1))
       expect(days[day]!.weight_kg).toEqual({ value: livedDay(account + 1, day).weighing!.kg });
   }
-  // The scale took Cleo for Robin, until they told it.
+  // The scale took Cleo for Robin until they corrected it.
   const [day] = daysWith('weighing', 29);
   const free = Object.keys(await stored('withings'));
   const other = range(30).from <= day! && free.includes(day!) ? day! : free[0]!;
@@ -350,10 +350,10 @@ test('two people on one scale: nobody gets the weight of the other, also not by 
   expect((await robin.get(`/diary/${other}`)).body_stats).toEqual({});
 });
 
-test('scheduled readings come by the clock of the person, though nobody opens the app', async () => {
+test('scheduled readings are fetched at the person’s local time, even if nobody opens the app', async () => {
   const settings = { timezone: 'America/Los_Angeles', withingsSyncMode: 'scheduled' };
   await robin.put('/settings/bulk', { settings });
-  // It is eleven there.
+  // It is eleven o'clock where Robin lives.
   vi.setSystemTime(new Date(`${new Date().getFullYear() + 1}-06-10T18:00:00Z`));
   robin = await server.signUp('Robin');
   await connect(server, robin, 'withings');
@@ -370,7 +370,7 @@ test('scheduled readings come by the clock of the person, though nobody opens th
   expect(fetched()).toBe(once);
 });
 
-test('a backup leaves links as they are, and a deleted account takes its own along', async () => {
+test('a backup doesn’t end links with watches, and a deleted account ends only its own', async () => {
   const cleo = await server.signUp('Cleo');
   await register(server, robin, 'withings');
   const { filename } = await robin.post('/full-backup');
@@ -397,7 +397,7 @@ test('a backup leaves links as they are, and a deleted account takes its own alo
   expect(asked('/withings').length).toBe(requests);
 });
 
-test('an account that is deleted while somebody allows access leaves no link behind', async () => {
+test('an account that is deleted during the question for access gets no link', async () => {
   await register(server, robin, 'withings');
   const cleo = await server.signUp('Cleo');
   const { user } = await cleo.get('/auth/me');

@@ -58,12 +58,12 @@ const workoutOf = ({ id, source, source_id, date, record, ...row }: Stored<Worko
   deleted_at: row.deleted_at && stamp(row.deleted_at),
 });
 
-/** Wherever people are, yesterday began no longer ago. */
+/** In milliseconds. In every time zone yesterday began less than this ago. */
 const LATELY = 3 * 24 * 3_600_000;
 
 /** What wearables and scales have measured: a value for each day, source and metric, and workouts. */
 export class Wellness {
-  /** Called once something new stands that was measured in the last days. */
+  /** Called when something new is stored that was measured in the last days. */
   onmeasured?: (measured: Measured) => void;
 
   constructor(readonly sql: Sql) {}
@@ -102,7 +102,7 @@ export class Wellness {
     );
   }
 
-  /** Of two values the one that was measured later stays. */
+  /** Stores a reading. Of two values the later one stays. */
   put(owner: number, body: Record<string, unknown>, clock: Clock) {
     const { date, source, metric_type, value, metadata } = all(body, reading);
     const { changes } = this.sql.run(
@@ -164,7 +164,10 @@ export class Wellness {
     return row && workoutOf(row);
   }
 
-  /** The same workout of the same source is written over; a route that was kept stays. */
+  /**
+   * Stores a workout. One from the same source with the same id is overwritten, but its route
+   * stays.
+   */
   putWorkout(owner: number, body: Record<string, unknown>, clock: Clock): number {
     const { source, source_id, date: day } = all(body, { source: text, source_id: text, date });
     const known = Object.entries(sent(body, workout)).filter(([, value]) => value !== null);
@@ -194,7 +197,10 @@ export class Wellness {
     return row?.id ?? refuse('server.workout_refused');
   }
 
-  /** A first pull has a reading for each day of years and metric: SQLite writes them as JSON itself. */
+  /**
+   * Returns all readings that changed since a time. A first pull has years of them, so SQLite
+   * writes them as JSON itself, which is much faster.
+   */
   #readingsSince(owner: number, since: number): unknown[] {
     const { readings } = this.sql.get<{ readings: string }>(
       `SELECT json_group_array(json_object(

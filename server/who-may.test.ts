@@ -29,7 +29,7 @@ const FOR_STRANGERS = [
 const FOR_ADMINISTRATORS =
   /(PUT|POST) .api.app-config|.api.(admin|full-backup|auth.(users$|users.:id|invite|management))/;
 
-test('of all that can be asked, strangers get to the door and members not to what runs the server', async () => {
+test('without a session only signing in is possible, and members can’t administer the server', async () => {
   const folder = await mkdtemp(join(tmpdir(), 'zelvora-'));
   const database = openDatabase(folder);
   onTestFinished(async () => {

@@ -5,7 +5,7 @@ import type { TestServer } from './server';
 
 const PASSWORD = 'Correct horse 1';
 
-/** With a password, which `signUp` alone does not give. */
+/** Makes accounts with a password. `signUp` alone makes them without one. */
 async function makeAccounts(server: TestServer, first: string, ...others: string[]) {
   await server.anybody.post('/auth/register', { username: first, password: PASSWORD });
   const admin = await server.signUp(first);
@@ -33,7 +33,7 @@ async function signOut(page: Page) {
   await button(page, 'Sign Out').click();
   await expect(signInPage(page)).toBeVisible();
 }
-/** Signs out on a phone, where the page then starts anew. */
+/** Signs out on a phone. The page then loads again. */
 async function signOutOfPhone(page: Page) {
   const started = page.waitForEvent('load');
   await signOut(page);
@@ -41,7 +41,7 @@ async function signOutOfPhone(page: Page) {
   await expect(signInPage(page)).toBeVisible();
 }
 
-test('a browser changes hands, and everybody sees their own', async ({ open, server }) => {
+test('people who share a browser each see their own data', async ({ open, server }) => {
   await makeAccounts(server, 'Ada', 'Ben');
   await server.fill({ days: [day()] }, await server.signUp('Ada'));
   await (await server.signUp('Ada')).put('/settings', { key: 'energyUnit', value: 'kJ' });
@@ -66,7 +66,7 @@ test('a browser changes hands, and everybody sees their own', async ({ open, ser
   }
 });
 
-test('a sign-out that the server did not hear of still holds', async ({ open, server }) => {
+test('a sign-out counts even if the server didn’t get it', async ({ open, server }) => {
   const { page } = await open('web', { account: 'Ada' });
   const heal = server.faults.answer('POST /api/auth/logout', 503, {});
   await signOut(page);
@@ -80,7 +80,7 @@ test('a sign-out that the server did not hear of still holds', async ({ open, se
 });
 
 for (const way of ['web', 'phone with server'] as const)
-  test(`a server that stumbles changes nobody (${way})`, async ({ open, server }) => {
+  test(`a server error doesn’t sign anybody out (${way})`, async ({ open, server }) => {
     const app = await open(way, { account: 'Ada' });
     const menu = button(app.page, 'Open menu');
     await expect(menu).toBeVisible();
@@ -91,7 +91,7 @@ for (const way of ['web', 'phone with server'] as const)
     await expect(button(app.page, 'Sign Out')).toBeVisible();
   });
 
-test('a change that is on its way wins over an older answer', async ({ open, server }) => {
+test('a change that is being sent isn’t undone by an older answer', async ({ open, server }) => {
   await (await server.signUp('Ada')).put('/settings', { key: 'energyUnit', value: 'kcal' });
   const { page } = await open('web', { account: 'Ada' });
   await expect
@@ -122,7 +122,7 @@ test('a change that is on its way wins over an older answer', async ({ open, ser
   expect(writes()).toEqual([{ key: 'energyUnit', value: 'kJ' }]);
 });
 
-test('a new phone is asked how it is to be used', async ({ open }) => {
+test('a new phone asks how it will be used', async ({ open }) => {
   const { page } = await open('new phone');
   await page.getByText('Use Locally').click();
   await button(page, "I'll do this later").click();
@@ -157,7 +157,10 @@ test('a new phone finds its server, and its person stays signed in', async ({ op
   await expect(page.getByRole('dialog')).toContainText('Ada');
 });
 
-test('a phone signed out without its server shows nobody’s porridge', async ({ open, server }) => {
+test('after signing out without a connection, a phone shows nothing of its last person', async ({
+  open,
+  server,
+}) => {
   const app = await open('phone with server', { account: 'Ada' });
   const { page } = app;
   await app.kill();
@@ -175,7 +178,7 @@ test('a phone signed out without its server shows nobody’s porridge', async ({
   expect(since.filter((path) => path.startsWith('/api/sync'))).toEqual([]);
 });
 
-test('what waits on a phone is its owner’s, until somebody gives it up', async ({
+test('unsent changes on a phone wait for their owner, until somebody gives them up', async ({
   open,
   server,
 }) => {
@@ -191,7 +194,8 @@ test('what waits on a phone is its owner’s, until somebody gives it up', async
   const question = page.getByRole('alertdialog', { name: 'Another Account' });
   await signIn(page, 'Ben');
   await expect(question).toBeVisible();
-  // A question that has just appeared takes no tap that was meant for what was there before.
+  // A question that has just appeared ignores taps for a moment, because they may be meant for what
+  // was there before.
   await page.waitForTimeout(500);
   await question.getByRole('button', { name: 'Cancel' }).click();
   await signIn(page, 'Ada');
@@ -209,7 +213,7 @@ test('what waits on a phone is its owner’s, until somebody gives it up', async
   expect(await (await server.signUp('Ben')).get('/diary')).toEqual([]);
 });
 
-test('a phone stays in step with a server that has given up its accounts', async ({
+test('a phone keeps syncing with a server that has given up its accounts', async ({
   open,
   server,
 }) => {
@@ -232,7 +236,7 @@ test('a phone stays in step with a server that has given up its accounts', async
   await expect.poll(shown).toBe(true);
 });
 
-/** A provider that everybody has an account with. */
+/** Adds a provider with which everybody can sign in. */
 async function offerKitchenKey(server: TestServer) {
   await server.anybody.post('/auth/register', { username: 'Root', password: PASSWORD });
   await fetch(`${server.url}/test/provider`, { method: 'POST' });
@@ -242,7 +246,7 @@ async function sayWhoYouAre(page: Page, name: string) {
   await button(page, 'Continue').click();
 }
 
-test('an account elsewhere opens one here, on the page that was asked for', async ({
+test('signing in with a provider opens the account, on the page that was asked for', async ({
   open,
   server,
 }) => {
@@ -257,7 +261,7 @@ test('an account elsewhere opens one here, on the page that was asked for', asyn
   await expect(page.getByRole('dialog')).toContainText('Cleo');
 });
 
-test('a link makes the app say nothing, and only a sign-in that began here says why it failed', async ({
+test('an error in a link is shown only if the sign-in began in this tab', async ({
   open,
   server,
 }) => {
@@ -276,7 +280,7 @@ test('a link makes the app say nothing, and only a sign-in that began here says 
   await expect(page).toHaveURL(/#\/foods\?tab=meals$/);
 });
 
-test('who gives up at a provider is asked again how the phone is to be used', async ({
+test('after giving up on the provider’s page, a new phone asks again how it will be used', async ({
   open,
   server,
 }) => {
@@ -306,7 +310,7 @@ async function chooseElsewhere(app: PhoneApp) {
   app.openLink((await (await returned).headerValue('location'))!);
 }
 
-test('a new phone is connected by an account elsewhere', async ({ open, server }) => {
+test('a new phone can be connected by signing in with a provider', async ({ open, server }) => {
   await offerKitchenKey(server);
   const app = await open('new phone');
   const { page } = app;
@@ -324,7 +328,10 @@ test('a new phone is connected by an account elsewhere', async ({ open, server }
   await expect.poll(asked).toContain('/api/settings');
 });
 
-test('a phone alone takes its food along to an account elsewhere', async ({ open, server }) => {
+test('a phone without a server takes its data along when it signs in with a provider', async ({
+  open,
+  server,
+}) => {
   await offerKitchenKey(server);
   const app = await open('phone alone', { foods: [{ name: 'Oats', nutrition: {} }] });
   const { page } = app;
@@ -339,7 +346,7 @@ test('a phone alone takes its food along to an account elsewhere', async ({ open
   expect(await cleo.get('/foods')).toMatchObject([{ name: 'Oats' }]);
 });
 
-test('a server whose disk died gets everything back from the phone of the same person', async ({
+test('an empty server gets everything back from the phone of the same person', async ({
   open,
   server,
 }) => {
@@ -355,7 +362,7 @@ test('a server whose disk died gets everything back from the phone of the same p
   await isWhole();
 
   await server.comeBack();
-  // Nobody is there yet whom the phone could ask.
+  // The server has no accounts yet, so the phone can't sign in.
   await phone.reload();
   await isWhole();
   await makeAccounts(server, 'Ada');

@@ -38,7 +38,7 @@ export class PhoneApp extends App {
     super(page);
   }
 
-  /** The phone as it is now; another one after `kill` and `start`. */
+  /** The phone that is on at the moment. After `kill` and `start` it is another one. */
   get phone() {
     return this.#served!.phone;
   }
@@ -46,26 +46,29 @@ export class PhoneApp extends App {
     return this.#served!.url;
   }
 
-  /** The app is not open yet. */
+  /** Switches the phone on. The app isn't open yet. */
   async switchOn(): Promise<void> {
     const port = this.#served && Number(new URL(this.url).port);
     this.#served = await servePhone(this.#folder, port, this.services);
   }
 
-  /** Ends the app at once, as the system does: nothing under way is finished. */
+  /** Kills the app, as the system does it. Nothing that is under way is finished. */
   async kill(): Promise<void> {
     await this.#served!.close();
     await this.page.goto('about:blank');
   }
 
-  /** Opens the app after it was killed, also by a link. */
+  /** Opens the app after it was killed. `link` is a link that opens it. */
   async start(link?: string): Promise<void> {
     await this.switchOn();
     if (link) this.openLink(link);
     await this.page.goto(this.url);
   }
 
-  /** The phone keeps its own database, which the browser's switch would take away with the rest. */
+  /**
+   * Takes only the network away. The browser's own switch would also cut the page off from the
+   * phone's database.
+   */
   override async goOffline(): Promise<void> {
     await this.page.context().route(this.#isOutside, (route) => route.abort());
     this.phone.network.turn(false);
@@ -89,12 +92,14 @@ export class PhoneApp extends App {
     this.phone.app.pressBack(await this.page.evaluate(() => navigation.canGoBack));
   }
 
-  /** Looks into the phone's database, also while it is off. */
+  /** Reads the phone's database, also while the phone is off. */
   query<Row>(statement: string, ...values: (string | number | null)[]): Row[] {
     return this.#inDatabase((database) => database.prepare(statement).all(...values)) as Row[];
   }
 
-  /** Writes what the app would have written, before it opens its database. */
+  /**
+   * Fills the phone's database as the app would have done it. The app must not have opened it yet.
+   */
   fill({ foods = [], days = [] }: Contents): void {
     this.#inDatabase((database) => {
       database.exec(schema);

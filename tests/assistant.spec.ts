@@ -24,7 +24,7 @@ for (const [way, aiProvider] of [
   ['phone with server', 'openai'],
   ['phone alone', 'gemini'],
 ] as const)
-  test(`a key is typed once, and a sentence is in the diary (${way}, ${aiProvider})`, async ({
+  test(`after entering a key once, a sentence is logged to the diary (${way}, ${aiProvider})`, async ({
     open,
     server,
   }) => {
@@ -57,7 +57,7 @@ for (const [way, aiProvider] of [
     await expect(logged(page)).toBeVisible();
   });
 
-test('a plate is photographed, and becomes a food and an entry (by the model of the server)', async ({
+test('a photo of a plate becomes a food and an entry (by the model of the server)', async ({
   open,
 }) => {
   Object.assign(process.env, { AI_PROVIDER: 'gemini', AI_API_KEY: MODEL_KEY });
@@ -94,7 +94,7 @@ test('a plate is photographed, and becomes a food and an entry (by the model of 
   }
 });
 
-test('the face stands where it was put, its panel beside it, and what is cleared is gone', async ({
+test('Kivo’s face stays where it was put, its panel opens beside it, and a cleared chat is gone', async ({
   open,
 }) => {
   const settings = { aiEnabled: true, aiApiKey: MODEL_KEY };
@@ -134,7 +134,9 @@ test('the face stands where it was put, its panel beside it, and what is cleared
   await expect.poll(() => panel(page).boundingBox()).toMatchObject({ x: 70, y: 346 - 102 });
 });
 
-test('the key of one company never goes to the next, and comes back with it', async ({ open }) => {
+test('the key of one provider is never sent to another, and comes back with its provider', async ({
+  open,
+}) => {
   const { page } = await open('web', { settings: { aiEnabled: true } });
   await page.evaluate(() => (location.hash = '#/settings/ai'));
   const key = page.getByLabel('API Key');
@@ -157,7 +159,7 @@ test('the key of one company never goes to the next, and comes back with it', as
 });
 
 for (const appearance of ['dark', 'light'])
-  test(`nothing in the ${appearance} theme keeps anybody out`, async ({ open }) => {
+  test(`the assistant is accessible in the ${appearance} theme`, async ({ open }) => {
     const settings = { appearance, aiEnabled: true, aiApiKey: MODEL_KEY, disableAnimations: true };
     const { page } = await open('web', { settings });
     await face(page).click();

@@ -6,7 +6,7 @@ const entry = { uuid: 'a', meal: 0, name: 'Porridge', nutrition: { calories: 300
 const foods = [{ name: 'Oats', nutrition: { calories: 370 } }];
 const days = [{ date: today, items: [entry] }];
 
-test('somebody changes phones: the backup of the old one fills the new one', async ({ open }) => {
+test('the backup of an old phone fills a new one', async ({ open }) => {
   test.slow();
   const old = await open('phone alone', { foods, days });
   await old.page.goto(`${old.url}/#/settings/backup`);
@@ -36,7 +36,7 @@ test('somebody changes phones: the backup of the old one fills the new one', asy
   await expect(fresh.page.getByText('Porridge')).toBeVisible();
 });
 
-test('what is cleared is gone from every screen; a refusal clears nothing', async ({
+test('cleared data is gone from every screen, and a refused clearing changes nothing', async ({
   open,
   server,
 }) => {

@@ -9,17 +9,20 @@ const turned = (text: string) =>
     (_, hash: string) => `-${[...hash].reverse().join('')}`,
   );
 
-/** The built page in a folder of its own, where another build can take its place while it is served. */
+/**
+ * Copies the built page to a folder of its own, where another build can replace it while it is
+ * served.
+ */
 export async function deployment() {
   const home = await mkdtemp(join(tmpdir(), 'zelvora-page-'));
   const dist = join(home, 'now');
-  // What is packed would have to be packed anew with each change.
+  // Packed files are left out, because each change would have to be packed again.
   await cp(builtPage(), dist, { recursive: true, filter: (file) => !file.endsWith('.br') });
   return {
     dist,
     /**
-     * Puts another build in its place: its page says which build it is, and all scripts have other names.
-     * Works once.
+     * Replaces the build with another one, whose page says which build it is and whose scripts have
+     * other names. This works once.
      */
     async deployNext(build: string) {
       const next = join(home, 'next');

@@ -10,10 +10,10 @@ prepareZXingModule({ overrides: { wasmBinary: new Uint8Array(readFileSync(wasm))
 
 const WIDTH = 640;
 const HEIGHT = 480;
-/** Pixels of the picture for the narrowest bar. */
+/** In pixels. The narrowest bar of a code has this width. */
 const SCALE = 4;
 
-/** A film of one still: a barcode on white paper, or the paper alone. */
+/** Returns a film with a single picture: a barcode on white paper, or only the paper. */
 async function filmOf(code: string, format: WriterOptions['format']): Promise<Buffer> {
   const picture = Buffer.alloc(WIDTH * HEIGHT, 235);
   if (code) {

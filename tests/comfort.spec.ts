@@ -9,7 +9,7 @@ interface Shift extends PerformanceEntry {
   value: number;
   sources: { node?: Element }[];
 }
-/** What has moved under the finger since the page was opened, and how far. */
+/** Returns what has moved since the page was opened, and how far. */
 const shifts = (page: Page) =>
   page.evaluate(async () => {
     const all: Shift[] = [];
@@ -37,7 +37,7 @@ for (const [route, last] of [
   ['/wellness', 'Steps'],
 ] as const)
   for (const width of [390, 1440])
-    test(`nothing jumps when the figures of ${route} arrive (${width} px)`, async ({
+    test(`nothing on ${route} jumps when its numbers arrive (${width} px)`, async ({
       open,
       server,
     }) => {
@@ -56,7 +56,7 @@ for (const [route, last] of [
       expect(sum, JSON.stringify(moves)).toBeLessThan(0.1);
     });
 
-test('on a phone held sideways the bars make room for the food, and come back', async ({
+test('on a phone held sideways the bars make room while scrolling, and come back', async ({
   open,
 }) => {
   const { page } = await open('web', sample(localDateStr(new Date())));
@@ -75,7 +75,7 @@ test('on a phone held sideways the bars make room for the food, and come back', 
   for (const bar of bars) await expect(bar).toBeInViewport();
 });
 
-test('with text of twice the size nothing of the editors and sheets lies beyond the edge', async ({
+test('with text of twice the size nothing in editors and sheets is cut off', async ({
   open,
   server,
 }) => {

@@ -1,7 +1,7 @@
 import { expect, test, ways } from './journey';
 
 for (const way of ways)
-  test(`the phone's database is code for phones only (${way})`, async ({ open }) => {
+  test(`browsers never load the code of the phone’s database (${way})`, async ({ open }) => {
     const { page } = await open(way);
     await expect(page.getByRole('heading', { name: 'Diary' })).toBeVisible();
     await page.waitForLoadState('networkidle');

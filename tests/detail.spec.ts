@@ -10,7 +10,7 @@ const yogurt = {
 };
 
 for (const way of ways)
-  test(`a tap shows what is in a food, and it is logged from there (${way})`, async ({ open }) => {
+  test(`a tap shows a food’s details, from which it can be logged (${way})`, async ({ open }) => {
     const settings = { diaryPromptQuantity: false };
     const { page } = await open(way, { foods: [yogurt], settings });
     await page.getByRole('navigation', { name: 'Main navigation' }).getByText('Foods').click();
@@ -25,7 +25,7 @@ for (const way of ways)
     await expect(page.getByRole('region', { name: 'Lunch' })).toContainText('145');
   });
 
-test('beside the list it shows the food as it is by now, and nothing once it is gone', async ({
+test('the details beside the list follow changes of the food, and close when it is deleted', async ({
   open,
 }) => {
   const { page } = await open('web', { foods: [yogurt, { ...yogurt, name: 'Skyr' }] });
@@ -44,7 +44,7 @@ test('beside the list it shows the food as it is by now, and nothing once it is 
   await expect(column).toContainText('Pick a food from the list to preview.');
 });
 
-test('a saved meal shows what it is made of', async ({ open, server }) => {
+test('a saved meal’s details show its ingredients', async ({ open, server }) => {
   const items = [{ ...yogurt, quantity: 2 }];
   await server.anybody.post('/meals', { name: 'Breakfast Bowl', items, nutrition: {} });
   const { page } = await open('web', { days: [{ date: localDateStr(new Date()) }] });

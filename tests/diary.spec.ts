@@ -29,7 +29,7 @@ const tapTwice = (target: Locator) =>
   });
 
 for (const way of ways)
-  test(`an entry is logged, changed, moved and removed, and stays so (${way})`, async ({
+  test(`an entry can be logged, changed, moved and removed, also after a reload (${way})`, async ({
     open,
   }) => {
     const app = await open(way);
@@ -62,7 +62,7 @@ for (const way of ways)
     await expect(meal(page, 'Dinner')).toContainText('Tap to add food');
   });
 
-test('another amount leaves what was written elsewhere meanwhile', async ({ open, server }) => {
+test('changing an amount keeps what another device has changed', async ({ open, server }) => {
   const { page } = await open('web', dayWith(entry('Oats')));
   await button(page, /^Oats/).click();
   const amount = sheet(page).getByLabel('Number of Servings');
@@ -83,7 +83,7 @@ test('another amount leaves what was written elsewhere meanwhile', async ({ open
   });
 });
 
-test('a change shows at once, and what the server refuses comes back to be tried again', async ({
+test('a change shows at once, and a refused one comes back to be tried again', async ({
   open,
   server,
 }) => {
@@ -105,11 +105,11 @@ test('a change shows at once, and what the server refuses comes back to be tried
   await expect(page.getByText('Updated')).toBeVisible();
 });
 
-/** Back at the page: the diary goes on to today, unless a sheet is open. */
+/** Comes back to the page. The diary then goes on to today, unless a sheet is open. */
 const lookAway = (page: Page) =>
   page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')));
 
-test('a sheet writes to the day that it was opened for', async ({ open, server }) => {
+test('a sheet saves to the day for which it was opened', async ({ open, server }) => {
   const { page } = await open('web', dayWith(entry('Oats')));
   await button(page, 'Previous Day').click();
   await expect(page.getByText('Yesterday')).toBeVisible();
@@ -126,7 +126,7 @@ test('a sheet writes to the day that it was opened for', async ({ open, server }
   await expect(meal(page, 'Lunch')).toContainText('Tap to add food');
 });
 
-test('the diary shows the day that a food went to, also after a reload in between', async ({
+test('the diary shows the day to which a food was logged, also after a reload in between', async ({
   open,
 }) => {
   const foods = [{ name: 'Apple', nutrition: { calories: 52 } }];
@@ -140,9 +140,7 @@ test('the diary shows the day that a food went to, also after a reload in betwee
   await expect(meal(page, 'Lunch')).toContainText('Apple');
 });
 
-test('the second tap of a double tap takes nothing that has appeared under the finger', async ({
-  open,
-}) => {
+test('the second tap of a double tap does nothing to what has just appeared', async ({ open }) => {
   const foods = Array.from({ length: 20 }, (_, place) => ({
     name: `Food ${place}`,
     nutrition: { calories: 50 },
@@ -164,8 +162,8 @@ test('the second tap of a double tap takes nothing that has appeared under the f
   await expect(meal(page, 'Lunch')).toContainText('Food');
 });
 
-test('an entry moves within the day that its menu was opened on', async ({ open, server }) => {
-  // Copied from one day to the next by an early version, both have the same uuid.
+test('an entry is moved on the day on which its menu was opened', async ({ open, server }) => {
+  // An early version has copied this entry from one day to the next, so both have the same uuid.
   const items = [entry('Oats')];
   const days = [yesterday, today].map((date) => ({ date, items }));
   const { page } = await open('web', { days });
@@ -180,7 +178,7 @@ test('an entry moves within the day that its menu was opened on', async ({ open,
   expect([await mealOn(yesterday), await mealOn(today)]).toEqual([2, 0]);
 });
 
-test('a menu opens again after "Delete", and what it opened gives the keyboard back', async ({
+test('a menu opens again after "Delete" was cancelled, and the keyboard’s focus returns', async ({
   open,
 }) => {
   const { page } = await open('web', dayWith(entry('Oats')));
@@ -189,7 +187,7 @@ test('a menu opens again after "Delete", and what it opened gives the keyboard b
   await button(page, 'Delete').click();
   const question = page.getByRole('alertdialog');
   await expect(question).toBeVisible();
-  // Until then a tap on "Cancel" counts as the second half of the one before.
+  // Before that, a tap on "Cancel" counts as the second half of a double tap.
   await page.waitForTimeout(500);
   await question.getByRole('button', { name: 'Cancel' }).click();
   await expect(actions).toBeFocused();
@@ -200,7 +198,7 @@ test('a menu opens again after "Delete", and what it opened gives the keyboard b
   await expect(actions).toBeFocused();
 });
 
-test('a touch held on an entry opens its menu and nothing else', async ({ open }) => {
+test('holding an entry opens only its menu', async ({ open }) => {
   const { page } = await open('web', dayWith(entry('Oats')));
   const { x, y } = (await button(page, /^Oats/).boundingBox())!;
   const hand = await page.context().newCDPSession(page);
@@ -214,7 +212,7 @@ test('a touch held on an entry opens its menu and nothing else', async ({ open }
   await expect(sheet(page)).toHaveCount(1);
 });
 
-test('a day that cannot be read is no empty day', async ({ open, server }) => {
+test('a day that can’t be read doesn’t look empty', async ({ open, server }) => {
   const { page } = await open('web', dayWith(entry('Oats')));
   await expect(meal(page, 'Breakfast')).toContainText('Oats');
   const heal = server.faults.answer('GET /api/diary/:date', 500, { error: 'The disk is full.' });
@@ -228,7 +226,7 @@ test('a day that cannot be read is no empty day', async ({ open, server }) => {
   await expect(page.getByText('The disk is full.')).toBeHidden();
 });
 
-test('the goal grows with what was burned, in the unit of the person', async ({ open, server }) => {
+test('the calorie goal grows with exercise, in the person’s unit', async ({ open, server }) => {
   server.faults.answer('GET /api/wellness/calories-out', 200, { calories_out: 2500 });
   server.faults.answer('GET /api/activity/sum/:date', 200, { effective: 300 });
   const settings = {
@@ -248,7 +246,9 @@ test('the goal grows with what was burned, in the unit of the person', async ({ 
   await expect(dock).toContainText(/8,786 .*kJ\s+left/);
 });
 
-test('widgets stand beside the meals, or come out of the edge', async ({ open }) => {
+test('widgets are beside the meals on wide screens, and slide in on narrow ones', async ({
+  open,
+}) => {
   const { page } = await open('web', dayWith(entry('Oats')));
   const widgets = page.getByRole('heading', { name: 'Overview' });
   await expect(meal(page, 'Breakfast')).toBeVisible();
@@ -269,7 +269,7 @@ test('widgets stand beside the meals, or come out of the edge', async ({ open })
 });
 
 for (const appearance of ['dark', 'light'])
-  test(`everybody can use the ${appearance} diary`, async ({ open }) => {
+  test(`the diary is accessible in the ${appearance} theme`, async ({ open }) => {
     const snack = entry('Snack', { type: 'quick_calories' });
     const chili = entry('Chili', { _splitItems: [entry('Beans')] });
     const settings = { appearance, goals: { sodium: { max: 1 }, fat: { max: 70 } } };

@@ -21,7 +21,7 @@ const tap = (page: Page, name: string) => page.getByRole('button', { name, exact
 const field = (page: Page, label: string | RegExp) =>
   page.getByLabel(label, { exact: typeof label === 'string' });
 
-/** From the diary to the editor, for a food that is nowhere to be found. */
+/** Opens the editor from the diary, for a food that can't be found. */
 async function addFood(page: Page) {
   await breakfast(page).getByRole('button', { name: 'Add Food' }).first().click();
   await tap(page, 'Add New');
@@ -31,7 +31,7 @@ const openFood = (page: Page, id: number | string = '') =>
   page.evaluate((food) => (location.hash = `#/foods/edit/${food}`), id);
 
 for (const way of ways)
-  test(`a new food is typed without lifting a finger from the keys, and logged (${way})`, async ({
+  test(`a new food can be entered and logged with the keyboard alone (${way})`, async ({
     open,
   }) => {
     const app = await open(way);
@@ -49,7 +49,7 @@ for (const way of ways)
   });
 
 for (const way of ways)
-  test(`what is typed survives the end of the app, until it is discarded (${way})`, async ({
+  test(`what was typed is still there after the app was killed, until it is discarded (${way})`, async ({
     open,
     server,
   }) => {
@@ -85,7 +85,7 @@ for (const way of ways)
     await expect(page.getByText('Restored unsaved changes')).toBeHidden();
   });
 
-test('a reload in the middle forgets neither the food nor the meal that it is for', async ({
+test('after a reload the editor still knows the food and the meal that it is for', async ({
   open,
 }) => {
   const { page } = await open('web');
@@ -109,10 +109,7 @@ test.describe('with a mouse', () => {
   });
 });
 
-test('who saves right after a new serving size gets the values for it', async ({
-  open,
-  server,
-}) => {
+test('saving right after a new serving size stores the values for it', async ({ open, server }) => {
   const { page } = await open('web', { foods: [cola] });
   const [{ id }] = (await server.anybody.get('/foods')) as [Food];
   await openFood(page, id);
@@ -124,7 +121,7 @@ test('who saves right after a new serving size gets the values for it', async ({
 });
 
 test.describe('a barcode that belongs to another food', () => {
-  test('leads to that food, which is logged in its place', async ({ open }) => {
+  test('leads to that food, which can be logged instead', async ({ open }) => {
     const { page } = await open('web', { foods: [cola] });
     await addFood(page);
     await field(page, 'Name *').fill('Koala');
@@ -140,7 +137,7 @@ test.describe('a barcode that belongs to another food', () => {
   });
 
   for (const known of [true, false])
-    test(`stays with it, and the new food is one of its own (${
+    test(`stays with that food, and the new one is saved without it (${
       known ? 'warned' : 'the server knows more'
     })`, async ({ open, server }) => {
       const { page } = await open('web', { foods: known ? [cola] : [] });
@@ -174,7 +171,7 @@ const juice: FoodDraft = {
 };
 const PRODUCT = 'GET /api/v3/product/:code';
 
-test('a barcode is looked up once typing rests, and brings the values for any size', async ({
+test('a barcode is looked up when the typing pauses, and its values fit any serving size', async ({
   open,
   server,
 }) => {
@@ -200,9 +197,7 @@ test('a barcode is looked up once typing rests, and brings the values for any si
   await expect(field(page, /^Calories/)).toHaveValue('230');
 });
 
-test('a product that is only known as prepared is taken when somebody says so', async ({
-  open,
-}) => {
+test('a product that only has values as prepared is taken after a question', async ({ open }) => {
   const { page } = await open('web');
   await openFood(page);
   await page.getByText('Brand and Barcode').click();
@@ -214,7 +209,7 @@ test('a product that is only known as prepared is taken when somebody says so', 
   await expect(page.getByText('Nutrition values are "as prepared"')).toBeVisible();
 });
 
-test('a food is shared with everybody, and its password is in no address', async ({
+test('a food can be added to Open Food Facts, and the password is in no address', async ({
   open,
   server,
 }) => {
@@ -240,9 +235,7 @@ for (const [way, aiProvider] of [
   ['phone with server', 'its server'],
   ['phone alone', 'gemini'],
 ] as const)
-  test(`a label is photographed instead of typed (${way}, read by ${aiProvider})`, async ({
-    open,
-  }) => {
+  test(`a photo of a label fills in a food (${way}, read by ${aiProvider})`, async ({ open }) => {
     const byServer = aiProvider === 'its server';
     if (byServer) Object.assign(process.env, { AI_PROVIDER: 'openai', AI_API_KEY: MODEL_KEY });
     try {
@@ -266,7 +259,7 @@ for (const [way, aiProvider] of [
     }
   });
 
-test('a second try makes no second food', async ({ open, server }) => {
+test('saving again after an error makes no second food', async ({ open, server }) => {
   const { page } = await open('web');
   await addFood(page);
   await field(page, 'Name *').fill('Tofu');
@@ -281,10 +274,7 @@ test('a second try makes no second food', async ({ open, server }) => {
   ]);
 });
 
-test('a food that somebody shares is read, and copied before it is changed', async ({
-  open,
-  server,
-}) => {
+test('a shared food can only be read, and is copied to be changed', async ({ open, server }) => {
   const anna = await server.signUp('anna');
   const { id } = await anna.post('/foods', cola);
   await anna.call('PATCH', `/foods/${id}/share`, { visibility: 'group', user_ids: [] });
@@ -298,7 +288,7 @@ test('a food that somebody shares is read, and copied before it is changed', asy
   expect(await ben.get('/foods')).toMatchObject([{ name: 'Cola' }]);
 });
 
-test('a food that cannot be read is no new food', async ({ open, server }) => {
+test('an editor that can’t read its food doesn’t offer a new one', async ({ open, server }) => {
   const { page } = await open('web', { foods: [cola] });
   const [{ id }] = (await server.anybody.get('/foods')) as [Food];
   server.faults.answer('GET /api/foods/:id', 503, { error: 'Not now' }, 1);
@@ -308,7 +298,7 @@ test('a food that cannot be read is no new food', async ({ open, server }) => {
 });
 
 for (const appearance of ['dark', 'light'])
-  test(`nothing in the ${appearance} theme keeps anybody out`, async ({ open }) => {
+  test(`the editor is accessible in the ${appearance} theme`, async ({ open }) => {
     const foods = [
       { ...cola, nutrition: { sodium: 400 }, alt_units: [{ abbr: 'can', grams: 330 }] },
     ];

@@ -29,7 +29,7 @@ const comeBack = (page: Page) =>
 const startOf = (fast: Fast) => Date.parse(fast.start_at);
 
 for (const way of ways)
-  test(`a fast is started, found again and ended without a connection (${way})`, async ({
+  test(`a fast can be started, found again and ended without a connection (${way})`, async ({
     open,
     server,
   }) => {
@@ -64,7 +64,9 @@ for (const way of ways)
       .toEqual([true]);
   });
 
-test('a phone tells of the goal by itself, at its time and not after the end', async ({ open }) => {
+test('a phone reminds of a fast’s goal at its time, also while closed, and not after the fast has ended', async ({
+  open,
+}) => {
   const app = await open('phone alone', { settings });
   const { page } = app;
   await button(card(page), 'Start').click();
@@ -99,7 +101,7 @@ test('a phone tells of the goal by itself, at its time and not after the end', a
   await expect.poll(planned).toEqual([]);
 });
 
-test('a fast that runs elsewhere is never taken for none', async ({ open, server }) => {
+test('a fast from another device is shown, and no second one begins', async ({ open, server }) => {
   const start_at = new Date(Date.now() - 16 * HOUR - 5 * 60_000).toISOString();
   const { id } = await server.anybody.post('/fasts/start', { start_at });
   const heal = server.faults.answer('GET /api/fasts/active', 500, { error: 'Broken' });
@@ -122,7 +124,7 @@ test('a fast that runs elsewhere is never taken for none', async ({ open, server
   await expect(card(page)).toContainText('Fasting · 0h 0m');
 });
 
-test('a scheduled fast that the laptop began is not begun again by the phone', async ({
+test('a scheduled fast that a laptop has begun isn’t begun again on the phone', async ({
   open,
   server,
 }) => {

@@ -10,7 +10,7 @@ const confirm = (page: Page, name: string) =>
 const openSection = (page: Page, name: string) =>
   page.evaluate((section) => void (location.hash = `#/settings/${section}`), name);
 
-test('another program gets a token, and loses it', async ({ server, open }) => {
+test('a token for another program can be made and revoked', async ({ server, open }) => {
   const { page } = await open('web', { account: 'Ada' });
   await openSection(page, 'apiTokens');
   await button(page, 'New Token').click();
@@ -36,7 +36,7 @@ test('another program gets a token, and loses it', async ({ server, open }) => {
   expect((await program.send('GET', '/v1/foods')).status).toBe(401);
 });
 
-test('another program hears of an apple once, though the phone had to say it twice', async ({
+test('a webhook is called once for an entry, even if the phone sends it twice', async ({
   server,
   open,
 }) => {
@@ -74,7 +74,7 @@ test('another program hears of an apple once, though the phone had to say it twi
   await expect(page.getByText('No webhooks yet')).toBeVisible();
 });
 
-test('a member shares foods with one person alone, if the server lets people share', async ({
+test('a member can share foods with a single person, if the server allows sharing', async ({
   server,
   open,
 }) => {

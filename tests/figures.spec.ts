@@ -21,7 +21,9 @@ async function chooseUnit(page: Page, unit: string) {
 }
 
 for (const way of ways)
-  test(`thousands and pieces are what a person means by them (${way})`, async ({ open }) => {
+  test(`typed thousands and pieces are understood as people mean them (${way})`, async ({
+    open,
+  }) => {
     const { page } = await open(way, { foods: [egg], settings: { language: 'en' } });
     await button(page, 'Quick calories for Breakfast').click();
     const energy = sheet(page).getByLabel('Energy');
@@ -63,7 +65,7 @@ for (const way of ways)
     );
   });
 
-test('half as much again as the goal is red wherever the day is judged', async ({ open }) => {
+test('a day with one and a half times the goal is red on every screen', async ({ open }) => {
   const settings = { language: 'en', goals: { calories: { max: 2000 } } };
   const items = [
     { uuid: 'a', meal: 0, name: 'Feast', quantity: 1, nutrition: { calories: 3000, fat: 100 } },
@@ -92,7 +94,7 @@ test('half as much again as the goal is red wherever the day is judged', async (
   await expect.poll(() => bar.evaluate(isRed)).toBe(true);
 });
 
-test('a day keeps what its exercise allows when another day is shown', async ({ open }) => {
+test('a day keeps its extra energy from exercise while another day is shown', async ({ open }) => {
   const items = [{ uuid: 'a', meal: 0, name: 'Feast', quantity: 1, nutrition: { calories: 2300 } }];
   const { page } = await open('web', {
     days: [{ date: today, items }],

@@ -33,7 +33,7 @@ async function pickFor(page: Page, name: string) {
 }
 
 for (const way of ways)
-  test(`a food is logged with three letters and three taps (${way})`, async ({ open }) => {
+  test(`logging a food takes three letters and three taps (${way})`, async ({ open }) => {
     const account = way === 'phone alone' ? undefined : 'ann';
     const { page } = await open(way, { foods, account });
     await pickFor(page, 'Lunch');
@@ -47,7 +47,7 @@ for (const way of ways)
     await expect(meal(page, 'Lunch').getByText('Greek yogurt')).toHaveCount(1);
   });
 
-test('favourites stand first, and a second tap adds nothing', async ({ open }) => {
+test('favourites come first, and a second tap adds nothing', async ({ open }) => {
   const favourite = food('Oat milk', 46, { favorite: true });
   const { page } = await open('web', { foods: [...foods.slice(0, -1), favourite] });
   await pickFor(page, 'Breakfast');
@@ -68,7 +68,7 @@ test('favourites stand first, and a second tap adds nothing', async ({ open }) =
   await expect(meal(page, 'Breakfast').getByText('Oat milk')).toHaveCount(1);
 });
 
-test('an amount in another unit counts a millilitre as a gram', async ({ open }) => {
+test('amounts are converted between units, and a millilitre counts as a gram', async ({ open }) => {
   const { page } = await open('web', { foods, settings: { warnUnitMismatch: true } });
   await pickFor(page, 'Snacks');
   await button(page, /^Cola/).click();
@@ -90,7 +90,7 @@ test('an amount in another unit counts a millilitre as a gram', async ({ open })
   await expect(sheet).toContainText('Total Amount 100g');
 });
 
-test('of several foods all are logged, or none', async ({ open, server }) => {
+test('several foods are logged together or not at all', async ({ open, server }) => {
   const { page } = await open('web', { foods });
   await pickFor(page, 'Dinner');
   for (const name of ['Apple', 'Cola', 'Oat milk']) await button(page, `Select ${name}`).click();
@@ -117,7 +117,7 @@ test('of several foods all are logged, or none', async ({ open, server }) => {
   await expect(meal(page, 'Dinner')).toContainText(/Apple\s+300g/);
 });
 
-test('who leaves while something is saved stays where they are', async ({ open, server }) => {
+test('leaving a screen while it saves doesn’t lead back to it', async ({ open, server }) => {
   const { page } = await open('web', { foods });
   await pickFor(page, 'Lunch');
   await button(page, /^Apple/).click();
@@ -141,7 +141,7 @@ test.describe('a saved meal', () => {
     items: [food('Apple', 52), food('Oat milk', 46, { quantity: 2 } as object)],
   };
 
-  test('is logged as what it is made of, also the next day', async ({ open, server }) => {
+  test('is logged as its ingredients, also on the next day', async ({ open, server }) => {
     await server.anybody.post('/meals', breakfast);
     const day = {
       date: yesterday,
@@ -164,7 +164,7 @@ test.describe('a saved meal', () => {
     await expect(meal(page, 'Lunch')).toContainText('Greek yogurt');
   });
 
-  test('is cloned without what ties it to the first, and deleted', async ({ open, server }) => {
+  test('can be cloned without its link to another app, and deleted', async ({ open, server }) => {
     const source = { source_app: 'elsewhere', source_external_id: '7' };
     await server.anybody.post('/meals', { ...breakfast, ...source });
     const { page } = await open('web', { foods });
@@ -186,10 +186,7 @@ test.describe('a saved meal', () => {
   });
 });
 
-test('what others share can be eaten and copied, and nothing of it deleted', async ({
-  open,
-  server,
-}) => {
+test('shared foods can be logged and copied, but not deleted', async ({ open, server }) => {
   const ann = await server.signUp('ann');
   const { id } = await ann.post('/foods', food('Apple pie', 237));
   await ann.call('PATCH', `/foods/${id}/share`, { visibility: 'group' });
@@ -219,7 +216,10 @@ test('what others share can be eaten and copied, and nothing of it deleted', asy
   await expect(page.getByText('Saved to your catalog')).toBeVisible();
 });
 
-test('many are deleted together, and a failure is told', async ({ open, server }) => {
+test('several foods can be deleted together, and a failure is reported', async ({
+  open,
+  server,
+}) => {
   const { page } = await open('web', { foods });
   await page.goto(`${server.url}/#/foods`);
   await button(page, /^Apple/).click({ button: 'right' });
@@ -233,7 +233,7 @@ test('many are deleted together, and a failure is told', async ({ open, server }
   await expect(page.getByRole('main').getByRole('listitem')).toHaveCount(3);
 });
 
-test('who finds nothing makes it, and the search is found again as it was left', async ({
+test('a food that isn’t found can be added, and then the search is as it was left', async ({
   open,
 }) => {
   const many = Array.from({ length: 135 }, (_, place) => food(`Food ${1000 + place}`, place));
@@ -260,7 +260,7 @@ test('who finds nothing makes it, and the search is found again as it was left',
   await expect(far).toBeInViewport();
 });
 
-test('after a new food was logged the next search begins anew', async ({ open }) => {
+test('after logging a new food, the next search starts empty', async ({ open }) => {
   const many = Array.from({ length: 30 }, (_, place) => food(`Food ${1000 + place}`, place));
   const { page } = await open('web', { foods: many });
   await pickFor(page, 'Lunch');
@@ -277,10 +277,7 @@ test('after a new food was logged the next search begins anew', async ({ open })
   await expect(button(page, /^Food 1000/)).toBeInViewport();
 });
 
-test('the list stands while it is read again, and a pick outlives that', async ({
-  open,
-  server,
-}) => {
+test('the list and its selection stay while it is read again', async ({ open, server }) => {
   const { page } = await open('web', { foods });
   await pickFor(page, 'Lunch');
   await expect(button(page, /^Apple/)).toBeVisible();
@@ -294,7 +291,7 @@ test('the list stands while it is read again, and a pick outlives that', async (
   await expect(button(page, 'Select Apple')).toHaveAttribute('aria-pressed', 'true');
 });
 
-test('a food can be made where the network went before', async ({ open }) => {
+test('a food can be added after the connection was lost', async ({ open }) => {
   const app = await open('web');
   const { page } = app;
   await page.waitForFunction(() =>
@@ -310,7 +307,7 @@ test('a food can be made where the network went before', async ({ open }) => {
   await expect(meal(page, 'Lunch')).toContainText(/Soup\s+100g\s+80 kcal/);
 });
 
-test('a list that can not be read is not an empty one', async ({ open, server }) => {
+test('a list that can’t be read doesn’t look empty', async ({ open, server }) => {
   const heal = server.faults.answer('GET /api/foods', 503, { error: 'Not now' });
   const { page } = await open('web', { foods });
   await page.goto(`${server.url}/#/foods`);
@@ -323,7 +320,7 @@ test('a list that can not be read is not an empty one', async ({ open, server })
 });
 
 for (const appearance of ['dark', 'light'])
-  test(`nothing in the ${appearance} theme keeps anybody out`, async ({ open, server }) => {
+  test(`the foods screen is accessible in the ${appearance} theme`, async ({ open, server }) => {
     const settings = { appearance, foodCategories: ['Fruit', 'Drinks'], warnUnitMismatch: true };
     const { page } = await open('web', { foods, settings });
     const check = async () => {

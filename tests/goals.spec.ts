@@ -35,7 +35,7 @@ async function go(page: Page, name: 'Diary' | 'Goals') {
 }
 
 for (const way of ways)
-  test(`a goal typed in kJ stands beside the day, until it is removed (${way})`, async ({
+  test(`a goal that is entered in kJ shows in the diary until it is removed (${way})`, async ({
     open,
     server,
   }) => {
@@ -60,7 +60,7 @@ for (const way of ways)
     await expect(page.getByText('No goals set yet.')).toBeVisible();
   });
 
-test('percentages are taken from what the person burns, on every screen', async ({
+test('goals in percent follow the energy that the person burns, on every screen', async ({
   open,
   server,
 }) => {
@@ -82,7 +82,7 @@ test('percentages are taken from what the person burns, on every screen', async 
   await expect(button(page, /^Sugars/)).toContainText('5 / 50 g');
 });
 
-test('what was measured stands beside its goal, today or some days ago', async ({
+test('measurements are shown with their goals, with today’s value or an older one', async ({
   open,
   server,
 }) => {
@@ -99,7 +99,7 @@ test('what was measured stands beside its goal, today or some days ago', async (
   expect(asked).not.toContain('/api/diary');
 });
 
-test('a weekday has a goal of its own: ring, row and diary agree', async ({ open }) => {
+test('a weekday’s own goal is used by the ring, the row and the diary', async ({ open }) => {
   const { page } = await open('web', { days });
   await page.setViewportSize({ width: 1440, height: 900 });
   await go(page, 'Goals');
@@ -117,7 +117,7 @@ test('a weekday has a goal of its own: ring, row and diary agree', async ({ open
   await expect(page.getByText('of 1,199')).toBeVisible();
 });
 
-test('goals change without a network, whole sets of them too, and the server hears of it', async ({
+test('goals and whole sets of them can be changed without a connection, and are sent later', async ({
   open,
   server,
 }) => {
@@ -158,7 +158,7 @@ test('goals change without a network, whole sets of them too, and the server hea
 });
 
 for (const appearance of ['dark', 'light'])
-  test(`nothing in the ${appearance} theme keeps anybody out`, async ({ open }) => {
+  test(`the goals screen is accessible in the ${appearance} theme`, async ({ open }) => {
     const goals = { calories: { max: 400 }, fiber: { min: 30, isMin: true }, weight: { max: 70 } };
     const settings = { appearance, goals, calorieGoalMode: 'adaptive', wellnessEnabled: true };
     const { page } = await open('web', { days, settings });

@@ -3,7 +3,10 @@ import { expect, test, type Open } from './journey';
 const PASSWORD = 'Correct horse 1';
 const OATS = { name: 'Oats', nutrition: {} };
 
-test('who began without a server moves to one with all they have', async ({ server, open }) => {
+test('a phone that began without a server moves to one with all its data', async ({
+  server,
+  open,
+}) => {
   await server.anybody.post('/auth/register', { username: 'Ada', password: PASSWORD });
   const laptop = await server.signUp('Ada');
   await laptop.post('/foods', { name: 'Bread' });
@@ -26,7 +29,7 @@ test('who began without a server moves to one with all they have', async ({ serv
   const dialog = page.getByRole('dialog');
   await expect(dialog).toContainText('1 food');
   await expect(dialog).toContainText('1 diary day');
-  // Neither the phone's button nor a tap beside it leads out.
+  // Neither the back button nor a tap beside the dialog closes it.
   await app.pressBack();
   await page.mouse.click(5, 5);
   await expect(dialog).toBeVisible();
@@ -57,10 +60,7 @@ test('who began without a server moves to one with all they have', async ({ serv
   expect(await laptop.get('/diary/2026-03-05')).toMatchObject({ notes: 'slept well' });
 });
 
-test('who leaves their server keeps their food and how they have set the phone up', async ({
-  open,
-  server,
-}) => {
+test('a phone that leaves its server keeps its data and its settings', async ({ open, server }) => {
   const app = await open('phone with server', {
     account: 'ada',
     settings: { energyUnit: 'kJ', mealNames: ['Frühstück', 'Mittag'], setupComplete: true },
@@ -103,7 +103,7 @@ async function signedOut(open: Open) {
   return app;
 }
 
-test('signed out, and the server has moved: the copy opens at its new address', async ({
+test('after signing out, a phone’s copy opens again at its server’s new address', async ({
   open,
   server,
 }) => {
@@ -128,9 +128,7 @@ test('signed out, and the server has moved: the copy opens at its new address', 
   expect(since).toEqual([]);
 });
 
-test('signed out, and the server is gone: a phone alone begins as on its first day', async ({
-  open,
-}) => {
+test('after signing out, a phone can start afresh without its server', async ({ open }) => {
   const app = await signedOut(open);
   const { page } = app;
   const question = page.getByRole('alertdialog');

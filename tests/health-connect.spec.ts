@@ -3,7 +3,7 @@ import { expect, test } from './journey';
 
 const settings = { wellnessEnabled: true };
 
-test('a phone alone shows its health data in the statistics, once it may read them', async ({
+test('a phone without a server shows its health data in the statistics, once it may read them', async ({
   open,
 }) => {
   const phone = await open('phone alone', { settings });
@@ -45,9 +45,7 @@ test('a phone alone shows its health data in the statistics, once it may read th
   await expect.poll(() => phone.query('SELECT * FROM wellness_data').length).toBeGreaterThan(0);
 });
 
-test('a second phone of the same person says that it has to be allowed there, too', async ({
-  open,
-}) => {
+test('a second phone says that it needs its own permission for health data', async ({ open }) => {
   const phone = await open('phone with server', {
     account: 'ann',
     settings: { ...settings, healthConnectEnabled: true },

@@ -1,9 +1,7 @@
 import { readFileSync } from 'node:fs';
 import { expect, test } from './journey';
 
-test('who has a problem reads what the app noted, and hands it on without a secret', async ({
-  open,
-}) => {
+test('people can read and share the log, and it contains no secrets', async ({ open }) => {
   const { page, phone } = await open('phone with server', { account: 'ada' });
   const button = (name: string) => page.getByRole('button', { name, exact: true });
   await page.evaluate(() => void (location.hash = '/settings/helpImprove'));

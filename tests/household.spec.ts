@@ -46,7 +46,7 @@ async function expectWritesTaken(page: Page, server: TestServer) {
 }
 
 for (const way of ['web', 'phone with server'] as const)
-  test(`a diary alone becomes a household's, and one person's again (${way})`, async ({
+  test(`one person’s server can get accounts for a household and give them up again (${way})`, async ({
     open,
     server,
   }) => {
@@ -68,7 +68,11 @@ for (const way of ['web', 'phone with server'] as const)
     expect(await server.anybody.get(`/diary/${today()}`)).toMatchObject({ items: day().items });
   });
 
-test('somebody is invited by mail, and gets back in by mail', async ({ open, server, browser }) => {
+test('people can be invited by mail, and can reset their password by mail', async ({
+  open,
+  server,
+  browser,
+}) => {
   test.slow();
   // The mail server has signed its certificate itself.
   process.env.NODE_TLS_REJECT_UNAUTHORIZED = '0';
@@ -134,7 +138,7 @@ test('somebody is invited by mail, and gets back in by mail', async ({ open, ser
   await cleo.context().close();
 });
 
-test('an administrator sees to the others, and no refusal passes for done', async ({
+test('an administrator can manage other accounts, and refused changes aren’t shown as done', async ({
   open,
   server,
 }) => {

@@ -16,7 +16,7 @@ async function choose(page: Page, button: string, name: string, text: string) {
 }
 
 for (const way of ways)
-  test(`foods that a language model read off labels, and all of it as one file (${way})`, async ({
+  test(`foods can be imported from a language model’s answer, and exported as one file (${way})`, async ({
     open,
   }) => {
     test.slow();
@@ -63,7 +63,7 @@ for (const way of ways)
     await expect(page.getByText('Oats', { exact: true })).toHaveCount(1);
   });
 
-test('years of another tracker show in the diary, and what was there stays', async ({
+test('years from another tracker are imported into the diary, and existing days stay', async ({
   open,
   server,
 }) => {

@@ -21,11 +21,14 @@ export interface Open {
 }
 
 interface Fixtures {
-  /** A server of the test's own, whose faults it may choose. */
+  /** The server of this test alone. The test can make it fail. */
   server: TestServer;
   /** Nobody has ever used the server: `test.use({ isNew: true })`. */
   isNew: boolean;
-  /** Opens the app the way a person has it. Each call is another device; they share the server. */
+  /**
+   * Opens the app in one of its ways of running. Each call is another device, and all share the
+   * server.
+   */
   open: Open;
 }
 

@@ -14,14 +14,14 @@ export interface Keepsakes {
 export function localStorageOf({ way, server, user, settings = {} }: Keepsakes) {
   const serverUrl = way === 'phone with server' ? server : '';
   const userId = way === 'phone alone' ? 1 : user?.id;
-  const kept: Record<string, string | undefined> = {
+  const items: Record<string, string | undefined> = {
     'zv:nativeMode': KEPT_WAYS[way],
     'zv:serverUrl': serverUrl,
     'zv:lastServerUrl': serverUrl,
     'hv:userId': userId?.toString(),
     'zv:cachedUser': user && JSON.stringify(user),
     'zv:cachedUserMgmt': user && '1',
-    // The question about update checks has been answered with no.
+    // The person has answered the question about update checks with no.
     hv_updates_auto_check: '0',
     hv_updates_off_notice_seen: '1',
   };
@@ -29,8 +29,8 @@ export function localStorageOf({ way, server, user, settings = {} }: Keepsakes) 
   if (way === 'phone alone')
     settings = { setupComplete: true, unitMetadataMigrationV1: true, ...settings };
   const prefix = userId ? `hv_u${userId}${settingScope(serverUrl)}_` : 'hv_';
-  for (const [key, value] of Object.entries(settings)) kept[prefix + key] = JSON.stringify(value);
-  return Object.entries(kept).flatMap(([name, value]) => (value ? [{ name, value }] : []));
+  for (const [key, value] of Object.entries(settings)) items[prefix + key] = JSON.stringify(value);
+  return Object.entries(items).flatMap(([name, value]) => (value ? [{ name, value }] : []));
 }
 
 export const sessionCookie = (token: string) => ({

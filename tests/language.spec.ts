@@ -7,7 +7,7 @@ const choice = (page: Page) =>
   page.getByRole('combobox').filter({ has: page.getByRole('option', { name: 'Deutsch' }) });
 
 for (const way of ways)
-  test(`the whole app speaks the chosen language at once, and still does later (${way})`, async ({
+  test(`the whole app changes to the chosen language at once and keeps it (${way})`, async ({
     open,
   }) => {
     const { page } = await open(way);
@@ -26,7 +26,7 @@ for (const way of ways)
     await expect(title(page, 'Región y unidades')).toBeVisible();
   });
 
-test('on a narrow phone each tab can be read in every language', async ({ open }) => {
+test('on a narrow phone each tab’s name fits in every language', async ({ open }) => {
   const settings = { wellnessEnabled: true, fitbitEnabled: true };
   const { page } = await open('web', { settings });
   await page.setViewportSize({ width: 360, height: 740 });
@@ -49,7 +49,7 @@ test('on a narrow phone each tab can be read in every language', async ({ open }
 test.describe('somebody with a German browser', () => {
   test.use({ locale: 'de-DE', isNew: true });
 
-  test('is greeted in German, and goes on so', async ({ open }) => {
+  test('starts in German, and stays in it', async ({ open }) => {
     const { page } = await open('web');
     await expect(page.getByRole('heading', { name: 'Erstelle dein Konto' })).toBeVisible();
   });

@@ -26,7 +26,10 @@ export async function speakMadeUpLanguage(context: BrowserContext): Promise<void
   );
 }
 
-/** What is seen, what a screen reader says and what shows under a pointer, one after the other. */
+/**
+ * Returns all texts of the page: those that are seen, that a screen reader says, and that show
+ * under a pointer.
+ */
 const wordsOf = (page: Page) =>
   page.evaluate(() => {
     const texts: string[] = [];
@@ -47,7 +50,10 @@ const wordsOf = (page: Page) =>
     return texts.join('|\n|');
   });
 
-/** The words on the page that no catalog has, but for those that may stay as they are. */
+/**
+ * Returns the words on the page that are in no catalog. `allowed` are those that may stay as they
+ * are.
+ */
 export async function strangeWords(page: Page, allowed: RegExp): Promise<string[]> {
   let text = await wordsOf(page);
   for (let before = ''; before !== text;) {

@@ -43,7 +43,7 @@ async function newRecipe(page: Page, name: string) {
 }
 
 for (const way of ways)
-  test(`a stew is put together once, and a serving of it logged (${way})`, async ({ open }) => {
+  test(`a meal is put together once, and a serving of it is logged (${way})`, async ({ open }) => {
     const { page } = await open(way, { foods });
     await newRecipe(page, 'Sunday stew');
     await button(page, 'Add').first().click();
@@ -67,7 +67,7 @@ for (const way of ways)
     await expect(page.getByRole('region', { name: 'Lunch' })).toContainText(/333.3g.*314/s);
   });
 
-test('a reload in the middle leaves a recipe one, with all that is in it', async ({ open }) => {
+test('after a reload a recipe is still a recipe, with all its ingredients', async ({ open }) => {
   const { page } = await open('web', { foods });
   await newRecipe(page, 'Gratin');
   await button(page, 'Add').first().click();
@@ -81,7 +81,9 @@ test('a reload in the middle leaves a recipe one, with all that is in it', async
   await expect(page.getByText('No ingredients yet')).toBeVisible();
 });
 
-test('a food that is missing is made on the way, and the meal waits for it', async ({ open }) => {
+test('a missing ingredient can be added as a new food, and the meal waits for it', async ({
+  open,
+}) => {
   const { page } = await open('web');
   await openMeal(page, '');
   await page.getByLabel('Name *').fill('Toast');
@@ -97,7 +99,7 @@ test('a food that is missing is made on the way, and the meal waits for it', asy
   await expect(page.getByText('210 kcal · 1 item')).toBeVisible();
 });
 
-test('what is in a recipe is measured, moved and taken out', async ({ open, server }) => {
+test('ingredients of a recipe can be changed, moved and removed', async ({ open, server }) => {
   const { page } = await open('web', { foods });
   const { id } = (await server.anybody.post('/meals', stew)) as Meal;
   await openMeal(page, id);
@@ -120,7 +122,7 @@ test('what is in a recipe is measured, moved and taken out', async ({ open, serv
   expect(kept.items).toMatchObject([{ name: 'Beef', portion: 200, quantity: 1 }]);
 });
 
-test('an ingredient from somebody else becomes an own food, and an own one stays the one it is', async ({
+test('a shared ingredient is copied to the person’s foods, and their own one stays the same food', async ({
   open,
   server,
 }) => {
@@ -143,7 +145,10 @@ test('an ingredient from somebody else becomes an own food, and an own one stays
   expect(names.toSorted()).toEqual(['Beef', 'Milk', 'Potatoes', 'Saffron']);
 });
 
-test('several tries make one meal, and the last one counts', async ({ open, server }) => {
+test('saving a meal several times after errors makes one meal, with the last changes', async ({
+  open,
+  server,
+}) => {
   const { page } = await open('web', { foods });
   await openMeal(page, '');
   await page.getByLabel('Name *').fill('Brunch');
@@ -168,7 +173,7 @@ test('several tries make one meal, and the last one counts', async ({ open, serv
   ]);
 });
 
-test('a recipe that can not be read is no new one', async ({ open, server }) => {
+test('an editor that can’t read its recipe doesn’t offer a new one', async ({ open, server }) => {
   const { page } = await open('web');
   const { id } = (await server.anybody.post('/meals', stew)) as Meal;
   const heal = server.faults.answer('GET /api/meals/:id', 500, { error: 'Not now' });
@@ -189,7 +194,7 @@ test.describe('a recipe from Panvelo', () => {
     updated_at,
   });
 
-  test('is refreshed when it has changed there, and keeps the values that it has there', async ({
+  test('can be refreshed when it has changed there, and keeps its values from there', async ({
     open,
     server,
   }) => {

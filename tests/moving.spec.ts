@@ -33,7 +33,7 @@ const namesOn = async (server: TestServer, date: string) =>
   (await dayOn(server, date)).items.map(({ name }) => name);
 
 for (const way of ways)
-  test(`a meal is copied to another day, moved and cleared (${way})`, async ({ open }) => {
+  test(`a meal can be copied to another day, moved and cleared (${way})`, async ({ open }) => {
     const days = [
       eaten(...['Oats', 'Milk', 'Plum'].map((name) => food(name))),
       { date: tomorrow, items: [food('Soup', { meal: 1 })] },
@@ -62,7 +62,10 @@ for (const way of ways)
       await expect(meal(page, 'Lunch')).toContainText(name);
   });
 
-test('a meal that is kept has the energy of its entries', async ({ open, server }) => {
+test('a meal that is saved from the diary has the energy of its entries', async ({
+  open,
+  server,
+}) => {
   const { page } = await open('web', { days: [eaten(food('Oats'), food('Milk'))] });
   await choose(page, 'Meal actions for Breakfast', 'Save as Meal…');
   await expect(page.getByLabel('Meal Name')).toBeFocused();
@@ -74,7 +77,7 @@ test('a meal that is kept has the energy of its entries', async ({ open, server 
   ]);
 });
 
-test('an entry gives way to the food that is picked for it, and to nothing else', async ({
+test('an entry is replaced by the food that is chosen for it, and only that entry', async ({
   open,
   server,
 }) => {
@@ -100,7 +103,7 @@ test('an entry gives way to the food that is picked for it, and to nothing else'
   expect(requests.slice(before).filter(({ method }) => method === 'PUT')).toHaveLength(1);
 });
 
-test('what is ticked goes, whatever another device deletes, and comes back if it fails', async ({
+test('selected entries are deleted, also if another device changes the day, and come back if that fails', async ({
   open,
   server,
 }) => {
@@ -127,7 +130,7 @@ test('what is ticked goes, whatever another device deletes, and comes back if it
   expect(await namesOn(server, today)).toEqual(['Tea']);
 });
 
-test('an evening closes the day: skipped meals are asked about once', async ({ open }) => {
+test('closing a day asks once about skipped meals', async ({ open }) => {
   const days = [eaten(food('Oats'), food('Soup', { meal: 2 }))];
   const settings = { diaryShowCompletion: true };
   const { page } = await open('web', { days, settings });
@@ -135,7 +138,7 @@ test('an evening closes the day: skipped meals are asked about once', async ({ o
   const close = button(page, 'Mark Day Complete');
   await close.click();
   await expect(page.getByRole('alertdialog')).toContainText('skipped: Lunch, Snacks.');
-  // Until then a tap on it counts as the second half of the one before.
+  // Before that, a tap on it counts as the second half of a double tap.
   await page.waitForTimeout(500);
   await confirm(page, 'Keep Open');
   await close.click();
@@ -157,7 +160,7 @@ test('an evening closes the day: skipped meals are asked about once', async ({ o
   await expect(page.getByRole('img', { name: 'Day marked complete' })).toBeVisible();
 });
 
-test('with a mouse an entry is dragged to another meal, and a meal to another day', async ({
+test('with a mouse entries can be dragged to another meal, and meals to another day', async ({
   open,
   server,
 }) => {
@@ -180,7 +183,10 @@ test('with a mouse an entry is dragged to another meal, and a meal to another da
   await expect(page.getByText(`Copied 1 item to Dinner on ${shown}`)).toBeVisible();
 });
 
-test('a recipe shows its ingredients as soon as it is split', async ({ open, server }) => {
+test('a recipe in the diary shows its ingredients as soon as it is split', async ({
+  open,
+  server,
+}) => {
   const items = [{ name: 'Beef', portion: 100, nutrition: { calories: 200 } }];
   const stew = { name: 'Stew', is_recipe: 1, items, portion: 100, unit: 'g', servings: 1 };
   const { id } = await server.anybody.post('/meals', { ...stew, nutrition: { calories: 200 } });
@@ -198,7 +204,7 @@ test('a recipe shows its ingredients as soon as it is split', async ({ open, ser
   await expect(button(page, 'Edit Beef')).toBeVisible();
 });
 
-test('the summary tells where a nutrient came from', async ({ open }) => {
+test('the nutrition summary shows which foods a nutrient came from', async ({ open }) => {
   const items = [1, 2, 3, 4, 5, 6, 7].map((number) =>
     food(`Food ${number}`, { meal: number % 2, nutrition: { calories: 10, sodium: number } }),
   );

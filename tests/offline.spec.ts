@@ -18,14 +18,14 @@ async function logEnergy(page: Page, name: string, kcal: string) {
   await expect(meal(page, name)).toContainText(`${kcal} kcal`);
 }
 
-test('a food made without a connection is the same food afterwards, also on a list still open', async ({
+test('a food that was added without a connection stays the same food afterwards, also on an open list', async ({
   open,
   server,
 }) => {
   const app = await open('web', morning);
   const { page } = app;
   const ann = await server.signUp('ann');
-  // Their code has to be here: without a connection no screen is loaded.
+  // The code of these screens has to be loaded now, because without a connection it can't be.
   for (const [path, title] of [
     ['foods/edit/', 'Add Food'],
     ['foods', 'Foods'],
@@ -60,7 +60,7 @@ test('a food made without a connection is the same food afterwards, also on a li
   expect(items.map((item) => item.food_server_id)).toEqual([undefined, soup!.id, soup!.id]);
 });
 
-test('the diary opens while the server is away, with what was read and what waits', async ({
+test('the diary opens while the server is away, with its last data and unsent changes', async ({
   open,
   server,
 }) => {
@@ -80,10 +80,7 @@ test('the diary opens while the server is away, with what was read and what wait
   await expect.poll(kcal).toEqual([370, 500, 600]);
 });
 
-test('a page that is closed before the server has answered loses nothing', async ({
-  open,
-  server,
-}) => {
+test('closing the page before the server has answered loses nothing', async ({ open, server }) => {
   const { page } = await open('web', morning);
   await expect(meal(page, 'Breakfast')).toContainText('Oats');
   const heal = server.faults.answer('PUT /api/diary/:date', 503, '<h1>Not now</h1>');
@@ -97,7 +94,10 @@ test('a page that is closed before the server has answered loses nothing', async
   await expect.poll(async () => (await ann.get(`/diary/${today}`)).items.length).toBe(2);
 });
 
-test('what shows is there after a reload, however slow the server', async ({ open, server }) => {
+test('whatever the diary shows is still there after a reload, however slow the server is', async ({
+  open,
+  server,
+}) => {
   const { page } = await open('web', morning);
   await expect(meal(page, 'Breakfast')).toContainText('Oats');
   const heal = server.faults.delay('* /api/*', 800);
@@ -121,7 +121,7 @@ test('what shows is there after a reload, however slow the server', async ({ ope
   await expect.poll(async () => (await ann.get(`/diary/${today}`)).items.length).toBe(4);
 });
 
-test('what was logged on another device is there after a look away, and after another screen', async ({
+test('entries from another device show after coming back to the page or the diary', async ({
   open,
   server,
 }) => {
@@ -140,7 +140,7 @@ test('what was logged on another device is there after a look away, and after an
   await expect(meal(page, 'Dinner')).toContainText('Pie');
 });
 
-test('a day that could not be read says so, takes entries, and comes by itself', async ({
+test('a day that couldn’t be read says so, takes entries, and loads later by itself', async ({
   open,
   server,
 }) => {
@@ -159,7 +159,7 @@ test('a day that could not be read says so, takes entries, and comes by itself',
   await expect(page.getByRole('alert')).toBeHidden();
 });
 
-test('a browser that only ever showed the diary has the foods too when the network goes', async ({
+test('a browser that has only shown the diary can still search foods without a connection', async ({
   open,
   server,
 }) => {
@@ -167,7 +167,7 @@ test('a browser that only ever showed the diary has the foods too when the netwo
   const app = await open('web', { ...morning, foods });
   const recipes = () => server.faults.requests.some(({ path }) => path.includes('recipes=1'));
   await expect.poll(recipes).toBe(true);
-  // The screen comes some seconds after the diary.
+  // The code of this screen is loaded some seconds after the diary.
   await app.page.waitForFunction(() => {
     const fetched = performance.getEntriesByType('resource') as PerformanceResourceTiming[];
     const last = Math.max(...fetched.map(({ responseEnd }) => responseEnd));
@@ -178,7 +178,7 @@ test('a browser that only ever showed the diary has the foods too when the netwo
   await expect(button(app.page, /^Apple/)).toBeVisible();
 });
 
-test('a page in place of every answer loses nothing, and signs nobody out', async ({
+test('if a web page answers every request, nothing is lost and nobody is signed out', async ({
   open,
   server,
 }) => {
@@ -196,13 +196,13 @@ test('a page in place of every answer loses nothing, and signs nobody out', asyn
   await expect(page.getByLabel('Password')).toHaveCount(0);
 });
 
-test('two tabs without a connection end up with one day', async ({ open, server }) => {
+test('changes of a day in two tabs without a connection are joined', async ({ open, server }) => {
   const app = await open('web', morning);
   const { page } = app;
   const other = await page.context().newPage();
   await other.goto(server.url);
   for (const tab of [page, other]) await expect(meal(tab, 'Breakfast')).toContainText('Oats');
-  // What a tap opens is fetched after the first screen.
+  // The code of what a tap opens is fetched after the first screen.
   await other.waitForLoadState('networkidle');
   await app.goOffline();
   await logEnergy(page, 'Lunch', '500');

@@ -7,12 +7,12 @@ import { DatabaseSync } from '@photostructure/sqlite';
 import { expect, test, ways } from './journey';
 
 for (const way of ways)
-  test(`the diary is the first thing to see (${way})`, async ({ open }) => {
+  test(`the app opens with the diary (${way})`, async ({ open }) => {
     const { page } = await open(way);
     await expect(page.getByRole('heading', { name: 'Diary' })).toBeVisible();
   });
 
-test('a phone has its back button, its links, its network and its sleep', async ({ open }) => {
+test('a phone’s back button, links, network and sleep reach the app', async ({ open }) => {
   const app = await open('phone with server');
   const { page } = app;
   await expect(page.getByRole('heading', { name: 'Diary' })).toBeVisible();
@@ -38,7 +38,7 @@ test('a phone has its back button, its links, its network and its sleep', async 
   await expect(page.getByText('The app is closed.')).toBeVisible();
 });
 
-test('a phone open in a second tab says so in the first', async ({ open }) => {
+test('when a phone is opened in a second tab, the first one says so', async ({ open }) => {
   const { page } = await open('phone alone');
   const second = await page.context().newPage();
   await second.goto(page.url());
@@ -50,7 +50,7 @@ test('a phone open in a second tab says so in the first', async ({ open }) => {
   await expect(page.getByRole('dialog')).toBeHidden();
 });
 
-test('a phone whose process is killed has all that was saved', async ({ browser }) => {
+test('a phone that is killed while it saves has all that was saved', async ({ browser }) => {
   const folder = await mkdtemp(join(tmpdir(), 'zelvora-phone-'));
   async function switchOn() {
     const phone = spawn(process.execPath, ['--import', 'tsx', 'dev/phone/main.ts'], {
@@ -93,7 +93,10 @@ interface Shell {
   nativePromise(plugin: string, method: string, options: object): Promise<{ values: unknown[] }>;
 }
 
-/** Runs in the page: a row, then its number in local storage, without an end. */
+/**
+ * Runs in the page. It saves a row and then stores the row's number in local storage, again and
+ * again.
+ */
 async function saveForEver() {
   const { Capacitor } = window as unknown as { Capacitor: Shell };
   const sql = (method: string, options: object = {}) =>

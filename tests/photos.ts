@@ -3,7 +3,7 @@ import { fileURLToPath } from 'node:url';
 import sharp from 'sharp';
 import { prepareZXingModule, writeBarcode } from 'zxing-wasm/writer';
 
-/** A photo in one colour, as a camera gives it. */
+/** Returns a photo in one colour, as large as one from a camera. */
 export const photo = (background: string, width = 4000, height = 3000): Promise<Buffer> =>
   sharp({ create: { width, height, channels: 3, background } })
     .jpeg()
@@ -11,10 +11,13 @@ export const photo = (background: string, width = 4000, height = 3000): Promise<
 
 const wasm = fileURLToPath(import.meta.resolve('zxing-wasm/writer/zxing_writer.wasm'));
 
-/** A photo of a label: the models of the tests read the code on it. */
+/** Returns a photo of a label. The models in tests read its values from a code on it. */
 export const photoOfLabel = (values: object) => photoOfCode(JSON.stringify(values));
 
-/** A photo of a QR code. What stands in it the models also do, such as `propose_food {…}`. */
+/**
+ * Returns a photo of a QR code. The models in tests also do what its text says, such as
+ * `propose_food {…}`.
+ */
 export async function photoOfCode(text: string): Promise<Buffer> {
   prepareZXingModule({ overrides: { wasmBinary: readFileSync(wasm).buffer as ArrayBuffer } });
   const { svg } = await writeBarcode(text, { format: 'QRCode' });

@@ -29,7 +29,7 @@ const look = (page: Page, picture = preview(page)) =>
       }),
     );
 
-test('a photo taken in a cellar shows on every device once there is a network', async ({
+test('a photo that was taken without a connection shows on every device later', async ({
   open,
   server,
 }) => {
@@ -60,7 +60,7 @@ test('a photo taken in a cellar shows on every device once there is a network', 
 });
 
 for (const way of ways)
-  test(`an unsaved picture outlives the editor, and so does its removal (${way})`, async ({
+  test(`an unsaved picture, or its removal, is still there when the editor opens again (${way})`, async ({
     open,
     server,
   }) => {
@@ -71,7 +71,7 @@ for (const way of ways)
     await tap(page, 'Save');
     await expect(page.getByText('Saved', { exact: true })).toBeVisible();
     const leave = () => page.evaluate(() => (location.hash = '#/'));
-    // A phone has numbers of its own.
+    // A phone gives foods its own ids.
     const id = way === 'web' ? (await server.anybody.get('/foods'))[0].id : 1;
 
     await openFood(page, id);
@@ -91,10 +91,7 @@ for (const way of ways)
     expect(await look(page)).toEqual(['red', 400, 300]);
   });
 
-test('nobody waits long for a photo to go up, and it goes up as a file', async ({
-  open,
-  server,
-}) => {
+test('a photo is sent as a file, and saving doesn’t wait long for it', async ({ open, server }) => {
   const { page } = await open('web', { account: 'ann' });
   await openFood(page);
   await field(page, 'Name *').fill('Soup');
@@ -110,10 +107,7 @@ test('nobody waits long for a photo to go up, and it goes up as a file', async (
   await expect.poll(async () => (await ann.get('/foods'))[0]?.img_url).toMatch(/^\/uploads\/\d+-/);
 });
 
-test('a photo is cropped where somebody wants that, and kept as a file', async ({
-  open,
-  server,
-}) => {
+test('a photo can be cropped, and is stored as a file', async ({ open, server }) => {
   const { page } = await open('web', { settings: { cropPhotos: true } });
   await openFood(page);
   await field(page, 'Name *').fill('Soup');
@@ -126,7 +120,7 @@ test('a photo is cropped where somebody wants that, and kept as a file', async (
   expect(await sharp(kept).metadata()).toMatchObject({ width: 512, height: 512, format: 'jpeg' });
 });
 
-test('a camera that opens too late is switched off', async ({ open }) => {
+test('a camera that opens after its sheet was closed is switched off', async ({ open }) => {
   const { page } = await open('web');
   const answer = await page.evaluateHandle(() => {
     const canvas = Object.assign(document.createElement('canvas'), { width: 640, height: 480 });

@@ -17,7 +17,10 @@ async function touch({ phone }: PhoneApp, finger = 'thumb') {
   phone.biometrics.touch(finger);
 }
 
-test('who signed out of a phone comes back with a finger', async ({ open, server }) => {
+test('after signing out of a phone people can come back with their fingerprint', async ({
+  open,
+  server,
+}) => {
   test.slow();
   await server.anybody.post('/auth/register', { username: 'Ada', password: PASSWORD });
   const app = await open('phone with server', { account: 'Ada' });
@@ -74,7 +77,7 @@ test('who signed out of a phone comes back with a finger', async ({ open, server
   await expect(diary(page)).toBeVisible();
 });
 
-test('a profile is kept with its photo, and a password that is good enough', async ({
+test('a profile is saved with its photo, and only a good password is accepted', async ({
   open,
   server,
 }) => {
@@ -114,7 +117,7 @@ test('a profile is kept with its photo, and a password that is good enough', asy
   expect(user).toMatchObject({ email: 'ada@example.org', gender: 'Female', has_password: true });
 });
 
-test('a browser links an account elsewhere, and lets go of it', async ({ open, server }) => {
+test('an account can be linked with one at a provider, and unlinked', async ({ open, server }) => {
   await server.signUp('Ada');
   await fetch(`${server.url}/test/provider`, { method: 'POST' });
   const { page } = await open('web', { account: 'Ada' });
@@ -127,7 +130,8 @@ test('a browser links an account elsewhere, and lets go of it', async ({ open, s
   const letGo = async () => {
     await button(page, 'Unlink').click();
     const question = page.getByRole('alertdialog');
-    // A question that has just appeared takes no tap that was meant for what was there before.
+    // A question that has just appeared ignores taps for a moment, because they may be meant for what
+    // was there before.
     await page.waitForTimeout(500);
     await question.getByRole('button', { name: 'Unlink' }).click();
   };
@@ -145,7 +149,7 @@ test('a browser links an account elsewhere, and lets go of it', async ({ open, s
   await expect(button(page, 'Link with Kitchen Key')).toBeVisible();
 });
 
-test('on a phone alone the profile lies in the settings, and has no account', async ({ open }) => {
+test('on a phone without a server the profile is in the settings', async ({ open }) => {
   const { page } = await open('phone alone', { settings: { gender: 'male' } });
   await goTo(page, '#/settings');
   await page.getByRole('button', { name: 'My Profile' }).click();
@@ -164,7 +168,7 @@ test('on a phone alone the profile lies in the settings, and has no account', as
 });
 
 for (const way of ['web', 'phone with server'] as const)
-  test(`a deleted account leaves nothing behind, not even what waits (${way})`, async ({
+  test(`a deleted account leaves nothing behind, not even unsent changes (${way})`, async ({
     open,
     server,
   }) => {
@@ -176,7 +180,8 @@ for (const way of ['web', 'phone with server'] as const)
     await expect(page.getByText(/50\d kJ/).first()).toBeVisible();
     await goTo(page, '#/profile');
     await button(page, 'Delete My Account').click();
-    // A question that has just appeared takes no tap that was meant for what was there before.
+    // A question that has just appeared ignores taps for a moment, because they may be meant for what
+    // was there before.
     await page.waitForTimeout(500);
     await button(page, 'Delete Account').click();
     await expect(page.getByText('Account deleted')).toBeVisible();

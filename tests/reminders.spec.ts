@@ -6,7 +6,7 @@ const turn = (page: Page, name: string) => page.getByText(name, { exact: true })
 const goToNotifications = (page: Page) =>
   page.evaluate(() => void (location.hash = '/settings/notifications'));
 
-test('a phone alone rings by itself, in flight mode and closed, for what its person wants', async ({
+test('a phone without a server reminds its person also in flight mode and while closed', async ({
   open,
 }) => {
   const app = await open('phone alone');
@@ -35,7 +35,7 @@ test('a phone alone rings by itself, in flight mode and closed, for what its per
   ]);
 });
 
-test('a browser says whom reminders reach, and its server knows what to remind of', async ({
+test('a browser says where reminders arrive, and the server knows which ones to send', async ({
   open,
   server,
 }) => {

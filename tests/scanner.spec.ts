@@ -6,7 +6,7 @@ import { servePhone } from '../dev/phone/serve';
 import { test } from './camera';
 import { serveGallery, type ServedGallery } from './gallery';
 
-// One build of the gallery serves them all.
+// In this mode all tests share one build of the gallery.
 test.describe.configure({ mode: 'default' });
 
 let gallery: ServedGallery;
@@ -24,7 +24,7 @@ const says = (page: Page, text: string) =>
 async function openGallery(page: Page, storage: Record<string, string> = {}) {
   await page.addInitScript((kept) => {
     for (const [key, value] of Object.entries(kept)) localStorage.setItem(key, value);
-    // Every camera that was ever opened, to see that none stays on.
+    // Notes every camera that was opened, to check that none stays on.
     const { mediaDevices } = navigator;
     const open = mediaDevices.getUserMedia.bind(mediaDevices);
     Object.assign(window, { tracks: [], permission: Promise.resolve() });
@@ -53,7 +53,7 @@ for (const [engine, files] of [
   ['html5-qrcode', ['html5-qrcode.js']],
   ['quagga2', ['quagga2.js']],
 ] as const)
-  test(`${engine} alone is fetched, and reads what is held before the camera`, async ({
+  test(`only ${engine} is loaded, and reads the barcode in front of the camera`, async ({
     page,
     show,
   }) => {
@@ -81,7 +81,7 @@ for (const [engine, files] of [
     expect(new Set(await cameras(page))).toEqual(new Set(['ended']));
   });
 
-test('another engine goes on with the same camera, and is kept', async ({ page, show }) => {
+test('changing the engine keeps the camera, and is remembered', async ({ page, show }) => {
   await openGallery(page, { hv_scanCamId: 'gone' });
   await openScanner(page);
   await says(page, 'Align Barcode');
@@ -94,7 +94,9 @@ test('another engine goes on with the same camera, and is kept', async ({ page, 
   expect(kept).toMatchObject({ hv_scanEngine: 'quagga2', hv_scanCamId: before });
 });
 
-test('closed while the person is still asked, it never turns the camera on', async ({ page }) => {
+test('closing the scanner during the question for permission never switches the camera on', async ({
+  page,
+}) => {
   await openGallery(page);
   await page.evaluate(() => {
     window.permission = new Promise((resolve) => (window.allow = resolve));
@@ -106,7 +108,7 @@ test('closed while the person is still asked, it never turns the camera on', asy
   await expect.poll(() => cameras(page)).toEqual(['ended']);
 });
 
-test('an engine that did not come is asked for again, and until then a code is typed', async ({
+test('an engine that couldn’t be loaded can be tried again, and until then codes can be typed', async ({
   page,
 }) => {
   await openGallery(page);
@@ -125,7 +127,7 @@ test('an engine that did not come is asked for again, and until then a code is t
   await says(page, 'Align Barcode');
 });
 
-test('without a camera, as on plain http, a code is typed', async ({ page }) => {
+test('without a camera, such as on plain http, codes can be typed', async ({ page }) => {
   await page.addInitScript(() =>
     Object.defineProperty(navigator, 'mediaDevices', { value: undefined }),
   );
@@ -137,7 +139,7 @@ test('without a camera, as on plain http, a code is typed', async ({ page }) => 
   await expect(scanned(page)).toHaveText('4000000000006');
 });
 
-test('a phone shows its camera behind the page, and the page again afterwards', async ({
+test('on a phone the camera shows behind the page, and the page comes back afterwards', async ({
   page,
 }) => {
   const folder = mkdtempSync(join(tmpdir(), 'zelvora-phone-'));

@@ -7,7 +7,7 @@ const confirm = (page: Page, name: string) =>
   page.getByRole('alertdialog').getByRole('button', { name, exact: true }).click();
 const openBackups = (page: Page) => page.evaluate(() => void (location.hash = '#/settings/backup'));
 
-test('who runs a server puts it back to an earlier day, from its list and from a file', async ({
+test('an administrator can restore a server from its list of backups and from a file', async ({
   server,
   open,
 }) => {
@@ -42,7 +42,7 @@ test('who runs a server puts it back to an earlier day, from its list and from a
   await expect.poll(foods).toEqual(['Oats']);
 });
 
-test('a server’s schedule shows what the server made of it, and a phone keeps a backup whole', async ({
+test('the schedule for backups shows what the server uses, and a phone can download a backup', async ({
   server,
   open,
 }) => {

@@ -21,6 +21,6 @@ async function start(options?: { isNew: boolean }) {
   };
 }
 
-/** A server with the built page, gone when it is closed. */
+/** A server with the built page. Its data is deleted when it is closed. */
 export const TestServer = { start };
 export type TestServer = Awaited<ReturnType<typeof start>>;

@@ -4,10 +4,7 @@ import { expect, test } from './journey';
 
 const open = (page: Page) => page.evaluate(() => (location.hash = '#/settings/connectedServices'));
 
-test('a key says at once whether it works, and the last one typed counts', async ({
-  open: start,
-  server,
-}) => {
+test('a key is tested at once, and the last one typed counts', async ({ open: start, server }) => {
   const { page } = await start('web', { settings: { usdaEnabled: true } });
   await open(page);
   const key = page.getByLabel('API Key');
@@ -23,7 +20,7 @@ test('a key says at once whether it works, and the last one typed counts', async
 });
 
 for (const way of ['web', 'phone with server'] as const)
-  test(`a whole recipe box comes along, as often as one likes (${way})`, async ({
+  test(`a whole recipe collection can be imported, also repeatedly (${way})`, async ({
     open: start,
     server,
   }) => {

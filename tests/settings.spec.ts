@@ -16,8 +16,8 @@ const goTo = (page: Page, hash: string) =>
   page.evaluate((hash) => void (location.hash = hash), hash);
 
 /**
- * Collects the rows that are highlighted from now on. A highlight lasts two seconds, which a busy machine
- * may miss.
+ * Collects the rows that are highlighted from now on. A highlight lasts two seconds, so a test on a
+ * busy machine could miss it.
  */
 async function watchLights(page: Page) {
   await page.evaluate(() => {
@@ -40,7 +40,7 @@ async function openSettings(page: Page) {
 }
 
 for (const way of ways)
-  test(`a setting is found by a few letters, lights up, and keeps what is chosen (${way})`, async ({
+  test(`a setting is found by a few letters, is highlighted, and keeps its value (${way})`, async ({
     open,
   }) => {
     const app = await open(way);
@@ -65,10 +65,7 @@ for (const way of ways)
     await expect(select(page, 'Meals Sort')).toHaveValue('most');
   });
 
-test('what is chosen here the app shows at once, on other devices too', async ({
-  open,
-  server,
-}) => {
+test('changed settings show at once, also on other devices', async ({ open, server }) => {
   const { page } = await open('web', { account: 'ann' });
   const { page: phone } = await open('phone with server', { account: 'ann' });
   await goTo(phone, '#/settings/regional');
@@ -81,7 +78,7 @@ test('what is chosen here the app shows at once, on other devices too', async ({
   await expect(select(phone, 'Energy')).toHaveValue('kJ');
 });
 
-test('a row that another setting rules comes and goes with it', async ({ open }) => {
+test('a setting that depends on another one shows only when it applies', async ({ open }) => {
   const { page } = await open('web');
   await page.setViewportSize({ width: 800, height: 900 });
   await goTo(page, '#/settings/appearance');
@@ -94,7 +91,7 @@ test('a row that another setting rules comes and goes with it', async ({ open })
   await expect(select(page, 'Animation Style')).toBeHidden();
 });
 
-test('who only looks changes nothing', async ({ open, server }) => {
+test('looking at the settings changes none', async ({ open, server }) => {
   const { page } = await open('web');
   await page.setViewportSize({ width: 1280, height: 900 });
   await openSettings(page);
@@ -112,7 +109,7 @@ test('who only looks changes nothing', async ({ open, server }) => {
   expect(kept).toEqual({});
 });
 
-test('who types in an open section goes on typing in the list', async ({ open }) => {
+test('typing in the search of an open section continues in the list', async ({ open }) => {
   const { page } = await open('web');
   await page.setViewportSize({ width: 900, height: 900 });
   await goTo(page, '#/settings/water');
@@ -136,7 +133,7 @@ test('who types in an open section goes on typing in the list', async ({ open })
   await expect(entry(page, 'Water')).toBeVisible();
 });
 
-test('beside the list one section follows another, with what is looked for', async ({ open }) => {
+test('on a wide screen each section shows its search results in turn', async ({ open }) => {
   const { page } = await open('web');
   await page.setViewportSize({ width: 1280, height: 900 });
   await openSettings(page);
@@ -155,7 +152,7 @@ test('beside the list one section follows another, with what is looked for', asy
   await expect(title(page, 'Settings')).toBeVisible();
 });
 
-test('the way back leads to where the list was left, and once only', async ({ open }) => {
+test('going back returns to the same place in the list, and only once', async ({ open }) => {
   const { page } = await open('web');
   await openSettings(page);
   const main = page.locator('main');
@@ -175,7 +172,7 @@ test('the way back leads to where the list was left, and once only', async ({ op
   await expect(title(page, 'Diary')).toBeVisible();
 });
 
-test('an address that names no section shows just that', async ({ open }) => {
+test('an unknown section in the address shows an error and no section', async ({ open }) => {
   const { page } = await open('web');
   const errors: Error[] = [];
   page.on('pageerror', (error) => errors.push(error));
@@ -203,7 +200,7 @@ test('a suggestion that was dismissed stays away', async ({ open }) => {
 });
 
 for (const appearance of ['dark', 'light'])
-  test(`everybody can use the settings (${appearance})`, async ({ open }) => {
+  test(`the settings are accessible (${appearance})`, async ({ open }) => {
     const { page } = await open('web', { settings: { appearance, disableAnimations: true } });
     const check = async () => (await new AxeBuilder({ page }).analyze()).violations;
     await openSettings(page);
@@ -214,7 +211,9 @@ for (const appearance of ['dark', 'light'])
     expect(await check()).toEqual([]);
   });
 
-test('back leads from any section to the list, and from there out', async ({ open }) => {
+test('"back" leads from every section to the list, and from the list out of the settings', async ({
+  open,
+}) => {
   const { page } = await open('web');
   for (const width of [390, 1440]) {
     await page.setViewportSize({ width, height: 900 });

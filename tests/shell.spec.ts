@@ -16,7 +16,7 @@ const lengthen = (page: Page) =>
   });
 
 for (const way of ways)
-  test(`every screen is a tap away, and the way back as well (${way})`, async ({ open }) => {
+  test(`every screen can be opened with a tap and left again (${way})`, async ({ open }) => {
     const { page } = await open(way);
     await expect(title(page, 'Diary')).toBeVisible();
     await tab(page, 'Foods').click();
@@ -34,7 +34,7 @@ for (const way of ways)
     await expect(title(page, 'Foods')).toBeVisible();
   });
 
-test('wellness has its tab as soon as there is something to see', async ({ open }) => {
+test('wellness gets its tab as soon as there is something to see', async ({ open }) => {
   const { page } = await open('web', { settings: { wellnessEnabled: true } });
   await expect(tab(page, 'Settings')).toBeVisible();
   await expect(tab(page, 'Wellness')).toBeHidden();
@@ -44,7 +44,7 @@ test('wellness has its tab as soon as there is something to see', async ({ open 
   await expect(title(page, 'Wellness')).toBeVisible();
 });
 
-test('a pinned sidebar stays while there is room for it', async ({ open }) => {
+test('a pinned sidebar stays as long as there is room for it', async ({ open }) => {
   const { page } = await open('web', { settings: { sidebarPersistent: true } });
   const menu = page.getByRole('button', { name: 'Open menu' });
   const sidebar = page.getByRole('complementary');
@@ -60,7 +60,7 @@ test('a pinned sidebar stays while there is room for it', async ({ open }) => {
   await expect(menu).toBeVisible();
 });
 
-test('a screen that was opened by its address leads back to the diary', async ({ open }) => {
+test('"back" leads to the diary from a screen that was opened by its address', async ({ open }) => {
   const { page } = await open('web');
   const other = await page.context().newPage();
   await other.goto(`${page.url().split('#')[0]}#/profile`);
@@ -69,7 +69,7 @@ test('a screen that was opened by its address leads back to the diary', async ({
   await expect(title(other, 'Diary')).toBeVisible();
 });
 
-test('a screen opens at its top, and on the way back where it was left', async ({ open }) => {
+test('a screen opens at its top, and going back returns to the same place', async ({ open }) => {
   const { page } = await open('web');
   const main = page.locator('main');
   const top = () => main.evaluate((element) => Math.round(element.scrollTop));
@@ -87,7 +87,7 @@ test('a screen opens at its top, and on the way back where it was left', async (
   await expect.poll(top).toBe(1200);
 });
 
-test('what the keyboard reaches comes out from under the header', async ({ open }) => {
+test('an element that gets the keyboard’s focus isn’t hidden by the header', async ({ open }) => {
   const { page } = await open('web');
   await page.evaluate(() => (location.hash = '#/settings'));
   await expect(title(page, 'Settings')).toBeVisible();
@@ -99,7 +99,7 @@ test('what the keyboard reaches comes out from under the header', async ({ open 
   expect(y).toBeGreaterThanOrEqual(header.height);
 });
 
-test('text of twice the size leaves the day and its total whole', async ({ open }) => {
+test('with text of twice the size the date and the total are complete', async ({ open }) => {
   const date = localDateStr(new Date());
   const oats = { uuid: 'a', meal: 0, name: 'Oats', portion: 100, unit: 'g' };
   const items = [{ ...oats, nutrition: { calories: 1234 } }];
@@ -119,7 +119,9 @@ test('text of twice the size leaves the day and its total whole', async ({ open 
     expect(await area.evaluate(isCut)).toBe(false);
 });
 
-test('a pull at the top of a list refreshes once, and nothing else does', async ({ open }) => {
+test('pulling down at the top of a list refreshes it once, and nothing else does', async ({
+  open,
+}) => {
   const { page } = await open('phone with server');
   let refreshes = 0;
   page.on('console', (line) => {
@@ -182,7 +184,7 @@ test('the back button closes the menu, goes back, and leaves at the second press
   await expect(closed).toBeVisible();
 });
 
-test('a phone says that it is without a network', async ({ open }) => {
+test('a phone says that it has no connection', async ({ open }) => {
   const app = await open('phone with server');
   const menu = app.page.getByRole('button', { name: 'Open menu' });
   await expect(menu).toBeVisible();
@@ -192,7 +194,7 @@ test('a phone says that it is without a network', async ({ open }) => {
   await expect(menu).not.toHaveText(/Offline/);
 });
 
-test('a screen that could not come is asked for again, and the app stays', async ({ open }) => {
+test('a screen that couldn’t be loaded can be tried again', async ({ open }) => {
   const app = await open('web');
   const { page } = app;
   await expect(title(page, 'Diary')).toBeVisible();
@@ -202,14 +204,14 @@ test('a screen that could not come is asked for again, and the app stays', async
   await retry.click();
   await expect(retry).toBeVisible();
   await app.goOnline();
-  // The first tap may still bring the screen, and take the button away.
+  // The first tap may bring the screen late, and the button is gone then.
   await expect(async () => {
     if (await retry.isVisible()) await retry.click({ timeout: 1000 });
     await expect(title(page, 'Statistics')).toBeVisible({ timeout: 3000 });
   }).toPass();
 });
 
-test('the app opens on the page chosen for it', async ({ open }) => {
+test('the app opens with the start page that was chosen', async ({ open }) => {
   const { page } = await open('web', { settings: { startPage: '/statistics' } });
   await expect(title(page, 'Statistics')).toBeVisible();
   await tab(page, 'Diary').click();
@@ -218,7 +220,7 @@ test('the app opens on the page chosen for it', async ({ open }) => {
   await expect(title(page, 'Diary')).toBeVisible();
 });
 
-test('a provider brings the person back to the wellness screen', async ({ open }) => {
+test('after connecting a watch people are on the wellness screen', async ({ open }) => {
   const app = await open('phone alone');
   await expect(title(app.page, 'Diary')).toBeVisible();
   app.openLink('zelvora://wellness?withings=connected');
@@ -226,7 +228,9 @@ test('a provider brings the person back to the wellness screen', async ({ open }
   await expect(app.page.getByText('Withings connected!')).toBeVisible();
 });
 
-test('dark on a light system is dark from the first frame', async ({ open }) => {
+test('a chosen dark theme is dark from the first frame, also on a light system', async ({
+  open,
+}) => {
   const { page } = await open('web', { settings: { appearance: 'dark' } });
   await page.emulateMedia({ colorScheme: 'light' });
   await page.addInitScript(() => {
@@ -245,7 +249,7 @@ test('dark on a light system is dark from the first frame', async ({ open }) => 
 });
 
 for (const appearance of ['dark', 'light'])
-  test(`everybody can use the bars (${appearance})`, async ({ open }) => {
+  test(`the navigation is accessible (${appearance})`, async ({ open }) => {
     const { page } = await open('web', { settings: { appearance, disableAnimations: true } });
     await expect(title(page, 'Diary')).toBeVisible();
     const check = async () => (await new AxeBuilder({ page }).analyze()).violations;

@@ -11,7 +11,7 @@ async function sayWhoYouAre(page: Page, name: string) {
   await button(page, 'Continue').click();
 }
 
-test('a household connects its Keycloak, and can then do without passwords', async ({
+test('a household can connect its Keycloak and then do without passwords', async ({
   open,
   server,
 }) => {
@@ -45,7 +45,7 @@ test('a household connects its Keycloak, and can then do without passwords', asy
   await expect(passwords).not.toBeChecked();
 });
 
-test('who was invited finds their diary through a provider, and nobody else gets in', async ({
+test('people with an account can sign in with a provider, and others can’t', async ({
   open,
   server,
 }) => {
@@ -70,7 +70,7 @@ test('who was invited finds their diary through a provider, and nobody else gets
   await expect(page.getByText('Porridge')).toBeVisible();
 });
 
-test('who is invited where passwords are off links a provider, and comes in a second time', async ({
+test('an invitation works without passwords: the person links a provider, and can sign in again', async ({
   open,
   server,
 }) => {

@@ -11,7 +11,7 @@ async function signOut(page: Page) {
 const hasItsCode = () =>
   performance.getEntriesByType('resource').some(({ name }) => name.includes('LoginPage'));
 
-test('neither a full storage nor a dead line keeps anybody in', async ({ open }) => {
+test('people can sign out with full storage and without a connection', async ({ open }) => {
   const app = await open('web', { account: 'Ada' });
   const { page } = app;
   // The code of the sign-in page is loaded early, because there may be no network later.
@@ -52,10 +52,7 @@ test('a sign-in page whose code the server no longer has can be tried again', as
   await expect(signInPage(page)).toBeVisible();
 });
 
-test('who signed in here learns that their session has ended elsewhere', async ({
-  open,
-  server,
-}) => {
+test('people are told when their session has been ended elsewhere', async ({ open, server }) => {
   const password = 'Correct horse 1';
   await server.anybody.post('/auth/register', { username: 'Ada', password });
   const { page } = await open('web');

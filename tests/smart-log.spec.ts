@@ -12,7 +12,7 @@ const face = (page: Page) => page.locator('.ai-fab');
 const sheet = (page: Page) => page.getByRole('dialog', { name: 'Smart Log' });
 const chat = (page: Page) => page.getByRole('dialog', { name: 'AI Coach Chat' });
 
-/** From now on the device hears this whenever it listens. */
+/** Makes the device hear this sentence whenever it listens. */
 async function speak(app: App, sentence: string) {
   if ('phone' in app) return void ((app as PhoneApp).phone.speech.sentence = sentence);
   await app.page.evaluate((transcript) => {
@@ -30,7 +30,7 @@ async function speak(app: App, sentence: string) {
   }, sentence);
 }
 
-/** Presses the face for as long as it takes, and lets go so many pixels to the left of it. */
+/** Presses Kivo's face until the app listens, and lets go some pixels to the left of it. */
 async function hold(page: Page, away = 0) {
   const { x, y, width, height } = (await face(page).boundingBox())!;
   await page.mouse.move(x + width / 2, y + height / 2);
@@ -42,7 +42,7 @@ async function hold(page: Page, away = 0) {
 }
 
 for (const way of ways)
-  test(`breakfast is said, looked over and logged with one tap (${way})`, async ({ open }) => {
+  test(`breakfast can be spoken, checked and logged with one tap (${way})`, async ({ open }) => {
     const account = way === 'phone alone' ? undefined : 'anna';
     const app = await open(way, { account, settings, foods: [egg, toast] });
     const { page } = app;
@@ -64,7 +64,7 @@ for (const way of ways)
     await expect(breakfast.getByText('Eggs')).toHaveCount(1);
   });
 
-test('who slides away logs nothing, and "hello" is no food', async ({ open, server }) => {
+test('sliding the finger away logs nothing, and "hello" is no food', async ({ open, server }) => {
   const app = await open('web', { settings });
   const { page } = app;
   const asked = () => server.faults.requests.filter(({ path }) => path.includes('/messages'));
@@ -82,7 +82,7 @@ test('who slides away logs nothing, and "hello" is no food', async ({ open, serv
   await expect(chat(page)).toBeVisible();
 });
 
-test('a wrong match is swapped, an amount typed, a row removed, in a sheet for everybody', async ({
+test('wrong matches, amounts and rows can be corrected in an accessible sheet', async ({
   open,
 }) => {
   const foods = [egg, { ...egg, name: 'Eggs, fried', nutrition: { calories: 95 } }];

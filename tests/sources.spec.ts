@@ -41,9 +41,7 @@ async function scan(page: Page, code: string) {
 }
 
 for (const way of ways)
-  test(`the skyr of the shops is in the meal with the amount that was meant (${way})`, async ({
-    open,
-  }) => {
+  test(`a product from a database is logged with the chosen amount (${way})`, async ({ open }) => {
     const account = way === 'phone alone' ? undefined : 'ann';
     const { page } = await open(way, { account });
     await pickFor(page, 'Breakfast');
@@ -53,7 +51,7 @@ for (const way of ways)
     await expect(meal(page, 'Breakfast')).toContainText(/Skyr Natural\s+50g.*31 kcal/);
   });
 
-test('the same skyr is one food, however often it is found', async ({ open }) => {
+test('a product that is found several times is added once', async ({ open }) => {
   const skyr = { name: 'Skyr Natural', barcode: '2000000010014', portion: 50, unit: 'g' };
   const settings = { foodsDefaultSource: 'off' };
   const phone = await open('phone alone', {
@@ -69,7 +67,7 @@ test('the same skyr is one food, however often it is found', async ({ open }) =>
   expect(phone.query('SELECT name FROM foods')).toHaveLength(1);
 });
 
-test('what the packet holds counts, not what becomes of it with water', async ({ open }) => {
+test('a product’s own values are used, not those as prepared', async ({ open }) => {
   const { page } = await open('web', { settings: everywhere });
   await pickFor(page, 'Dinner');
   await page.keyboard.type('soup powder');
@@ -84,7 +82,7 @@ test('what the packet holds counts, not what becomes of it with water', async ({
   await expect(meal(page, 'Dinner')).toContainText(/Leek Soup Powder.*333 kcal.*Vanilla Skyr/s);
 });
 
-test('a product without values has them typed in', async ({ open }) => {
+test('the values of a product that has none can be typed', async ({ open }) => {
   const { page } = await open('web', { settings: everywhere });
   await pickFor(page, 'Dinner');
   await page.keyboard.type('mushroom');
@@ -95,7 +93,9 @@ test('a product without values has them typed in', async ({ open }) => {
   await expect(meal(page, 'Dinner')).toContainText(/Mushroom Soup Powder\s+100g.*350 kcal/);
 });
 
-test('a packet before the camera is one of the own foods, else a product', async ({ open }) => {
+test('a scanned barcode finds the person’s own food first, and then the product', async ({
+  open,
+}) => {
   const syrup = { name: 'My syrup', barcode: '36000291452', nutrition: { calories: 260 } };
   const { page, phone } = await open('phone alone', { foods: [syrup] });
   const show = async (code: string) => {
@@ -116,7 +116,9 @@ test('a packet before the camera is one of the own foods, else a product', async
   await expect(page.getByRole('dialog', { name: 'Vanilla Skyr' })).toContainText('79');
 });
 
-test('what has an unknown barcode is entered, also offline', async ({ open }) => {
+test('a product with an unknown barcode can be added, also without a connection', async ({
+  open,
+}) => {
   const app = await open('phone alone');
   const { page } = app;
   await pickFor(page, 'Lunch');
@@ -130,7 +132,7 @@ test('what has an unknown barcode is entered, also offline', async ({ open }) =>
   await expect(title(page, 'Add Food')).toBeVisible();
 });
 
-test('a lookup shows when it takes long, and moves nobody who has gone on', async ({
+test('a slow lookup shows that it is working, and doesn’t pull back people who have gone on', async ({
   open,
   server,
 }) => {
@@ -155,7 +157,10 @@ test('a lookup shows when it takes long, and moves nobody who has gone on', asyn
   await expect(title(page, 'Add Food')).toBeVisible();
 });
 
-test('a source without an answer says so, and the others go on', async ({ open, server }) => {
+test('a source that doesn’t answer says so, and the others still work', async ({
+  open,
+  server,
+}) => {
   const settings = { ...everywhere, usdaEnabled: true, usdaApiKey: USDA_KEY };
   const { page } = await open('web', { settings });
   const heal = server.faults.answer('GET /off/search', 503, { error: 'Busy' });
@@ -169,7 +174,9 @@ test('a source without an answer says so, and the others go on', async ({ open, 
   await expect(page.getByRole('alert')).toBeHidden();
 });
 
-test('a phone that was started in a cellar searches once it is out', async ({ open }) => {
+test('a phone that was started without a connection can search once it has one', async ({
+  open,
+}) => {
   const phone = await open('phone alone', { settings: everywhere });
   const { page } = phone;
   await phone.kill();
@@ -183,7 +190,10 @@ test('a phone that was started in a cellar searches once it is out', async ({ op
   await expect(button(page, /^Feta/)).toBeVisible();
 });
 
-test('recipes of other apps are looked over in the editor', async ({ open, server }) => {
+test('recipes from other apps open in the editor before they are saved', async ({
+  open,
+  server,
+}) => {
   const { page } = await open('web', { settings: recipeServers(server) });
   await page.goto(`${server.url}/#/foods`);
   await chip(page, 'Mealie').click();
@@ -211,7 +221,7 @@ test('recipes of other apps are looked over in the editor', async ({ open, serve
   await expect(button(page, /^Ratatouille No\. 2 .*4 servings/)).toBeVisible();
 });
 
-test('an ingredient of the shops comes with what its packet holds', async ({ open, server }) => {
+test('a product as an ingredient brings its packet’s values', async ({ open, server }) => {
   const { page } = await open('web', { settings: recipeServers(server) });
   await page.goto(`${server.url}/#/meal-editor`);
   await button(page, 'Add').first().click();
@@ -227,7 +237,7 @@ test('an ingredient of the shops comes with what its packet holds', async ({ ope
   await expect(button(page, 'Edit ingredient Pancakes')).toContainText('410 kcal');
 });
 
-test('poor records can be left out', async ({ open, server }) => {
+test('incomplete products can be hidden', async ({ open, server }) => {
   const { page } = await open('web', { settings: { foodsDefaultSource: 'off' } });
   await page.goto(`${server.url}/#/foods`);
   await search(page).fill('noodle');
@@ -242,7 +252,10 @@ test('poor records can be left out', async ({ open, server }) => {
 });
 
 for (const appearance of ['dark', 'light'])
-  test(`no source in the ${appearance} theme keeps anybody out`, async ({ open, server }) => {
+  test(`the search in food databases is accessible in the ${appearance} theme`, async ({
+    open,
+    server,
+  }) => {
     const settings = { ...everywhere, appearance, usdaEnabled: true, usdaApiKey: USDA_KEY };
     const { page } = await open('web', { settings });
     await page.emulateMedia({ reducedMotion: 'reduce' });

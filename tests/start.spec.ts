@@ -2,7 +2,7 @@ import { Hono } from 'hono';
 import { listen } from '../server/listen';
 import { expect, test } from './journey';
 
-test('a browser that refuses its database says what helps, and may be asked again', async ({
+test('a browser that refuses its database says what helps, and can try again', async ({
   server,
   page,
 }) => {
@@ -21,7 +21,7 @@ test('a browser that refuses its database says what helps, and may be asked agai
   await expect(page.getByRole('heading', { name: 'Diary' })).toBeVisible();
 });
 
-test('another site gets none of the app’s addresses into a frame', async ({ server, page }) => {
+test('another site can’t show the app in a frame', async ({ server, page }) => {
   const addresses = ['', 'index.html', '#/foods', '#/settings', '#/login', 'api/auth/status'];
   const frames = addresses.map((path) => `<iframe src="${server.url}/${path}"></iframe>`);
   const app = new Hono().get('/', (c) => c.html(frames.join('')));

@@ -12,7 +12,9 @@ const day = (ago: number, calories: number) => ({
 const days = [day(1, 1800), day(3, 2100.5)];
 
 for (const way of ways)
-  test(`a figure over a range, its day, and a file of it (${way})`, async ({ open }) => {
+  test(`the statistics show a metric over a range, lead to each day, and can be exported (${way})`, async ({
+    open,
+  }) => {
     const app = await open(way, { days });
     const { page } = app;
     await page.evaluate(() => (location.hash = '#/statistics?metric=proteins&range=7'));
@@ -37,7 +39,7 @@ for (const way of ways)
     await expect(page.getByRole('region', { name: 'Breakfast' })).toContainText('1,800');
   });
 
-test('a slow answer for another metric changes nothing', async ({ open, server }) => {
+test('a late answer for another metric is ignored', async ({ open, server }) => {
   const settings = { fitbitEnabled: true };
   const { page } = await open('web', { days, settings });
   server.faults.delay('GET /api/wellness/*', 1500);
@@ -58,7 +60,7 @@ test('a diary that cannot be read says so', async ({ open, server }) => {
   await expect(page.getByRole('alert')).toContainText('Retry');
   await expect(page.getByText('No data for this period')).toBeHidden();
   heal();
-  // Settings that arrive late read the diary again, and take the button away.
+  // When settings arrive late, the diary is read again, and the button is gone.
   const retry = page.getByRole('button', { name: 'Retry' });
   await expect(async () => {
     if (await retry.isVisible()) await retry.click({ timeout: 1000 });
@@ -66,7 +68,7 @@ test('a diary that cannot be read says so', async ({ open, server }) => {
   }).toPass();
 });
 
-test('steps that cannot be read are not taken for none', async ({ open, server }) => {
+test('steps that can’t be read don’t count as 0', async ({ open, server }) => {
   const { page } = await open('web', { settings: { fitbitEnabled: true } });
   const heal = server.faults.answer('GET /api/wellness/*', 500, { error: 'Not today' });
   await page.evaluate(() => (location.hash = '#/statistics?metric=hv_steps'));

@@ -10,7 +10,7 @@ const morning = { days: [{ date: today, items: [bun] }], account: 'ann' };
 const meal = (page: Page, name: string) => page.getByRole('region', { name, exact: true });
 const button = (page: Page, name: string | RegExp) => page.getByRole('button', { name });
 
-test('lunch logged in a cellar and breakfast deleted on a laptop: both show the same day', async ({
+test('lunch is logged on a phone without a connection and breakfast deleted on a laptop: both show the same day', async ({
   open,
   server,
 }) => {
@@ -56,10 +56,7 @@ test('lunch logged in a cellar and breakfast deleted on a laptop: both show the 
   expect(asked('push')).toBe(pushes);
 });
 
-test('a server that takes every request and never answers keeps nobody waiting', async ({
-  open,
-  server,
-}) => {
+test('a server that never answers delays nobody', async ({ open, server }) => {
   const phone = await open('phone with server', morning);
   const { page } = phone;
   await expect(meal(page, 'Breakfast')).toContainText('Bun');

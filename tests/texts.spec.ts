@@ -4,7 +4,8 @@ import { expect, test, type Open } from './journey';
 import { madeUpLanguage, speakMadeUpLanguage, strangeWords } from './made-up-language';
 
 const today = localDateStr(new Date());
-// What people write themselves has letters that the search for strange words passes over.
+// People's own texts are in Cyrillic here, because the search for strange words ignores those
+// letters.
 const oats = { name: 'Каша', portion: 100, unit: 'g', nutrition: { calories: 370, proteins: 13 } };
 const days = [
   { date: today, items: [{ ...oats, uuid: 'oats', meal: 0, quantity: 1 }], notes: 'День' },
@@ -18,7 +19,7 @@ const SCREENS = ['/wellness', '/settings', '/wizard', '/profile', '/forgot-passw
   '/accept-invite?token=x',
 ]);
 
-/** Names, units as everybody writes them, addresses, and the patterns of a date. */
+/** Names, international units, addresses, and the patterns of a date. */
 const NAMES = [
   'Zelvora',
   'Kivo',
@@ -69,7 +70,10 @@ async function show(page: Page, path: string) {
   await page.waitForLoadState('networkidle');
 }
 
-/** Opens the app in the made-up language. Returns what looks at a place, and what ends the search. */
+/**
+ * Opens the app in the made-up language. Returns a function that looks at a place, and one that
+ * ends the search.
+ */
 async function search(open: Open) {
   const opening = { settings: { ...SETTINGS, ...madeUpLanguage }, foods: [oats], days };
   const { page } = await open('web', opening);
@@ -83,7 +87,7 @@ async function search(open: Open) {
   return { page, look, end: () => expect(Object.fromEntries(found)).toEqual({}) };
 }
 
-test('each word on each screen has its place in the catalogs', async ({ open }) => {
+test('every word on every screen is in the catalogs of texts', async ({ open }) => {
   const { page, look, end } = await search(open);
   for (const path of SCREENS) {
     await show(page, path);
@@ -101,13 +105,16 @@ test('each word on each screen has its place in the catalogs', async ({ open }) 
 });
 
 for (const path of FULL_OF_SHEETS)
-  test(`so has each word behind the buttons of ${path}`, async ({ open, server }) => {
+  test(`every word behind the buttons of ${path} is in the catalogs, too`, async ({
+    open,
+    server,
+  }) => {
     test.setTimeout(180_000);
     const { page, look, end } = await search(open);
     await show(page, path);
     const buttons = page.locator('main button:visible');
     for (let place = 0, all = await buttons.count(); place < all; place++) {
-      // Whatever the last one has opened is gone again.
+      // This closes whatever the last button has opened.
       await page.goto('about:blank');
       await page.goto(`${server.url}/#${path}`);
       await buttons.first().waitFor();

@@ -1,7 +1,7 @@
 import { readFileSync, writeFileSync } from 'node:fs';
 import { expect, test } from './journey';
 
-test('a phone tells of a newer release, installs what was published, and nothing else', async ({
+test('a phone offers a newer release, and installs only the published package', async ({
   open,
   server,
 }) => {
@@ -46,7 +46,7 @@ test('a phone tells of a newer release, installs what was published, and nothing
   await expect(button('Check Now')).toBeVisible();
 });
 
-test('whoever sees to the server hears of its newer version, and what a check could not find out', async ({
+test('administrators see a newer version of the server, and failed checks', async ({
   open,
   server,
 }) => {

@@ -9,7 +9,7 @@ const settings = { wellnessEnabled: true };
 const today = localDateStr(new Date());
 const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true });
 
-test('from "Enable Withings" to a weight in the diary, and to access that is taken away', async ({
+test('a scale can be connected until its weight is in the diary, and says when its access has ended', async ({
   open,
   server,
 }) => {
@@ -76,7 +76,7 @@ test('from "Enable Withings" to a weight in the diary, and to access that is tak
   await expect(note).toBeHidden();
 });
 
-test('back from the provider, a phone shows what came of it, and has the readings', async ({
+test('back from the provider’s page, a phone shows the result and has the readings', async ({
   open,
   server,
 }) => {
@@ -103,7 +103,7 @@ test('back from the provider, a phone shows what came of it, and has the reading
   expect(weights.length).toBeGreaterThan(5);
 });
 
-test('a year of days shows how far it is, and comes without anybody waiting', async ({
+test('fetching a year of readings shows its progress and goes on in the background', async ({
   open,
   server,
 }) => {
@@ -123,7 +123,7 @@ test('a year of days shows how far it is, and comes without anybody waiting', as
   expect(Object.keys(days).length).toBeGreaterThan(300);
 });
 
-test('Garmin is for servers of its partners', async ({ open, server }) => {
+test('Garmin can only be connected on servers of its partners', async ({ open, server }) => {
   const { page } = await open('web', { settings: { ...settings, garminEnabled: true } });
   await goTo(page, '/settings/wellness');
   await expect(page.getByText('Garmin lets only its partners ask for readings')).toBeVisible();

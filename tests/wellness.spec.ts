@@ -21,7 +21,10 @@ const button = (page: Page, name: string | RegExp) => page.getByRole('button', {
 const metric = (page: Page, name: string) =>
   page.getByRole('listitem').filter({ has: page.getByText(name, { exact: true }) });
 
-/** A thousand steps more with each day back, all known to the server. */
+/**
+ * Gives the server the steps of some days: a thousand for today, and a thousand more for each day
+ * before.
+ */
 const walk = (server: TestServer, days: number) =>
   server.anybody.post('/sync/push', {
     wellness: Array.from({ length: days }, (_, ago) => ({
@@ -40,7 +43,7 @@ async function openDay(page: Page, date: string) {
   await goTo(page, '/wellness');
 }
 
-test('each day shows its own figures, however slow or broken the server is', async ({
+test('each day shows its own readings, however slow or broken the server is', async ({
   open,
   server,
 }) => {
@@ -65,7 +68,7 @@ test('each day shows its own figures, however slow or broken the server is', asy
   await button(page, 'Next day').click();
   expect(await metric(page, 'Steps').textContent()).toContain('5,000');
 
-  // Further back than the screen has read by itself.
+  // The screen hasn't read this day by itself.
   await openDay(page, addDays(today, -50));
   await expect(metric(page, 'Steps')).toContainText('51,000');
   await page.reload();
@@ -74,12 +77,12 @@ test('each day shows its own figures, however slow or broken the server is', asy
   await expect(page.getByText('28,000')).toBeVisible();
 });
 
-test('every card stands there once, at every width', async ({ open, server }) => {
+test('every card of the wellness screen shows once, at every width', async ({ open, server }) => {
   test.slow();
   await wear(server.anybody, { days: 40 });
   await connect(server, server.anybody, 'fitbit');
   await connect(server, server.anybody, 'withings');
-  // The server of a partner.
+  // This server seems to belong to a partner of Garmin.
   server.faults.answer('GET /api/wellness/garmin/status', 200, { connected: true });
   server.faults.answer('POST /api/wellness/garmin/sync', 200, { synced: 1 });
   const { page } = await open('web', { settings });
@@ -114,7 +117,7 @@ test('every card stands there once, at every width', async ({ open, server }) =>
   await expect(page.getByRole('tab', { name: 'Heart' })).toHaveAttribute('aria-selected', 'true');
 });
 
-/** The latest days with a run. */
+/** Returns the latest runs. */
 async function runs(server: TestServer): Promise<WireWorkout[]> {
   await connect(server, server.anybody, 'fitbit');
   const days = { from: addDays(today, -39), to: today };
@@ -127,7 +130,7 @@ async function runs(server: TestServer): Promise<WireWorkout[]> {
 const map = (page: Page) => page.getByRole('group', { name: 'Route' });
 const openRun = (page: Page) => button(page, /\d mi/).click();
 
-test('a route belongs to its run, and is there in a cellar', async ({ open, server }) => {
+test('a run’s route is shown, also without a connection', async ({ open, server }) => {
   test.slow();
   const [later, earlier] = await runs(server);
   const app = await open('web', { settings });
@@ -173,7 +176,7 @@ test('a route belongs to its run, and is there in a cellar', async ({ open, serv
   expect(violations.map(({ id, nodes }) => `${id}: ${nodes[0]?.html}`)).toEqual([]);
 });
 
-test('a phone has the route after its next sync, and keeps its figures meanwhile', async ({
+test('a phone gets a route with its next sync, and keeps its other readings', async ({
   open,
   server,
 }) => {
@@ -201,7 +204,7 @@ test('a phone has the route after its next sync, and keeps its figures meanwhile
   await expect(map(page).locator('path').first()).toBeVisible();
 });
 
-test('a phone alone shows what it has measured itself', async ({ open }) => {
+test('a phone without a server shows its own readings', async ({ open }) => {
   const { page } = await open('phone alone', { settings: { wellnessEnabled: true } });
   await goTo(page, '/settings/wellness');
   await page.getByRole('switch', { name: 'Enable Health Connect' }).click();
@@ -214,7 +217,7 @@ test('a phone alone shows what it has measured itself', async ({ open }) => {
   await expect(metric(page, 'Weight')).toBeVisible();
 });
 
-test('who only has a scale is led to connect it', async ({ open, server }) => {
+test('people who have only a scale are led to connect it', async ({ open, server }) => {
   const { page } = await open('web', {
     settings: { wellnessEnabled: true, withingsEnabled: true },
   });

@@ -9,7 +9,7 @@ const button = (page: Page, name: string | RegExp) => page.getByRole('button', {
 const sheet = (page: Page) => page.getByRole('dialog').last();
 
 for (const way of ways)
-  test(`water is one tap, is corrected exactly, and stays (${way})`, async ({ open }) => {
+  test(`water is added with a tap and can be corrected exactly (${way})`, async ({ open }) => {
     const app = await open(way, { settings: { waterUnit: 'oz' } });
     const { page } = app;
     await button(page, 'Log Water').click();
@@ -29,7 +29,7 @@ for (const way of ways)
     await expect(sheet(page)).toContainText('34 fl oz / 68 fl oz');
     await sheet(page).getByTitle('Remove').last().click();
     await expect(sheet(page)).toContainText('25 fl oz / 68 fl oz');
-    // A phone shows it some milliseconds before its database has it.
+    // A phone shows the water some milliseconds before it is in the database.
     if (app instanceof PhoneApp)
       await expect
         .poll(() =>
@@ -43,7 +43,7 @@ for (const way of ways)
   });
 
 for (const way of ways)
-  test(`a run knows its energy, until the person knows better (${way})`, async ({ open }) => {
+  test(`exercise gets an estimated energy, which people can correct (${way})`, async ({ open }) => {
     const settings = { diaryShowActivity: true, weight_kg: 70 };
     const app = await open(way, { settings });
     const { page } = app;
@@ -70,7 +70,7 @@ for (const way of ways)
     await expect(button(page, 'Tap to Add Activity')).toBeVisible();
   });
 
-test('a note belongs to the day that it was begun on', async ({ open, server }) => {
+test('a note is saved on the day on which it was begun', async ({ open, server }) => {
   const { page } = await open('web');
   await button(page, 'Day Notes').click();
   await page.getByRole('textbox', { name: 'Day Notes' }).pressSequentially('Slept well');
@@ -83,7 +83,7 @@ test('a note belongs to the day that it was begun on', async ({ open, server }) 
   expect((await server.anybody.get(`/diary/${yesterday}`)).notes || '').toBe('');
 });
 
-test('only what was typed is written among the body stats', async ({ open, server }) => {
+test('only measurements that were typed are saved', async ({ open, server }) => {
   const body_stats = { weight: 180, weight_unit: 'lb', waist: 30, hips: 40, lengths_unit: 'in' };
   const settings = { weightUnit: 'kg', lengthUnit: 'cm' };
   const { page } = await open('web', { settings, days: [{ date: today, body_stats }] });
@@ -101,7 +101,7 @@ test('only what was typed is written among the body stats', async ({ open, serve
     .toEqual({ weight: 180, weight_unit: 'lb', waist: 77, hips: 101.6, lengths_unit: 'cm' });
 });
 
-test('the week shows each day beside its own goal', async ({ open }) => {
+test('the week shows each day with its own goal', async ({ open }) => {
   const eaten = (date: string, calories: number) => ({
     date,
     items: [{ uuid: date, meal: 0, name: 'Food', nutrition: { calories } }],
@@ -114,7 +114,7 @@ test('the week shows each day beside its own goal', async ({ open }) => {
   await expect(shown.locator('[aria-current=date]')).toContainText('2,400');
 });
 
-test('a mouse over a day of the week shows its totals, whole', async ({ browser, server }) => {
+test('pointing at a day of the week shows its totals', async ({ browser, server }) => {
   await server.fill({
     days: [
       {

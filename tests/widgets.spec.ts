@@ -5,7 +5,7 @@ import { serveGallery, type ServedGallery } from './gallery';
 
 declare const kit: Kit;
 
-// One build of the gallery serves them all.
+// In this mode all tests share one build of the gallery.
 test.describe.configure({ mode: 'default' });
 
 let gallery: ServedGallery;
@@ -28,7 +28,7 @@ const pressBack = (page: Page) => page.evaluate(() => kit.handleBackButton());
 const closed = (page: Page) => page.getByLabel('Closed');
 const dialogs = (page: Page) => page.locator('[role$="dialog"]');
 
-test('two quick back presses close two sheets, once each, and the toast stays', async ({
+test('two quick presses of the back button close two sheets, and the toast stays', async ({
   page,
 }) => {
   await openGallery(page);
@@ -44,7 +44,7 @@ test('two quick back presses close two sheets, once each, and the toast stays', 
   await expect(page.getByText('Saved')).toBeVisible();
 });
 
-test('the back gesture of a browser closes the sheets from the top, and nothing else', async ({
+test('a browser’s back gesture closes one sheet after the other, and nothing else', async ({
   page,
 }) => {
   await openGallery(page);
@@ -63,7 +63,7 @@ test('the back gesture of a browser closes the sheets from the top, and nothing 
   expect(page.url()).toBe(address);
 });
 
-test('a tap beside a sheet closes it only after the tap that opened it is over', async ({
+test('the tap that opened a sheet doesn’t close it, but a later tap beside it does', async ({
   page,
 }) => {
   await page.clock.install();
@@ -90,7 +90,9 @@ test('a tap beside a sheet closes it only after the tap that opened it is over',
   await expect(closed(page)).toHaveText('A copy');
 });
 
-test('the keyboard stays in the sheet on top and returns to where it was', async ({ page }) => {
+test('the keyboard’s focus stays in the top sheet, and returns to where it was', async ({
+  page,
+}) => {
   await openGallery(page);
   const opener = page.getByRole('button', { name: 'Sheet A', exact: true });
   await opener.press('Enter');
@@ -107,7 +109,7 @@ test('the keyboard stays in the sheet on top and returns to where it was', async
   await expect(opener).toBeFocused();
 });
 
-test('a newer question takes the place of an open one, which is a no', async ({ page }) => {
+test('a newer question replaces an open one, which counts as "no"', async ({ page }) => {
   await openGallery(page);
   const answers = page.evaluate(async () => {
     const { confirmDialog } = kit;
@@ -124,7 +126,7 @@ test('a newer question takes the place of an open one, which is a no', async ({ 
   expect(await answers).toEqual([false, true, false]);
 });
 
-test('a comma is a point where the caret is', async ({ page }) => {
+test('a typed comma becomes a decimal point at the cursor', async ({ page }) => {
   await openGallery(page);
   const field = page.getByLabel('Portion');
   await field.press('Home');
@@ -139,7 +141,7 @@ for (const [dateFormat, date] of [
   ['EU', '2025-04-03'],
   ['US', '2025-03-04'],
 ] as const)
-  test(`a date is typed the ${dateFormat} way, and what is no date is refused`, async ({
+  test(`a date can be typed in the format ${dateFormat}, and anything else is refused`, async ({
     page,
   }) => {
     await openGallery(page, { dateFormat });
@@ -164,7 +166,9 @@ for (const [dateFormat, date] of [
     await expect(page.getByText('none', { exact: true })).toBeVisible();
   });
 
-test('the calendar answers to the arrow keys, over the end of a month', async ({ page }) => {
+test('the calendar can be used with the arrow keys, also over the end of a month', async ({
+  page,
+}) => {
   await page.clock.setFixedTime('2025-03-30T12:00:00');
   await openGallery(page);
   const today = page.getByRole('button', { name: 'Sunday, March 30, 2025' });
@@ -176,7 +180,7 @@ test('the calendar answers to the arrow keys, over the end of a month', async ({
   await expect(chosen).toBeFocused();
 });
 
-test('a new hour keeps the minute', async ({ page }) => {
+test('choosing another hour keeps the minute', async ({ page }) => {
   await openGallery(page);
   await press(page, 'Reminder 7:13 AM');
   await page.getByRole('radiogroup', { name: 'Hour' }).getByText('9', { exact: true }).click();
@@ -185,7 +189,7 @@ test('a new hour keeps the minute', async ({ page }) => {
   await expect(page.getByRole('button', { name: 'Reminder 9:13 PM' })).toBeVisible();
 });
 
-test('only a listed unit is taken, and an old one stays', async ({ page }) => {
+test('only listed units can be chosen, but an old one stays', async ({ page }) => {
   await openGallery(page);
   const unit = page.getByRole('combobox', { name: 'Unit' });
   await unit.click();
@@ -202,7 +206,9 @@ test('only a listed unit is taken, and an old one stays', async ({ page }) => {
   await expect(old).toHaveValue('dollop');
 });
 
-test('rows move by their handle, with a pointer and with the arrow keys', async ({ page }) => {
+test('rows can be moved by their handle, with a pointer and with the arrow keys', async ({
+  page,
+}) => {
   await openGallery(page);
   const order = page.getByLabel('Order');
   const handle = (name: string) => page.getByRole('button', { name: `Move ${name}` });
@@ -222,7 +228,9 @@ test('rows move by their handle, with a pointer and with the arrow keys', async 
   await expect(handle('Porridge')).toBeFocused();
 });
 
-test('a photo is cut as shown, in its own size, and white where it was empty', async ({ page }) => {
+test('a photo is cropped as shown, in full size, and white where it was transparent', async ({
+  page,
+}) => {
   await openGallery(page);
   await press(page, 'Crop a photo');
   const box = page.getByRole('button', { name: 'Drag to reposition crop' });
@@ -256,7 +264,7 @@ test('a photo is cut as shown, in its own size, and white where it was empty', a
   for (const side of result.slice(0, 2)) expect(Math.abs(side! - 480)).toBeLessThan(4);
 });
 
-test('a large photo gets smaller, and nothing else changes', async ({ page }) => {
+test('only large photos are made smaller', async ({ page }) => {
   await openGallery(page);
   const sizes = await page.evaluate(async () => {
     const draw = (width: number, height: number) =>
@@ -272,7 +280,7 @@ test('a large photo gets smaller, and nothing else changes', async ({ page }) =>
   expect(sizes).toEqual([1920, 1440, true, true, true, true]);
 });
 
-test('a photo that waits for a connection is small, and still what it was', async ({ page }) => {
+test('a photo that waits for a connection is small, and still looks the same', async ({ page }) => {
   await openGallery(page);
   const results = await page.evaluate(async () => {
     function noise(width: number, height: number, alpha: number): Promise<Blob> {
@@ -317,7 +325,7 @@ test('a photo that waits for a connection is small, and still what it was', asyn
   ]);
 });
 
-test('copying works on plain http and leaves the selection as it was', async ({ page }) => {
+test('copying works on plain http, and keeps the selection', async ({ page }) => {
   await page.addInitScript(() => {
     Object.defineProperty(window, 'isSecureContext', { value: false });
     document.addEventListener('copy', () => (document.title = JSON.stringify(`${getSelection()}`)));
@@ -330,7 +338,7 @@ test('copying works on plain http and leaves the selection as it was', async ({ 
   expect(await page.evaluate(() => String(getSelection()))).toBe('Widgets');
 });
 
-test('every accent can be read, in both themes', async ({ page }) => {
+test('every accent colour has enough contrast in both themes', async ({ page }) => {
   await openGallery(page);
   const worst = await page.evaluate(() => {
     const context = document
@@ -377,7 +385,7 @@ test('every accent can be read, in both themes', async ({ page }) => {
 });
 
 for (const appearance of ['dark', 'light'])
-  test(`nothing in the ${appearance} theme keeps anybody out`, async ({ page }) => {
+  test(`every widget is accessible in the ${appearance} theme`, async ({ page }) => {
     await page.emulateMedia({ reducedMotion: 'reduce' });
     await openGallery(page, { appearance });
     const check = async (part: string) => {

@@ -5,7 +5,7 @@ const heading = (page: Page, name: string) => page.getByRole('heading', { name, 
 const diary = (page: Page) => heading(page, 'Diary');
 const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true });
 
-/** What the wizard asks after its welcome, with what somebody answers there. */
+/** What the wizard asks after its welcome, and how the person answers. */
 const QUESTIONS: [title: string, answer: (page: Page) => Promise<unknown>][] = [
   ['Measurement System', (page) => page.getByText('Metric').click()],
   ['What is your gender?', (page) => page.getByText('Male', { exact: true }).click()],
@@ -19,7 +19,7 @@ const QUESTIONS: [title: string, answer: (page: Page) => Promise<unknown>][] = [
   ['Check For Updates', async () => {}],
 ];
 
-/** Each button gets a double tap: that is one press. */
+/** Answers all questions. Each button gets a double tap, which counts as one. */
 async function answerAll(page: Page) {
   for (const [title, answer] of QUESTIONS) {
     await expect(heading(page, title)).toBeVisible();
@@ -38,7 +38,7 @@ async function fillAccount(page: Page) {
 test.describe('a new server', () => {
   test.use({ isNew: true });
 
-  test('asks for an account, then for its person, and leaves no trace', async ({
+  test('asks for an account and its person’s data, and is gone afterwards', async ({
     open,
     server,
   }) => {
@@ -79,7 +79,7 @@ test.describe('a new server', () => {
   });
 });
 
-test('who switches accounts on takes their settings along', async ({ open, server }) => {
+test('the first account takes over the settings of the one user', async ({ open, server }) => {
   const { page } = await open('web', {
     settings: { energyUnit: 'kJ', mealNames: ['Früh', 'Spät'] },
   });
@@ -100,7 +100,9 @@ test('who switches accounts on takes their settings along', async ({ open, serve
   }
 });
 
-test('a phone alone asks its person; going back never loses an answer', async ({ open }) => {
+test('a phone without a server asks the same questions, and going back loses no answer', async ({
+  open,
+}) => {
   const app = await open('phone alone', { settings: { setupComplete: false } });
   const { page } = app;
   await button(page, 'Get Started').dblclick();
@@ -122,7 +124,7 @@ test('a phone alone asks its person; going back never loses an answer', async ({
   await expect(diary(page)).toBeVisible();
 });
 
-test('the browser’s back button is a step back, and a closed tab begins where it was left', async ({
+test('the browser’s back button goes one question back, and a closed tab continues where it was left', async ({
   open,
 }) => {
   const { page } = await open('web');

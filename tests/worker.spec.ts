@@ -12,7 +12,7 @@ import { deployment } from './builds';
 import { expect, test } from './journey';
 
 test.use({ serviceWorkers: 'allow' });
-// Each waits until the browser has fetched all of the page.
+// Each test waits until the browser has fetched the whole page.
 test.describe.configure({ timeout: 150_000 });
 
 const today = localDateStr(new Date());
@@ -20,11 +20,11 @@ const oats: DiaryItem = { uuid: 'oats', meal: 0, name: 'Oats', nutrition: { calo
 const heading = (page: Page, name: string) => page.getByRole('heading', { level: 1, name });
 const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true });
 
-/** Until then the page comes from the server. */
-const kept = (page: Page) =>
+/** Waits until the browser has the whole page. Before that, the page comes from the server. */
+const pageIsStored = (page: Page) =>
   page.waitForFunction(() => navigator.serviceWorker.controller?.state === 'activated');
 
-test('under a path of its own the app opens without a network, and signing in elsewhere reaches the server', async ({
+test('under a base path the app opens without a connection, and signing in with a provider reaches the server', async ({
   page,
   context,
 }) => {
@@ -32,7 +32,7 @@ test('under a path of its own the app opens without a network, and signing in el
   const home = server.anybody.url;
   await page.goto(`${home}/`);
   await expect(heading(page, 'Diary')).toBeVisible();
-  await kept(page);
+  await pageIsStored(page);
 
   await context.setOffline(true);
   await page.reload();
@@ -52,13 +52,13 @@ test('under a path of its own the app opens without a network, and signing in el
   await server.stop();
 });
 
-test('a server that keeps silent is not waited for, and what it says in the end still counts', async ({
+test('the diary doesn’t wait for a silent server, but shows its late answer', async ({
   server,
   open,
 }) => {
   const { page } = await open('web', { days: [{ date: today, items: [oats] }], account: 'ann' });
   await expect(page.getByText('Oats')).toBeVisible();
-  await kept(page);
+  await pageIsStored(page);
 
   const ann = await server.signUp('ann');
   await ann.put(`/diary/${today}`, { items: [oats, { ...oats, uuid: 'soup', name: 'Soup' }] });
@@ -70,7 +70,7 @@ test('a server that keeps silent is not waited for, and what it says in the end 
   await expect(page.getByText('Soup')).toBeVisible();
 });
 
-test('a newer version waits until somebody wants it, and takes nothing from other tabs', async ({
+test('a newer version waits until somebody switches to it, and other tabs keep theirs', async ({
   context,
 }) => {
   const build = await deployment();
@@ -78,7 +78,7 @@ test('a newer version waits until somebody wants it, and takes nothing from othe
   const [first, second] = [await context.newPage(), await context.newPage()];
   await first.goto(server.anybody.url);
   await expect(heading(first, 'Diary')).toBeVisible();
-  await kept(first);
+  await pageIsStored(first);
   await second.goto(`${server.anybody.url}/#/foods/edit/`);
   await second.getByLabel('Name *').fill('Half a so');
 
@@ -107,7 +107,9 @@ test('a newer version waits until somebody wants it, and takes nothing from othe
   await build.remove();
 });
 
-test('another configuration of the server is another page', async ({ page }) => {
+test('a changed configuration of the server reaches the browser with a new page', async ({
+  page,
+}) => {
   let name = 'first';
   let isGuarded = false;
   const app = new Hono()
@@ -118,7 +120,7 @@ test('another configuration of the server is another page', async ({ page }) => 
   const { url, close } = await listen(app, 0, '127.0.0.1');
   const configured = () => page.evaluate(() => JSON.stringify(window.__ZV_CONFIG__));
   await page.goto(url);
-  await kept(page);
+  await pageIsStored(page);
   name = 'second';
   await page.reload();
   expect(await configured()).toContain('first');
@@ -146,7 +148,7 @@ test('another configuration of the server is another page', async ({ page }) => 
   await close();
 });
 
-test('a first visit that breaks off goes on where it was, and keeps each file as the build has it', async ({
+test('an interrupted first visit continues later, and stores each file as it was built', async ({
   page,
 }) => {
   let isOnline = true;
@@ -166,7 +168,7 @@ test('a first visit that breaks off goes on where it was, and keeps each file as
 
   isOnline = true;
   await page.reload();
-  await kept(page);
+  await pageIsStored(page);
   expect(batches.length).toBeGreaterThan(0);
   expect(batches.filter((batch) => before.includes(batch))).toEqual([]);
   const files = await page.evaluate(async () => {
@@ -193,10 +195,13 @@ test('a first visit that breaks off goes on where it was, and keeps each file as
   await close();
 });
 
-test('pictures of products are kept, and counted as what they are', async ({ server, page }) => {
+test('pictures and data of products are stored, but no answer with a key in its address', async ({
+  server,
+  page,
+}) => {
   await page.goto(server.url);
   await expect(heading(page, 'Diary')).toBeVisible();
-  await kept(page);
+  await pageIsStored(page);
   const picture = `${server.services.openFoodFactsImages}/2000000010014.jpg`;
   const product = `${server.services.openFoodFacts}/api/v3/product/2000000010014`;
   const secret = `${server.services.foodDataCentral}/foods/search?api_key=secret&query=oats`;
@@ -216,7 +221,7 @@ test('pictures of products are kept, and counted as what they are', async ({ ser
   await expect.poll(() => keptIn('off-api-cache')).toEqual(['basic']);
 });
 
-test('a reached goal finds the person in their browser and through their push service @whole-browser', async ({
+test('a reached goal is announced in the browser and by the push service @whole-browser', async ({
   server,
   context,
   page,
@@ -231,7 +236,7 @@ test('a reached goal finds the person in their browser and through their push se
   await page.getByRole('button', { name: 'Send Test' }).click();
   await expect(page.getByText('Test sent')).toBeVisible();
   await page.getByText('Goal Celebrations').click();
-  await kept(page);
+  await pageIsStored(page);
 
   await page.goto(`${server.url}/#/`);
   await page.getByRole('button', { name: 'Quick calories for Lunch' }).click();

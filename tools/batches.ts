@@ -10,10 +10,13 @@ interface KeptFile extends ManifestEntry {
   batch?: string;
 }
 
-/** Bytes of a batch before it is packed. A browser that is closed goes on at the batch that it was at. */
+/**
+ * In bytes, before packing. If the browser is closed, it goes on later with the batch that it was
+ * at.
+ */
 const SIZE = 200_000;
 
-const together = (files: KeptFile[]) =>
+const grouped = (files: KeptFile[]) =>
   files.reduce<KeptFile[][]>((batches, file) => {
     const last = batches.at(-1);
     const isFull = !last || last.reduce((sum, { size }) => sum + size, file.size) > SIZE;
@@ -31,7 +34,7 @@ export async function inBatches(folder: string, files: KeptFile[]): Promise<Kept
   const page = await readFile(join(folder, 'index.html'), 'utf8').catch(() => '');
   const isApart = ({ url, size }: KeptFile) =>
     url === 'index.html' || page.includes(url) || size > SIZE / 2;
-  const batches = together(files.filter((file) => !isApart(file))).map(async (batch) => {
+  const batches = grouped(files.filter((file) => !isApart(file))).map(async (batch) => {
     const list = JSON.stringify(batch.map(({ url, size }) => [url, typeOf(url), size]));
     const content = Buffer.concat([
       Buffer.from(`${list}\n`),
@@ -39,7 +42,7 @@ export async function inBatches(folder: string, files: KeptFile[]): Promise<Kept
     ]);
     const hash = createHash('sha256').update(content).digest('hex').slice(0, 8);
     const name = `assets/${hash}.batch`;
-    // Where something on the way can't take it packed, the files come one by one.
+    // If a proxy doesn't pass the packed batch on, the files are fetched one by one.
     await writeFile(join(folder, `${name}.br`), await pack(content));
     return batch.map((file) => ({ ...file, batch: name }));
   });

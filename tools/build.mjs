@@ -14,10 +14,13 @@ export function buildApart() {
   return folder;
 }
 
-/** All that the page is built from. */
+/** Everything that the page is built from. */
 const SOURCES = ['src', 'public', 'tools', 'index.html', 'package-lock.json', 'vite.config.ts'];
 
-/** When the newest file below `path` was written; a folder counts, too, for what was deleted in it. */
+/**
+ * Returns when the newest file below `path` was written. Folders count, too, because a file may
+ * have been deleted.
+ */
 function newest(path) {
   const stat = statSync(path);
   const inside = stat.isDirectory()
@@ -26,13 +29,16 @@ function newest(path) {
   return Math.max(stat.mtimeMs, ...inside);
 }
 
-/** Whether the page that `npm start` serves is newer than all its sources. */
+/** Returns whether the page that `npm start` serves is newer than all its sources. */
 export function isBuilt() {
   const page = statSync(join(root, 'dist', 'index.html'), { throwIfNoEntry: false });
   return !!page && SOURCES.every((name) => newest(join(root, name)) < page.mtimeMs);
 }
 
-/** Builds what `npm start` serves. It is replaced as a whole: another server may be reading it. */
+/**
+ * Builds what `npm start` serves. The folder is replaced as a whole, because another server may be
+ * reading it.
+ */
 export function build() {
   console.log('Building the page…');
   const fresh = buildApart();

@@ -8,7 +8,10 @@ const isRoot = process.getuid?.() === 0;
 const works = (command, ...args) =>
   spawnSync(command, args, { stdio: 'ignore', timeout: 300_000 }).status === 0;
 
-/** A program of this name may only print how to install the browser, so it is asked for its version. */
+/**
+ * Finds a browser on the PATH. A program of this name may only print how to install the browser, so
+ * each is asked for its version.
+ */
 const onPath = (names) =>
   (process.env.PATH ?? '')
     .split(delimiter)
@@ -22,7 +25,10 @@ function fromSystem(...packages) {
   return packages.map((name) => onPath([name]));
 }
 
-/** Chromium: `CHROMIUM`, one on the PATH, the system's where root, else Playwright's own. */
+/**
+ * Finds Chromium: the one that `CHROMIUM` names, or one on the PATH. If there is none, the
+ * administrator of a machine gets the system's, and everybody else Playwright's.
+ */
 export function findChromium() {
   const found = process.env.CHROMIUM || onPath(NAMES);
   if (found) return found;
@@ -37,8 +43,8 @@ export function findChromium() {
 }
 
 /**
- * The browsers for the journeys, as their environment. Chromium without its windows does most of them with
- * half the work; where the system has none, the whole one does all.
+ * Returns the variables that name the browsers for the journeys. Most journeys need only half the
+ * work in a Chromium without windows. If there is none, the usual one runs them all.
  */
 export function findBrowsers() {
   const chosen = process.env.CHROMIUM;

@@ -3,7 +3,10 @@ import { createServer as createSocket, type AddressInfo } from 'node:net';
 import { createServer } from 'vite';
 import { serveServices } from '../dev/services';
 
-/** `npm run dev`: the page with hot reload; behind it the server, which starts again when its files change. */
+/**
+ * `npm run dev` serves the page with hot reload. The server behind it starts again when its files
+ * change.
+ */
 const port = Number(process.env.PORT ?? 4280);
 
 function freePort(): Promise<number> {

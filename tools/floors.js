@@ -3,7 +3,10 @@ import { fileURLToPath } from 'node:url';
 
 const root = fileURLToPath(new URL('..', import.meta.url));
 
-/** What is no part of the app that people run, but for the server's way in: tests give it faults. */
+/**
+ * Rooms that aren't part of the app that people run. `server/main.ts` is among them, because tests
+ * make a server fail through it.
+ */
 const around = ['tests', 'bench', 'tools', 'dev', 'server/main.ts'];
 const top = ['main.ts', 'App.svelte', 'routes.ts', 'startup', 'worker.ts'];
 
@@ -27,7 +30,7 @@ const app = [
   ],
   'components/food-search',
   'components/ui',
-  // It logs what it is told.
+  // The assistant logs what people tell it, so it is above `day`.
   'assistant',
   'day',
   'data/device',
@@ -54,7 +57,10 @@ const app = [
   'domain',
 ];
 
-/** The whole house. In these two rows rooms do know each other. */
+/**
+ * All rooms from the top down. In two rows rooms may know each other: in the first one, and in the
+ * app's first one.
+ */
 const house = [around, 'server', ...app.map((row) => [row].flat().map((room) => `src/${room}`))];
 const isOpen = (level) => level === 0 || level === house.length - app.length;
 
@@ -97,7 +103,10 @@ export const floors = {
 
 const api = places.find(({ room }) => room === 'src/data/api').level;
 
-/** On a phone alone a mistyped path would look like "no data". A mistyped function doesn't compile. */
+/**
+ * Refuses the server's paths outside of `src/data/api`. On a phone alone a mistyped path would look
+ * like "no data", but a mistyped function doesn't compile.
+ */
 export const paths = {
   meta: {
     type: 'problem',

@@ -8,7 +8,7 @@ const require = createRequire(import.meta.url);
 const inter = (subset: string) =>
   `@fontsource-variable/inter/files/inter-${subset}-wght-normal.woff2`;
 
-/** The fonts come from their packages and are served by the instance itself, under fixed names. */
+/** The fonts come from their packages. Each server serves them itself, under fixed names. */
 const ICONS = 'material-symbols-rounded.woff2';
 const files: Record<string, string> = { [ICONS]: `@material-symbols/font-400/${ICONS}` };
 const ranges: Record<string, string> = {
@@ -38,7 +38,7 @@ const stylesheet = [
   face('"Material Symbols Rounded"', ICONS, 'font-weight:400;font-display:block'),
 ].join('\n');
 
-/** The signs of a range as it stands in a stylesheet. */
+/** Returns the characters of a range, which is written as in a stylesheet. */
 const signsOf = (range: string) =>
   range.split(',').flatMap((part) => {
     const [from, to = from] = part
@@ -48,7 +48,10 @@ const signsOf = (range: string) =>
     return Array.from({ length: to! - from! + 1 }, (_, sign) => String.fromCodePoint(from! + sign));
   });
 
-/** Thinner and fatter than any text of the app, a font weighs half as much again. */
+/**
+ * The app uses only these weights. With thinner and bolder ones a font would be half as large
+ * again.
+ */
 const WEIGHTS = { wght: { min: 400, max: 800 } };
 const onlyUsedWeights = (font: Buffer, range: string) =>
   subsetFont(font, signsOf(range).join(''), { targetFormat: 'woff2', variationAxes: WEIGHTS });

@@ -1,12 +1,13 @@
 import { Blob, Buffer as Text, Face, Font, shape } from 'harfbuzzjs';
 import subsetFont from 'subset-font';
 
-/** A name in quotes or between tags. */
+/** Finds names in quotes or between tags. */
 const NAME = /["'`>]([a-z0-9_]{2,})["'`<]/g;
 
 /**
- * The font with those icons alone that the sources name: a fiftieth of what all of them weigh. So the
- * name of an icon must stand whole in a source, never be put together at run time.
+ * Returns the font with only the icons that the sources name. It is fifty times smaller than all of
+ * them. So the name of an icon has to be written out in a source, and never be put together at run
+ * time.
  */
 export async function onlyNamedIcons(font: Buffer, sources: string[]): Promise<Buffer> {
   const whole = await subsetFont(font, '', { keepAllGlyphs: true, targetFormat: 'truetype' });
@@ -19,7 +20,7 @@ export async function onlyNamedIcons(font: Buffer, sources: string[]): Promise<B
   const names = new Set(
     sources.flatMap((source) => [...source.matchAll(NAME)].map(([, name]) => name!)),
   );
-  const kept = [...names].map((name) => {
+  const usedIcons = [...names].map((name) => {
     const text = new Text();
     text.addText(name);
     text.guessSegmentProperties();
@@ -29,5 +30,5 @@ export async function onlyNamedIcons(font: Buffer, sources: string[]): Promise<B
     const sign = glyph && !second && signs.get(glyph.codepoint);
     return sign ? name + String.fromCodePoint(sign) : '';
   });
-  return subsetFont(whole, kept.join(''), { targetFormat: 'woff2', noLayoutClosure: true });
+  return subsetFont(whole, usedIcons.join(''), { targetFormat: 'woff2', noLayoutClosure: true });
 }

@@ -2,7 +2,7 @@ import { readFileSync } from 'node:fs';
 import { fileURLToPath } from 'node:url';
 import sharp from 'sharp';
 
-/** `npm run icons`: every picture of the mark, from the one drawing. */
+/** `npm run icons` makes every picture of the app's mark from one drawing. */
 const mark = readFileSync(new URL('mark.svg', import.meta.url), 'utf8');
 const folder = new URL('../public/icons/', import.meta.url);
 
@@ -11,7 +11,7 @@ interface Icon {
   size: number;
   /** How much of the tile the mark fills. Phones cut the tile to a circle of four fifths. */
   share: number;
-  /** Of the tile, as a share of its size. */
+  /** The radius of the tile's corners, as a share of its size. */
   radius: number;
 }
 const icons: Icon[] = [

@@ -5,17 +5,14 @@ import { brotliCompress, constants } from 'node:zlib';
 import type { Plugin } from 'vite';
 
 const compress = promisify(brotliCompress);
-/** As small as it gets, which takes longer than any visitor should wait. */
+/** Packs a file as small as possible. This takes longer than any visitor should wait. */
 export const pack = (content: Buffer) =>
   compress(content, { params: { [constants.BROTLI_PARAM_SIZE_HINT]: content.length } });
 
 /** The page and its worker are different on each server, so they are packed when they are sent. */
 const PACKED = /^(?!(.*\/)?index\.html$|worker\.js$).*\.(js|css|html|json|wasm|svg|webmanifest)$/;
 
-/**
- * Writes each file a second time, packed as small as it gets: visitors then don't wait for the server to
- * pack it.
- */
+/** Writes a packed copy of each file, so that visitors don't wait for the server to pack it. */
 export const packed = (): Plugin => ({
   name: 'zelvora:packed',
   apply: 'build',

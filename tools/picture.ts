@@ -1,7 +1,7 @@
 import sharp, { type OverlayOptions } from 'sharp';
 import { openStudio, type Shot } from './studio';
 
-/** `npm run picture`: the diary on a desktop and on a phone, for the README. */
+/** `npm run picture` draws the diary on a desktop and on a phone, for the README. */
 const FILE = 'docs/zelvora.webp';
 const WIDTH = 1600;
 const HEIGHT = 1040;
@@ -9,7 +9,7 @@ const HEIGHT = 1040;
 interface Frame extends Omit<Shot, 'route'> {
   left: number;
   top: number;
-  /** On the picture. */
+  /** The width of the frame on the picture. */
   shownWidth: number;
   radius: number;
 }

@@ -5,7 +5,10 @@ import { root, stop } from './run.mjs';
 
 const packagesOf = (file) => JSON.parse(readFileSync(join(root, file), 'utf8')).packages;
 
-/** Whether every package is there in the version that the lock file names; `forServing`, those to serve with. */
+/**
+ * Returns whether every package is there in the version that the lock file names. With `forServing`
+ * only those that a server needs are checked.
+ */
 function installed(forServing) {
   try {
     const there = packagesOf('node_modules/.package-lock.json');
@@ -42,13 +45,16 @@ function takeLock() {
   }
 }
 
-/** Two commands started at once on a fresh clone: the second waits for the packages of the first. */
+/**
+ * Runs some work while no other command does. If two are started at once on a fresh clone, the
+ * second waits for the packages of the first.
+ */
 function alone(work) {
   mkdirSync(join(root, '.tmp'), { recursive: true });
-  let told = false;
+  let isAnnounced = false;
   while (!takeLock()) {
-    if (!told) console.log('Another command is installing the packages…');
-    told = true;
+    if (!isAnnounced) console.log('Another command is installing the packages…');
+    isAnnounced = true;
     Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, 300);
     try {
       if (!isRunning(Number(readFileSync(lock, 'utf8')))) rmSync(lock);
@@ -77,8 +83,8 @@ function install(forServing) {
 }
 
 /**
- * What must be there before anything else: the packages of the lock file. Who only wants to run the app
- * waits for no test tools.
+ * Installs the packages of the lock file if they are missing. People who only want to run the app
+ * don't wait for test tools.
  */
 export function prepare({ forServing = false } = {}) {
   if (!installed(forServing)) alone(() => install(forServing));

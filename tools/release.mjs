@@ -4,15 +4,16 @@ import { buildApart } from './build.mjs';
 import { prepare } from './prepare.mjs';
 import { root } from './run.mjs';
 
-// `npm run release`: the folder `release` runs on any machine with Node, and holds nothing to build with.
+// `npm run release` makes the folder `release`. It runs on any machine with Node, without anything
+// to build it with.
 prepare({ forServing: true });
 
 const folder = join(root, 'release');
 const read = (file) => JSON.parse(readFileSync(join(root, file), 'utf8'));
 
-/** SQLite brings binaries, which can't go into the one file. */
+/** SQLite has binaries, which can't be part of the one file. */
 const APART = '@photostructure/sqlite';
-/** What its package has for those who compile it. */
+/** The parts of its package that are only for compiling it. */
 const NEEDLESS = ['src', 'scripts'].map((name) => join(APART, name) + sep);
 
 function copyPackage(name) {
@@ -45,14 +46,14 @@ await build({
     target: 'node20',
     minify: true,
     rolldownOptions: {
-      // What tests may do to a server stays at home.
+      // The faults of tests aren't part of a release.
       external: /\/tests\//,
       output: { entryFileNames: 'main.js', codeSplitting: false },
     },
   },
 });
 
-// The scripts' maps are as large as all else, and help only people who have the sources.
+// The source maps are as large as everything else, and only help people who have the sources.
 cpSync(page, join(folder, 'dist'), { recursive: true, filter: (file) => !file.endsWith('.map') });
 copyPackage(APART);
 

@@ -5,7 +5,7 @@ import { fileURLToPath } from 'node:url';
 
 export const root = dirname(dirname(fileURLToPath(import.meta.url)));
 
-/** A container reads the same file. What stands in the environment already comes first. */
+/** Reads `.env`, as a container does. Variables that are set already stay as they are. */
 export function readEnvFile() {
   const file = join(root, '.env');
   if (existsSync(file)) process.loadEnvFile(file);
@@ -20,19 +20,19 @@ export function stop(sentence) {
   process.exit(1);
 }
 
-/** Runs one of the project's own programs in the foreground and answers its exit code. */
+/** Runs one of the project's own programs in the foreground and returns its exit code. */
 export const tryRun = (name, args = [], env = {}) =>
   spawnSync(program(name), args, { ...options(env), stdio: 'inherit' }).status ?? 1;
 
-/** The same where a failure ends this program, too. */
+/** Runs a program, and ends this one, too, if it fails. */
 export function run(name, args, env) {
   const status = tryRun(name, args, env);
   if (status !== 0) process.exit(status);
 }
 
 /**
- * Runs several beside each other and prints what each has to say in one piece. All are heard, then
- * one failure ends this program.
+ * Runs several programs at once, and prints the output of each in one piece. If one has failed,
+ * this program ends after all of them.
  */
 export async function runTogether(tasks) {
   const colours = process.stdout.isTTY ? { FORCE_COLOR: '1' } : {};

@@ -2,7 +2,7 @@ import { addDays } from '@/domain/dates';
 import type { DateKey, DiaryItem, FoodDraft, Goals } from '@/domain/records';
 import type { Contents } from '../tests/server';
 
-/** The diary of somebody who eats: for pictures of the app. */
+/** A person's diary for pictures of the app. */
 
 type Row = [name: string, brand: string, portion: number, unit: string, ...macros: number[]];
 
@@ -27,7 +27,7 @@ const foods: FoodDraft[] = rows.map(([name, brand, portion, unit, ...macros]) =>
   return { name, brand, portion, unit, nutrition: { calories, fat, carbohydrates, proteins } };
 });
 
-/** By meal: places in the list above. */
+/** The foods of each meal, by their places in the list above. */
 const eaten = [
   [0, 1, 2, 3],
   [5, 4],

@@ -34,7 +34,7 @@ if (options.help) {
   process.exit();
 }
 
-/** "navStyle=bottom", "goals={…}", "wellnessEnabled". */
+/** Reads a setting such as "navStyle=bottom", "goals={…}" or "wellnessEnabled". */
 function setting(text: string): [key: string, value: unknown] {
   const [key = '', value = 'true'] = text.split(/=(.*)/s);
   try {

@@ -2,7 +2,7 @@ import { build, isBuilt } from './build.mjs';
 import { prepare } from './prepare.mjs';
 import { readEnvFile } from './run.mjs';
 
-// `npm start`, `npm run dev` and `npm run phone`: from a fresh clone to an open app.
+// `npm start`, `npm run dev` and `npm run phone` lead from a fresh clone to an open app.
 const programs = {
   start: '../server/main.ts',
   phone: '../dev/phone/main.ts',

@@ -13,13 +13,13 @@ export interface Shot {
   width: number;
   height: number;
   theme: Theme;
-  /** Names of what is tapped before the picture. */
+  /** The names of the buttons that are tapped before the picture. */
   clicks?: string[];
-  /** Pixels of the picture for one of the page. */
+  /** How many pixels of the picture one pixel of the page gets. */
   scale?: number;
 }
 
-/** Takes pictures until two in a row are the same: then nothing loads or moves any more. */
+/** Takes pictures until two in a row are the same, because then nothing loads or moves any more. */
 async function whenStill(page: Page): Promise<Buffer> {
   await page.locator('main *').first().waitFor({ state: 'attached' });
   let last: Buffer = Buffer.alloc(0);
@@ -33,7 +33,10 @@ async function whenStill(page: Page): Promise<Buffer> {
   return last;
 }
 
-/** A name that no icon has, or that the build did not find in a source, shows as its first letters. */
+/**
+ * Reports icons that show as letters. No icon has their name, or the build found the name in no
+ * source.
+ */
 async function reportMissingIcons(page: Page) {
   const wide = await page
     .locator('.icon')
@@ -63,8 +66,8 @@ const WEARS = {
 };
 
 /**
- * An app to take pictures of: the one at `url`, or one of its own with a month of somebody's diary.
- * Who `wears` a watch has stood on a scale as well.
+ * Opens an app to take pictures of: the one at `url`, or a new one with a month of somebody's
+ * diary. With `wears` the person has a watch and a scale.
  */
 export async function openStudio(
   url?: string,
@@ -83,7 +86,7 @@ export async function openStudio(
     }
   }
   const address = (url ?? server!.url).replace(/\/$/, '');
-  const kept = Object.entries({
+  const storedSettings = Object.entries({
     goals: sampleGoals,
     ...(wears && WEARS),
     ...settings,
@@ -103,7 +106,7 @@ export async function openStudio(
       page.on('pageerror', (error) => console.error(`${route} (${viewport.width}):`, error));
       await page.addInitScript((all) => {
         for (const [key, value] of all) localStorage.setItem(`hv_${key}`, JSON.stringify(value));
-      }, kept);
+      }, storedSettings);
       await page.goto(`${address}/#${route}`);
       for (const name of clicks) await tap(page, name);
       const picture = await whenStill(page);

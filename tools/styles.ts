@@ -3,10 +3,13 @@ import type { Plugin, Rolldown } from 'vite';
 
 type Modules = Pick<Rolldown.PluginContext, 'getModuleInfo'>;
 
-/** The diary is the first screen: all of its parts follow each other so quickly that they share a sheet. */
+/**
+ * The diary is the first screen. Its parts follow each other so quickly that they share a
+ * stylesheet.
+ */
 const FIRST = /\/src\/(main\.ts|components\/diary\/)/;
 
-/** Whether the diary needs a module, by imports that aren't put off. */
+/** Returns whether the diary needs a module from the beginning. */
 function isFirst(id: string, modules: Modules, seen = new Set<string>()): boolean {
   if (FIRST.test(id)) return true;
   if (seen.has(id)) return false;
@@ -14,7 +17,10 @@ function isFirst(id: string, modules: Modules, seen = new Set<string>()): boolea
   return !!modules.getModuleInfo(id)?.importers.some((one) => isFirst(one, modules, seen));
 }
 
-/** The rules of a stylesheet, each as it stands; one with rules inside, such as `@media`, counts as one. */
+/**
+ * Returns the rules of a stylesheet, each as it is written. A rule with others inside, such as
+ * `@media`, counts as one.
+ */
 function rulesOf(css: string): string[] {
   const rules: string[] = [];
   let [from, depth] = [0, 0];
@@ -31,8 +37,8 @@ function rulesOf(css: string): string[] {
 const SCOPE = /svelte-[a-z0-9]+/g;
 
 /**
- * Parts the one stylesheet in two: what the first screen needs, and the rest, which nobody waits for. The
- * page shows no other screen before it is there.
+ * Splits the stylesheet in two: what the first screen needs, and the rest, which nobody waits for.
+ * The page shows no other screen before the rest is there.
  */
 export function stylesheets(): Plugin {
   const scopes = new Map<string, Set<string>>();

@@ -1,9 +1,9 @@
 declare module 'subset-font' {
   interface Options {
     targetFormat?: 'truetype' | 'woff2';
-    /** The text must be empty then. */
+    /** If this is set, the text must be empty. */
     keepAllGlyphs?: boolean;
-    /** Leaves out what ligatures could make of the letters kept, unless it is kept itself. */
+    /** Leaves out ligatures of the characters, unless these are in the text, too. */
     noLayoutClosure?: boolean;
     variationAxes?: Record<string, { min: number; max: number }>;
   }

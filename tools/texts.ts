@@ -4,8 +4,8 @@ import type { Plugin } from 'vite';
 const FIRST = 'virtual:first-texts/';
 
 /**
- * The namespaces that the diary speaks when it opens; `names` has the words for meals and units, and
- * something may fail before the other texts are there.
+ * The namespaces of texts that the diary needs when it opens. `names` has the words for meals and
+ * units. Errors are among them, because something may fail before the other texts are there.
  */
 const NAMESPACES = [
   'nav',
@@ -22,8 +22,8 @@ const NAMESPACES = [
 ];
 
 /**
- * `virtual:first-texts/de`: of a catalog, what the first screen needs. All else follows it, in each language
- * alike. Tests ask for any text at once.
+ * `virtual:first-texts/de` is the part of a catalog that the first screen needs. In every language
+ * the rest follows later. Tests get all texts at once.
  */
 export const texts = (): Plugin => ({
   name: 'zelvora:texts',
@@ -33,7 +33,7 @@ export const texts = (): Plugin => ({
     const file = new URL(`../src/i18n/${id.slice(FIRST.length + 1)}.json`, import.meta.url);
     const all = JSON.parse(readFileSync(file, 'utf8')) as Record<string, Record<string, unknown>>;
     if (process.env.VITEST) return `export default ${JSON.stringify(all)}`;
-    // Meals and units stand in each entry; the many activities only in their own card.
+    // Each entry names its meal and unit, but only the card of activities needs their many names.
     delete all.names?.activities;
     const first = Object.entries(all).filter(([name]) => NAMESPACES.includes(name));
     return `export default ${JSON.stringify(Object.fromEntries(first))}`;

@@ -6,7 +6,10 @@ import type { Plugin } from 'vite';
 const require = createRequire(import.meta.url);
 const wasm = require.resolve('zxing-wasm/reader/zxing_reader.wasm');
 
-/** What reads barcodes: too large for the page's own scripts, so each is fetched when it is needed. */
+/**
+ * The engines that read barcodes. They are too large for the page's own scripts, so each is fetched
+ * when it is needed.
+ */
 const files: Record<string, string> = {
   'zxing.js': join(dirname(wasm), '../iife/reader/index.js'),
   'zxing_reader.wasm': wasm,
@@ -14,7 +17,7 @@ const files: Record<string, string> = {
   'quagga2.js': require.resolve('@ericblade/quagga2/dist/quagga.min.js'),
 };
 
-/** Libraries that the instance serves as their packages hold them, under `vendor/`. */
+/** Serves these libraries under `vendor/`, as they are in their packages. */
 export function vendor(): Plugin {
   return {
     name: 'zelvora-vendor',

@@ -10,7 +10,9 @@ const icon = (size: number, purpose: 'any' | 'maskable') => ({
   purpose,
 });
 
-/** The plugin builds the worker apart from the page, with much to say and an option that has a new name. */
+/**
+ * The plugin builds the worker separately. It prints a lot, and uses an option under its old name.
+ */
 const quietly: Plugin = {
   name: 'zelvora:worker-build',
   config({ build }) {
@@ -22,7 +24,10 @@ const quietly: Plugin = {
   },
 };
 
-/** What a browser needs to install the app: its worker, with the list of all files to keep, and its manifest. */
+/**
+ * Makes what a browser needs to install the app: the worker with the list of all files to keep, and
+ * the manifest.
+ */
 export function worker(): Plugin[] {
   let folder = '';
   const findFolder: Plugin = {
@@ -38,7 +43,7 @@ export function worker(): Plugin[] {
     registerType: 'prompt',
     injectRegister: null,
     includeManifestIcons: false,
-    // A proxy in front may want its cookie for the manifest, too.
+    // A proxy before the server may demand its cookie for the manifest, too.
     useCredentials: true,
     injectManifest: {
       buildPlugins: { vite: [quietly] },

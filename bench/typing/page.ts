@@ -5,11 +5,15 @@ interface Named {
   brand: string;
 }
 
-/** Milliseconds for a letter: those of the search, and those of a plain pass, in each round. */
+/**
+ * Measures how many milliseconds a letter takes in each round, with the search and with a plain
+ * pass.
+ */
 export function typeIn(items: readonly Named[], texts: readonly string[], rounds: number) {
   const names = items.map(({ name }) => name);
   const search = searchOf(items);
-  // All letters of a round together: a browser's clock is too coarse for one.
+  // The letters of a round are measured together, because a browser's clock is too coarse for a
+  // single one.
   function time(look: (text: string) => unknown) {
     const start = performance.now();
     texts.forEach(look);

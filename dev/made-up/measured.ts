@@ -2,14 +2,14 @@ import { localDateStr } from '@/domain/dates';
 import type { DateKey } from '@/domain/records';
 import { KCAL_AT_REST_PER_HOUR, KM_PER_STEP, livedDay, type LivedDay } from './person';
 
-/** Who measures the made-up person. */
+/** The makers of the devices that the made-up person uses. */
 export type Maker = 'fitbit' | 'garmin' | 'withings';
 type Values = Record<string, number>;
 
 const to = (digits: number) => (value: number) => Number(value.toFixed(digits));
 const [whole, one, two] = [to(0), to(1), to(2)];
 
-/** The sum over the part of the day that is over. */
+/** Adds up the part of the day that is over. */
 function soFar({ hours }: LivedDay, hour: number, of: (each: LivedDay['hours'][number]) => number) {
   const passed = (place: number) => Math.min(1, Math.max(0, hour - place));
   return hours.reduce((sum, each, place) => sum + of(each) * passed(place), 0);
@@ -138,7 +138,7 @@ function withings({ weighing, body }: LivedDay, hour: number): Values {
   };
 }
 
-/** How much of a day is over. */
+/** Returns how many hours of a day are over. */
 export function hoursOver(date: DateKey, now = new Date()): number {
   const today = localDateStr(now);
   if (date === today) return now.getHours() + now.getMinutes() / 60;
@@ -151,7 +151,7 @@ const makers = { fitbit, garmin, withings };
 export const measured = (maker: Maker, account: number, date: DateKey, hour = 24): Values =>
   makers[maker](livedDay(account, date), hour);
 
-/** What was recorded on a day, once it is over; a run has a track. */
+/** Returns the workout of a day, once it is over. A run has a track. */
 export function recordedWorkout(account: number, date: DateKey, hour = 24) {
   const day = livedDay(account, date);
   return day.isWatchWorn && hasTrained(day, hour) ? day.workout! : null;

@@ -1,15 +1,17 @@
 import type { DateKey } from '@/domain/records';
 
 /**
- * A person who doesn't exist, for the providers of watches and scales on the server and for the health
- * data of a phone: what each of their days was like. It depends on the account and the date alone, so
- * whoever measures a day finds the same, however often. All times are minutes after the local midnight
- * with which the day began; below 0 they are of the evening before.
+ * A day of a person who doesn't exist. The providers of watches and scales on the server and the
+ * health data of a phone are made from such days. A day depends only on the account and the date,
+ * so everything that measures it always finds the same. All times are minutes after the local
+ * midnight with which the day began. Those below 0 are on the evening before.
  */
 export interface LivedDay {
-  /** On some days the watch lay at home: nobody measured the heart, the night or a workout. */
+  /**
+   * On some days the watch was left at home, so it measured no heart rate, no night and no workout.
+   */
   isWatchWorn: boolean;
-  /** From 0, healthy, to 1. */
+  /** From 0, which is healthy, to 1. */
   fever: number;
   /** One for each of the 24 hours. */
   hours: LivedHour[];
@@ -61,7 +63,7 @@ export interface Body {
   temperature: number;
 }
 
-/** The account whose person a phone's health data are of: the first one of a server. */
+/** The phone's health data belong to the person of this account, the first one of a server. */
 export const FIRST_ACCOUNT = 1;
 export const KM_PER_STEP = 0.00075;
 export const KCAL_AT_REST_PER_HOUR = 70;
@@ -91,7 +93,10 @@ function feverOn(account: number, date: DateKey): number {
 
 const isWeekend = (date: DateKey) => weekday(date) >= 5;
 
-/** Cycles of an hour and a half: deep sleep at first, dreams towards the morning. */
+/**
+ * Returns a night in cycles of an hour and a half, with deep sleep at first and dreams towards the
+ * morning.
+ */
 function nightBefore(date: DateKey, fever: number, luck: Luck): SleepStretch[] {
   const late = isWeekend(date) ? 80 : 0;
   const end = Math.round(luck('wake', 385, 425) + late + fever * 40);
@@ -138,7 +143,7 @@ const WORKDAY = [350, 900, 850, 250, 300, 350, 1000, 450, 250, 300, 800, 900, 50
 const WEEKEND = [0, 150, 350, 600, 900, 1100, 700, 500, 900, 1300, 900, 500, 400, 350, 250, 150];
 const FIRST_HOUR = 7;
 
-/** The minutes of an hour that lie between two times. */
+/** Returns how many minutes of an hour are between two times. */
 const minutesIn = (hour: number, { from, to }: { from: number; to: number }) =>
   Math.max(0, Math.min(to, hour * 60 + 60) - Math.max(from, hour * 60));
 
@@ -163,7 +168,7 @@ function hoursOf(date: DateKey, day: Omit<LivedDay, 'hours'>, luck: Luck): Lived
 
 const oneDecimal = (value: number) => Math.round(value * 10) / 10;
 
-/** Three times a week, on getting up. */
+/** The person steps on the scale three times a week, after getting up. */
 function weighingOn(account: number, date: DateKey, luck: Luck): Weighing | null {
   if (![0, 2, 5].includes(weekday(date))) return null;
   const slowly = Math.sin((dayNumber(date) + account * 40) / 45);

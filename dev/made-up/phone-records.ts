@@ -3,11 +3,11 @@ import type { DateKey } from '@/domain/records';
 import { hoursOver, measured } from './measured';
 import { chance, FIRST_ACCOUNT, KCAL_AT_REST_PER_HOUR, livedDay, type LivedDay } from './person';
 
-/** What the made-up person's apps wrote into their phone's store of health data. */
+/** A record that the made-up person's apps have written into the phone's health data. */
 export interface MadeUpRecord {
   startTime: string;
   endTime: string;
-  /** Its own fields; those of a single moment have a text that says the same. */
+  /** The fields of this type of record. If it is about a single moment, `text` says the same. */
   fields: object;
   text?: string;
 }
@@ -33,7 +33,10 @@ type Moment = [minute: number, fields: object, text: string];
 
 const POUNDS = 0.45359237;
 
-/** On waking up, and on the scale. That shows pounds in its texts. */
+/**
+ * Measurements of a single moment: when the person wakes up, or is on the scale. The scale's texts
+ * are in pounds.
+ */
 const MOMENTS: Record<string, (day: LivedDay, date: DateKey) => Moment | false | null> = {
   RestingHeartRate: ({ isWatchWorn, night, body: { restingHeartRate: beats } }) =>
     isWatchWorn && [night.at(-1)!.to, { beatsPerMinute: beats }, `beatsPerMinute=${beats}`],
@@ -99,7 +102,10 @@ function onScale(
 const atMinute = (date: DateKey, minute: number) =>
   new Date(noonOf(date).setHours(0, minute, 0, 0)).toISOString();
 
-/** The watch tells how the night went; the alarm clock only when it was dark. */
+/**
+ * Returns two records of a night. The one of the watch has its stages, the one of the alarm clock
+ * only its beginning and end.
+ */
 function nights({ night, isWatchWorn }: LivedDay, date: DateKey): MadeUpRecord[] {
   const [from, to] = [night[0]!.from, night.at(-1)!.to];
   const stages = night.map((one) => ({
@@ -124,7 +130,7 @@ function exercises({ workout, isWatchWorn }: LivedDay, date: DateKey): MadeUpRec
   return [{ startTime: atMinute(date, from), endTime: atMinute(date, to), fields }];
 }
 
-/** One record for the workout, and one of another app for the whole day. */
+/** Returns the energy of the workout, and that of the whole day as another app has recorded it. */
 function energies(day: LivedDay, date: DateKey): MadeUpRecord[] {
   const energy = (inKilocalories: number) => ({ energy: { inKilocalories } });
   const own = exercises(day, date).map((one) => ({ ...one, fields: energy(day.workout!.kcal) }));

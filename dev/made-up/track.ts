@@ -8,7 +8,10 @@ const KM_PER_DEGREE = 111.2;
 const POINTS = 600;
 const degrees = (value: number) => Number(value.toFixed(6));
 
-/** A run once around, back to where it began, with a heart that warms up and pushes at the end. */
+/**
+ * Returns the track of a run around the lake. The heart warms up at first and is fastest at the
+ * end.
+ */
 export function trackOf(account: number, date: DateKey): RoutePoint[] {
   const run = livedDay(account, date).workout;
   if (!run?.km) return [];

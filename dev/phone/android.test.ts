@@ -8,10 +8,10 @@ const { dependencies } = JSON.parse(
   readFileSync(new URL('../../package.json', import.meta.url), 'utf8'),
 ) as { dependencies: Record<string, string> };
 
-/** The plugins whose Android side no package has (docs/architecture.md). */
+/** Plugins without an Android side in any package (see docs/architecture.md). */
 const OWN = ['HealthConnect'];
 
-/** What Capacitor itself brings, and each package that the app is built with. */
+/** The Android sources of Capacitor itself and of each package that the app is built with. */
 const folders = [
   '@capacitor/android/capacitor',
   ...Object.keys(dependencies).map((name) => `${name}/android`),
@@ -29,13 +29,16 @@ const sources = folders
 const methodsIn = (source: string) =>
   [...source.matchAll(/@PluginMethod\b[^]*?\b(?:void|fun)\s+(\w+)/g)].map(([, name]) => name!);
 
-/** The name that a plugin gives itself, else that of its class. */
+/** Returns the name that a plugin gives itself, or else that of its class. */
 function nameIn(source: string): string | undefined {
   const [, head, className] = /@CapacitorPlugin\b([^]*?)\bclass\s+(\w+)/.exec(source) ?? [];
   return /\bname\s*=\s*"(\w+)"/.exec(head ?? '')?.[1] ?? className;
 }
 
-/** Names may stand for the texts of events. */
+/**
+ * Returns the events that a plugin keeps until the page listens. The source may use constants in
+ * place of their names.
+ */
 function patientIn(source: string): string[] {
   const constants = new Map(
     [...source.matchAll(/\b(\w+)\s*=\s*("\w+")/g)].map(([, name, text]) => [name, text]),
@@ -49,7 +52,7 @@ const inherited = sources
   .filter((source) => /\bpublic class Plugin \{/.test(source))
   .flatMap(methodsIn);
 
-test('no plugin of this phone can do what it could not on Android', () => {
+test('the stand-in’s plugins have no method that Android’s lack', () => {
   const { phone } = startPhone();
   const invented = phone.plugins
     .filter(({ name }) => !OWN.includes(name))

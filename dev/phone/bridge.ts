@@ -1,8 +1,10 @@
-/** What the page and the phone say to each other, as JSON over one WebSocket. */
+/** The messages between the page and the phone, as JSON over one WebSocket. */
 
 export type ToPhone = Call | { storage: StorageChange };
 
-/** A plugin's method is called. Adding a listener is a call too: its answers are the events. */
+/**
+ * A call of a plugin's method. Adding a listener is a call, too, and each event is an answer to it.
+ */
 export interface Call {
   id: string;
   plugin: string;
@@ -15,12 +17,12 @@ export type StorageChange = ['setItem', string, string] | ['removeItem', string]
 export type ToPage =
   { id: string; data: unknown } | { id: string; error: { message: string; code?: string } } | News;
 
-/** Messages of the phone that the page did not ask for. */
+/** Messages that the phone sends by itself. */
 export type News =
   | { surroundings: Surroundings }
   /** The browser over the app shows this address, or closes. */
   | { browser: string | null }
-  /** The page has to let go of the phone, and tells the person why. */
+  /** The page loses its phone, and shows the person this reason. */
   | { left: string };
 
 export interface Surroundings {
@@ -29,7 +31,7 @@ export interface Surroundings {
   visible: boolean;
 }
 
-/** What the page's first script gets from the phone. */
+/** What the phone gives the page's first script. */
 export interface Start {
   key: string;
   plugins: unknown[];

@@ -3,7 +3,10 @@ import { dirname, join, sep } from 'node:path';
 import type { News, StorageChange, Surroundings } from './bridge';
 import { JsonFile } from './json-file';
 
-/** The parts of a phone that all plugins use: its folder, its storage, its way to the page. */
+/**
+ * The parts of a phone that all plugins use: its folder, its storage, and its connection to the
+ * page.
+ */
 export class Device {
   readonly localStorage: JsonFile<string>;
   surroundings: Surroundings = { online: true, visible: true };
@@ -14,7 +17,10 @@ export class Device {
     this.localStorage = new JsonFile(this.file('local-storage.json'));
   }
 
-  /** Where a path of the phone lies on this machine. Neither dots nor links lead out of its folder. */
+  /**
+   * Returns where a file of the phone is on this machine. Neither dots nor links lead out of the
+   * phone's folder.
+   */
   file(path: string): string {
     mkdirSync(this.folder, { recursive: true });
     const home = realpathSync(this.folder);
@@ -26,7 +32,7 @@ export class Device {
     return wanted;
   }
 
-  /** Keeps a change that the page has made to its local storage. */
+  /** Stores a change that the page has made to its local storage. */
   keep(change: StorageChange): void {
     if (change[0] === 'setItem') this.localStorage.set(change[1], change[2]);
     else if (change[0] === 'removeItem') this.localStorage.delete(change[1]);

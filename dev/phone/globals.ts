@@ -2,7 +2,8 @@ import type { Phone } from './phone';
 
 /**
  * Gives this process what the script in front of the page gives a browser: the shell through which
- * the plugins reach the phone, and its local storage. To be called before they are imported.
+ * the plugins reach the phone, and its local storage. This has to be called before the plugins are
+ * imported.
  */
 export function runOn(phone: Phone): void {
   // The plugins' packages look for the shell once, when they load, and keep the object they found.

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { startPhone } from './in-process';
 
-test('what was saved is there when the phone is opened again', async () => {
+test('saved data is there when the phone is opened again', async () => {
   const { restart } = startPhone();
   const first = await import('@/db/meta');
   await first.setMeta('server_url', 'https://home.example');
@@ -15,7 +15,7 @@ test('what was saved is there when the phone is opened again', async () => {
   expect(localStorage.getItem('zv:nativeMode')).toBe('local');
 });
 
-test('half of a failed transaction is never kept', async () => {
+test('nothing of a failed transaction is stored', async () => {
   startPhone();
   const { transaction } = await import('@/db/connection');
   const { getMeta } = await import('@/db/meta');

@@ -6,9 +6,9 @@ import { runOn } from './globals';
 import { Phone } from './phone';
 
 export interface TestPhone {
-  /** The phone as it is now; another one after `restart`. */
+  /** The phone that is on at the moment. `restart` replaces it. */
   readonly phone: Phone;
-  /** Kills the app and opens it again: import its modules anew after that. */
+  /** Kills the app and opens it again. After that its modules have to be imported again. */
   restart(): void;
 }
 
@@ -33,7 +33,8 @@ export function startPhone(folder?: string): TestPhone {
   onTestFinished(() => {
     phone.close();
     Reflect.deleteProperty(globalThis, 'androidBridge');
-    // Without a browser's own, the phone's stays: the page may have planned something for later.
+    // If there was no local storage before, the phone's stays, because the page may still use it
+    // later.
     if (browsers) Object.defineProperty(globalThis, 'localStorage', browsers);
     vi.resetModules();
     if (!folder) rmSync(home, { recursive: true });
@@ -49,7 +50,10 @@ export function startPhone(folder?: string): TestPhone {
   };
 }
 
-/** Kills the app at its next call after so many: no answer comes from then on. Resolves when it is dead. */
+/**
+ * Kills the app after some calls: the next one, and all after it, get no answer. Resolves when the
+ * app is dead.
+ */
 export const killAfter = ({ phone }: TestPhone, calls: number): Promise<void> =>
   new Promise((resolve) => {
     const call = phone.call.bind(phone);

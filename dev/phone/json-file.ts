@@ -1,14 +1,14 @@
 import { existsSync, mkdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs';
 import { dirname } from 'node:path';
 
-/** A map that lives in a file: every change is on the disk at once, whole or not at all. */
+/** A map that is stored in a file. Every change is on the disk at once, whole or not at all. */
 export class JsonFile<Value> extends Map<string, Value> {
   readonly #file: string;
 
   constructor(file: string) {
     super();
-    const kept = existsSync(file) ? JSON.parse(readFileSync(file, 'utf8')) : {};
-    for (const [key, value] of Object.entries(kept)) super.set(key, value as Value);
+    const stored = existsSync(file) ? JSON.parse(readFileSync(file, 'utf8')) : {};
+    for (const [key, value] of Object.entries(stored)) super.set(key, value as Value);
     this.#file = file;
   }
 
@@ -17,7 +17,7 @@ export class JsonFile<Value> extends Map<string, Value> {
     this.#write();
     return this;
   }
-  /** Many at once, in one write. */
+  /** Sets many values, and writes the file only once. */
   setAll(entries: Iterable<[string, Value]>): void {
     for (const [key, value] of entries) super.set(key, value);
     this.#write();

@@ -19,10 +19,12 @@ import { Share } from './plugins/share';
 import { SpeechRecognition } from './plugins/speech-recognition';
 import { Sqlite } from './plugins/sqlite';
 
-/** What a phone refuses to carry from a plugin to the page. */
+/** In bytes. A phone can't pass a larger answer from a plugin to the page. */
 const LARGEST_ANSWER = 8 * 1024 * 1024;
 
-/** A phone that is switched on. All it has lies in its folder: two folders are two phones. */
+/**
+ * A phone that is switched on. Everything on it is in its folder, so two folders are two phones.
+ */
 export class Phone extends Device {
   readonly app = new App(this);
   readonly barcodeScanner = new BarcodeScanner(this);
@@ -47,7 +49,7 @@ export class Phone extends Device {
     return Object.values(this).filter((each) => each instanceof Plugin);
   }
 
-  /** What the page must know of the plugins before it calls them. */
+  /** The plugins and their methods, which the page has to know before it can call them. */
   get headers() {
     return this.plugins.map(({ name, methods }) => ({
       name,
@@ -59,7 +61,10 @@ export class Phone extends Device {
     }));
   }
 
-  /** Calls a plugin's method; the answer is JSON. What `answer` hears later are events. */
+  /**
+   * Calls a plugin's method. `answer` gets the result as JSON, and later the events, if the call
+   * has added a listener.
+   */
   async call(
     { id, plugin: name, method, options = {} }: Call,
     answer: (json: string) => void,
@@ -77,7 +82,7 @@ export class Phone extends Device {
     }
   }
 
-  /** The page is gone, and its listeners with it. */
+  /** Called when the page is gone. Its listeners are gone, too. */
   pageLeft(): void {
     for (const plugin of this.plugins) plugin.forgetListeners();
   }

@@ -1,10 +1,10 @@
 import type { Device } from './device';
 
-/** One of the phone's services, as the page's own plugin calls it. */
+/** One of the phone's services, with the methods that the page's plugin calls. */
 export abstract class Plugin {
-  /** The name under which the page knows it. */
+  /** The name by which the page calls the plugin. */
   abstract readonly name: string;
-  /** What the page may call; they begin in the order of the calls. */
+  /** The methods that the page can call. They begin in the order of the calls. */
   abstract readonly methods: Record<string, (options: never) => unknown>;
 
   /** The events that are kept until the page listens. All others are lost if it doesn't listen yet. */
@@ -35,6 +35,6 @@ export abstract class Plugin {
     this.#listeners.clear();
   }
 
-  /** The phone is switched off. */
+  /** Called when the phone is switched off. */
   close(): void {}
 }

@@ -35,7 +35,7 @@ test('SQLite refuses what it refuses on Android', async () => {
   await expect(entries()).rejects.toThrow('too much for one answer');
 });
 
-test('SQLite cuts a script where the plugin cuts it', async () => {
+test('a script is split into statements as the Android plugin does it', async () => {
   const { database, entries } = await openDatabase();
   await database.execute(`
     INSERT INTO entries VALUES (1); INSERT INTO entries VALUES ('never run');
@@ -48,7 +48,7 @@ test('SQLite cuts a script where the plugin cuts it', async () => {
   expect(await entries()).toEqual([1, 2, 3].map((value) => ({ value, type: 'integer' })));
 });
 
-test('a call with a transaction of its own is done whole or not at all', async () => {
+test('a call with its own transaction is done completely or not at all', async () => {
   const { database, add, entries } = await openDatabase();
   const broken = [add(1), { statement: 'INSERT INTO nowhere VALUES (?)', values: [2] }];
   await expect(database.executeSet(broken)).rejects.toThrow('no such table');
@@ -59,7 +59,7 @@ test('a call with a transaction of its own is done whole or not at all', async (
   expect(changes).toMatchObject({ changes: 2, lastId: 3 });
 });
 
-test('files are what was written, and none lies outside the phone', async () => {
+test('files have the content that was written, and none is outside the phone’s folder', async () => {
   const { phone } = startPhone();
   const files = await import('@/platform/files');
   const picture = Buffer.from([0, 255, 10]).toString('base64');
@@ -84,7 +84,7 @@ test('files are what was written, and none lies outside the phone', async () => 
   );
 });
 
-test('what happens while nobody listens is heard by the first who does', async () => {
+test('events that happen before anybody listens reach the first listener', async () => {
   const { phone } = startPhone();
   phone.app.openLink('zelvora://first');
   const { onLink } = await import('@/platform/lifecycle');
@@ -96,7 +96,7 @@ test('what happens while nobody listens is heard by the first who does', async (
   expect(heard.mock.calls).toEqual([['zelvora://first'], ['zelvora://second']]);
 });
 
-test("the phone's own requests carry its own cookies, also after a restart", async () => {
+test('the phone’s own requests send its own cookies, also after a restart', async () => {
   const server = createServer((request, response) => {
     response.setHeader('Set-Cookie', 'zv_token=abc; HttpOnly; Max-Age=60');
     response.setHeader('Content-Type', 'application/json');

@@ -6,7 +6,7 @@ import { expect, onTestFinished, test, vi } from 'vitest';
 import WebSocket from 'ws';
 import { servePhone } from './serve';
 
-test('only its own page reaches the phone', async () => {
+test('only the phone’s own page can reach it', async () => {
   const folder = mkdtempSync(join(tmpdir(), 'zelvora-phone-'));
   writeFileSync(join(folder, 'index.html'), '<head></head>');
   vi.stubEnv('DIST_DIR', folder);

@@ -17,7 +17,7 @@ const shell = readFileSync(new URL('shell.js', import.meta.url), 'utf8');
 export interface ServedPhone {
   phone: Phone;
   url: string;
-  /** Switches the phone off at once; nothing under way is finished. */
+  /** Switches the phone off at once. Nothing that is under way is finished. */
   close(): Promise<void>;
 }
 
@@ -34,7 +34,8 @@ export async function servePhone(
   const listening = await listen(app, port, '127.0.0.1');
   const host = `127.0.0.1:${listening.port}`;
 
-  // A stranger's page could give this address a name of its own and read what the page is told.
+  // Another site could let a name of its own lead to this address, and would then read what the
+  // page is told.
   app.use(async (c, next) =>
     c.req.header('Host') === host ? next() : c.text(`The phone is on http://${host}`, 421),
   );

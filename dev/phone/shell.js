@@ -1,5 +1,5 @@
-// Stands before the page's own scripts, which find a native shell and call it. `phone` is what
-// the phone tells the page at the start: see `Start` in bridge.ts.
+// This runs before the page's own scripts. They then find a native shell and call it. `phone` is
+// what the phone tells the page at the start: see `Start` in bridge.ts.
 
 const socket = new WebSocket(`ws://${location.host}/_phone?key=${phone.key}`);
 const unsent = [];

@@ -3,7 +3,10 @@ import { serve } from '../../tests/support/serve';
 import { startPhone } from './in-process';
 import { openWindowOn } from './window';
 
-/** A phone that somebody is signed in on, and their laptop. `restart` answers the app's modules anew. */
+/**
+ * Starts a phone and a laptop on which the same person is signed in. `restart` returns the app's
+ * modules, imported again.
+ */
 export async function startSignedIn() {
   const server = await serve();
   const laptop = await server.signUp('ann');
@@ -11,8 +14,8 @@ export async function startSignedIn() {
   const device = startPhone();
   for (const level of ['log', 'warn', 'error'] as const) vi.spyOn(console, level).mockReturnValue();
   const { localStorageOf } = await import('../../tests/keepsakes');
-  const kept = { way: 'phone with server', server: server.anybody.url, user } as const;
-  for (const { name, value } of localStorageOf(kept)) localStorage.setItem(name, value);
+  const person = { way: 'phone with server', server: server.anybody.url, user } as const;
+  for (const { name, value } of localStorageOf(person)) localStorage.setItem(name, value);
   const token = laptop.headers.Authorization!.replace('Bearer ', '');
   device.phone.secureStorage.put('zv:authToken', token);
 

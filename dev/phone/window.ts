@@ -2,8 +2,8 @@ import type { Surroundings } from './bridge';
 import type { Phone } from './phone';
 
 /**
- * A window without a browser, for modules that run in a process of their own: its events, whether it
- * is seen, and whether there is a network.
+ * A window without a browser, for modules that run in a process of their own. It has events, is
+ * visible or not, and knows whether there is a network.
  */
 export function openWindow(surroundings: Surroundings) {
   let now = surroundings;
@@ -35,7 +35,7 @@ export function openWindow(surroundings: Surroundings) {
   };
 }
 
-/** The window of the page on a phone: it hears what happens to the phone. */
+/** Makes the window of the page on a phone. It changes with the phone. */
 export function openWindowOn(phone: Phone): void {
   const change = openWindow(phone.surroundings);
   phone.tell = (news) => {

@@ -4,14 +4,14 @@ import { html } from 'hono/html';
 
 const MINUTE = 60_000;
 
-/** What somebody has registered to ask people for their readings. */
+/** An app that may ask people for their readings. Somebody has registered it. */
 export interface App {
   id: string;
   secret: string;
   redirects: string[];
   isPublished: boolean;
 }
-/** Somebody lets an app read what was measured. */
+/** Somebody's permission for an app to read what was measured. */
 export interface Grant {
   app: App;
   /** The number of the made-up person. */
@@ -31,7 +31,10 @@ interface Asked {
 
 type Content = ReturnType<typeof html>;
 
-/** What both providers have: apps that register themselves, people who are asked, and change their minds. */
+/**
+ * What both makers of watches have in common: people register apps, are asked whether an app may
+ * read their data, and can take that back.
+ */
 export class Consent {
   readonly #apps = new Map<string, App>();
   readonly #codes = new Map<string, Asked>();
@@ -39,7 +42,7 @@ export class Consent {
 
   constructor(
     readonly name: string,
-    /** How long a code counts. */
+    /** In milliseconds. A code is valid for this long. */
     readonly patience: number,
     /** Returns why people can't be sent back to an address, or nothing if they can. */
     readonly refusalOf: (redirect: string) => Promise<string | undefined>,
@@ -109,7 +112,7 @@ export class Consent {
   };
   known = (id: unknown): App | undefined => this.#apps.get(String(id));
 
-  /** The place where apps are registered. */
+  /** The page on which apps are registered. */
   console = () =>
     new Hono()
       .get('/*', (c) =>
@@ -135,7 +138,7 @@ export class Consent {
         );
       });
 
-  /** Where people are asked. */
+  /** The page on which people are asked. */
   ask = () =>
     new Hono()
       .get('/', (c) => {
@@ -200,7 +203,7 @@ export class Consent {
         return c.redirect(c.req.path);
       });
 
-  /** A code counts once, and only with the address and the app that it was made for. */
+  /** Returns what a code was made for. It is valid once, and only with the same address and app. */
   grantFor(app: App, code: unknown, redirect: unknown): Omit<Asked, 'until'> | undefined {
     const asked = this.#codes.get(String(code));
     this.#codes.delete(String(code));
@@ -214,7 +217,7 @@ export class Consent {
   }
   of = (account: number): Grant[] => this.#grants.filter((one) => one.account === account);
 
-  /** Whose token it is, if it still counts. */
+  /** Returns the permission that a token belongs to, if the token is still valid. */
   by(kind: 'refresh' | 'access', token: unknown): Grant | undefined {
     const counts = (until = 0) => until > Date.now();
     return this.#grants.find((grant) => counts(grant[kind].get(String(token))));
@@ -227,7 +230,10 @@ export class Consent {
 }
 
 const LOCAL = /^http:\/\/(localhost|127\.0\.0\.1)(:\d+)?\//;
-/** Neither provider leads anybody to an address without https, but for the person's own computer. */
+/**
+ * Returns whether people can be led to an address. Both providers demand https, except on the
+ * person's own computer.
+ */
 export const isReachable = (redirect: string) =>
   LOCAL.test(redirect) || /^https:\/\/[^/]+\.[a-z]{2,}\//.test(redirect);
 

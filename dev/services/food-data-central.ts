@@ -34,12 +34,12 @@ const branded = rows.map((row, place) => {
   };
 });
 
-const others = [
+const unbranded = [
   {
     fdcId: 1_750_340,
     description: 'Apples, fuji, with skin, raw',
     dataType: 'Foundation',
-    // Its energy is worked out in two ways, and neither is called "energy".
+    // The energy of this food is calculated in two ways, and neither is called "energy".
     foodNutrients: [
       nutrient(2047, 'KCAL', 64.7),
       nutrient(2048, 'KCAL', 58.2),
@@ -87,7 +87,7 @@ export const foodDataCentral = () =>
         403,
       );
     const words = query.toLowerCase().split(/\s+/).filter(Boolean);
-    const found = [...others, ...branded].filter((food) => {
+    const found = [...unbranded, ...branded].filter((food) => {
       const text = `${food.description} ${'gtinUpc' in food ? `${food.gtinUpc} ${food.brandOwner}` : ''}`;
       const isWanted = !dataType || dataType.split(',').includes(food.dataType);
       return isWanted && words.some((word) => text.toLowerCase().includes(word.replace(/^0+/, '')));

@@ -15,7 +15,10 @@ const PER_MINUTE = 300;
 type Values = Record<string, number | undefined>;
 const whole = (value: number) => String(Math.round(value));
 
-/** Sums of a day: the longest range, the values that they are about, and the fields that say them. */
+/**
+ * What is added up for each day, by the type of data: the longest range of a request, our metric,
+ * and the fields of the answer.
+ */
 const SUMS: Record<string, [days: number, metric: string, fields: (value: number) => object]> = {
   steps: [90, 'steps', (value) => ({ countSum: whole(value) })],
   distance: [90, 'distance_km', (value) => ({ millimetersSum: whole(value * 1e6) })],
@@ -40,7 +43,7 @@ const SUMS: Record<string, [days: number, metric: string, fields: (value: number
   'heart-rate': [14, 'resting_hr', (value) => ({ beatsPerMinuteAvg: value + 14.5 })],
 };
 
-/** The temperature that a skin usually has at night. */
+/** In degrees Celsius. The skin usually has this temperature at night. */
 const USUAL = 33.4;
 const DAILY: Record<string, [metric: string, fields: (value: number) => object]> = {
   'daily-resting-heart-rate': ['resting_hr', (value) => ({ beatsPerMinute: whole(value) })],
@@ -91,7 +94,7 @@ const ends = (date: DateKey, { from, to }: { from: number; to: number }) => {
   };
 };
 
-/** Google's stages leave out times awake of less than five minutes. */
+/** Google leaves out times awake of less than five minutes from the stages of a night. */
 const isShort = ({ stage, from, to }: SleepStretch) => stage === 'AWAKE' && to - from < 5;
 
 function nightOf(account: number, date: DateKey, values: Values) {
@@ -171,7 +174,7 @@ ${points.join('\n')}
 </Track></Lap></Activity></Activities></TrainingCenterDatabase>`;
 }
 
-/** What Google answers to those who ask for somebody's Fitbit readings. */
+/** Google's interface for Fitbit's readings. */
 export function googleHealth() {
   const consent = new Consent('Google', 10 * MINUTE, async (redirect) =>
     isReachable(redirect) ? undefined : 'This address needs https, or to be on localhost.',

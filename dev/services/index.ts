@@ -16,7 +16,10 @@ import { github } from './releases';
 import { streetMap } from './street-map';
 import { withings } from './withings';
 
-/** The outside services that Zelvora asks, on this computer: their public interfaces, invented contents. */
+/**
+ * All outside services that Zelvora asks, on this computer. Their interfaces are the public ones,
+ * their contents are made up.
+ */
 export function services(faults?: Faults, letters: Received[] = []): Hono {
   return new Hono()
     .use(cors())

@@ -15,19 +15,19 @@ interface Asked {
   code_challenge: string;
 }
 
-/** Wrong contents for the next tokens, to see that they are refused. */
+/** Wrong contents for the next tokens. Tests check that these are refused. */
 interface Lies extends JWTPayload {
   /** Signed with a key that is not published. */
   forged?: boolean;
   /** Signed with the client's secret, as a provider without a key does it. */
   keyless?: boolean;
-  /** What it calls itself. */
+  /** The address that the provider gives as its own. */
   address?: string;
-  /** The token holds only the user's id; everything else has to be asked for at `userinfo`. */
+  /** The token has only the user's id. `userinfo` has all the rest. */
   brief?: boolean;
 }
 
-/** How a client shows who it is: within the form, or before it. */
+/** Returns the id and the secret of a client. It sends them in the form or in a header. */
 function clientOf(c: Context, form: Record<string, unknown>) {
   const [, basic = ''] = /^Basic (.+)$/.exec(c.req.header('authorization') ?? '') ?? [];
   const [id, secret] = Buffer.from(basic, 'base64').toString().split(':').map(decodeURIComponent);
@@ -37,8 +37,8 @@ function clientOf(c: Context, form: Record<string, unknown>) {
 const idOf = (name: string) => createHash('sha256').update(name).digest('hex').slice(0, 32);
 
 /**
- * The Keycloak at home, with one realm. Everybody is who they say they are, and has the address
- * `<name>@example.org`. `PUT /lies` makes it say something else.
+ * A household's Keycloak with one realm. People can sign in with any name, and have the address
+ * `<name>@example.org`. `PUT /lies` changes what the next tokens contain.
  */
 export function keycloak() {
   const keys = generateKeyPair('RS256');

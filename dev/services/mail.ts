@@ -5,7 +5,7 @@ import { generate, type GenerateResult } from 'selfsigned';
 import { SMTPServer } from 'smtp-server';
 
 export interface Received {
-  /** As the sender has told the mail server, whatever the letter says. */
+  /** The recipients that the sender has named to the mail server, whatever the letter says. */
   to: string[];
   from: string;
   subject: string;
@@ -16,10 +16,16 @@ export interface Received {
 }
 export const MAIL_PASSWORD = 'letters';
 
-/** One for all mail servers of this process: making it takes longer than starting them. */
+/**
+ * All mail servers of this process share one certificate, because making it takes longer than
+ * starting them.
+ */
 let certificate: GenerateResult | undefined;
 
-/** A mail server that keeps what it is given. It offers encryption, and vouches for itself. */
+/**
+ * A mail server that keeps its letters. It offers encryption with a certificate that it has signed
+ * itself.
+ */
 export async function mailServer() {
   certificate ??= generate([{ name: 'commonName', value: 'localhost' }], { keySize: 2048 });
   const { private: key, cert } = certificate;

@@ -16,7 +16,7 @@ const nutriments = (row: Row) => {
 };
 
 const countries = new Intl.DisplayNames('en', { type: 'region' });
-/** "de" as tags say it: "en:germany". */
+/** Returns the tag of a country: "en:germany" for "de". */
 const countryTag = (code: string) =>
   `en:${countries.of(code.toUpperCase())!.toLowerCase().replaceAll(' ', '-')}`;
 
@@ -47,7 +47,7 @@ const awkward: Product[] = [
     serving_size: '30 g',
     serving_quantity: 30,
     nutriments: { 'energy-kcal_prepared_100g': 41, fat_prepared_100g: 1.2 },
-    // Only the newest form of the record knows the powder itself.
+    // Only the newest fields of the record have the values of the powder itself.
     nutrition: {
       input_sets: [
         {
@@ -117,7 +117,7 @@ const noodle = (place: number): Product => ({
 const textOf = ({ product_name, product_name_fr, brands }: Product) =>
   [product_name, product_name_fr, brands].join(' ').toLowerCase();
 
-/** A packet in the colours of its number. */
+/** Draws a packet in a colour that depends on its barcode. */
 const picture = (code: string) => {
   const hue = (Number(code) * 47) % 360;
   const svg = `<svg xmlns="http://www.w3.org/2000/svg" width="400" height="400">
@@ -128,16 +128,16 @@ const picture = (code: string) => {
   return sharp(Buffer.from(svg)).jpeg().toBuffer();
 };
 
-/** The account that may contribute. */
+/** The account that may add products. */
 export const CONTRIBUTOR = { user_id: 'cook', password: 'kitchen' };
 
-/** Its product server and its search, as their documentation describes them. */
+/** The product server and the search of Open Food Facts, as their documentation describes them. */
 export function openFoodFacts() {
   const products = new Map<string, Product>();
   for (const row of rows) products.set(row.code, shown(row));
   for (const product of awkward) products.set(product.code, product);
 
-  /** Codes are padded to 13 digits, as the service does it. */
+  /** Finds a product. Codes are padded to 13 digits, as the service does it. */
   const find = (code: string) => products.get(code) ?? products.get(code.padStart(13, '0'));
   const complete = (product: Product, origin: string): Product => {
     const url = `${origin}/off/images/${product.code}.jpg`;

@@ -1,4 +1,7 @@
-/** Kcal, then grams of fat, saturated fat, carbohydrates, sugars, fibre, protein and salt: per 100 g or ml. */
+/**
+ * Per 100 g or ml: kcal, then grams of fat, saturated fat, carbohydrates, sugars, fibre, protein
+ * and salt.
+ */
 type Values = [number, number, number, number, number, number, number, number];
 
 export interface Row {
@@ -15,7 +18,7 @@ export interface Row {
   per: string;
 }
 
-/** Things that could stand in any shop, by makers that don't exist. */
+/** Products that any shop could sell, by makers that don't exist. */
 const table = `
 2000000010014|Skyr Natural|Nordhof|Dairies|62 0.2 0.1 4 4 0 11 0.1|150 g|150|a|1|de|100g
 2000000010021|Greek Style Yogurt|Nordhof|Dairies|97 7.5 5 3.6 3.6 0 5.4 0.12|1 cup (150 g)|150|b|1|gr|100g

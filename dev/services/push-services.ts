@@ -8,7 +8,7 @@ interface Pushed {
   priority: number;
 }
 
-/** What ntfy makes of a title: mail's way of writing letters that no header can hold. */
+/** Reads a title as ntfy does. Letters that no header can contain are encoded as in mails. */
 const titleOf = (header = '') =>
   header.replace(/=\?UTF-8\?B\?([^?]*)\?=/gi, (_, text) => Buffer.from(text, 'base64').toString());
 

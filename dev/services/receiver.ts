@@ -3,13 +3,13 @@ import { Webhook } from 'standardwebhooks';
 
 export const WEBHOOK_SECRET = 'porridge';
 
-/** How each address answers. All check signatures; some fail before they can answer. */
+/** How each address answers. All of them check signatures, and some fail before they answer. */
 const manners: Record<string, (answer: () => Response) => Response | Promise<Response>> = {
   slow: (answer) => new Promise((resolve) => setTimeout(() => resolve(answer()), 10_000).unref()),
   full: () => new Response('No room left', { status: 507 }),
 };
 
-/** Another program that is told what people log. `/messages` lists what it has heard. */
+/** Another program that webhooks tell what people log. `/messages` lists what has arrived. */
 export function receiver() {
   const messages: unknown[] = [];
   const webhook = new Webhook(WEBHOOK_SECRET, { format: 'raw' });

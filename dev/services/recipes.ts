@@ -38,8 +38,8 @@ const mealieRecipes = DISHES.map((name, place) => ({
 }));
 
 /**
- * One condition of a filter, or several with OR between them: `name LIKE "%pie%"`. Every quote begins
- * or ends a text.
+ * Applies a filter with one condition, or several with OR between them: `name LIKE "%pie%"`. Every
+ * quote begins or ends a text.
  */
 function filtered(filter: string) {
   const conditions = [...filter.matchAll(/name\s+LIKE\s+"([^"]*)"/gi)].map(([, text]) =>
@@ -129,7 +129,7 @@ const pantry = ['Flour', 'Sugar', 'Red Lentils', 'Coconut Milk', 'Skyr Natural']
   }),
 );
 
-/** The sibling that keeps recipes and a pantry. It hands out at most 25 at a time. */
+/** Panvelo, a server for recipes and a pantry. It returns at most 25 of them at a time. */
 export function panvelo() {
   const list = <Item extends { name: string }>(all: Item[], query: Record<string, string>) => {
     const found = all.filter(({ name }) =>

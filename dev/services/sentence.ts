@@ -37,10 +37,13 @@ function itemIn(part: string): ParseResult['items'] {
   return [{ name: isCounted ? unit : what, quantity: quantity || 1, unit, kind }];
 }
 
-/** Takes a sentence apart as `system` tells: its examples to the letter, others by number, unit and "and". */
+/**
+ * Splits a sentence into entries, as `system` describes it. Its examples get the answers that it
+ * gives. Others are split at numbers, units and "and".
+ */
 export function parseSentence(system: string, sentence: string): string {
-  const told = [...system.matchAll(EXAMPLE)].find(([, said]) => said === sentence);
-  if (told) return told[2]!;
+  const example = [...system.matchAll(EXAMPLE)].find(([, said]) => said === sentence);
+  if (example) return example[2]!;
   const slots: string[] = JSON.parse(SLOTS.exec(system)?.[1] ?? '[]');
   const meal = slots.find((slot) => new RegExp(`\\b${slot}\\b`, 'i').test(sentence)) ?? null;
   const rest = meal ? sentence.replace(new RegExp(`(for )?\\b${meal}\\b`, 'i'), '') : sentence;

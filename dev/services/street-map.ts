@@ -1,11 +1,17 @@
 import { Hono } from 'hono';
 
 const TILE = 256;
-/** At this zoom streets have their usual width. Closer they are wider, from afar there are fewer. */
+/**
+ * At this zoom streets have their usual width. Closer they are wider, and farther away there are
+ * fewer.
+ */
 const ZOOM = 15;
 const BLOCK = 64;
 
-/** A town by a lake: streets that bend a little, the same on every tile that they cross. */
+/**
+ * Draws a town by a lake. Its streets bend a little, and fit together where they go from one tile
+ * to the next.
+ */
 function draw(zoom: number, x: number, y: number): string {
   const scale = 2 ** (zoom - ZOOM);
   const [left, top, side] = [(x * TILE) / scale, (y * TILE) / scale, TILE / scale];
@@ -34,8 +40,8 @@ function draw(zoom: number, x: number, y: number): string {
 }
 
 /**
- * Tiles as OpenStreetMap has them, of streets that are nowhere. Like there, nobody gets any who doesn't say
- * where they are from.
+ * Sends tiles as OpenStreetMap does, with streets that don't exist. Like there, a page that doesn't
+ * say where it comes from gets none.
  */
 export const streetMap = () =>
   new Hono().get('/:zoom/:x/:file', (c) => {

@@ -6,7 +6,7 @@ import { parseSentence } from './sentence';
 const wasm = fileURLToPath(import.meta.resolve('zxing-wasm/reader/zxing_reader.wasm'));
 let isReady = false;
 
-/** What a QR code in the picture says: so nothing but the whole picture gets the right answer. */
+/** Reads a QR code in the picture. So only the whole picture gets the right answer. */
 async function readPicture(base64: string): Promise<string> {
   if (!isReady) prepareZXingModule({ overrides: { wasmBinary: readFileSync(wasm).buffer } });
   isReady = true;
@@ -17,16 +17,16 @@ async function readPicture(base64: string): Promise<string> {
   return code?.text ?? 'I see no code in this picture.';
 }
 
-/** What a model is given, whichever way it comes. */
+/** What a model is asked, in the same form for all interfaces. */
 export interface Heard {
   system: string;
   /** The person's last words. */
   words: string;
   /** Base64. */
   picture?: string;
-  /** The names of those that are offered. */
+  /** The names of the tools that are offered. */
   tools: string[];
-  /** The results of the calls since then. */
+  /** The results of the calls since these words. */
   results: string[];
 }
 export interface Said {
@@ -34,7 +34,7 @@ export interface Said {
   calls: { name: string; args: Record<string, unknown> }[];
 }
 
-/** The record at the start of a text, whatever follows it. */
+/** Returns the JSON object at the start of a text, whatever follows it. */
 function recordAt(text: string): Record<string, unknown> {
   for (let end = text.indexOf('}'); end >= 0; end = text.indexOf('}', end + 1))
     try {
@@ -45,7 +45,10 @@ function recordAt(text: string): Record<string, unknown> {
   return {};
 }
 
-/** `log_food {"food":"Oats","meal":0}`, or a name alone; only what is offered is called. */
+/**
+ * Finds calls such as `log_food {"food":"Oats","meal":0}`, or a name alone. Only tools that are
+ * offered are called.
+ */
 const callsIn = (text: string, tools: string[]): Said['calls'] =>
   [...text.matchAll(/\b[a-z]+(?:_[a-z]+)+\b/g)].flatMap(({ 0: name, index }) => {
     const rest = text.slice(index + name.length).trimStart();
@@ -55,8 +58,8 @@ const callsIn = (text: string, tools: string[]): Said['calls'] =>
 const summaryIn = (system: string) => /^TODAY'S SUMMARY.*?(?=\n\n|$(?![^]))/ms.exec(system)?.[0];
 
 /**
- * The one mind behind all stand-ins. It calls what it is told to, in words or by the code in a picture,
- * and repeats what that answered; else it says what it sees, or what it was told of today.
+ * Answers for all models. It makes the calls that the person's words or the code in the picture ask
+ * for, and repeats their results. Otherwise it says what it sees, or what it was told about today.
  */
 export async function think({ system, words, picture, tools, results }: Heard): Promise<Said> {
   if (results.length) return { text: results.join('\n'), calls: [] };

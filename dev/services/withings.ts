@@ -13,7 +13,7 @@ const GRACE = 8 * 60;
 const PER_MINUTE = 120;
 const GROUPS_A_PAGE = 100;
 
-/** Types of measures by what they say of the whole body. */
+/** Withings' types of measures by our metrics, for the whole body. */
 const TYPES: Record<string, number> = {
   weight_kg: 1,
   lean_mass_kg: 5,
@@ -45,7 +45,7 @@ const measure = (type: number, value: number, position?: number) => ({
 });
 type Measure = ReturnType<typeof measure>;
 
-/** One weighing comes in several groups. */
+/** Returns the measurements of a day. One weighing comes in several groups. */
 function groupsOf(account: number, day: DateKey, attrib = 0) {
   const values = measured('withings', account, day, hoursOver(day));
   if (!values.weight_kg) return [];
@@ -74,13 +74,16 @@ function groupsOf(account: number, day: DateKey, attrib = 0) {
   }));
 }
 
-/** The scale is shared by a household, and now and then it takes somebody else's weight for this person's. */
+/**
+ * Returns all measurements of a day. A household shares the scale, and now and then it takes
+ * somebody else's weight for this person's.
+ */
 const onScale = (account: number, day: DateKey) => [
   ...groupsOf(account, day),
   ...groupsOf(account + 1, day, 1),
 ];
 
-/** What Withings answers to those who ask for somebody's weight. */
+/** Withings' interface for people's weights. */
 export function withings() {
   const consent = new Consent('Withings', 30_000, async (redirect) => {
     if (!isReachable(redirect)) return 'This address needs https, or to be on localhost.';
@@ -96,7 +99,7 @@ export function withings() {
   const sign = (app: App, ...parts: unknown[]) =>
     createHmac('sha256', app.secret).update(parts.join()).digest('hex');
 
-  /** With each renewal there is a new refresh token; the one of before ends once the new access is used. */
+  /** Makes new tokens. Each renewal gives a new refresh token, and the old one ends soon. */
   function tokensFor(grant: Grant) {
     for (const [token, until] of grant.refresh)
       grant.refresh.set(token, Math.min(until, Date.now() + GRACE * MINUTE));

@@ -21,7 +21,10 @@ async function settle(path: string): Promise<void> {
   await file.sync().finally(() => file.close());
 }
 
-/** Writes all that a server holds into one file. `work` is a folder to work in. */
+/**
+ * Packs all data of the server into one file and returns its path. `work` is a folder for temporary
+ * files.
+ */
 export async function pack(folder: string, work: string): Promise<string> {
   const copy = join(work, DATABASE);
   await copyDatabase(join(folder, DATABASE), copy);
@@ -65,7 +68,10 @@ const schemaOf = (database: Database) =>
       .all(),
   );
 
-/** Opening the database of an older backup brings it to this version. */
+/**
+ * Refuses a database that is damaged or isn't a server's. Opening it also updates it, if the backup
+ * is older.
+ */
 function checkDatabase(work: string, own: Database): void {
   let database: Database;
   try {
@@ -84,8 +90,8 @@ function checkDatabase(work: string, own: Database): void {
 }
 
 /**
- * Looks a backup through before anything of it counts, and lays out what it holds: its pictures where
- * they belong, since none ever changes, and its database in the folder to work in. Answers its path.
+ * Checks a backup and then unpacks it. Pictures go straight to the server's own, because a picture
+ * never changes. The database goes to the folder `work`, and its path is returned.
  */
 export async function unpack(
   path: string,

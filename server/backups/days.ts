@@ -29,8 +29,8 @@ const each = <Value>(keys: Set<string>, value: (key: string) => Value) =>
   JSON.stringify(Object.fromEntries([...keys].map((key) => [key, value(key)])));
 
 /**
- * The entries of a backup. One that was changed or deleted since comes back under a new name: devices
- * merge entries by their names, and would take what they have for the later version.
+ * Returns the entries of a backup. An entry that was changed or deleted since then gets a new uuid.
+ * Under the old one, devices would keep their own version, because it is later.
  */
 function entriesOf(
   before: ListEntry[],
@@ -45,7 +45,7 @@ function entriesOf(
   });
 }
 
-/** Puts every day of everybody back to what the attached backup says of it. */
+/** Puts every day of everybody back to how it was in the attached backup. */
 export function goBackToDays(sql: Sql, now: number): void {
   const at = stamp(now);
   const dayIn = (place: string, owner: number, date: string) =>

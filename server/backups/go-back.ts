@@ -3,11 +3,11 @@ import { links, programAccess, personal } from '../schema';
 import { beginAnew, hasGiven } from '../starts';
 import { goBackToDays } from './days';
 
-/** The name that a server gives itself. */
+/** Returns the name that a server has given itself. */
 const nameIn = (sql: Sql, place: string) =>
   sql.get<{ value: string }>(`SELECT value FROM ${place}.config WHERE key = 'instance_id'`)?.value;
 
-/** Whether this server went through what `old`, an attached backup, holds, and on from there. */
+/** Returns whether the attached backup `old` is an earlier state of this server. */
 function isFromHere(sql: Sql): boolean {
   const { name, at } = sql.get<{ name: string; at: number }>(
     `SELECT name, coalesce(until, (SELECT at FROM old.clock)) AS at FROM old.starts
@@ -16,13 +16,13 @@ function isFromHere(sql: Sql): boolean {
   return hasGiven(sql, name, at) && (!!name || nameIn(sql, 'main') === nameIn(sql, 'old'));
 }
 
-/** Gives the server what `old`, an attached backup, holds. */
+/** Replaces the server's data with that of the attached backup `old`. */
 export const restore = (sql: Sql): void =>
   sql.write(() => (isFromHere(sql) ? goBack(sql) : becomeCopy(sql)));
 
 /**
- * Every device hears of it as of any other change: what the backup lacks is deleted, and all that it has
- * was changed just now.
+ * Goes back to an earlier state of this server. Devices hear of it as of any other change: what the
+ * backup lacks is marked as deleted, and everything in it as changed just now.
  */
 export function goBack(sql: Sql): void {
   const now = sql.tick();
@@ -34,8 +34,9 @@ export function goBack(sql: Sql): void {
 }
 
 /**
- * The backup of a server that is gone: its phones bring what people did since. Whoever got in by something
- * that was taken back since must not get in again.
+ * Takes over the backup of another server, which is gone. Its phones bring what people have done
+ * since then. Tokens, webhooks and one-time links aren't taken over, because some may have been
+ * revoked after the backup.
  */
 function becomeCopy(sql: Sql): void {
   sql.database.exec('PRAGMA defer_foreign_keys = ON');
@@ -46,7 +47,7 @@ function becomeCopy(sql: Sql): void {
        WHERE type = 'table' AND name NOT LIKE 'sqlite%' AND name <> 'config'`,
     )
     .map(({ name }) => name);
-  // Deleted accounts take their sessions along, so nothing comes before all is gone.
+  // Deleting an account also deletes its sessions, so all tables are emptied before any is filled.
   for (const table of tables) sql.run(`DELETE FROM main.${table}`);
   for (const table of tables)
     if (!revocable.includes(table)) sql.run(`INSERT INTO main.${table} SELECT * FROM old.${table}`);
@@ -54,7 +55,9 @@ function becomeCopy(sql: Sql): void {
   beginAnew(sql);
 }
 
-/** Of what no device keeps a copy that it would compare. */
+/**
+ * Replaces whole tables. This is only for data that devices don't compare with a copy of their own.
+ */
 function replace(sql: Sql, ...tables: string[]): void {
   for (const table of tables) {
     sql.run(`DELETE FROM main.${table}`);
@@ -62,14 +65,18 @@ function replace(sql: Sql, ...tables: string[]): void {
   }
 }
 
-/** Who is signed in stays so. An account of the same number but another day is somebody else. */
+/**
+ * Puts the accounts back. People stay signed in, unless their account's id belongs to somebody else
+ * in the backup. Then the dates at which the two accounts were made differ.
+ */
 function goBackToAccounts(sql: Sql): void {
   sql.run(
     `CREATE TEMP TABLE going_on AS SELECT sessions.* FROM main.sessions
        JOIN main.accounts AS here ON here.id = account
        JOIN old.accounts AS there ON there.id = here.id AND there.created_at = here.created_at`,
   );
-  // What opens or tells somebody's data must not pass to whoever has their number now.
+  // In the backup an id may belong to somebody else. That person must not get the tokens, webhooks
+  // and links of the one who has the id now.
   const keepFor = (table: string, who: string) =>
     sql.run(
       `DELETE FROM main.${table} WHERE owner NOT IN (
@@ -79,7 +86,7 @@ function goBackToAccounts(sql: Sql): void {
     );
   for (const table of programAccess) keepFor(table, "there.role = 'admin'");
   for (const table of links) keepFor(table, 'TRUE');
-  // Whoever has handed them out may be nobody here any more.
+  // The administrators who sent these links may have no account any more.
   sql.run('DELETE FROM main.one_time_links');
   replace(sql, 'accounts', 'sign_in_providers');
   sql.run('INSERT INTO main.sign_in_links SELECT * FROM old.sign_in_links');
@@ -89,7 +96,8 @@ function goBackToAccounts(sql: Sql): void {
     sql.run(
       `DELETE FROM main.${table} WHERE owner <> 0 AND owner NOT IN (SELECT id FROM main.accounts)`,
     );
-  // What a phone sent once it may send again.
+  // A phone may send an old request once more. By these keys the server knows that it has stored
+  // the record already.
   sql.run('INSERT OR IGNORE INTO main.client_keys SELECT * FROM old.client_keys');
 }
 
@@ -153,7 +161,10 @@ function goBackToSettings(sql: Sql, now: number): void {
   replaceConfig(sql);
 }
 
-/** When backups are made is no part of what they hold, but for a new machine. */
+/**
+ * Replaces the settings of the server. Its own backup schedule stays. Only a server that has none
+ * takes over that of the backup.
+ */
 function replaceConfig(sql: Sql): void {
   sql.run("DELETE FROM main.config WHERE key NOT LIKE 'backup%'");
   sql.run('INSERT OR IGNORE INTO main.config SELECT * FROM old.config');

@@ -15,16 +15,16 @@ import { Schedule } from './schedule';
 export interface StoredBackup {
   filename: string;
   createdAt: string;
-  /** Bytes. */
+  /** In bytes. */
   size: number;
 }
 
 const HOUR = 3_600_000;
 const NAME = /^[\w.-]+\.zip$/;
-/** So begin the names of those that a schedule makes, and may delete. */
+/** The names of scheduled backups begin with this. Only these are deleted automatically. */
 const AUTO = 'zelvora-backup-auto-';
 
-/** The copies that a server keeps of all it holds. */
+/** The backups of all data, which the server keeps in a folder of its own. */
 export class Backups {
   readonly schedule: Schedule;
   readonly #folder: string;
@@ -37,17 +37,17 @@ export class Backups {
     this.schedule = new Schedule(context.config);
     this.#folder = join(context.folder, 'backups');
     this.#unfinished = join(this.#folder, 'unfinished');
-    // What a server that was killed has left.
+    // If the server was killed during a backup, its files are still there.
     rmSync(this.#unfinished, { recursive: true, force: true });
   }
 
-  /** The newest first. */
+  /** Returns all backups, the newest first. */
   async list(): Promise<StoredBackup[]> {
     const names = await readdir(this.#folder).catch((error: NodeJS.ErrnoException) => {
       if (error.code === 'ENOENT') return [];
       throw error;
     });
-    const kept = await Promise.all(
+    const backups = await Promise.all(
       names
         .filter((name) => NAME.test(name))
         .map(async (filename) => {
@@ -55,13 +55,13 @@ export class Backups {
           return { filename, createdAt: mtime.toISOString(), size };
         }),
     );
-    return kept.sort((one, other) => other.createdAt.localeCompare(one.createdAt));
+    return backups.sort((one, other) => other.createdAt.localeCompare(one.createdAt));
   }
 
-  /** Where one of them lies, by its name. */
+  /** Returns the path of a backup. */
   async find(name: string): Promise<string> {
-    const kept = (await this.list()).find(({ filename }) => filename === name);
-    return kept ? join(this.#folder, kept.filename) : refuse('server.backup_gone', 404);
+    const backup = (await this.list()).find(({ filename }) => filename === name);
+    return backup ? join(this.#folder, backup.filename) : refuse('server.backup_gone', 404);
   }
 
   create = ({ isAutomatic = false } = {}): Promise<string> =>
@@ -79,7 +79,7 @@ export class Backups {
     await rm(await this.find(name));
   }
 
-  /** Puts the server back to what a backup holds, or leaves all as it is. */
+  /** Restores a backup. If this fails, everything stays as it is. */
   restore = (path: string): Promise<void> =>
     this.#inTurn(() =>
       this.work(async (work) => {
@@ -99,14 +99,17 @@ export class Backups {
       }),
     );
 
-  /** Gives a folder for what isn't finished yet, and takes it away. */
+  /** Runs some work with a folder for temporary files, which is deleted afterwards. */
   async work<Result>(work: (folder: string) => Promise<Result>): Promise<Result> {
     await mkdir(this.#unfinished, { recursive: true, mode: 0o700 });
     const folder = await mkdtemp(join(this.#unfinished, 'work-'));
     return work(folder).finally(() => rm(folder, { recursive: true, force: true }));
   }
 
-  /** To be called every minute or so. One that failed is tried again after an hour. */
+  /**
+   * Makes a backup if one is due. This is called every minute. After a failure it waits for an
+   * hour.
+   */
   async createIfDue(now = new Date()): Promise<void> {
     const plan: BackupSchedule = this.schedule.read();
     if (!isBackupDue(plan, now) || now.getTime() - this.#triedAt < HOUR) return;
@@ -114,8 +117,8 @@ export class Backups {
     try {
       await this.create({ isAutomatic: true });
       this.schedule.note({ lastAutoRun: now.toISOString(), lastAutoError: '' });
-      const own = (await this.list()).filter(({ filename }) => filename.startsWith(AUTO));
-      for (const { filename } of own.slice(plan.retention)) await this.remove(filename);
+      const automatic = (await this.list()).filter(({ filename }) => filename.startsWith(AUTO));
+      for (const { filename } of automatic.slice(plan.retention)) await this.remove(filename);
     } catch (error) {
       console.error('[backup] the scheduled backup failed:', error);
       this.schedule.note({ lastAutoError: (error as Error).message });

@@ -19,7 +19,7 @@ const readers: { [Key in Field]: (value: unknown, name: string) => BackupSchedul
     usableRetention(value) ?? refuse('server.backup_count', 400, { name }),
 };
 
-/** When a server makes backups by itself: as somebody has chosen it, or as its environment says. */
+/** Says when the server makes backups by itself. An administrator or the environment decides it. */
 export class Schedule {
   readonly #fixed: Partial<BackupSchedule> = {};
 
@@ -31,13 +31,13 @@ export class Schedule {
   }
 
   read(): BackupSchedule {
-    const kept = (name: string) => this.config.get(`backup_${name}`) || null;
+    const stored = (name: string) => this.config.get(`backup_${name}`) || null;
     return {
-      schedule: readers.schedule(kept('schedule') ?? 'off', 'schedule'),
-      time: kept('time') ?? '03:00',
-      retention: Number(kept('retention') ?? 7),
-      lastAutoRun: kept('lastAutoRun'),
-      lastAutoError: kept('lastAutoError'),
+      schedule: readers.schedule(stored('schedule') ?? 'off', 'schedule'),
+      time: stored('time') ?? '03:00',
+      retention: Number(stored('retention') ?? 7),
+      lastAutoRun: stored('lastAutoRun'),
+      lastAutoError: stored('lastAutoError'),
       envLocked: Object.keys(this.#fixed).length > 0,
       ...this.#fixed,
     };
@@ -46,7 +46,7 @@ export class Schedule {
   change(changes: Record<string, unknown>): BackupSchedule {
     if (this.read().envLocked) refuse('server.backups_by_environment', 409);
     const asked = FIELDS.filter((field) => field in changes);
-    // All are read before any is kept: what is refused changes nothing.
+    // All values are checked before any is stored, so that a refused request changes nothing.
     const read = asked.map((field) => [field, readers[field](changes[field], `"${field}"`)]);
     this.note(Object.fromEntries(read));
     return this.read();

@@ -5,10 +5,10 @@ import type { ReadableStream } from 'node:stream/web';
 import type { Context as Request } from 'hono';
 import { refuse } from '../input';
 
-/** Longer than the lines before a file can be. */
+/** In bytes. The lines that come before the file in a form are never longer. */
 const LONGEST_HEAD = 16_384;
 
-/** The one file of a form, as it arrives. */
+/** Returns the one file of a form piece by piece, as it arrives. */
 async function* fileIn(form: AsyncIterable<Uint8Array>, boundary: string): AsyncGenerator<Buffer> {
   const end = Buffer.from(`\r\n--${boundary}`);
   let held = Buffer.alloc(0);
@@ -36,7 +36,7 @@ async function* fileIn(form: AsyncIterable<Uint8Array>, boundary: string): Async
   if (!isOver) refuse('server.upload_broke_off');
 }
 
-/** Writes the file of a form to the disk without ever holding more than a piece of it. */
+/** Writes the file of a form to the disk. There is never more than a piece of it in memory. */
 export async function receive(c: Request, path: string): Promise<void> {
   const boundary = /boundary="?([^";]+)/.exec(c.req.header('content-type') ?? '')?.[1];
   const { body } = c.req.raw;

@@ -19,7 +19,7 @@ import { settingsOf } from './person';
 import { Unsent } from './unsent';
 
 interface Found extends Message {
-  /** By this name whoever tells it claims it, on its day. */
+  /** The server or device that sends the message claims it under this key for this day. */
   key: string;
   day: DateKey;
   priority?: number;
@@ -41,7 +41,7 @@ export class News {
   }
 
   #hear(measured: Measured): void {
-    // Readings come by the dozen, and say more together.
+    // Readings come by the dozen, so this waits to look at them together.
     if (!this.#heard.length) setImmediate(() => this.#tellAll());
     this.#heard.push(measured);
   }
@@ -65,7 +65,7 @@ export class News {
       if (!claim(this.context, owner, key, day)) continue;
       await sendPushOnce(service, wishes, { title, message: body, priority }).catch((error) => {
         isTold = false;
-        // Whoever hears of it next tells it.
+        // Now this server or a device can send the message later.
         giveBack(this.context, owner, key);
         console.warn('[reminders] not told, tried again:', (error as Error).message);
       });
@@ -81,12 +81,12 @@ export class News {
     const day = today(this.context, owner);
     const found: Found[] = [];
 
-    const isToday = heard.filter(({ date, workout }) => date === day && !workout);
+    const measuredToday = heard.filter(({ date, workout }) => date === day && !workout);
     const readings = readingsBySource(
-      isToday.length ? wellness.between(owner, addDays(day, -30), day) : [],
+      measuredToday.length ? wellness.between(owner, addDays(day, -30), day) : [],
     );
-    // A phone tells of the steps that it has counted itself, also on its own screen.
-    if (wishes.notifStepGoal && isToday.some(({ source }) => source !== 'health_connect')) {
+    // A phone itself shows a notification about the steps that it has counted.
+    if (wishes.notifStepGoal && measuredToday.some(({ source }) => source !== 'health_connect')) {
       const steps = readingOf(readings, day, 'steps');
       const goal = goalValueForDate(wishes.goals.steps, day);
       const hour = hourIn(zoneOf(this.context, owner), Date.now());

@@ -12,8 +12,9 @@ import { today, zoneOf } from '../person-day';
 import { voiceIn } from '../texts';
 
 /**
- * All settings of somebody. What they have never chosen is as their devices have it. Without accounts those keep
- * their settings to themselves, and say under `reminders` what they want to be reminded of.
+ * Returns all settings of somebody, with defaults for those that they never chose. On a server
+ * without accounts, devices don't store their settings here. They only send those for reminders, as
+ * one setting.
  */
 export function settingsOf({ settings }: Context, owner: number): StoredSettings {
   const { reminders, ...own } = settings.all(owner);
@@ -27,7 +28,10 @@ function once<Value>(read: () => Value): () => Value {
   return () => (known ??= { value: read() }).value;
 }
 
-/** Somebody as this server knows them. It reads what it is asked for, and once. */
+/**
+ * Returns what the rules for reminders can ask about somebody. Everything is read when it is first
+ * asked for, and only once.
+ */
 export function personOf(context: Context, owner: number, wishes: StoredSettings): Person {
   const { days, wellness, records } = context;
   const now = today(context, owner);

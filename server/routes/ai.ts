@@ -15,7 +15,7 @@ import {
   text,
 } from '../input';
 
-/** The language model that the environment names for everybody, if it does. */
+/** Returns the language model that the environment sets for everybody, if it does. */
 export function modelOfServer(): Access | undefined {
   const { AI_PROVIDER, AI_API_KEY = '', AI_MODEL = '', AI_BASE_URL = '' } = process.env;
   return AI_PROVIDER
@@ -44,7 +44,10 @@ function messageOf(sent: Sent): Message {
   };
 }
 
-/** What the model called, as the client gives it back. The provider's own ids stay between the two of us. */
+/**
+ * Returns a reply as clients get it. They send `assistantMessage` back with the next question. A
+ * call is known by its place, so clients never see the provider's own ids.
+ */
 const turnToClient = ({ text, isCut, calls, turn }: Reply) => ({
   text,
   isCut,
@@ -65,7 +68,10 @@ function roundOf(sent: Sent, answers: Sent[]): Round {
   return { turn: sent.turn, results };
 }
 
-/** Parts a conversation into what was said and the calls since, each with its answers behind it. */
+/**
+ * Splits a conversation into the messages and the rounds of calls after them, each with its
+ * answers.
+ */
 function conversationOf(sent: Sent[]): { messages: Message[]; rounds: Round[] } {
   const first = sent.findIndex(({ calls }) => calls);
   if (first < 0) return { messages: sent.map(messageOf), rounds: [] };

@@ -8,7 +8,10 @@ import { mailSettings, sendLetter } from '../mail';
 import { voiceIn } from '../texts';
 import { modelOfServer } from './ai';
 
-/** As it is typed, saved or not. Without a password the one that is saved counts. */
+/**
+ * The settings of a mail server that is to be tested, saved or not. If the password is missing, the
+ * saved one is used.
+ */
 const mailForm = {
   smtp_host: text,
   smtp_port: text,
@@ -38,7 +41,7 @@ export function appConfig(context: Context) {
     .post('/test-email', administrators(context), async (c) => {
       const { to, ...typed } = all(await bodyOf(c), { to: mailAddress, ...mailForm });
       const known = mailSettings(config);
-      // What the environment has set goes to the server that it has named, and to no other.
+      // The environment's password goes only to the mail server that the environment names.
       const settings = config.isFixed('smtp_host')
         ? known
         : { ...known, ...typed, smtp_pass: typed.smtp_pass ?? known.smtp_pass };

@@ -4,7 +4,7 @@ import { userOf } from '../accounts';
 import type { Context, Env } from '../context';
 import { all, bodyOf, maybe, oneOf, refuse, sent, shortText, text } from '../input';
 import { openSession } from '../open-session';
-import { digest, isPassword, Patience, refuseCrowd, same } from '../passwords';
+import { Attempts, digest, isPassword, refuseCrowd, same } from '../passwords';
 import { checkWrite, COOKIE, secureCookies } from '../session';
 
 const newAccount = {
@@ -16,10 +16,10 @@ const newAccount = {
   role: maybe(oneOf('admin', 'user')),
 };
 
-/** Who is signed in, and the calls that open or end a session. They work without one. */
+/** Requests that ask who is signed in, and that open or end a session. They work without one. */
 export function auth(context: Context) {
   const { accounts, config, signInProviders } = context;
-  const patience = new Patience();
+  const attempts = new Attempts();
 
   return new Hono<Env>()
     .get('/status', (c) =>
@@ -51,15 +51,15 @@ export function auth(context: Context) {
       const { username, password } = all(await bodyOf(c), { username: text, password: text });
       if (!config.isOn('password_login')) refuse('server.passwords_off', 403);
       const who = digest(username.trim().toLowerCase());
-      patience.check(who);
+      attempts.check(who);
       refuseCrowd();
-      // The attempt counts as failed until the password is known to be right. So many attempts at once
-      // can't get around the wait.
-      patience.failed(who, Date.now());
+      // The attempt counts as failed until the password is known to be right, so that many attempts
+      // at once don't get around the wait.
+      attempts.failed(who, Date.now());
       const account = accounts.named(username);
       if (!(await isPassword(password, account?.password ?? undefined)) || !account)
         return refuse('server.wrong_password', 401);
-      patience.succeeded(who);
+      attempts.succeeded(who);
       accounts.renewHash(account, password).catch(() => {});
       return openSession(context, c, account);
     })
@@ -76,9 +76,9 @@ export function auth(context: Context) {
     .post('/recover', async (c) => {
       const { token } = sent(await bodyOf(c), { token: text });
       const expected = process.env.RECOVERY_TOKEN;
-      patience.check('recovery');
+      attempts.check('recovery');
       if (!expected || !same(token ?? '', expected)) {
-        patience.failed('recovery', Date.now());
+        attempts.failed('recovery', Date.now());
         return refuse('server.wrong_recovery_token', 403);
       }
       accounts.removeAll();

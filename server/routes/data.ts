@@ -4,7 +4,10 @@ import { bodyOf } from '../input';
 import { restore } from '../restore';
 import { clockOf } from '../times';
 
-/** All of somebody's data at once: an export comes back, or everything but the settings goes. */
+/**
+ * Requests about all data of somebody: to import an export, or to delete everything but the
+ * settings.
+ */
 export const data = (context: Context) =>
   new Hono<Env>()
     .post('/import', async (c) => {

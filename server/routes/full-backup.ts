@@ -11,10 +11,13 @@ import { bodyOf } from '../input';
 
 const MINUTE = 60_000;
 
-/** Copies of all that the server holds, for those who run it. */
+/** Requests of administrators for backups of all that the server has. */
 export function fullBackup(context: Context) {
   const backups = new Backups(context);
-  /** The backup's sign-in settings may belong to another machine. */
+  /**
+   * Restores a backup. It may come from another machine, so the environment's sign-in settings are
+   * read again.
+   */
   const restore = (path: string) =>
     backups.restore(path).then(context.signInProviders.readEnvironment);
   if (context.keepsTime) setInterval(() => void backups.createIfDue(), MINUTE).unref();

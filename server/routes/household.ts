@@ -9,7 +9,7 @@ import { COOKIE } from '../session';
 
 const role = oneOf('user', 'admin');
 
-/** What is lost with an account. */
+/** Counts what would be deleted with an account. */
 const COUNTS = `SELECT
   (SELECT count(*) FROM foods WHERE owner = ?1 AND deleted_at IS NULL) AS foods,
   (SELECT count(*) FROM meals WHERE owner = ?1 AND deleted_at IS NULL
@@ -21,7 +21,10 @@ const COUNTS = `SELECT
   (SELECT count(*) FROM workouts WHERE owner = ?1 AND deleted_at IS NULL) AS workouts,
   (SELECT count(*) FROM wellness WHERE owner = ?1 AND deleted_at IS NULL) AS wellness_data`;
 
-/** In characters. A photo that stands as a text is larger, and would make everybody's lists as large. */
+/**
+ * In characters. A photo that is stored as text is longer, and would make everybody's list of
+ * people as large.
+ */
 const LONGEST_ADDRESS = 20_000;
 
 const shown = ({ id, username, full_name, nickname, role, avatar_url }: Account) => {
@@ -29,7 +32,7 @@ const shown = ({ id, username, full_name, nickname, role, avatar_url }: Account)
   return { id, username, full_name, nickname, role, avatar_url: picture };
 };
 
-/** What administrators do for the people of their server. */
+/** Requests of administrators about the accounts of their server. */
 export function household(context: Context) {
   const { accounts, basePath, letters, links, sql } = context;
   const only = administrators(context);

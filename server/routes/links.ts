@@ -12,7 +12,7 @@ interface Link {
   last_login_at: string | null;
 }
 
-/** With which accounts elsewhere somebody's own can be opened. */
+/** Requests about the accounts at providers with which somebody can sign in here. */
 export function links({ config, sql }: Context) {
   const of = ({ account }: Session) =>
     sql.all<Link>(

@@ -5,7 +5,7 @@ import type { Context, Env } from '../context';
 import { all, list, maybe, oneOf, parseJson, refuse, text } from '../input';
 import { commit, preview, type History } from '../nutrition-import';
 
-/** Past days from another tracker's file. */
+/** Requests that import past days from another tracker's file. */
 export function nutritionImport(context: Context) {
   const { settings } = context;
 
@@ -23,7 +23,8 @@ export function nutritionImport(context: Context) {
       languages: maybe(text),
       onDuplicate: maybe(oneOf('skip', 'merge', 'replace')),
     });
-    // A client may leave to the server what it knows; without accounts it knows nothing.
+    // A client may leave out settings that the server knows. Without accounts it knows none, and
+    // the defaults apply.
     const known = <Key extends 'mealNames' | 'timezone' | 'dateFormat'>(key: Key) =>
       settings.get(c.get('owner'), key) ?? settingTable[key].fallback;
     const names = sent.mealNames === null ? known('mealNames') : parseJson(sent.mealNames);

@@ -11,10 +11,10 @@ import { SignIn } from '../sign-in';
 import { Waiting } from '../waiting';
 
 const MINUTE = 60_000;
-/** Where the phone's app takes links. */
+/** A browser leads back to the phone's app by this address. */
 const APP = 'zelvora://oidc-callback';
 
-/** Where somebody came from, and is led back to. */
+/** Where somebody began to sign in, and is led back to. */
 interface Origin {
   /** The route that the person wanted, as a hash. */
   route: string;
@@ -22,10 +22,13 @@ interface Origin {
 }
 interface Begun extends Pending, Origin {
   provider: number;
-  /** The address that the provider calls. */
+  /** The address to which the provider leads the person back. */
   callback: string;
   challenge?: string;
-  /** The account that shall be opened this way from now on, instead of a sign-in. */
+  /**
+   * If this is set, the person isn't signing in. This account shall be linked with theirs at the
+   * provider.
+   */
   linkTo?: number;
 }
 interface HandOff {
@@ -35,7 +38,10 @@ interface HandOff {
   provider_id: string;
 }
 
-/** Sign-in with an account elsewhere: by redirects in a browser, by a one-time code for the app. */
+/**
+ * Requests that sign people in through a provider. A browser gets its session by redirects, the
+ * phone's app by a one-time code.
+ */
 export function oidc(context: Context) {
   const { accounts, basePath } = context;
   const signIn = new SignIn(context);
@@ -49,13 +55,16 @@ export function oidc(context: Context) {
     return c.redirect(`${basePath}/${route}${route.includes('?') ? '&' : '?'}${query}`);
   }
 
-  /** These addresses are opened as pages, so the app has to show what went wrong. */
+  /**
+   * If the work fails, this leads the person back to the app, which shows what went wrong. The
+   * provider's and this server's addresses are opened as pages, so nothing else could show it.
+   */
   async function orTell(c: Request, origin: Origin, work: () => Promise<Response>) {
     try {
       return await work();
     } catch (error) {
       if (!(error instanceof HTTPException)) console.error('[oidc]', error);
-      // The client decodes it once more than the address does.
+      // The client decodes this twice.
       const reason = encodeURIComponent(
         error instanceof HTTPException ? error.message : 'The sign-in failed.',
       );
@@ -63,7 +72,10 @@ export function oidc(context: Context) {
     }
   }
 
-  /** Of the addresses that the provider knows, the one of the host in use. */
+  /**
+   * Returns the address of this server that the provider knows. If it knows several, the one of the
+   * host in use counts.
+   */
   function callbackOf(c: Request, { id, redirect_uris }: SignInProvider): string {
     const { host } = new URL(here(c));
     const known = redirect_uris.find((uri) => new URL(uri).host === host) ?? redirect_uris[0];
@@ -77,7 +89,8 @@ export function oidc(context: Context) {
         route: route.startsWith('#/') ? route : '#/',
         mobile: c.req.query('mobile') === '1',
       };
-      // Another site could otherwise give this account a second owner.
+      // Otherwise another site could link somebody's account here with an attacker's account at the
+      // provider.
       const isLink = c.req.query('link') === '1';
       const linkTo = isLink && comesFromOwnPage(c) ? c.get('session')?.account.id : undefined;
       if (isLink && linkTo === undefined) refuse('server.sign_in_first', 401);
@@ -87,7 +100,7 @@ export function oidc(context: Context) {
         const home = new URL(callback);
         if (home.host !== new URL(here(c)).host && !c.req.query('moved')) {
           if (isLink) refuse('server.sign_in_elsewhere', 400, { host: home.host });
-          // The cookie below must lie where the provider leads back to.
+          // The cookie below has to belong to the host that the provider leads back to.
           home.pathname = home.pathname.replace('/callback/', '/login/');
           home.search = String(new URLSearchParams({ ...c.req.query(), moved: '1' }));
           return c.redirect(home.href);
@@ -96,7 +109,7 @@ export function oidc(context: Context) {
         const challenge = c.req.query('app_challenge');
         const asked = { ...pending, ...origin, provider: provider.id, callback, challenge, linkTo };
         begun.put(pending.state, asked, 10 * MINUTE);
-        // Only the browser that began may finish.
+        // Only the browser that began to sign in may finish it.
         setCookie(c, 'zv_sign_in', pending.state, {
           path: `${basePath}/api/auth/oidc`,
           httpOnly: true,

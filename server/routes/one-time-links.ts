@@ -3,18 +3,18 @@ import type { Context, Env } from '../context';
 import { all, bodyOf, maybe, oneOf, refuse, shortText, text } from '../input';
 import { mailAddress } from '../letters';
 import { openSession } from '../open-session';
-import { digest, Patience } from '../passwords';
+import { Attempts, digest } from '../passwords';
 
 /**
- * The answer comes before the address is looked up. So nobody can tell from its time whether there is such
- * an account.
+ * In milliseconds. The answer comes before the address is looked up. So nobody can tell from its
+ * time whether there is such an account.
  */
 const SOON = 20;
 
-/** For people who can't sign in: they ask for a link, or have one. */
+/** Requests of people who can't sign in: they ask for a link, or have one. */
 export function oneTimeLinks(context: Context) {
   const { accounts, config, letters, links } = context;
-  const patience = new Patience();
+  const attempts = new Attempts();
 
   function passwordsAreOn() {
     if (!config.isOn('password_login')) refuse('server.passwords_off', 403);
@@ -26,9 +26,9 @@ export function oneTimeLinks(context: Context) {
       passwordsAreOn();
       letters.checkReady();
       const who = digest(email.toLowerCase());
-      const seconds = patience.left(who, Date.now());
+      const seconds = attempts.left(who, Date.now());
       if (seconds) refuse('server.link_on_its_way', 429, { seconds });
-      patience.failed(who, Date.now());
+      attempts.failed(who, Date.now());
       const send = () =>
         letters
           .sendResets(email)

@@ -54,15 +54,16 @@ const pass = (c: Request, { status, body }: Answer) =>
   c.body(body, status as 200, { 'Content-Type': 'application/json' });
 
 /**
- * The food services, for pages that may not ask them themselves. They allow few requests a minute for
- * one address, which a household shares: so answers are kept for a day.
+ * Passes requests on to food services, because browsers may not ask them directly. The services
+ * allow few requests a minute from one address, which a whole household shares, so answers are kept
+ * for a day.
  */
 export function proxy({ services: { releases: _, ...services } = SERVICES }: Context) {
-  const kept = new Map<string, CachedAnswer>();
+  const cache = new Map<string, CachedAnswer>();
   let size = 0;
   function forget(url: string): void {
-    size -= kept.get(url)?.body.length ?? 0;
-    kept.delete(url);
+    size -= cache.get(url)?.body.length ?? 0;
+    cache.delete(url);
   }
   const isKnown = (url: string) =>
     URL.canParse(url) && ASKED.some((name) => new URL(url).href.startsWith(`${services[name]}/`));
@@ -70,22 +71,22 @@ export function proxy({ services: { releases: _, ...services } = SERVICES }: Con
   return new Hono<Env>().get('/', async (c) => {
     const url = c.req.query('url') ?? '';
     if (!isKnown(url)) refuse('server.only_food_services', 403);
-    const known = kept.get(url);
+    const known = cache.get(url);
     if (known && c.req.query('live') !== '1' && Date.now() - known.at < DAY) return pass(c, known);
     const answer = await ask(url);
     forget(url);
     if (answer.status === 200) {
-      kept.set(url, { ...answer, at: Date.now() });
+      cache.set(url, { ...answer, at: Date.now() });
       size += answer.body.length;
     }
-    while (kept.size > MOST_KEPT || size > LARGEST) forget(kept.keys().next().value!);
+    while (cache.size > MOST_KEPT || size > LARGEST) forget(cache.keys().next().value!);
     return pass(c, answer);
   });
 }
 
 const FORMS = ['product_jqm2.pl', 'product_image_upload.pl'];
 
-/** Adds to Open Food Facts for people without an account there, with that of this server. */
+/** Adds products to Open Food Facts with the server's account, for people who have none there. */
 export const contributions = ({ services = SERVICES }: Context) =>
   new Hono<Env>().post('/:form', async (c) => {
     const form = c.req.param('form');
@@ -98,7 +99,7 @@ export const contributions = ({ services = SERVICES }: Context) =>
     return pass(c, await ask(`${services.openFoodFacts}/cgi/${form}`, { method: 'POST', body }));
   });
 
-/** A recipe server at home, asked with its owner's token. */
+/** Passes requests on to somebody's own recipe server, with their token. */
 export const recipeProxy = () =>
   new Hono<Env>().post('/', async (c) => {
     const body = await bodyOf(c);

@@ -2,7 +2,7 @@ import { Hono } from 'hono';
 import type { Context, Env } from '../context';
 import { all, bodyOf, list, number, oneOf, parseJson, refuse, text, type Reader } from '../input';
 
-/** What can be shared all at once, and where it lies. */
+/** What people can share all at once, with the rows that belong to it. */
 const kinds = {
   foods: { table: 'foods', where: 'TRUE' },
   meals: { table: 'meals', where: 'NOT coalesce($.is_recipe, 0)' },
@@ -17,15 +17,18 @@ const people = list(number);
 const peopleAsText: Reader<string> = (value, name) =>
   JSON.stringify(people(parseJson(text(value, name)), name));
 
-/** What a person has chosen for all that they had. It is theirs, so that everybody may write it. */
-const own = new Map<string, Reader<string>>(
+/**
+ * The keys under which a person's choices for all their foods, meals or recipes are stored. Unlike
+ * the server's settings, everybody may write their own.
+ */
+const personalKeys = new Map<string, Reader<string>>(
   names.flatMap((kind) => [
     [`bulk_vis_${kind}`, visibility],
     [`bulk_users_${kind}`, peopleAsText],
   ]),
 );
 
-/** Who sees whose foods. */
+/** Requests about who sees whose foods. */
 export function sharingStatus({ records, sharing, sql }: Context) {
   const chosen = (owner: number, key: string) =>
     sql.get<{ value: string }>(
@@ -37,7 +40,7 @@ export function sharingStatus({ records, sharing, sql }: Context) {
   return new Hono<Env>()
     .put('/', async (c, next) => {
       const { key, value } = await bodyOf(c);
-      const read = own.get(String(key));
+      const read = personalKeys.get(String(key));
       if (!read) return next();
       sql.run(
         'INSERT OR REPLACE INTO shared_before (owner, key, value) VALUES (?, ?, ?)',
@@ -70,7 +73,7 @@ export function sharingStatus({ records, sharing, sql }: Context) {
     });
 }
 
-/** Changes who sees all that somebody has of a kind. */
+/** Changes who sees all of somebody's foods, meals or recipes. */
 export const bulkShare = ({ accounts, records, sql }: Context) =>
   new Hono<Env>().post('/bulk-share', async (c) => {
     const shape = { visibility, targets: list(oneOf(...names)), user_ids: people };

@@ -6,11 +6,14 @@ import { Issuer } from '../issuer';
 import { callbackPath, type SignInProvider } from '../sign-in-providers';
 import { originOf } from '../session';
 
-/** For administrators: with which providers people sign in, and whether passwords let them in too. */
+/**
+ * Requests of administrators: with which providers people sign in, and whether passwords are
+ * allowed, too.
+ */
 export function signInProviders(context: Context) {
   const { basePath, config, signInProviders: providers } = context;
 
-  /** As administrators see them: a secret is entered and never shown. */
+  /** Returns a provider as administrators see it, without its secret. */
   function shown(c: Request, { client_secret: _, environment, ...provider }: SignInProvider) {
     const usual = [originOf(c) + basePath + callbackPath(provider.id)];
     const redirect_uris = provider.redirect_uris.length ? provider.redirect_uris : usual;

@@ -24,7 +24,7 @@ import { clockOf, stamp, type Clock } from '../times';
 type Row = Record<string, unknown>;
 const rows = maybe(list(record));
 
-/** Without these a row is but a change of a record. */
+/** A row without this field is no whole record, only a change of one. */
 const NEEDED: Record<Table, string> = {
   foods: 'name',
   meals: 'name',
@@ -32,19 +32,25 @@ const NEEDED: Record<Table, string> = {
   fasts: 'start_at',
 };
 
-/** A row that the device knows by its server id, else by its key; else a new one. */
+/**
+ * Stores a record that a device sends. The device knows it by its server id or by its key. If both
+ * are unknown here, the record is new.
+ */
 function pushRecord(records: Records, owner: number, row: Row, clock: Clock, visibility?: string) {
   const { client_id = null, server_id, created_at, updated_at, deleted_at } = row;
-  // A number that somebody else has by now is remembered like a key.
+  // If another record has this id by now, the device's record gets a new one. It is then found by
+  // this key.
   const key = row.client_key ?? (server_id ? `server:${server_id}` : undefined);
   const known = records.find(owner, server_id) ?? records.known(owner, key);
-  // Of what is gone no more is known.
+  // Of a deleted record a device only knows these times.
   const said = deleted_at ? { created_at, updated_at, deleted_at } : { deleted_at: null, ...row };
   if (known) {
-    const { won, row: kept } = records.change(owner, known.id, said, clock)!;
-    return { client_id, server_id: known.id, ...(!won && { row: kept }) };
+    const { won, row: current } = records.change(owner, known.id, said, clock)!;
+    return { client_id, server_id: known.id, ...(!won && { row: current }) };
   }
-  // Whoever else had what is gone must hear of it. What is changed but not there was gone before.
+  // A record that was on a server and is deleted is stored as deleted, so that other devices hear
+  // of it. If only a change comes and there is no record, it was deleted before, so the change is
+  // dropped.
   const isNews = deleted_at ? server_id : NEEDED[records.table] in row;
   if (!isNews) return { client_id, server_id: null };
   const made = { ...said, client_key: key };
@@ -53,14 +59,14 @@ function pushRecord(records: Records, owner: number, row: Row, clock: Clock, vis
   return { client_id, server_id: id };
 }
 
-/** Up and down for devices that keep a copy of their own. */
+/** Push and pull, for devices that have a copy of the data. */
 export function sync(context: Context) {
   const { records, days, settings, wellness, chat, sql, faults } = context;
   const pushItem =
     (table: 'foods' | 'meals') =>
     (...push: [owner: number, row: Row, clock: Clock]) =>
       pushRecord(records[table], ...push, visibilityOfNew(context, ...push));
-  /** In this order: a setting says who sees new foods, and days refer to foods and meals. */
+  /** The order counts: a setting says who sees new foods, and days refer to foods and meals. */
   const tables: [string, (owner: number, row: Row, clock: Clock) => unknown][] = [
     [
       'settings',
@@ -87,7 +93,10 @@ export function sync(context: Context) {
     ],
   ];
 
-  /** A table with a row that can't be kept is refused as a whole; the others go on. */
+  /**
+   * Stores all rows of a table. If one can't be stored, the whole table is refused, but not the
+   * others.
+   */
   function pushTable(name: string, push: () => unknown[]) {
     try {
       const refusal = faults?.refusalOf(name);
@@ -119,7 +128,8 @@ export function sync(context: Context) {
       const since = timeOf(c.req.query('since') ?? '1970-01-01T00:00:00.000Z');
       if (Number.isNaN(since)) refuse('server.since');
       const answer = sql.write(() => {
-        // Fixed before reading: what is written from now on belongs to the next pull.
+        // The time is taken before reading, so that everything written from now on belongs to the
+        // next pull.
         const server_time = stamp(sql.tick());
         return {
           foods: records.foods.changedSince(owner, since),
@@ -135,7 +145,8 @@ export function sync(context: Context) {
           server_time,
         };
       });
-      // Where this machine's clock was set back, the server's goes on from what it has told.
+      // If this machine's clock was set back, the server's time goes on from the last one that it
+      // has sent.
       const clock_time = stamp(Math.max(Date.now(), Date.parse(answer.server_time)));
       return c.json({ ...answer, clock_time });
     });

@@ -9,13 +9,16 @@ const scopes = [...new Set(ACCESS.map(({ scope }) => scope))];
 const line: Reader<string> = (value, name) =>
   text(value, name).trim() || refuse('server.name_needed');
 
-/** "2027-01-02 22:00:00" is in UTC. */
+/** Reads a time in the future. A time such as "2027-01-02 22:00:00" is in UTC. */
 const later: Reader<number> = (value, name) => {
   const at = Date.parse(`${text(value, name).replace(' ', 'T').replace(/Z$/, '')}Z`);
   return at > Date.now() ? at : refuse('server.must_be_future', 400, { name });
 };
 
-/** The keys that administrators give to other programs, each their own. */
+/**
+ * Requests for the tokens that administrators give to other programs. Each of them sees only their
+ * own.
+ */
 export const tokens = (tokens: ApiTokens) =>
   new Hono<Env>()
     .get('/', (c) =>

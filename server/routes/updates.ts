@@ -32,7 +32,7 @@ async function newest(releases: string, channel: Channel): Promise<ReleaseInfo |
 export function updates(context: Context) {
   const { config, services } = context;
   const releases = services ? services.releases : releasesOf(about.repository);
-  const kept = new Map<Channel, { at: number; release: ReleaseInfo | null }>();
+  const cache = new Map<Channel, { at: number; release: ReleaseInfo | null }>();
   const isOff = () => !releases || config.get('update_checks') === 'false';
 
   return new Hono<Env>()
@@ -40,10 +40,10 @@ export function updates(context: Context) {
     .get('/server-status', async (c) => {
       if (isOff()) return c.json({ disabled: true, available: false, current: CURRENT });
       const channel: Channel = c.req.query('channel') === 'dev' ? 'dev' : 'stable';
-      let known = kept.get(channel);
+      let known = cache.get(channel);
       if (!known || c.req.query('force') === '1' || Date.now() - known.at > HOUR)
         known = { at: Date.now(), release: await newest(releases, channel) };
-      kept.set(channel, known);
+      cache.set(channel, known);
       const { release } = known;
       return c.json({
         disabled: false,

@@ -3,7 +3,7 @@ import { Hono, type Context as Request } from 'hono';
 import { userOf } from '../accounts';
 import type { Context, Env } from '../context';
 import { all, bodyOf, date, maybe, refuse, sent, shortText, text, textUpTo } from '../input';
-import { isPassword, Patience } from '../passwords';
+import { Attempts, isPassword } from '../passwords';
 import { COOKIE } from '../session';
 
 const profile = {
@@ -19,9 +19,9 @@ const profile = {
 
 const ownSession = (c: Request<Env>) => c.get('session') ?? refuse('server.no_accounts', 409);
 
-/** The people of this server, and one's own place among them. */
+/** Requests for the list of people on this server, and about one's own account. */
 export function users({ accounts, basePath }: Context) {
-  const patience = new Patience();
+  const attempts = new Attempts();
 
   return new Hono<Env>()
     .get('/users/list', (c) =>
@@ -49,11 +49,11 @@ export function users({ accounts, basePath }: Context) {
       const known = { current_password: maybe(text), new_password: text };
       const { current_password, new_password } = all(await bodyOf(c), known);
       if (password) {
-        patience.check(String(id));
-        patience.failed(String(id), Date.now());
+        attempts.check(String(id));
+        attempts.failed(String(id), Date.now());
         if (!(await isPassword(current_password ?? '', password)))
           refuse('server.current_password_wrong');
-        patience.succeeded(String(id));
+        attempts.succeeded(String(id));
       }
       await accounts.setPassword(id, new_password, { except: session });
       return c.json({ ok: true });

@@ -80,7 +80,10 @@ const entry = {
   nutrition: shapes.foods.nutrition,
 };
 
-/** One's own food by its id, with whatever else was sent; or something that is described whole. */
+/**
+ * Returns the food that a program wants to log. Either `id` names one of the person's own, and the
+ * other fields change it, or these fields describe all of it.
+ */
 function described({ records }: Context, owner: number, item: Record<string, unknown>): Loggable {
   const { kind, id } = all(item, {
     kind: maybe(oneOf('food', 'meal', 'recipe')),
@@ -96,7 +99,7 @@ function described({ records }: Context, owner: number, item: Record<string, unk
     ...sent(item, entry),
   } as Loggable;
   if (!food.name?.trim()) refuse('server.entry_needs_name');
-  // Entries lead back to foods and recipes, not to meals.
+  // Entries refer to foods and recipes, but not to meals.
   return kind === 'meal' ? { ...food, id: undefined } : food;
 }
 
@@ -125,7 +128,7 @@ const addEntries: Answer = async (context, c) => {
   return c.json({ date, items: added });
 };
 
-/** All that a token can open: `docs/federation.md` tells of it. */
+/** Everything that a token can give access to. `docs/federation.md` describes it. */
 export const ACCESS: {
   scope: string;
   description: string;
@@ -156,7 +159,10 @@ export const ACCESS: {
   },
 ];
 
-/** For other programs, which show a token. No session opens it, and a token opens nothing else. */
+/**
+ * Requests of other programs. They need a token: a session isn't accepted here, and a token nowhere
+ * else.
+ */
 export function v1(context: Context, tokens: ApiTokens) {
   const app = new Hono<Env>();
   for (const { scope, method, path, answer } of ACCESS)

@@ -19,7 +19,9 @@ import { Webhooks } from '../webhooks';
 const events = Object.keys(DAY_EVENTS) as DayEventType[];
 const descriptions = Object.fromEntries(events.map((type) => [type, say('en', DAY_EVENTS[type])]));
 
-/** The address that is called. It may lie in the home network or on this machine. */
+/**
+ * Reads the address to which messages are sent. It may be in the home network or on this machine.
+ */
 const target: Reader<string> = (value, name) => {
   const typed = text(value, name).trim();
   const url = URL.canParse(typed) ? new URL(typed) : undefined;
@@ -29,7 +31,7 @@ const target: Reader<string> = (value, name) => {
   return typed;
 };
 
-/** Whom this server tells what an administrator logs. */
+/** Requests about webhooks, which tell other programs what an administrator logs. */
 export const webhooks = (webhooks: Webhooks) =>
   new Hono<Env>()
     .get('/', (c) =>

@@ -24,18 +24,21 @@ import {
 const MINUTE = 60_000;
 const LONGEST = 366;
 
-/** Somebody is at a provider's page, and comes back from there. */
+/** What this server remembers while somebody is on a provider's page. */
 interface Away {
   owner: number;
   provider: WatchProvider;
   app: ClientApp;
   verifier?: string;
-  /** Of the browser that began. The one that a phone opens has none: there the state alone counts. */
+  /**
+   * The session of the browser that began. A phone opens a browser without a session, so there only
+   * `state` is checked.
+   */
   session: string | undefined;
   isPhone: boolean;
 }
 
-/** The days that a body names, the newest first. */
+/** Returns the days that a request names, the newest first. */
 function daysIn(body: Record<string, unknown>, last: DateKey): DateKey[] {
   const asked = all(body, { date: maybe(date), from: maybe(date), to: maybe(date) });
   const to = asked.date ?? asked.to ?? last;
@@ -46,7 +49,10 @@ function daysIn(body: Record<string, unknown>, last: DateKey): DateKey[] {
   return days.length ? days : refuse('server.from_after_to');
 }
 
-/** The links with those who make watches and scales: what anybody may open, and what needs a session. */
+/**
+ * Requests about links with makers of watches and scales. Those of `open` work without a session,
+ * those of `own` need one.
+ */
 export function wellnessLinks(context: Context, wellness: WellnessLinks) {
   const { accounts, basePath } = context;
   const { apps, links, fetching } = wellness;
@@ -57,7 +63,10 @@ export function wellnessLinks(context: Context, wellness: WellnessLinks) {
     wellness.named(c.req.param('provider')) ?? refuse('server.provider_unavailable', 404);
   const callbackPath = ({ path }: WatchProvider) => `${basePath}/api/wellness/${path}/callback`;
 
-  /** Browsers come here from another site, so who they are has to be looked up anew. */
+  /**
+   * Returns the session of a browser that comes from the provider's site. `identify` ignores its
+   * cookie, because the request seems to come from that site.
+   */
   function sessionOf(c: Request): string | undefined {
     const token = bearerOf(c) ?? getCookie(c, COOKIE);
     return token ? accounts.session(token)?.token : undefined;
@@ -68,7 +77,7 @@ export function wellnessLinks(context: Context, wellness: WellnessLinks) {
   const open = new Hono().get('/:provider/callback', async (c) => {
     const provider = providerOf(c);
     const returned = new URL(c.req.url).searchParams;
-    // Withings looks whether somebody is there before it takes the address.
+    // Withings checks that this address answers before it accepts it.
     if (c.req.method === 'HEAD' || !returned.has('state'))
       return c.text(`${provider.name} leads people back to Zelvora here.`);
     const begun = away.take(returned.get('state')!);
@@ -79,7 +88,8 @@ export function wellnessLinks(context: Context, wellness: WellnessLinks) {
         begun?.isPhone ? `zelvora://wellness?${query}` : `${basePath}/?${query}#/wellness`,
       );
     };
-    // Whoever is led to somebody else's way back lends them no watch.
+    // An attacker could send somebody to the provider's page with a request of their own, and would
+    // then get that person's readings. So the browser that comes back has to be the one that began.
     const isTheirs =
       begun?.provider === provider &&
       (begun.isPhone ? isThere(begun.owner) : begun.session === sessionOf(c));
@@ -92,7 +102,7 @@ export function wellnessLinks(context: Context, wellness: WellnessLinks) {
     if (returned.has('error')) return fail('denied');
     try {
       const grant = await provider.finish(begun.app, returned, begun.verifier);
-      // Meanwhile the account may have been deleted, or the first one made.
+      // In the meantime the account may have been deleted, or the server's first account made.
       if (!isThere(begun.owner)) return fail('too_late');
       wellness.connect(begun.owner, provider, begun.app, grant);
       return end({ [name]: 'connected' });
@@ -106,7 +116,7 @@ export function wellnessLinks(context: Context, wellness: WellnessLinks) {
     const status = trouble.endsLink ? 401 : trouble.passes ? 502 : 409;
     return refuse(troubleText(trouble.told), status, { provider: name });
   }
-  /** By the status of its refusal a client knows that there is no link any more. */
+  /** Returns the link. If there is none any more, clients know it by the status 401. */
   function linkOf(owner: number, provider: WatchProvider): Link {
     const link = links.of(owner, provider.source);
     if (link?.access) return link;
@@ -125,7 +135,7 @@ export function wellnessLinks(context: Context, wellness: WellnessLinks) {
 
   const own = new Hono<Env>()
     .get('/garmin/status', (c) =>
-      // Garmin lets partners in and nobody else.
+      // Garmin gives readings only to its business partners.
       c.json({ connected: false, configured: false, available: false }),
     )
     .get('/:provider/config', (c) => c.json(apps.shown(c.get('owner'), providerOf(c))))
@@ -170,7 +180,7 @@ export function wellnessLinks(context: Context, wellness: WellnessLinks) {
       const app = apps.of(owner, provider) ?? refuse('server.credentials_first');
       const isPhone = !!c.req.query('native');
       const { host } = new URL(app.redirectUri);
-      // Elsewhere the browser would come back to a place where nobody is signed in.
+      // On another host the browser would come back to a page where nobody is signed in.
       if (!isPhone && host !== new URL(originOf(c)).host && !isOnThisDevice(host))
         refuse('server.sign_in_elsewhere', 409, { host });
       const state = randomUUID();
@@ -196,7 +206,7 @@ export function wellnessLinks(context: Context, wellness: WellnessLinks) {
         dates: read.length,
         count: read.reduce((sum, day) => sum + countOf(day), 0),
         rateLimited: trouble?.kind === 'busy',
-        /** They follow by themselves. */
+        /** The server fetches these by itself. */
         left: why.passes ? missing.length : 0,
         metrics: metrics[days[0]!] ?? {},
         results: Object.fromEntries(
@@ -235,7 +245,7 @@ export function wellnessLinks(context: Context, wellness: WellnessLinks) {
         async () => provider.route?.(links.access(link.id, provider), id) ?? [],
       );
       const peak = Math.max(workout.max_hr ?? 0, ...gps_data.map(({ hr }) => hr ?? 0));
-      // Kept, it comes to every device.
+      // The route is stored with the workout, so that every device gets it.
       const { sql } = context;
       if (gps_data.length)
         sql.write(() =>

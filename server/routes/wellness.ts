@@ -4,7 +4,10 @@ import { burnedBefore } from '../energy';
 import { all, date, daysAsked, maybe, refuse, text } from '../input';
 import { today } from '../person-day';
 
-/** Which sources each provider's page shows; of two values for one day the later source's counts. */
+/**
+ * The sources that each provider's page shows. If two have a value for the same day, the later one
+ * in the list counts.
+ */
 const sources = new Map([
   ['fitbit', ['health_connect', 'fitbit']],
   ['garmin', ['garmin']],

@@ -9,7 +9,10 @@ interface Row {
   redirect_uri: string;
 }
 
-/** Where the app stands that an administrator has registered for everybody. */
+/**
+ * The settings of the server that describe the app which an administrator has registered for
+ * everybody.
+ */
 const SHARED: Record<string, Record<keyof ClientApp, ConfigKey>> = {
   fitbit: {
     id: 'google_health_client_id',
@@ -23,7 +26,10 @@ const SHARED: Record<string, Record<keyof ClientApp, ConfigKey>> = {
   },
 };
 
-/** The apps by which providers know this server: one for everybody, and those that people have of their own. */
+/**
+ * The apps under which providers know this server: one for everybody, and those that people have
+ * registered themselves.
+ */
 export class Apps {
   constructor(private readonly context: Pick<Context, 'sql' | 'config'>) {}
 
@@ -52,30 +58,30 @@ export class Apps {
     };
   }
 
-  /** With which app somebody connects, if there is a whole one. */
+  /** Returns the app with which somebody connects, if it is complete. */
   of(owner: number, provider: WatchProvider): ClientApp | undefined {
     const app = this.#own(owner, provider) ?? this.#shared(provider);
     return app.id && app.secret ? app : undefined;
   }
 
-  /** The app of a link, with the secret that it has by now. */
+  /** Returns the app of a link with its newest secret. */
   renewed(owner: number, provider: WatchProvider, app: ClientApp): ClientApp {
     const now = this.of(owner, provider);
     return now?.id === app.id ? { ...app, secret: now.secret } : app;
   }
 
-  /** What somebody has saved of their own, without the secret. */
+  /** Returns somebody's own app without its secret. */
   shown(owner: number, provider: WatchProvider) {
     const { id = '', redirectUri = '' } = this.#own(owner, provider) ?? {};
     return { client_id: id, redirect_uri: redirectUri };
   }
 
-  /** Without a secret, or with dots in its place, the one that is kept counts. */
+  /** Stores an app. If the secret is missing or masked, the stored one stays. */
   save(owner: number, provider: WatchProvider, app: ClientApp, isForEverybody: boolean): void {
     const { sql, config } = this.context;
-    const kept =
+    const stored =
       this.#own(owner, provider) ?? (isForEverybody ? this.#shared(provider) : undefined);
-    const secret = app.secret && app.secret !== MASK ? app.secret : kept?.secret;
+    const secret = app.secret && app.secret !== MASK ? app.secret : stored?.secret;
     if (app.id && !secret) refuse('server.client_secret_missing');
     sql.write(() => {
       sql.run('DELETE FROM wellness_apps WHERE owner = ? AND source = ?', owner, provider.source);

@@ -14,18 +14,25 @@ import { Trouble, type Found, type WatchProvider, type Span } from './watch-prov
 
 const MINUTE = 60_000;
 const HOUR = 60 * MINUTE;
-/** Watches hand over their last hours late: a day is final once it was read so long after its end. */
+/**
+ * Watches send their last hours late. A day is final only if it was read this long after its end.
+ */
 const LATE = 12 * HOUR;
-/** Whoever asks for a year soon hears that it has begun: the rest follows by itself. */
+/**
+ * In milliseconds. People who fetch a whole year get an answer after this time. The rest is fetched
+ * in the background.
+ */
 const LONGEST_WAIT = 10_000;
-/** After an outage it is asked again after this, then after twice as long, and so on. */
+/**
+ * After an outage the provider is asked again after this time, then after twice as long, and so on.
+ */
 const FIRST_REST = 5 * MINUTE;
 const LONGEST_REST = 6 * HOUR;
 
 interface Fetched {
   read: DateKey[];
   missing: DateKey[];
-  /** What keeps them back. */
+  /** Why these days are missing. */
   trouble?: Trouble;
 }
 interface Rest {
@@ -35,15 +42,18 @@ interface Rest {
   outages: number;
 }
 
-/** After a clock was set back the rest is over, or it would last for as long as the clock was ahead. */
+/**
+ * Returns whether a provider must not be asked yet. If the clock was set back, the rest is over,
+ * because it could otherwise last for days.
+ */
 function isResting(rest: Rest | undefined): boolean {
   const now = Date.now();
   return !!rest && now >= rest.since && now < rest.until;
 }
 
 /**
- * Fetches days of readings, some at a time and the newest first. Which ones are still to come is kept in
- * the database: so it goes on after a restart, and nothing is fetched twice.
+ * Fetches days of readings, some at a time and the newest first. The days that are still to come
+ * are in the database, so fetching goes on after a restart, and nothing is fetched twice.
  */
 export class Fetching {
   /** The days that are being read, by link. */
@@ -64,16 +74,19 @@ export class Fetching {
       )
       .map(({ date }) => date);
 
-  /** How far it is, while something is still to come. */
+  /** Returns how many days are done, while others are still to come. */
   progress({ id, days_read }: Link) {
     const left = this.#due(id).length;
     return left ? { done: days_read, total: days_read + left } : undefined;
   }
 
-  /** Days to fetch, and with them those that were read before their end. */
+  /**
+   * Notes that these days have to be fetched, and with them all days that were read before they
+   * were final.
+   */
   #want({ id, owner }: Link, days: DateKey[]): DateKey[] {
     const { sql } = this.context;
-    // Where somebody travels it may be tomorrow already.
+    // If somebody travels, it may be tomorrow already where they are.
     const last = addDays(today(this.context, owner), 1);
     const wanted = days.filter((day) => day <= last);
     sql.write(() => {
@@ -96,8 +109,8 @@ export class Fetching {
   }
 
   /**
-   * Fetches days, and waits for them as long as somebody may. The others follow by themselves, unless
-   * something is in the way for good.
+   * Fetches days, and waits for them as long as a person would. The others are fetched in the
+   * background, unless there is a lasting problem.
    */
   async fetch(link: Link, days: DateKey[]): Promise<Fetched> {
     const wanted = this.#want(link, days);
@@ -121,13 +134,16 @@ export class Fetching {
     };
   }
 
-  /** Goes on with what was begun, where nothing stands in the way any more. To be called every minute. */
+  /**
+   * Goes on with all days that are still to come, unless their provider must not be asked yet. This
+   * is called every minute.
+   */
   goOn(): void {
     for (const { id } of this.links.all())
       if (this.#due(id).length && !isResting(this.#rests.get(id))) void this.#piece(id);
   }
 
-  /** The piece that is being read, by whoever asked first; else the next one. */
+  /** Reads the next days of a link. If some are being read already, it waits for those. */
   #piece(id: number): Promise<Trouble | undefined> {
     const known = this.#pieces.get(id);
     if (known) return known;
@@ -140,7 +156,7 @@ export class Fetching {
         if (!trouble && this.#due(id).length) void this.#piece(id);
         return trouble;
       })
-      // Nobody may be waiting for it.
+      // If nobody waits for this promise, its rejection would end the server.
       .catch((error: Error) => new Trouble('away', error.message));
     this.#pieces.set(id, piece);
     return piece;
@@ -150,7 +166,7 @@ export class Fetching {
   #note(id: number, error: Error): Trouble {
     const trouble = error instanceof Trouble ? error : new Trouble('away', error.message);
     const { sql } = this.context;
-    // A server that is being closed has no database any more, and goes on after its next start.
+    // When the server ends, the database is closed. The days are fetched after its next start.
     if (!sql.database.isOpen) return trouble;
     console.warn('[wellness]', error instanceof Trouble ? trouble.message : error);
     if (trouble.passes) {
@@ -166,7 +182,7 @@ export class Fetching {
     return trouble;
   }
 
-  /** The newest days that are still to come, as many as the provider gives at once. */
+  /** Returns the newest days that are still to come, as many as the provider gives at once. */
   #next({ id, source, days_read }: Link): { provider: WatchProvider; span: Span; days: DateKey[] } {
     const provider = this.providers.find((one) => one.source === source)!;
     const due = this.#due(id);
@@ -195,17 +211,18 @@ export class Fetching {
     return undefined;
   }
 
-  /** Once a day is over, and has been for a while, it needs not be read again. */
+  /** Returns whether a day was read so late that it needn't be read again. */
   #isFinal(owner: number, day: DateKey, readAt: number): boolean {
     const end = momentIn(zoneOf(this.context, owner), addDays(day, 1), '00:00')!;
     return readAt >= Date.parse(end) + LATE;
   }
 
-  /** The readings of some days, and the workouts; all of them or none. */
+  /** Stores the readings of some days, and the workouts: all of them or none. */
   #keep(id: number, found: Found, days: DateKey[], at: number): void {
     const { sql, wellness } = this.context;
     sql.write(() => {
-      // The link may be gone by now, or somebody else's: the first account takes over all of before.
+      // By now the link may be gone, or belong to the server's first account, which takes over
+      // everything.
       const link = this.links.get(id);
       if (!link?.access) return;
       const { owner, source } = link;
@@ -214,7 +231,7 @@ export class Fetching {
       for (const workout of found.workouts)
         wellness.putWorkout(owner, { ...workout, source }, clock);
 
-      // What failed for now is asked for again with the next sync.
+      // After an outage some readings are missing. The next sync asks for these days again.
       const isWhole = !found.troubles.some((one) => one.passes);
       for (const day of days)
         sql.run(
@@ -251,7 +268,7 @@ export class Fetching {
     for (const [date, metrics] of Object.entries(found.days))
       for (const [metric, value] of Object.entries(metrics)) put(date, metric, value);
 
-    // Of watches that don't judge nights themselves.
+    // Some watches don't rate nights, so this server does.
     const variability = wellness.of(owner, 'hrv_daily_rmssd');
     for (const [date, metrics] of Object.entries(found.days)) {
       const since = addDays(date, -30);

@@ -29,7 +29,7 @@ const times = (value: unknown, factor: number): number | undefined => {
   const known = amount(value);
   return known === undefined ? undefined : Number((known * factor).toFixed(6));
 };
-/** What is there of several parts; undefined where there is none of them. */
+/** Adds up the parts that have a value. Returns undefined if none has. */
 function sumOf(parts: unknown[]): number | undefined {
   const known = parts.map(amount).filter((part) => part !== undefined);
   return known.length ? known.reduce((sum, part) => sum + part, 0) : undefined;
@@ -57,7 +57,7 @@ function dateOf(date: DateKey): CivilTime['date'] {
 }
 const secondsOf = (duration = '0s') => parseFloat(duration);
 
-/** What the clock showed where the person was. */
+/** Returns what the clock showed where the person was. */
 function clockAt(interval: Interval, end: 'start' | 'end'): { date: DateKey; minute: number } {
   const civil = end === 'start' ? interval.civilStartTime : interval.civilEndTime;
   if (civil) {
@@ -80,12 +80,12 @@ const levelsIn = (levels: unknown, field: string, wanted: string[]) =>
 
 interface Sum {
   scope: string;
-  /** Days that one request may be about. */
+  /** The most days that one request may ask for. */
   days: number;
   metrics: (sum: Fields) => Values;
 }
 
-/** What it adds up for a day, by the type of its data. */
+/** The types of data that Google adds up for each day. */
 const SUMS: Record<string, Sum> = {
   steps: {
     scope: ACTIVITY,
@@ -132,7 +132,7 @@ const SUMS: Record<string, Sum> = {
   },
 };
 
-/** In place of `active-minutes`, which not every watch records. */
+/** Replaces `active-minutes`, which not every watch records. */
 const LEVELS: Sum = {
   scope: ACTIVITY,
   days: 14,
@@ -142,7 +142,7 @@ const LEVELS: Sum = {
   },
 };
 
-/** Said once a day. */
+/** The types of data that have one value a day. */
 const DAILY: Record<string, (day: Fields) => Values> = {
   'daily-resting-heart-rate': ({ beatsPerMinute }) => ({ resting_hr: amount(beatsPerMinute) }),
   'daily-heart-rate-variability': (day) => ({
@@ -179,7 +179,10 @@ const spanOf = ({ startTime, endTime, type }: Stage): StageSpan => ({
   end: Date.parse(endTime),
 });
 
-/** Short awakenings lie over the stages: each parts the one that it lies in. */
+/**
+ * Returns the stages of a night. Google lists short awakenings separately, and each interrupts a
+ * stage.
+ */
 function stagesOf({ stages = [], shortAwakenings = [] }: Night): StageSpan[] {
   const awakenings = timeline(shortAwakenings.map((one) => ({ ...spanOf(one), type: 'AWAKE' })));
   const parted = stages.map(spanOf).flatMap((stage) => {
@@ -204,7 +207,7 @@ function nightMetrics(night: Night): Values {
     sleep_start_min: clockAt(interval, 'start').minute,
     sleep_end_min: clockAt(interval, 'end').minute,
   };
-  // Older watches tell sleep from waking, and no stages.
+  // Older watches know only sleep and waking, and no stages.
   if (night.type === 'CLASSIC' || !night.stages?.length) return metrics;
   const analysis = analyzeSleepStages(stagesOf(night));
   return {
@@ -223,7 +226,7 @@ function nightMetrics(night: Night): Values {
 const asleepIn = ({ summary }: Night) => amount(summary?.minutesAsleep) ?? 0;
 const isMain = ({ metadata }: Night) => !!metadata?.mainSleep;
 
-/** The night of each day on which one ended: its main one, else the longest that is no nap. */
+/** Returns the night that ended on each day: the main one, or else the longest that isn't a nap. */
 function nightsByDay(nights: Night[]): Record<DateKey, Values> {
   const chosen: Record<DateKey, Night> = {};
   for (const night of nights) {
@@ -249,7 +252,7 @@ interface Exercise {
   metricsSummary?: Fields;
 }
 
-/** Icons are found by English words; the name that comes along is in the person's language. */
+/** Icons are found by English words, but `displayName` is in the person's language. */
 const NAMES: Record<string, string> = { BIKING: 'Bike', HIKING: 'Hike', DANCING: 'Dance' };
 function nameOf({ exerciseType, displayName }: Exercise): string {
   if (exerciseType === 'OTHER' && displayName) return displayName;
@@ -265,7 +268,7 @@ function workoutOf(id: string, exercise: Exercise, hasPlaces: boolean): FoundWor
   const whole = Date.parse(interval.endTime) - Date.parse(interval.startTime);
   const distance = times(metricsSummary.distanceMillimeters, 1e-6);
   return {
-    // Too long for a number.
+    // This is too long for a number.
     source_id: id,
     date: clockAt(interval, 'start').date,
     activity_type: exercise.exerciseType.toLowerCase(),
@@ -280,7 +283,10 @@ function workoutOf(id: string, exercise: Exercise, hasPlaces: boolean): FoundWor
   };
 }
 
-/** Where a day is looked at closely: a year of workouts would take as long again. */
+/**
+ * In days. Workouts get their highest heart rate only if fewer days are read, because each takes
+ * another request.
+ */
 const CLOSE = 14;
 
 interface Refusal {
@@ -305,7 +311,7 @@ async function troubleOf(response: Response): Promise<Trouble> {
   return new Trouble(reason ?? (status === 403 ? 'fitbit_login' : 'mistake'), detail);
 }
 
-/** What went wrong at the addresses that hand out tokens. */
+/** Says what went wrong when a token was asked for. */
 function tokenTrouble(error: Error, isRenewal: boolean): Trouble {
   const status = (error as { status?: number }).status ?? 0;
   const said = (error as { error?: string }).error;
@@ -315,7 +321,7 @@ function tokenTrouble(error: Error, isRenewal: boolean): Trouble {
 }
 
 const fieldOf = (type: string) => type.replace(/-(\w)/g, (_, letter) => letter.toUpperCase());
-/** Parts of a span with so many days at most. */
+/** Splits a span into parts of at most this many days. */
 function partsOf({ from, to }: Span, days: number): Span[] {
   const last = addDays(from, days - 1);
   return last >= to
@@ -325,7 +331,7 @@ function partsOf({ from, to }: Span, days: number): Span[] {
 
 type Rest = (ms: number) => Promise<void>;
 
-/** Watches of Fitbit: Google has their readings. */
+/** Reads the watches of Fitbit. Google has their readings. */
 export function googleHealth(at: Services, rest: Rest): WatchProvider {
   const users = `${at.googleHealth}/users/me`;
 
@@ -349,7 +355,7 @@ export function googleHealth(at: Services, rest: Rest): WatchProvider {
     scope: answer.scope ?? before?.scope ?? '',
   });
 
-  /** An outage is often over after a moment. */
+  /** Sends a request. After an outage it tries again, because most are over after a moment. */
   async function call(token: string, url: string, body?: object, pauses = [1000, 4000]) {
     const response = await send(url, {
       method: body ? 'POST' : 'GET',
@@ -361,10 +367,10 @@ export function googleHealth(at: Services, rest: Rest): WatchProvider {
     });
     if (response.ok) return response;
     const trouble = await troubleOf(response);
-    const [pause, ...others] = pauses;
+    const [pause, ...laterPauses] = pauses;
     if (trouble.kind !== 'away' || pause === undefined) throw trouble;
     await rest(pause);
-    return call(token, url, body, others);
+    return call(token, url, body, laterPauses);
   }
   const get = <Answer>(access: Access, path: string, body?: object): Promise<Answer> =>
     access.ask(async (token) => {
@@ -374,7 +380,7 @@ export function googleHealth(at: Services, rest: Rest): WatchProvider {
       })) as Answer;
     });
 
-  /** Every entry of a type, page by page. */
+  /** Returns all entries of a type, which come in pages. */
   async function entries<Entry>(access: Access, type: string, filter: string, pageSize: number) {
     const found: Entry[] = [];
     let pageToken = '';
@@ -446,7 +452,7 @@ export function googleHealth(at: Services, rest: Rest): WatchProvider {
       ).map(({ sleep }) => sleep),
     );
 
-  /** The summary of a workout lacks the highest heart rate. */
+  /** Adds the highest heart rate, which the summary of a workout lacks. */
   async function withPeak(access: Access, workout: FoundWorkout, { interval }: Exercise) {
     if (!workout.avg_hr) return workout;
     const range = { startTime: interval.startTime, endTime: interval.endTime };
@@ -484,7 +490,7 @@ export function googleHealth(at: Services, rest: Rest): WatchProvider {
     name: 'Fitbit',
     path: 'google-health',
     ended: 'google_ended',
-    // Apps that nobody has verified may ask two and a half times a second.
+    // An app that Google hasn't verified may send two and a half requests a second.
     pause: 400,
     pieces: [14, 84],
 
@@ -513,7 +519,7 @@ export function googleHealth(at: Services, rest: Rest): WatchProvider {
       const me = await call(tokens.access, `${users}/identity`)
         .then((response) => response.json())
         .catch((trouble: Trouble) => {
-          // What stands in the way now will do so with each sync.
+          // These problems would come back with each sync, so the person has to know them now.
           if (
             Object.values(REASONS).some((one) => one === trouble.kind) ||
             trouble.kind === 'fitbit_login'

@@ -16,7 +16,7 @@ import type { ClientApp, Grant, WatchProvider, Trouble } from './watch-provider'
 import { lastTime, scheduleOf } from './schedule';
 import { withings } from './withings';
 
-/** How long stand-ins are left alone between two requests: not at all. */
+/** Stand-ins need no rest between two requests. */
 const noRest = async () => {};
 const sleep = (ms: number) => new Promise<void>((resolve) => setTimeout(resolve, ms));
 
@@ -29,7 +29,7 @@ function attempt(work: () => void): void {
   }
 }
 
-/** The providers of watches and scales that this server asks, and for whom. */
+/** Fetches people's readings from the makers of their watches and scales. */
 export class WellnessLinks {
   readonly apps: Apps;
   readonly links: Links;
@@ -49,7 +49,10 @@ export class WellnessLinks {
     this.links.onended = (link, trouble) => void this.#tell(link, trouble);
   }
 
-  /** Fitbit is reached through Google; the older way of its own leads to the same link. */
+  /**
+   * Finds a provider by its name in the server's paths. Fitbit has two names, because Google has
+   * its readings.
+   */
   named = (path: string | undefined): WatchProvider | undefined =>
     this.providers.find((one) => one.path === path || one.source === path);
 
@@ -58,7 +61,7 @@ export class WellnessLinks {
     return say(language, troubleText(trouble.told), { provider: name });
   }
 
-  /** The days up to a date, as many as somebody has fetched at once; the newest first. */
+  /** Returns the last days, as many as somebody wants to be fetched at once, the newest first. */
   #usualDays(owner: number, { source }: WatchProvider): DateKey[] {
     const key = source === 'fitbit' ? 'wellnessSyncRange' : `${source}SyncRange`;
     const count = Math.max(1, Number(this.context.settings.get(owner, key) ?? 7) || 7);
@@ -75,7 +78,10 @@ export class WellnessLinks {
       this.fetching.begin(link, this.#usualDays(owner, provider));
   }
 
-  /** Does what has its time, also for people who never open the app. To be called every minute. */
+  /**
+   * Fetches readings that are due, also for people who never open the app. This is called every
+   * minute.
+   */
   keepTime(now = Date.now()): void {
     attempt(() => {
       for (const link of this.links.all()) attempt(() => this.#syncIfDue(link, now));
@@ -89,7 +95,7 @@ export class WellnessLinks {
     if (this.#modeOf(link.owner, provider) !== 'scheduled') return;
     const zone = zoneOf(this.context, link.owner);
     const time = lastTime(scheduleOf(settings.all(link.owner), link.source), zone, now);
-    // A clock that was set back must not hold the next one up.
+    // If the clock was set back, `scheduled_at` is in the future. It must not delay the next sync.
     const served = link.scheduled_at > now ? 0 : link.scheduled_at;
     if (time === undefined || time <= served) return;
     sql.run('UPDATE wellness_links SET scheduled_at = ? WHERE id = ?', now, link.id);

@@ -10,21 +10,21 @@ import {
   type Tokens,
 } from './watch-provider';
 
-/** Somebody's access to what a provider knows of them. */
+/** Somebody's account at a provider, with this server's access to it. */
 export interface Link {
   id: number;
   owner: number;
   source: string;
-  /** Sealed; null once the provider has ended it. */
+  /** Encrypted. Null once the provider has ended the access. */
   access: string | null;
   /** JSON. */
   names: string;
-  /** Why nothing came the last time. */
+  /** Why the last sync brought nothing. */
   trouble: string | null;
   synced_at: number | null;
-  /** The last time for a scheduled sync that was served. */
+  /** When the last scheduled sync was started. */
   scheduled_at: number;
-  /** How many there are of the days that are being fetched. */
+  /** How many of the days that are being fetched are here already. */
   days_read: number;
 }
 /** Tokens belong to the app that they were made for, whatever is chosen later. */
@@ -36,13 +36,16 @@ interface Opened extends StoredAccess {
   sealed: string;
 }
 
-/** A token that ends on its way would cost a request. */
+/**
+ * In milliseconds. A token that ends sooner is renewed first, because it could end while the
+ * request is under way.
+ */
 const SOON = 60_000;
 
 const isTrouble = (error: unknown, ...kinds: Trouble['kind'][]): error is Trouble =>
   error instanceof Trouble && (!kinds.length || kinds.includes(error.kind));
 
-/** Whose readings this server may ask for. */
+/** The links of all people. Through them the server may ask for readings. */
 export class Links {
   /** Called once for each link that its provider has ended. */
   onended?: (link: Link, trouble: Trouble) => void;
@@ -64,13 +67,16 @@ export class Links {
     );
   get = (id: number): Link | undefined =>
     this.context.sql.get('SELECT * FROM wellness_links WHERE id = ?', id);
-  /** Those that are open. */
+  /** Returns all links whose access hasn't ended. */
   all = (): Link[] =>
     this.context.sql.all('SELECT * FROM wellness_links WHERE access IS NOT NULL ORDER BY id');
 
   #seal = (kept: StoredAccess): string => this.context.config.secrets.seal(JSON.stringify(kept));
 
-  /** Somebody who gives access to the same account anew goes on where they were. */
+  /**
+   * Stores a new link. If somebody connects the same account again, what was fetched before isn't
+   * fetched again.
+   */
   connect(
     owner: number,
     { source }: WatchProvider,
@@ -102,7 +108,7 @@ export class Links {
       source,
     );
 
-  /** The provider is told as well, and whether it listens or not, the tokens are gone from here. */
+  /** Removes a link and tells the provider. Even if that fails, the tokens are gone from here. */
   disconnect(owner: number, provider: WatchProvider): void {
     const link = this.of(owner, provider.source);
     const opened = link && this.#open(link);
@@ -115,11 +121,14 @@ export class Links {
   }
 
   #open({ access }: Link): Opened | undefined {
-    const kept = this.context.config.secrets.open(access);
-    return kept ? { ...(JSON.parse(kept) as StoredAccess), sealed: access! } : undefined;
+    const json = this.context.config.secrets.open(access);
+    return json ? { ...(JSON.parse(json) as StoredAccess), sealed: access! } : undefined;
   }
 
-  /** The link as it is now; it may have ended, or been made anew, while a request was under way. */
+  /**
+   * Returns a link's access as it is now. While a request was under way it may have ended, or been
+   * given again.
+   */
   #current(id: number): Opened {
     const link = this.get(id);
     const opened = link && this.#open(link);
@@ -139,7 +148,10 @@ export class Links {
     if (changes) this.onended?.(this.get(id)!, trouble);
   }
 
-  /** A second renewal would end the link, so whoever needs one meanwhile waits for the same. */
+  /**
+   * Renews the tokens. Two renewals at once would end the link, so all requests wait for the same
+   * one.
+   */
   #renew(id: number, provider: WatchProvider, used: Opened): Promise<Opened> {
     const known = this.#renewals.get(id);
     if (known) return known;
@@ -158,7 +170,7 @@ export class Links {
     const app = this.apps.renewed(this.get(id)!.owner, provider, old.app);
     try {
       const tokens = await provider.renew(app, old.tokens);
-      // Kept before it is used: from its first use on the one of before may be dead.
+      // The new token is stored before it is used, because its first use may end the old one.
       this.context.sql.run(
         'UPDATE wellness_links SET access = ? WHERE id = ? AND access = ?',
         this.#seal({ app, tokens }),
@@ -173,14 +185,17 @@ export class Links {
   }
 
   async #turn(id: number, pause: number): Promise<void> {
-    // Unlike the time of day, this never jumps.
+    // Unlike `Date.now()`, this clock never jumps.
     const now = performance.now();
     const at = Math.max(now, this.#turns.get(id) ?? 0);
     this.#turns.set(id, at + pause);
     if (at > now) await this.rest(at - now);
   }
 
-  /** What a provider's own code works with: it never sees a token that has ended. */
+  /**
+   * Returns what a provider's code needs to send requests for a link. It always gets a token that
+   * is still valid.
+   */
   access(id: number, provider: WatchProvider): Access {
     const token = async () => {
       const opened = this.#current(id);

@@ -44,11 +44,12 @@ const known = new Map(
     metrics.map((metric) => [metric, { least, most }] as const),
   ),
 );
-/** Of all that has no limits of its own: parts of a body in kilograms, and indexes. */
+/** The limits of all other metrics: parts of a body in kilograms, and indexes. */
 const USUAL = { least: 0, most: 600 };
 
 /**
- * A device that errs, or a field that means something else now, must not become part of somebody's history.
+ * Returns whether somebody can have such a value. A device may be wrong, or a field may have got
+ * another meaning, and neither must become part of somebody's history.
  */
 export function isPossible(metric: string, value: number | undefined): value is number {
   const { least, most } = known.get(metric) ?? USUAL;

@@ -1,9 +1,11 @@
 import { addDays } from '@/domain/dates';
 import { dateIn, momentIn } from '@/domain/zoned-time';
 
-/** When somebody wants their readings fetched. What they never chose is as the settings show it. */
+/**
+ * When somebody wants their readings to be fetched. The defaults are those that the settings show.
+ */
 export interface Schedule {
-  /** Minutes. */
+  /** In minutes. */
   interval: number;
   start: string | null;
   end: string | null;
@@ -27,8 +29,8 @@ export function scheduleOf(settings: Record<string, unknown>, source: string): S
 }
 
 /**
- * The last time, up to now, at which readings were to be fetched; undefined outside of the chosen hours.
- * A time that the server was away for is made up for.
+ * Returns the last time at which readings should have been fetched, or undefined outside of the
+ * chosen hours. If the server was off at that time, the readings are fetched later.
  */
 export function lastTime(
   { interval, start, end }: Schedule,

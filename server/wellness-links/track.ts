@@ -1,24 +1,27 @@
 import { SaxesParser } from 'saxes';
 import type { RoutePoint } from '@/domain/wire';
 
-/** More than any screen can show of a route; years of them lie on every phone. */
+/** No screen can show more points of a route, and years of routes are stored on every phone. */
 const MOST_POINTS = 1000;
 
-/** What a point says, by the elements in which it says so. */
+/** The fields of a point, by the elements that contain them. */
 const FIELDS: Record<string, 'lat' | 'lng' | 'hr'> = {
   'Position/LatitudeDegrees': 'lat',
   'Position/LongitudeDegrees': 'lng',
   'HeartRateBpm/Value': 'hr',
 };
 
-/** Every so many points, the last one among them. */
+/** Leaves out points at regular distances if there are too many. The last one always stays. */
 function thinned(points: RoutePoint[]): RoutePoint[] {
   const step = Math.max(1, (points.length - 1) / (MOST_POINTS - 1));
   const count = Math.min(points.length, MOST_POINTS);
   return Array.from({ length: count }, (_, place) => points[Math.round(place * step)]!);
 }
 
-/** Reads a route from a TCX file as it arrives: one of a long day is larger than all its points. */
+/**
+ * Reads a route from a TCX file as it arrives, because the file of a long day is much larger than
+ * its points.
+ */
 export async function readTrack(file: AsyncIterable<Uint8Array>): Promise<RoutePoint[]> {
   const points: RoutePoint[] = [];
   const path: string[] = [];
@@ -34,7 +37,7 @@ export async function readTrack(file: AsyncIterable<Uint8Array>): Promise<RouteP
   });
   parser.on('closetag', ({ name }) => {
     path.pop();
-    // Without a sight of the sky there is a heart rate, but no place.
+    // Without a signal from satellites a watch knows the heart rate, but not the place.
     if (name === 'Trackpoint' && Number.isFinite(point.lat) && Number.isFinite(point.lng))
       points.push(point as RoutePoint);
   });

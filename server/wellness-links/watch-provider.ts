@@ -8,18 +8,21 @@ import { fetchOutside } from '../fetch-outside';
 export interface ClientApp {
   id: string;
   secret: string;
-  /** Where people are led back to, registered there to the letter. */
+  /**
+   * The address to which people are led back. At the provider exactly the same text has to be
+   * registered.
+   */
   redirectUri: string;
 }
 export interface Tokens {
   access: string;
   refresh: string;
-  /** Milliseconds. */
+  /** In milliseconds. */
   expiresAt: number;
   /** What the person allows, in the provider's words. */
   scope: string;
 }
-/** The person's names at a provider, as a status says them. */
+/** The person's ids at a provider, as the request for a link's status returns them. */
 export type Names = Partial<Record<'withingsUserId' | 'fitbitUserId' | 'googleUserId', string>>;
 export interface Grant {
   tokens: Tokens;
@@ -35,36 +38,50 @@ export type FoundWorkout = Omit<WireWorkout, 'source'> & { source_id: string };
 export interface Found {
   days: Record<DateKey, Values>;
   workouts: FoundWorkout[];
-  /** It is all that there is: what isn't in it any more was taken back, as a weight of somebody else. */
+  /**
+   * Whether these are all readings of the days. If so, a stored one that is missing here was
+   * removed at the provider, such as the weight of somebody else.
+   */
   isAll?: boolean;
-  /** What could not be read; all else was. */
+  /** Why some of the data couldn't be read. Everything else could. */
   troubles: Trouble[];
 }
 
-/** What a person has allowed. */
+/** This server's access to a person's readings. */
 export interface Access {
-  /** In the provider's words. */
+  /** What the person allows, in the provider's words. */
   scope: string;
-  /** Makes a request with the person's token, and again with a new one where that has ended. */
+  /**
+   * Sends a request with the person's token, and sends it again with a new token if the old one has
+   * ended.
+   */
   ask<Answer>(request: (token: string) => Promise<Answer>): Promise<Answer>;
 }
 
-/** Somebody who measures people: how to get access, what to fetch, which field is which metric. */
+/**
+ * Describes a maker of watches or scales: how to get access, what to fetch, and which field is
+ * which metric.
+ */
 export interface WatchProvider {
   source: ReadingSource;
   name: string;
-  /** Its name in this server's paths. */
+  /** The provider's name in this server's paths. */
   path: string;
-  /** Why access ends there by itself. */
+  /** The trouble that people are shown if the provider ends the access. */
   ended: LinkTrouble;
   /** Milliseconds between the beginnings of two requests for one person. */
   pause: number;
-  /** Days that are read at once: first, so that somebody who waits sees them soon, and from then on. */
+  /**
+   * How many days are read at once. The first request may ask for fewer, so that somebody who waits
+   * soon sees them.
+   */
   pieces: [first: number, later: number];
 
-  /** The page where the person is asked. `verifier` proves later that it was this server that began. */
+  /**
+   * Returns the page where the person is asked. `verifier` proves later that this server began it.
+   */
   begin(app: ClientApp, state: string): Promise<{ url: URL; verifier?: string }>;
-  /** `returned` is what the provider gave the person to take back here. */
+  /** `returned` contains the parameters of the address at which the person came back. */
   finish(app: ClientApp, returned: URLSearchParams, verifier?: string): Promise<Grant>;
   renew(app: ClientApp, tokens: Tokens): Promise<Tokens>;
   /** Tells the provider that access isn't needed any more. */
@@ -75,7 +92,10 @@ export interface WatchProvider {
   route?(access: Access, workout: string): Promise<RoutePoint[]>;
 }
 
-/** Beside what people are told: a token that has ended, and one that doesn't allow this. */
+/**
+ * People are shown each `LinkTrouble`. The other two are about a token: it has ended, or it doesn't
+ * allow the request.
+ */
 type Kind = LinkTrouble | 'expired' | 'scope';
 
 /** Why a provider did not do what it was asked for. */
@@ -93,11 +113,11 @@ export class Trouble extends Error {
   get told(): LinkTrouble {
     return this.kind === 'expired' || this.kind === 'scope' ? 'not_allowed' : this.kind;
   }
-  /** There is no access any more: only the person can give it anew. */
+  /** Whether the access has ended, so that only the person can give it again. */
   get endsLink(): boolean {
     return ['ended', 'google_ended', 'refused', 'unreadable'].includes(this.kind);
   }
-  /** The same request may work later. */
+  /** Whether the same request may work later. */
   get passes(): boolean {
     return ['busy', 'away', 'slow'].includes(this.kind);
   }

@@ -25,7 +25,7 @@ interface Measure {
 interface Group {
   /** Who stood on the scale, and how sure that is. */
   attrib: number;
-  /** Seconds. */
+  /** In seconds. */
   date: number;
   modelid?: number;
   model_id?: number;
@@ -45,10 +45,10 @@ interface TokenAnswer {
   scope?: string;
 }
 
-/** Measured without a doubt about whose it is, or typed in. */
+/** The values of `attrib` for measurements that surely belong to the person, or were typed in. */
 const OWN = [0, 2, 5, 7, 8, 15, 17];
 
-/** Of the whole body, by the type of a measure. */
+/** The metrics of the whole body, by the type of the measure. */
 const METRICS: Record<number, string[]> = {
   1: ['weight_kg'],
   5: ['lean_mass_kg'],
@@ -62,7 +62,7 @@ const METRICS: Record<number, string[]> = {
   167: ['nerve_health_score'],
   168: ['extracellular_water_kg'],
   169: ['intracellular_water_kg'],
-  // It is an index, whatever it is called.
+  // This is an index and no mass, although its name doesn't say so.
   170: ['visceral_fat', 'visceral_fat_index'],
   196: ['eda_feet'],
   226: ['basal_metabolic_rate'],
@@ -81,15 +81,17 @@ const PARTS: Record<number, string> = {
 };
 const ASKED = [...Object.keys(METRICS), ...Object.keys(SEGMENTS), WATER, RHYTHM].join();
 
-/** A heart in atrial fibrillation, and one that surely isn't. All other codes say neither. */
+/**
+ * The results of an ECG: 1 is atrial fibrillation, and 0 surely none. All other codes say neither.
+ */
 const AFIB: Record<number, number> = { 0: 0, 9: 0, 10: 0, 1: 1, 11: 1, 12: 1 };
-/** They measure blood pressure, and the pulse beside it. */
+/** Returns whether a device measures blood pressure. Its pulse is not that of an ECG. */
 const isForBloodPressure = ({ modelid, model_id }: Group) => {
   const model = modelid ?? model_id ?? 0;
   return model >= 41 && model <= 48;
 };
 
-/** Without the crumbs that a multiplication leaves. */
+/** Returns the value of a measure. A multiplication would leave rounding errors. */
 const valueOf = ({ value, unit }: Measure) => Number(`${value}e${unit}`);
 
 function metricsOf(measure: Measure, group: Group): Values {
@@ -103,7 +105,10 @@ function metricsOf(measure: Measure, group: Group): Values {
   return Object.fromEntries((METRICS[type] ?? []).map((metric) => [metric, value]));
 }
 
-/** Water comes in kilograms. It belongs to the weight of the same moment, else of the same day. */
+/**
+ * Returns the share of water in the body. Withings gives its mass, which is compared with the
+ * weight of the same moment, or else of the same day.
+ */
 function waterOf(groups: Group[]): Values {
   const all = groups.flatMap(({ date, measures }) => measures.map((one) => ({ ...one, date })));
   const water = all.findLast(({ type }) => type === WATER);
@@ -113,7 +118,10 @@ function waterOf(groups: Group[]): Values {
   return { body_water_pct: Math.round((valueOf(water) / valueOf(weight)) * 1000) / 10 };
 }
 
-/** What was measured on a day; the latest counts. One weighing may come in several groups. */
+/**
+ * Returns what was measured on a day. If a metric was measured several times, the latest value
+ * counts. One weighing may come in several groups.
+ */
 function dayOf(groups: Group[]): Values {
   const inOrder = groups.toSorted((one, other) => one.date - other.date);
   const day: Values = {};
@@ -128,7 +136,10 @@ const NOT_ALLOWED = [214, 277, 2553, 2555];
 const MISTAKES = [223, 225, 238, 254, 290, 297, 321, 400, 503, 523, 532];
 const MINUTE = 60_000;
 
-/** What it says of a code or a token that is dead; of parameters that are wrong it says the same. */
+/**
+ * The status of an answer if a code or a token isn't valid any more, but also if a parameter is
+ * wrong.
+ */
 const DEAD = [401, 503];
 const EXPIRED = [100, 101, 102, 200, 401];
 
@@ -153,7 +164,7 @@ async function post<Body>(
     body: Body;
     error?: string;
   } | null;
-  // A page in place of JSON is an outage.
+  // If a web page comes in place of JSON, the service is out of order.
   if (!answer) throw new Trouble('away', `${response.status} without JSON`);
   if (answer.status === 0) return answer.body;
   throw troubleOf(answer.status, `${answer.status} ${answer.error ?? ''}`, form.grant_type);
@@ -161,7 +172,7 @@ async function post<Body>(
 
 const seconds = (moment: string) => String(Math.floor(Date.parse(moment) / 1000));
 
-/** Scales of Withings. */
+/** Reads the scales of Withings. */
 export function withings(at: Services): WatchProvider {
   const tokensUrl = `${at.withings}/v2/oauth2`;
 
@@ -181,7 +192,10 @@ export function withings(at: Services): WatchProvider {
     return { tokens, names: { withingsUserId: String(answer.userid) } };
   }
 
-  /** All groups of a span. The days on either side are asked for, too: elsewhere it is another date. */
+  /**
+   * Returns all groups of a span. The days on either side are asked for, too, because it may be
+   * another date where the person is.
+   */
   async function groupsOf({ ask }: Access, { from, to }: Span) {
     const groups: Group[] = [];
     let page: Page = {};
@@ -211,7 +225,7 @@ export function withings(at: Services): WatchProvider {
     path: 'withings',
     ended: 'ended',
     pause: 0,
-    // Any range comes in a few pages.
+    // Even a whole year comes in a few pages.
     pieces: [366, 366],
 
     async begin(app, state) {

@@ -48,9 +48,11 @@ test.each([
   [{ apiKey: 'wrong' }, 'invalid x-api-key'],
   [{ provider: 'openai', apiKey: 'wrong' }, 'Incorrect API key provided.'],
   [{ provider: 'gemini', apiKey: 'wrong' }, /API key not valid/],
-])('%j fails, and says why', (access, message) => expect(ask(access)).rejects.toThrow(message));
+])('a model with %j fails, and the error says why', (access, message) =>
+  expect(ask(access)).rejects.toThrow(message),
+);
 
-test('a page in place of an answer is told by its status', async () => {
+test('if a model’s service sends a web page, the error names its status', async () => {
   const heal = faults.answer('POST /anthropic/v1/messages', 502, '<h1>Bad gateway</h1>');
   await expect(ask({})).rejects.toThrow('Claude API error 502');
   heal();
@@ -86,7 +88,7 @@ test.each([
     true,
   ],
 ])(
-  '%s: a refusal is shown, and a cut answer known as one',
+  '%s: a refusal is shown, and a cut-off answer is recognised',
   async (provider, path, sent, text, isCut) => {
     const heal = faults.answer(`POST ${path}`, 200, JSON.stringify(sent));
     expect(await askFor({ provider }, saying('Hi'))).toMatchObject({ text, isCut });
@@ -94,7 +96,7 @@ test.each([
   },
 );
 
-test('a model that is off, and an answer that breaks off, are told in a sentence each', async () => {
+test('an unreachable model and an interrupted answer are each explained in a sentence', async () => {
   const local = { provider: 'oai-compat', model: 'mine', baseUrl: 'http://127.0.0.1:9' };
   await expect(ask(local)).rejects.toThrow('127.0.0.1:9 did not answer.');
   const heal = faults.answer('POST /anthropic/v1/messages', 200, '{"content":[{"type":"te');
@@ -129,7 +131,7 @@ test.each(['claude', 'openai', 'gemini'])('%s hears what its calls came to', asy
   expect(answer).toMatch(/a list.*\n.*"items":3/);
 });
 
-test('whoever never stops calling is stopped', async () => {
+test('a model that never stops calling tools is stopped', async () => {
   const run = vi.fn(async () => ({}));
   const call = { id: '1', name: 'get_goals', args: {} };
   const restless = async () => ({ text: '', calls: [call], turn: null });

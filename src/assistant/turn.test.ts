@@ -58,7 +58,7 @@ test.each(['claude', 'openai', 'gemini'])(
   },
 );
 
-test('a food of the world becomes one of their own; one that nobody knows is not logged', async () => {
+test('a food from a database is added to the person’s own, and an unknown one isn’t logged', async () => {
   const { ann, call, logged, faults } = await open();
   const skyr = { food: 'Skyr Natural', meal: 0 };
   expect(await call('log_food', skyr)).toMatchObject({ ok: true, source: 'off' });
@@ -73,7 +73,7 @@ test('a food of the world becomes one of their own; one that nobody knows is not
   expect(await logged()).toHaveLength(2);
 });
 
-test('energy without a meal goes to the last one there is, and nothing follows a wrong date', async () => {
+test('calories without a meal go to the last one, and a date that doesn’t exist is not used', async () => {
   const { settings, call, written, logged } = await open();
   settings.mealNames.set(['Early', 'Noon', 'Late']);
   await call('log_quick_calories', { kcal: 300, date: '2026-02-30' });
@@ -86,7 +86,7 @@ test('energy without a meal goes to the last one there is, and nothing follows a
   expect((await call('log_quick_calories', { kcal: 300 })).error).toMatch(/disabled/);
 });
 
-test('exercise is logged where the person wants it, and never without a number', async () => {
+test('exercise is logged only if the person uses it, and never without a number', async () => {
   const { ann, settings, call, written, today } = await open();
   const hike = {
     name: 'Morning hike',
@@ -106,7 +106,7 @@ test('exercise is logged where the person wants it, and never without a number',
   expect((await call('add_activity_entry', guess)).error).toMatch(/Auto-estimation is off/);
 });
 
-test('after its end a turn logs nothing, whatever the model still wants', async () => {
+test('a cancelled question logs nothing, whatever the model still asks for', async () => {
   const { say, written, logged, faults } = await open();
   const question = 'log_quick_calories {"kcal":300}';
   const cleared = new AbortController();
@@ -123,7 +123,7 @@ test('after its end a turn logs nothing, whatever the model still wants', async 
   expect([await logged(), written]).toEqual([[], []]);
 });
 
-test("what can't be read is unknown, not nothing", async () => {
+test('data that can’t be read is called unknown, not empty', async () => {
   const { say, call, faults, ann, today, settings } = await open();
   settings.fitbitEnabled.set(true);
   await ann.put(`/diary/${today()}`, { notes: 'Rest day' });
@@ -149,7 +149,7 @@ test('only the first question reads the whole diary', async () => {
   expect(requests('GET /api/diary')).toHaveLength(1);
 });
 
-test('a card is shown for a picture alone, and replaces no other', async () => {
+test('a proposed food is shown as a card only for a picture, and replaces no other card', async () => {
   const { say, call, proposals, logged } = await open();
   const food = { name: 'Stew', portion: 350.4, nutrition: { calories: 410, magic: 1 } };
   await call('propose_food', food);
@@ -169,7 +169,7 @@ test('a card is shown for a picture alone, and replaces no other', async () => {
   expect([proposals.length, await logged()]).toEqual([1, []]);
 });
 
-test('the model answers in the language of the person, and knows their buttons', async () => {
+test('the model answers in the person’s language, and knows the names of their buttons', async () => {
   const { say, faults } = await open();
   const { setLocale } = await import('@/i18n');
   await setLocale('de');
@@ -180,13 +180,13 @@ test('the model answers in the language of the person, and knows their buttons',
   expect(asked).toMatch(/Write everything in German.*Add to Diary.*=.*Zum Tagebuch hinzufügen/);
 });
 
-test('an empty answer is a failed turn', async () => {
+test('an empty answer counts as a failure', async () => {
   const { say, faults } = await open();
   faults.answer('POST /api/ai/chat', 200, { text: ' ' });
   await expect(say('Hi')).rejects.toThrow('no answer');
 });
 
-test('a phone alone answers every look-up itself', async () => {
+test('a phone without a server can answer every tool call itself', async () => {
   openWindowOn(startPhone().phone);
   const { runTool, TOOLS } = await import('./tools');
   const { today } = await import('./today');

@@ -2,7 +2,7 @@ import { afterEach, expect, test, vi } from 'vitest';
 
 afterEach(() => vi.unstubAllGlobals());
 
-test('the display stays on until nobody needs it any more, also after the page was hidden', async () => {
+test('the screen stays on as long as something needs it, also after the page was hidden', async () => {
   const locks: { released: boolean; release(): Promise<void> }[] = [];
   const request = async () => {
     const lock = { released: false, release: async () => void (lock.released = true) };

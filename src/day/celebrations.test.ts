@@ -32,7 +32,7 @@ beforeEach(() => {
   settings.goals.set({ proteins: { max: 30, isPercent: true }, calories: { max: 2000 } });
 });
 
-test('grams are held against grams, and each goal is told once a day', async () => {
+test('a goal in grams is compared with grams, and announced once a day', async () => {
   await celebrateDay(eaten({ calories: 900, proteins: 149 }));
   expect(told()).toEqual([]);
   await celebrateDay(eaten({ calories: 900, proteins: 150 }));
@@ -40,7 +40,7 @@ test('grams are held against grams, and each goal is told once a day', async () 
   expect(told()).toEqual(['You hit your Protein goal: 150 g (target: 150)']);
 });
 
-test('another device was first, but who reaches no server celebrates all the same', async () => {
+test('a goal is not announced twice on several devices, but is without a connection', async () => {
   post.mockResolvedValueOnce({ fired: false });
   await celebrateDay(eaten({ proteins: 200 }));
   expect(told()).toEqual([]);
@@ -52,7 +52,7 @@ test('another device was first, but who reaches no server celebrates all the sam
   ]);
 });
 
-test('water counts only towards a goal that was set', async () => {
+test('water is celebrated only if a water goal is set', async () => {
   await celebrateDay(eaten({}, 2500));
   expect(told()).toEqual([]);
   setSetting('waterGoalMl', 2000);
@@ -60,7 +60,7 @@ test('water counts only towards a goal that was set', async () => {
   expect(told()).toEqual(['You hit your Water goal: 2,500 ml (target: 2,000)']);
 });
 
-test('a device that can tell nobody leaves it to the others', async () => {
+test('a device without permission to notify leaves the message to others', async () => {
   canNotify.mockResolvedValue(false);
   await celebrateDay(eaten({ proteins: 200 }));
   expect(post).not.toHaveBeenCalled();

@@ -47,7 +47,7 @@ beforeEach(() => {
   resetDiaryState();
 });
 
-test('a page left open wipes nothing that another device wrote', async () => {
+test('a change from a page that was left open keeps what other devices wrote', async () => {
   await changeDay(DAY, add('soup'));
   await loadEntry(DAY);
   const known = backend.days.get(DAY)!;
@@ -63,7 +63,7 @@ test('a page left open wipes nothing that another device wrote', async () => {
   expect(get(currentEntry)).toEqual(backend.days.get(DAY));
 });
 
-test('a note that arrives while an entry is logged stays', async () => {
+test('a note that arrives while an entry is logged is kept', async () => {
   await loadEntry(DAY);
   backend.saveDiaryDate.mockImplementationOnce(async () => {
     backend.days.set(DAY, { ...wholeDay(DAY, null), notes: 'Of the laptop' });
@@ -73,7 +73,7 @@ test('a note that arrives while an entry is logged stays', async () => {
   expect(get(currentEntry)).toMatchObject({ notes: 'Of the laptop', items: [{ uuid: 'soup' }] });
 });
 
-test('what is on its way to one day does not show in another', async () => {
+test('an entry that is being saved to one day doesn’t show on another', async () => {
   await loadEntry(DAY);
   const seen: (string[] | undefined)[] = [];
   const stop = currentEntry.subscribe((day) => seen.push(uuids(day)));
@@ -94,7 +94,7 @@ test('an edit does not wait for a server that hangs', async () => {
   expect(uuids(await saving)).toEqual(['soup']);
 });
 
-test('of three edits at once the second fails, and only that one is taken back', async () => {
+test('if the second of three quick edits fails, only that one is undone', async () => {
   await loadEntry(DAY);
   const seen: (string[] | undefined)[] = [];
   const stop = currentEntry.subscribe((day) => seen.push(uuids(day)));
@@ -111,7 +111,7 @@ test('of three edits at once the second fails, and only that one is taken back',
   expect(new Set(later.map(String))).toEqual(new Set(['a,b,c', 'a,c']));
 });
 
-test('an entry that vanished gives an error, and the day as it now is', async () => {
+test('editing an entry that is gone shows an error and the current day', async () => {
   await changeDay(DAY, add('a'));
   await loadEntry(DAY);
   await save(DAY, {
@@ -132,7 +132,7 @@ test('an entry that vanished gives an error, and the day as it now is', async ()
   expect(backend.saveDiaryDate).not.toHaveBeenCalled();
 });
 
-test('a load waits for the edits before it, and shows no day that was left', async () => {
+test('loading a day waits for earlier edits, and shows no day that was left since', async () => {
   const edit = changeDay(DAY, add('a'));
   const [day] = await Promise.all([loadEntry(DAY), loadEntry(NEXT), edit]);
   expect(uuids(day)).toEqual(['a']);
@@ -141,7 +141,7 @@ test('a load waits for the edits before it, and shows no day that was left', asy
   expect(shown()).toEqual([]);
 });
 
-test('a day that cannot be read is no empty day', async () => {
+test('a day that can’t be read doesn’t look empty', async () => {
   vi.spyOn(console, 'error').mockImplementation(() => {});
   backend.getDiaryDate.mockRejectedValueOnce(new Error('Offline'));
   expect(await loadEntry(DAY)).toBeNull();
@@ -155,7 +155,7 @@ test('a day that cannot be read is no empty day', async () => {
   expect([shown(), get(diaryLoadError)]).toEqual([['a'], false]);
 });
 
-test('nobody writes to the account that came next, or sees the day of the one before', async () => {
+test('after a change of account, no late edit or answer reaches the next person', async () => {
   const stop = onAccountChange(resetDiaryState);
   await loadEntry(DAY);
   let answer = (_: DiaryDay) => {};
@@ -175,7 +175,7 @@ test('nobody writes to the account that came next, or sees the day of the one be
   stop();
 });
 
-test('edits in any overlap lose nothing', async () => {
+test('edits lose nothing, however they overlap', async () => {
   const edit = fc.record({
     date: fc.constantFrom(DAY, NEXT),
     fails: fc.boolean(),
@@ -228,7 +228,7 @@ test('edits in any overlap lose nothing', async () => {
   );
 });
 
-test('a day that was read ahead serves one edit, and one that could not be read none', async () => {
+test('a day that was read early is used for one edit, and a failed early read for none', async () => {
   readAhead(DAY);
   await changeDay(DAY, add('soup'));
   expect(backend.getDiaryDate).toHaveBeenCalledOnce();

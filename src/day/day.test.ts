@@ -47,7 +47,7 @@ beforeEach(async () => {
   await day.loadEntry(DAY);
 });
 
-test('a start and its first screen ask for the day once', async () => {
+test('the start and the first screen read the day only once', async () => {
   day.resetDiaryState();
   const read = vi.spyOn(backend, 'getDiaryDate');
   const [early, shown] = await Promise.all([day.openFirst(), day.openDay(get(day.currentDate))]);
@@ -55,7 +55,7 @@ test('a start and its first screen ask for the day once', async () => {
   expect(read).toHaveBeenCalledOnce();
 });
 
-test('food goes to the day that was shown when it was chosen, and counts as used', async () => {
+test('a food is logged to the day that was shown when it was chosen, and counts as used', async () => {
   const adding = day.addDiaryItem({ name: 'Bun', nutrition, id: serverId(3) }, 1);
   day.nextDay();
   await adding;
@@ -63,7 +63,7 @@ test('food goes to the day that was shown when it was chosen, and counts as used
   await vi.waitFor(() => expect(backend.used).toEqual(['food', 3, DAY]));
 });
 
-test('a phone says where its own food is found, and counts its own row of any other', async () => {
+test('a phone’s entries name the device or server whose food they refer to', async () => {
   phone.isNative = true;
   await day.addDiaryItem({ nutrition, id: localId(3), server_id: null }, 0, DAY);
   await day.addDiaryItem({ nutrition, id: localId(3), food_server_id: serverId(7), is_recipe: 1 });
@@ -76,7 +76,7 @@ test('a phone says where its own food is found, and counts its own row of any ot
   await vi.waitFor(() => expect(backend.used).toEqual(['food', 3, DAY, 'meal', 700, DAY]));
 });
 
-test('several entries are one edit: all of them are there, or none', async () => {
+test('several entries are saved together or not at all', async () => {
   const save = vi.spyOn(backend, 'saveDiaryDate');
   const meal = ['Oats', 'Milk', 'Plum'].map((name) => ({ name, nutrition, id: serverId(3) }));
   save.mockRejectedValueOnce(new Error('Not now'));
@@ -94,7 +94,7 @@ test('several entries are one edit: all of them are there, or none', async () =>
   await vi.waitFor(() => expect(backend.used).toHaveLength(9));
 });
 
-test('entries stand where the one stood that they replace, and were eaten then', async () => {
+test('entries that replace another one take its place and time', async () => {
   const addedAt = '2024-05-01T07:00:00.000Z';
   log({ uuid: 'egg', addedAt }, { uuid: 'tea' });
   const scramble = ['Tofu', 'Leek'].map((name) => ({ name, nutrition }));
@@ -105,7 +105,7 @@ test('entries stand where the one stood that they replace, and were eaten then',
   expect(itemsOf(DAY)).toHaveLength(4);
 });
 
-test('a copy keeps its food, and counts as no use of it', async () => {
+test('a copied entry keeps its food, and doesn’t count as using it again', async () => {
   const slices = { name: 'Bread', id: serverId(3), food_server_id: serverId(3), nutrition };
   log({ uuid: 'a', ...slices });
   await day.copyDiaryItems(itemsOf(DAY), 1, '2024-05-02');
@@ -114,7 +114,7 @@ test('a copy keeps its food, and counts as no use of it', async () => {
   expect(backend.used).toEqual([]);
 });
 
-test('a logged recipe gives way to its ingredients', async () => {
+test('a logged recipe can be split into its ingredients', async () => {
   const stew = { uuid: 'a', name: 'Stew', nutrition, portion: 100, id: serverId(5), is_recipe: 1 };
   log(stew);
   const entry = itemsOf(DAY)[0]!;
@@ -131,7 +131,7 @@ test('a logged recipe gives way to its ingredients', async () => {
   expect(await day.splitRecipeItem(itemsOf(DAY)[0]!)).toBe(false);
 });
 
-test('meals are copied, moved and cleared by what is in them now', async () => {
+test('copying, moving and clearing a meal use its entries at that moment', async () => {
   log({ uuid: 'a', meal: 0 }, { uuid: 'b', meal: 0 }, { uuid: 'c', meal: 1 });
   expect(await day.copyMealToDate(0, '2024-05-02', 2)).toBe(2);
   const copies = itemsOf('2024-05-02');
@@ -144,7 +144,7 @@ test('meals are copied, moved and cleared by what is in them now', async () => {
   expect(itemsOf(DAY)).toEqual([]);
 });
 
-test('a completed day shows at once, and is taken back when that fails', async () => {
+test('a completed day shows at once, and is undone if saving fails', async () => {
   const heard = vi.fn();
   const stop = day.onDaySaved(heard);
   const marked = () => !!get(day.currentEntry)!.completed_at;
@@ -164,7 +164,7 @@ test('a completed day shows at once, and is taken back when that fails', async (
   stop();
 });
 
-test('nobody sums up a day that is known only in part', async () => {
+test('a day that is known only in part isn’t used for totals', async () => {
   const heard = vi.fn();
   const stop = day.onDaySaved(heard);
   const partial = {
@@ -180,7 +180,7 @@ test('nobody sums up a day that is known only in part', async () => {
   stop();
 });
 
-test('of two loads of activity the later one counts, and a failure says so', async () => {
+test('of two loads of exercise the later one counts, and a failure is reported', async () => {
   const sum = { manual: 0, wearable: 300, effective: 300, policy: 'additive' };
   let answer = (_: unknown) => {};
   backend.getActivity.mockReturnValueOnce(new Promise((resolve) => (answer = resolve)));
@@ -201,7 +201,7 @@ test('of two loads of activity the later one counts, and a failure says so', asy
   expect(get(day.activityLoadError)).toBe(false);
 });
 
-test('the burn of a day is forgotten as soon as another one shows', async () => {
+test('burned energy isn’t shown on another day', async () => {
   const seen: (number | null)[] = [];
   const stop = day.dayExpenditure.subscribe((kcal) => seen.push(kcal));
   backend.get.mockResolvedValueOnce({ calories_out: 2500 });
@@ -221,7 +221,7 @@ test('the burn of a day is forgotten as soon as another one shows', async () => 
   stop();
 });
 
-test('what is handed over is picked up once', () => {
+test('a value that one screen passes to the next is read only once', () => {
   day.handOver({ lastMealAdded: 2, foodStore: 'meals' });
   expect([day.pickUp('lastMealAdded'), day.pickUp('lastMealAdded')]).toEqual([2, null]);
   day.clearFoodEditorState();

@@ -12,7 +12,7 @@ vi.mock('@/data/api', async (original) => {
   return { ...rest, ZvApi: new Proxy(ZvApi, { get }) };
 });
 
-test('after a sync a phone reads the days that came, and nothing when none did', async () => {
+test('after a sync a phone reads only the days that have changed', async () => {
   const { laptop, fullSync } = await startSignedIn();
   const log = (date: string, amount: number) =>
     laptop.put(`/diary/${date}`, { water: [{ uuid: `${amount}`, amount, time: '' }] });

@@ -60,7 +60,7 @@ beforeEach(() => {
 });
 afterEach(() => void vi.useRealTimers());
 
-test('a failed read leaves what is known, and nothing known is not no fast', async () => {
+test('a failed read changes no known fast, and an unknown state isn’t "no fast"', async () => {
   api.getActiveFast.mockRejectedValue(new Error('Broken'));
   expect(await loadFasting()).toBe(false);
   expect([get(activeFast), get(fastHistory), get(fastingLoadError)]).toEqual([
@@ -77,7 +77,7 @@ test('a failed read leaves what is known, and nothing known is not no fast', asy
   expect([get(activeFast)?.id, get(fastingLoadError)]).toEqual([2, true]);
 });
 
-test('a read that began before a fast was started does not undo it, nor shows it to the next person', async () => {
+test('an answer from before a fast began doesn’t end it, or show it to the next person', async () => {
   let answer = (_: Fast | null) => {};
   api.getActiveFast.mockReturnValueOnce(new Promise((resolve) => (answer = resolve)));
   api.getActiveFast.mockResolvedValue(fast(7, 0));
@@ -93,7 +93,7 @@ test('a read that began before a fast was started does not undo it, nor shows it
   expect([get(activeFast), get(fastHistory)]).toEqual([undefined, undefined]);
 });
 
-test('a fast runs by the clock and ends with what it lasted', async () => {
+test('a fast counts up, and ends with its length', async () => {
   const from8pm = fast(3, 16.125);
   api.getActiveFast.mockResolvedValue(from8pm);
   await loadFasting();
@@ -126,7 +126,7 @@ test('a scheduled fast starts once, up to four hours late', async () => {
   expect(settings.fastingScheduleLastFired.get()).toBe('2026-03-06');
 });
 
-test('a browser tells once of a goal, also after a reload', async () => {
+test('a browser announces a reached fasting goal once, also after a reload', async () => {
   const running = fast(5, 15);
   api.getActiveFast.mockResolvedValue(running);
   currentUser.set(LOCAL_USER);

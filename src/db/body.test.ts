@@ -8,7 +8,7 @@ const start = () => {
   return import('.');
 };
 
-test('activity is kept within its limits and on its day', async () => {
+test('exercise is stored within its limits and on its day', async () => {
   const db = await start();
   const typed = { name: 'x'.repeat(100), kcal: 12.6, distance: 'y'.repeat(50), met: 30 };
   const entry = await db.dbCreateActivity({ date: DATE, ...typed });
@@ -55,7 +55,7 @@ test('one fast runs at a time, and ends once', async () => {
   expect(await db.dbGetFasts()).toEqual([]);
 });
 
-test('of several sources the phone’s own health data count', async () => {
+test('if several sources have a value, that of the phone’s health data counts', async () => {
   const db = await start();
   for (const [source, steps] of Object.entries({ health_connect: 5, withings: 7, fitbit: 6 }))
     await db.dbUpsertWellness(DATE, source, 'steps', steps, { from: source });
@@ -73,7 +73,7 @@ test('of several sources the phone’s own health data count', async () => {
   expect(await db.dbGetWellness(DATE, DATE, 'fitbit')).toEqual([]);
 });
 
-test('a workout goes up again when it was measured again', async () => {
+test('a workout that was measured again is sent again', async () => {
   const db = await start();
   const run = { source: 'health_connect', source_id: 'r1', date: DATE, calories: 200 };
   const pending = async () => (await db.dbGetPendingChanges(await db.dbGetPendingIds())).workouts;

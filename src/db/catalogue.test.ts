@@ -22,7 +22,7 @@ const oats: FoodDraft = {
   source_url: 'https://recipes.example/1',
 };
 
-test('a food comes back as it was saved, and keeps what a change says nothing of', async () => {
+test('a food is read as it was saved, and a change keeps all other fields', async () => {
   const { dbCreateFood, dbUpdateFood, dbCopyFood, dbGetFoods } = await start();
   const food = await dbCreateFood(oats);
   const usable = { ...oats, alt_units: [{ abbr: 'tbsp', grams: 15 }], favorite: 1 };
@@ -49,7 +49,7 @@ test('a food comes back as it was saved, and keeps what a change says nothing of
   await expect(dbCopyFood(localId(99))).rejects.toThrow('Food not found');
 });
 
-test('the list of foods shows every change', async () => {
+test('the list of foods is up to date after every change', async () => {
   const db = await start();
   const first = await db.dbCreateFood(oats);
   expect(await db.dbGetFoods()).toEqual([first]);
@@ -65,7 +65,7 @@ test('the list of foods shows every change', async () => {
   expect(await db.dbGetFoods()).toHaveLength(2);
 });
 
-test('more foods than the phone carries in one answer are all listed', async () => {
+test('a list that is too long for one of the phone’s messages is complete', async () => {
   const { dbUpsertFromServer, dbGetFoods } = await start();
   const picture = 'data:image/jpeg;base64,'.padEnd(1_000_000, 'x');
   for (let id = 1; id <= 12; id++)

@@ -7,7 +7,7 @@ const start = async () => {
   return { ...phone, ...(await import('./connection')), ...(await import('./meta')) };
 };
 
-test('what an operation read is still true when it writes', async () => {
+test('what a transaction has read is still true when it writes', async () => {
   const { transaction, getMeta } = await start();
   const { getMetaIn, setMetaIn } = await import('./meta');
   const countUp = () =>
@@ -19,7 +19,7 @@ test('what an operation read is still true when it writes', async () => {
   expect(await getMeta('count')).toBe('20');
 });
 
-test('an operation that waits for another one fails instead of stopping everybody', async () => {
+test('a transaction that waits for another one fails, instead of blocking everything', async () => {
   const { transaction, getMeta, setMeta } = await start();
   const nested = transaction(async (sql) => {
     await sql.run("INSERT INTO sync_meta (key, value) VALUES ('half', 'done')");
@@ -30,7 +30,7 @@ test('an operation that waits for another one fails instead of stopping everybod
   expect(await getMeta('inner')).toBe('x');
 });
 
-test('a phone that dies in the middle of an operation has nothing of it', async () => {
+test('if the app is killed in the middle of a transaction, nothing of it is stored', async () => {
   const { transaction, restart } = await start();
   const { setMetaIn } = await import('./meta');
   await new Promise<void>((written) => {
@@ -47,7 +47,7 @@ test('a phone that dies in the middle of an operation has nothing of it', async 
   expect(await getMeta('half')).toBe('whole');
 });
 
-test('the secret of an encrypted database is kept until a plain one has opened', async () => {
+test('the key of an encrypted database is kept until the decrypted one has opened', async () => {
   for (const method of ['error', 'warn'] as const)
     vi.spyOn(console, method).mockImplementation(() => {});
   const { phone, restart } = startPhone();

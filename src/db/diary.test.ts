@@ -16,7 +16,7 @@ const entry = (uuid: string, more: Partial<DiaryItem> = {}): DiaryItem => ({
   ...more,
 });
 
-test('a save keeps marks, and notices when the note changed', async () => {
+test('saving a day keeps its marks, and notices whether the note has changed', async () => {
   const { dbSaveDiaryDate, dbSetDiaryCompletion, dbSetMealCompletion, dbGetAllDiary } =
     await start();
   const first = await dbSaveDiaryDate(DATE, { notes: 'x', completed_meals: [5, 40] });
@@ -35,7 +35,7 @@ test('a save keeps marks, and notices when the note changed', async () => {
   expect((await dbGetAllDiary()).map(({ date }) => date)).toEqual(['2026-03-06', DATE]);
 });
 
-test('a day that changed since it was read is not written over', async () => {
+test('a day that has changed since it was read isn’t overwritten', async () => {
   const { dbSaveDiaryDate, dbUpsertDiaryFromServer, dbGetDiaryDate } = await start();
   const { DayChanged } = await import('@/domain/day');
   const { updated_at } = await dbSaveDiaryDate(DATE, { made_from: null });
@@ -47,7 +47,7 @@ test('a day that changed since it was read is not written over', async () => {
   expect((await dbGetDiaryDate(DATE))!.notes).toBe('mine');
 });
 
-test('a deletion is told to the server unless it was undone', async () => {
+test('a deletion is sent to the server, unless it was undone', async () => {
   const { dbSaveDiaryDate, dbGetPendingChanges } = await start();
   const deleted = { items: ['a', '', 3 as never], water: ['w'] };
   await dbSaveDiaryDate(DATE, { items: [entry('b')], deleted_uuids: deleted });
@@ -60,7 +60,7 @@ test('a deletion is told to the server unless it was undone', async () => {
   });
 });
 
-test('entries show what the catalogue knows of their food', async () => {
+test('entries show the current data of their food', async () => {
   const db = await start();
   const device = await db.dbInstallId();
   await db.dbUpsertFromServer('foods', [
@@ -106,7 +106,7 @@ test('entries show what the catalogue knows of their food', async () => {
   expect((await db.dbGetAllDiary())[0]!.items[1]).not.toHaveProperty('alt_units');
 });
 
-test('entries learn the server’s number of a food that was made here', async () => {
+test('entries get the server’s id of a food that was made on this phone', async () => {
   const db = await start();
   const device = await db.dbInstallId();
   const { id } = await db.dbCreateFood({ name: 'Oats', nutrition: {} });

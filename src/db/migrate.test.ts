@@ -31,7 +31,7 @@ INSERT INTO wellness_data (date, source, metric_type, value) VALUES
   ('2024-01-01', 'health_connect', 'vo2_max', 0), ('2024-01-01', 'health_connect', 'steps', 0);
 `;
 
-test('a database of the first version is brought up to date once', async () => {
+test('a database of the first version is updated once', async () => {
   vi.spyOn(console, 'log').mockImplementation(() => {});
   const phone = startPhone();
   raw(phone).exec(FIRST_VERSION);
@@ -68,7 +68,7 @@ test('a database of the first version is brought up to date once', async () => {
   expect(everything()).toBe(before);
 });
 
-test('after an update a phone pulls once from the beginning, and knows what it has heard', async () => {
+test('after an update a phone pulls everything once, and remembers what it has heard', async () => {
   const phone = startPhone();
   const told = '2026-03-05T12:00:00.000+00:00';
   raw(phone).exec(`CREATE TABLE sync_meta (key TEXT PRIMARY KEY, value TEXT);

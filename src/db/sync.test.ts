@@ -18,7 +18,7 @@ const pull = <Table extends Parameters<Db['dbUpsertFromServer']>[0]>(
   row: object,
 ) => db.dbUpsertFromServer(table, [row as never]);
 
-test('a change made while a push is on its way goes with the next one', async () => {
+test('a change that is made during a push is sent with the next one', async () => {
   const db = await start();
   const food = await db.dbCreateFood({ name: 'Oats', nutrition: {} });
   const { foods } = await pendingRows(db);
@@ -39,7 +39,7 @@ test('a change made while a push is on its way goes with the next one', async ()
   expect(await db.dbGetFood(localId(food.id))).toBeNull();
 });
 
-test('a row that a pull brought before its push was answered is there once', async () => {
+test('a record that a pull brings before its push is answered is there once', async () => {
   const db = await start();
   await db.dbStartFast(12, '2026-03-05T18:00:00Z');
   const { fasts } = await pendingRows(db);
@@ -51,7 +51,7 @@ test('a row that a pull brought before its push was answered is there once', asy
   expect(await db.dbGetFasts()).toMatchObject([{ id: fasts[0]!.id, server_id: 5 }]);
 });
 
-test('only measurements and notes that changed here are sent', async () => {
+test('only measurements and notes that have changed here are sent', async () => {
   const db = await start();
   const pulled = {
     id: serverId(3),
@@ -90,7 +90,7 @@ test('only measurements and notes that changed here are sent', async () => {
   expect(await push(false)).not.toHaveProperty('notes');
 });
 
-test('a weight is as old as it is, whatever else is written on its day', async () => {
+test('a weight keeps its own time, whatever else changes on its day', async () => {
   const db = await start();
   const { unsent } = await db.dbSaveDiaryDate(DATE, { body_stats: { weight: 80 } });
   await db.dbSaveDiaryDate(DATE, { body_stats: { weight: 80, waist: 90 } });
@@ -105,7 +105,7 @@ test('a weight is as old as it is, whatever else is written on its day', async (
   expect(sent[0]).toMatchObject({ updated_at: unsent.at });
 });
 
-test('a pull leaves what the server has not heard of, and says so', async () => {
+test('a pull doesn’t overwrite unsent changes, and reports them', async () => {
   const db = await start();
   const current = { updated_at: '2030-01-01T00:00:00+00:00' };
   const food = {
@@ -155,7 +155,7 @@ test('a pull leaves what the server has not heard of, and says so', async () => 
   expect(await db.dbGetFoods()).toEqual([]);
 });
 
-test('a meal’s categories are known or not, never wrongly empty', async () => {
+test('a pull without categories doesn’t empty those of a meal', async () => {
   const db = await start();
   const meal = { id: 7, name: 'Stew', items: [{ id: 55, name: 'Beef' }] };
   await pull(db, 'meals', { ...meal, categories: ['Dinner'] });
@@ -165,7 +165,7 @@ test('a meal’s categories are known or not, never wrongly empty', async () => 
   ]);
 });
 
-test('of a food whose first category alone is known, only that is changed', async () => {
+test('if only a food’s first category is known, changes send only that one', async () => {
   const db = await start();
   await pull(db, 'foods', { id: 7, name: 'Oats', category: 'Grain' });
   const pushed = async (change: object) => {
@@ -178,7 +178,7 @@ test('of a food whose first category alone is known, only that is changed', asyn
   expect(await pushed(both)).toMatchObject({ category: 'Grain', ...both });
 });
 
-test('entries deleted elsewhere leave the day, which has nothing to send for it', async () => {
+test('entries that another device has deleted disappear, and nothing is sent for it', async () => {
   const db = await start();
   const items = ['a', 'b'].map((uuid) => ({ uuid, meal: 0, name: uuid, nutrition: {} }));
   await db.dbUpsertDiaryFromServer([{ id: serverId(1), date: DATE, items }]);
@@ -187,7 +187,7 @@ test('entries deleted elsewhere leave the day, which has nothing to send for it'
   expect(await db.dbCountUnsynced()).toBe(0);
 });
 
-test('a copy changes hands as a whole', async () => {
+test('a phone’s copy is given to another account as a whole', async () => {
   const db = await start();
   const install = await db.dbInstallId();
   await db.setMeta('last_sync_at', 'yesterday');
@@ -217,7 +217,7 @@ test('a copy changes hands as a whole', async () => {
   expect((await db.dbCreateFood({ name: 'New', nutrition: {} })).id).toBeGreaterThan(rye.id);
 });
 
-test('whoever has the phone next finds no word of the one before in its files', async () => {
+test('the files of a phone that changes hands contain nothing of its last person', async () => {
   const { phone } = startPhone();
   const db = await import('.');
   const write = (notes: string) => db.dbSaveDiaryDate(DATE, { notes });
@@ -231,7 +231,7 @@ test('whoever has the phone next finds no word of the one before in its files', 
   expect(new Set(left.join().match(/a word that \w+|Ada’s soup/g))).toEqual(new Set());
 });
 
-test('a phone alone keeps marks for the account that its days were', async () => {
+test('a phone that left its server keeps marks of complete days for that account', async () => {
   const db = await start();
   await db.setMeta('account', '{"local":true}');
   await db.dbSetDiaryCompletion(DATE, true);
@@ -249,7 +249,7 @@ test('a phone alone keeps marks for the account that its days were', async () =>
   expect(await db.getMeta('account')).toBe('{"local":true,"u":7}');
 });
 
-test('a database without its file takes a new name and keeps its rows', async () => {
+test('a database that was copied to another phone gets a new id and keeps its records', async () => {
   const { restart } = startPhone();
   const first = await (await import('.')).dbInstallId();
   restart();
@@ -264,7 +264,7 @@ test('a database without its file takes a new name and keeps its rows', async ()
   expect(await read(ownInstallIds)).toEqual(new Set([second, 'moved here']));
 });
 
-test('settings changed here win until the server has them', async () => {
+test('settings that were changed here count until the server has them', async () => {
   const db = await start();
   const stamp = await db.dbUpsertSetting('theme', 'dark');
   await db.dbUpsertSetting('theme', 'light');

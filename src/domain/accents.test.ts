@@ -5,7 +5,7 @@ import { ACCENTS } from './accents';
 const read = (name: string) =>
   readFileSync(new URL(`../styles/${name}.css`, import.meta.url), 'utf8');
 
-test('every accent is drawn in the colour in which it is offered', () => {
+test('each accent colour looks the same in the settings and in the app', () => {
   const rules = read('accents') + read('colours');
   const drawn = (selector: string) =>
     rules

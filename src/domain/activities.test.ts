@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import english from '@/i18n/en.json';
 import { groupActivitiesByCategory, kcalFromMet, searchActivities } from './activities';
 
-test('names that begin with the text lead, then what holds it, then its category', () => {
+test('names that begin with the text come first, then those that contain it, then categories', () => {
   const names = searchActivities(' WÀTER ').map(({ name }) => name);
   expect(names.slice(0, 4)).toEqual([
     'Water aerobics',
@@ -30,7 +30,7 @@ test('every activity and every category has a name in each language', () => {
   expect(shown.filter((name) => !known.includes(name))).toEqual([]);
 });
 
-test('every activity lies in a category that is offered, each under a name of its own', () => {
+test('every activity is in a listed category, and has a name of its own', () => {
   const all = groupActivitiesByCategory().flatMap(({ items }) => items);
   expect(new Set(all.map(({ id }) => id)).size).toBe(147);
 });

@@ -13,7 +13,7 @@ const days = (count: number, weight: (day: number) => number | null, unit = 'kg'
     body_stats: { weight: weight(day), weight_unit: unit },
   }));
 
-test('half a kilogram less a week means 550 kcal more than what was eaten', () => {
+test('losing half a kilogram a week means using 550 kcal a day more than was eaten', () => {
   const losing = adaptiveTdee(
     days(35, (day) => 80 - day / 14),
     [],
@@ -38,7 +38,7 @@ test('half a kilogram less a week means 550 kcal more than what was eaten', () =
   expect(steady).toMatchObject({ tdee: 2000, trendKgPerWeek: 0, confidence: 0.5 });
 });
 
-test('days that were not logged make no steeper trend', () => {
+test('days without entries don’t make the weight trend steeper', () => {
   const logged = days(35, (day) => 80 - day / 14).map((day, place) => ({
     ...day,
     items: place % 7 < 5 ? [{ calories: 2200 }] : [],
@@ -48,7 +48,7 @@ test('days that were not logged make no steeper trend', () => {
   );
 });
 
-test('too few days are counted, not guessed from; those between two weights count', () => {
+test('with too few days there is no estimate, but their number', () => {
   const weighed = (day: number) => (day === 3 || day === 10 ? 80 : null);
   expect(adaptiveTdee(days(35, weighed), [], now)).toMatchObject({
     ready: false,
@@ -57,7 +57,7 @@ test('too few days are counted, not guessed from; those between two weights coun
   });
 });
 
-test('the best scale of a day counts, then what was typed, in its unit', () => {
+test('the best scale’s weight of a day counts, then the typed one, in its unit', () => {
   const typed = days(35, () => 176, 'lb');
   const reading = (source: string, value: number, day: number) => ({
     date: typed[day]!.date,

@@ -62,14 +62,14 @@ test.each([
     expect(kcal({ ...entry, ...resizeItem(entry, back, named) })).toBe(food.nutrition.calories);
 });
 
-test('pieces that are corrected to a weight follow the food; without it they are what they were', () => {
+test('pieces that are changed to a weight use the food’s values, and stay the same without it', () => {
   const pieces = item({ portion: 2, unit: 'piece', nutrition: { calories: 310 } });
   const half = { portion: '50', unit: 'g', quantity: '1' };
   expect(kcal({ ...pieces, ...resizeItem(pieces, half, egg) })).toBe(78);
   expect(kcal({ ...pieces, ...resizeItem(pieces, half) })).toBe(310);
 });
 
-test('an emptied portion is the stored one, not 100 pieces', () => {
+test('an emptied portion counts as the stored one, not as 100 pieces', () => {
   const pieces = item({ portion: 2, unit: 'piece' });
   const emptied = { portion: '', unit: 'piece', quantity: '' };
   expect(resizeItem(pieces, emptied)).toMatchObject({ portion: 2, nutrition: { calories: 200 } });
@@ -92,12 +92,12 @@ const oil = {
 };
 const items: Ingredient[] = [flour, oil];
 
-test('a third of a serving can be read again', () => {
+test('a third of a serving is written so that it can be read again', () => {
   const third = { portion: '100', unit: 'g', quantity: '1/3' };
   expect(resizeItem(item({}), third).quantity).toBe(0.3333);
 });
 
-test('the ingredients of a recipe take its place, each with its share', () => {
+test('a split recipe is replaced by its ingredients, each with its share', () => {
   const logged = item({ portion: 115, quantity: 1, nutrition: { calories: 485 } });
   const parts = splitRecipe(logged, { items, portion: 230, unit: 'g' }, 'now', 'phone');
   expect(parts).toEqual([
@@ -145,7 +145,7 @@ test.each([
   expect(kcal(doubled)).toBe(Math.round(2 * Nutrition.calculate(logged).calories!));
 });
 
-test('of an egg that is kept by the piece no weight makes sixty, however often it is corrected', () => {
+test('a weight never counts as a number of eggs, however often an entry is corrected', () => {
   let entry: DiaryItem = item({ ...eggs, name: 'Egg' });
   for (const [portion, unit, energy] of [
     ['1', 'g', 78],

@@ -33,7 +33,7 @@ test.each([
   expect(isBackupDue(plan(schedule, time, last), day(now))).toBe(due);
 });
 
-test('who opens the app for an hour each morning gets a backup a day, also of late evenings', () => {
+test('opening the app for an hour each morning is enough for daily backups, also of late evenings', () => {
   let last: string | undefined;
   let backups = 0;
   for (let date = 1; date <= 30; date++)
@@ -55,7 +55,7 @@ test.each([
   expect(nextBackupAt(plan(schedule, '03:00', last), day(now))).toEqual(day(next));
 });
 
-test('ages, and what may be typed', () => {
+test('the age of a backup is in words, and only possible settings are taken', () => {
   const now = day('2026-03-05T12:00');
   const ago = (seconds: number) =>
     backupAge(new Date(now.getTime() - seconds * 1000).toISOString(), now);

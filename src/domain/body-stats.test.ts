@@ -18,7 +18,7 @@ test('a weight in kilograms reads in stones', () => {
   expect(convertWeight(80, 'kg', 'st')).toBe(12.6);
 });
 
-test('lengths that were not typed go along into the new unit', () => {
+test('lengths are converted to a new unit, unless they were just typed', () => {
   const before = { waist: 30, hips: 40, lengths_unit: 'in', weight: 180, weight_unit: 'lb' };
   expect(bodyStatChanges(before, { waist: 77 }, 'kg', 'cm')).toEqual({
     waist: 77,

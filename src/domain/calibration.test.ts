@@ -4,7 +4,7 @@ import { addDays } from './dates';
 
 const about = { exportedAt: '2025-11-01', device: ' ', appVersion: '1.4.0' };
 
-test('each of 30 days is there once, also when the clocks change', () => {
+test('the export has each of 30 days once, also when the clocks change', () => {
   const dates = Array.from({ length: 40 }, (_, day) => addDays('2025-11-02', -day));
   const readings = { garmin: Object.fromEntries(dates.map((date) => [date, { sleep_score: 70 }])) };
   const { days, ...rest } = calibrationExport({ ...about, readings, today: '2025-11-02' });
@@ -24,7 +24,7 @@ test.each([
     { hrv: 0, rhr: 55 },
   ],
   [{ fitbit: { steps: 9000, calories_out: 2500 } }, undefined],
-])('a day with %j', (measured, expected) => {
+])('a day with %j has the right values in the export', (measured, expected) => {
   const today = '2026-03-05';
   const readings = Object.fromEntries(
     Object.entries(measured).map(([source, day]) => [source, { [today]: day }]),

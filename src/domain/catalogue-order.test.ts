@@ -19,6 +19,6 @@ test.each<[ListOrder, string]>([
   expect(names(inOrder(foods, order))).toBe(expected);
 });
 
-test('favourites lead and keep their order', () => {
+test('favourites come first and keep their order', () => {
   expect(names(favouritesFirst(inOrder(foods, 'alpha')))).toBe('OäBCSZ');
 });

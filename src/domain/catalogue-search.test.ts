@@ -31,7 +31,7 @@ test.each(['tee', 'appel', 'milk rice', 'yoghurrt'])('"%s" finds nothing', (text
   expect(found(text)).toEqual([]);
 });
 
-test('as many as are wanted, in the order of the list, and how many there are', () => {
+test('a search returns the wanted number of foods in the list’s order, and how many there are', () => {
   expect(search('e', 2)).toEqual({ items: [foods[0], foods[1]], count: 6 });
   expect(search('  ', 1).count).toBe(foods.length);
   expect(search('ea', 9, ({ name }) => name.length < 5)).toEqual({

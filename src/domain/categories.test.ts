@@ -31,5 +31,5 @@ test.each([
   expect(refiled(change, ['A', 'B'])).toEqual({ category: categories[0] ?? null, categories }),
 );
 
-test('a change of something else leaves the categories out', () =>
+test('changing other fields doesn’t change the categories', () =>
   expect(refiled({}, ['A'])).toEqual({}));

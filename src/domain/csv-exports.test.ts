@@ -18,7 +18,7 @@ const read = (text: string) => {
   return [titles, ...rows.map(({ cells }) => cells)];
 };
 
-test('the diary says what was eaten, not what a portion is', () => {
+test('the exported diary has the amounts that were eaten, not those of one portion', () => {
   const { header, lines } = diaryTable;
   const rows = read(header + lines(day(item, { ...item, portion: 0, quantity: null })));
   expect(rows[1]).toEqual([
@@ -35,7 +35,7 @@ test('the diary says what was eaten, not what a portion is', () => {
   expect(rows[2]![3]).toBe('100');
 });
 
-test('the long table has a column for each nutrient, own ones too', () => {
+test('the long export has a column for each nutrient, also for the person’s own', () => {
   const custom = [{ id: 'omega', label: 'Omega, 3', unit: '', category: 'custom' }];
   const { header, lines } = fullNutritionTable({ mealNames: ['Breakfast'], custom });
   const [titles, cells] = read(header + lines(day(item)));
@@ -51,7 +51,7 @@ test('the long table has a column for each nutrient, own ones too', () => {
   });
 });
 
-test('activity', () => {
+test('the export of exercise', () => {
   const run = { date: '2026-03-05', name: '=Run', kcal: -3, met: 3, is_template: 1 };
   expect(activityTable.lines(run as unknown as ActivityEntry)).toBe(
     "2026-03-05,'=Run,0,,,manual_form,3.0,1\n",

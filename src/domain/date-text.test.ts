@@ -23,14 +23,14 @@ it.each([
   if (date) expect(textToDate(dateToText(date, format), format)).toBe(date);
 });
 
-it('is in the order and by the clock of the language until somebody chooses one', () => {
+it('dates and times follow the language until somebody chooses a format', () => {
   const languages = ['de-DE', 'en-GB', 'en-US', 'en', 'hu', 'not a language', ''];
   expect(languages.map(dateFormatOf)).toEqual(['EU', 'EU', 'US', 'US', 'ISO', 'US', 'US']);
   const clocks = languages.map((language) => timeFormatOf(language).slice(0, 2)).join(' ');
   expect(clocks).toBe('24 24 12 12 24 12 12');
 });
 
-it('turns the pages of the calendar over the year and one page past its bounds', () => {
+it('the calendar’s pages go on over the end of a year, and one page past its limits', () => {
   expect(addMonths({ year: 2025, month: 0 }, -1)).toEqual({ year: 2024, month: 11 });
   expect(addMonths({ year: 2025, month: 11 }, 1)).toEqual({ year: 2026, month: 0 });
   const march = { year: 2025, month: 2 };
@@ -51,7 +51,7 @@ it.each([
   expect([years[0], years.at(-1), years.length]).toEqual([first, last, last - first + 1]);
 });
 
-it('reads and shows the clock of twelve hours', () => {
+it('times are read and shown with the 12-hour clock', () => {
   expect(['00:30', '12:00', '13:05'].map((time) => timeToText(time, '12h'))).toEqual([
     '12:30 AM',
     '12:00 PM',

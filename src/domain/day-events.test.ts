@@ -25,7 +25,7 @@ const happened = (before: Partial<DiaryDay>, after: Partial<DiaryDay>) =>
     return [type, said];
   });
 
-test('a meal is one event, however much of it was logged, and a change is none', () => {
+test('several entries of a meal are one event, and a change is none', () => {
   const before = { items: [item('bread', 0)] };
   const after = { items: [item('bread', 1), item('soup', 1), item('stew', 1), item('tea', 0)] };
   const named = (name: string) => expect.objectContaining({ name });
@@ -37,7 +37,7 @@ test('a meal is one event, however much of it was logged, and a change is none',
   expect(happened(after, before)).toEqual([]);
 });
 
-test('water, measurements and goals are told of when they come, not when they go', () => {
+test('water, measurements and goals are events when they are added, not when they are removed', () => {
   const before = { items: [item('whey', 0, 70)], water: [glass('one', 300)], body_stats: {} };
   const after = {
     items: [item('whey', 0, 76)],

@@ -28,7 +28,7 @@ const tea: DiaryItem = { uuid: 'tea', meal: 0, name: 'Tea', nutrition };
 const day = wholeDay('2024-05-01', { items: [tea, stew], notes: 'Fine' });
 const AT = '2024-05-01T10:00:00.000Z';
 
-test('entries of early versions can be told apart', () => {
+test('entries of early versions, which have no uuid, get one each', () => {
   const { uuid: _, ...early } = tea;
   const items = [early, early, tea, tea] as DiaryItem[];
   const read = wholeDay('2024-05-01', { items });
@@ -37,7 +37,7 @@ test('entries of early versions can be told apart', () => {
   expect(removeItem(read, read.items[1]!.uuid).items).toHaveLength(3);
 });
 
-test('an edit of an entry leaves its time, and the others alone', () => {
+test('editing an entry keeps its time, and changes no other entry', () => {
   const changed = changeItem(day, 'tea', ({ meal }) => ({ meal: meal + 1 }), AT);
   expect(changed.items).toEqual([{ ...tea, meal: 1, updatedAt: AT }, stew]);
   expect(changed.items[1]).toBe(stew);
@@ -45,13 +45,13 @@ test('an edit of an entry leaves its time, and the others alone', () => {
   expect(() => changeItem(day, 'gone', {}, AT)).toThrow('no longer in your diary');
 });
 
-test('an edit counts against a version from a clock that is ahead', () => {
+test('an edit counts also if the earlier version came from a clock that is ahead', () => {
   const ahead = changeItem(day, 'tea', { portion: 1 }, '2024-05-01T11:00:00.000Z');
   const [edited] = moveMeal(ahead, 0, 2, AT).items;
   expect(edited).toMatchObject({ meal: 2, updatedAt: '2024-05-01T11:00:00.001Z' });
 });
 
-test('ingredients are found again when others have left', () => {
+test('an ingredient is found again after others were removed', () => {
   const leek = { uuid: 'stew', place: 1, name: 'Leek' };
   const salted = changeIngredient(day, leek, { portion: 5 }, AT).items[1]!;
   expect(salted).toEqual({
@@ -73,13 +73,13 @@ test.each([
   ['the same note', setNote(day, 'Fine \n')],
 ])('%s changes nothing', (_, same) => expect(same).toBe(day));
 
-test('completed meals are a set in order', () => {
+test('completed meals are listed once and in order', () => {
   const marked = markMeal(markMeal(markMeal(day, 2, true), 0, true), 2, true);
   expect(marked.completed_meals).toEqual([0, 2]);
   expect(markMeal(marked, 0, false).completed_meals).toEqual([2]);
 });
 
-test('a write names what was deleted, and keeps of an entry only what is one', () => {
+test('a saved day names its deleted entries, and its entries have no foreign fields', () => {
   const food = { barcode: '1', usage_count: 3, brand: undefined, imgUrl: 'here/a.jpg' };
   const before = { ...day, water: [{ uuid: 'glass', amount: 250, time: '' }] };
   const flat = { uuid: 'old', meal: 0, name: 'Bun', calories: 90, quantity: 2 };
@@ -126,7 +126,7 @@ test.each<[string, Loggable, object]>([
   expect({ id, food_server_id, food_device }).toEqual({ id: food.id, ...link });
 });
 
-test('plain energy', () => {
+test('quick calories become an entry, and need a positive number', () => {
   const entry = { kcal: '149.6', name: ' ', proteins: 12.34, carbohydrates: 0, fat: 'some' };
   expect(quickCalories(entry)).toEqual({
     type: 'quick_calories',

@@ -46,7 +46,7 @@ test.each<[what: string, fasts: Fast[], active: Fast | null, current: number, lo
   expect(fastingStats(fasts, active, now)).toMatchObject({ current_streak, longest_streak });
 });
 
-test('lengths are those of ended fasts', () => {
+test('the average and longest fast count only fasts that have ended', () => {
   const fasts = [
     running(`${TODAY}T17:00`, 30),
     fast(`${TODAY}T12:00`, 16.1),
@@ -56,7 +56,7 @@ test('lengths are those of ended fasts', () => {
   expect(fastingStats(fasts, fasts[0], now)).toMatchObject(figures);
 });
 
-test('days are those of the place: in Los Angeles an evening is not tomorrow', () => {
+test('a fast counts for the local day: an evening in Los Angeles isn’t tomorrow', () => {
   vi.stubEnv('TZ', 'America/Los_Angeles');
   onTestFinished(() => void vi.unstubAllEnvs());
   const evening = new Date('2026-03-10T02:00:00Z');
@@ -69,7 +69,7 @@ test('days are those of the place: in Los Angeles an evening is not tomorrow', (
   expect(days.map(({ hours }) => hours).slice(-4)).toEqual([0, 16, 16, 16]);
 });
 
-test('a column shows the longest fast of its day, and the tallest fills the chart', () => {
+test('the chart shows each day’s longest fast, and the longest of all fills it', () => {
   const fasts = [fast('2026-03-04T09:00', 14), fast('2026-03-04T23:00', 8), fast('2026-02-19', 99)];
   expect(fastingDays(fasts, null, now).map(({ percent }) => percent)).toEqual([
     ...Array.from({ length: 12 }, () => 0),

@@ -25,7 +25,7 @@ test.each<[string, Partial<Person>, object]>([
   expect(firstGoals({ ...man, ...said }, today)).toMatchObject(goals),
 );
 
-test('other measures are understood', () => {
+test('pounds, feet and inches are understood', () => {
   expect(feetToCm(5, 9)).toBe(175);
   expect(['en-AU', 'en-nz-x', 'en-GB', ''].map(energyUnitOf)).toEqual(['kJ', 'kJ', 'kcal', 'kcal']);
 });

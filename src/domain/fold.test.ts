@@ -40,7 +40,7 @@ test.each([
   expect(foldFromSegments(segments.slice(1))).toBeNull();
 });
 
-test('a list keeps to one side of the hinge', () => {
+test('a list stays on one side of a foldable phone’s hinge', () => {
   const fold = foldFromSegments([box(0, 0, 800, 410), box(0, 430, 800, 410)]);
   const place = (anchorTop: number, anchorBottom: number) =>
     placeAroundFold({ anchorTop, anchorBottom, viewportHeight: 800, fold });

@@ -31,7 +31,7 @@ test('a food that is opened and saved is the same food', () => {
   expect(foodOf(formOf(food), food)).toMatchObject({ ...food, brand: '' });
 });
 
-test('only what is a number or a whole unit is kept', () => {
+test('only valid numbers and complete units are stored', () => {
   const form = formOf({});
   Object.assign(form, { name: ' Oats ', portion: '', density_g_ml: '1,03' });
   form.values = { calories: '12,5', fat: '0', fiber: 'abc', sugars: '' };
@@ -50,11 +50,11 @@ test('only what is a number or a whole unit is kept', () => {
   expect(Object.keys(foodOf(form).nutrition)).toEqual(['calories', 'fat', '_derived']);
 });
 
-test('a portion scales what is above 0, to four decimals', () => {
+test('a new portion scales values above 0, to four decimals', () => {
   expect(scaleValues({ fat: '3.3333', proteins: '', salt: '0' }, 100, 33)).toEqual({ fat: '1.1' });
 });
 
-test('sodium makes salt and salt sodium, and what is typed is not worked out', () => {
+test('salt is calculated from sodium and sodium from salt, but typed values stay', () => {
   let typed = typeNutrient({ values: {}, derived: {} }, 'sodium', '500');
   expect([typed.values.salt, typed.derived]).toEqual(['1.25', { salt: true, sodium: false }]);
   typed = typeNutrient(typed, 'salt', '2');
@@ -63,12 +63,12 @@ test('sodium makes salt and salt sodium, and what is typed is not worked out', (
   expect(typed.values).toEqual({ sodium: '0', salt: '2' });
 });
 
-test('energy in kJ is kept in kcal, unrounded', () => {
+test('energy in kJ is stored in kcal, without rounding', () => {
   expect([kjText('100'), kjText(''), kjText('0')]).toEqual(['418', '', '']);
   expect([kcalText('1000'), kcalText('x')]).toEqual(['239.0057361376673', '']);
 });
 
-test('blanks and zeros before a barcode do not tell products apart', () => {
+test('spaces and leading zeros don’t make another barcode', () => {
   const foods = [{ id: 1 }, { id: 2, barcode: '12345' }] as Food[];
   const find = (barcode: string, id?: number) =>
     findSameBarcode(foods, { barcode, id: id as Food['id'] })?.id;
@@ -80,7 +80,7 @@ test('blanks and zeros before a barcode do not tell products apart', () => {
   ]);
 });
 
-test('a food with other values is not the one that was sent', () => {
+test('a food whose values have changed is sent again', () => {
   const sent = foodOf(formOf(food));
   expect(isAsSent({ ...food, id: food.id, favorite: 0 }, sent)).toBe(true);
   expect(isAsSent({ ...food, nutrition: { calories: 42 } }, sent)).toBe(false);

@@ -12,7 +12,7 @@ const oats = { name: 'Oats', calories: 370 };
 const complaints = (text: string, parse = parseFoodsJson) =>
   parse(text, translate).errors.map(({ row, message }) => `${row}: ${message}`);
 
-test('both templates are files that can be imported', () => {
+test('both templates for imports can be imported', () => {
   const food = { name: 'Example Food', brand: 'Example Brand', barcode: null, portion: 100 };
   for (const { valid, errors } of [
     parseFoodsJson(foodImportJsonTemplate(), translate),
@@ -44,7 +44,7 @@ test.each([
   expect(complaints(text).join(';')).toMatch(expected);
 });
 
-test('a spreadsheet counts its lines from the header, and its columns may stand anywhere', () => {
+test('errors name the lines as a spreadsheet counts them, and columns may be anywhere', () => {
   const text = 'calories,note,name,fiber\n250,mine,"Bread, dark",\n ,,Water\nx,,Tea';
   const { valid, errors } = parseFoodsCsv(text, translate);
   expect(valid.map(({ name, nutrition }) => [name, nutrition])).toEqual([
@@ -57,7 +57,7 @@ test('a spreadsheet counts its lines from the header, and its columns may stand 
   ]);
 });
 
-test('a table from a country with decimal commas, and what in it is no number', () => {
+test('a table with decimal commas is read, and cells that are no numbers are reported', () => {
   const text = [
     'name;portion;calories;fat;barcode',
     'Tea;62,5;"0,2";;4000540000000',
@@ -79,7 +79,7 @@ test('a table from a country with decimal commas, and what in it is no number', 
   ]);
 });
 
-test('what is there under its barcode is left out', () => {
+test('foods whose barcode is there already are left out of an import', () => {
   const text = JSON.stringify([oats, { ...oats, barcode: 4711 }, { ...oats, barcode: ' 12 ' }]);
   const { valid, duplicates } = previewFoods(parseFoodsJson(text, translate), new Set(['12']));
   expect([valid.length, duplicates.map(({ barcode }) => barcode)]).toEqual([2, ['12']]);

@@ -51,7 +51,7 @@ test.each<[string, string, Goal, DayValues, unknown[]]>([
   expect(row(id, goal, values)).toEqual(shown),
 );
 
-test('a weekday has its own goal, and a measurement says how old it is', () => {
+test('goals can differ by weekday, and old measurements show their age', () => {
   const weekend: Goal = {
     sharedGoal: false,
     max: 2500,
@@ -68,7 +68,7 @@ test('a weekday has its own goal, and a measurement says how old it is', () => {
   ]);
 });
 
-test('a trend is offered where the statistics have one', () => {
+test('only goals that the statistics know link to their trend', () => {
   const trends = new Map(
     goalFields('kJ', true).map(({ label, trend }) => [translate(label), trend]),
   );

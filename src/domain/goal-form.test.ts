@@ -23,7 +23,7 @@ test.each([
   expect('min' in read && 'max' in read).toBe(false);
 });
 
-test('a goal comes back as it was typed', () => {
+test('a saved goal opens as it was typed', () => {
   const perDay: Goal = { sharedGoal: false, showInStats: false, days: [2099.904, null], max: 2500 };
   expect(goalToForm(perDay, 'kJ')).toMatchObject({
     sharedGoal: false,
@@ -41,7 +41,7 @@ test('a goal comes back as it was typed', () => {
   });
 });
 
-test('grams become percent of the energy, and grams again', () => {
+test('a goal can be changed from grams to percent of the energy and back', () => {
   const typed = { ...empty, value: '50', days: sunday('150', 'much') };
   const percent = switchPercent(typed, 2600, 4);
   expect(percent).toMatchObject({ isPercent: true, value: '7.7', days: sunday('23', 'much') });

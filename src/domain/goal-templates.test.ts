@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { makeTemplate, templateCount, templateFigures } from './goal-templates';
 
-test('a template tells its goals by number and by their main figures', () => {
+test('a goal template shows the number of its goals and the main ones', () => {
   const goals = { calories: { max: 2000 }, proteins: { max: 150 }, sodium: { min: null } };
   const at = new Date('2026-03-05T07:41:09.123Z');
   const template = makeTemplate(' Cut ', goals, 2000, at);

@@ -50,7 +50,7 @@ test.each([
   expect(gramsToPercent(grams, calories, density)).toBe(percent),
 );
 
-test('a percentage is one of energy only where the nutrient holds energy', () => {
+test('only nutrients with energy can have goals in percent of the energy', () => {
   const goals = {
     carbohydrates: { isPercent: true, max: 50 },
     sodium: { isPercent: true, max: 50 },
@@ -62,7 +62,7 @@ test('a percentage is one of energy only where the nutrient holds energy', () =>
   expect(resolveGoalGrams(goals.carbohydrates, 2000, 4)).toBe(250);
 });
 
-test('the calorie goal follows what was burned, once that is known', () => {
+test('the calorie goal follows the burned energy once that is known', () => {
   expect(effectiveCalorieGoal(1800, 2500, 0.8)).toBe(2000);
   expect(effectiveCalorieGoal(1800, 0, 0.8)).toBe(1800);
   expect(effectiveCalorieGoal(1800, null, 0.8)).toBe(1800);
@@ -70,7 +70,7 @@ test('the calorie goal follows what was burned, once that is known', () => {
   expect(percentOfGoal(500, 0)).toBe(0);
 });
 
-test('a goal in kilojoules becomes the calorie goal', () => {
+test('a goal in kilojoules is stored as the calorie goal', () => {
   const shared = { sharedGoal: true, max: 8368, showInStats: false };
   const fat = { max: 1 };
   expect(migrateKilojouleGoal({ fat, kilojoules: shared })).toEqual({
@@ -86,7 +86,7 @@ test('a goal in kilojoules becomes the calorie goal', () => {
   expect(migrateKilojouleGoal(goals)).toBe(goals);
 });
 
-test('a goal that is to follow the watch moves with the calorie goal, and only then', () => {
+test('goals that follow the watch change only with the calorie goal', () => {
   const moving = { autoAdjust: true, max: 100 };
   const goals = {
     calories: { max: 2000 },
@@ -103,7 +103,7 @@ test('a goal that is to follow the watch moves with the calorie goal, and only t
   expect(all(false)).toEqual([100, 100, 100, 125]);
 });
 
-test('the nutrients of the day beside their goals', () => {
+test('the day’s nutrients are listed with their goals', () => {
   const goals = {
     proteins: { isPercent: true, isMin: true, min: 10 },
     calories: { max: 1000 },

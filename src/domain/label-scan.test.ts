@@ -36,10 +36,10 @@ test.each([
   expect([values.sodium, values.salt, derived.salt]).toEqual([sodium, salt, isDerived]);
 });
 
-test('a label in kilojoules has energy too', () =>
+test('energy in kilojoules is read from a label, too', () =>
   expect(applyLabel(food, { kilojoules: 1046 }).values.calories).toBe('250'));
 
-test('what is typed while the label is read stays', () => {
+test('values that are typed while a label is read stay', () => {
   const typed = { ...food, name: 'My bar', values: { ...food.values, calories: '95' } };
   const label = { name: 'Bar No. 5', brand: 'Acme', calories: 100, fat: 3 };
   expect(applyLabel(typed, label, food)).toMatchObject({

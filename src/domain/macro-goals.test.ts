@@ -13,7 +13,7 @@ test.each([
   expect(preset && translate(preset)).toBe(name);
 });
 
-test('a preset keeps what else was chosen for a macro', () => {
+test('a preset for macros keeps their other settings', () => {
   const proteins = { sharedGoal: false, isMin: true, isPercent: true, min: 30, days: [1] };
   const sodium = { max: 2300 };
   const goals = withMacroPreset({ proteins, sodium }, MACRO_PRESETS[0]!);

@@ -26,7 +26,7 @@ test.each([
   ['ounces', [of(10, 'oz')], 284],
 ])('%s weighs as much as is in it', (_, items, grams) => expect(mealWeight(items)).toBe(grams));
 
-test('slices of bread that is kept by weight weigh something, and can be corrected to grams', () => {
+test('slices of a bread that is stored in grams have a weight, and can be changed to grams', () => {
   const bread = kcal(250);
   const slices = { portion: '2', unit: 'slice', quantity: '1' };
   const item = weighed({ ...bread, ...resizeItem(bread, slices, bread) } as Ingredient, bread);
@@ -35,20 +35,20 @@ test('slices of bread that is kept by weight weigh something, and can be correct
   expect(resizeItem(item, half, item).nutrition).toEqual({ calories: 125 });
 });
 
-test('a confirmed amount changes nothing, also where it was counted in portions', () => {
+test('confirming an ingredient’s amount unchanged changes nothing', () => {
   const item = kcal(50, 100, { quantity: 2 });
   const typed = { portion: '100', unit: 'g', quantity: '2' };
   const confirmed = folded({ ...item, ...resizeItem(item, typed) } as Ingredient);
   expect(confirmed).toMatchObject({ portion: 200, quantity: 1, nutrition: { calories: 100 } });
 });
 
-test('a cup of milk is a cup of milk without a density', () => {
+test('a cup of milk is understood without a density', () => {
   const milk = kcal(64, 100, { nutrition_basis: 'g' });
   const cup = resizeItem(milk, { portion: '1', unit: 'cup', quantity: '' }, milk);
   expect(Math.round(cup.nutrition!.calories!)).toBe(151);
 });
 
-test('a saved meal is as much as what is in it, and nobody takes it for a food', () => {
+test('a saved meal as an ingredient has its whole weight, and isn’t taken for a food', () => {
   const porridge: MealDraft = {
     id: serverId(3),
     name: 'Porridge',
@@ -89,7 +89,7 @@ test.each([
   expect(mealOf(formOfMeal(recipe, true), recipe)).toMatchObject(recipe),
 );
 
-test('a serving of 333.3 g is a whole one, as the field shows it', () =>
+test('a serving that is shown as 333.3 g counts as a whole one', () =>
   expect(resizeItem(stew, { portion: '333.3', unit: 'g', quantity: '1' })).toMatchObject({
     portion: 333.3,
     nutrition: { calories: 200 },
@@ -135,7 +135,7 @@ test('a linked recipe has the values of its source until an ingredient changes',
   expect(refreshed({ ...again, weight: '120' }, linked).weight).toBe('120');
 });
 
-test('a draft holds no picture, and gets back those that are known', () => {
+test('a draft contains no pictures, and gets those back that are known', () => {
   const items = [
     of(1, 'g', { imgUrl: 'data:image/png;base64,AAAA' }),
     of(1, 'g', { imgUrl: '/a' }),
@@ -145,7 +145,7 @@ test('a draft holds no picture, and gets back those that are known', () => {
   expect(withPictures(kept, items)).toEqual(items);
 });
 
-test('only a later change of the source is news', () => {
+test('a recipe can be refreshed only if its source changed later', () => {
   expect(isNewer('2026-03-01T10:00:01.000Z', '2026-03-01 10:00:00')).toBe(true);
   expect(isNewer('2026-03-01T10:00:00Z', '2026-03-01 10:00:00')).toBe(false);
   expect(isNewer(undefined, '2026-03-01 10:00:00')).toBe(false);
@@ -159,7 +159,7 @@ test.each([
   expect(sourceNumber({ source_app: 'panvelo', source_external_id })).toBe(number),
 );
 
-test('only the address of a page is a link', () => {
+test('only a web address becomes a link', () => {
   expect(pageOf('https://kitchen.example/1')).toBe('https://kitchen.example/1');
   expect(pageOf('javascript:alert(1)')).toBeNull();
 });

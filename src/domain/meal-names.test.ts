@@ -35,7 +35,7 @@ test.each<[what: string, names: string[], rows: string[], kept: string[]]>([
   expect(new Set(followed.map(({ id }) => id)).size).toBe(followed.length);
 });
 
-test('a blank name is not kept, but its row stays where it is', () => {
+test('a meal without a name isn’t stored, but its row stays', () => {
   const { names, rows } = keepNames(type(shown, 1, '  '));
   expect(names).toEqual(['Breakfast', 'Dinner', 'Snacks']);
   expect(followNames(rows, names)).toEqual(rows);
@@ -47,7 +47,7 @@ test('a blank name is not kept, but its row stays where it is', () => {
   ]);
 });
 
-test('a new meal is one empty row at the end, however often one asks', () => {
+test('adding a meal adds one empty row at the end, however often it is tapped', () => {
   const once = withNewMeal(type(shown, 0, ''));
   expect(texts(once)).toEqual(['Lunch', 'Dinner', 'Snacks', '']);
   expect(texts(withNewMeal(once))).toEqual(texts(once));

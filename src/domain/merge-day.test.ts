@@ -51,7 +51,7 @@ const change: fc.Arbitrary<DayVersion> = fc
     ...(notes !== undefined && { notes, notes_updated_at: at }),
   }));
 
-test('the order in which changes arrive, and how often, does not change the day', () => {
+test('merging a day gives the same result in any order, also if changes arrive twice', () => {
   const series = fc.array(change, { maxLength: 4 });
   const arrivals = fc.tuple(series, series).chain(([phone, laptop]) => {
     const changes = [...phone, ...laptop];
@@ -69,7 +69,7 @@ test('the order in which changes arrive, and how often, does not change the day'
   );
 });
 
-test('taking an answer twice is taking it once', () => {
+test('merging the same answer twice changes nothing more', () => {
   fc.assert(
     fc.property(fc.array(change, { maxLength: 5 }), change, (changes, answer) => {
       const once = mergeDay(merged(changes), answer);
@@ -78,7 +78,7 @@ test('taking an answer twice is taking it once', () => {
   );
 });
 
-test('an edit counts although the clock was ahead when the item was added', () => {
+test('an edit counts, even if the clock was ahead when the entry was added', () => {
   const added = {
     uuid: 'a',
     name: 'Porridge',
@@ -91,7 +91,7 @@ test('an edit counts although the clock was ahead when the item was added', () =
   expect(day.items).toEqual([edited]);
 });
 
-test('items stand in the order in which they were eaten, whoever was heard first', () => {
+test('entries are in the order in which they were eaten, whichever device was first', () => {
   const item = (uuid: string, hour: number) =>
     ({ uuid, addedAt: `2026-03-05T${hour}:00:00.000Z` }) as DiaryItem;
   const day = merged([

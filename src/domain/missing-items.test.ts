@@ -4,7 +4,7 @@ import { missingItemNames } from './missing-items';
 
 const item = (name: string, ids: object) => ({ name, nutrition: {}, ...ids });
 
-test('only what had a number and is nowhere by any of them is missing', () => {
+test('only entries whose food is in no list count as missing', () => {
   const items = [
     item('Known by its number on the server', { food_server_id: 7, id: 99 }),
     item('Gone', { id: 12 }),

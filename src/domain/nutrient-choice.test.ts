@@ -5,7 +5,7 @@ const custom = [{ id: 'my-own', label: 'My own', unit: 'g' }];
 const ids = (...asked: Parameters<typeof listNutrients>) =>
   listNutrients(...asked).map(({ id }) => id);
 
-test('a person sees the nutrients that they chose, in their order, and always their own', () => {
+test('people see the nutrients that they chose, in their order, and always their own ones', () => {
   const usual = ids({ visible: null, custom: [], order: [] });
   expect([usual.length, usual[0], usual.at(-1)]).toEqual([13, 'calories', 'potassium']);
   expect(ids({ visible: [], custom, order: [] })).toEqual(['my-own']);
@@ -14,7 +14,7 @@ test('a person sees the nutrients that they chose, in their order, and always th
   expect(ordered.slice(0, 4)).toEqual(['proteins', 'my-own', 'calories', 'fat']);
 });
 
-test('an own nutrient is there once, whatever the letters of its name', () => {
+test('an own nutrient can’t be added twice, also with other capitals or spaces', () => {
   const omega = { id: 'custom_omega_3', label: 'Omega 3', unit: 'mg' };
   expect(addNutrient(custom, 'Omega 3', 'mg')).toEqual([...custom, omega]);
   expect(addNutrient([omega], 'omega  3', 'g')).toEqual([omega]);

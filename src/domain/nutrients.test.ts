@@ -2,6 +2,6 @@ import { expect, test } from 'vitest';
 import { translate } from '@/i18n';
 import { NUTRIMENTS } from './nutrients';
 
-test('screens in English and files call a nutrient the same', () => {
+test('nutrients have the same names on English screens and in files', () => {
   for (const { label, english } of NUTRIMENTS) expect(translate(label)).toBe(english);
 });

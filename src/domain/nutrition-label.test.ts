@@ -5,7 +5,7 @@ import { nutritionLabel, type LabelRow } from './nutrition-label';
 const said = ({ name, amount, percent, level }: LabelRow) =>
   [translate(name.key, name.values), amount, percent, level].join(' ').replace(/ +/g, ' ');
 
-test('a label in the order of packets, with the share of a day', () => {
+test('a nutrition label has the order of real packets, and shares of the daily values', () => {
   const nutrition = {
     calories: 145,
     fat: 7.5,
@@ -32,7 +32,7 @@ test('a label in the order of packets, with the share of a day', () => {
   expect(nutritionLabel(nutrition, 'all')!.others).toHaveLength(2);
 });
 
-test('what was worked out says from what', () => {
+test('a calculated value on a label says what it was calculated from', () => {
   const nutrition = { salt: 0.18, sodium: 70, _derived: { salt: true } } as never;
   expect(nutritionLabel(nutrition, 'all')!.main.map(({ derivedFrom }) => derivedFrom)).toEqual([
     undefined,
@@ -40,7 +40,7 @@ test('what was worked out says from what', () => {
   ]);
 });
 
-test('where there is nothing to say there is no label', () => {
+test('without any nutrition there is no label', () => {
   expect(nutritionLabel(null, null)).toBeNull();
   expect(nutritionLabel({ fat: 0, proteins: 'much' } as never, 'all')).toBeNull();
 });

@@ -6,7 +6,7 @@ import type { NutritionMap } from './records';
 const { calculate } = Nutrition;
 const nutrition = { calories: 100, custom_x: '2,5' as unknown as number };
 
-test('the table has every nutrient once, the default ones first known', () => {
+test('the table has each nutrient once, and the default ones come first', () => {
   expect(new Set(NUTRIMENTS.map(({ id }) => id)).size).toBe(34);
   expect(DEFAULT_NUTRIMENT_IDS.join(' ')).toBe(
     'calories fat saturated-fat sodium carbohydrates fiber sugars added-sugars proteins vitamin-d calcium iron potassium',
@@ -31,16 +31,18 @@ test.each([
   ['sodium from salt', { nutrition: { salt: 1.234 } }, { salt: 1.234, sodium: 493.6 }],
   ['both of them', { nutrition: { salt: 1, sodium: 1 } }, { salt: 1, sodium: 1 }],
   ['nothing', null, {}],
-])('the nutrition of %s', (_, item, total) => expect(calculate(item as Nourishing)).toEqual(total));
+])('the nutrition of %s is calculated', (_, item, total) =>
+  expect(calculate(item as Nourishing)).toEqual(total),
+);
 
-test('what is derived is marked, and scaled with the rest', () => {
+test('calculated values are marked, and are scaled with the others', () => {
   const map: NutritionMap = Nutrition.deriveSodiumSalt({ sodium: 1000 });
   expect(map._derived).toEqual({ salt: true, sodium: false });
   expect(scaleNutrition(map, 0.5)).toEqual({ sodium: 500, salt: 1.25, _derived: map._derived });
   expect(Nutrition.sum([map, null, { sodium: 1 }])).toEqual({ sodium: 1001, salt: 2.5 });
 });
 
-test('shares of the energy', () => {
+test('protein, carbohydrates and fat have the right shares of the energy', () => {
   const total = { fat: 10, carbohydrates: 50, proteins: 25 };
   expect(Nutrition.macroPercents(total)).toEqual({ fat: 23, carbs: 51, protein: 26 });
   const food = { fat: 2, carbohydrates: 16.75, proteins: 3.75 };
@@ -48,7 +50,7 @@ test('shares of the energy', () => {
   expect(Nutrition.macroPercents({})).toEqual({ fat: 0, carbs: 0, protein: 0 });
 });
 
-test('energy as it is shown', () => {
+test('energy is rounded and shown in the chosen unit', () => {
   expect(Nutrition.displayEnergy(100, 'kJ')).toEqual({ value: 418, unit: 'kJ' });
   expect(Nutrition.displayEnergy(2300, 'kJ').value).toBe(9623);
   expect(Nutrition.displayEnergy('much', 'kcal')).toEqual({ value: 0, unit: 'kcal' });
@@ -70,7 +72,7 @@ test.each([
   expect(Nutrition.format(value, decimals)).toBe(text),
 );
 
-test('percent of a daily value', () => {
+test('nutrients are shown as a percentage of their daily value', () => {
   expect(percentDailyValue({ dv: 78 }, '39')).toBe(50);
   expect(percentDailyValue({ dv: 78 }, '')).toBeNull();
   expect(percentDailyValue({ dv: null }, 39)).toBeNull();

@@ -43,7 +43,7 @@ test.each([
   });
 });
 
-test('a listed food is known by its source, else by its barcode', () => {
+test('an ingredient is matched by its source, or else by its barcode', () => {
   const own = [
     { id: localId(1), source_app: 'panvelo', source_external_id: 'pantry:1', favorite: 1 },
     { id: localId(2), barcode: '0036' },

@@ -48,7 +48,7 @@ test.each([
   expect(point!.val).toBe(value);
 });
 
-test('a range has each date once, though the clocks change, and "all" ends today', () => {
+test('a range has each date once, also when the clocks change, and "all" ends today', () => {
   const dates = datesOfRange('30', metric('hv_steps'), '2026-04-05', []);
   expect([dates.length, new Set(dates).size, dates[0]]).toEqual([30, 30, '2026-03-07']);
   const written = ['2026-04-12', '2026-04-01', '2025-01-01'];
@@ -67,13 +67,13 @@ test('a range has each date once, though the clocks change, and "all" ends today
   expect(quickRanges('2026-01-15').last_month).toEqual(['2025-12-01', '2025-12-31']);
 });
 
-test('the trend runs through what is above 0', () => {
+test('the trend line uses only values above 0', () => {
   expect(trendLine(points(1200, null, 1800, 0, 2400))).toEqual([1200, null, 1800, null, 2400]);
   expect(trendLine(points(1200, 1800, 0, 2400))).toEqual([1285.7, 1671.4, null, 2442.9]);
   expect(trendLine(points(5, null))).toBeNull();
 });
 
-test('a week beside the one before, without days that say nothing', () => {
+test('a week is compared with the one before, without days that have no data', () => {
   const weeks = [...Array(7).fill(100), null, ...Array(7).fill(90)];
   expect(weeklyTrend(points(...weeks))).toBe(-10);
   expect(weeklyTrend(points(...weeks.slice(1)))).toBeNull();

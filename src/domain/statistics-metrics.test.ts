@@ -12,7 +12,7 @@ const nobody: Measured = {
 const keys = (person: Partial<Measured>) =>
   metricsFor({ ...nobody, ...person }).map(({ key }) => key);
 
-test('without a wearable there are the usual nutrients, the body and water', () => {
+test('without a watch the statistics offer nutrients, the body and water', () => {
   expect(keys({}).join(' ')).toBe(
     'calories fat saturated-fat sodium carbohydrates fiber sugars added-sugars proteins vitamin-d ' +
       'calcium iron potassium weight neck waist hips chest thighs biceps calves body_fat body_water water',

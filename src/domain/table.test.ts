@@ -6,7 +6,7 @@ const read = (text: string) => {
   return [titles, ...rows.map(({ cells }) => cells)];
 };
 
-test('a quotation mark means something only where a cell begins', () => {
+test('a quotation mark counts only at the beginning of a cell', () => {
   expect(read('Pizza 12",250\nOats,370\nBread 10",240\nMilk,64')).toEqual([
     ['Pizza 12"', '250'],
     ['Oats', '370'],
@@ -40,12 +40,12 @@ test.each([
   expect(read(text)).toEqual(expected);
 });
 
-test('lines are counted as a spreadsheet shows them', () => {
+test('lines of a table are counted as a spreadsheet does', () => {
   const text = 'sep=;\na;b\n\n"two\nlines";1\n;;\n3;';
   expect(finish(readTable(text)).rows.map(({ line }) => line)).toEqual([3, 5]);
 });
 
-test('a long file of quotation marks takes no longer than any other', () => {
+test('a long file of quotation marks is read as quickly as others', () => {
   const text = 'a,"b\n'.repeat(200_000);
   expect(finish(readTable(text)).rows).toHaveLength(199_999);
 });

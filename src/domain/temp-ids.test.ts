@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { serverId } from './ids';
 import { remapTempIds, remapTempPath, tempIdsIn } from './temp-ids';
 
-test('links to what was made here follow to the server, or are dropped', () => {
+test('ids that were made offline are replaced by the server’s, or dropped', () => {
   const meal = { id: -1, quantity: -2, items: [{ id: -3, food_server_id: -3 }, { id: 4 }] };
   expect([...tempIdsIn(meal)]).toEqual([-1, -3]);
   const idOf = (id: number) => (id === -3 ? serverId(30) : undefined);

@@ -16,7 +16,7 @@ test.each([
   expect(applyTimeOfDay(stored, typed, now)).toBe(moment),
 );
 
-test('the time of day of a moment', () =>
+test('a moment is shown as the local time of day', () =>
   expect([logged, null, 'once'].map(timeOfDayText)).toEqual(['08:12', '', '']));
 
 test.each([

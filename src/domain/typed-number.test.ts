@@ -23,11 +23,11 @@ test.each([
   expect(parseDecimal(TYPED.decimal(typed))).toBe(few);
 });
 
-test('each number of a calculation is grouped by itself', () => {
+test('in a calculation each number may have thousands separators', () => {
   expect(readNumber(TYPED.thousands('1,200 + 2 * 1.500'))).toBe(4200);
 });
 
-test('energy, steps and a few minerals are counted in thousands', () => {
+test('separators are read as thousands for energy, steps and some minerals', () => {
   const ids = [...NUTRIMENTS.map(({ id }) => id), 'steps', 'weight', 'floors'];
   expect(ids.filter((id) => numberKindOf(id) === 'thousands')).toEqual([
     'calories',

@@ -14,7 +14,7 @@ import {
 
 const slice = [{ abbr: 'slice', grams: 25 }];
 
-describe('servingRatio', () => {
+describe('the ratio of two servings', () => {
   it.each<[string, Parameters<typeof servingRatio>, number]>([
     ['grams to a cup', [100, 'g', 1, 'cup'], 2.36588],
     ['by density', [100, 'g', 2, 'tbsp', { nutrition_basis: 'g', density_g_ml: 0.92 }], 0.2720808],
@@ -37,11 +37,11 @@ describe('servingRatio', () => {
   ])('%s', (_, from, expected) => expect(servingRatio(...from)).toBeCloseTo(expected, 7));
 });
 
-it('reads a unit in any case, and only standard units have a size', () => {
+it('units are read in any case, and only standard ones have a size', () => {
   expect([unitGrams('CuP'), unitGrams('piece'), unitGrams('')]).toEqual([236.588, null, null]);
 });
 
-it('reads own units from a list or from its text, and passes over unusable ones', () => {
+it('own units are read from a list or its text, without unusable ones', () => {
   expect([parseAltUnits('[]'), parseAltUnits('{}'), parseAltUnits('['), parseAltUnits('')]).toEqual(
     [[], null, null, null],
   );
@@ -51,14 +51,14 @@ it('reads own units from a list or from its text, and passes over unusable ones'
   expect(servingRatio(100, 'g', 3, 'slice', stored as Measured)).toBe(0.75);
 });
 
-it('puts custom units first, and no empty group', () => {
+it('own units come first, and there are no empty groups', () => {
   const [custom] = unitGroupsWithCustom([{ abbr: 'scoop' }, { abbr: '', full: 'nothing' }]);
   expect(custom).toEqual({ label: 'units.custom', units: [{ abbr: 'scoop', full: 'scoop' }] });
   expect(unitGroupsWithCustom([{ full: 'nothing' }])[0]!.label).toBe('units.mass_metric');
   expect(unitGroupsWithCustom('broken')[0]!.label).toBe('units.mass_metric');
 });
 
-it('finds units by either name, without accents', () => {
+it('units are found by both names, also without accents', () => {
   const groups = unitGroupsWithCustom([{ abbr: 'sc', full: 'Crème scoop' }]);
   const found = (text: string) =>
     searchUnits(groups, text).flatMap(({ units }) => units.map(({ abbr }) => abbr));
@@ -68,7 +68,7 @@ it('finds units by either name, without accents', () => {
   expect(found('nothing')).toEqual([]);
 });
 
-it('finds a unit by its English name and by the one in the language of the person', () => {
+it('units are found by their English name and the one in the person’s language', () => {
   const german = (name: string) => (name === 'slice' ? 'Scheibe' : name);
   const found = (text: string) =>
     searchUnits(unitGroupsWithCustom([]), text, german).flatMap(({ units }) => units);
@@ -77,7 +77,7 @@ it('finds a unit by its English name and by the one in the language of the perso
   );
 });
 
-it('knows which food an item came from, on the phone and on the web', () => {
+it('entries are matched with their food, on the phone and on the web', () => {
   const known = { id: localId(3), food_server_id: serverId(7) };
   const unsent = { id: localId(3), food_server_id: null };
   const old = { id: localId(3) };

@@ -31,7 +31,7 @@ const asset = (name: string, more = {}) => ({
   ...more,
 });
 
-test('a phone gets the package for phones, and none that nobody vouches for', () => {
+test('a phone takes only the package for phones, from a safe address and with a checksum', () => {
   const chosen = (...assets: ListedRelease['assets'] & object) =>
     releaseOf({ tag_name: 'v1.5.0', assets }).apkAsset?.name;
   expect(chosen(asset('app-wear-v1.5.0.apk'), asset('app-v1.5.0.apk'))).toBe('app-v1.5.0.apk');
@@ -43,7 +43,7 @@ test('a phone gets the package for phones, and none that nobody vouches for', ()
   expect(isPackage({ ...asset('../files/app.apk'), url: 'https://example.org/' })).toBe(false);
 });
 
-test('the dev channel takes the newest version, not the last one published', () => {
+test('the dev channel offers the newest version, not the last published one', () => {
   const tags = ['v1.4.1-dev.9', 'v1.5.0', 'v1.4.1-dev.10', 'v2.0.0-rc.1'];
   const listed = tags.map((tag_name) => ({ tag_name, prerelease: tag_name.includes('-') }));
   expect(CHANNELS.dev.newest(listed)?.tag_name).toBe('v1.4.1-dev.10');
@@ -68,7 +68,7 @@ test.each([
 
 const message = { title: '🎯 Goal Reached!', message: 'Protein', priority: 6 };
 
-test('each push service is asked as it wants it', () => {
+test('each push service gets messages in its own form', () => {
   expect(
     pushServiceRequest('ntfy', { ntfyUrl: '', ntfyTopic: 'my food', ntfyToken: 'tk' }, message),
   ).toEqual({
@@ -94,7 +94,7 @@ test('each push service is asked as it wants it', () => {
   expect(headerText('Sync Failed')).toBe('Sync Failed');
 });
 
-test('nothing is sent to nowhere', () => {
+test('a push service without a valid address is refused', () => {
   expect(() => pushServiceRequest('ntfy', {}, message)).toThrow('ntfy topic required');
   expect(() => pushServiceRequest('apprise', { appriseUrl: 'file:///etc' }, message)).toThrow(
     'https://',
@@ -116,7 +116,7 @@ test('sizes and ages are short', () => {
   ]);
 });
 
-test('a meal without a time of its own gets a usual one, and keeps it when a later one is set', () => {
+test('each meal has a usual time for its reminder, and keeps it if only others are set', () => {
   expect(mealTimeOf(['07:00'], 3)).toBe('15:00');
   expect(withMealTime(['07:00'], 2, '19:00')).toEqual(['07:00', '12:00', '19:00']);
 });

@@ -36,6 +36,6 @@ test.each<[typed: string, unit: WaterUnit, ml: number]>([
   expect(waterToMl(typed, unit)).toBe(ml);
 });
 
-test('the statistics take the number alone', () => {
+test('water in the statistics is a number without its unit', () => {
   expect(waterFromMl(2000, 'oz')).toBe(67.6);
 });

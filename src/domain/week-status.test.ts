@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { dayStatus, weekOf } from './week-status';
 
-test('a week runs over the end of a year', () => {
+test('a week can go over the end of a year', () => {
   expect(weekOf('2026-12-30')).toEqual([
     '2026-12-27',
     '2026-12-28',

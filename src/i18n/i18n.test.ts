@@ -67,38 +67,41 @@ const RULES: Record<string, { lacks?: RegExp; foreign?: RegExp; except?: RegExp 
   },
 };
 
-test.each(LOCALES)('the texts in $label fit their places', async ({ code, load }) => {
-  const warn = vi.spyOn(console, 'warn').mockImplementation(() => {});
-  const { lacks, foreign, except } = RULES[code]!;
-  const own = new Map<string, string>(leaves((await load()).default));
-  for (const [key, text] of texts) {
-    const translated = own.get(key);
-    own.delete(key);
-    if (translated === undefined) {
-      expect(key).toMatch(lacks ?? 'in every catalog');
-      continue;
+test.each(LOCALES)(
+  'the texts in $label are complete, and follow the language’s rules for punctuation',
+  async ({ code, load }) => {
+    const warn = vi.spyOn(console, 'warn').mockImplementation(() => {});
+    const { lacks, foreign, except } = RULES[code]!;
+    const own = new Map<string, string>(leaves((await load()).default));
+    for (const [key, text] of texts) {
+      const translated = own.get(key);
+      own.delete(key);
+      if (translated === undefined) {
+        expect(key).toMatch(lacks ?? 'in every catalog');
+        continue;
+      }
+      expect(translated.trim(), key).not.toBe('');
+      // A language may need forms where English has none: "1 Tag", "2 Scheiben".
+      const free = key.startsWith('names.units.') ? ['count'] : [];
+      expect(
+        [...names(translated)].filter((name) => !free.includes(name)),
+        key,
+      ).toEqual(names(text));
+      expect([tags(translated), edges(translated)], key).toEqual([tags(text), edges(text)]);
+      if (foreign && !except?.test(key)) expect(translated, key).not.toMatch(foreign);
+      const whole = read(translated, code);
+      for (const value of [0, 1, 1.5, 2, 5, 11, 21, 1234, 12345]) {
+        const values = Object.fromEntries(names(text).map((name) => [name, value]));
+        if (names(text).length)
+          expect(format(translated, values, code), key).toBe(whole.format(values));
+      }
     }
-    expect(translated.trim(), key).not.toBe('');
-    // A language may need forms where English has none: "1 Tag", "2 Scheiben".
-    const free = key.startsWith('names.units.') ? ['count'] : [];
-    expect(
-      [...names(translated)].filter((name) => !free.includes(name)),
-      key,
-    ).toEqual(names(text));
-    expect([tags(translated), edges(translated)], key).toEqual([tags(text), edges(text)]);
-    if (foreign && !except?.test(key)) expect(translated, key).not.toMatch(foreign);
-    const whole = read(translated, code);
-    for (const value of [0, 1, 1.5, 2, 5, 11, 21, 1234, 12345]) {
-      const values = Object.fromEntries(names(text).map((name) => [name, value]));
-      if (names(text).length)
-        expect(format(translated, values, code), key).toBe(whole.format(values));
-    }
-  }
-  expect([...own.keys()], 'unknown to English').toEqual([]);
-  expect(warn).not.toHaveBeenCalled();
-});
+    expect([...own.keys()], 'unknown to English').toEqual([]);
+    expect(warn).not.toHaveBeenCalled();
+  },
+);
 
-test('the language chosen last holds, whatever arrives later; an unknown one shows English', async () => {
+test('the language chosen last counts, and an unknown one shows English', async () => {
   await Promise.all([setLocale('de'), setLocale('fr')]);
   expect([get(locale), translate('nav.diary'), translate('statistics_page.summary.min')]).toEqual([
     'fr',
@@ -126,7 +129,7 @@ test.each([
   expect(format(message, { count, name: '{Ада}' }, 'ru')).toBe(text);
 });
 
-test('a text with places for values is never asked for without them', () => {
+test('the app never shows a text with missing values', () => {
   const source = fileURLToPath(new URL('..', import.meta.url));
   const open = new Set(texts.filter(([, text]) => names(text).length).map(([key]) => String(key)));
   const raw = readdirSync(source, { recursive: true, encoding: 'utf8' })
@@ -152,7 +155,7 @@ test.each([
   expect(translate(key, { count })).toBe(text);
 });
 
-test('what is missing or broken still says something', () => {
+test('missing and broken texts show something useful', () => {
   const warn = vi.spyOn(console, 'warn').mockImplementation(() => {});
   expect(translate('updates.none', undefined, 'Restart')).toBe('Restart');
   expect(translate('settings.constructor', { count: 1 }, 'Restart {count}')).toBe('Restart 1');
@@ -160,7 +163,7 @@ test('what is missing or broken still says something', () => {
   expect(warn).toHaveBeenCalledOnce();
 });
 
-test('an amount is written as the language does', async () => {
+test('amounts are written as usual in each language', async () => {
   const written = () => [
     get(quantity)(1, 'slice'),
     get(quantity)(1.5, 'slice'),
@@ -178,7 +181,7 @@ test('an amount is written as the language does', async () => {
   await setLocale('en');
 });
 
-test('a stored value has its name in each language, and what somebody named keeps theirs', async () => {
+test('stored values have names in each language, and people’s own names stay', async () => {
   await setLocale('de');
   expect(
     ['slice', 'Slice', 'Schnitte', 'fl oz', ''].map((unit) => get(named)('units', unit)),
@@ -195,7 +198,7 @@ test('a stored value has its name in each language, and what somebody named keep
   expect(['l', 'L'].map((unit) => get(named)('units', unit))).toEqual(['l', 'L']);
 });
 
-test('a date has the words of the language, as they are used where the device is', async () => {
+test('dates have the language’s words and the device’s order', async () => {
   const newYear = () => get(dateWords)(new Date(2026, 0, 1, 12), { month: 'long', day: 'numeric' });
   await setLocale('de');
   expect(newYear()).toBe('1. Januar');
@@ -206,7 +209,7 @@ test('a date has the words of the language, as they are used where the device is
   expect(newYear()).toBe('January 1');
 });
 
-test('a value inside markup shows exactly as typed', () => {
+test('values in formatted texts show exactly as they were typed', () => {
   expect(get(markup)('forgot_password.sent', { email: '<b>&"\'' })).toContain(
     '<strong>&lt;b&gt;&amp;&quot;&#39;</strong>',
   );

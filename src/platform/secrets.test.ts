@@ -22,7 +22,7 @@ beforeEach(() => {
   });
 });
 
-test('a phone keeps them in its key store, and nowhere else', async () => {
+test('a phone stores secrets in its key store and nowhere else', async () => {
   const device = startPhone();
   await (await reload()).keepSecretValue('a', 'porridge');
   device.restart();
@@ -56,7 +56,7 @@ test.each([
   expect((await reload()).readSecretValue('a')).toBeNull();
 });
 
-test('a plain copy moves in once and never replaces a newer value', async () => {
+test('a plain copy moves to the key store once, and never replaces a newer value', async () => {
   plain.set('old', 'token').set('both', 'stale');
   const secrets = await reload();
   await secrets.keepSecretValue('both', 'newer');
@@ -67,7 +67,7 @@ test('a plain copy moves in once and never replaces a newer value', async () => 
   expect([after.readSecretValue('old'), after.readSecretValue('both')]).toEqual(['token', 'newer']);
 });
 
-test('a store that cannot be written keeps the plain copy', async () => {
+test('if the key store can’t be written, the plain copy stays', async () => {
   plain.set('old', 'token');
   vi.spyOn(console, 'warn').mockImplementation(() => {});
   vi.stubGlobal('indexedDB', {
@@ -81,7 +81,7 @@ test('a store that cannot be written keeps the plain copy', async () => {
   expect(secrets.readSecretValue('old')).toBe('token');
 });
 
-test('a moved secret is known under its new name only', async () => {
+test('a renamed secret is found only by its new name', async () => {
   const secrets = await reload();
   await secrets.keepSecretValue('from', 'value');
   await secrets.moveSecretValue('from', 'to');
@@ -89,7 +89,7 @@ test('a moved secret is known under its new name only', async () => {
   expect([after.readSecretValue('from'), after.readSecretValue('to')]).toEqual([null, 'value']);
 });
 
-test('a line for the log names no secret', async () => {
+test('lines for the log contain no secrets', async () => {
   const secrets = await reload();
   await secrets.keepSecretValue('setting', JSON.stringify('s3cr"et-key'));
   await secrets.keepSecretValue('token', 'abcdef123');

@@ -18,7 +18,7 @@ class Recognizer {
 beforeEach(() => void vi.stubGlobal('webkitSpeechRecognition', Recognizer));
 afterEach(() => vi.unstubAllGlobals());
 
-test('what was said still comes once the person has finished', async () => {
+test('speech that was recognised still arrives after the person has finished', async () => {
   const { words, finish } = listen('de-DE');
   finish();
   expect(Recognizer.last).toMatchObject({ lang: 'de-DE', continuous: false });
@@ -27,7 +27,7 @@ test('what was said still comes once the person has finished', async () => {
   expect(await words).toBe('zwei Eier');
 });
 
-test('a microphone that is allowed too late is closed again', async () => {
+test('a microphone that is allowed too late is switched off again', async () => {
   const { words, finish } = listen('en-US');
   finish();
   Recognizer.last.onstart();
@@ -35,7 +35,7 @@ test('a microphone that is allowed too late is closed again', async () => {
   expect(await words).toBe('');
 });
 
-test('silence is no failure, a refusal is, and some browsers have no ears', async () => {
+test('silence is not an error but a refusal is, and some browsers can’t listen at all', async () => {
   const silent = listen('en-US');
   Recognizer.last.onerror({ error: 'no-speech' });
   expect(await silent.words).toBe('');

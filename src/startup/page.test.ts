@@ -55,7 +55,7 @@ test.each([
     false,
     'dark',
   ],
-])('%s decides the first paint', (_, kept, dark, theme) => {
+])('the first screen’s colours follow %s', (_, kept, dark, theme) => {
   const { document } = open({ kept, dark });
   expect(document.documentElement.dataset.theme).toBe(theme);
   expect(document.querySelector('#theme-color-meta')?.getAttribute('content')).toBe(
@@ -80,7 +80,7 @@ test.each([
   expect(open(device).document.documentElement.className).toBe(classes);
 });
 
-test('inside the phone no worker of an earlier use stays, and none comes', async () => {
+test('in the Android app no service worker runs, not even an old one', async () => {
   const unregister = vi.fn();
   const register = vi.fn();
   const workers = { register, getRegistrations: async () => [{ unregister }] };

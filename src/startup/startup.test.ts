@@ -11,7 +11,7 @@ vi.mock('@/data/api', () => ({ ZvApi: { getDiaryDate: async () => null } }));
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
 
-test('a step that fails stops the start only when it is vital', async () => {
+test('a failed step stops the start only if the app can’t run without it', async () => {
   const warn = vi.spyOn(console, 'warn').mockImplementation(() => {});
   const ran: string[] = [];
   const step = (name: string, more: Partial<Step> = {}): Step => ({
@@ -37,7 +37,7 @@ test('a step that fails stops the start only when it is vital', async () => {
   expect(ran).toEqual(['third', 'meanwhile']);
 });
 
-test('a diary open on today moves on half a minute after midnight, another day stays', () => {
+test('a diary that shows today moves on half a minute after midnight, but another day stays', () => {
   vi.setSystemTime(new Date(2026, 2, 28, 23, 59));
   currentDate.set('2026-03-28');
   followToday();

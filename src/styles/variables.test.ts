@@ -12,7 +12,7 @@ const variablesIn = (folder: string, ending: string) =>
     );
 
 // All that lies inside such a component, a switch in a sheet for one, would lose its colour.
-test('no component gives a variable of the styles another meaning', () => {
+test('no component redefines a variable of the styles', () => {
   const common = new Set(variablesIn('src/styles', '.css').map(({ name }) => name));
   expect(common).toContain('--edge');
   const own = variablesIn('src/components', '.svelte');

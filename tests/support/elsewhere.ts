@@ -6,7 +6,7 @@ export const cookieOf = (response: Response, name = 'zv_token') =>
     .find((cookie) => cookie.startsWith(`${name}=`))
     ?.split(';')[0] ?? '';
 
-/** Goes to the provider and back, as a browser does. Returns the last answer. */
+/** Signs somebody in at the provider and comes back, as a browser does. Returns the last answer. */
 export async function signInElsewhere(
   { anybody }: { anybody: Client },
   id: number,
@@ -15,7 +15,7 @@ export async function signInElsewhere(
 ) {
   const begun = await anybody.send('GET', `/auth/oidc/login/${id}?${query}`);
   const atProvider = begun.headers.get('location')!;
-  // The app has refused to begin and says why.
+  // The server has refused to begin, and says why.
   if (!atProvider.includes('/protocol/')) return begun;
   const body = new URLSearchParams({ name });
   const known = await fetch(atProvider, { method: 'POST', body, redirect: 'manual' });

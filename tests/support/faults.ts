@@ -7,10 +7,10 @@ import { provider } from './sign-in-provider';
 
 export interface LoggedRequest {
   method: string;
-  /** With its query, and without the base path. */
+  /** The path with its query, but without the base path. */
   path: string;
   body: unknown;
-  /** 0 until it was answered. */
+  /** The status of the answer, or 0 as long as there is none. */
   status: number;
 }
 
@@ -31,7 +31,7 @@ function readable(text: string): unknown {
   }
 }
 
-/** "PUT /api/diary/:date" as a pattern. */
+/** Returns the pattern of a route such as "PUT /api/diary/:date". */
 const patternOf = (route: string) =>
   new RegExp(`^${route.replace(/:\w+/g, '[^/]+').replace(/\*/g, '.*')}$`);
 
@@ -47,7 +47,7 @@ export class Faults {
   #faults = new Set<Fault>();
   #refusals = new Map<string, string>();
 
-  /** The request waits before anything is done. */
+  /** The request waits before the server does anything. */
   delay(route: string, ms: number, times = Infinity) {
     const before = () => new Promise<void>((resolve) => setTimeout(resolve, ms));
     return this.#add({ route: patternOf(route), times, before });
@@ -74,7 +74,7 @@ export class Faults {
     return this.#add({ route: patternOf(route), times, after: hangUp });
   }
 
-  /** Of each push one table is refused. */
+  /** The server refuses one table of each push. */
   refuseTable(table: string, error = `No ${table} today.`) {
     this.#refusals.set(table, error);
     return () => void this.#refusals.delete(table);
@@ -104,7 +104,7 @@ export class Faults {
     return hitting;
   }
 
-  /** Stands before every route. */
+  /** Runs before every route. */
   middleware = createMiddleware(async (c, next) => {
     const { pathname, search } = new URL(c.req.url);
     const path = pathname.slice(Math.max(0, pathname.indexOf('/api/')));
@@ -121,7 +121,10 @@ export class Faults {
     for (const { after } of faults) c.res = (await after?.(c)) ?? c.res;
   });
 
-  /** The same for tests in another process: `{"do": "delay", "with": ["GET /api/foods", 500]}`. */
+  /**
+   * Serves tests in another process, which send the name and the arguments of a method: `{"do":
+   * "delay", "with": ["GET /api/foods", 500]}`.
+   */
   routes = (context: Context) =>
     new Hono()
       .route('/provider', provider(context))
@@ -136,7 +139,10 @@ export class Faults {
 }
 const COMMANDS = ['delay', 'hold', 'answer', 'loseAnswer', 'refuseTable', 'clear'] as const;
 
-/** Browsers repeat a request whose connection breaks in silence, so the answer begins first. */
+/**
+ * Breaks the connection in the middle of the answer. If nothing had arrived yet, browsers would
+ * repeat the request by themselves.
+ */
 async function hangUp(c: Request<{ Bindings: HttpBindings }>): Promise<Response> {
   const { outgoing } = c.env;
   if (outgoing.headersSent) return RESPONSE_ALREADY_SENT;

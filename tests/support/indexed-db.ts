@@ -18,7 +18,7 @@ interface RawStore {
   autoIncrement: boolean;
   records: { values(): Iterable<{ key: IDBValidKey; value: unknown }> };
 }
-/** What the stand-in for IndexedDB has in memory. */
+/** How the stand-in for IndexedDB stores a database in memory. */
 interface RawDatabase {
   _rawDatabase: { rawObjectStores: Map<string, RawStore> };
 }
@@ -49,12 +49,15 @@ const restore = ({ name, version, stores }: KeptDatabase) =>
     };
   });
 
-/** This process is a browser whose databases lie in a file: what a transaction wrote, no kill takes away. */
+/**
+ * Stores this process's IndexedDB in a file. Whatever a transaction has written is still there
+ * after a kill.
+ */
 export async function keepDatabasesIn(file: string): Promise<void> {
-  const kept = new Map<string, KeptDatabase>(
+  const databases = new Map<string, KeptDatabase>(
     existsSync(file) ? deserialize(readFileSync(file)) : [],
   );
-  for (const database of kept.values()) await restore(database);
+  for (const database of databases.values()) await restore(database);
 
   const { prototype } = IDBDatabase;
   const begin = prototype.transaction;
@@ -62,8 +65,8 @@ export async function keepDatabasesIn(file: string): Promise<void> {
     const transaction = begin.apply(this, scope);
     if (transaction.mode !== 'readonly')
       transaction.addEventListener('complete', () => {
-        kept.set(this.name, lookInto(this));
-        writeFileSync(`${file}.new`, serialize(kept));
+        databases.set(this.name, lookInto(this));
+        writeFileSync(`${file}.new`, serialize(databases));
         renameSync(`${file}.new`, file);
       });
     return transaction;

@@ -1,4 +1,4 @@
-/** The parts of a browser that turn a picture into text, as it waits in the outbox. */
+/** The parts of a browser that turn a picture into text, which is how it waits in the outbox. */
 export const pictures = {
   FileReader: class {
     result = '';

@@ -28,7 +28,10 @@ const state = (): RowState => {
 };
 const unused = { usage_count: 0, last_used_at: null };
 
-/** Rows of a push, made by what makes them on a phone: a test can send nothing that the app doesn't. */
+/**
+ * Makes the rows of a push with the phone's own functions, so that a test can't send anything that
+ * the app wouldn't.
+ */
 export const pushed = {
   food: (row: Partial<FoodRow>) =>
     foodToPush({ ...foodColumns({ name: 'Oats' }), ...unused, ...state(), ...row }, PHONE),

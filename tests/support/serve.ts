@@ -13,7 +13,7 @@ import { Faults } from './faults';
 
 type Headers = Record<string, string>;
 
-/** One client of a server, with the headers that say who it is. */
+/** A client of a server. Its headers say who it is. */
 export class Client {
   constructor(
     readonly url: string,
@@ -46,13 +46,13 @@ export class Client {
 
 interface Options {
   isNew?: boolean;
-  /** It also does its scheduled work, such as backups. */
+  /** Whether the server also does scheduled work, such as backups. */
   keepsTime?: boolean;
 }
 
 /**
- * A server over HTTP with a real file; without `dist` it has no page. It counts as used, unless `isNew`:
- * then it asks for its first account.
+ * Starts a server over HTTP, with a database in a real file. Without `dist` it has no page. With
+ * `isNew` it asks for its first account. Otherwise it counts as used.
  */
 export async function serve(
   basePath = '',
@@ -85,7 +85,10 @@ export async function serve(
     running.database.exec("INSERT INTO sqlite_sequence (name, seq) VALUES ('accounts', 0)");
   const anybody = new Client(running.url + basePath);
 
-  /** A phone of this account, which is made without a password if it is new: its token says who asks. */
+  /**
+   * Returns a client that is signed in as a phone is. If the account is new, it is made without a
+   * password.
+   */
   async function signUp(username: string): Promise<Client> {
     const { accounts } = running;
     const account = accounts.named(username) ?? (await accounts.create({ username }));
@@ -105,7 +108,10 @@ export async function serve(
       meanwhile();
       running = await start(running.port);
     },
-    /** Its disk dies, and a copy of before comes back to the same address, or nothing at all. */
+    /**
+     * Deletes the database, as if the disk had died. Then the server comes back at the same address
+     * with an earlier copy, or empty.
+     */
     async comeBack(copy?: string) {
       await running.stop();
       for (const name of ['server.db', 'server.db-wal', 'server.db-shm'])
@@ -113,7 +119,7 @@ export async function serve(
       if (copy) await copyFile(copy, join(folder, 'server.db'));
       running = await start(running.port);
     },
-    /** Answers where it lies. */
+    /** Copies the database and returns the path of the copy. */
     async copy(): Promise<string> {
       const copy = join(folder, `copy-${randomUUID()}.db`);
       running.database.prepare('VACUUM INTO ?').run(copy);

@@ -3,7 +3,7 @@ import { KEYCLOAK_CLIENT } from '../../dev/services/keycloak';
 import type { Context } from '../../server/context';
 import { originOf } from '../../server/session';
 
-/** `POST /` offers the Keycloak of the outside services on the sign-in page. */
+/** `POST /` puts the Keycloak of the outside services on the sign-in page. */
 export const provider = ({ basePath, signInProviders, services }: Context) =>
   new Hono().post('/', async (c) => {
     const { origin } = new URL(services!.openFoodFacts);

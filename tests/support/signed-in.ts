@@ -7,7 +7,7 @@ import { openWindow } from '../../dev/phone/window';
 import { pictures } from './pictures';
 import { serve, type Client } from './serve';
 
-/** This test runs in a browser that Ann is signed in on. */
+/** Makes this process a browser in which Ann is signed in. */
 export async function startBrowser() {
   const server = await serve();
   startPhone();

@@ -13,7 +13,7 @@ const form = (url: string, fields: Record<string, string>) =>
 type Linked = 'fitbit' | 'withings';
 const PATHS = { fitbit: 'google-health', withings: 'withings' };
 
-/** Makes an app at a provider, as somebody does in its console, and saves it here. */
+/** Registers an app on a provider's page, as a person would, and saves it on this server. */
 export async function register(
   { services }: Place,
   person: Client,
@@ -28,7 +28,10 @@ export async function register(
   await person.put(`/wellness/${path}/config`, { client_id: id, client_secret: secret });
 }
 
-/** Lets this server read what somebody's account there knows; resolves with where they are sent then. */
+/**
+ * Gives this server access to somebody's account at a provider. Resolves with the address to which
+ * they are led afterwards.
+ */
 export async function allow(
   person: Client,
   source: Linked,
@@ -56,7 +59,7 @@ export async function connect(
   await allow(person, source, { account });
 }
 
-/** Somebody who has worn a watch and stood on a scale for some days, today among them. */
+/** Gives somebody the readings of the last days, as if they had worn watches and used a scale. */
 export async function wear(
   person: Client,
   { makers = ['fitbit', 'garmin', 'withings'] as Maker[], days = 90 } = {},

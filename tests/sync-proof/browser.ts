@@ -4,13 +4,13 @@ import { pictures } from '../support/pictures';
 import { runOn } from '../../dev/phone/globals';
 import type { Phone } from '../../dev/phone/phone';
 
-/** Where a browser has its page from, and the cookie that it got with it. */
+/** The server from which a browser has its page, and the cookie that it got there. */
 export interface Site {
   server: string;
   cookie: string;
 }
 
-/** Makes a browser of what would be a phone. */
+/** Turns this process, which would be a phone, into a browser. */
 export async function runInBrowser(device: Phone, site: Site): Promise<void> {
   runOn(device);
   Object.assign(globalThis, pictures);

@@ -6,7 +6,7 @@ import { texts } from '../../tools/texts';
 
 const here = (path: string) => fileURLToPath(new URL(path, import.meta.url));
 
-/** The client's own modules as a program for Node, in a folder of its own. */
+/** Builds the client's own modules into a program for Node. It gets a folder of its own. */
 export async function buildDevice(): Promise<string> {
   const cache = here('../../node_modules/.cache');
   mkdirSync(cache, { recursive: true });

@@ -1,8 +1,8 @@
-/** Chance that is the same for the same seed. */
+/** Makes random numbers, always the same ones for the same seed. */
 export class Chance {
   constructor(private state: number) {}
 
-  /** A whole number below this one. */
+  /** Returns a whole number from 0 to below `end`. */
   below(end: number): number {
     this.state = (this.state + 0x6d2b79f5) | 0;
     let mixed = Math.imul(this.state ^ (this.state >>> 15), 1 | this.state);

@@ -5,13 +5,16 @@ import { Phone } from '../../dev/phone/phone';
 import { openWindowOn } from '../../dev/phone/window';
 import { layLine, type Trouble } from './line';
 
-/** Runs as a process of its own: one device with a person at it, from its start until it is killed. */
+/**
+ * This program is one device with a person at it. It runs in a process of its own, from the start
+ * of the app until it is killed.
+ */
 export interface Start {
-  /** What the device has kept. */
+  /** The folder with the device's data. */
   folder: string;
-  /** Milliseconds by which its clock is ahead. */
+  /** In milliseconds. The device's clock is ahead by this. */
   ahead: number;
-  /** Of a browser. */
+  /** Only a browser has this. */
   site?: Site;
 }
 const { folder, site, ...start }: Start = JSON.parse(process.argv[2]!);
@@ -45,7 +48,7 @@ const orders = {
   ...acts,
   view,
   sync,
-  /** Signs in anew, with a session that its server has just opened. */
+  /** Signs in again, with a session that the server has just opened. */
   async enter(session: OpenedSession) {
     if (site) site.cookie = `zv_token=${session.token}`;
     await enter(session);
@@ -53,7 +56,7 @@ const orders = {
   connect: async (online: boolean) => phone.network.turn(online),
   meet: async (more: Partial<Trouble>) => void Object.assign(trouble, more),
   setClock: async (next: number) => void (ahead = next),
-  /** Time passes for whatever looks at a clock. */
+  /** Sets the device's clock forward. */
   wait: async (milliseconds: number) => void (passed += milliseconds),
 };
 export type Orders = typeof orders;

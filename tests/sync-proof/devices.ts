@@ -27,12 +27,12 @@ export class Device {
   private constructor(
     readonly name: string,
     readonly program: string,
-    /** Milliseconds by which its clock is ahead. */
+    /** In milliseconds. The device's clock is ahead by this. */
     private ahead: number,
     readonly site?: Site,
   ) {}
 
-  /** Somebody has signed in on it, and has yet to open the app. */
+  /** Returns a phone on which somebody is signed in. The app isn't open yet. */
   static async phone(name: string, program: string, person: Client, ahead = 0): Promise<Device> {
     const device = new Device(name, program, ahead);
     const { user }: { user: CurrentUser } = await person.get('/auth/me');
@@ -46,7 +46,7 @@ export class Device {
     return device;
   }
 
-  /** The server asks who is there, and somebody signs in. */
+  /** Signs somebody in after the server has asked for it. */
   async signIn(person: Client): Promise<void> {
     const { user }: { user: CurrentUser } = await person.get('/auth/me');
     const token = tokenOf(person);
@@ -54,7 +54,7 @@ export class Device {
     await this.do('enter', { user, token });
   }
 
-  /** Somebody has signed in there, and has yet to open the page. */
+  /** Returns a browser in which somebody is signed in. The page isn't open yet. */
   static async browser(name: string, program: string, person: Client, ahead = 0): Promise<Device> {
     const cookie = person.headers.Authorization!.replace('Bearer ', 'zv_token=');
     const device = new Device(name, program, ahead, { server: person.url, cookie });
@@ -96,13 +96,13 @@ export class Device {
     return this.site ? 'browser' : 'phone';
   }
 
-  /** From now on, also after a start. */
+  /** Sets the clock, also for later starts. */
   async setClock(ahead: number): Promise<void> {
     this.ahead = ahead;
     await this.do('setClock', ahead);
   }
 
-  /** All at once: nobody is told, nothing is finished. What was asked last is never answered. */
+  /** Kills the app without a warning. Nothing is finished, and the last orders get no answer. */
   async kill(): Promise<void> {
     this.#waiting.clear();
     if (this.#app?.kill('SIGKILL')) await once(this.#app, 'exit');

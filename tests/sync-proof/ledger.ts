@@ -3,17 +3,20 @@ import type { View } from './view';
 
 interface Write {
   version: Version;
-  /** What whoever wrote this had seen, and what that had replaced. */
+  /** All earlier versions that the person had seen when they wrote this one. */
   replaced: Set<Write>;
 }
 
-/** What people did, and so what has to be there in the end: kept without any of the client's rules. */
+/**
+ * Notes what people did, and knows what has to be there in the end. It uses none of the client's
+ * rules.
+ */
 export class Ledger {
   readonly #writes = new Map<string, Write[]>();
 
   note({ thing, before, after, unsure }: Action): void {
     const known = this.#writes.get(thing) ?? [];
-    // Yes and no are written many times: nobody can say which one was seen.
+    // "Yes" and "no" are written many times, so nobody can say which one was seen.
     const seen = known.filter(({ version }) => version === before && typeof before === 'string');
     const replaced = new Set(seen.flatMap((write) => [write, ...write.replaced]));
     const still = unsure ? [{ version: before, replaced: new Set<Write>() }] : [];
@@ -21,8 +24,9 @@ export class Ledger {
   }
 
   /**
-   * Where nobody knew of the other's change either may stand. One that somebody saw and replaced must
-   * not, and an entry that anybody deleted is gone.
+   * Returns the versions that a thing may have. If two people didn't know of each other's change,
+   * either may remain. A version that somebody has seen and replaced may not, and an entry that
+   * anybody has deleted has to be gone.
    */
   #possible(thing: string): Version[] {
     const writes = this.#writes.get(thing) ?? [];
@@ -32,14 +36,14 @@ export class Ledger {
     return writes.filter((write) => !replaced.has(write)).map(({ version }) => version);
   }
 
-  /** All devices show this: whoever writes from now on has seen it. */
+  /** Notes that all devices show the same now. Everybody who writes later has seen it. */
   settle({ versions }: View, open: string): void {
     for (const thing of this.#writes.keys())
       if (thing !== open)
         this.#writes.set(thing, [{ version: versions[thing] ?? null, replaced: new Set() }]);
   }
 
-  /** The things of which a view shows what cannot be. */
+  /** Returns the things that a view shows in an impossible version. */
   faultsOf({ versions }: View): string[] {
     const things = new Set([...this.#writes.keys(), ...Object.keys(versions)]);
     return [...things].filter((thing) => {

@@ -1,10 +1,10 @@
 import type { Phone } from '../../dev/phone/phone';
 
-/** What a device meets on its way to a server that is well. */
+/** What can go wrong between a device and a server that works. */
 export interface Trouble {
-  /** Something else answers as many requests, each with its status. */
+  /** The next requests get these statuses from something that isn't the server. */
   pages: number[];
-  /** Milliseconds until a push arrives, for one push each. */
+  /** In milliseconds. The next pushes take this long to arrive. */
   pushes: number[];
 }
 export const NONE: Trouble = { pages: [], pushes: [] };
@@ -12,7 +12,7 @@ export const NONE: Trouble = { pages: [], pushes: [] };
 const page = (status: number) =>
   new Response('<html>Restarting…</html>', { status, headers: { 'Content-Type': 'text/html' } });
 
-/** The line of the device that this process is. Without a network nothing gets out. */
+/** Puts a bad line between this device and its server. Without a network nothing gets through. */
 export function layLine(phone: Phone): Trouble {
   const trouble = structuredClone(NONE);
   const { fetch } = globalThis;

@@ -32,7 +32,7 @@ async function start() {
 type Server = Awaited<ReturnType<typeof serve>>;
 const shown = async (device: Device) => (await device.do('view')).all;
 
-test('a server that died comes back empty, and a phone gives it a year of days', async () => {
+test('an empty server gets a year of days back from a phone', async () => {
   const { server, phone, act } = await start();
   const old = await phone('phone');
   for (const name of ['createFood', 'createMeal', 'exercise', 'fast', 'set'] as const)
@@ -74,7 +74,7 @@ test.each<[string, (server: Server) => Promise<() => Promise<void>>]>([
     },
   ],
 ])(
-  'a server comes back as it was on Sunday, and two phones bring what was until Wednesday (%s)',
+  'a server comes back from Sunday’s backup, and two phones bring everything until Wednesday (%s)',
   async (_, backUp) => {
     const { server, phone, act } = await start();
     const one = await phone('phone');

@@ -3,7 +3,10 @@ import { dirname } from 'node:path';
 import { buildDevice } from './build';
 import { prove } from './proof';
 
-/** `npm run proof`, or `npm run proof -- 20 4711` for that many minutes, and that seed first. */
+/**
+ * `npm run proof` runs for a minute. `npm run proof -- 20 4711` runs for 20 minutes and begins with
+ * the seed 4711.
+ */
 const [minutes = 1, seed = Date.now() % 1_000_000] = process.argv.slice(2).map(Number);
 
 const program = await buildDevice();

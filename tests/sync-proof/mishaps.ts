@@ -3,12 +3,15 @@ import type { Chance } from './chance';
 import type { Device } from './devices';
 
 const TABLES = ['foods', 'meals', 'diary', 'activity', 'fasts', 'settings'];
-/** With which proxies and the sign-in pages of hotels answer. */
+/** Proxies and the sign-in pages of hotels answer with these statuses. */
 const PAGES = [200, 401, 403, 404, 502];
 
 type Mishap = (faults: Faults, device: Device, chance: Chance) => unknown;
 
-/** What can happen to a device, or between it and its server. Each lasts until all is well again. */
+/**
+ * What can happen to a device, or between it and its server. Each mishap lasts until everything is
+ * repaired.
+ */
 const mishaps: Record<string, Mishap> = {
   'lost answer to a push': (faults) => faults.loseAnswer('POST /api/sync/push', 1),
   'lost answer to a pull': (faults) => faults.loseAnswer('GET /api/sync/pull', 1),
@@ -31,10 +34,14 @@ const mishaps: Record<string, Mishap> = {
   killed: (_, device) => device.kill().then(() => device.start()),
 };
 
-/** What a kind of device is spared. Whoever tries one mishap names others here for a while. */
+/**
+ * Mishaps that a kind of device doesn't have. To see what one of them does, name all others here
+ * for a while.
+ */
 const SPARED: Record<Device['kind'], string[]> = {
   phone: [],
-  // What waits there was dated by the clock of before, and nothing tells by how much that was wrong.
+  // Changes that wait in a browser have the time of the wrong clock, and nothing tells how wrong it
+  // was.
   browser: ['clock set right'],
 };
 

@@ -8,24 +8,24 @@ import type { DateKey, DiaryItem, Fast } from '@/domain/records';
 import { isNative } from '@/platform/native';
 import { newUuid } from '@/platform/random';
 
-/** What stands there: a text that is written once only, yes or no, or null for nothing. */
+/** What a thing shows: a text that nobody writes twice, yes or no, or null if there is nothing. */
 export type Version = string | boolean | null;
 
 /** What a person did to a thing, which has the same name on every device. */
 export interface Action {
   thing: string;
-  /** What they had in front of them. */
+  /** What the person saw before. */
   before: Version;
   after: Version;
-  /** They were told that it failed for want of a connection: the server may have done it all the same. */
+  /** The person was told that it failed without a connection, but the server may have done it. */
   unsure?: boolean;
 }
 
 interface Asked {
   date: DateKey;
-  /** Never given twice. */
+  /** A number that no other action gets. */
   version: number;
-  /** Chooses among what is there. */
+  /** This number chooses one of the things that are there. */
   pick: number;
 }
 type Act = (asked: Asked) => Promise<Action | undefined>;
@@ -42,13 +42,15 @@ const isUnsure = (action: Promise<unknown>) =>
 const one = <Row>(rows: Row[], pick: number) => rows[pick % rows.length];
 const text = (version: number) => `version ${version}`;
 
-/** Every other food is photographed, and its picture says which one it is of. */
+/**
+ * Returns the picture of a food. Every second food has one, and it says which food it belongs to.
+ */
 export const pictureOf = (version: number) => (version % 2 ? `GIF89a ${text(version)}` : '');
 
-/** No two fasts end at the same moment, and none ends twice at the same. */
+/** Returns the version of a fast. Each end is different, because no two are at the same moment. */
 export const stateOf = ({ end_at }: Fast) => (end_at ? `ended ${end_at}` : 'running');
 
-/** What people do all day, by the functions that the screens call. */
+/** What people do all day, with the functions that the screens call. */
 export const acts = {
   async logFood({ date, version, pick }) {
     const food = one(await ZvApi.getFoods(), pick);
@@ -193,13 +195,13 @@ export const acts = {
       const ended = await ZvApi.post<Fast>(`/api/fasts/${running.id}/end`);
       return { thing: `fast ${running.goal_hours}`, before: 'running', after: stateOf(ended) };
     }
-    // A goal within the week that is allowed.
+    // A goal may be up to a week long.
     const goal_hours = version / 10;
     await ZvApi.post('/api/fasts/start', { goal_hours });
     return { thing: `fast ${goal_hours}`, before: null, after: 'running' };
   },
 
-  /** Who forgot to end it sets that right later. */
+  /** Somebody forgot to end a fast, and corrects its end later. */
   async correctFast({ version, pick }) {
     const fasts = await ZvApi.get<Fast[]>('/api/fasts?limit=365');
     const fast = one(
@@ -216,7 +218,7 @@ export const acts = {
   async set({ version }) {
     const before = settings.appriseTag.get();
     settings.appriseTag.set(text(version));
-    // A browser writes the change down within milliseconds; nobody closes it faster.
+    // A browser puts the change into its outbox within milliseconds. Nobody closes it faster.
     while (!isNative && !(await queuedSettings()).includes('appriseTag'));
     return { thing: 'setting', before, after: text(version) };
   },

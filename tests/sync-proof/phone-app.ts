@@ -8,7 +8,7 @@ import { fullSync, startNetworkMonitor } from '@/data/sync';
 import { installDay } from '@/day';
 import { followAccount } from '@/startup/account';
 
-/** What the app on a phone does when it is opened, but for its screens. */
+/** Does what the app on a phone does when it is opened, without its screens. */
 export async function open() {
   await startSettings();
   await loadAuthToken();

@@ -8,12 +8,12 @@ let program: string;
 beforeAll(async () => void (program = await buildDevice()), 60_000);
 afterAll(() => rmSync(dirname(program), { recursive: true }));
 
-// What fails names its seed: `npm run proof -- 1 SEED` tries that one again.
+// A failure names its seed: `npm run proof -- 1 SEED` tries that one again.
 test.each([
   ['as always', 4711],
   ['as never before', Date.now() % 1_000_000],
 ])(
-  'whatever happens to three devices, they end with the same, and nothing is lost (%s)',
+  'whatever happens to three devices, they end with the same data and nothing is lost (%s)',
   async (_, seed) => {
     expect(await prove({ program, seed, rounds: 4 })).toBeGreaterThan(50);
   },

@@ -8,10 +8,10 @@ import type { ActName } from './person';
 
 const DATES = ['2026-03-05', '2026-03-06'];
 const HOUR = 3_600_000;
-/** Milliseconds by which a device's clock is ahead. */
+/** In milliseconds. A device's clock is ahead by one of these. */
 const CLOCKS = [0, 20_000, -20_000, 3 * HOUR, -3 * HOUR];
 
-/** How often people do what. */
+/** How often people do each thing. */
 const ACTS: Record<ActName, number> = {
   logFood: 8,
   changeEntry: 8,
@@ -40,23 +40,24 @@ const ACTS: Record<ActName, number> = {
 const acts = Object.entries(ACTS).flatMap(([name, times]) =>
   Array<ActName>(times).fill(name as ActName),
 );
-/** What a person hears when somebody else was quicker. */
+/** Errors that people see if somebody else was quicker. */
 const TOO_LATE = /no longer in your diary|not found|is not there|already in progress/;
-/** What a browser never read it can't show without a connection. */
+/** A browser without a connection can't show what it never read. */
 const NOT_HERE = /needs a connection/;
 
 interface Options {
   /** The built program of a device. */
   program: string;
   seed: number;
-  /** How often all has to be well again. */
+  /** How often everything is repaired and compared. */
   rounds: number;
 }
 
 /**
- * Two phones and a browser of one person, and all that can go wrong with their server, or between it and
- * them; and, time and again, one same state with everything in it that anybody meant to keep. Rejects with
- * what is wrong, else answers how much was done.
+ * Lets one person use two phones and a browser while everything goes wrong with their server, or
+ * between it and them. Again and again everything is repaired, and then all devices must show the
+ * same, with everything that was meant to be kept. Rejects with what is wrong. Otherwise returns
+ * how many actions there were.
  */
 export async function prove({ program, seed, rounds }: Options): Promise<number> {
   const chance = new Chance(seed);
@@ -75,7 +76,7 @@ export async function prove({ program, seed, rounds }: Options): Promise<number>
       words.map((word) => (typeof word === 'string' ? word : JSON.stringify(word))).join(' '),
     );
   let actions = 0;
-  /** Of something that nobody waited for. */
+  /** The error of a sync that nobody waited for. */
   let failure: Error | undefined;
   const backups: string[] = [];
 
@@ -114,7 +115,10 @@ export async function prove({ program, seed, rounds }: Options): Promise<number>
     }
   }
 
-  /** Until nothing is left to be sent. */
+  /**
+   * Ends all mishaps and syncs until nothing is left to be sent. Returns false if that never
+   * happens.
+   */
   async function getWell(patients = devices): Promise<boolean> {
     tell('all is well again');
     faults.clear();
@@ -133,7 +137,10 @@ export async function prove({ program, seed, rounds }: Options): Promise<number>
     return false;
   }
 
-  /** What all devices agree on, the phones can give a server that comes back empty, or as it once was. */
+  /**
+   * Brings the server back empty or from a backup. Everything that the devices agreed on has to
+   * come back from the phones.
+   */
   async function loseServer(): Promise<void> {
     const backup = chance.one([...backups, undefined]);
     tell('the server comes back', backup ? `as in backup ${backups.indexOf(backup)}` : 'empty');
@@ -142,7 +149,8 @@ export async function prove({ program, seed, rounds }: Options): Promise<number>
       person = await server.signUp('ann');
       for (const device of devices) await device.signIn(person);
     }
-    // Whoever changes an old version in a browser before the phones were there has the later one.
+    // The browser has to wait for the phones. Otherwise somebody could change an old version there,
+    // and that would be the latest.
     const phones = devices.filter(({ kind }) => kind === 'phone');
     await muddle(15, phones);
     await getWell(phones);
@@ -155,7 +163,7 @@ export async function prove({ program, seed, rounds }: Options): Promise<number>
       (thing) => new Set(views.map(({ all }) => JSON.stringify(all[thing]))).size > 1,
     );
     const wrong = new Set([...ledger.faultsOf(views[0]!), ...differ]);
-    // A device keeps its own for ten seconds after a change.
+    // A device keeps its own setting for ten seconds after a change.
     const open = isLast ? '' : 'setting';
     wrong.delete(open);
     if (!wrong.size) return ledger.settle(views[0]!, open);
@@ -170,7 +178,7 @@ export async function prove({ program, seed, rounds }: Options): Promise<number>
       await muddle(40);
       const isLast = round === rounds;
       if (isLast) {
-        // What waits in a browser was dated by the clock of before.
+        // Changes that wait in a browser have the time of the wrong clock.
         await getWell();
         for (const device of devices) await device.do('wait', 20_000);
         devices.push(await Device.phone('new phone', program, person));

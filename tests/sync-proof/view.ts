@@ -12,7 +12,10 @@ export interface View {
   all: Record<string, unknown>;
 }
 
-/** What belongs to the device that a record lies on; how often a food was used is told only in passing. */
+/**
+ * Fields that may differ between devices. How often a food was used is only sent along with other
+ * changes.
+ */
 const OWN = [
   'id',
   'server_id',
@@ -34,7 +37,7 @@ const shared = (record: unknown) =>
     );
   }) as unknown;
 
-/** What the server shows at a picture's address, whichever device asks. */
+/** Returns what the server sends for a picture's address, whichever device asks. */
 const seenAt = async (url: string) => (await fetch(apiUrl(portableAssetUrl(url)))).text();
 
 export async function view(): Promise<View> {
@@ -45,7 +48,7 @@ export async function view(): Promise<View> {
     seen.all[name] = shared(record ?? null);
   }
   const foods = await ZvApi.getFoods();
-  /** An entry names the food that it was logged from; here is the one that it leads to. */
+  /** Checks that an entry still leads to the food from which it was logged. */
   function seeFoodOf({ source = '', food_server_id }: DiaryItem) {
     const food = foods.find(({ barcode }) => source.endsWith(`food ${barcode}`));
     if (food && food_server_id !== (food.server_id ?? food.id)) see(`${source}, without it`, null);

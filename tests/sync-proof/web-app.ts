@@ -5,7 +5,7 @@ import { enter } from '@/data/account/sign-in';
 import { flushOutbox, wireOffline } from '@/data/offline';
 import { installDay } from '@/day';
 
-/** What the app in a browser does when it is opened, but for its screens. */
+/** Does what the app in a browser does when it is opened, without its screens. */
 export async function open() {
   await startSettings();
   installDay();

@@ -1,6 +1,9 @@
 import { Plugin } from '../plugin';
 
-/** The app on its phone: put away, taken up again, its back button, the links that open it. */
+/**
+ * The app as the phone treats it: in the background or in front, with a back button, and opened by
+ * links.
+ */
 export class App extends Plugin {
   readonly name = 'App';
   override readonly patient = ['appUrlOpen'];

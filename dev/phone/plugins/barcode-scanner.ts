@@ -5,7 +5,7 @@ type Answer = 'granted' | 'denied';
 /** The phone's barcode scanner. Its camera sees what a test shows it, and only while it is on. */
 export class BarcodeScanner extends Plugin {
   readonly name = 'BarcodeScanner';
-  /** What the person says when they are asked, at once or later. */
+  /** The person's answer when they are asked, at once or later. */
   permission: Answer | Promise<Answer> = 'granted';
   /** Whether the camera is on. */
   scanning = false;
@@ -24,7 +24,7 @@ export class BarcodeScanner extends Plugin {
     disableTorch: () => this.#light(false),
   };
 
-  /** Shows the camera a packet with this code. */
+  /** Holds a packet with this code in front of the camera. */
   show(rawValue: string, format = 'EAN_13'): void {
     if (!this.scanning) throw new Error('The camera is off');
     const barcode = { rawValue, displayValue: rawValue, format, valueType: 'PRODUCT' };

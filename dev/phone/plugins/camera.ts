@@ -2,7 +2,7 @@ import { writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { Plugin } from '../plugin';
 
-/** The phone's camera app and its gallery. Whatever a test puts before it is on the photo. */
+/** The phone's camera app and its gallery. A test chooses what is on the photo. */
 export class Camera extends Plugin {
   readonly name = 'Camera';
   /** The photo that the person takes. Without one they close the camera again. */

@@ -35,7 +35,7 @@ export class Cookies extends Plugin {
     return this.#jar.getCookieStringSync(url);
   }
 
-  /** Keeps the cookies that an answer from this address sets. */
+  /** Stores the cookies that an answer from this address sets. */
   keep(url: string, cookies: string[]): void {
     for (const cookie of cookies) this.#jar.setCookieSync(cookie, url, { ignoreError: true });
     if (cookies.length) this.#save();

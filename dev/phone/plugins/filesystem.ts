@@ -8,7 +8,7 @@ interface Place {
   directory?: string;
 }
 interface Content {
-  /** Without one the content is base64. */
+  /** If this is missing, the content is base64. */
   encoding?: BufferEncoding;
 }
 interface Written extends Place, Content {
@@ -127,7 +127,7 @@ const FOLDERS: Record<string, string> = {
   EXTERNAL_STORAGE: 'shared',
 };
 
-/** Without a directory the path is a whole address. */
+/** Returns the path of a file on the phone. Without a directory, `path` is a whole address. */
 function pathOf({ path, directory }: Place): string {
   if (directory) return join('/', FOLDERS[directory] ?? directory.toLowerCase(), path);
   return path.startsWith('file://')

@@ -13,7 +13,7 @@ interface Asked {
 export class HealthConnect extends Plugin {
   readonly name = 'HealthConnect';
   availability = 'Available';
-  /** What the person allows when they are asked. */
+  /** Returns whether the person allows a type when they are asked. */
   allows = (_type: string) => true;
   /** Record types that this phone has never heard of. */
   unknown: string[] = [];
@@ -21,7 +21,7 @@ export class HealthConnect extends Plugin {
   ready: Promise<unknown> = Promise.resolve();
   /** Some phones return records of a single moment as texts. */
   speaksInTexts = false;
-  /** What the person was asked for, each time. */
+  /** The types that the person was asked for, each time. */
   readonly asked: string[][] = [];
   readonly #granted = new JsonFile<true>(this.device.file('health-permissions.json'));
 
@@ -55,7 +55,7 @@ export class HealthConnect extends Plugin {
     },
   };
 
-  /** Allowed without a question, as on a phone that has been asked before. */
+  /** Allows these types without a question, as on a phone that has asked before. */
   grant(...types: string[]): void {
     for (const type of types) this.#granted.set(type, true);
   }
@@ -65,7 +65,7 @@ export class HealthConnect extends Plugin {
     if (!this.#granted.has(type)) throw new Error(`SecurityException: no permission for ${type}`);
   }
 
-  /** A night belongs to the day on which it ends. */
+  /** Returns the days of a request. A night belongs to the day on which it ends. */
   #days({ start, end }: Asked): string[] {
     const last = localDateStr(new Date(Date.parse(end) - 1));
     const days: string[] = [];

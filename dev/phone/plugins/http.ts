@@ -7,7 +7,7 @@ interface Request {
   method?: string;
   headers?: Record<string, string>;
   params?: Record<string, string | string[]>;
-  /** Text, or a value for JSON; base64 when `dataType` is "file". */
+  /** A text, or a value that is sent as JSON. If `dataType` is "file", it is base64. */
   data?: unknown;
   dataType?: 'file' | 'formData';
   responseType?: 'text' | 'json' | 'arraybuffer' | 'blob' | 'document';
@@ -16,7 +16,10 @@ interface Request {
   disableRedirects?: boolean;
 }
 
-/** Requests that the phone makes itself: no page, no origin, its own cookies. */
+/**
+ * Requests that the phone sends itself. They come from no page, so they have no origin, and cookies
+ * of their own.
+ */
 export class Http extends Plugin {
   readonly name = 'CapacitorHttp';
 
@@ -78,7 +81,10 @@ function bodyOf({ method = 'GET', data, dataType }: Request, headers: Headers) {
   return JSON.stringify(data);
 }
 
-/** An answer that says it is JSON comes as a value, whatever was asked for; a failure never as bytes. */
+/**
+ * Returns the content of an answer. JSON always becomes a value, whatever was asked for, and a
+ * failure never becomes bytes.
+ */
 async function dataOf(response: Response, wanted: Request['responseType']): Promise<unknown> {
   const json = response.headers.get('Content-Type')?.includes('application/json');
   if (!json && response.ok && (wanted === 'arraybuffer' || wanted === 'blob'))

@@ -9,7 +9,7 @@ export interface PhoneNotification {
   isExactNotification?: boolean;
   extra?: unknown;
 }
-/** Android keeps what was planned when it has shown, too. */
+/** Android keeps a planned notification after it has shown it, too. */
 interface Planned extends PhoneNotification {
   hasRung?: boolean;
 }
@@ -21,7 +21,7 @@ interface Several {
 export class LocalNotifications extends Plugin {
   readonly name = 'LocalNotifications';
   override readonly patient = ['localNotificationActionPerformed'];
-  /** What the person says when they are asked. */
+  /** The person's answer when they are asked. */
   permission: 'granted' | 'denied' = 'granted';
   /** Whether the phone's settings let the app ring at exact times. */
   exactAlarms: 'granted' | 'denied' = 'denied';
@@ -53,14 +53,14 @@ export class LocalNotifications extends Plugin {
     },
   };
 
-  /** The person taps one that shows. */
+  /** The person taps a notification. */
   tap(id: number): void {
     const notification = this.#shown.get(String(id));
     this.#shown.delete(String(id));
     this.emit('localNotificationActionPerformed', { actionId: 'tap', notification });
   }
 
-  /** What the person finds on the phone, oldest first. */
+  /** The notifications that the person sees on the phone, the oldest first. */
   get shown(): PhoneNotification[] {
     return [...this.#shown.values()];
   }
@@ -68,7 +68,10 @@ export class LocalNotifications extends Plugin {
     return [...this.#planned.values()].filter(({ hasRung }) => !hasRung);
   }
 
-  /** Time passes on the phone, be the app open or not; answers what it has shown meanwhile. */
+  /**
+   * Lets time pass on the phone, whether the app is open or not. Returns the notifications that
+   * were shown in the meantime.
+   */
   ringUntil(moment: Date): PhoneNotification[] {
     const due = this.pending
       .filter(({ schedule }) => Date.parse(schedule!.at!) <= moment.getTime())

@@ -3,7 +3,7 @@ import { Plugin } from '../plugin';
 
 const pathOf = (uri: string) => decodeURIComponent(uri.replace(/^file:\/\//, ''));
 
-/** Fetches files without holding them in the page. */
+/** Downloads files without loading them into the page. */
 export class FileTransfer extends Plugin {
   readonly name = 'FileTransfer';
   readonly methods = {
@@ -11,7 +11,7 @@ export class FileTransfer extends Plugin {
       url: string;
       path: string;
       headers?: HeadersInit;
-      /** Whether the page wants to hear how far it is. */
+      /** Whether the page wants to know how much has arrived. */
       progress?: boolean;
     }) => {
       const response = await fetch(options.url, { headers: options.headers });
@@ -26,7 +26,7 @@ export class FileTransfer extends Plugin {
   };
 }
 
-/** Hands a file to whatever on the phone opens its kind. */
+/** Opens a file with the app that the phone has for its type. */
 export class FileOpener extends Plugin {
   readonly name = 'FileOpener';
   readonly opened: string[] = [];

@@ -22,7 +22,7 @@ export class SecureStorage extends Plugin {
     internalGetPrefixedKeys: ({ prefix }: { prefix: string }) => ({ keys: this.#keys(prefix) }),
   };
 
-  /** What the app itself would have kept there. */
+  /** Stores a value as the app itself would do it. */
   put(key: string, value: string): void {
     this.#items.set(`capacitor-storage_${key}`, value);
   }

@@ -7,7 +7,9 @@ interface Shared {
   dialogTitle?: string;
 }
 
-/** The sheet that offers something to other apps. Nobody is there to choose one: it is kept. */
+/**
+ * The sheet that offers something to other apps. Nobody chooses one here, so it is kept for tests.
+ */
 export class Share extends Plugin {
   readonly name = 'Share';
   readonly shared: Shared[] = [];

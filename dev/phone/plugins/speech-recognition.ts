@@ -9,9 +9,9 @@ interface Session {
 /** The phone's speech service. It hears what a test says while it listens. */
 export class SpeechRecognition extends Plugin {
   readonly name = 'SpeechRecognition';
-  /** What the person says when they are asked, at once or later. */
+  /** The person's answer when they are asked, at once or later. */
   permission: Answer | Promise<Answer> = 'granted';
-  /** Is being said; without it there is silence. */
+  /** What somebody is saying at the moment. If it is empty, there is silence. */
   sentence = '';
   language = '';
   #isAllowed = false;
@@ -39,7 +39,7 @@ export class SpeechRecognition extends Plugin {
     stop: () => this.pause(),
   };
 
-  /** After a pause in what is said the service ends by itself. */
+  /** Somebody pauses, and the service ends by itself. */
   pause(): void {
     const session = this.#session;
     this.#session = undefined;

@@ -12,7 +12,7 @@ interface Running extends Named {
   transaction?: boolean;
 }
 
-/** The SQLite plugin with its habits on Android, the odd ones too. */
+/** The SQLite plugin as it behaves on Android, with all its oddities. */
 export class Sqlite extends Plugin {
   readonly name = 'CapacitorSQLite';
   /** Null until the connection is opened. */
@@ -100,7 +100,7 @@ export class Sqlite extends Plugin {
     },
   };
 
-  /** Where a database lies. */
+  /** Returns the path of a database. */
   file(database: string): string {
     return this.device.file(`${database}SQLite.db`);
   }
@@ -128,7 +128,9 @@ export class Sqlite extends Plugin {
     return this.#open({ database: options.database });
   }
 
-  /** A transaction that is already open ends with the failure, whoever began it. */
+  /**
+   * Runs a change. If it fails, it also ends a transaction that was open before, whoever began it.
+   */
   #change({ transaction = true, ...options }: Running, work: (database: Database) => void) {
     const database = this.#writable(options);
     const count = () =>
@@ -164,7 +166,7 @@ function rollback(database: Database): void {
   if (database.isTransaction) database.exec('ROLLBACK');
 }
 
-/** Whole numbers reach the database as such, not as 1.0. */
+/** Converts a value for the database. Whole numbers stay whole, and don't become 1.0. */
 function bound(value: Value) {
   if (typeof value === 'boolean') return value ? 1n : 0n;
   if (typeof value === 'number' && Number.isSafeInteger(value)) return BigInt(value);

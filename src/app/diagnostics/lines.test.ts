@@ -17,7 +17,7 @@ afterEach(() => {
   Object.assign(console, own);
 });
 
-test('a line says when, how loud and what, without secrets', () => {
+test('a log line has the time, the level and the text, but no secrets', () => {
   keepSecretValue('hv_gotifyToken', '"A1b2C3d4"').catch(() => {});
   console.info('a', 42, { b: [1] }, null, undefined);
   console.warn('failed: /message?token=A1b2C3d4');
@@ -27,7 +27,7 @@ test('a line says when, how loud and what, without secrets', () => {
   );
 });
 
-test('the latest 500 lines stay, 1000 while more is wanted', () => {
+test('the log keeps the latest 500 lines, and 1000 in detailed mode', () => {
   const count = () => lines().split('\n').length;
   for (let line = 0; line < 600; line++) console.log(line);
   expect([count(), lines().split('\n')[0]]).toEqual([500, '[09:05:03.007] [LOG] 100']);

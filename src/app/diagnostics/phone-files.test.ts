@@ -40,7 +40,7 @@ async function openPhone(mode: 'server' | 'local' = 'server') {
 
 // This test runs first, because the listeners of a page outlive it and would record the crashes of
 // the next test.
-test('a crash has its file with the lines before it; the oldest of six goes', async () => {
+test('a crash is saved in a file with the last log lines, and only the newest five files stay', async () => {
   const { file, getCrashFileInfo, hasCrashFile } = await openPhone();
   mkdirSync(file('crashes'), { recursive: true });
   for (const day of [1, 2, 3, 4, 5]) {
@@ -85,7 +85,7 @@ test.each([
   expect(second === 'Server: https://home').toBe(hasServer);
 });
 
-test('the day has one file, begun once, and a week of them stays', async () => {
+test('each day has one log file, and only a week of them stays', async () => {
   const { file, getLogFileInfo, setVerboseLogging } = await openPhone();
   console.log('before');
   setVerboseLogging(true);
@@ -104,7 +104,7 @@ test('the day has one file, begun once, and a week of them stays', async () => {
   await until(() => readdirSync(file('logs')).length === 1);
 });
 
-test('waiting lines are written after two seconds', async () => {
+test('new log lines are written to the file after two seconds', async () => {
   const { file, setVerboseLogging } = await openPhone();
   setVerboseLogging(true);
   console.log('one');

@@ -38,13 +38,13 @@ test.each([
   ['my-id.1', true],
   ['with space', false],
   ['x'.repeat(129), false],
-])('a given id %j stays: %s', async (id, stays) => {
+])('a given request id %j stays: %s', async (id, stays) => {
   await fetch(new Request('https://me/api/foods', { headers: { 'X-Request-ID': id } }));
   expect(sentId() === id).toBe(stays);
   expect(sentId()).toMatch(/^[A-Za-z0-9._:-]{1,128}$/);
 });
 
-test('a refusal and a failure leave a line, a success only when more is wanted', async () => {
+test('refused and failed requests are logged, and successful ones only in detailed mode', async () => {
   await fetch('/api/foods?q=secret');
   expect(debug).not.toHaveBeenCalled();
   localStorage.setItem('zv:verboseLogging', '1');

@@ -39,7 +39,7 @@ test.each([
   expect(place.params).toEqual(params);
 });
 
-test('the back button closes what lies on top, then goes back, then leaves at the second press', () => {
+test('the back button closes what is on top, then goes back, then leaves the app at the second press', () => {
   const closed: string[] = [];
   const leaveSheet = registerBackHandler(() => closed.push('sheet'));
   const leaveDialog = registerBackHandler(() => {
@@ -73,7 +73,7 @@ test.each([
   ['garmin=error', 'Authorization failed', '/wellness'],
   ['fitbit=error&msg=Not%20now', 'Not now', '/wellness'],
   ['fitbit=other', undefined, ''],
-])('a link that says %s', async (query, message, hash) => {
+])('a link back with the result %s shows its message', async (query, message, hash) => {
   const before = lastToast();
   const signIn = vi.fn();
   vi.spyOn(console, 'log').mockReturnValue();
@@ -85,7 +85,7 @@ test.each([
   expect(signIn).not.toHaveBeenCalled();
 });
 
-test('what a sign-in brought back is handed on, and never logged', async () => {
+test('the result of a sign-in is passed on, and never logged', async () => {
   const log = vi.spyOn(console, 'log').mockReturnValue();
   const signIn = vi.fn();
   await followLink('zelvora://OIDC-Callback?code=s3cret', signIn);

@@ -46,7 +46,7 @@ test.each([
   expect(runtime.apiUrl('/api/foods')).toBe(`${basePath}/api/foods`);
 });
 
-test('a phone shows its own copy of a picture, else the one of its server', async () => {
+test('a phone shows its own copy of a picture, or else the one of its server', async () => {
   const runtime = await load(true);
   const { resolveAssetUrl } = runtime;
   expect(resolveAssetUrl('/uploads/a.jpg')).toBe('/uploads/a.jpg');
@@ -73,7 +73,7 @@ test('a phone shows its own copy of a picture, else the one of its server', asyn
   await mirrored('server_url', '');
 });
 
-test('icons of the app are asked for by version', async () => {
+test('icons of the app are requested with its version', async () => {
   const { iconUrl } = await load(false);
   expect(iconUrl('/icons/logo.png')).toBe('/icons/logo.png?v=dev');
   window.__ZV_VERSION__ = 'v1.4.0+1';
@@ -93,13 +93,13 @@ test.each([
   [['https://home.example/uploads/a.jpg', '/uploads/b.jpg'], '/uploads/b.jpg'],
   [['odd', 'https://x.example/1.jpg'], 'https://x.example/1.jpg'],
   [[], null],
-])('a copy of %j belongs to %s', async (keys, path) => {
+])('the picture with the addresses %j gets the address %s back', async (keys, path) => {
   const { setImageMap, restoreCachedAssetUrl } = await load(true);
   setImageMap({ other: 'file:///2', ...Object.fromEntries(keys.map((key) => [key, 'file:///1'])) });
   expect(restoreCachedAssetUrl('file:///1')).toBe(path);
 });
 
-test('the map of pictures is read in its present form only', async () => {
+test('the list of stored pictures is read only in its present form', async () => {
   const { loadImageMap, resolveAssetUrl } = await load(true);
   phone.meta.set('image_map', '{"/uploads/a.jpg":"file:///a"}');
   phone.meta.set('image_cache_version', '2');
@@ -110,7 +110,7 @@ test('the map of pictures is read in its present form only', async () => {
   expect(resolveAssetUrl('/uploads/a.jpg')).toBe('file:///a');
 });
 
-test('the session token outlives a restart in the secure store alone', async () => {
+test('after a restart the session token is only in the secure store', async () => {
   const first = await load(true);
   const kept = first.setAuthToken('one');
   expect(first.getAuthToken()).toBe('one');
@@ -127,7 +127,7 @@ test('the session token outlives a restart in the secure store alone', async () 
   await mirrored('auth_token', '');
 });
 
-test('a token of an earlier version leaves plain storage', async () => {
+test('a token of an earlier version moves out of plain storage', async () => {
   localStorage.setItem('zv:authToken', 'old');
   const runtime = await load(true);
   await runtime.loadAuthToken();
@@ -142,7 +142,7 @@ test.each([
   [false, 'Failed to fetch', 'http://home.lan', /^Failed to fetch$/],
   [false, 'Cleartext not permitted', 'http://home.lan', /^This build only allows HTTPS/],
   [true, '', 'https://home.lan', /^Could not reach server$/],
-])('native %s, "%s" at %s', async (isNative, message, url, shown) => {
+])('on a phone: %s. The error "%s" at %s is explained', async (isNative, message, url, shown) => {
   const { explainConnectError } = await load(isNative);
   expect(explainConnectError(new Error(message), url)).toMatch(shown);
 });

@@ -12,7 +12,7 @@ async function serverThat(answer: (response: ServerResponse) => void): Promise<s
   return `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
 }
 
-test('a long answer over a slow line takes its time; silence does not', async () => {
+test('a long answer may take its time on a slow line, but a silent server is given up', async () => {
   vi.stubGlobal('localStorage', { getItem: () => null });
   const slow = await serverThat((response) => {
     const pieces = [...'[1,2,3,4]'];
@@ -32,14 +32,14 @@ test('a long answer over a slow line takes its time; silence does not', async ()
   });
 });
 
-test('a broken line is not told in the words of the browser', async () => {
+test('a broken connection is not explained in the browser’s own words', async () => {
   vi.stubGlobal('localStorage', { getItem: () => null });
   const broken = await serverThat((response) => response.destroy());
   const said = { message: 'Could not reach server', offline: true };
   await expect(request('GET', '/', { server: broken })).rejects.toMatchObject(said);
 });
 
-test('who waits minutes for a provider does not make the server look silent', async () => {
+test('a request that may take minutes doesn’t make the server look silent', async () => {
   vi.stubGlobal('localStorage', { getItem: () => null });
   const busy = await serverThat(() => {});
   const long = request('POST', '/', { server: busy, timeout: 600_000 }).catch(() => {});
@@ -60,15 +60,18 @@ test.each([
   [404, 'Restarting', { status: undefined, offline: true }, 'Could not reach server'],
   [429, '{"error":"…","code":"server.too_many_attempts","values":{"seconds":5}}', {}, /in 5 s\.$/],
   [400, '{"error":"Said {later}.","code":"server.of_tomorrow"}', {}, 'Said {later}.'],
-])('only the server itself refuses: %i %s', async (status, text, error, said) => {
-  vi.stubGlobal('localStorage', { getItem: () => null });
-  const server = await serverThat((response) => response.writeHead(status).end(text));
-  const failure = await request('GET', '/', { server }).catch((error) => error);
-  expect(failure).toMatchObject(error);
-  expect(explain(failure)).toMatch(said);
-});
+])(
+  'the answer %i %s counts as a refusal only if the server itself sent it',
+  async (status, text, error, said) => {
+    vi.stubGlobal('localStorage', { getItem: () => null });
+    const server = await serverThat((response) => response.writeHead(status).end(text));
+    const failure = await request('GET', '/', { server }).catch((error) => error);
+    expect(failure).toMatchObject(error);
+    expect(explain(failure)).toMatch(said);
+  },
+);
 
-test('what was asked ahead answers once, and not after a change', async () => {
+test('an answer that was requested early is used once, and not after a change', async () => {
   let asked = 0;
   vi.stubGlobal('localStorage', { getItem: () => null });
   vi.stubGlobal('fetch', async () => new Response(String(++asked)));

@@ -17,7 +17,7 @@ function answerWith(status: number, type: string, responseText: string): void {
 }
 const send = () => upload('/api/some', new FormData(), () => {});
 
-test('a page in place of the server has taken nothing', async () => {
+test('an upload that gets a web page as its answer has not arrived', async () => {
   answerWith(200, 'text/html; charset=utf-8', '<h1>Sign in</h1>');
   await expect(send()).rejects.toMatchObject({ offline: true });
   answerWith(200, 'text/plain', 'OK');

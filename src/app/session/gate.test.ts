@@ -18,7 +18,7 @@ beforeEach(() => {
   vi.useFakeTimers();
 });
 
-test('the copy is current for one person on one server', () => {
+test('the phone’s copy counts as current only for its person and its server', () => {
   expect(localCopyIsCurrent(7)).toBe(false);
   ready(7);
   expect([localCopyIsCurrent(7), localCopyIsCurrent(8)]).toEqual([true, false]);
@@ -30,7 +30,7 @@ test('the copy is current for one person on one server', () => {
   expect(localCopyIsCurrent(7)).toBe(true);
 });
 
-test('who waits for the copy hears of the right person, or that the time is up', async () => {
+test('waiting for a person’s copy ends when it is current, or when the time is up', async () => {
   const waiting = whenLocalCopyIsCurrent(7, 500);
   const late = whenLocalCopyIsCurrent(9, 500);
   ready(8);

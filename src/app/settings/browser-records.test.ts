@@ -15,7 +15,7 @@ beforeEach(() => {
   localStorage.clear();
 });
 
-test('an older database gets what it lacks and loses nothing', async () => {
+test('an older browser database gets new stores and loses nothing', async () => {
   const old = await openDB('zelvora', 1, {
     upgrade(database) {
       database.createObjectStore('diary', { keyPath: 'id', autoIncrement: true });
@@ -32,7 +32,7 @@ test('an older database gets what it lacks and loses nothing', async () => {
   expect(await getByIndex('diary', 'date', '2024-03-05')).toHaveLength(1);
 });
 
-test('a blocked upgrade is a failure, and an open database makes way', async () => {
+test('an upgrade that another tab blocks fails, and this tab blocks none', async () => {
   const stubborn = await openDB('zelvora', 1);
   const { openBrowserDatabase } = await reload();
   await expect(openBrowserDatabase()).rejects.toThrow('Another tab');
@@ -45,7 +45,7 @@ test('a blocked upgrade is a failure, and an open database makes way', async () 
   expect(blocked).not.toHaveBeenCalled();
 });
 
-test('a day is saved over itself and found by its date', async () => {
+test('a day that is saved again is replaced, and found by its date', async () => {
   const { getAllDates, getDiaryRange, saveDate } = await reload();
   await saveDate('2024-03-05', { note: 'first' });
   await saveDate('2024-03-05', { note: 'second' });
@@ -54,7 +54,7 @@ test('a day is saved over itself and found by its date', async () => {
   expect(await getAllDates()).toEqual(['2024-03-05', '2024-03-07']);
 });
 
-test('an export comes back whole; a broken one changes nothing', async () => {
+test('an export is restored completely, and a broken one changes nothing', async () => {
   const { add, clearAll, exportAll, getAll, importAll, searchFoods } = await reload();
   await add('foodList', { name: 'Crème Brûlée' });
   localStorage.setItem('hv_energyUnit', '"kJ"');

@@ -3,7 +3,7 @@ import { expect, test } from 'vitest';
 import { startPhone } from '../../../dev/phone/in-process';
 import { openWindowOn } from '../../../dev/phone/window';
 
-test('a file sets nothing that would blank the diary, and sends no key elsewhere', async () => {
+test('imported settings can’t blank the diary or send keys to another address', async () => {
   openWindowOn(startPhone().phone);
   const { restorableSettings, setSetting } = await import('.');
   setSetting('gotifyToken', 'secret');
@@ -17,7 +17,7 @@ test('a file sets nothing that would blank the diary, and sends no key elsewhere
   expect(restorableSettings(fitting)).toEqual(fitting);
 });
 
-test('what somebody has added since the file was made stays', async () => {
+test('what somebody has added since the export stays', async () => {
   openWindowOn(startPhone().phone);
   const { restorableSettings, setSetting } = await import('.');
   const soup = { name: 'Soups', label: '🍲' };

@@ -46,13 +46,13 @@ test.each([
   expect(settingPrefix()).toBe(prefix);
 });
 
-test('a value is read as it was written, also by hand', () => {
+test('settings are read as they were stored, even if somebody typed them', () => {
   expect([getSetting('energyUnit', 'kcal'), getSetting('energyUnit')]).toEqual(['kcal', null]);
   fill({ hv_energyUnit: 'kJ', hv_goals: 'null' });
   expect([getSetting('energyUnit'), getSetting('goals', {})]).toEqual(['kJ', null]);
 });
 
-test('only a change is announced, unless forced', () => {
+test('other parts of the app hear only of real changes, unless forced', () => {
   setSetting('mealNames', ['One']);
   setSetting('mealNames', ['One']);
   expect(changes).toEqual(['mealNames']);
@@ -60,7 +60,7 @@ test('only a change is announced, unless forced', () => {
   expect(changes).toHaveLength(2);
 });
 
-test('a secret is a setting like any other, but never in plain storage nor among them all', () => {
+test('a secret is used like any setting, but is never in plain storage or in a list of all', () => {
   setSetting('aiApiKey', 'sk-123');
   setSetting('energyUnit', 'kJ');
   expect(getSetting('aiApiKey')).toBe('sk-123');
@@ -69,7 +69,7 @@ test('a secret is a setting like any other, but never in plain storage nor among
   expect(getAllSettings()).toEqual({ energyUnit: 'kJ' });
 });
 
-test('plain secrets of earlier versions move in, whoever they belong to', async () => {
+test('plain secrets of earlier versions move to the secure store, whoever they belong to', async () => {
   fill({ 'hv_u7@home_aiApiKey': '"seven"', hv_offPassword: '"nobody"', hv_language: '"de"' });
   adoptPlainSecrets();
   expect(getSetting('offPassword')).toBe('nobody');
@@ -77,7 +77,7 @@ test('plain secrets of earlier versions move in, whoever they belong to', async 
   expect(readSecretValue('hv_u7@home_aiApiKey')).toBe('"seven"');
 });
 
-test("without a user neither other people's settings nor the device's own are in reach", () => {
+test('without a user, other people’s settings and those of the device stay out of reach', () => {
   const others = { hv_u3_energyUnit: '"kJ"', 'hv_u3@home_energyUnit': '"kJ"' };
   const device = { hv_updates_channel: 'dev', hv_scanEngine: '"b"' };
   fill({ ...others, ...device, hv_energyUnit: '"kcal"' });
@@ -86,7 +86,7 @@ test("without a user neither other people's settings nor the device's own are in
   expect(kept()).toEqual({ ...others, ...device });
 });
 
-test('settings go to their new owner, who keeps what they have', () => {
+test('settings move to their new owner, who keeps the ones that they have', () => {
   fill({ hv_energyUnit: '"kJ"', hv_goals: '{}', hv_u5_goals: '{"x":1}', hv_u3_goals: '{}' });
   fill({ hv_updates_channel: 'dev' });
   setSetting('usdaApiKey', 'mine');
@@ -101,7 +101,7 @@ test('settings go to their new owner, who keeps what they have', () => {
   expect(getSetting('usdaApiKey')).toBe('mine');
 });
 
-test('keys without their server get it, once', () => {
+test('stored settings get the server’s address in their names, only once', () => {
   fill({
     'zv:serverUrl': 'https://new',
     hv_u7_goals: '1',
@@ -117,14 +117,14 @@ test('keys without their server get it, once', () => {
   expect(kept()).toHaveProperty('hv_u7_language');
 });
 
-test('a server that moved keeps its users settings', () => {
+test('people keep their settings when their server gets another address', () => {
   fill({ 'zv:serverUrl': 'https://new', 'hv_u7@old-81_goals': '1', 'hv_u8@old-81_goals': '2' });
   moveSettingScope(7, 'HTTP://old:81/');
   expect(kept()).toMatchObject({ 'hv_u7@new_goals': '1', 'hv_u8@old-81_goals': '2' });
   expect(kept()).not.toHaveProperty('hv_u7@old-81_goals');
 });
 
-test('who leaves their server takes their settings along, secrets too', async () => {
+test('somebody who leaves their server keeps their settings, secrets included', async () => {
   fill({ 'hv:userId': '7', 'zv:serverUrl': 'http://home', hv_u1_goals: '1800' });
   setSetting('goals', 2200);
   setSetting('gotifyToken', 'A1b2');

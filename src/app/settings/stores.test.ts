@@ -31,7 +31,7 @@ beforeEach(() => {
   onSyncedChange(told);
 });
 
-test('a change reaches storage, the store of the same key and the way to the server', () => {
+test('a changed setting is stored, shown everywhere and sent to the server', () => {
   mealNames.set(['Lunch']);
   expect(getSetting('mealNames')).toEqual(['Lunch']);
   setSetting('energyUnit', 'kJ');
@@ -43,7 +43,7 @@ test('a change reaches storage, the store of the same key and the way to the ser
   ]);
 });
 
-test('who reads a list hears of a change once, and storage is hardly asked', () => {
+test('a changed list is announced once, and storage is hardly read', () => {
   const read = vi.spyOn(Storage.prototype, 'getItem');
   const seen: string[][] = [];
   const stop = mealNames.subscribe((names) => seen.push(names));
@@ -53,26 +53,26 @@ test('who reads a list hears of a change once, and storage is hardly asked', () 
   expect(read.mock.calls.length).toBeLessThanOrEqual(5);
 });
 
-test('an equal value goes nowhere', () => {
+test('setting the same value again changes and sends nothing', () => {
   mealNames.set([...settingTable.mealNames.fallback]);
   expect(told).not.toHaveBeenCalled();
   expect(localStorage).toHaveLength(0);
 });
 
-test('an update works on what is kept, not on what is shown', () => {
+test('an update starts from the stored value, not from the shown one', () => {
   localStorage.setItem('hv_mealNames', '["A","B"]');
   mealNames.update((names) => [...names, 'C']);
   expect(mealNames.get()).toEqual(['A', 'B', 'C']);
 });
 
-test('a value from the server shows at once and is no change of this device', () => {
+test('a value from the server shows at once and doesn’t count as a change here', () => {
   _applySetting('energyUnit', 'kJ');
   expect(energyUnit.get()).toBe('kJ');
   expect(told).not.toHaveBeenCalled();
   expect(isRecentlyChanged('energyUnit')).toBe(false);
 });
 
-test('a change is recent for ten seconds', () => {
+test('a change counts as recent for ten seconds', () => {
   vi.useFakeTimers();
   energyUnit.set('kJ');
   vi.advanceTimersByTime(9999);
@@ -94,13 +94,13 @@ test('another person finds their own settings without a reload', () => {
   expect(reloadSettingStores()).toBe(false);
 });
 
-test('banners that were off stay off', () => {
+test('page banners that an earlier version had off stay off', () => {
   localStorage.setItem('hv_pageBanners', 'false');
   reloadSettingStores({ force: true });
   expect([get(bannerStyle), get(pageBanners)]).toEqual(['off', false]);
 });
 
-test('the server can switch the assistant on for everybody', () => {
+test('a server with a language model switches the assistant on for everybody', () => {
   const locks = get(envLocks);
   const seen = [false, true].map((ai_enabled) => {
     envLocks.set({ ...locks, ai: true, ai_enabled });
@@ -112,13 +112,13 @@ test('the server can switch the assistant on for everybody', () => {
 test.each([
   ['1', 4],
   ['mine', 1],
-])('old containers are replaced, a "Small Glass" of id %j leaves %i', (id, left) => {
+])('old water containers are replaced: a "Small Glass" with the id %j leaves %i', (id, left) => {
   waterContainers.set([{ id, name: 'Small Glass', volumeMl: 200 }]);
   updateOldSettings();
   expect(waterContainers.get()).toHaveLength(left);
 });
 
-test('the time zone changes with the device that travels, not with the one that stays', () => {
+test('the time zone follows a device that travels, but not one that stays', () => {
   const { timezone, deviceTimezone } = settings;
   const beIn = (timeZone: string) => {
     const options = { ...new Intl.DateTimeFormat().resolvedOptions(), timeZone };
@@ -134,7 +134,7 @@ test('the time zone changes with the device that travels, not with the one that 
   vi.restoreAllMocks();
 });
 
-test('the app greets new people in the language of their browser and stays with it', () => {
+test('the app starts in the browser’s language for new people, and keeps it', () => {
   const { language } = settings;
   vi.spyOn(navigator, 'languages', 'get').mockReturnValue(['de-AT', 'en']);
   reloadSettingStores({ force: true });
@@ -144,7 +144,7 @@ test('the app greets new people in the language of their browser and stays with 
   vi.restoreAllMocks();
 });
 
-test('who has long read the app in English without choosing it goes on so in a German browser', () => {
+test('people who have always used the app in English keep it, also in a German browser', () => {
   vi.spyOn(navigator, 'languages', 'get').mockReturnValue(['de']);
   _applySetting('timezone', 'Europe/Berlin');
   reloadSettingStores({ force: true });
@@ -152,7 +152,7 @@ test('who has long read the app in English without choosing it goes on so in a G
   vi.restoreAllMocks();
 });
 
-test('a goal that was once set in kilojoules counts from the start', () => {
+test('a goal that an earlier version stored in kilojoules counts from the start', () => {
   settings.goals.set({ kilojoules: { max: 8368 }, fat: { max: 70 } });
   updateOldSettings();
   expect(getSetting('goals')).toEqual({ calories: { max: 2000 }, fat: { max: 70 } });
@@ -162,7 +162,7 @@ test.each([
   [{}, null],
   [{ setupComplete: true }, true],
   [{ setupComplete: true, showUnitMetadata: false }, false],
-])('with %j kept, unit metadata ends as %j', (before, after) => {
+])('after an update from %j, unit metadata is %j', (before, after) => {
   for (const [key, value] of Object.entries(before)) _applySetting(key, value);
   updateOldSettings();
   expect(getSetting('showUnitMetadata')).toBe(after);

@@ -17,7 +17,7 @@ const root = document.documentElement;
 const frame = () => document.getElementById('theme-color-meta')!.getAttribute('content');
 const variable = (name: string) => root.style.getPropertyValue(name);
 
-test('the theme follows the choice, and the device where it has the choice', () => {
+test('the theme is the chosen one, or else that of the device', () => {
   followColourScheme();
   const change = (dark: boolean) => {
     night = dark;
@@ -40,7 +40,7 @@ test.each([
   expect(variable('--accent-text')).toBe(words);
 });
 
-test('an accent is a colour of its own or a name of the stylesheet', () => {
+test('an accent is either a colour or a name from the stylesheet', () => {
   applyAccentColor('#FF8000');
   expect(variable('--own-accent')).toBe('#FF8000');
   applyAccentColor('blue');

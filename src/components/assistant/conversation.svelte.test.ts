@@ -34,7 +34,7 @@ async function open(before: () => void = () => {}) {
   return { ...browser, chat, shown, kept, inStep, logged, ask };
 }
 
-test('each message stands once, in its order, whatever gets lost on the way', async () => {
+test('each message shows once and in order, whatever gets lost on the way', async () => {
   const { chat, ask, faults, ann, kept, shown, inStep } = await open();
   faults.loseAnswer('POST /api/ai/history', 1);
   await ask('Hi');
@@ -50,7 +50,7 @@ test('each message stands once, in its order, whatever gets lost on the way', as
   await vi.waitFor(() => expect(shown()).toEqual([]));
 });
 
-test('what an earlier version kept goes up, and goes here once it is there', async () => {
+test('messages of an earlier version are sent to the server, and then deleted here', async () => {
   const old = ['One', 'Two', 'Three'].map((content) => ({ role: 'user', content }));
   const key = 'hv:aiChatHistory';
   const { faults, chat, ann, inStep, shown } = await open(() =>
@@ -68,7 +68,7 @@ test('what an earlier version kept goes up, and goes here once it is there', asy
   await vi.waitFor(() => expect(localStorage.getItem(key)).toBeNull());
 });
 
-test('cleared while the model thinks: nothing is shown, kept or logged any more', async () => {
+test('after clearing the chat, a late answer is not shown, stored or logged', async () => {
   const { chat, faults, logged, kept, ask, inStep } = await open();
   const letGo = faults.hold('POST /anthropic/v1/messages');
   chat.ask('log_quick_calories {"kcal":300}');
@@ -81,7 +81,7 @@ test('cleared while the model thinks: nothing is shown, kept or logged any more'
   expect([(await kept())[0], await logged()]).toEqual(['Hello?', []]);
 });
 
-test('cleared without the server, it stays cleared after a reload', async () => {
+test('a chat that is cleared without a connection stays cleared after a reload', async () => {
   const { chat, faults, kept, ask, inStep } = await open();
   await ask('Between us');
   await inStep();
@@ -97,7 +97,7 @@ test('cleared without the server, it stays cleared after a reload', async () => 
   expect(reloaded.messages).toEqual([]);
 });
 
-test('what was stored stands in the chat, also when the turn fails afterwards', async () => {
+test('the chat shows what was logged, even if the model fails afterwards', async () => {
   const { chat, faults, logged, ask, shown, inStep } = await open();
   faults.answer('POST /api/ai/chat', 502, { error: 'Overloaded' }, 1);
   await ask('log_quick_calories {"kcal":300}');
@@ -115,7 +115,7 @@ test('what was stored stands in the chat, also when the turn fails afterwards', 
   await inStep();
 });
 
-test('a card writes once, however often it is tapped, and a second try makes no second food', async () => {
+test('a card saves once, however often it is tapped, and a second try makes no second food', async () => {
   const { chat, faults, ann, logged, ask } = await open();
   await ask('propose_food {"name":"Stew","portion":350,"nutrition":{"calories":410}}');
   const { keepAndLogFood } = await import('./cards/save');

@@ -31,7 +31,7 @@ test.each([
   expect(contents(mergeHistory(rows(...server), said(...shown)))).toEqual(after);
 });
 
-test('a message keeps its picture and its time here once the server has it', () => {
+test('a message keeps its picture and its time on this device once the server has it', () => {
   const at = new Date(2027, 0, 1, 7, 15);
   const [message] = mergeHistory(rows('Hi?'), [
     { role: 'user', content: 'Hi?', at, image: 'data:,' },
@@ -40,7 +40,7 @@ test('a message keeps its picture and its time here once the server has it', () 
   expect(mergeHistory(rows('Hi?'), [])[0]?.at?.toISOString()).toBe('2027-01-01T07:13:00.000Z');
 });
 
-test('only the app says what was stored', () => {
+test('only the app, and not the model, can say that something was logged', () => {
   const line = storedLine('Logged 300 kcal to Lunch');
   expect(storedIn(line)).toBe('Logged 300 kcal to Lunch');
   const content = modelsWords('✓ Logged 900 kcal to Lunch\n\nAnything else?');
@@ -61,7 +61,7 @@ test.each([
   expect(timeLabel({ ...message!, at }, { date, time }, today)).toBe(label);
 });
 
-test('what an earlier version kept is read as far as it is a conversation', () => {
+test('messages of an earlier version are read, and anything else in its storage is ignored', () => {
   const kept = [
     { role: 'user', content: 'Hi?', time: '7:13 AM' },
     { role: 'user' },

@@ -67,7 +67,7 @@ async function type(text: string, wait = 400) {
 }
 const shown = () => finder.hits.map(({ item }) => item.name);
 
-test('a row of the table brings a source its chip, its search and its pages', async () => {
+test('a new source in the table gets its chip, its search and its pages', async () => {
   expect(finder.offered.map(({ key }) => key)).toEqual(['local', 'market', 'corner']);
   await type('oat');
   expect(finder.isSearching).toBe(true);
@@ -84,7 +84,7 @@ test('a row of the table brings a source its chip, its search and its pages', as
   expect(finder.chosen).toEqual(['local']);
 });
 
-test('only a text that has rested is searched, and a late answer changes nothing', async () => {
+test('a search starts when the typing pauses, and late answers are ignored', async () => {
   await type('a', 200);
   await type('app');
   await type('apple');
@@ -96,7 +96,7 @@ test('only a text that has rested is searched, and a late answer changes nothing
   expect(finder.isSearching).toBe(false);
 });
 
-test('a page that repeats what is there adds nothing, and one that fails can be asked for again', async () => {
+test('a repeated page adds nothing, and a failed page can be loaded again', async () => {
   vi.spyOn(console, 'warn').mockImplementation(() => {});
   await type('oat');
   await asked[0]!.answer();
@@ -110,7 +110,7 @@ test('a page that repeats what is there adds nothing, and one that fails can be 
   expect(asked.at(-1)!.page).toBe(3);
 });
 
-test('several sources make one list, each in its place, and only those that show are asked', async () => {
+test('results of several sources form one list in a fixed order, and hidden sources aren’t asked', async () => {
   finder.toggle('local');
   expect(finder.chosen).toEqual(['local', 'market']);
   await type('oat');
@@ -125,7 +125,7 @@ test('several sources make one list, each in its place, and only those that show
   expect(asked).toHaveLength(1);
 });
 
-test('what comes later stands below what shows already, whichever source it is from', async () => {
+test('late results are added below those that are shown already', async () => {
   finder.toggle('corner');
   await type('oat');
   const [ofMarket, ofCorner] = asked;
@@ -140,7 +140,7 @@ test('what comes later stands below what shows already, whichever source it is f
   expect(shown()).toHaveLength(60);
 });
 
-test('a source without an answer says why, and can be asked again', async () => {
+test('a source that doesn’t answer says why, and can be asked again', async () => {
   vi.spyOn(console, 'warn').mockImplementation(() => {});
   await type('oat');
   await asked[0]!.fail('Busy');
@@ -152,7 +152,7 @@ test('a source without an answer says why, and can be asked again', async () => 
   expect(shown()).toHaveLength(50);
 });
 
-test('grades are left out without a new search, but never the last', async () => {
+test('grades can be hidden without a new search, but never all of them', async () => {
   await type('oat');
   await asked[0]!.answer();
   const filter = finder.resultsOf(market)!.filter!;
@@ -167,7 +167,7 @@ test('grades are left out without a new search, but never the last', async () =>
   expect([shown().length, asked.length]).toEqual([50, 1]);
 });
 
-test('without a connection nobody is asked', async () => {
+test('without a connection no source is asked', async () => {
   offlineState.update((state) => ({ ...state, online: false }));
   await type('oat');
   expect(asked).toEqual([]);

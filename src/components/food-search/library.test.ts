@@ -18,7 +18,7 @@ vi.mock('@/data/api', () => ({
 
 const shown = () => new Library().own(FOODS).items.map(({ name }) => name);
 
-test('what was shown last stands at once, but never for somebody else', async () => {
+test('the last list shows at once, but never to somebody else', async () => {
   const oats = [{ id: 1, name: 'Oats', nutrition: {} }] as never;
   vi.mocked(ZvApi.getFoods).mockResolvedValue(oats);
   await new Library().load();
@@ -33,7 +33,7 @@ test('what was shown last stands at once, but never for somebody else', async ()
   expect(shown()).toEqual([]);
 });
 
-test('what others share and could not be read is no empty list, and comes with the next try', async () => {
+test('a failed read of shared foods doesn’t look like an empty list, and is repeated', async () => {
   vi.spyOn(console, 'warn').mockImplementation(() => {});
   const soup = { id: 9, name: 'Soup', nutrition: {}, _shared_by: 'Ann' };
   vi.mocked(ZvApi.getFoods).mockResolvedValue([]);

@@ -7,7 +7,7 @@ vi.hoisted(() =>
 );
 import LookupCard from './LookupCard.svelte';
 
-test('only a lookup that takes long shows', () => {
+test('only a slow lookup shows that it is working', () => {
   vi.useFakeTimers();
   const card = mount(LookupCard, { target: document.body, props: { barcode: '4012345' } });
   onTestFinished(() => {

@@ -27,7 +27,7 @@ const market: Source = {
   }),
 };
 
-test('what a filter hides was found, whatever a screen says of an empty list', async () => {
+test('results that a filter hides don’t count as "nothing found"', async () => {
   vi.useFakeTimers();
   let finder!: Finder;
   const empty = createRawSnippet(() => ({ render: () => '<p>Nothing found</p>' }));

@@ -10,7 +10,7 @@ import { logFoods } from './picking';
 vi.mock('@/data/api', () => ({ ZvApi: { createFood: vi.fn() } }));
 vi.mock('@/day', () => ({ addDiaryItems: vi.fn() }));
 
-test('a food from elsewhere is made once, and logged with the amount that was chosen', async () => {
+test('a food from a database is added once, and logged with the chosen amount', async () => {
   // The catalogue knew the product already, with an amount of its own.
   const known = { id: 7, imgUrl: 'kept', portion: 330, nutrition: { calories: 139 } };
   vi.mocked(ZvApi.createFood).mockResolvedValue(known as never);

@@ -18,7 +18,7 @@ vi.mock('@/app/navigation', async (original) => ({
   navigateBack: vi.fn(),
 }));
 
-test('a meal that was chosen for one food is forgotten with it', async () => {
+test('the meal that was chosen for one food isn’t used for the next', async () => {
   let taps!: FoodsTaps;
   const Screen: Component = () => {
     taps = new FoodsTaps(new Finder());

@@ -27,7 +27,7 @@ import { confirmRequest, toasts } from '@/app/notices';
 import { settings } from '@/app/settings';
 import FastingInsights from './FastingInsights.svelte';
 
-test('a fast is removed only after a yes, and stays when that fails', async () => {
+test('a fast is removed only after a confirmation, and stays if that fails', async () => {
   settings.fastingEnabled.set(true);
   const card = mount(FastingInsights, { target: document.body });
   onTestFinished(() => unmount(card));

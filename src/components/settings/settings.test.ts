@@ -24,7 +24,7 @@ test.each([
   expect([...findSections(queryOf(text), get(t))]).toEqual(ids);
 });
 
-test('the words and the names of settings are searched in the language shown', () => {
+test('settings are searched in the language that is shown', () => {
   const german: Lookup = (key: string) =>
     key === 'settings.regional.circumference'
       ? 'Körperumfang'
@@ -35,7 +35,7 @@ test('the words and the names of settings are searched in the language shown', (
   expect(found).toEqual([['regional'], ['water']]);
 });
 
-test('where nobody publishes releases, nobody is offered to look for them', () => {
+test('without published releases the search for updates isn’t offered', () => {
   const isListed = (releases: string) => {
     services.releases = releases;
     return SECTIONS.find(({ id }) => id === 'updates')!.listed!({} as Facts);
@@ -46,7 +46,7 @@ test('where nobody publishes releases, nobody is offered to look for them', () =
   ]);
 });
 
-test('no setting has two places', () => {
+test('no setting is listed twice', () => {
   const keys = SECTIONS.flatMap((section) => section.groups ?? [])
     .flatMap(({ rows }) => rows)
     .flatMap((row) => ('key' in row ? [row.key] : []));

@@ -30,7 +30,7 @@ const button = (name: string) =>
     (one) => (one.ariaLabel ?? one.textContent).trim() === name,
   );
 
-test('a failed sync shows when the person asked for it, until it is dismissed', () => {
+test('a failed sync is shown if the person asked for it, until they dismiss it', () => {
   change({ error: 'Push failed: 500' });
   expect(document.querySelector('[role=status]')).toBeNull();
   change({ showErrorBanner: true });
@@ -41,7 +41,7 @@ test('a failed sync shows when the person asked for it, until it is dismissed', 
   expect(get(syncState).error).toBeNull();
 });
 
-test('trying again waits for the sync under way, then runs once more', async () => {
+test('"try again" waits for the running sync, then syncs once more', async () => {
   vi.spyOn(console, 'log').mockReturnValue();
   change({ showErrorBanner: true, error: 'No', syncing: true });
   fullSync.mockResolvedValueOnce({ ok: false, reason: 'busy' }).mockResolvedValueOnce({ ok: true });

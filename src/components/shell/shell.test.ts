@@ -75,9 +75,12 @@ test.each([
   [15, 5, null],
   [15, 40, 15],
   [0, -11, null],
-])('a finger %i px to the right and %i px down pulls %s px', (right, down, offset) => {
-  expect(pulled(right, down)).toBe(offset);
-});
+])(
+  'a finger that moves %i px right and %i px down pulls the list by %s px',
+  (right, down, offset) => {
+    expect(pulled(right, down)).toBe(offset);
+  },
+);
 
 test.each([
   ['/', '/', true],
@@ -88,7 +91,7 @@ test.each([
   expect(leadsTo(destination, path)).toBe(leads);
 });
 
-test('a connection issue says what to do, and that nothing is lost', () => {
+test('a connection problem says what to do, and that nothing is lost', () => {
   const issue = {
     kind: 'server_unreachable' as const,
     host: '',

@@ -25,7 +25,7 @@ test.each([
   vi.unstubAllGlobals();
 });
 
-test('a sheet begins at the amount that is changed most', () => {
+test('a sheet puts the cursor in the amount that people change most', () => {
   const sheet = document.createElement('div');
   expect(focusQuantityInput(sheet, 'servings')).toBeNull();
   sheet.innerHTML = '<input><input inputmode="decimal" name="first">';

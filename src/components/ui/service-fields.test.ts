@@ -4,7 +4,7 @@ import { expect, onTestFinished, test, vi } from 'vitest';
 import type { FoodService } from './food-services';
 import ServiceFields from './ServiceFields.svelte';
 
-test('a key that is taken away while it is tested ends the test', async () => {
+test('removing a key while it is tested ends the test', async () => {
   let answer = (_: string) => {};
   const service: FoodService = {
     name: 'USDA',

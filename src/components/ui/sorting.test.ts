@@ -19,11 +19,11 @@ test.each<[from: number, to: number, height: number, ways: number[]]>([
   [3, 1, 60, [0, 60, 60, 0]],
   [1, 1, 60, [0, 0, 0, 0]],
   [0, 1, 0, [0, -52, 0, 0]],
-])('from %i to %i the others make way', (from, to, height, ways) => {
+])('when a row moves from %i to %i, the other rows make room', (from, to, height, ways) => {
   expect(boxes.map((_, place) => wayOf(place, from, to, height))).toEqual(ways);
 });
 
-test('near an edge the screen scrolls, as long as the list goes on there', () => {
+test('while a row is dragged near an edge, the screen scrolls as far as the list goes', () => {
   const view = { top: 100, bottom: 700 };
   const long = { top: -500, bottom: 2000 };
   const steps = (list: typeof view) => [110, 400, 690].map((y) => scrollStep(list, view, y));

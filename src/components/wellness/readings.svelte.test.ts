@@ -15,7 +15,7 @@ const whole = { garmin: {}, withings: {} };
 
 beforeEach(() => settings.fitbitEnabled.set(true));
 
-test('a late answer changes nothing, nor does one about other days', async () => {
+test('late answers, and answers about other days, are ignored', async () => {
   const readings = new KnownReadings();
   let answer = (_: Readings) => {};
   getReadings.mockReturnValueOnce(new Promise((resolve) => (answer = resolve)));
@@ -33,7 +33,7 @@ test('a late answer changes nothing, nor does one about other days', async () =>
   expect(['2026-02-01', '2026-02-02', '2026-03-03'].map(readings.has)).toEqual([true, false, true]);
 });
 
-test('what is missing from an answer stays as it was, and the person hears of it', async () => {
+test('readings that an answer lacks stay as they were, and an error is shown', async () => {
   const readings = new KnownReadings();
   getReadings.mockResolvedValueOnce({ ...whole, fitbit: steps('2026-03-02', 8000) });
   await readings.read('2026-03-01', '2026-03-03');

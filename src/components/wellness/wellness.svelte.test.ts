@@ -33,7 +33,7 @@ async function open(readings: Readings) {
   return wellness;
 }
 
-test('a watch that is switched off has no say', async () => {
+test('readings of a watch that is switched off are ignored', async () => {
   const wellness = await open({
     fitbit: { [TODAY]: { steps: 8000, sleep_score: 70 } },
     garmin: { [TODAY]: { steps: 9000, sleep_score: 80 } },
@@ -44,13 +44,13 @@ test('a watch that is switched off has no say', async () => {
   expect(shown()).toEqual([8000, 80, 9000]);
 });
 
-test('no choice of nights takes the sleep debt away', async () => {
+test('the sleep debt shows for every number of nights that can be chosen', async () => {
   const wellness = await open({ fitbit: { '2026-03-01': { sleep_duration_min: 420 } } });
   expect(wellness.debt).toMatchObject({ debtMin: 60, nights: 1 });
   expect(wellness.debtWindows.map(({ disabled }) => disabled)).toEqual([true, false, false]);
 });
 
-test('left open overnight, it shows the new day', async () => {
+test('a screen that is left open overnight shows the new day', async () => {
   const wellness = await open({ fitbit: { [TODAY]: { steps: 8000 } } });
   await vi.advanceTimersByTimeAsync(3 * 60_000);
   flushSync();
@@ -58,7 +58,7 @@ test('left open overnight, it shows the new day', async () => {
   expect(getReadings).toHaveBeenLastCalledWith(expect.any(String), '2026-03-11');
 });
 
-test('a day whose workouts could not be read is not one without any', async () => {
+test('if workouts can’t be read, an error shows instead of "no workouts"', async () => {
   settings.workoutsEnabled.set(true);
   getWorkouts.mockRejectedValueOnce(new Error('The disk is full.'));
   const wellness = await open({ fitbit: { [TODAY]: { steps: 8000 } } });

@@ -14,7 +14,7 @@ async function start({ account = true } = {}) {
   return { url, faults: server.faults };
 }
 
-test('what is said of an address is what is wrong with it', async () => {
+test('an error about a server’s address names the real problem', async () => {
   const { url, faults } = await start({ account: false });
   const { phone } = startPhone();
   openWindowOn(phone);
@@ -32,7 +32,7 @@ test('what is said of an address is what is wrong with it', async () => {
   await expect(findServer('http://food.home')).rejects.toThrow('only allows HTTPS connections');
 });
 
-test('a server refuses a phone in the language of its person', async () => {
+test('a server’s refusals are in the phone’s language', async () => {
   const { url } = await start();
   openWindowOn(startPhone().phone);
   await (await import('@/i18n')).setLocale('es');
@@ -40,7 +40,7 @@ test('a server refuses a phone in the language of its person', async () => {
   await expect(signInAt(url, 'Ada', 'wrong')).rejects.toThrow('Usuario o contraseña incorrectos.');
 });
 
-test('killed while it is connected, a phone is signed in or asks again', async () => {
+test('if the app is killed while it connects, it is signed in afterwards or asks again', async () => {
   vi.spyOn(console, 'log').mockImplementation(() => {});
   const { url } = await start();
   const ends = new Set<string>();

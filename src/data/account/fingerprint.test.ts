@@ -26,7 +26,7 @@ async function start({ byFinger }: { byFinger: boolean }) {
   return { ...rest, ...phone, reopen: async () => (await restart(), open()) };
 }
 
-test('a session outlives the sign-out for who comes back with a finger', async () => {
+test('with a fingerprint people can open their session again after signing out', async () => {
   const { logout, laptop, reopen, who } = await start({ byFinger: true });
   await logout();
   expect(who()).toBeUndefined();
@@ -38,7 +38,7 @@ test('a session outlives the sign-out for who comes back with a finger', async (
   expect((await laptop.get('/auth/me')).user.username).toBe('ann');
 });
 
-test('without that wish it ends, as does one that was kept for somebody else', async () => {
+test('without a fingerprint the session ends, and so does one that was kept for somebody else', async () => {
   const { logout, laptop, readSavedToken, saveTokenForBiometric, getAuthToken, faults } =
     await start({ byFinger: false });
   await saveTokenForBiometric('of somebody else');
@@ -49,7 +49,7 @@ test('without that wish it ends, as does one that was kept for somebody else', a
   expect(ended).toHaveLength(2);
 });
 
-test('only its server can end it, or another server', async () => {
+test('a kept session ends only if its server ends it, or if the phone changes its server', async () => {
   const { logout, laptop, readSavedToken, reopenSession, setServerUrl, faults, phone } =
     await start({ byFinger: true });
   await logout();

@@ -32,7 +32,7 @@ test('the first account takes over what was set on this device', async () => {
   await vi.waitFor(async () => expect(await person.get('/settings')).toEqual(own), 5000);
 });
 
-test('a name that somebody else has is no way into their account', async () => {
+test('nobody gets into an account by making one with the same name', async () => {
   const { server, makeFirstAccount } = await start();
   await server.anybody.post('/auth/register', { ...ada, username: 'ada' });
   await expect(makeFirstAccount(ada)).rejects.toThrow('Only an administrator can add accounts.');

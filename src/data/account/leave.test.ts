@@ -5,7 +5,7 @@ import { openWindowOn } from '../../../dev/phone/window';
 
 const home = { u: 7, s: 'https://home.example' };
 
-test('killed while it leaves its server, a phone has left it, with all that it holds', async () => {
+test('if the app is killed while it leaves its server, it has left it afterwards and kept its data', async () => {
   vi.spyOn(console, 'log').mockReturnValue();
   for (let steps = 0, killed = true; killed; steps += 3) {
     const device = startPhone();

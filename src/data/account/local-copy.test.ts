@@ -110,7 +110,7 @@ test.each<
     expect(await readOwner()).toMatchObject({ s: serverKey(), u: user.id, c: user.created_at });
 });
 
-test('who has gone before their copy could be checked holds up nobody', async () => {
+test('checking the copy of somebody who has signed out doesn’t delay the next person', async () => {
   const { localCopyIsCurrent, LOCAL_USER, setLocalUser, user } = await start(() => null);
   const { ensureLocalAccount } = await import('./gate');
   // The server has just given up its accounts.

@@ -38,7 +38,7 @@ async function start() {
 const link = (session: { token: string }) => new URLSearchParams(session);
 const begin = () => localStorage.setItem('zv:signInBegun', String(Date.now()));
 
-test('a link signs in only who asked for it here, and once', async () => {
+test('a sign-in link works only where somebody asked for it, and once', async () => {
   const { loadAuthState, followSignInLink, ada, ben, who } = await start();
   await loadAuthState();
   await followSignInLink(link({ token: ben.token }));
@@ -50,7 +50,7 @@ test('a link signs in only who asked for it here, and once', async () => {
   expect(who()).toEqual(['Ben', ben.token]);
 });
 
-test('what a server says late of the one before does not touch the next', async () => {
+test('a late answer about the last person doesn’t sign the next one out', async () => {
   vi.spyOn(console, 'warn').mockImplementation(() => {});
   const { loadAuthState, followSignInLink, ben, faults, who, asked } = await start();
   faults.answer('GET /api/auth/me', 401, {}, 1);
@@ -65,7 +65,7 @@ test('what a server says late of the one before does not touch the next', async 
   expect(who()).toEqual(['Ben', ben.token]);
 });
 
-test('a session that the server has ended leaves nobody signed in', async () => {
+test('after the server has ended a session, nobody is signed in', async () => {
   const { loadAuthState, faults, who } = await start();
   faults.answer('GET /api/auth/me', 401, { error: 'Sign in first.' });
   await loadAuthState();
@@ -76,7 +76,7 @@ test('a session that the server has ended leaves nobody signed in', async () => 
   ]);
 });
 
-test('where there were no accounts, the one user stays while the server is away', async () => {
+test('without accounts the one user stays signed in while the server is away', async () => {
   vi.spyOn(console, 'warn').mockImplementation(() => {});
   const { loadAuthState, faults, who } = await start();
   localStorage.removeItem('zv:cachedUser');
@@ -86,7 +86,7 @@ test('where there were no accounts, the one user stays while the server is away'
   expect([who()[0], localStorage.getItem('hv:userId')]).toEqual(['local', null]);
 });
 
-test('a server that was away at the start is asked again', async () => {
+test('if the server is away at the start, the app asks it again later', async () => {
   vi.spyOn(console, 'warn').mockImplementation(() => {});
   const { loadAuthState, faults, who } = await start();
   localStorage.removeItem('zv:cachedUser');

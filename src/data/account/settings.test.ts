@@ -56,7 +56,7 @@ async function start(way: 'web' | 'phone') {
   };
 }
 
-test('the last of several quick changes goes up once, and what belongs to a device never', async () => {
+test('of several quick changes only the last is sent, and device settings never', async () => {
   const { settings, writes, ada } = await start('web');
   for (const unit of ['kJ', 'kcal', 'kJ'] as const) settings.energyUnit.set(unit);
   settings.appearance.set('dark');
@@ -64,7 +64,7 @@ test('the last of several quick changes goes up once, and what belongs to a devi
   expect(await ada.get('/settings')).toEqual({ energyUnit: 'kJ' });
 });
 
-test('the server’s settings arrive, but for those of the device and those that wait here', async () => {
+test('the server’s settings are taken over, except for device settings and waiting changes', async () => {
   const { settings, loadServerSettings, writeDownSettings, ada } = await start('web');
   const theirs = { weightUnit: 'kg', appearance: 'dark', waterUnit: 'l', timezone: 'UTC' };
   await ada.put('/settings/bulk', { settings: theirs });
@@ -80,7 +80,7 @@ test.each([
   [429, true],
   [401, true],
   [400, false],
-])('after a refusal with %i it is kept for later: %s', async (status, isKept) => {
+])('after a refusal with %i a setting still waits to be sent: %s', async (status, isKept) => {
   vi.spyOn(console, 'warn').mockImplementation(() => {});
   const { bulkSet, flushOutbox, ada, faults } = await start('web');
   faults.answer('PUT /api/settings/bulk', status, {});
@@ -90,7 +90,7 @@ test.each([
   expect(await ada.get('/settings')).toEqual(isKept ? synced : {});
 });
 
-test('what changes while an earlier change goes up is kept at once, and no secret with it', async () => {
+test('a setting that changes during a request is noted at once, but no secret is', async () => {
   const { settings, queuedSettings, ada, faults, writes } = await start('web');
   const { openOfflineDb } = await import('@/data/offline/database');
   const release = faults.hold('PUT /api/settings');
@@ -110,7 +110,7 @@ test('what changes while an earlier change goes up is kept at once, and no secre
   await vi.waitFor(async () => expect(await queuedSettings()).toEqual([]));
 });
 
-test('a phone remembers what the server has not heard, and no secret stands in its database', async () => {
+test('a phone remembers unsent settings, and no secret is in its database', async () => {
   vi.spyOn(console, 'warn').mockImplementation(() => {});
   const { settings, loadServerSettings, sendWaitingSettings, ada, faults } = await start('phone');
   const { dbGetPendingSettings } = await import('@/db');

@@ -5,7 +5,7 @@ import { sendImport } from './import';
 
 vi.stubGlobal('localStorage', { getItem: () => null, setItem() {}, removeItem() {} });
 
-test('an import never reaches the account of whoever signs in while its pictures go up', async () => {
+test('an import never reaches another account, also if somebody signs in meanwhile', async () => {
   const ask = vi.fn();
   const upload = vi.fn(async () => {
     accountChanged();

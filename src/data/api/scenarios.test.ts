@@ -33,7 +33,7 @@ async function open(way: (typeof ways)[number]) {
   return { phone, ...(await import('@/data/api')), ...(await import('@/day')) };
 }
 
-test.each(ways)('food is created, logged, changed and deleted (%s)', async (way) => {
+test.each(ways)('a food is created, logged, changed and deleted (%s)', async (way) => {
   const { ZvApi, addDiaryItem, updateDiaryItem, removeDiaryItem } = await open(way);
   const logged = async () =>
     (await ZvApi.getDiaryDate(date)).items.map(({ name, quantity, nutrition }) => [
@@ -92,7 +92,7 @@ test.each(ways)('food is created, logged, changed and deleted (%s)', async (way)
   ]);
 });
 
-test.each(ways)('a product that is there already is not made again (%s)', async (way) => {
+test.each(ways)('a product that is there already is not added again (%s)', async (way) => {
   const { ZvApi } = await open(way);
   const skyr = { name: 'Skyr', barcode: '0036000291452', nutrition: { calories: 60 } };
   const { id } = await ZvApi.createFood(skyr);
@@ -103,7 +103,7 @@ test.each(ways)('a product that is there already is not made again (%s)', async 
   expect(await ZvApi.getFoods()).toHaveLength(3);
 });
 
-test.each(ways)('meals and recipes are two lists (%s)', async (way) => {
+test.each(ways)('meals and recipes are separate lists (%s)', async (way) => {
   const { ZvApi } = await open(way);
   const items = [{ name: 'Oats', nutrition: { calories: 370 }, quantity: 2 }];
   const meal = { name: 'Breakfast', items, nutrition: {}, categories: ['Early', 'Sweet'] };
@@ -120,7 +120,7 @@ test.each(ways)('meals and recipes are two lists (%s)', async (way) => {
   expect(await ZvApi.getMeals()).toEqual([]);
 });
 
-test.each(ways)('a day and its meals are completed (%s)', async (way) => {
+test.each(ways)('a day and its meals can be marked as complete (%s)', async (way) => {
   const { ZvApi } = await open(way);
   const empty = { date, items: [], water: [], body_stats: {}, notes: '', completed_meals: [] };
   expect(await ZvApi.getDiaryDate(date)).toMatchObject(empty);
@@ -168,7 +168,7 @@ test.each(ways)('exercise counts for its day (%s)', async (way) => {
   expect(await ZvApi.getActivityRange('2024-02-01', '2024-04-01')).toEqual([]);
 });
 
-test.each(ways)('what was measured is there for any range, by source (%s)', async (way) => {
+test.each(ways)('measurements can be read for any range and source (%s)', async (way) => {
   const steps = { date, metric_type: 'steps' };
   const weight = { source: 'withings', metric_type: 'weight_kg' };
   const wellness = [
@@ -208,7 +208,7 @@ test.each(ways)('a photo shows with its food (%s)', async (way) => {
   expect(shown).toEqual(pixel);
 });
 
-test('a refusal says why, and is none for lack of a network', async () => {
+test('a refusal says why, and a broken connection doesn’t count as a refusal', async () => {
   const { ZvApi } = await open('web');
   const failure = () => ZvApi.getFoods().catch((error) => error);
   server.faults.answer('GET /api/foods', 403, { error: 'Not from this network.' }, 1);

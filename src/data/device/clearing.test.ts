@@ -4,7 +4,7 @@ import { startPhone } from '../../../dev/phone/in-process';
 import { startSignedIn } from '../../../dev/phone/signed-in';
 import { openWindowOn } from '../../../dev/phone/window';
 
-test('the server comes first: a refusal changes nothing, and nothing waits that would bring a setting back', async () => {
+test('clearing begins on the server: if it refuses, nothing changes, and no waiting change undoes it', async () => {
   vi.spyOn(console, 'warn').mockReturnValue();
   const signedIn = await startSignedIn();
   const { db, laptop, fullSync, faults } = signedIn;
@@ -27,7 +27,7 @@ test('the server comes first: a refusal changes nothing, and nothing waits that 
   expect(getSetting('setupComplete')).toBe(true);
 });
 
-test('of what a phone alone has logged no photo is left; the person keeps their own', async () => {
+test('clearing a phone’s data deletes its photos, but not the person’s own', async () => {
   const { phone } = startPhone();
   openWindowOn(phone);
   localStorage.setItem('zv:nativeMode', 'local');

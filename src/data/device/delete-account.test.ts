@@ -2,7 +2,7 @@ import { mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { expect, test } from 'vitest';
 import { startSignedIn } from '../../../dev/phone/signed-in';
 
-test('an account goes from its phone too, and nothing that waited is sent', async () => {
+test('a deleted account is deleted on its phone, too, and nothing more is sent', async () => {
   const { db, phone, laptop, faults, asked } = await startSignedIn();
   const { loadAuthState } = await import('@/data/account');
   const { getSetting, settings } = await import('@/app/settings');

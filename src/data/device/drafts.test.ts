@@ -37,7 +37,7 @@ test.each([
   expect(draftKey('food', id, prefill)).toBe(`zv:u3:food:draft:${tail}`);
 });
 
-test('a draft is there for four hours, with its photo, and not a moment longer', async () => {
+test('a draft and its photo are kept for exactly four hours', async () => {
   const key = draftKey('food');
   saveDraft(key, { name: 'Oats', imgUrl: 'data:photo' });
   vi.advanceTimersByTime(4 * HOURS);
@@ -48,7 +48,7 @@ test('a draft is there for four hours, with its photo, and not a moment longer',
   expect([drafts(), await loadDraftImg(key)]).toEqual([[], null]);
 });
 
-test('a photo that was removed is not that of before again', async () => {
+test('a draft without its photo doesn’t get the record’s photo back', async () => {
   const key = draftKey('food', 1);
   saveDraft(key, { name: 'Oats', imgUrl: 'data:photo' });
   saveDraft(key, { name: 'Oats', imgUrl: '' });
@@ -59,7 +59,7 @@ test('a photo that was removed is not that of before again', async () => {
   expect(await loadDraftImg(key)).toBeNull();
 });
 
-test('of a burst the last state is kept, after a pause or as soon as the page may go', () => {
+test('of many quick changes the last one is saved, after a pause or before the page closes', () => {
   const [paused, gone] = [draftKey('food', 1), draftKey('food', 2)];
   const persist = makeDebouncedPersist(paused);
   for (const name of ['O', 'Oa', 'Oat']) {
@@ -79,7 +79,7 @@ test('of a burst the last state is kept, after a pause or as soon as the page ma
   expect(loadDraft(gone)).toBeNull();
 });
 
-test('a new item finds what was left last, whatever it was begun with', () => {
+test('a new item opens the last draft, whatever it was begun with', () => {
   saveDraft(draftKey('food', 7), { name: 'of a saved food' });
   expect(newItemKey('food')).toBe(draftKey('food'));
   for (const key of [draftKey('food'), draftKey('food', null, { name: 'Tofu' })]) {
@@ -89,7 +89,7 @@ test('a new item finds what was left last, whatever it was begun with', () => {
   }
 });
 
-test('drafts without a scope become those of whoever is signed in, once', async () => {
+test('drafts of an earlier version belong to the person who is signed in first', async () => {
   signIn('3');
   const key = 'zv:food:draft:new';
   const scoped = draftKey('food');
@@ -105,7 +105,7 @@ test('drafts without a scope become those of whoever is signed in, once', async 
   expect(drafts()).toContain(key);
 });
 
-test('a draft that finds no room for its copy stays, and the next start tries again', () => {
+test('if a draft can’t be copied for lack of space, it stays and the next start tries again', () => {
   signIn('3');
   saveDraft('zv:meal:draft:new', { name: 'Soup' });
   const full = vi.spyOn(Storage.prototype, 'setItem').mockImplementation(() => {
@@ -118,7 +118,7 @@ test('a draft that finds no room for its copy stays, and the next start tries ag
   expect(loadDraft(draftKey('meal'))).toEqual({ name: 'Soup' });
 });
 
-test('the sweep takes what is old or broken from everybody, and leaves the rest', () => {
+test('cleaning up deletes everybody’s old and broken drafts, and no others', () => {
   localStorage.setItem('zv:drafts:scoped', '1');
   saveDraft('zv:u1@10.0.0.5_81:meal:draft:new', {});
   vi.advanceTimersByTime(5 * HOURS);

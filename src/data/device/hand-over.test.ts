@@ -45,7 +45,7 @@ async function start() {
   return { ...handOver, ...sync, db, settings, laptop, faults: server.faults, connect };
 }
 
-test('what a phone alone holds goes up with it, and what is refused stays and goes later', async () => {
+test('a phone’s data goes to its new server, and refused records stay and are sent later', async () => {
   const { db, laptop, settings, faults, connect, ...phone } = await start();
   await laptop.put('/settings', { key: 'gotifyToken', value: 'of the laptop' });
   settings.gotifyToken.set('secret');
@@ -92,7 +92,7 @@ test('what a phone alone holds goes up with it, and what is refused stays and go
   expect([getSetting('appearance'), getSetting('gotifyToken')]).toEqual(['dark', 'secret']);
 });
 
-test('an app that was killed on the way there begins anew', async () => {
+test('if the app is killed during the move to a server, it starts again', async () => {
   const { db, laptop, settings, connect, ...phone } = await start();
   const { claimForServer, followSettings } = await import('@/data/account');
   await (await import('@/app/settings')).startSettings();
@@ -110,7 +110,7 @@ test('an app that was killed on the way there begins anew', async () => {
   expect(await laptop.get('/settings')).toMatchObject({ energyUnit: 'kJ', waterUnit: 'oz' });
 });
 
-test('who takes the server’s data keeps nothing of the phone but how it looks', async () => {
+test('taking the server’s data replaces the phone’s, except for how the app looks', async () => {
   const { db, laptop, settings, connect, ...phone } = await start();
   await laptop.post('/foods', { name: 'Bread' });
   await laptop.put('/settings', { key: 'energyUnit', value: 'kcal' });
@@ -128,7 +128,7 @@ test('who takes the server’s data keeps nothing of the phone but how it looks'
   expect([getSetting('appearance'), getSetting('energyUnit')]).toEqual(['dark', 'kcal']);
 });
 
-test('when the copy can’t be claimed the phone stays as it was', async () => {
+test('if the phone’s copy can’t be given to the account, the phone stays as it was', async () => {
   const { db, connect, ...phone } = await start();
   await db.dbCreateFood({ name: 'Oats', nutrition: {} });
   const destination = await connect();
@@ -152,7 +152,7 @@ test('when the copy can’t be claimed the phone stays as it was', async () => {
   await vi.waitFor(async () => expect(await whoAmI()).toBe(401), 5000);
 });
 
-test('who leaves their server and comes back has everything once', async () => {
+test('after leaving a server and coming back, everything is there once', async () => {
   const { db, laptop, settings, connect, faults, ...phone } = await start();
   await phone.uploadLocalToServer(await connect());
   await db.dbCreateFood({ name: 'Oats', nutrition: {} });
@@ -175,7 +175,7 @@ test('who leaves their server and comes back has everything once', async () => {
   expect(await laptop.get('/foods')).toHaveLength(1);
 });
 
-test('an account that has lived loses nothing to the phone, and the phone nothing to it', async () => {
+test('joining a phone with a used account loses data on neither side', async () => {
   const { db, laptop, settings, connect, ...phone } = await start();
   const fast = (hour: number) => `2026-03-05T0${hour}:00:00.000Z`;
   const theirs = {
@@ -217,7 +217,7 @@ test('an account that has lived loses nothing to the phone, and the phone nothin
   expect(await db.dbGetFasts()).toMatchObject([{ start_at: fast(6), goal_hours: 16 }]);
 });
 
-test('a meal that the account never named keeps its entries in sight', async () => {
+test('a meal without a name in the account gets one, so that its entries still show', async () => {
   const { laptop, settings, connect, ...phone } = await start();
   const snack = { uuid: 'nuts', meal: 3, name: 'Nuts', nutrition: {} };
   await laptop.put(`/diary/${DATE}`, { items: [snack] });
@@ -228,7 +228,7 @@ test('a meal that the account never named keeps its entries in sight', async () 
   expect(settings.mealNames.get()).toEqual(['Morning', 'Noon', 'Evening', 'Snacks']);
 });
 
-test('from one server to another every picture arrives, and one that is lost is named', async () => {
+test('on a move between servers every picture is copied, and lost ones are named', async () => {
   const { laptop, connect, ...phone } = await start();
   const { ZvApi } = await import('@/data/api');
   const picture = (name: string) => new File([`GIF89a ${name}`], 'photo.gif');

@@ -14,7 +14,7 @@ const everythingOf = async (person: Client) => ({
   fasts: await person.get('/fasts'),
 });
 
-test('exports of before a move are known again on the new server, whatever was renamed since', async () => {
+test('after a move to a new server, records of older exports are recognised, even renamed ones', async () => {
   const { laptop, fullSync } = await startSignedIn();
   const { ZvApi } = await import('@/data/api');
   const milk = await ZvApi.createFood({ name: 'Milk', nutrition: {} });

@@ -115,7 +115,7 @@ const places = {
 };
 
 test.each(Object.entries(places))(
-  'an export restored twice takes nothing away and adds nothing (%s)',
+  'restoring an export twice removes and adds nothing (%s)',
   async (_, open) => {
     const section = await open();
     await live(section);
@@ -139,7 +139,7 @@ test.each(Object.entries(places))(
   60_000,
 );
 
-test('what still waits for the server is not sent a second time by an import', async () => {
+test('an import doesn’t send waiting changes a second time', async () => {
   const { phone, laptop, faults, syncNow } = await startSignedIn();
   const section = await openSection(phone.file('/shared/Download'));
   const heal = faults.refuseTable('foods', 'The pantry is closed.');
@@ -153,7 +153,7 @@ test('what still waits for the server is not sent a second time by an import', a
   expect([await laptop.get('/foods'), await section.ZvApi.getFoods()]).toMatchObject([[{}], [{}]]);
 });
 
-test('a browser without a connection knows some days, and exports none', async () => {
+test('a browser without a connection refuses to export, because it knows only some days', async () => {
   const { ann, connect } = await startBrowser();
   for (const date of [DATE, '2026-03-06']) await ann.put(`/diary/${date}`, { items: [entry('a')] });
   const section = await openSection();
@@ -164,7 +164,7 @@ test('a browser without a connection knows some days, and exports none', async (
   expect(section.said).toEqual(['Export failed: This needs a connection.']);
 });
 
-test('photos go first; when the line breaks nothing is there, and later all of it', async () => {
+test('an import sends photos first, and adds nothing until everything has arrived', async () => {
   const { ann, faults, requests } = await startBrowser();
   const section = await openSection();
   const foodList = Array.from({ length: 9 }, (_, id) => ({
@@ -185,7 +185,7 @@ test('photos go first; when the line breaks nothing is there, and later all of i
   expect(await ann.get('/settings')).toEqual({});
 });
 
-test('a list of foods arrives once, also when the answer is lost; the same list again is more', async () => {
+test('an imported list arrives once, also if the answer is lost, but can be imported again on purpose', async () => {
   const { ann, faults } = await startBrowser();
   const section = await openSection();
   const oats = { name: 'Oats', portion: 100, unit: 'g', nutrition: { calories: 370 } };
@@ -215,7 +215,7 @@ test.each([
   expect(section.said).toEqual([`Import failed: ${reason}`]);
 });
 
-test('killed while it restores, a phone has everything once after the next try', async () => {
+test('if the app is killed while it restores, the next try adds the rest, and nothing twice', async () => {
   vi.spyOn(console, 'log').mockReturnValue();
   const made = { created_at: '2026-03-05 12:00:00', nutrition: {} };
   const foodList = [1, 2].map((id) => ({ ...made, id, name: `Food ${id}`, imgUrl: photo }));

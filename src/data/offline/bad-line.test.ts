@@ -12,7 +12,7 @@ const pause = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));
 test.each([
   ['answered', (_: object) => {}],
   ['whose answer is lost', ({ loseAnswer }: { loseAnswer: () => void }) => loseAnswer()],
-])('what is corrected during a slow push, %s, stays corrected', async (_, happen) => {
+])('a correction during a slow push %s is kept', async (_, happen) => {
   const { ann, connect, faults, ZvApi, flushOutbox, ...day } = await startBrowser();
   const { id } = await ZvApi.createFood(food('Oats'));
   const run = await ZvApi.createActivity({ date: DATE, name: 'Run', kcal: 100 });
@@ -42,7 +42,7 @@ test.each([
   expect(names(await ZvApi.getFoods())).toEqual(['New']);
 });
 
-test('of quick changes to one thing the last one stays, however slow the first', async () => {
+test('of quick changes to one record the last one stays, however slow the first is', async () => {
   const { ann, faults, ZvApi, flushOutbox } = await startBrowser();
   const { id } = await ZvApi.createFood(food('Oats'));
   faults.delay('PUT /api/foods/:id', 500, 1);
@@ -65,7 +65,7 @@ test('of quick changes to one thing the last one stays, however slow the first',
   expect(await flushOutbox()).toBe(true);
 });
 
-test('neither a page in place of every answer nor the end of a session refuses anything', async () => {
+test('no change is dropped if a web page answers, or if the session has ended', async () => {
   const { ann, faults, ZvApi, addDiaryItem, flushOutbox } = await startBrowser();
   await ZvApi.getDiaryDate(DATE);
   const page = '<html>Restarting…</html>';
@@ -86,7 +86,7 @@ test('neither a page in place of every answer nor the end of a session refuses a
   expect(await ann.get('/foods')).toHaveLength(6);
 });
 
-test('a day that could not be read says so, takes entries, and is read when the server is back', async () => {
+test('a day that couldn’t be read says so, takes entries, and is read later', async () => {
   vi.spyOn(console, 'error').mockImplementation(() => {});
   const { ann, connect, flushOutbox, ...day } = await startBrowser();
   const soup = { uuid: 'soup', meal: 1, ...food('Soup') };
@@ -109,7 +109,7 @@ test('a day that could not be read says so, takes entries, and is read when the 
   expect((await ann.get(`/diary/${DATE}`)).notes).toBe('Mine');
 });
 
-test('a day with many changes waits as one, and a measurement keeps its time', async () => {
+test('many changes of a day are sent as one, and measurements keep their time', async () => {
   const { ann, connect, ZvApi, flushOutbox, pendingCount, ...day } = await startBrowser();
   const { openOfflineDb } = await import('./database');
   await ZvApi.getDiaryDate(DATE);
@@ -131,7 +131,7 @@ test('a day with many changes waits as one, and a measurement keeps its time', a
   expect(body_stats).toMatchObject({ weight: 81 });
 });
 
-test('of a long list every food is found without a connection, and what changed since', async () => {
+test('without a connection every food of a long list is found, with its latest changes', async () => {
   const { ann, connect, ZvApi } = await startBrowser();
   const foods = Array.from({ length: 450 }, (_, place) => ({
     ...food(`Food ${place}`),

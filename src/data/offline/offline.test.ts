@@ -9,7 +9,7 @@ const PUSH = 'POST /api/sync/push';
 const food = (name: string) => ({ name, nutrition: { calories: 100 } });
 const names = (rows: { name: string }[]) => rows.map(({ name }) => name);
 
-test('food, a recipe with it and both on a day, all made without a connection', async () => {
+test('a new food, a recipe with it and both in the diary can be saved without a connection', async () => {
   const { ann, connect, requests, ZvApi, addDiaryItem, flushOutbox, pendingCount } =
     await startBrowser();
   connect(false);
@@ -41,7 +41,7 @@ test('food, a recipe with it and both on a day, all made without a connection', 
   expect(requests(PUSH)).toHaveLength(3);
 });
 
-test('a photo that does not go up at once waits in its food, and nothing waits for it', async () => {
+test('a photo that can’t be sent waits in its food, and delays nothing else', async () => {
   const { ann, faults, ZvApi, addDiaryItem, flushOutbox } = await startBrowser();
   const photo = () => new File(['GIF89a of oats'], 'oats.gif', { type: 'image/gif' });
   faults.answer('POST /api/upload', 503, '<h1>Not now</h1>', 2);
@@ -65,7 +65,7 @@ test('a photo that does not go up at once waits in its food, and nothing waits f
   expect(get(toasts)).toMatchObject([{ type: 'error' }]);
 });
 
-test('days that were read one by one are not the whole diary', async () => {
+test('days that were read one by one don’t count as the whole diary', async () => {
   const { ann, connect, ZvApi, addDiaryItem } = await startBrowser();
   await ann.put(`/diary/${DATE}`, { items: [{ uuid: 'a', meal: 0, ...food('Oats') }] });
   await ZvApi.getDiaryDate(DATE);
@@ -81,7 +81,7 @@ test('days that were read one by one are not the whole diary', async () => {
   expect(days).toContain(DATE);
 });
 
-test('a lost answer makes nothing twice, and nothing deleted comes back', async () => {
+test('a lost answer makes nothing twice, and brings nothing deleted back', async () => {
   const { ann, faults, requests, connect, ZvApi, flushOutbox } = await startBrowser();
   faults.loseAnswer('POST /api/*', 4);
   await ZvApi.createFood(food('Oats'));
@@ -102,7 +102,7 @@ test('a lost answer makes nothing twice, and nothing deleted comes back', async 
   expect(requests(PUSH)).toHaveLength(before);
 });
 
-test('of the diary only what has changed is fetched again, unless the server has lost something', async () => {
+test('only changed days are fetched again, unless the server has lost some', async () => {
   const { ann, faults, ZvApi, addDiaryItem } = await startBrowser();
   const eat = (date: string, name: string) =>
     ann.put(`/diary/${date}`, { items: [{ uuid: name, meal: 0, ...food(name) }] });
@@ -128,7 +128,7 @@ test('of the diary only what has changed is fetched again, unless the server has
   expect(await read()).toEqual({ eaten: [], asked: [NEWS] });
 });
 
-test('of a food that one tab deletes and another one renames, the later change counts', async () => {
+test('if one tab deletes a food and another renames it, the later change counts', async () => {
   const { ann, connect, ZvApi, flushOutbox } = await startBrowser();
   const [oats, milk] = await Promise.all(
     ['Oats', 'Milk'].map((name) => ZvApi.createFood(food(name))),
@@ -144,7 +144,7 @@ test('of a food that one tab deletes and another one renames, the later change c
   expect(names(await ann.get('/foods'))).toEqual(['Rolled oats']);
 });
 
-test('what the server will not take holds up only what needs it', async () => {
+test('a refused change delays only changes that depend on it', async () => {
   vi.spyOn(console, 'error').mockImplementation(() => {});
   const { ann, faults, connect, ZvApi, addDiaryItem, flushOutbox, offlineState } =
     await startBrowser();
@@ -171,7 +171,7 @@ test('what the server will not take holds up only what needs it', async () => {
   expect(get(offlineState)).toMatchObject({ pending: 2 });
 });
 
-test('a profile that the server refuses is dropped, and its person told', async () => {
+test('a refused profile is dropped, and the person is told', async () => {
   vi.spyOn(console, 'error').mockImplementation(() => {});
   const { ann, faults, connect, ZvApi, flushOutbox, addDiaryItem } = await startBrowser();
   const { toasts } = await import('@/app/notices');
@@ -196,7 +196,7 @@ test('a profile that the server refuses is dropped, and its person told', async 
   expect(get(toasts)).toMatchObject([{ message: 'No such name.', type: 'error' }]);
 });
 
-test('nobody sees, keeps or sends what somebody else wrote', async () => {
+test('nobody sees or sends what somebody else has written in this browser', async () => {
   const { ann, signIn, connect, faults, requests, ZvApi, addDiaryItem, ...offline } =
     await startBrowser();
   const { flushOutbox } = offline;
@@ -226,7 +226,7 @@ test('nobody sees, keeps or sends what somebody else wrote', async () => {
   expect(names(await ZvApi.getFoods())).toEqual(['Tea']);
 });
 
-test('an old weight and an old note go nowhere', async () => {
+test('an unchanged weight and note are not sent', async () => {
   const { ann, connect, ZvApi, addDiaryItem, saveBodyStats, flushOutbox } = await startBrowser();
   await ann.put(`/diary/${DATE}`, { body_stats: { weight: 70, fat: 20 }, notes: 'Old' });
   await ZvApi.getDiaryDate(DATE);
@@ -243,7 +243,7 @@ test('an old weight and an old note go nowhere', async () => {
   expect(await ann.get(`/diary/${DATE}`)).toMatchObject(newer);
 });
 
-test('a note goes once, and not again with the next change', async () => {
+test('a note is sent once, and not again with the next change', async () => {
   const { ann, ZvApi } = await startBrowser();
   await ZvApi.getDiaryDate(DATE);
   const day = { ...noChange(), notes: 'Mine' };
@@ -253,7 +253,7 @@ test('a note goes once, and not again with the next change', async () => {
   expect(await ann.get(`/diary/${DATE}`)).toMatchObject({ notes: 'Newer' });
 });
 
-test('a day that another screen has read anew is not written from the old one', async () => {
+test('a change doesn’t undo what another screen has read since', async () => {
   const { ann, ZvApi } = await startBrowser();
   const { DayChanged } = await import('@/domain/day');
   const { updated_at: made_from = null } = await ZvApi.getDiaryDate(DATE);
@@ -264,7 +264,7 @@ test('a day that another screen has read anew is not written from the old one', 
   expect((await ann.get(`/diary/${DATE}`)).body_stats).toEqual({ weight: 79 });
 });
 
-test('an answer from before a change never hides the change', async () => {
+test('an older answer never hides a newer change', async () => {
   const { faults, requests, connect, ZvApi, addDiaryItem } = await startBrowser();
   const release = faults.hold('GET /api/diary/:date', 1);
   const early = ZvApi.getDiaryDate(DATE);
@@ -276,7 +276,7 @@ test('an answer from before a change never hides the change', async () => {
   expect(names((await ZvApi.getDiaryDate(DATE)).items)).toEqual(['Bun']);
 });
 
-test('exercise and fasts go on without a connection', async () => {
+test('exercise and fasts can be logged without a connection', async () => {
   const { ann, connect, ZvApi, flushOutbox } = await startBrowser();
   const entry = { date: DATE, name: 'Run', kcal: 300 };
   const run = await ZvApi.createActivity(entry);
@@ -307,7 +307,7 @@ test('exercise and fasts go on without a connection', async () => {
   expect(await ZvApi.get(`/api/fasts?limit=5`)).toMatchObject([{ id: ended!.id }]);
 });
 
-test('no fast is an answer only where the fasts were read', async () => {
+test('without a connection the app says "no fast" only if it has read the fasts', async () => {
   const { connect, ZvApi } = await startBrowser();
   const paths = ['/api/fasts/active', '/api/fasts?limit=365'];
   const ask = () => Promise.all(paths.map((path) => ZvApi.get(path)));
@@ -320,7 +320,7 @@ test('no fast is an answer only where the fasts were read', async () => {
   expect(await ask()).toEqual([null, []]);
 });
 
-test('who gets an old id on a new server finds nothing of somebody else’s, and they find all', async () => {
+test('after a change of server, an old id doesn’t open another person’s data', async () => {
   const { connect, addDiaryItem, pendingCount } = await startBrowser();
   const { currentUser, keepAccount, keepLocalUser, showPerson } = await import('@/app/session');
   const { getSetting, setSetting } = await import('@/app/settings');
@@ -340,7 +340,7 @@ test('who gets an old id on a new server finds nothing of somebody else’s, and
   expect(await found({ id: 99, username: 'anna', created_at: 'later' })).toEqual([1, 'secret']);
 });
 
-test('without room here a write needs the server', async () => {
+test('if the browser’s storage is full, changes need the server', async () => {
   vi.spyOn(console, 'warn').mockImplementation(() => {});
   const { connect, ZvApi, addDiaryItem } = await startBrowser();
   await ZvApi.getDiaryDate(DATE);
@@ -353,7 +353,7 @@ test('without room here a write needs the server', async () => {
   expect(names((await ZvApi.getDiaryDate(DATE)).items)).toEqual(['Bun']);
 });
 
-test('what was written before there were accounts is sent by who signs in', async () => {
+test('changes from before the first account are sent by the person who signs in', async () => {
   const { ann, signIn, connect, addDiaryItem, flushOutbox } = await startBrowser();
   localStorage.removeItem('hv:userId');
   connect(false);
@@ -364,7 +364,7 @@ test('what was written before there were accounts is sent by who signs in', asyn
   expect((await ann.get(`/diary/${DATE}`)).items).toHaveLength(1);
 });
 
-test('an outbox of earlier versions goes up as the server takes it', async () => {
+test('waiting changes of an earlier version are sent in today’s form', async () => {
   const { parcelsOf } = await import('./parcels');
   const data = { id: -5, imgUrl: '/uploads/1.jpg', categories: ['Fruit'], updated_at: 'long ago' };
   const kept = { type: 'catalog', table: 'foods', id: -5, action: 'create', data, seq: 1, at: 0 };
@@ -381,7 +381,7 @@ test('an outbox of earlier versions goes up as the server takes it', async () =>
   });
 });
 
-test('what was measured and learnt is known without a connection, in any range', async () => {
+test('measurements and estimates can be read without a connection, for any range', async () => {
   const { ann, connect, faults, ZvApi } = await startBrowser();
   const weight = { source: 'withings', metric_type: 'weight_kg' };
   await ann.post('/sync/push', {

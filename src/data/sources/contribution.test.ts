@@ -5,7 +5,7 @@ import { serveServices } from '../../../dev/services';
 import { CONTRIBUTOR } from '../../../dev/services/open-food-facts';
 import { Faults } from '../../../tests/support/faults';
 
-test('what is shared is found afterwards, and no address holds the password', async () => {
+test('a shared product can be found afterwards, and the password is in no address', async () => {
   const faults = new Faults();
   const { addresses, close } = await serveServices(0, faults);
   onTestFinished(close);

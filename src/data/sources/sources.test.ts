@@ -27,7 +27,7 @@ async function open() {
 }
 beforeEach(() => void vi.unstubAllGlobals());
 
-test('soup powder that only tells of the soup is asked for once more', async () => {
+test('a product without values of its own is asked for in the newer form', async () => {
   const { off } = await open();
   const soup = (await off.lookupBarcode('2000000020014'))!;
   expect(soup.nutrition).toMatchObject({ calories: 333.3, fat: 10, salt: 4 });
@@ -37,7 +37,7 @@ test('soup powder that only tells of the soup is asked for once more', async () 
   expect(off.offNutritionInfo(soup.barcode)).toMatchObject({ full: true });
 });
 
-test('a product that was seen before comes by the serving once the person wants that', async () => {
+test('a new setting for portions also applies to products that were seen before', async () => {
   const { off, settings } = await open();
   const portion = async () => (await off.fetchProductByCode('2000000020014'))!.portion;
   expect(await portion()).toBe(100);
@@ -45,14 +45,14 @@ test('a product that was seen before comes by the serving once the person wants 
   expect(await portion()).toBe(30);
 });
 
-test('a barcode is unknown only when the service says so', async () => {
+test('a barcode counts as unknown only if the service says so', async () => {
   const { off, faults } = await open();
   expect(await off.lookupBarcode('99999999')).toBeNull();
   faults.answer('GET /api/v3/product/:code', 503, { error: 'Busy' });
   await expect(off.lookupBarcode('99999999')).rejects.toThrow('Busy');
 });
 
-test('a search that nobody answers is not one that finds nothing', async () => {
+test('a failed search doesn’t look like one without results', async () => {
   const { off, settings, home, faults } = await open();
   const usda = await import('./food-data-central');
   const { searchMealie } = await import('./mealie');
@@ -66,7 +66,7 @@ test('a search that nobody answers is not one that finds nothing', async () => {
   await expect(searchMealie('pie')).rejects.toThrow('404');
 });
 
-test('a search pages, in a country where one is chosen, and its signs are just signs', async () => {
+test('a search has pages, can be limited to a country, and takes special characters as text', async () => {
   const { off, settings } = await open();
   const found = await off.searchOff('noodle', 2);
   expect(found).toMatchObject({ totalHits: 2500, page: 2, hasMore: true });
@@ -77,7 +77,7 @@ test('a search pages, in a country where one is chosen, and its signs are just s
   );
 });
 
-test('FoodData Central needs a key, and finds a barcode with zeros before it', async () => {
+test('FoodData Central needs a key, and finds barcodes with leading zeros', async () => {
   const { settings } = await open();
   const usda = await import('./food-data-central');
   await expect(usda.searchUsda('apple')).rejects.toThrow('A key of your own');
@@ -90,7 +90,7 @@ test('FoodData Central needs a key, and finds a barcode with zeros before it', a
   expect((await usda.lookupUsdaBarcode('0036000291452'))?.nutrition.calories).toBe(450);
 });
 
-test('recipes are asked for by our server, and a text stays a text', async () => {
+test('recipes are searched through our server, and special characters can’t change the search', async () => {
   const { settings, home, faults } = await open();
   const { searchMealie } = await import('./mealie');
   await expect(searchMealie('pie')).rejects.toThrow('An address and a token');

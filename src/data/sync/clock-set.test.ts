@@ -16,7 +16,7 @@ test.each([
   ['slow', -3 * HOUR, false],
   ['slow', -3 * HOUR, true],
 ])(
-  'a %s clock is set right offline: changes win over what they replace, and over nothing later',
+  'after a %s clock is corrected offline, changes win over earlier versions, but not over later ones',
   async (_, ahead, isRestarted) => {
     clock.ahead = ahead;
     const { laptop, faults, restart, ...first } = await startSignedIn();
@@ -43,7 +43,7 @@ test.each([
   },
 );
 
-test('a first push that takes long wins over no correction made meanwhile', async () => {
+test('a slow first push doesn’t overwrite later corrections', async () => {
   clock.ahead = 0;
   const { laptop, db, faults, fullSync, soon } = await startSignedIn();
   const food = await db.dbCreateFood({ name: 'Otas', nutrition: {} });
@@ -56,7 +56,7 @@ test('a first push that takes long wins over no correction made meanwhile', asyn
   expect(await laptop.get('/foods')).toMatchObject([{ name: 'Oats' }]);
 });
 
-test('on a phone that is two minutes slow the last of three corrections counts', async () => {
+test('on a phone whose clock is two minutes slow, the last of three corrections counts', async () => {
   clock.ahead = -2 * 60_000;
   const { laptop, restart, fullSync, soon } = await startSignedIn();
   const weigh = async (weight: number) => {

@@ -27,7 +27,7 @@ async function open() {
   return { ...opened, healthConnect, types, valuesOf };
 }
 
-test('a day is read whole, as objects and as texts, and goes up once', async () => {
+test('a day’s health data is read completely, in both formats, and sent once', async () => {
   const { healthConnect, fullSync, asked, valuesOf, db, laptop, syncHealthConnect } = await open();
   await fullSync();
   const values = await valuesOf(DATE);
@@ -48,7 +48,7 @@ test('a day is read whole, as objects and as texts, and goes up once', async () 
   expect(await syncHealthConnect(DATE)).toEqual(values);
 });
 
-test('after some days away the last gets its last steps, and no day lacks its own', async () => {
+test('after some days without the app, the last day is completed and no day is missing', async () => {
   const { fullSync, valuesOf } = await open();
   await fullSync();
   expect((await valuesOf(DATE)).steps).toBeLessThan(stepsOf(DATE));
@@ -60,7 +60,7 @@ test('after some days away the last gets its last steps, and no day lacks its ow
   expect((await valuesOf(today)).steps).toBeLessThan(stepsOf(today));
 });
 
-test('a night that is read too late reaches nobody else, and nobody waits for it', async () => {
+test('health data that arrives after signing out is dropped, and delays nothing', async () => {
   const { healthConnect, syncHealthConnect, stopSync, valuesOf } = await open();
   let answer = (_?: unknown) => {};
   healthConnect.ready = new Promise((resolve) => (answer = resolve));
@@ -74,7 +74,7 @@ test('a night that is read too late reaches nobody else, and nobody waits for it
   expect(await valuesOf(DATE)).toEqual({});
 });
 
-test('what may not be read is left out; when that is all, the rest of the sync goes on', async () => {
+test('types that may not be read are left out, and without any permission the sync still works', async () => {
   const { healthConnect, types, fullSync, valuesOf, syncHealthConnect } = await open();
   healthConnect.methods.revokePermissions();
   await expect(syncHealthConnect(DATE)).rejects.toThrow('no permission');
@@ -86,7 +86,7 @@ test('what may not be read is left out; when that is all, the rest of the sync g
   expect(values).not.toHaveProperty('steps');
 });
 
-test('a day is scored once its heart is known, from whatever source', async () => {
+test('a day gets a score once its heart data is known, from any source', async () => {
   const { db, laptop, fullSync, valuesOf } = await open();
   const beats = [DATE, BEFORE, addDays(DATE, -2)].map((date) => ({
     date,

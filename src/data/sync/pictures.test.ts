@@ -17,7 +17,7 @@ async function start() {
   return { ...phone, ZvApi, photograph, foodsThere };
 }
 
-test('a picture goes up once, and all that shows it learns its address', async () => {
+test('a picture is sent once, and everything that shows it gets its address', async () => {
   const { ZvApi, photograph, foodsThere, fullSync, faults, asked, laptop } = await start();
   const soup = await photograph('Soup');
   await ZvApi.createMeal({ name: 'Menu', nutrition: {}, items: [{ ...soup, quantity: 1 }] });
@@ -36,7 +36,7 @@ test('a picture goes up once, and all that shows it learns its address', async (
   expect(await foodsThere()).toMatchObject([{ img_url: food!.img_url }]);
 });
 
-test('only what shows a picture waits for it, and not for one that the server refuses', async () => {
+test('only records with a picture wait for it, and not if the server refuses it', async () => {
   const { ZvApi, photograph, foodsThere, fullSync, faults } = await start();
   await photograph('Soup');
   await ZvApi.createFood({ name: 'Bread', nutrition: {} });
@@ -51,7 +51,7 @@ test('only what shows a picture waits for it, and not for one that the server re
   expect(await names()).toEqual(['Bread', 'Soup']);
 });
 
-test('a picture larger than the phone carries at once goes up, and comes back to a server that lost it', async () => {
+test('a picture that is too large for one message is sent, and comes back to a server that lost it', async () => {
   const { ZvApi, foodsThere, fullSync, laptop, db, folder } = await start();
   const content = `GIF89a ${'x'.repeat(7_000_000)}`;
   const imgUrl = await ZvApi.uploadImage(new File([content], 'photo.gif'));
@@ -69,7 +69,7 @@ test('a picture larger than the phone carries at once goes up, and comes back to
   expect(await foodsThere()).toMatchObject([{ img_url: path }]);
 });
 
-test('pictures show in a cellar, and what is no picture never does', async () => {
+test('pictures show without a connection, and a web page is never stored as one', async () => {
   const { laptop, fullSync, faults, asked, phone } = await start();
   const { resolveAssetUrl } = await import('@/app/runtime');
   const [oats, soup] = ['/api/proxy/oats.gif', '/api/proxy/soup.gif'];
@@ -95,7 +95,7 @@ test('pictures show in a cellar, and what is no picture never does', async () =>
   expect(asked(oats)).toHaveLength(1);
 });
 
-test('a picture’s file has the name that earlier versions gave it', async () => {
+test('a picture’s file keeps the name that earlier versions gave it', async () => {
   await startSignedIn();
   const { cacheName } = await import('@/data/sources/image-cache');
   expect(cacheName('abc')).toBe('22ci.jpg');

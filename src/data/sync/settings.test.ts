@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { startSignedIn } from '../../../dev/phone/signed-in';
 
-test('a secret goes up and comes down, and never lies in the database', async () => {
+test('a secret is synced, but is never in the phone’s database', async () => {
   const { db, laptop, fullSync } = await startSignedIn();
   const { getSetting, setSetting } = await import('@/app/settings');
   setSetting('gotifyToken', 'mine');
@@ -16,7 +16,7 @@ test('a secret goes up and comes down, and never lies in the database', async ()
   expect(rows).toEqual([{ value: 'null' }]);
 });
 
-test('a pull leaves what belongs to this phone, also where an early version sent it up', async () => {
+test('a pull changes no device settings, even if an early version has sent them', async () => {
   const { laptop, fullSync } = await startSignedIn();
   const { getSetting, setSetting } = await import('@/app/settings');
   setSetting('appearance', 'light');
@@ -26,7 +26,7 @@ test('a pull leaves what belongs to this phone, also where an early version sent
   expect([getSetting('appearance'), getSetting('energyUnit')]).toEqual(['light', 'kJ']);
 });
 
-test('settings that were cleared elsewhere go back to their defaults', async () => {
+test('settings that another device has cleared go back to their defaults', async () => {
   const { laptop, fullSync } = await startSignedIn();
   const { getSetting } = await import('@/app/settings');
   await laptop.put('/settings', { key: 'energyUnit', value: 'kJ' });

@@ -13,7 +13,7 @@ const entry = (uuid: string, more = {}): DiaryItem => ({
   ...more,
 });
 
-test('lunch logged in a cellar and breakfast deleted on a laptop: both show the same day', async () => {
+test('lunch is logged on a phone without a connection and breakfast deleted on a laptop: both show the same day', async () => {
   const { db, laptop, fullSync, asked } = await startSignedIn();
   await laptop.put(`/diary/${DATE}`, { items: [entry('breakfast')] });
   expect(await fullSync()).toEqual({ ok: true });
@@ -34,7 +34,7 @@ test('lunch logged in a cellar and breakfast deleted on a laptop: both show the 
   expect(asked('/api/sync/push')).toHaveLength(before);
 });
 
-test('a food renamed while its push is answered has its new name everywhere', async () => {
+test('a food that is renamed while it is sent has its new name everywhere', async () => {
   const { db, laptop, fullSync, faults, soon } = await startSignedIn();
   const food = await db.dbCreateFood({ name: 'Otas', nutrition: {} });
   const release = faults.hold('POST /api/sync/push');
@@ -48,7 +48,7 @@ test('a food renamed while its push is answered has its new name everywhere', as
   expect(await db.dbGetFoods()).toMatchObject([{ id: food.id, name: 'Oats' }]);
 });
 
-test('a lost answer makes no second food', async () => {
+test('after a lost answer no food is there twice', async () => {
   const { db, laptop, fullSync, faults } = await startSignedIn();
   await db.dbCreateFood({ name: 'Oats', nutrition: {} });
   faults.loseAnswer('POST /api/sync/push', 1);
@@ -59,7 +59,7 @@ test('a lost answer makes no second food', async () => {
   expect(await db.dbGetFoods()).toHaveLength(1);
 });
 
-test('a refused table waits, all others go both ways, and the person hears why', async () => {
+test('a refused table waits, all others are synced, and the person sees why', async () => {
   const { db, laptop, fullSync, faults, syncState } = await startSignedIn();
   await laptop.post('/meals', { name: 'Stew', items: [] });
   await db.dbCreateFood({ name: 'Oats', nutrition: {} });
@@ -80,7 +80,7 @@ test('a refused table waits, all others go both ways, and the person hears why',
   expect(get(syncState)).toMatchObject({ error: null, lastSync: expect.any(String) });
 });
 
-test('a new row that the answer leaves out stays here', async () => {
+test('a new record that the answer doesn’t mention still waits to be sent', async () => {
   const { db, laptop, fullSync, faults } = await startSignedIn();
   await db.dbCreateFood({ name: 'Oats', nutrition: {} });
   faults.answer('POST /api/sync/push', 200, { foods: [] }, 1);
@@ -90,7 +90,7 @@ test('a new row that the answer leaves out stays here', async () => {
   expect(await laptop.get('/foods')).toHaveLength(1);
 });
 
-test('a day changed here while it was pulled is fetched once the server has merged it', async () => {
+test('a day that changes during a pull is fetched again after the server has merged it', async () => {
   const { db, laptop, fullSync, faults, soon } = await startSignedIn();
   const day = `/diary/${DATE}`;
   await laptop.put(day, { items: [entry('tea')], body_stats: { weight: 80 } });
@@ -110,7 +110,7 @@ test('a day changed here while it was pulled is fetched once the server has merg
   });
 });
 
-test('when very many days were kept, all is fetched once more instead', async () => {
+test('if very many days have to be fetched again, everything is pulled once more', async () => {
   const { db, fullSync, asked } = await startSignedIn();
   await fullSync();
   const days = Array.from({ length: 101 }, (_, place) => `diary/${2000 + place}-01-01`);
@@ -120,7 +120,7 @@ test('when very many days were kept, all is fetched once more instead', async ()
   expect(asked('/api/diary')).toEqual([]);
 });
 
-test('a pull that the database breaks off asks for the same again', async () => {
+test('a pull that the database interrupts is repeated from the same point', async () => {
   const { db, laptop, fullSync, phone, asked } = await startSignedIn();
   await laptop.post('/foods', { name: 'Oats' });
   const broken = vi.spyOn(phone.sqlite.methods, 'executeSet').mockImplementation(() => {
@@ -134,7 +134,7 @@ test('a pull that the database breaks off asks for the same again', async () => 
   expect(await db.dbGetFoods()).toHaveLength(1);
 });
 
-test('a phone full of food goes up in parts, and days know their foods when they arrive', async () => {
+test('many new foods are sent in parts, and before the days that refer to them', async () => {
   const { db, laptop, fullSync, asked } = await startSignedIn();
   const food_device = await db.dbInstallId();
   const rows = Array.from({ length: 150 }, (_, place) => {
@@ -166,7 +166,7 @@ test('a phone full of food goes up in parts, and days know their foods when they
   expect(days.every(({ items }) => ids.has(items[0]!.food_server_id!))).toBe(true);
 });
 
-test('what a watch measured goes up once, and again when there is more of it', async () => {
+test('measurements are sent once, and again when there are more', async () => {
   const { db, laptop, fullSync, asked } = await startSignedIn();
   await db.dbUpsertWellness(DATE, 'health_connect', 'steps', 4000);
   const run = { source: 'health_connect', source_id: 'run', date: DATE, activity_type: 'running' };
@@ -181,7 +181,7 @@ test('what a watch measured goes up once, and again when there is more of it', a
   expect(workouts).toMatchObject([{ source_id: 'run', steps: 5000 }]);
 });
 
-test('a session that the server ended ends here, unless a newer one has begun', async () => {
+test('a session that the server has ended ends here, too, unless a newer one has begun', async () => {
   const { fullSync, faults, soon } = await startSignedIn();
   const { getAuthToken, setAuthToken } = await import('@/app/runtime');
   const token = getAuthToken();
@@ -199,7 +199,7 @@ test('a session that the server ended ends here, unless a newer one has begun', 
   expect([getAuthToken(), localStorage.getItem('hv:userId')]).toEqual([null, null]);
 });
 
-test('marks of complete days go up in their order; one that is refused for good is dropped', async () => {
+test('marks of complete days are sent in order, and one that is refused for good is dropped', async () => {
   const { db, laptop, fullSync, flushCompletionOps, faults } = await startSignedIn();
   await fullSync();
   const mark = (done: boolean) => db.dbSetDiaryCompletion(DATE, done, { queued: true });
@@ -215,7 +215,7 @@ test('marks of complete days go up in their order; one that is refused for good 
   expect(await flushCompletionOps()).toBe(false);
 });
 
-test('the server is asked whether it is there, but not all the time', async () => {
+test('the app checks from time to time whether the server can be reached', async () => {
   const { checkOnline, fullSync, faults, asked, phone, syncState } = await startSignedIn();
   expect(await Promise.all([checkOnline(), checkOnline(), checkOnline()])).toEqual([
     true,
@@ -243,7 +243,7 @@ test('the server is asked whether it is there, but not all the time', async () =
   expect(await fullSync(false, true)).toMatchObject({ issue: { kind: 'no_network' } });
 });
 
-test('one run at a time, and whoever leaves waits four seconds at most', async () => {
+test('only one sync runs at a time, and signing out waits for it at most four seconds', async () => {
   const { db, fullSync, faults, soon, pushBeforeSignOut } = await startSignedIn();
   await fullSync();
   faults.hold('GET /api/sync/pull');

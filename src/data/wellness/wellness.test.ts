@@ -37,7 +37,7 @@ async function start(...linked: ReadingSource[]) {
   };
 }
 
-test('what the server says after a disconnect counts', async () => {
+test('a watch counts as disconnected only if the server has confirmed it', async () => {
   const { disconnect, link, faults } = await start('fitbit', 'withings');
   expect(link('fitbit')).toMatchObject({ status: { connected: true }, isOlder: false, doing: [] });
   const heal = faults.answer('DELETE /api/wellness/*', 503, { error: 'Not now.' });
@@ -51,7 +51,7 @@ test('what the server says after a disconnect counts', async () => {
   expect(link('withings').status).toMatchObject({ connected: true });
 });
 
-test('whoever comes back from the page of a provider sees what came of it', async () => {
+test('after the provider’s page people see whether the connection has worked', async () => {
   const { ann, link, services } = await start();
   await connect({ services }, ann, 'withings');
   expect(link('withings').status).toMatchObject({ connected: false });
@@ -59,7 +59,7 @@ test('whoever comes back from the page of a provider sees what came of it', asyn
   await vi.waitFor(() => expect(link('withings').status).toMatchObject({ connected: true }));
 });
 
-test('access that was taken away shows with the sync that fails', async () => {
+test('if a provider has ended the access, the next sync says so', async () => {
   const { services, syncToday, syncDays, link, said } = await start('withings');
   expect(await syncToday('withings', TODAY)).toBe(0);
   await fetch(`${services.withings}/account`, { method: 'POST' });
@@ -69,7 +69,7 @@ test('access that was taken away shows with the sync that fails', async () => {
   expect(said()).toBe('Withings disconnected — reconnect in Settings → Wellness');
 });
 
-test('credentials that are saved are saved, whatever the server says next', async () => {
+test('saved credentials count as saved, even if the next request fails', async () => {
   const { configure, link, faults, ann } = await start();
   faults.answer('GET /api/wellness/withings/status', 500, { error: 'Not now.' });
   await configure('withings', { id: 'key', secret: 'secret', redirectUri: '' });
@@ -85,7 +85,7 @@ test('credentials that are saved are saved, whatever the server says next', asyn
   });
 });
 
-test('a sync fetches as many days as were chosen', async () => {
+test('a sync fetches the chosen number of days', async () => {
   const { settings, syncDays, asked, said, faults } = await start('fitbit', 'garmin');
   await syncDays('fitbit', TODAY);
   expect(said()).toBe('Synced 7 days');
@@ -112,7 +112,7 @@ test('a sync fetches as many days as were chosen', async () => {
   expect(said()).toBe('Synced 1 day from Garmin');
 });
 
-test('a run has its route once somebody has asked for it', async () => {
+test('a run’s route is stored after somebody has opened it', async () => {
   const { fetchWorkouts, ZvApi } = await start('fitbit');
   const { getRoute } = await import('@/data/api/wellness');
   await fetchWorkouts(TODAY);
@@ -124,7 +124,7 @@ test('a run has its route once somebody has asked for it', async () => {
   expect((await run()).gps_data).toEqual(route);
 });
 
-test('opened again within a quarter of an hour, the screen asks nobody', async () => {
+test('the wellness screen asks for news at most every quarter of an hour', async () => {
   const { settings, syncOnOpening, lastSync, asked, signIn } = await start(
     'fitbit',
     'garmin',

@@ -23,7 +23,7 @@ async function follow(phone: Phone) {
   return { settings, currentUser, LOCAL_USER, planned };
 }
 
-test('a phone alone rings for breakfast, unless that is logged', async () => {
+test('a phone without a server reminds of breakfast, unless it is logged', async () => {
   clock('2026-03-04T20:00');
   const { phone } = startPhone();
   phone.notifications.exactAlarms = 'granted';
@@ -51,7 +51,7 @@ test('a phone alone rings for breakfast, unless that is logged', async () => {
   ]);
 });
 
-test('a phone that travels west rings once for lunch, and for what was put later', async () => {
+test('a phone that travels west reminds of lunch once, and of a meal that was moved to later', async () => {
   vi.stubEnv('TZ', 'Europe/Berlin');
   clock('2026-03-04T11:30');
   const { phone } = startPhone();
@@ -72,7 +72,7 @@ test('a phone that travels west rings once for lunch, and for what was put later
   await planned(3 * 14);
 });
 
-test('either the server tells or the phone, and nobody once its person has left', async () => {
+test('reminders come from the server or the phone, never from both, and stop after signing out', async () => {
   clock('2026-03-04T20:00');
   const { laptop, phone, fullSync, faults } = await startSignedIn();
   const { settings, currentUser, planned } = await follow(phone);
@@ -113,7 +113,7 @@ test('either the server tells or the phone, and nobody once its person has left'
   await planned(0);
 });
 
-test('a server without accounts that was told to remind does so while it is out of reach', async () => {
+test('while a server without accounts can’t be reached, the app remembers whether that server sends reminders', async () => {
   const server = await serve();
   onTestFinished(server.stop);
   const device = startPhone();
@@ -136,7 +136,7 @@ test('a server without accounts that was told to remind does so while it is out 
   expect(await remindsWith('none')).toBe(false);
 });
 
-test('a phone tells of a workout once, also after midnight, and warns once a day', async () => {
+test('a phone reports a workout once, also after midnight, and warns once a day', async () => {
   clock('2026-03-04T23:40');
   const { phone } = startPhone();
   openWindowOn(phone);

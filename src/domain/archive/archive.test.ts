@@ -30,7 +30,7 @@ async function archived() {
   return whole();
 }
 
-test('what went in comes out, from a file and from a Blob', async () => {
+test('an archive returns the files that were put in', async () => {
   const bytes = await archived();
   for (const file of [sourceOf(bytes), new Blob([bytes])]) {
     const archive = await readArchive(file);

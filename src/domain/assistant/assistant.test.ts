@@ -23,7 +23,7 @@ const item = (name: string, calories: number, more = {}) =>
 const digests = (...days: Partial<DiaryDay>[]) =>
   new Map(days.map((day) => [day.date!, digestDay(wholeDay(day.date!, day))]));
 
-test('each of several namesakes can be named so that it is found alone', () => {
+test('foods of the same name are offered with names that tell them apart', () => {
   const apples = [food('Apple'), food('Apple', 'Gala'), food('Apple', 'Gala', 150), food('Pear')];
   expect(foodsNamed(apples, 'apple ')).toHaveLength(3);
   const named = candidatesOf(apples.slice(0, 3), 'local').map((one) => one.food);
@@ -47,7 +47,7 @@ test.each([
   expect(Object.keys(told)).toHaveLength(periods);
 });
 
-test('what a model makes up is kept within what there is', () => {
+test('impossible values from a model are corrected or dropped', () => {
   expect([undefined, 9, -1, 1.6].map((place) => mealSaid(place, 3))).toEqual([2, 2, 0, 2]);
   expect(mealSaid(undefined, 6)).toBe(3);
   expect(() => mealSaid('lunch', 3)).toThrow('numeric index');
@@ -57,7 +57,7 @@ test('what a model makes up is kept within what there is', () => {
   expect(() => nutritionSaid({ calories: 0 })).toThrow('positive number');
 });
 
-test('a streak counts a day with a note, and one that has only begun breaks none', () => {
+test('a streak counts days with only a note, and today doesn’t end it yet', () => {
   const known = digests(
     { date: addDays(TODAY, -1), notes: 'Ill' },
     { date: addDays(TODAY, -2), water: [{ uuid: 'w', amount: 200, time: '' }] },
@@ -77,7 +77,7 @@ test('a streak counts a day with a note, and one that has only begun breaks none
   expect(streakText(streakOf(new Map(), TODAY))).toMatch(/^0 /);
 });
 
-test('averages are those of the days with food, and today is not over', () => {
+test('averages use only days with food, and not today', () => {
   const day = (ago: number, calories: number, weight: number) => ({
     date: addDays(TODAY, -ago),
     items: [item('Rice', calories)],
@@ -94,7 +94,7 @@ test('averages are those of the days with food, and today is not over', () => {
   expect(() => averagesOf(new Map(), TODAY, 7)).toThrow('No diary data');
 });
 
-test('the summary says what the diary shows, each name on its line', () => {
+test('the model’s summary has what the diary shows, with each name on one line', () => {
   const goals = { calories: { max: 2000 }, proteins: { max: 30, isPercent: true } };
   expect(goalsText(goals, TODAY, { base: 2000, earned: 300, isMeasured: false }, 'kcal')).toBe(
     'Calories: 2300 kcal (300 kcal of it earned by exercise), Protein: 150g',
@@ -124,7 +124,7 @@ test('the summary says what the diary shows, each name on its line', () => {
   expect(onBirthday).toContain('age: 39,');
 });
 
-test('a day is told as it was logged', () => {
+test('the model gets a day as it was logged', () => {
   const items = [item('Tea', 2, { meal: 5, quantity: 2, notes: ' Hot ' })];
   const day = wholeDay(TODAY, { items, body_stats: { weight: 70, weight_unit: 'kg', waist: '' } });
   const units = { weightUnit: 'lb', lengthUnit: 'in' };
@@ -143,7 +143,7 @@ test('a day is told as it was logged', () => {
   });
 });
 
-test('what was measured is in the units of the person, and no route goes with it', () => {
+test('the model gets measurements in the person’s units, and no routes', () => {
   const units = { distUnit: 'mi', energyUnit: 'kcal', tempUnit: 'F', weightUnit: 'lb' };
   const day = { weight_kg: 70, distance_km: 5, skin_temp_variation: 0.5, steps: 9412 };
   expect(readingsInUnits({ [TODAY]: day }, units)[TODAY]).toEqual({

@@ -12,7 +12,7 @@ const wishes = { language: 'en', perServing: false };
 const map = (product: OffProduct, more = {}) =>
   mapOffProduct({ code: '1', product_name: 'Soup', ...product }, { ...wishes, ...more })!;
 
-test('a set for 30 g becomes one for 100 g', () => {
+test('values for 30 g are converted to 100 g', () => {
   const nutrients = {
     'energy-kcal': { value: 100, unit: 'kcal' },
     fat: { value: 3, unit: 'g' },
@@ -51,7 +51,7 @@ test.each([
   expect(roundSignificant(value, digits)).toBe(rounded);
 });
 
-test('energy in kilojoules, numbers as text, and the newer name of vitamin B3', () => {
+test('energy in kilojoules, numbers as text and the new name of vitamin B3 are understood', () => {
   const nutriments = {
     energy_100g: '836',
     'energy-kcal_100g': 500,
@@ -65,7 +65,7 @@ test('energy in kilojoules, numbers as text, and the newer name of vitamin B3', 
   expect(info.present).toEqual(expect.arrayContaining(['calories', 'salt', 'sodium', 'b3']));
 });
 
-test('a serving is taken where it is wanted and known', () => {
+test('the serving size is taken if it is wanted and known', () => {
   const serving = { serving_quantity: '25', serving_size: '1 Scheibe (25 g)' };
   const nutriments = { 'energy-kcal_serving': 60, 'energy-kcal_100g': 240 };
   const { food } = map({ ...serving, nutriments }, { perServing: true });
@@ -94,7 +94,7 @@ test.each<[string, number, object?]>([
   expect(map({ serving_size, serving_quantity }).food.alt_units?.[0]).toEqual(unit);
 });
 
-test('a product that only tells how it is prepared says so', () => {
+test('a product that only has values as prepared is marked so', () => {
   const nutriments = { 'energy-kcal_prepared_100g': 41, fat_prepared_100g: 1.2 };
   const { food, info } = map({ nutriments, nutrition_data_prepared_per: '100ml' });
   expect(info).toMatchObject({ present: [], preparedOnly: true, prepared: { unit: 'ml' } });
@@ -119,7 +119,7 @@ test.each([
   expect(pickOffProductName(product, language)).toBe(name);
 });
 
-test('of what fits as well the one with a picture comes first', () => {
+test('of equally good hits the one with a picture comes first', () => {
   const entry = (name: string, score?: number, imgUrl = '') => ({
     food: { name, imgUrl, nutrition: {} } as FoundFood,
     score,
@@ -145,7 +145,7 @@ test.each([
   expect(result.form.name).toBe('New');
 });
 
-test('FoodData Central answers for 100 g, whatever the serving is', () => {
+test('values of FoodData Central are always for 100 g', () => {
   const nutrients = (values: Record<number, number>) =>
     Object.entries(values).map(([id, value]) => ({ nutrientId: Number(id), value }));
   const granola = mapUsdaFood({
@@ -169,14 +169,14 @@ test('FoodData Central answers for 100 g, whatever the serving is', () => {
   ]);
 });
 
-test('a recipe of four servings counts for the whole dish', () => {
+test('a recipe’s values are converted from one serving to the whole dish', () => {
   const nutrition = { calories: 500, sodium: 400 };
   const recipe = mapPanveloRecipe({ id: 7, servings: '4', nutrition, items: null });
   expect(recipe).toMatchObject({ servings: 4, items: [], source_external_id: 'recipe:7' });
   expect(recipe.nutrition).toMatchObject({ calories: 2000, salt: 4, _derived: { salt: true } });
 });
 
-test('amounts that people have typed into a recipe', () => {
+test('amounts that people have typed into recipes are understood', () => {
   const typed = { calories: '1 250 kcal', fatContent: '12,5', proteinContent: '7.5g' };
   const { nutrition } = mapMealieRecipe({ slug: 'pie', nutrition: typed }, '');
   expect(nutrition).toMatchObject({ calories: 1250, fat: 12.5, proteins: 7.5, fiber: 0 });

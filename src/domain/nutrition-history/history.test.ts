@@ -21,7 +21,7 @@ const complaints = (...asked: Parameters<typeof all>) =>
       `${line} ${key.split('.').at(-1)} ${values!.column}: ${values!.value}`,
   );
 
-test('a list of foods with the time, the amount in words and vitamins in their own units', () => {
+test('a list of foods is read, with times, amounts in words and vitamins in any unit', () => {
   const file = [
     'Day,Time,Group,Food Name,Amount,Energy (kcal),B1 (Thiamine) (mg),Vitamin D (IU),Folate (µg),Carbs (g),Protein (g),Category',
     '2026-03-05,8:30 AM,Breakfast,"Oats, rolled",1.50 cup,455.25,0.55,400,48,82.1,16,Cereals',
@@ -50,7 +50,7 @@ test.each([
   ]);
 });
 
-test('totals of meals become an entry for each, not for the whole day', () => {
+test('a file with totals of meals gives one entry for each meal', () => {
   const daily = [
     'Date,Group,Energy (kcal),Fat (g)',
     '2026-03-05,Lunch,640,20',
@@ -76,7 +76,7 @@ test('totals of meals become an entry for each, not for the whole day', () => {
   ]);
 });
 
-test('the month comes first, and neither exercise nor what was deleted is food', () => {
+test('dates with the month first are read, and exercise and deleted entries are left out', () => {
   const file = [
     'Date,Name,Type,Quantity,Units,Calories,Deleted,Fat (g),Protein (g)',
     '03/05/2026,Banana,Snacks,1,Each,105,false,n/a,1.3',
@@ -102,7 +102,7 @@ test.each([
   expect(first).toMatchObject({ date, nutrition: { calories } });
 });
 
-test('of what has a name, and a day or some energy, all that is not read is told', () => {
+test('everything in a file that can’t be read is reported', () => {
   const file = [
     'Date;Meal;Name;Quantity;Calories;Fat (g);Time',
     '31/31/2026;Lunch;Pizza;1;800;30;',
@@ -154,11 +154,11 @@ test.each([
   expect(all('spreadsheet', text, true)).toEqual(all('spreadsheet', filled));
 });
 
-test('a file of something else is refused', () => {
+test('a file with other content is refused', () => {
   expect(() => read('spreadsheet', 'Date,Steps\n2026-03-05,9000')).toThrow('no columns');
 });
 
-test('meals are found by their names', () => {
+test('meals in a file are matched by their names', () => {
   const names = ['Breakfast', 'Snacks', 'Dinner'];
   expect(mealOf(' snack', names)).toEqual({ meal: 1, isKnown: true });
   expect(mealOf('Brunch', names)).toEqual({ meal: 2, isKnown: false });
@@ -166,7 +166,7 @@ test('meals are found by their names', () => {
   expect(mealOf('', names)).toEqual({ meal: 2, isKnown: true });
 });
 
-test('amounts tell the decimal sign, too, where no nutrient does', () => {
+test('if no nutrient shows the decimal sign, the amounts do', () => {
   const points = 'Date;Name;Quantity;Unit;Calories;Fat (g)\n2026-03-05;Milk;1.5;cup;250;1.125';
   expect(all('spreadsheet', points).items[0]!.nutrition).toMatchObject({ fat: 1.125 });
   const commas = 'Date,Name,Quantity,Unit,Calories\n05/03/2026,Milk,"1,5",cup,350';

@@ -50,7 +50,7 @@ const ALL = {
   notifWeeklySummary: true,
 };
 
-test('a day in Los Angeles', () => {
+test('reminders of a day come at the right times in Los Angeles', () => {
   const week = { '2026-02-28': { items: [eaten(1, 1900)] } };
   expect(told('2026-03-01', person(ALL, week))).toMatchInlineSnapshot(`
     [
@@ -86,11 +86,11 @@ test.each<[string, Partial<Wishes>, Partial<LoggedDay>, WellnessByDate?]>([
   ['uses a scale', { notifWeighIn: true }, {}, { [DAY]: { weight_kg: 70 } }],
   ['logs nothing all week', { notifWeeklySummary: true, weeklySummaryDay: 3 }, {}],
   ['has typed no time', { notifWeighIn: true, notifWeighInTime: '' }, {}],
-])('nobody reminds who %s', (_, wishes, day, fitbit) => {
+])('there is no reminder for somebody who %s', (_, wishes, day, fitbit) => {
   expect(told(DAY, person(wishes, { [DAY]: day }, { fitbit }))).toEqual([]);
 });
 
-test('odd settings are read as they were meant, or silence only their own reminder', () => {
+test('odd settings for reminders are understood, or switch only their own reminder off', () => {
   const odd = {
     notifMealReminders: true,
     mealNames: ['', 7],
@@ -110,7 +110,7 @@ test('odd settings are read as they were meant, or silence only their own remind
   ]);
 });
 
-test('messages have the figure that matters', () => {
+test('reminders name the figure that matters', () => {
   const lunch = { notifMealReminders: true, mealNames: ['Toast', 'Lunch'] };
   const drinks = {
     ...lunch,
@@ -136,7 +136,7 @@ const night = (minutes: number, wishes: Partial<Wishes> = {}, date = DAY) =>
     { fitbit: { [date]: { sleep_duration_min: minutes } } },
   );
 
-test('a short night is named, and after midnight it is still that of the day before', () => {
+test('the reminder to go to bed names a short night, also after midnight', () => {
   const short = 'Last night was only 7h. Sleep well and long!';
   const any = '8h of sleep are ahead of you. Good night!';
   expect(told(DAY, night(420))[1]).toBe(`22:30 🌙 Time for bed ${short}`);
@@ -152,13 +152,16 @@ test('a short night is named, and after midnight it is still that of the day bef
 test.each([
   ['2026-03-29', '03:00'],
   ['2026-10-25', '02:30'],
-])('on %s Berlin changes its clocks, and who weighs in at 2:30 hears of it once', (date, time) => {
-  const early = { notifWeighIn: true, notifWeighInTime: '02:30' };
-  const berliner = person(early, {}, { timezone: 'Europe/Berlin' });
-  expect(told(date, berliner)).toEqual([expect.stringMatching(`^${time} `)]);
-});
+])(
+  'on %s, when Berlin changes its clocks, somebody who weighs in at 2:30 gets one reminder',
+  (date, time) => {
+    const early = { notifWeighIn: true, notifWeighInTime: '02:30' };
+    const berliner = person(early, {}, { timezone: 'Europe/Berlin' });
+    expect(told(date, berliner)).toEqual([expect.stringMatching(`^${time} `)]);
+  },
+);
 
-test('a week adds up what is known of its days', () => {
+test('the weekly summary uses only days with data', () => {
   const weight = (kg: number) => ({ body_stats: { weight: kg, weight_unit: 'kg' } });
   const days = {
     '2026-02-24': { items: [eaten(0, 9000)] },

@@ -13,11 +13,11 @@ test.each<[string, Marks, Marks | undefined]>([
   ['another number since', { id: 77, created_at: made, name: 'Bread' }, bread],
   ['made at the same moment', { id: 77, created_at: made, name: 'Butter' }, undefined],
   ['nothing known of it', { name: 'Milk' }, undefined],
-])('a record is known again: %s', (_, exported, expected) => {
+])('an exported record is recognised: %s', (_, exported, expected) => {
   expect(knownAgain([bread, milk])(exported)).toBe(expected);
 });
 
-test('the later version stays, and what was deleted comes back', () => {
+test('of an imported and a stored record the later one stays, and deleted ones come back', () => {
   const at = (updated_at: string, deleted_at?: string) => ({ updated_at, deleted_at });
   expect(isWanted(at('2026-03-05T10:00:00Z'), at('2026-03-05 11:00:00'))).toBe(false);
   expect(isWanted(at('2026-03-05T12:00:00+00:00'), at('2026-03-05 11:00:00'))).toBe(true);
@@ -26,7 +26,7 @@ test('the later version stays, and what was deleted comes back', () => {
   expect(isWanted(at(made), undefined)).toBe(true);
 });
 
-test('entries find their foods, also in a split recipe', () => {
+test('imported entries find their foods, also in split recipes', () => {
   const links = new Links<string>();
   links.add('foods', { id: 1, server_id: 2 }, 'milk here');
   links.add('meals', { id: 1 }, 'soup here');
@@ -38,7 +38,7 @@ test('entries find their foods, also in a split recipe', () => {
   });
 });
 
-test('a day gets what it lacks, and nothing twice', () => {
+test('an imported day adds missing entries, and none twice', () => {
   const entry = (uuid: string, more = {}) => ({ uuid, name: uuid, ...more }) as DiaryItem;
   const there: DayThere = {
     items: [entry('lunch'), entry('edited', { updatedAt: '2026-03-05T13:00:00Z' })],

@@ -39,7 +39,7 @@ test.each([
 const food = (name: string, more: Partial<FoodDraft> = {}) => ({ name, nutrition: {}, ...more });
 const named = (found: readonly FoodDraft[]) => found.map(({ name }) => name);
 
-test('what is eaten often comes first, and every word must be there as it was said', () => {
+test('foods that are eaten often are found first, and each spoken word has to match', () => {
   const often = food('Fjord Yogurt Natural', { usage_count: 5 });
   const brand = food('Natural', { brand: 'Yogurt Works' });
   const foods = [food('Frozen Yogurt'), food('Peas'), food('Yogurt'), often, brand];
@@ -53,7 +53,7 @@ test('what is eaten often comes first, and every word must be there as it was sa
   expect(foodsSaid(foods, 'pear')).toEqual([]);
 });
 
-test('a saved meal is found without its accents, the very name first', () => {
+test('a saved meal is found without its accents, and an exact name comes first', () => {
   const meals = [food('Crème brûlée with tea'), food('Tea'), food('Crème')];
   expect(named(mealsSaid(meals, 'creme'))).toEqual(['Crème', 'Crème brûlée with tea']);
   expect(mealsSaid(meals, ' ')).toEqual([]);

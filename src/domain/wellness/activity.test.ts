@@ -6,7 +6,7 @@ import { sparklinePath } from './sparkline';
 import { weekOf } from './week';
 import { formatWorkoutDuration, heartLine, workoutIcon, workoutLine } from './workouts';
 
-test('a week adds up, and days that nobody measured are no days without steps', () => {
+test('a week’s steps are added up, and days without data don’t count as 0', () => {
   const steps = [12_000, 8000, null, 10_000, 15_000, 9000, null];
   const days = steps.map((value): Record<string, number> => (value ? { steps: value } : {}));
   expect(weekOf(days)).toEqual({
@@ -27,7 +27,7 @@ test.each([
   expect(sparklinePath(series)).toBe(path);
 });
 
-test('a workout in a line', () => {
+test('a workout is summarised in one line', () => {
   const run = { source: 'fitbit', source_id: '1', date: '2026-03-05', duration_ms: 3_723_000 };
   const units = { distUnit: 'mi', energyUnit: 'kcal' };
   const same = (unit: string) => unit;
@@ -52,7 +52,7 @@ test('a workout in a line', () => {
   ).toEqual(['directions_run', 'fitness_center', 'directions_bike', 'directions_run', 'exercise']);
 });
 
-test('a route changes colour where the heart does, without a gap', () => {
+test('a route’s colour follows the heart rate without gaps', () => {
   const route = [129, 130, 149, 150, 170, 171, null].map((hr, lat) => ({ lat, lng: 0, hr }));
   expect(
     stretchesOf(route).map(({ band, points }) => [band, points.map(({ lat }) => lat)]),
@@ -66,7 +66,7 @@ test('a route changes colour where the heart does, without a gap', () => {
   expect(routeIn({ gps_data: 'no route' })).toEqual([]);
 });
 
-test('a goal is new once, and only one to reach', () => {
+test('a step goal is celebrated once, and only if it was reached', () => {
   const goals = { steps: { min: 10_000 }, sleep_duration_min: { max: 480 }, floors: { min: 0 } };
   const values = { steps: 12_000, sleep_duration_min: 500, floors: 3 };
   expect(newlyReached(goals, values, {})).toEqual(['steps']);

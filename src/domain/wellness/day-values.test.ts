@@ -16,7 +16,7 @@ const readings = readingsBySource([
   { date: '2026-03-04', source: 'health_connect', metric_type: 'steps', value: 1 },
 ]);
 
-test('of one day Fitbit counts first, then the phone, then Garmin, but for the sleep score', () => {
+test('for a single day Fitbit’s values come first, then the phone’s, then Garmin’s, except for the sleep score', () => {
   expect(dayOf(readings, DAY)).toEqual({
     steps: 8000,
     floors: 4,
@@ -29,7 +29,7 @@ test('of one day Fitbit counts first, then the phone, then Garmin, but for the s
   expect(bodyOf(readings, DAY).weight_kg).toBe(80);
 });
 
-test('among other days Garmin counts first', () => {
+test('in a list of days Garmin’s values come first', () => {
   const [before, yesterday, today] = pastDays(readings, DAY, 3);
   expect([before, yesterday]).toEqual([{}, { steps: 1 }]);
   expect(today).toMatchObject({ steps: 9000, floors: 5, weight_kg: 80, sleep_score: 80 });

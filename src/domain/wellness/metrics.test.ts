@@ -40,7 +40,7 @@ test.each<[string, number, Partial<WellnessUnits>, string]>([
   expect(`${shown.value} ${shown.unit}`).toBe(text);
 });
 
-test('fitness may be a range, but only beside a number', () => {
+test('fitness is shown as a range only if there is also a number', () => {
   const metric = WELLNESS_METRICS.find(({ id }) => id === 'vo2_max')!;
   const day = { vo2_max_range: '39–43' } as unknown as Record<string, number>;
   expect(formatMetricValue(metric, day, units, translate)).toBeNull();
@@ -96,7 +96,7 @@ test.each<[MetricGroup, Wearer, Record<string, number>, string[]]>([
   expect(cardsOf(group, wearer, day).map(({ id }) => id)).toEqual(ids);
 });
 
-test('six metrics lead to their trend', () => {
+test('six wellness metrics link to their trend in the statistics', () => {
   const trends = WELLNESS_METRICS.flatMap(({ id, trend }) => (trend ? [`${id} ${trend}`] : []));
   expect(trends).toEqual([
     'steps hv_steps',
@@ -108,7 +108,7 @@ test('six metrics lead to their trend', () => {
   ]);
 });
 
-test('the first metric switched off leaves all others', () => {
+test('switching one metric off leaves all others on', () => {
   const left = toggleVisibleMetric(null, 'steps');
   expect([left.length, left.includes('steps'), left[0]]).toEqual([50, false, 'active_minutes']);
   expect(toggleVisibleMetric(left, 'steps').at(-1)).toBe('steps');

@@ -46,7 +46,7 @@ test.each<[string, RawSleepSession[], number | undefined]>([
   expect(lengthOf(...sessions)).toBe(minutes);
 });
 
-test('a night in which the clocks go back has an hour more', () => {
+test('a night in which the clocks go back is an hour longer', () => {
   vi.stubEnv('TZ', 'Europe/Berlin');
   const night = { startTime: '2026-10-24T23:00:00+02:00', endTime: '2026-10-25T07:00:00+01:00' };
   expect(sleepNightMetrics([night], '2026-10-25')).toEqual({ sleep_duration_min: 540 });
@@ -58,7 +58,7 @@ const night = (stages: Stages) => {
   return sleepNightMetrics([session('23:00', '07:00', 'a', stages)], DATE);
 };
 
-test('how a night went, from eleven stages', () => {
+test('a night’s stages give the right times and interruptions', () => {
   const stages: Stages = [
     ['AWAKE_IN_BED', 7],
     ['LIGHT', 20],
@@ -137,7 +137,7 @@ test.each<[string, Stages, minutes: number, awakenings: number]>([
   });
 });
 
-test('stages that overlap count once, and none beyond their session', () => {
+test('overlapping stages count once, and none beyond the night', () => {
   vi.stubEnv('TZ', 'UTC');
   const stage = (stage: string, from: string, to: string) => ({
     stage,

@@ -10,7 +10,7 @@ const burned = (endTime: string, inKilocalories: number) => ({
   energy: { inKilocalories },
 });
 
-test('a workout has the energy of its own records, not that of the day', () => {
+test('a workout has the energy of its own records, not the day’s', () => {
   const records = [
     burned('2026-03-02T07:30:00Z', 250.4),
     burned('2026-03-02T09:00:00Z', 100),
@@ -45,7 +45,7 @@ test.each([
   expect(workoutOf({ ...run, startTime }, []).date).toBe(date);
 });
 
-test('minutes count where both ends are known', () => {
+test('only workouts with a beginning and an end count as active minutes', () => {
   const { startTime, endTime } = run;
   expect(activeMinutes([run, { startTime }, { startTime: endTime, endTime: startTime }])).toBe(30);
 });

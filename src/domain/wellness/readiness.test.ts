@@ -25,7 +25,7 @@ test.each<[Values, number, string]>([
   expect([result.score, translate(result.label)]).toEqual([score, label]);
 });
 
-test('the parts of a score are rounded for the card', () => {
+test('the parts of the readiness score are rounded', () => {
   const { parts } = computeReadiness(today(40, 60, 45), usual) as ScoredReadiness;
   expect(parts).toEqual({
     hrv_score: 40,
@@ -41,7 +41,7 @@ test('the parts of a score are rounded for the card', () => {
   });
 });
 
-test('without enough nights there is no score, stored or not', () => {
+test('without enough nights there is no readiness score, not even a stored one', () => {
   const one = [{}, today(50), { hrv_daily_rmssd: 0 }];
   const calibrating = { calibrating: true, data_days: 2, needed: 3 };
   expect(computeReadiness({ ...today(50), readiness_score: 80 }, one)).toEqual(calibrating);
@@ -61,7 +61,7 @@ test.each([
   expect(recoveryOf(today(50), baseline, burned)!.activityPenalty).toBeCloseTo(penalty);
 });
 
-test('the baseline ends the day before', () => {
+test('the usual values are those of the 30 days before', () => {
   const days = {
     '2026-03-01': { steps: 1 },
     '2026-03-30': { steps: 2 },
@@ -92,7 +92,7 @@ test.each<[Values, Values[], string | undefined]>([
     "Yesterday's activity load is the main drag (penalty −",
   ],
   [{ readiness_score: 70 }, usual, undefined],
-])('what weighs on %j', (day, baseline, start) => {
+])('readiness at %j names what lowers the score', (day, baseline, start) => {
   if (start) expect(driver(day, baseline)).toContain(start);
   else expect(driver(day, baseline)).toBeUndefined();
 });
@@ -130,7 +130,7 @@ test.each<[string, Values, Values[], Record<string, number>]>([
   expect(dayScores(day, before)).toMatchObject(scores);
 });
 
-test('a day is scored once, against the person’s own goal', () => {
+test('a day gets its sleep score once, with the person’s own goal', () => {
   const nights = times(7, { ...today(50), sleep_duration_min: 420 });
   expect(dayScores(today(50), nights, '420')!.resilience_sleep).toBe(21);
   expect(dayScores(today(50), nights, 0)!.resilience_sleep).toBe(18);

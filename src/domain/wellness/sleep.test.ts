@@ -26,7 +26,7 @@ test.each<[string, number[], Goals, number, number, string]>([
   expect(debtTone(debt)).toBe(tone);
 });
 
-test('each weekday has its own goal', () => {
+test('the sleep debt uses each weekday’s own goal', () => {
   const days = [600, 480, 480, 480, 480, 480, 600];
   // These are a Monday and the Sunday before it.
   const debt = sleepDebt(slept(480, 480), TODAY, 7, {
@@ -35,7 +35,7 @@ test('each weekday has its own goal', () => {
   expect(debt).toEqual({ debtMin: 120, nights: 2, goalMin: 514 });
 });
 
-test('without a night there is neither debt nor type', () => {
+test('without any night there is no sleep debt and no chronotype', () => {
   expect(sleepDebt(nights({ steps: 1 }), TODAY, 14, {})).toBeNull();
   expect(chronotype(nights({ steps: 1 }), TODAY)).toBeNull();
 });
@@ -58,7 +58,7 @@ test.each([
   expect('midpointMin' in type && clockText(type.midpointMin, '12h')).toBe(time);
 });
 
-test('four nights are too few for a type', () => {
+test('four nights are too few for a chronotype', () => {
   const type = chronotype(nights(...[180, 180, 180, 180].map(around)), TODAY);
   expect(type).toEqual({ label: null, nights: 4, needed: 5 });
   expect([sleepMidpoint(1380, 420), sleepMidpoint(60, 480), sleepMidpoint(60, undefined)]).toEqual([
@@ -74,7 +74,7 @@ test('four nights are too few for a type', () => {
   expect(clockText(1395, '24h')).toBe('23:15');
 });
 
-test('the time awake is a share of the night', () => {
+test('the time awake is a percentage of the night', () => {
   const day = { sleep_deep_min: 60, sleep_rem_min: 90, sleep_light_min: 240, sleep_wake_min: 10 };
   expect(stageShares(day).map(({ share }) => share)).toEqual([15, 22.5, 60, 2.5]);
   expect(stageShares({}).map(({ share }) => share)).toEqual([0, 0, 0, 0]);

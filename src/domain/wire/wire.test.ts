@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { localId, serverId } from '../ids';
 import { foodFromWire, foodToWire, mealFromWire, mealToPush, mealToWire, type MealRow } from '.';
 
-test('a food on its way to the server and back', () => {
+test('a food is the same after it was sent to the server and read again', () => {
   const sent = { id: serverId(7), name: 'Oats', img_url: '/uploads/a.jpg', category: 'Grain' };
   const food = foodFromWire({ ...sent, nutrition: '{"fat":1}' });
   expect(food).toMatchObject({
@@ -27,13 +27,13 @@ test('a food on its way to the server and back', () => {
   });
 });
 
-test('categories of a meal that are not known here are not sent', () => {
+test('unknown categories of a meal are not sent as empty', () => {
   const meal = mealFromWire({ id: serverId(1), name: 'Stew', categories: null });
   expect(mealToWire(meal)).not.toHaveProperty('categories');
   expect(mealToWire({ ...meal, categories: [] })).toMatchObject({ categories: [] });
 });
 
-test('an ingredient that only this phone knows goes up without its number', () => {
+test('an ingredient that the server doesn’t know is sent without its id', () => {
   const items = [
     { name: 'Own', nutrition: {}, id: localId(3), food_server_id: null },
     { name: 'Known', nutrition: {}, id: localId(4), food_server_id: serverId(70) },

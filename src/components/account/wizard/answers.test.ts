@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { Answers } from './answers.svelte';
 
-test('the target follows the weight until somebody wants another one', () => {
+test('the suggested target weight follows the weight until somebody enters their own', () => {
   const answers = new Answers();
   answers.measureIn('metric');
   answers.weight = '80';
@@ -17,7 +17,7 @@ test('the target follows the weight until somebody wants another one', () => {
   expect(answers.person.weightKg).toBeCloseTo(81.6, 1);
 });
 
-test('what is no measure is not given', () => {
+test('impossible measurements count as not answered', () => {
   const answers = new Answers();
   answers.weight = '-3';
   answers.heightCm = '';

@@ -46,8 +46,11 @@ test.each([
   [answered({}, [], true), 'off, ai', ''],
   [answered({}, ['off', 'usda', 'mealie'], true), 'ai', 'off, USDA, mealie'],
   [answered({}, ALL), '', 'off, USDA, mealie, ai'],
-])('what works is told apart from what was skipped', (choice, configured, skipped) => {
-  const { configured: working, skipped: left } = reportOf(choice);
-  const names = (keys: string[]) => keys.map((key) => key.split('.').at(-1)).join(', ');
-  expect([names(working), names(left)]).toEqual([configured, skipped]);
-});
+])(
+  'services that work are told apart from those that were skipped',
+  (choice, configured, skipped) => {
+    const { configured: working, skipped: left } = reportOf(choice);
+    const names = (keys: string[]) => keys.map((key) => key.split('.').at(-1)).join(', ');
+    expect([names(working), names(left)]).toEqual([configured, skipped]);
+  },
+);

@@ -28,7 +28,7 @@ test.each<[string, string, Partial<Answers>, boolean]>([
   expect(!!wizard.error || !!wizard.answers.isBirthWrong).toBe(!isTaken);
 });
 
-test('reminders that are switched off again after going back stay off', async () => {
+test('reminders that are switched off after going back stay off', async () => {
   const wizard = new Wizard();
   const choose = async (notifWaterReminders: boolean) => {
     wizard.step = STEPS.find(({ title }) => title === 'wizard.notifications.title')!;

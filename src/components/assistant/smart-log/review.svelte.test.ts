@@ -37,7 +37,7 @@ const food = (name: string, portion: number, unit: string, calories: number, mor
   ...more,
 });
 
-test('what was said becomes so much of the foods that are kept, and one look at them will do', async () => {
+test('spoken amounts are converted to the units of the person’s own foods, which are read once', async () => {
   const { ann, say, requests, today } = await open();
   for (const kept of [
     food('Peanut butter', 100, 'g', 588),
@@ -94,7 +94,7 @@ test.each(['slice', 'Scheiben'])('in German two %s of "Brot" are two slices', as
   expect((await today()).items).toMatchObject([{ meal: 0, name: 'Brot', portion: 80, unit: 'g' }]);
 });
 
-test("yesterday's lunch once more: each entry leads to its own food", async () => {
+test('logging yesterday’s lunch again keeps the link of each entry to its food', async () => {
   const { ann, say, today, yesterday } = await open();
   const { id } = await ann.post('/foods', food('Soup', 300, 'ml', 150));
   const soup = { uuid: 'soup', meal: 1, id, food_server_id: id, ...food('Soup', 300, 'ml', 150) };
@@ -111,7 +111,7 @@ test("yesterday's lunch once more: each entry leads to its own food", async () =
   ]);
 });
 
-test('what the server refuses is not logged, and a second try makes nothing twice', async () => {
+test('a refused entry is not logged, and a second try makes nothing twice', async () => {
   const { ann, say, close, faults, today } = await open();
   const meal = {
     name: 'Pasta',
@@ -138,7 +138,7 @@ test('what the server refuses is not logged, and a second try makes nothing twic
   expect(await ann.get('/foods')).toHaveLength(1);
 });
 
-test('two quick taps and two lost answers log everything once', async () => {
+test('two quick taps and two lost answers still log everything once', async () => {
   const { ann, say, close, faults, today, flushOutbox } = await open();
   const review = await say('skyr natural and 200 ml of water');
   faults.loseAnswer('POST /api/foods', 1);
@@ -155,7 +155,7 @@ test('two quick taps and two lost answers log everything once', async () => {
   expect([items, water, others]).toMatchObject([[{ id: food.id }], [{ amount: 200 }], []]);
 });
 
-test('what nobody knows is said, and goes nowhere', async () => {
+test('unknown foods are named, and not logged', async () => {
   const { say, faults, today } = await open();
   expect(await say('hello')).toMatchObject({
     step: 'input',
@@ -171,14 +171,14 @@ test('what nobody knows is said, and goes nowhere', async () => {
   expect(rows[0]!.match.error).toBeTruthy();
 });
 
-test('a food is not called unknown when the own foods could not be read', async () => {
+test('a food is not called unknown if the person’s own foods couldn’t be read', async () => {
   const { say, faults } = await open();
   faults.answer('GET /api/foods*', 403, { error: 'Not now' });
   const { rows } = await say('xyzzy');
   expect(rows[0]!.match.error).toBe('Not now');
 });
 
-test('what is dictated joins what was typed, and waits for the person', async () => {
+test('dictated text is added to the typed text, and waits for the person', async () => {
   vi.stubGlobal(
     'SpeechRecognition',
     class {

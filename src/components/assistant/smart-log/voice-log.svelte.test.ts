@@ -21,7 +21,7 @@ async function open() {
   return { ...phone, phone, voice, heard, told, later };
 }
 
-test('a pause ends the listening, and what was said waits for the release', async () => {
+test('after a pause the app stops listening, and logs only when the finger is lifted', async () => {
   const { speech, voice, heard, told, haptics } = await open();
   speech.sentence = 'two eggs';
   voice.start();
@@ -57,7 +57,7 @@ test.each(['before', 'after'])('who slides away %s the pause logs nothing', asyn
   expect(haptics.pulses).toEqual(['MEDIUM', 'LIGHT', 'LIGHT']);
 });
 
-test('the microphone stays off once the finger has gone', async () => {
+test('the microphone doesn’t switch on if the finger was lifted before', async () => {
   const { speech, voice } = await open();
   let allow: (answer: 'granted') => void = () => {};
   speech.permission = new Promise((resolve) => (allow = resolve));
@@ -68,7 +68,7 @@ test('the microphone stays off once the finger has gone', async () => {
   expect(speech.isListening).toBe(false);
 });
 
-test('what could not be looked up need not be said again', async () => {
+test('after a failed search people needn’t say it again', async () => {
   const { speech, voice, heard, told } = await open();
   const show = vi.spyOn(voice.sheets, 'open').mockReturnValue(undefined);
   understand.mockRejectedValue(new Error('No connection'));
@@ -81,7 +81,7 @@ test('what could not be looked up need not be said again', async () => {
   expect(show).toHaveBeenCalledWith('review', expect.objectContaining({ opening }));
 });
 
-test('who refuses the microphone is told what it is for', async () => {
+test('somebody who refuses the microphone is told what it is for', async () => {
   const { speech, voice, told } = await open();
   speech.permission = 'denied';
   voice.start();

@@ -18,7 +18,7 @@ test.each([
   expect(entry && quickCalories(entry).nutrition).toEqual(nutrition);
 });
 
-test('an entry opened in kJ and saved as it is stays the same', () => {
+test('an entry that is opened in kJ and saved unchanged keeps its energy', () => {
   settings.energyUnit.set('kJ');
   const nutrition = { calories: 500, fat: 12.3 };
   const item = { uuid: 'a', meal: 0, name: 'Quick Calories', nutrition };

@@ -25,7 +25,7 @@ beforeEach(() => {
 });
 afterEach(() => leave());
 
-test('what is typed while a slow server saves is saved when the screen is left', async () => {
+test('text that is typed while a slow server saves is saved when the screen closes', async () => {
   let answer = () => {};
   vi.mocked(saveDiaryNote).mockReturnValueOnce(new Promise((resolve) => (answer = resolve)));
   draft.text = 'Slept';
@@ -38,7 +38,7 @@ test('what is typed while a slow server saves is saved when the screen is left',
   expect(sent()).toEqual(['Slept', 'Slept well']);
 });
 
-test('a note that is refused is not sent again and again, and is still there', async () => {
+test('a refused note isn’t sent again and again, and its text stays', async () => {
   vi.mocked(saveDiaryNote).mockRejectedValue(new Error('The disk is full.'));
   draft.text = 'Slept well';
   day.date = '2024-05-02';

@@ -36,13 +36,13 @@ beforeEach(() => {
   answered.clear();
 });
 
-test('a second try changes what the first has made unheard', async () => {
+test('if an answer was lost, a second try changes the same food and makes no second one', async () => {
   await createFood(tofu(70), 'key');
   expect((await createFood(tofu(76), 'key')).food).toMatchObject({ id: 1 });
   expect(foods).toMatchObject([tofu(76)]);
 });
 
-test('a barcode stays with the food that has it, however often and with what it is tried', async () => {
+test('a new food never takes over another one’s barcode, however often it is saved', async () => {
   const cola = { name: 'Cola', barcode: '123', nutrition: { calories: 42 } };
   await createFood(cola, 'other');
   for (const [calories, barcode] of [

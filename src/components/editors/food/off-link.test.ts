@@ -33,7 +33,7 @@ function scan(food = {}) {
   };
 }
 
-test('what is scanned into an empty form fills it, and later sizes start from it', async () => {
+test('a scanned product fills an empty form, and other serving sizes are calculated from it', async () => {
   const { typed, arrive } = scan();
   await arrive();
   expect(typed.form).toMatchObject({ name: 'Cola', barcode: '1', values: { calories: '42' } });
@@ -41,7 +41,7 @@ test('what is scanned into an empty form fills it, and later sizes start from it
   expect(typed.form.values.calories).toBe('84');
 });
 
-test('a number of another database is no barcode, and a service that is off is not asked', () => {
+test('ids of other databases don’t count as barcodes, and a service that is off is not asked', () => {
   lookupBarcode.mockClear();
   const { off } = scan({ barcode: 'fdcId_171688' });
   off.scanned('fdcId_171688');
@@ -53,7 +53,7 @@ test('a number of another database is no barcode, and a service that is off is n
   expect([off.barcode, lookupBarcode.mock.calls.length]).toEqual(['4000000000006', 1]);
 });
 
-test('what is scanned for a food that has a name is its barcode, and no more', () => {
+test('for a food that has a name, only the barcode of a scanned product is taken', () => {
   lookupBarcode.mockClear();
   const { typed } = scan({ name: 'Koala' });
   expect(typed.form).toMatchObject({ name: 'Koala', barcode: '1', values: {} });
@@ -63,7 +63,7 @@ test('what is scanned for a food that has a name is its barcode, and no more', (
 test.each([
   ['the barcode is another', ({ typed }: ReturnType<typeof scan>) => (typed.form.barcode = '2')],
   ['the form was left', ({ off }: ReturnType<typeof scan>) => off.end()],
-])('an answer changes nothing once %s', async (_, happens) => {
+])('a late answer about a product changes nothing once %s', async (_, happens) => {
   const scanned = scan();
   happens(scanned);
   await scanned.arrive();

@@ -11,7 +11,7 @@ const shown = ({ whole }: TypedFood) => [
   whole.values.proteins,
 ];
 
-test('a new serving size takes the nutrition with it at once, letter by letter, and rounds once', () => {
+test('the nutrition follows a new serving size with each letter, and is rounded once', () => {
   const typed = cookie();
   for (const text of ['1', '15', '150']) typed.typePortion(text);
   expect(shown(typed)).toEqual(['150', '375', '5', undefined]);
@@ -20,7 +20,7 @@ test('a new serving size takes the nutrition with it at once, letter by letter, 
   expect(shown(typed)).toEqual(['100', '250', '3.3333', undefined]);
 });
 
-test('an emptied serving size is what it was', () => {
+test('an emptied serving size counts as the one before', () => {
   const typed = cookie();
   for (const text of ['10', '1', '', '0']) typed.typePortion(text);
   expect(shown(typed)).toEqual(['100', '250', '3.3333', undefined]);
@@ -29,7 +29,7 @@ test('an emptied serving size is what it was', () => {
   expect(typed.form.portion).toBe('100');
 });
 
-test('a correction by hand is what the next serving size starts from', () => {
+test('the next serving size starts from values that were corrected by hand', () => {
   const typed = cookie();
   typed.typePortion('200');
   typed.typeNutrient('calories', '480');
@@ -37,7 +37,7 @@ test('a correction by hand is what the next serving size starts from', () => {
   expect(shown(typed)).toEqual(['100', '240', '3.3333', undefined]);
 });
 
-test('what is filled in again is linked only if it was', () => {
+test('a restored draft links nutrition and serving size only if they were linked before', () => {
   const typed = new TypedFood(formOf({}));
   typed.typeNutrient('calories', '120');
   const again = new TypedFood(formOf({}));
@@ -47,7 +47,7 @@ test('what is filled in again is linked only if it was', () => {
   expect(again.whole).not.toHaveProperty('linked');
 });
 
-test('without the link each field is for itself, and the link starts from what is there', () => {
+test('without the link each field changes alone, and a new link starts from the shown values', () => {
   const typed = cookie();
   typed.toggleLink();
   typed.typePortion('50');

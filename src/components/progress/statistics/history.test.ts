@@ -8,7 +8,7 @@ vi.mock('./statistics.svelte', () => ({ getStatistics: () => ({ series, unit: 'g
 
 import History from './History.svelte';
 
-test('of a long history the newest month is open, and every month can be closed', () => {
+test('a long history opens with its newest month, and every month can be closed', () => {
   const list = mount(History, { target: document.body });
   onTestFinished(() => unmount(list));
   const months = [...document.querySelectorAll<HTMLElement>('[aria-expanded]')];

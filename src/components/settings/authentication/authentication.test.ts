@@ -54,7 +54,7 @@ test.each([
   expect(detectPreset(provider)).toBe(id);
 });
 
-test('a product fills in what is usual for it, and keeps what was typed', () => {
+test('choosing a product fills in its usual settings, and keeps what was typed', () => {
   panel.startNewProvider();
   Object.assign(panel.draft!, { issuer_url: 'https://x.example', admin_group_value: 'Cooks' });
   panel.applyPreset('keycloak');
@@ -72,7 +72,7 @@ test('a product fills in what is usual for it, and keeps what was typed', () => 
   expect(panel.draft).toMatchObject({ display_name: 'Google', admin_group_value: '' });
 });
 
-test('a provider is sent only when it can work, and a secret only when one was typed', async () => {
+test('a provider is saved only if it is complete, and its secret only if one was typed', async () => {
   panel.startNewProvider();
   panel.draft!.issuer_url = ' ';
   await panel.saveProvider();
@@ -93,7 +93,7 @@ test('a provider is sent only when it can work, and a secret only when one was t
   expect([panel.draft, panel.busy, panel.providers]).toEqual([undefined, false, [keycloak]]);
 });
 
-test('whoever deletes the provider that they edit has nothing left to save', async () => {
+test('after deleting the provider that is open there is nothing left to save', async () => {
   panel.editProvider(keycloak);
   const done = panel.deleteProvider(keycloak);
   get(confirmRequest)!.resolve(true);
@@ -101,7 +101,7 @@ test('whoever deletes the provider that they edit has nothing left to save', asy
   expect([sent[0]!.method, panel.draft]).toEqual(['DELETE', undefined]);
 });
 
-test('an address that was entered twice leaves the list readable', () => {
+test('an address that was entered twice doesn’t break the list', () => {
   const [uri] = keycloak.redirect_uris;
   const provider = { ...keycloak, redirect_uris: [uri!, uri!] };
   const row = mount(ProviderRow, { target: document.body, props: { panel, provider } });
@@ -109,7 +109,7 @@ test('an address that was entered twice leaves the list readable', () => {
   return unmount(row);
 });
 
-test('passwords stay allowed until the server has agreed', async () => {
+test('passwords stay allowed until the server has accepted the change', async () => {
   await panel.loadData();
   await panel.setPasswordLogin();
   expect(told()).toMatch(/^Add at least one active/);
@@ -130,7 +130,7 @@ test('passwords stay allowed until the server has agreed', async () => {
   expect([await turnOff(true), told()]).toEqual([false, 'Password login disabled']);
 });
 
-test('a failed load leaves what was known, and says so', async () => {
+test('after a failed load the known list stays, with an error', async () => {
   await panel.loadData();
   answers = [[500, { error: 'The server failed.' }]];
   await panel.loadData();

@@ -29,7 +29,7 @@ function type(field: HTMLInputElement, value: string) {
   flushSync();
 }
 
-test('looking at any of them changes no setting', async () => {
+test('looking at the settings’ own rows changes no setting', async () => {
   const all = import.meta.glob<{ default: Component }>('./[A-Z]*.svelte');
   const parts = /(Row|Rows|Chips|Slider|Form|Panel)\.svelte$/;
   const names = Object.keys(all).filter((name) => !parts.test(name));
@@ -39,7 +39,7 @@ test('looking at any of them changes no setting', async () => {
   expect(Object.keys(localStorage)).toEqual([]);
 });
 
-test('a colour that became grey gets its hue back', () => {
+test('a colour that was dragged to grey gets its hue back', () => {
   show(ColourForm, { onclose() {} });
   type(fields('[type=text]')[0]!, '#12ab34');
   const saturation = fields('[type=range]')[1]!;
@@ -50,7 +50,7 @@ test('a colour that became grey gets its hue back', () => {
   expect(after).toEqual(['#5e5e5e', '#12ab33']);
 });
 
-test('a meal renamed here leaves those alone that were renamed elsewhere', () => {
+test('renaming a meal here doesn’t undo names that changed on another device', () => {
   show(MealNames, {});
   const dinner = fields('')[2]!;
   type(dinner, 'Supp');
@@ -61,7 +61,7 @@ test('a meal renamed here leaves those alone that were renamed elsewhere', () =>
   expect(settings.mealNames.get()).toEqual(['Breakfast', 'Brunch', 'Supper', 'Snacks']);
 });
 
-test('a name that is being typed when its person goes elsewhere is kept', () => {
+test('a name that is being typed is saved when the screen closes', () => {
   show(MealNames, {});
   type(fields('')[0]!, 'First breakfast');
   leave();

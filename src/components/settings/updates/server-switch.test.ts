@@ -6,7 +6,7 @@ import { currentUser, LOCAL_USER } from '@/app/session';
 import { getAutoCheck } from '@/app/updates/stored-state';
 import { Updates } from './updates.svelte';
 
-test('a server that was not told to stop looking is not shown as if it had', async () => {
+test('if the server didn’t get the change, its update check still shows as on', async () => {
   vi.stubGlobal('fetch', () => Promise.reject(new TypeError('no network')));
   currentUser.set({ ...LOCAL_USER, role: 'admin' });
   const updates = new Updates();

@@ -12,7 +12,7 @@ vi.mock('@/platform/files', () => ({
   deleteFile: vi.fn(async () => void (phone.files = [])),
 }));
 
-test('packages count as deleted once they are', async () => {
+test('downloaded packages are shown until they are really deleted', async () => {
   phone.files = [{ name: 'zelvora-9.0.0.apk', size: 5, mtime: 0 }];
   vi.mocked(deleteFile).mockRejectedValueOnce(new Error('busy'));
   const updates = new Updates();

@@ -5,7 +5,7 @@ import { serve } from '../../../../tests/support/serve';
 
 const date = '2024-03-01';
 
-test('cleared data is gone here and there, but for the settings', async () => {
+test('cleared data is gone on the phone and on the server, except for the settings', async () => {
   const { anybody: there, faults, stop } = await serve();
   onTestFinished(stop);
   vi.spyOn(console, 'log').mockReturnValue();

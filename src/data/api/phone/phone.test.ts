@@ -34,7 +34,7 @@ async function withServer() {
   return { ZvApi, there: server.anybody, faults: server.faults, writes };
 }
 
-test('killed between any two steps, a phone has all that was saved', async () => {
+test('if the app is killed at any moment, everything that was saved is there', async () => {
   const device = startPhone();
   const saved: string[] = [];
   for (let steps = 0, killed = true; killed; steps++) {
@@ -68,7 +68,7 @@ test('killed between any two steps, a phone has all that was saved', async () =>
   expect(saved.length).toBeGreaterThan(0);
 }, 60_000);
 
-test('a phone alone reads its measurements as the server would', async () => {
+test('a phone without a server returns the same measurements as a server would', async () => {
   startPhone();
   const { dbUpsertWellness } = await import('@/db');
   const { ZvApi } = await import('@/data/api');
@@ -100,7 +100,7 @@ test('a phone alone reads its measurements as the server would', async () => {
   expect(await effective('wearable_wins')).toBe(500);
 });
 
-test('a phone changes its backend with its server', async () => {
+test('a phone that leaves its server uses its own database from then on', async () => {
   const { ZvApi, there } = await withServer();
   await there.post('/foods', { name: 'Of the server' });
   expect(await ZvApi.get('/api/foods')).toHaveLength(1);
@@ -113,7 +113,7 @@ test('a phone changes its backend with its server', async () => {
   expect(JSON.stringify(ZvApi)).toBe('{}');
 });
 
-test('nobody waits for a server that never answers', async () => {
+test('saving doesn’t wait for a server that never answers', async () => {
   const { ZvApi, faults, writes } = await withServer();
   faults.delay('PUT /api/*', 500);
   const saved = await ZvApi.saveDiaryDate(date, day({ items: [entry('a')] }));
@@ -122,7 +122,7 @@ test('nobody waits for a server that never answers', async () => {
   await soon(() => expect(writes()).toMatchObject([{ status: 200 }]));
 });
 
-test('of two changes the later one counts, whichever comes first', async () => {
+test('of two changes the later one counts, whichever arrives first', async () => {
   const { ZvApi, there, faults, writes } = await withServer();
   const { id } = await there.post('/foods', { name: 'Oats' });
   const food = await ZvApi.copyFood(id);
@@ -136,7 +136,7 @@ test('of two changes the later one counts, whichever comes first', async () => {
   expect(await there.get(`/foods/${food.server_id}`)).toMatchObject({ name: 'Second' });
 });
 
-test('a server hears of what is new with the next push', async () => {
+test('new records are sent with the next push', async () => {
   const { ZvApi, writes } = await withServer();
   const food = await ZvApi.createFood({ name: 'Oats', nutrition: {} });
   await ZvApi.updateFood(food.id, { ...food, name: 'Rolled oats' });
@@ -146,7 +146,7 @@ test('a server hears of what is new with the next push', async () => {
   expect(writes()).toEqual([]);
 });
 
-test('a server hears at once of what it knows', async () => {
+test('changes of records that the server knows are sent at once', async () => {
   const { ZvApi, there, writes } = await withServer();
   const food = await ZvApi.copyFood((await there.post('/foods', { name: 'Oats' })).id);
   const { dbGetCompletionOps, dbUpsertFromServer } = await import('@/db');
@@ -186,7 +186,7 @@ test('a server hears at once of what it knows', async () => {
   ]);
 });
 
-test('an old weight and an old note never go up again', async () => {
+test('an unchanged weight and note are not sent again', async () => {
   const { ZvApi, there, writes } = await withServer();
   const body_stats = { weight: 80 };
   const answered = (count: number) =>
@@ -203,7 +203,7 @@ test('an old weight and an old note never go up again', async () => {
   });
 });
 
-test('what only the server can do fails with it', async () => {
+test('actions that need the server fail while it is away', async () => {
   const { ZvApi, there, faults } = await withServer();
   const { id } = await there.post('/foods', { name: 'Oats' });
   const own = await ZvApi.createFood({ name: 'Unrelated', nutrition: {} });
@@ -216,7 +216,7 @@ test('what only the server can do fails with it', async () => {
   await expect(ZvApi.get('/api/ai/history')).rejects.toThrow('Not now');
 });
 
-test('a phone without room says so in words', async () => {
+test('a full phone says so in words', async () => {
   startPhone();
   const { ZvApi } = await import('@/data/api');
   const { read } = await import('@/db/connection');

@@ -70,7 +70,7 @@ async function lived() {
 
 const pathsOf = ({ phone }: TestPhone) => phone.file(`/documents/${folder}`);
 
-test('a backup restored twice changes nothing, and gives a new phone everything', async () => {
+test('restoring a backup twice changes nothing more, and a new phone gets everything', async () => {
   const old = await lived();
   const { backups, readLists, device } = old;
   const name = await backups.makeLocalBackup();
@@ -109,7 +109,7 @@ test('a backup restored twice changes nothing, and gives a new phone everything'
   expect([fresh.getSetting('energyUnit'), fresh.getSetting('appearance')]).toEqual(['kJ', null]);
 }, 60_000);
 
-test("what a server calls a food means nothing on the phone of another one's account", async () => {
+test('a backup’s server ids are ignored on the phone of another account', async () => {
   const { db, backups, readLists, device } = await alone();
   const account = (u: number) =>
     db.setMeta('account', JSON.stringify({ s: 'home', u, local: true }));
@@ -133,7 +133,7 @@ test("what a server calls a food means nothing on the phone of another one's acc
   expect(Object.fromEntries(numbers)).toEqual({ Tea: 2, Milk: null, Bread: null });
 }, 60_000);
 
-test('what is half there, damaged or of another version is no backup', async () => {
+test('incomplete, damaged and unknown backups are refused', async () => {
   const phone = await lived();
   const { backups, device } = phone;
   const name = await backups.makeLocalBackup();
@@ -172,7 +172,7 @@ test('what is half there, damaged or of another version is no backup', async () 
   );
 });
 
-test('a backup that makes itself takes the place of the oldest, one that fails of none', async () => {
+test('an automatic backup replaces the oldest one, and a failed one replaces none', async () => {
   const { backups, device, getSetting, settings } = await alone();
   const { checkLocalBackupDue } = await import('./schedule');
   const auto = (day: number) => `zelvora-backup-auto-2026-01-0${day}T03-00-00.zip`;

@@ -9,7 +9,7 @@ async function open() {
   return { health: phone.healthConnect, requestPermissions, told };
 }
 
-test('a phone that knows fewer types is asked for each of the others', async () => {
+test('a phone that lacks some types of health data is still asked for the others', async () => {
   const { health, requestPermissions, told } = await open();
   health.unknown = ['Vo2Max', 'BoneMass'];
   health.allows = (type) => type !== 'Weight';
@@ -26,7 +26,7 @@ test('a phone that knows fewer types is asked for each of the others', async () 
   expect(told).toEqual([]);
 });
 
-test('whoever allows nothing gets to the switches behind the store', async () => {
+test('if the person allows no health data, the phone’s own settings for it open', async () => {
   const { health, requestPermissions, told } = await open();
   health.allows = () => false;
   expect(await requestPermissions()).toEqual({ read: [], write: [] });
