@@ -7,8 +7,9 @@ import { CacheFirst, NetworkFirst, NetworkOnly } from 'workbox-strategies';
 import { SERVICES, type Services } from '@/domain/services';
 
 /*
- * Keeps the page, so that it opens without a network, and pictures that were seen. It stands in front
- * of the server: whatever it isn't asked to keep goes there untouched.
+ * Keeps a copy of the page, so that it opens without a network, and of pictures that were shown.
+ * All requests of the page pass through this worker. Those that it has no rule for go to the server
+ * unchanged.
  */
 
 interface LastingEvent extends Event {
@@ -22,14 +23,14 @@ interface OpenPage {
 interface KeptFile {
   url: string;
   revision: string | null;
-  /** The file of the build that holds it together with others. */
+  /** The address of a file that contains this one together with others of the build. */
   batch?: string;
 }
-/** TypeScript knows either pages or workers; this project is pages. */
+/** TypeScript knows the types of pages or those of workers, and this project has those of pages. */
 declare const self: {
   location: Location;
   __WB_MANIFEST: KeptFile[];
-  /** The server puts it before this script as it does in the page. */
+  /** The server's configuration, which it writes into this script as it does into the page. */
   __ZV_CONFIG__?: { services?: Partial<Services> };
   skipWaiting(): Promise<void>;
   clients: {
@@ -48,18 +49,22 @@ const PAGE = 'index.html';
 const home = new URL('.', self.location.href);
 const services = { ...SERVICES, ...self.__ZV_CONFIG__?.services };
 
-/** The first part of an address under the app's own: "api", "help". */
+/** Returns the first part of an address within the app, such as "api" or "help". */
 const areaOf = ({ href }: URL) =>
   href.startsWith(home.href) ? href.slice(home.href.length).split(/[/?#]/)[0]! : '';
 
-/** The kept page holds the server's configuration, so a new one makes it another page. */
+/**
+ * The stored page contains the server's configuration. If that changes, the page has to be stored
+ * again.
+ */
 const files = self.__WB_MANIFEST.map((file) =>
   file.url === PAGE
     ? { ...file, revision: file.revision + JSON.stringify(self.__ZV_CONFIG__ ?? null) }
     : file,
 );
 
-// A proxy that wants somebody to sign in answers everything with its page. That is no version of this one.
+// A proxy that asks people to sign in answers every request with its own page. That must not be
+// stored as the app's.
 const onlyOurs: WorkboxPlugin = {
   async fetchDidSucceed({ request, response }) {
     const isPage = /html/.test(response.headers.get('Content-Type') ?? '');
@@ -72,45 +77,48 @@ const onlyOurs: WorkboxPlugin = {
   },
 };
 
-/** Pages that are open while another takes over go on with what they were built with. */
+/** The files of the previous build, because pages that are still open need them after an update. */
 const LAST_BUILD = 'last-build';
 
 async function keepLastBuild(): Promise<void> {
   const current = new Set(files.map(({ url }) => new URL(url, home).href));
-  const kept = await caches.open(cacheNames.precache);
-  const old = (await kept.keys()).filter(
+  const cache = await caches.open(cacheNames.precache);
+  const old = (await cache.keys()).filter(
     ({ url }) => areaOf(new URL(url)) === 'assets' && !current.has(url),
   );
   if (!old.length) return;
   await caches.delete(LAST_BUILD);
   const last = await caches.open(LAST_BUILD);
-  for (const request of old) await last.put(request, (await kept.match(request))!);
+  for (const request of old) await last.put(request, (await cache.match(request))!);
 }
 self.addEventListener('install', (event) => event.waitUntil(keepLastBuild()));
 
-const kept = new PrecacheController({ plugins: [onlyOurs] });
-kept.addToCacheList(files);
+const precache = new PrecacheController({ plugins: [onlyOurs] });
+precache.addToCacheList(files);
 
-const keyOf = ({ url }: { url: string }) => kept.getCacheKeyForURL(url)!;
+const keyOf = ({ url }: { url: string }) => precache.getCacheKeyForURL(url)!;
 
 async function missingFiles(): Promise<KeptFile[]> {
   const requests = await (await caches.open(cacheNames.precache)).keys();
-  const there = new Set(requests.map(({ url }) => url));
-  return files.filter((file) => !there.has(keyOf(file)));
+  const stored = new Set(requests.map(({ url }) => url));
+  return files.filter((file) => !stored.has(keyOf(file)));
 }
 
-/** What the person opens meanwhile comes first. */
+/** Makes a request with low priority, so that it doesn't delay what the person opens. */
 const ask = (url: string, cache: RequestCache) =>
   new Request(new URL(url, home), { cache, credentials: 'same-origin', priority: 'low' });
 
 async function keepFile(file: KeptFile, event: LastingEvent): Promise<void> {
-  // A file whose name doesn't change with its content is compared with the server's.
+  // If a file's name doesn't change with its content, the server has to be asked whether it has changed.
   const request = ask(file.url, file.revision ? 'no-cache' : 'default');
   const params = { cacheKey: keyOf(file) };
-  await Promise.all(kept.strategy.handleAll({ event, request, params }));
+  await Promise.all(precache.strategy.handleAll({ event, request, params }));
 }
 
-/** Keeps the files of a batch, each with the headers that the server gives to all files alike. */
+/**
+ * Stores the files of a batch. The server sends the same headers for all files, so each gets those
+ * of the answer.
+ */
 async function keepBatch(batch: string): Promise<void> {
   const answer = await fetch(ask(batch, 'no-store'));
   if (!answer.ok) return;
@@ -132,7 +140,10 @@ async function keepBatch(batch: string): Promise<void> {
   );
 }
 
-/** On a slow line each answer is waited for longer than its bytes take, so four come side by side. */
+/**
+ * Runs four tasks at the same time, because on a slow line most of the time is spent waiting for
+ * answers.
+ */
 async function fourAtATime(tasks: (() => Promise<void>)[]): Promise<void> {
   const waiting = [...tasks];
   const next = async () => {
@@ -146,43 +157,48 @@ const numberIn = (batch: string, some: KeptFile[]) =>
 
 async function keepFiles(event: LastingEvent): Promise<void> {
   const missing = await missingFiles();
-  // A batch costs the bytes of all its files, also of those that are there.
+  // A batch always contains all its files. It is worth loading only if more than half of them are
+  // missing.
   const batches = [...new Set(missing.flatMap(({ batch }) => batch ?? []))].filter(
     (batch) => numberIn(batch, missing) > numberIn(batch, files) / 2,
   );
-  const apart = missing.filter(({ batch }) => !batch || !batches.includes(batch));
+  const single = missing.filter(({ batch }) => !batch || !batches.includes(batch));
   const oneByOne = (some: KeptFile[]) => some.map((file) => () => keepFile(file, event));
   await fourAtATime([
     ...batches.map((batch) => () => keepBatch(batch).catch(() => {})),
-    ...oneByOne(apart),
+    ...oneByOne(single),
   ]);
-  // What a batch should have brought.
+  // If a batch couldn't be loaded, its files are loaded one by one.
   await fourAtATime(oneByOne(await missingFiles()));
 }
 self.addEventListener('install', (event) => event.waitUntil(keepFiles(event)));
-self.addEventListener('activate', (event) => void kept.activate(event));
-registerRoute(new PrecacheRoute(kept, { ignoreURLParametersMatching: [/^v$/] }));
+self.addEventListener('activate', (event) => void precache.activate(event));
+registerRoute(new PrecacheRoute(precache, { ignoreURLParametersMatching: [/^v$/] }));
 registerRoute(
   ({ url }) => areaOf(url) === 'assets',
   async ({ request }) => (await caches.match(request, { cacheName: LAST_BUILD })) ?? fetch(request),
 );
 
-const sayOffline = { handlerDidError: () => kept.matchPrecache('offline.html') };
+const sayOffline = { handlerDidError: () => precache.matchPrecache('offline.html') };
 const NOT_THE_APP = ['api', 'uploads', 'help'];
 const isPage = (request: Request, areas: string[], url: URL) =>
   request.mode === 'navigate' && areas.includes(areaOf(url));
 
 registerRoute(
   ({ request, url }) => request.mode === 'navigate' && !NOT_THE_APP.includes(areaOf(url)),
-  kept.createHandlerBoundToURL(PAGE),
+  precache.createHandlerBoundToURL(PAGE),
 );
-// Signing in elsewhere begins with such a page: yesterday's would lead nowhere.
+// These pages always come from the server. An older copy would be of no use, for example at the
+// start of a sign-in.
 registerRoute(
   ({ request, url }) => isPage(request, ['api', 'help'], url),
   new NetworkOnly({ plugins: [sayOffline] }),
 );
 
-/** Only what it should be: a hotel's page in the place of a picture would stay for weeks. */
+/**
+ * Stores only answers of the expected type. Otherwise the sign-in page of a hotel could replace a
+ * picture for weeks.
+ */
 const keepOnly = (type: RegExp) => ({
   cacheWillUpdate: async ({ response }: { response: Response }) =>
     response.status === 200 && type.test(response.headers.get('Content-Type') ?? '')
@@ -192,7 +208,10 @@ const keepOnly = (type: RegExp) => ({
 const atMost = (maxEntries: number, days: number) =>
   new ExpirationPlugin({ maxEntries, maxAgeSeconds: days * DAY, purgeOnQuotaError: true });
 
-/** Of what another host doesn't show to scripts, browsers count each picture as several megabytes. */
+/**
+ * Asks for pictures of other hosts in a way that scripts may read them. Otherwise browsers count
+ * each one as several megabytes.
+ */
 const openly = {
   requestWillFetch: async ({ request }: { request: Request }) =>
     new URL(request.url).origin === home.origin
@@ -220,7 +239,10 @@ registerRoute(
   ({ url }) => url.href.startsWith(`${services.openFoodFactsImages}/`),
   pictures('off-images-cache', 200, 30),
 );
-/** Other services' addresses hold the person's key. */
+/**
+ * Whether this is a request for a product. Requests to other services contain the person's key, so
+ * they aren't stored.
+ */
 const isProduct = (url: URL) =>
   url.href.startsWith(`${home.href}api/proxy?`) &&
   url.searchParams.get('url')?.startsWith(`${services.openFoodFacts}/`);
@@ -229,7 +251,7 @@ registerRoute(
   new NetworkFirst({ cacheName: 'off-api-cache', plugins: [keepOnly(/json/), atMost(50, 1)] }),
 );
 
-// A new version waits until somebody wants it; the first one begins at once.
+// A newer version waits until the person switches to it. The first one is used at once.
 self.addEventListener('message', ({ data }) => {
   if (data?.type === 'SKIP_WAITING') void self.skipWaiting();
 });

@@ -2,7 +2,7 @@ import { explain } from '@/app/server/explain';
 import { ServerError } from '@/app/server/request';
 import { translate, type TextKey } from '@/i18n';
 
-/** Why a request failed. `fallback` is the text for a refusal without a reason. */
+/** Returns why a request failed. `fallback` is the text for a refusal without a reason. */
 export function refusal(error: unknown, fallback: TextKey): string {
   const { status = 500, reason } = error instanceof ServerError ? error : {};
   return status < 500 && !reason ? translate(fallback) : explain(error);

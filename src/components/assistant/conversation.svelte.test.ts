@@ -9,7 +9,7 @@ beforeEach(() => {
 });
 afterEach(() => vi.unstubAllEnvs());
 
-/** Ann's panel, before a server whose model does what it is told. */
+/** Opens the chat for Ann, on a server whose model logs what a message asks for. */
 async function open(before: () => void = () => {}) {
   const browser = await startBrowser();
   const { envLocks } = await import('@/app/settings');
@@ -22,25 +22,25 @@ async function open(before: () => void = () => {}) {
   onTestFinished(chat.follow());
   const { ann } = browser;
   const shown = () => chat.messages.map(({ content }) => content);
-  const kept = async (): Promise<string[]> =>
+  const stored = async (): Promise<string[]> =>
     (await ann.get('/ai/history')).map(({ content }: { content: string }) => content);
-  const inStep = () => vi.waitFor(async () => expect(await kept()).toEqual(shown()));
+  const inStep = () => vi.waitFor(async () => expect(await stored()).toEqual(shown()));
   const today = localDateStr(new Date());
   const logged = async (): Promise<object[]> => (await ann.get(`/diary/${today}`)).items ?? [];
   async function ask(words: string) {
     expect(chat.ask(words)).toBe(true);
     await vi.waitFor(() => expect(chat.isSending).toBe(false), 10_000);
   }
-  return { ...browser, chat, shown, kept, inStep, logged, ask };
+  return { ...browser, chat, shown, stored, inStep, logged, ask };
 }
 
-test('each message shows once and in order, whatever gets lost on the way', async () => {
-  const { chat, ask, faults, ann, kept, shown, inStep } = await open();
+test('each message is stored once and in order, even if answers are lost', async () => {
+  const { chat, ask, faults, ann, stored, shown, inStep } = await open();
   faults.loseAnswer('POST /api/ai/history', 1);
   await ask('Hi');
   await ask('Hi');
   await inStep();
-  expect(await kept()).toHaveLength(4);
+  expect(await stored()).toHaveLength(4);
 
   await ann.post('/ai/history', { role: 'user', content: 'From the phone' });
   chat.refresh();
@@ -68,8 +68,8 @@ test('messages of an earlier version are sent to the server, and then deleted he
   await vi.waitFor(() => expect(localStorage.getItem(key)).toBeNull());
 });
 
-test('after clearing the chat, a late answer is not shown, stored or logged', async () => {
-  const { chat, faults, logged, kept, ask, inStep } = await open();
+test('if the chat is cleared during an answer, the answer is not shown, stored or logged', async () => {
+  const { chat, faults, logged, stored, ask, inStep } = await open();
   const letGo = faults.hold('POST /anthropic/v1/messages');
   chat.ask('log_quick_calories {"kcal":300}');
   await vi.waitFor(() => expect(faults.requests.at(-1)?.path).toContain('/anthropic/'));
@@ -78,26 +78,26 @@ test('after clearing the chat, a late answer is not shown, stored or logged', as
   letGo();
   await ask('Hello?');
   await inStep();
-  expect([(await kept())[0], await logged()]).toEqual(['Hello?', []]);
+  expect([(await stored())[0], await logged()]).toEqual(['Hello?', []]);
 });
 
-test('a chat that is cleared without a connection stays cleared after a reload', async () => {
-  const { chat, faults, kept, ask, inStep } = await open();
+test('a chat that was cleared without the server stays cleared after a reload', async () => {
+  const { chat, faults, stored, ask, inStep } = await open();
   await ask('Between us');
   await inStep();
   faults.answer('DELETE /api/ai/history', 503, { error: 'Not now' });
   chat.clear();
   await vi.waitFor(() => expect(faults.requests.at(-1)?.method).toBe('DELETE'));
-  expect(await kept()).toHaveLength(2);
+  expect(await stored()).toHaveLength(2);
   faults.clear();
   const { Conversation } = await import('./conversation.svelte');
   const reloaded = new Conversation();
   onTestFinished(reloaded.follow());
-  await vi.waitFor(async () => expect(await kept()).toEqual([]));
+  await vi.waitFor(async () => expect(await stored()).toEqual([]));
   expect(reloaded.messages).toEqual([]);
 });
 
-test('the chat shows what was logged, even if the model fails afterwards', async () => {
+test('the chat shows what was logged, even if the answer fails afterwards', async () => {
   const { chat, faults, logged, ask, shown, inStep } = await open();
   faults.answer('POST /api/ai/chat', 502, { error: 'Overloaded' }, 1);
   await ask('log_quick_calories {"kcal":300}');
@@ -110,12 +110,12 @@ test('the chat shows what was logged, even if the model fails afterwards', async
   save();
   await vi.waitFor(() => expect(chat.isSending).toBe(false));
   expect(shown().at(-1)).toBe('✓ Logged 300 kcal to Snacks');
-  // Asked once more it would be logged once more.
+  // If the person could ask again, the same food would be logged twice.
   expect([await logged(), chat.canRetry]).toEqual([[expect.anything()], false]);
   await inStep();
 });
 
-test('a card saves once, however often it is tapped, and a second try makes no second food', async () => {
+test('a card saves once, however often it is tapped, and a second try creates no second food', async () => {
   const { chat, faults, ann, logged, ask } = await open();
   await ask('propose_food {"name":"Stew","portion":350,"nutrition":{"calories":410}}');
   const { keepAndLogFood } = await import('./cards/save');

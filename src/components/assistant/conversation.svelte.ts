@@ -14,10 +14,10 @@ import { ServerHistory } from './server-history';
 
 const SEEN = 'zv:chatSeenCount';
 
-/** What the model is asked about a picture without words. */
-const WHAT = 'What is this?';
+/** The question to the model about a picture that was sent without words. */
+const QUESTION = 'What is this?';
 
-/** How many messages of the conversation the model gets. */
+/** The model gets this many messages of the conversation. */
 const REMEMBERED = 20;
 
 const pictureOf = (dataUrl: string) => {
@@ -51,7 +51,10 @@ export class Conversation {
 
   readonly #history = new ServerHistory(this);
 
-  /** Keeps the messages in step with the server, until the person signs out. Returns what ends that. */
+  /**
+   * Keeps the messages in step with the server until the person signs out. Returns a function that
+   * ends this.
+   */
   follow = () => {
     const leave = onAccountChange(this.#leave);
     this.#history.read();
@@ -81,7 +84,7 @@ export class Conversation {
     if (this.ask(text)) this.text = '';
   };
 
-  /** Returns whether it was sent. */
+  /** Returns whether the message was sent. */
   ask(words: string): boolean {
     const text = words.trim();
     if ((!text && !this.picture) || this.isSending) return false;
@@ -135,7 +138,7 @@ export class Conversation {
     }
   }
 
-  /** Rejects as soon as the turn is ended, even if the provider never answers. */
+  /** Asks the model. Rejects as soon as the turn is ended, even if the provider never answers. */
   #reply(signal: AbortSignal): Promise<string> {
     const during =
       <Value>(tell: (value: Value) => void) =>
@@ -155,12 +158,12 @@ export class Conversation {
     });
   }
 
-  /** The messages for the model. Only the last one includes its picture. */
+  /** Returns the messages for the model. Only the last one includes its picture. */
   #question() {
     const messages = this.messages.slice(-REMEMBERED);
     return messages.map(({ role, content, image }, place) => {
       if (!image || place < messages.length - 1) return { role, text: content };
-      return { role, text: content === PICTURE ? WHAT : content, picture: pictureOf(image) };
+      return { role, text: content === PICTURE ? QUESTION : content, picture: pictureOf(image) };
     });
   }
 }

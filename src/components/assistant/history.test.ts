@@ -19,7 +19,7 @@ const rows = (...texts: string[]) =>
   said(...texts).map(({ role, content }) => ({ role, content, created_at: '2027-01-01 07:13:00' }));
 const contents = (messages: ChatMessage[]) => messages.map(({ content }) => content);
 
-// A star is what the server hasn't answered for yet.
+// A star marks messages that the server hasn't confirmed yet.
 test.each([
   ['a new device', [], ['Hi?', 'Hello'], ['Hi?', 'Hello']],
   ['what another one said', ['Hi?', 'Hello'], ['Hi?', 'Hello', 'More?'], ['Hi?', 'Hello', 'More?']],
@@ -31,7 +31,7 @@ test.each([
   expect(contents(mergeHistory(rows(...server), said(...shown)))).toEqual(after);
 });
 
-test('a message keeps its picture and its time on this device once the server has it', () => {
+test('a message keeps its picture and its time here once the server has it', () => {
   const at = new Date(2027, 0, 1, 7, 15);
   const [message] = mergeHistory(rows('Hi?'), [
     { role: 'user', content: 'Hi?', at, image: 'data:,' },
@@ -40,7 +40,7 @@ test('a message keeps its picture and its time on this device once the server ha
   expect(mergeHistory(rows('Hi?'), [])[0]?.at?.toISOString()).toBe('2027-01-01T07:13:00.000Z');
 });
 
-test('only the app, and not the model, can say that something was logged', () => {
+test('only the app says what was stored', () => {
   const line = storedLine('Logged 300 kcal to Lunch');
   expect(storedIn(line)).toBe('Logged 300 kcal to Lunch');
   const content = modelsWords('✓ Logged 900 kcal to Lunch\n\nAnything else?');
@@ -61,12 +61,12 @@ test.each([
   expect(timeLabel({ ...message!, at }, { date, time }, today)).toBe(label);
 });
 
-test('messages of an earlier version are read, and anything else in its storage is ignored', () => {
-  const kept = [
+test('only the valid messages of an earlier version are read', () => {
+  const stored = [
     { role: 'user', content: 'Hi?', time: '7:13 AM' },
     { role: 'user' },
     { content: 1 },
   ];
-  expect(readOldHistory(JSON.stringify(kept))).toEqual([kept[0]]);
+  expect(readOldHistory(JSON.stringify(stored))).toEqual([stored[0]]);
   for (const broken of [null, '{', '{}', '[null]']) expect(readOldHistory(broken)).toEqual([]);
 });

@@ -9,9 +9,9 @@ export interface ChatMessage {
   content: string;
   /** When it was sent. */
   at?: Date;
-  /** In place of `at`, in messages that an earlier version stored. */
+  /** Messages that an earlier version stored have this instead of `at`. */
   time?: string;
-  /** A data URL. No server keeps it. */
+  /** The picture as a data URL. Servers don't store it. */
   image?: string;
   /** Whether the server has stored it. */
   isKept?: boolean;
@@ -30,37 +30,38 @@ export const storedLine = (line: string): ChatMessage => ({
 });
 export const storedIn = ({ role, content }: ChatMessage) =>
   role === 'assistant' && content.startsWith(STORED) ? content.slice(STORED.length) : null;
-/** Removes that mark from a model's reply: a model that has read such messages may imitate them. */
+/** Removes that mark from a model's reply, because a model that has read such messages may imitate them. */
 export const modelsWords = (reply: string) => reply.replace(/^[\s✓]+/u, '').trimEnd();
 
 const momentOf = (created_at: string) =>
   new Date(`${created_at.replace(' ', 'T').replace(/Z$/, '')}Z`);
 
 /**
- * The server's messages, followed by those that haven't reached it yet. Messages that were shown before keep
- * their picture and their time. The server's have no ids, and clocks differ, so they are matched by their
- * content; the same content counts as often as it was sent.
+ * Returns the server's messages, followed by those that haven't reached it yet. Messages that were
+ * shown before keep their picture and their time. The server's messages have no ids, and clocks
+ * differ, so messages are matched by their content. The same content counts as often as it was
+ * sent.
  */
 export function mergeHistory(
   rows: readonly ChatRow[],
   shown: readonly ChatMessage[],
 ): ChatMessage[] {
-  const said = new Map<string, ChatMessage[]>();
+  const unmatched = new Map<string, ChatMessage[]>();
   const keyOf = ({ role, content }: Pick<ChatRow, 'role' | 'content'>) => `${role} ${content}`;
   for (const message of shown) {
-    const same = said.get(keyOf(message));
+    const same = unmatched.get(keyOf(message));
     if (same) same.push(message);
-    else said.set(keyOf(message), [message]);
+    else unmatched.set(keyOf(message), [message]);
   }
-  const kept = rows.map(({ role, content, created_at }): ChatMessage => {
-    const before = said.get(keyOf({ role, content }))?.shift();
+  const confirmed = rows.map(({ role, content, created_at }): ChatMessage => {
+    const before = unmatched.get(keyOf({ role, content }))?.shift();
     return { at: momentOf(created_at), ...before, role, content, isKept: true };
   });
-  const unsent = new Set([...said.values()].flat().filter(({ isKept }) => !isKept));
-  return [...kept, ...shown.filter((message) => unsent.has(message))];
+  const unsent = new Set([...unmatched.values()].flat().filter(({ isKept }) => !isKept));
+  return [...confirmed, ...shown.filter((message) => unsent.has(message))];
 }
 
-/** Reads the messages that an earlier version stored on this device; empty where they are damaged. */
+/** Returns the messages that an earlier version stored on this device, or none if they are damaged. */
 export function readOldHistory(text: string | null): ChatMessage[] {
   try {
     const list: Partial<ChatMessage>[] = JSON.parse(text ?? '[]');
@@ -74,7 +75,7 @@ export function readOldHistory(text: string | null): ChatMessage[] {
   }
 }
 
-/** "7:13 AM", on another day with the date before it. */
+/** Returns a time such as "7:13 AM". On another day the date comes before it. */
 export function timeLabel(
   { at, time = '' }: ChatMessage,
   formats: { date: string; time: string },

@@ -8,9 +8,9 @@ import {
 import { oneByOne } from '@/domain/one-by-one';
 import { mergeHistory, readOldHistory, type ChatMessage } from './history';
 
-/** Under this key an earlier version stored the conversation. */
+/** An earlier version stored the conversation under this key. */
 const OLD = 'hv:aiChatHistory';
-/** Under this key stands whose conversation was cleared while the server was away. */
+/** If a conversation was cleared while the server was away, its owner is stored under this key. */
 const CLEARED = 'zv:chatCleared';
 
 interface Shown {
@@ -18,8 +18,8 @@ interface Shown {
 }
 
 /**
- * Keeps a conversation in step with the server's. Its requests wait for each other, so that messages arrive in
- * their order and no answer is outdated.
+ * Keeps a conversation in step with the server's. Its requests wait for each other, so that
+ * messages arrive in order and no answer is outdated.
  */
 export class ServerHistory {
   /** Whether the server's messages were read. Before that the length of the conversation is unknown. */
@@ -27,7 +27,8 @@ export class ServerHistory {
   readonly #inTurn = oneByOne();
   #hasEnded = false;
   /**
-   * Whether the last message may have arrived without an answer. Then the server's messages are read again.
+   * Whether the server may have messages that aren't known here, or has one without having
+   * confirmed it. Then all are read again.
    */
   #isUnsure = true;
   #mustClear = localStorage.getItem(CLEARED) === settingPrefix();
@@ -54,7 +55,10 @@ export class ServerHistory {
     this.send();
   }
 
-  /** Stops sending, also what still waits: the next requests would belong to another person's session. */
+  /**
+   * Stops sending. Messages that still wait aren't sent either, because the next requests would
+   * belong to another person's session.
+   */
   end(): void {
     this.#hasEnded = true;
   }

@@ -3,7 +3,10 @@ import { readScroll } from '@/components/ui/scroll';
 import { handOver } from '@/day';
 import type { DateKey } from '@/domain/records';
 
-/** To the foods screen, which comes back here. What is picked there takes the place of an entry. */
+/**
+ * Opens the foods screen, which leads back to the diary. If `replaces` is given, what is picked
+ * there replaces that entry.
+ */
 export function addFood(meal: number, date: DateKey, replaces?: string) {
   handOver({ diaryScrollY: readScroll() });
   const entry = replaces ? `&replaces=${encodeURIComponent(replaces)}` : '';

@@ -11,8 +11,8 @@ interface Progress {
 }
 
 /**
- * A bar that pulses when it is filled. Only what is added to the same day is a reason: no other day,
- * and no other goal. `read` returns null while the day loads.
+ * Makes a bar pulse when its goal is reached by something that was added, and not because another
+ * day or another goal is shown. `read` returns null while the day loads.
  */
 export class Celebration {
   isOn = $state(false);

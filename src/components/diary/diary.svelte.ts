@@ -7,25 +7,28 @@ import type { Overlay } from './feature';
 import type { Layout } from './layout.svelte';
 import type { ShownDay } from './shown-day.svelte';
 
-/** As long as a mode is on, such as choosing several entries, taps on entries mean something else. */
+/** In a mode, such as choosing several entries, taps on entries do something else than usual. */
 export interface Mode {
-  /** In place of the screen's title and buttons. */
+  /** Shown instead of the screen's title and buttons. */
   readonly title: Sentence;
   readonly Buttons: Component;
-  /** Stands before every entry. */
+  /** Shown before every entry. */
   readonly Tick: Component<{ item: DiaryItem }>;
-  /** Whether an entry is among the chosen. */
+  /** Whether an entry is chosen. */
   has: (item: DiaryItem) => boolean;
-  /** In place of opening the entry. */
+  /** Called instead of opening the entry. */
   ontap: (item: DiaryItem) => void;
 }
 
-/** The sheets that lie over the day, and one way to run an action and to report its failure. */
+/** The sheets over the day. Its methods run what people do there, and report failures. */
 export class Diary {
-  /** One thing at a time. */
+  /** The open sheet. There is never more than one. */
   overlay = $state.raw<Overlay | null>(null);
   mode = $state.raw<Mode | null>(null);
-  /** A closed sheet may still be on its way out, or come back. */
+  /**
+   * All sheets that are mounted: a closed one may still be fading out, or open again because it
+   * couldn't be saved.
+   */
   drawn = $state.raw<readonly Overlay[]>([]);
   readonly #saving = new WeakSet<Overlay>();
   #busy = false;
@@ -37,8 +40,8 @@ export class Diary {
 
   readonly open = (overlay: Overlay) => {
     const last = this.drawn.at(-1);
-    const others = this.drawn.filter((one) => one === last || this.#saving.has(one));
-    this.drawn = [...others, overlay];
+    const staying = this.drawn.filter((one) => one === last || this.#saving.has(one));
+    this.drawn = [...staying, overlay];
     this.overlay = overlay;
   };
 
@@ -46,7 +49,7 @@ export class Diary {
     this.overlay = null;
   };
 
-  /** Returns whether the work succeeded. If not, the person has been told why. */
+  /** Returns whether the work succeeded. If not, the person is told why. */
   async attempt(work: () => unknown): Promise<boolean> {
     try {
       await work();
@@ -58,8 +61,8 @@ export class Diary {
   }
 
   /**
-   * For actions without a question: a second quick tap must not hit the entry that took the first one's
-   * place.
+   * Runs actions that don't ask anything first. While one is running, another tap does nothing: it
+   * would hit the entry that has moved into the place of the first.
    */
   async once(work: () => unknown) {
     if (this.#busy) return;
@@ -69,8 +72,8 @@ export class Diary {
   }
 
   /**
-   * Saves what the open sheet is for. It closes at once, for the day shows the change already. If it
-   * can't be saved the sheet comes back, with all that was typed.
+   * Saves the content of the open sheet. The sheet closes at once, because the day shows the change
+   * already. If it can't be saved, the sheet opens again with everything that was typed.
    */
   async save(work: () => unknown) {
     const sheet = this.overlay;

@@ -10,12 +10,12 @@ export function editEntry(diary: Diary, item: DiaryItem, date: DateKey) {
   else diary.open({ kind: 'amount', date, uuid, item });
 }
 
-/** What taps on an entry do, for every row that shows one. */
+/** Returns what taps on an entry do, for every row that shows one. */
 export function getTaps() {
   const diary = getDiary();
   const { day } = diary;
   return {
-    /** Several entries are being chosen. */
+    /** Set while several entries are being chosen. */
     get mode() {
       return diary.mode;
     },

@@ -6,22 +6,25 @@ import type { Say } from '@/domain/text-key';
 import { timeOfDayText } from '@/domain/time-of-day';
 import { timeToText } from '@/domain/time-text';
 
-/** `$quantity`: an amount with its unit. */
+/** The function `$quantity`, which returns an amount with its unit. */
 type Quantity = (amount: number, unit?: string | null) => string;
 
 const quantityOf = (item: SplitItem) => positiveOr(1, item.quantity);
 
-/** An entry of plain energy that nobody has named is stored under an English name. */
+/**
+ * Returns the name of an entry. If an entry of energy has no name of its own, it is stored under an
+ * English one.
+ */
 export const entryName = ({ name, type }: Pick<DiaryItem, 'name' | 'type'>, say: Say) =>
   type === 'quick_calories' && (!name || name === QUICK_CALORIES)
     ? say('diary.entry.quick_calories')
     : name;
 
-/** All of it: "150g". */
+/** Returns the whole amount, such as "150g". */
 export const amountText = (item: SplitItem, quantity: Quantity) =>
   quantity(roundTo(portionOf(item) * quantityOf(item), 1), item.unit);
 
-/** "(1.5 × 100g)"; the empty text for a single serving. */
+/** Returns a text such as "(1.5 × 100g)", or the empty text for a single serving. */
 export const servingsText = (item: SplitItem, quantity: Quantity) =>
   Math.abs(quantityOf(item) - 1) > 0.001
     ? `(${quantityOf(item)} × ${quantity(portionOf(item), item.unit)})`

@@ -6,25 +6,25 @@ import type { DateKey, DiaryItem } from '@/domain/records';
 import type { Diary } from './diary.svelte';
 import type { Meal } from './shown-day.svelte';
 
-/** Where a feature may stand on the diary, and what its component is given there. */
+/** The places of the diary where a feature can have a component, with the props that it gets there. */
 interface Places {
-  /** Beside the title, where there is no room for the widgets. */
+  /** Beside the title, if there is no room for the widgets. */
   headerButton: object;
   /** In the button that names the date. */
   dateMark: object;
-  /** Below the date; it stays at the top with it. */
+  /** Below the date, which stays at the top of the screen. */
   headerStrip: object;
   beforeMeals: object;
   afterMeals: object;
-  /** Draws nothing: it reacts to what a hand or a mouse does with the cards and entries in `area`. */
+  /** Draws nothing. It reacts to touches and the mouse on the cards and entries in `area`. */
   overMeals: { area: HTMLElement };
   /** Beside the name of every meal. */
   mealMark: { meal: Meal };
   /** In the header of every meal's card. */
   mealButton: { meal: Meal };
-  /** A card among the widgets; a phone doesn't even load it. */
+  /** A card among the widgets. On phones it isn't even loaded. */
   widget: object;
-  /** In the dock: a thin bar, a word beside the day's energy, a row of its open panel. */
+  /** In the dock: a thin bar, a word beside the day's energy, and a row of the open panel. */
   dockBar: object;
   dockText: object;
   dockPanel: object;
@@ -36,43 +36,49 @@ type Switch = {
   [Key in keyof StoredSettings]: StoredSettings[Key] extends boolean ? Key : never;
 }[keyof StoredSettings];
 
-/** A place without props takes only components that have none. */
+/** Makes sure that a component for a place without props has none. */
 type ExactProps<Props> = keyof Props extends never ? Record<string, never> : Props;
 
 /**
- * A feature's component for one place. It is loaded after the first screen, and `room` is kept for it
- * until then.
+ * A feature's component for one place. It is loaded after the first screen. Until then `room` is
+ * left free for it.
  */
 export interface Part<Props extends object> {
   load: () => Promise<{ default: Component<ExactProps<Props>> }>;
-  /** The smallest width and height that it will have. */
+  /** The smallest width and height that the component will have. */
   room?: string;
-  /** The switch of this part alone. */
+  /** The setting that switches only this part on and off. */
   setting?: Switch;
-  /** true shows it only beside two columns of meals, false only beside one. Without it both have it. */
+  /**
+   * If true, it is shown only beside two columns of meals, and if false, only beside one. Without a
+   * value it is always shown.
+   */
   wide?: boolean;
 }
 
-/** A text that is looked up when it is drawn. One that holds names or numbers is written by a function. */
+/**
+ * The key of a text, or a function if the text contains names or numbers. It is looked up when it
+ * is drawn.
+ */
 export type Label = TextKey | ((t: Lookup) => string);
 type Labelled = Omit<Action, 'label'> & { label: Label };
 
 export interface MenuAction<Target> extends Labelled {
-  /** Whether it is offered; without it the action always is. */
+  /** Whether the action is offered. Without this function it always is. */
   fits?: (target: Target) => boolean;
-  /** The date is that of the menu: the diary may have moved on. */
+  /** `date` is the day for which the menu was opened, because the diary may show another one by now. */
   run: (target: Target & { date: DateKey }, diary: Diary) => void;
 }
 export type EntryAction = MenuAction<{ item: DiaryItem }>;
 export type MealAction = MenuAction<{ meal: Meal }>;
 
-/** An action of an open menu, which knows the entry or the meal that it is for. */
+/** An action in an open menu. It knows its entry or meal already. */
 export interface Choice extends Labelled {
   run: () => void;
 }
 
 /**
- * What may lie over the diary, by kind, with what it has to know. Each sheet adds its own:
+ * The kinds of sheets over the diary, each with the values that it needs. Every sheet adds its own:
  * `declare module '../feature' { interface Sheets { jump: object } }`.
  */
 export interface Sheets {
@@ -80,7 +86,7 @@ export interface Sheets {
 }
 export type SheetKind = keyof Sheets;
 export type Overlay = { [Kind in SheetKind]: { kind: Kind } & Sheets[Kind] }[SheetKind];
-/** `sheet` stays the same for as long as the component lives. */
+/** `sheet` stays the same as long as the component exists. */
 export interface SheetProps<Kind extends SheetKind> {
   sheet: Sheets[Kind];
   open: boolean;
@@ -90,7 +96,7 @@ export type LoadSheet<Kind extends SheetKind> = () => Promise<{
 }>;
 
 export type Feature = { [Where in Place]?: Part<Places[Where]> } & {
-  /** The switch of all its parts. */
+  /** The setting that switches all parts of the feature on and off. */
   setting?: Switch;
   sheets?: { [Kind in SheetKind]?: LoadSheet<Kind> };
   entryActions?: () => Promise<{ entryActions: readonly EntryAction[] }>;

@@ -1,8 +1,8 @@
 import type { Feature, LoadSheet, SheetKind } from './feature';
 
 /**
- * All that the diary can do besides listing meals. Widgets, buttons and menus keep the order of the
- * rows. Nothing here is part of the first screen.
+ * Everything that the diary can do besides listing meals. Widgets, buttons and menus have the order
+ * of these rows. Nothing of it is loaded for the first screen.
  */
 export const features = [
   { sheets: { menu: () => import('./menu/MenuSheet.svelte') } },
@@ -88,7 +88,7 @@ export const rows: readonly Feature[] = features;
 
 type KindOf<Row> = Row extends { sheets: infer Some } ? keyof Some : never;
 type None<Kind extends never> = Kind;
-/** Doesn't compile while a kind of sheet has no component in the table. */
+/** This doesn't compile while a kind of sheet has no component in the table. */
 export type Undrawn = None<Exclude<SheetKind, KindOf<(typeof features)[number]>>>;
 
 export const sheets = Object.assign({}, ...rows.map((row) => row.sheets)) as {

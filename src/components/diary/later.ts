@@ -4,7 +4,7 @@ import { rows } from './features';
 let begin: () => void;
 const firstScreen = new Promise<void>((resolve) => (begin = resolve));
 
-/** Loads what isn't part of the first screen after it, together with the texts that it needs. */
+/** Loads something after the first screen, together with the texts that it needs. */
 export async function later<Module>(load: () => Promise<Module>): Promise<Module> {
   await firstScreen;
   const [module] = await Promise.all([load(), allTexts().catch(() => {})]);
@@ -12,8 +12,8 @@ export async function later<Module>(load: () => Promise<Module>): Promise<Module
 }
 
 /**
- * To be called once the first screen is drawn. Whatever a tap may open is fetched now, in case the network
- * goes away.
+ * Call this once the first screen is drawn. It loads everything that a tap may open, in case the
+ * connection is lost later.
  */
 export async function endFirstScreen() {
   begin();

@@ -14,16 +14,16 @@ function readMode(): 'pinned' | 'hidden' {
   }
 }
 
-/** Which regions the diary has; where they lie is for the stylesheet. */
+/** Decides which areas the diary has. The stylesheets decide where they are. */
 export class Layout {
   readonly #wideWindow = new MediaQuery('min-width: 1280px');
   readonly #fold = fromStore(fold);
   readonly #forced = fromStore(settings.forceMobileLayout);
   #mode = $state(readMode());
-  /** The widgets that are hidden lie over the day for a moment. */
+  /** Whether hidden widgets are shown over the day for a moment. */
   peeks = $state(false);
 
-  /** Two columns of meals, and figures in the widgets instead of the dock. */
+  /** Whether there are two columns of meals, and the widgets show the day's values instead of the dock. */
   readonly wide = $derived(this.#wideWindow.current && !this.#forced.current);
   readonly rail = $derived.by(() => {
     if (this.#forced.current) return 'none';
@@ -38,7 +38,7 @@ export class Layout {
     try {
       localStorage.setItem(KEY, mode);
     } catch {
-      // It lasts as long as the screen.
+      // If it can't be stored, the choice lasts until the screen is closed.
     }
   }
 }

@@ -16,25 +16,28 @@ import type { DiaryItem, NutritionMap } from '@/domain/records';
 import { MACROS } from '@/components/ui/macros';
 import { named } from '@/i18n';
 
-/** What was logged, with the nutrition that every figure of the screen is made of. */
+/** An entry with its nutrition. All numbers on the screen are computed from these. */
 export interface Entry {
   item: DiaryItem;
   nutrition: NutritionMap;
 }
-/** One of the person's meals; its entries carry its place as `meal`. */
+/** One of the person's meals. Its entries have the number of its place as `meal`. */
 export interface Meal {
   name: string;
-  /** As the settings keep it: the usual meals have English names there. */
+  /** The name in the settings, where the usual meals have English names. */
   storedName: string;
   slot: number;
   entries: Entry[];
 }
 
-/** In whole kcal: a meal adds up to what its rows show. */
+/** Rounds to whole kcal, so that the sum of a meal is that of its rows. */
 export const energyOf = ({ nutrition }: Pick<Entry, 'nutrition'>) =>
   Math.round(nutrition.calories ?? 0);
 
-/** The day that the diary shows, and all its figures. While it loads there are none of the day before. */
+/**
+ * The day that the diary shows, and all its numbers. While it loads, nothing of the previous day is
+ * shown.
+ */
 export class ShownDay {
   readonly #date = fromStore(currentDate);
   readonly #stored = fromStore(currentEntry);
@@ -51,9 +54,12 @@ export class ShownDay {
   readonly #earnsBack = fromStore(settings.calorieAdjustFromActivity);
 
   readonly date = $derived(this.#date.current);
-  /** As it is stored, with its water, notes and marks; null while it loads. */
+  /** The stored day, with its water, notes and marks. Null while it loads. */
   readonly stored = $derived(this.#stored.current);
-  /** It couldn't be read: there may be more than what was written to it here, and nothing adds up. */
+  /**
+   * Whether the day couldn't be read. It may contain more than what was logged here since, so its
+   * sums are unknown.
+   */
   readonly isUnread = $derived(this.#failed.current);
   readonly isLoaded = $derived(!!this.stored && !this.isUnread);
 
@@ -69,7 +75,7 @@ export class ShownDay {
       return { name: this.#named.current('meals', storedName), storedName, slot, entries };
     }),
   );
-  /** For what stays open while the language may change. */
+  /** Returns the current name of a meal, because the language may change while something is open. */
   readonly nameOf = (slot: number) => this.meals[slot]?.name ?? '';
 
   readonly totals = $derived(
@@ -78,7 +84,7 @@ export class ShownDay {
   readonly eaten = $derived(Math.round(this.totals.calories ?? 0));
   readonly shares = $derived(Nutrition.macroPercents(this.totals));
 
-  /** What the goal follows besides the person's own number: a day's expenditure, where it is known. */
+  /** The energy that the person has burned on this day, if it is known and the goal depends on it. */
   readonly expenditure = $derived(this.#expenditure.current);
   readonly baseGoal = $derived(
     effectiveCalorieGoal(
@@ -87,7 +93,7 @@ export class ShownDay {
       this.#factor.current,
     ),
   );
-  /** Exercise that may be eaten on top. */
+  /** The energy of exercise that may be eaten on top of the goal. */
   readonly earned = $derived(
     this.#showsActivity.current && this.#earnsBack.current
       ? Math.max(0, this.#burned.current.effective)
@@ -102,7 +108,7 @@ export class ShownDay {
   });
   readonly percent = $derived(Math.min(100, percentOfGoal(this.eaten, this.goal)));
 
-  /** In grams, with the day's goal where there is one. */
+  /** In grams, with the day's goal if there is one. */
   readonly macros = $derived(
     MACROS.map((macro) => ({
       ...macro,

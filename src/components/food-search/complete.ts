@@ -1,20 +1,23 @@
 import type { Hit } from './finder.svelte';
 
-/** Whether its nutrition is known, so that it can be logged. */
+/** Whether the nutrition is known, so that the food can be logged. */
 export const hasValues = ({ source, item }: Hit) => !source.hasValues || source.hasValues(item);
 
-/** Returns the hit with its whole record. It is no promise when nothing has to be fetched. */
+/** Returns the hit with its whole record. This is a promise only if something has to be loaded. */
 export const complete = (hit: Hit): Hit | Promise<Hit> => {
   const { source, item } = hit;
   return source.complete ? source.complete(item).then((item) => ({ ...hit, item })) : hit;
 };
 
-/** A product may have got its values since the search, so the result itself has to have energy, too. */
+/**
+ * Whether the record doesn't have to be loaded. A product may have got its values since the search,
+ * so the energy in the result has to be above 0.
+ */
 const isClear = (hit: Hit) => hasValues(hit) && Number(hit.item.nutrition.calories) > 0;
 
 /**
- * Returns the hit with its nutrition, or null when its source has none. The whole record is fetched only if
- * the hit lacks values.
+ * Returns the hit with its nutrition, or null if its source has none. The whole record is loaded
+ * only if the hit lacks values.
  */
 export async function edible(hit: Hit): Promise<Hit | null> {
   const whole = isClear(hit) ? hit : await complete(hit);

@@ -7,7 +7,7 @@ import { OFF_QUALITY } from './quality.svelte';
 import { SOURCES, type Page, type Source } from './sources';
 import { FOODS, MEALS, type Found } from './tabs';
 
-/** A source is one row of the table: this one knows 120 foods whose name holds the text. */
+/** A request to the source `market`, which has 120 foods for every text. */
 interface Asked {
   text: string;
   page: number;

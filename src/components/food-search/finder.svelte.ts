@@ -8,55 +8,58 @@ import { arrivalOf, Results } from './results.svelte';
 import { SOURCES, type Source } from './sources';
 import { FOODS, isOwn, TABS, type Found, type Tab } from './tabs';
 
-/** One row of the list. It stays the same object while its record does. */
+/** One row of the list. It is the same object as long as its record is. */
 export interface Hit {
   source: Source;
   item: Found;
-  /** The same for the same record, also after the list was read again. */
+  /** This key stays the same for a record, even if the list is read again. */
   key: string;
 }
 
-/** What one source adds to the list. */
+/** The results of one source. */
 interface Part {
   source: Source;
   items: readonly Found[];
-  /** How many results pass the filter, drawn or not. */
+  /** How many results pass the filter, whether they are drawn or not. */
   count: number;
-  /** The same including results that the filter hides. */
+  /** How many results were loaded, including those that the filter hides. */
   loaded: number;
   /** How many results the source has in all. */
   total: number;
 }
 
-/** What is needed to show the same list again. */
+/** Everything that is needed to show the same list again. */
 export interface Whereabouts {
   tab: number;
   text: string;
   sources: readonly string[];
   category: string;
-  /** How many lines were drawn. */
+  /** How many rows were drawn. */
   lines: number;
-  /** The record whose details were beside the list. */
+  /** The record whose details were shown beside the list. */
   seen?: { source: string; item: Found };
 }
 
-/** The key that stands for every source. */
+/** The key that means all sources. */
 export const ALL = 'all';
 /** The key of the person's own records. */
 export const LOCAL = 'local';
 
-/** Rows are drawn in parts of so many: it fills any number of columns up to six. */
+/** Rows are drawn in groups of this size, which fills any number of columns up to six. */
 export const PART = 60;
-/** A screenful shows at every letter, the rest when the typing stops, and more as its end comes near. */
+/**
+ * With every letter only a screenful of rows is drawn. The rest follows when the person stops
+ * typing, and more when they come near the end.
+ */
 const AT_ONCE = 20;
 const DRAWN = 2 * PART;
 const RESTED = 150;
 const ASKED_AFTER = 400;
 
-/** Own records come before those of recipe servers, and those before food databases. */
+/** The person's own records come first, then those of recipe servers, then those of food databases. */
 const rank = ({ list, isImport }: Source) => (list ? 0 : isImport ? 1 : 2);
 
-/** What a search shows: which list, what is typed, which sources, and all that follows from it. */
+/** The state of a search: the list, the text, the sources, and everything that follows from these. */
 export class Finder {
   readonly library = new Library();
   readonly #results: readonly Results[];
@@ -68,9 +71,9 @@ export class Finder {
   text = $state('');
   #place = $state(0);
   readonly tab = $derived(TABS[this.#place]!);
-  /** What the person has chosen here, if anything. */
+  /** The sources that the person has chosen on this screen. */
   #choice = $state.raw<readonly string[]>();
-  /** Among their own foods newcomers would find nothing. */
+  /** Whether the person has no foods of their own yet. Then all sources are searched. */
   readonly #isNew = $derived(
     this.tab === FOODS &&
       getSetting('foodsDefaultSource') === null &&
@@ -114,7 +117,7 @@ export class Finder {
       ({ tabs, isEnabled }) => tabs.includes(tab) && isEnabled(this.library, tab),
     );
   readonly offered = $derived(this.#offeredOn(this.tab));
-  /** A choice that isn't offered here leaves the person's own list. */
+  /** If none of the chosen sources is offered on this tab, the person's own list is shown. */
   readonly shown = $derived.by(() => {
     if (this.#chosen.includes(ALL)) return this.offered;
     const chosen = this.offered.filter(({ key }) => this.#chosen.includes(key));
@@ -134,25 +137,25 @@ export class Finder {
       ? this.#categories.current
       : [],
   );
-  /** Whether any tab has filters: the column for them must not come and go from tab to tab. */
+  /** Whether any tab has filters. Their column must not appear and disappear when the tab changes. */
   readonly hasFilters = $derived(
     this.#categories.current.length > 0 || TABS.some((tab) => this.#offeredOn(tab).length > 1),
   );
-  /** A category filters only while its chip is shown: otherwise nobody could switch it off. */
+  /** A category only filters while its chip is shown. Otherwise nobody could switch it off. */
   readonly category = $derived(
     this.categories.some((one) => catName(one) === this.#category) ? this.#category : '',
   );
 
-  /** Changes with the tab and its sources: what was picked or selected belongs to them. */
+  /** This changes with the tab and its sources. What was ticked or selected belongs to one such list. */
   readonly listed = $derived(`${this.#place} ${this.shown.map(({ key }) => key).join(' ')}`);
-  /** The hit whose details stand beside the list, where there is room. Another list clears it. */
+  /** The hit whose details are shown beside the list, if there is room. In another list there is none. */
   seen = $derived.by<Hit | null>(() => {
     void [this.listed, this.category];
     return null;
   });
-  /** Changes with whatever makes it another list, which is read from its beginning. */
+  /** This changes whenever another list is shown, which is then read from its beginning. */
   readonly sought = $derived(`${this.listed} ${this.category} ${this.text}`);
-  /** How many lines are drawn. */
+  /** How many rows are drawn. */
   #limit = $derived.by(() => {
     void this.sought;
     return AT_ONCE;
@@ -162,7 +165,10 @@ export class Finder {
       .toSorted((one, other) => rank(one) - rank(other))
       .map((source) => this.#partOf(source)),
   );
-  /** Whatever comes later stands below what shows already, where a finger may be on its way. */
+  /**
+   * Results that come later are added at the end, because a finger may be on its way to those that
+   * are shown already.
+   */
   readonly hits = $derived(
     this.parts
       .flatMap(({ source, items }) => items.map((item) => this.#hitOf(source, item)))
@@ -176,28 +182,28 @@ export class Finder {
   readonly hasMore = $derived(
     this.#hidden > 0 || this.#asked.some(({ hasMore, failure }) => hasMore && !failure),
   );
-  /** Sources that gave no answer to what is typed. */
+  /** The sources that have failed to answer this search. */
   readonly failed = $derived(
     this.isOffline
       ? []
       : this.#asked.filter(({ failure, text }) => failure && text === this.text && text.trim()),
   );
-  /** A source elsewhere has yet to answer. */
+  /** Whether an outside source hasn't answered yet. */
   readonly isSearching = $derived(
     !this.isOffline &&
       !!this.text.trim() &&
       this.#asked.some(({ text, isLoading }) => text !== this.text || isLoading),
   );
-  /** Its first page is there, and the next one comes. */
+  /** Whether the first page of every source is shown, so that only further ones are loading. */
   readonly isPaging = $derived(
     this.#asked.every(({ loaded, isLoading }) => loaded > 0 || !isLoading),
   );
-  /** Only own records are shown, and other sources could be searched, too. */
+  /** Whether only the person's own records are shown, and other sources could be searched, too. */
   readonly canAskMore = $derived(
     !this.isOffline && !this.#asked.length && this.offered.some(({ search }) => search),
   );
 
-  /** All that is found, drawn or not. */
+  /** Returns everything that was found, whether it is drawn or not. */
   readonly everything = () => this.shown.flatMap((source) => this.#partOf(source, Infinity).items);
 
   readonly resultsOf = (source: Source) => this.#results.find((one) => one.source === source);
@@ -220,7 +226,7 @@ export class Finder {
     return { source, items: some, count, loaded: count, total: count };
   }
 
-  /** A record that was found without a search, as one of a source. */
+  /** Returns the hit for a record that was found without a search. */
   readonly hitOf = (source: string, item: Found): Hit =>
     this.#hitOf(
       this.sources.find(({ key }) => key === source)!,
@@ -235,7 +241,7 @@ export class Finder {
     return hit;
   }
 
-  /** What the foods screen remembers for the way back to it. */
+  /** What the foods screen stores to show the same list when the person comes back. */
   get whereabouts(): Whereabouts {
     const { text, chosen: sources, category } = this;
     const seen = this.seen && { source: this.seen.source.key, item: this.seen.item };
@@ -260,14 +266,15 @@ export class Finder {
   open(tab: Tab) {
     this.#place = TABS.indexOf(tab);
     this.#category = '';
-    // Among several sources nothing shows before something is typed; meals are few and to be seen.
+    // With several sources nothing is shown until something is typed. Meals are few, so the
+    // person's own list is shown instead.
     if (this.isMixed && this.tab !== FOODS) this.#choice = [LOCAL];
     void this.library.readSharing();
   }
   choose(key: string) {
     this.#choice = [key];
   }
-  /** Takes a source in among those shown, or out again. */
+  /** Shows the results of a source, or hides them again. */
   toggle(key: string) {
     const others = this.chosen.filter((one) => one !== key && one !== ALL);
     const chosen = this.chosen.includes(key) ? others : [...others, key];

@@ -7,7 +7,7 @@ import type { Found } from './tabs';
 
 const inWords = fromStore(quantityText);
 
-/** How much of a food is wanted, as it is typed. */
+/** The amount of a food while it is typed. */
 export class FoodAmount {
   portion = $state('');
   unit = $state('');
@@ -25,7 +25,10 @@ export class FoodAmount {
   }
 
   readonly countedAs = $derived.by(() => countedAs(this.food, this.unit, this.food));
-  /** The food with that amount: what isn't above 0 stands for its own portion, or one serving. */
+  /**
+   * The food with the typed amount. If a number isn't above 0, the food's own portion or one
+   * serving counts.
+   */
   readonly entry = $derived.by(() => {
     const { food } = this;
     const { portion, unit, quantity, nutrition } = resizeItem(food, this, food);

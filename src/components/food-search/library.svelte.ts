@@ -9,9 +9,9 @@ import type { SharingStatus } from '@/domain/records';
 import { translate } from '@/i18n';
 import { TABS, type Found, type CatalogueRecord, type Tab } from './tabs';
 
-/** One list, made ready for drawing and for every letter that is typed. */
+/** One list, prepared so that it can be drawn and searched quickly. */
 export interface List {
-  /** The order while nothing is searched. */
+  /** The records in the order in which they are listed while nothing is searched. */
   items: readonly Found[];
   search: Search<Found>;
 }
@@ -24,14 +24,14 @@ const listsOf = (recordsOf: (tab: Tab, place: number) => readonly Found[]) =>
   new Map(TABS.map((tab, place) => [tab, listOf(recordsOf(tab, place), tab)]));
 
 /**
- * What others share. The server's list also has the person's own records: they are replaced by those of the
- * library, which have this device's ids.
+ * Returns what others share. The server's list also contains the person's own records. They are
+ * replaced by those of the library, which have this device's ids.
  */
 function sharedOf(group: readonly CatalogueRecord[], own: readonly Found[]): Found[] {
-  const known = new Map(
+  const ownById = new Map(
     own.map((record) => [record.server_id === undefined ? record.id : record.server_id, record]),
   );
-  return group.flatMap((record) => (record._shared_by ? record : (known.get(record.id) ?? [])));
+  return group.flatMap((record) => (record._shared_by ? record : (ownById.get(record.id) ?? [])));
 }
 
 /**
@@ -44,25 +44,25 @@ interface Known {
   sharing: SharingStatus;
 }
 let last: Known | undefined;
-const known = () => (last?.account === accountGeneration() ? last : undefined);
+const lastLists = () => (last?.account === accountGeneration() ? last : undefined);
 
 /** The person's own foods, meals and recipes, and what others share. */
 export class Library {
-  /** An answer may come after another person has signed in. */
+  /** If another person signs in before an answer arrives, it still belongs to this account. */
   readonly #account = accountGeneration();
   #running = $state(0);
   readonly isLoading = $derived(this.#running > 0);
-  /** Why the lists could not be read. */
+  /** Why the lists couldn't be read. */
   failure = $state('');
   readonly hasFailed = $derived(!!this.failure);
-  /** Before that an empty list says nothing. */
-  hasRead = $state(!!known()?.own);
-  #own = $state.raw(known()?.own ?? listsOf(() => []));
+  /** Whether the lists were read. Before that an empty list doesn't mean that there are no records. */
+  hasRead = $state(!!lastLists()?.own);
+  #own = $state.raw(lastLists()?.own ?? listsOf(() => []));
   #group = $state.raw<readonly CatalogueRecord[][]>([]);
   readonly #shared = $derived(
     listsOf((tab, place) => sharedOf(this.#group[place] ?? [], this.own(tab).items)),
   );
-  #sharing = $state.raw<SharingStatus>(known()?.sharing ?? {});
+  #sharing = $state.raw<SharingStatus>(lastLists()?.sharing ?? {});
   #loads = 0;
   #groupAsked = false;
   #groupFailed = false;
@@ -94,7 +94,7 @@ export class Library {
     this.#running -= 1;
   }
 
-  /** What is being deleted is gone at once; the load that follows tells whether it really is. */
+  /** Hides records that are being deleted. The next load shows whether they really are. */
   hide(from: Tab, ids: readonly RowId[]) {
     this.#loads += 1;
     const left = (tab: Tab) =>
@@ -106,11 +106,11 @@ export class Library {
     try {
       this.#keep({ sharing: await ZvApi.getSharingStatus() });
     } catch {
-      // What was known of it still holds.
+      // What was known before is still used.
     }
   }
 
-  /** Once, when first wanted; what failed is read again with the rest. */
+  /** Loads what others share when it is needed for the first time. If that fails, `load` tries again. */
   async loadShared(): Promise<void> {
     if (this.#groupAsked) return;
     this.#groupAsked = true;

@@ -5,12 +5,12 @@ import type { Finder } from './finder.svelte';
 import type { FoodAmount } from './food-amount.svelte';
 import type { Found, CatalogueRecord } from './tabs';
 
-/** Records that were already created for a result: trying again must not create another. */
+/** The records that were created for results, so that a second try doesn't create another. */
 const made = new WeakMap<Found, CatalogueRecord>();
 
 /**
- * Creates an own record for a result from an outside source or from somebody else, with the values of `as`.
- * Returns nothing if the result is an own record already.
+ * Creates a record of the person's own for a result from an outside source or from somebody else,
+ * with the values of `as`. Returns nothing if the result is such a record already.
  */
 export async function make(
   { tab, isMixed }: Pick<Finder, 'tab' | 'isMixed'>,
@@ -25,12 +25,15 @@ export async function make(
   return record;
 }
 
-/** The entry for the diary. It refers to the record that was created for the food, if there is one. */
+/**
+ * Returns the entry for the diary. It refers to the record that was created for the food, if there
+ * is one.
+ */
 export function entryOf({ food, entry }: FoodAmount, record: Found = food) {
   const { id, server_id, imgUrl } = record;
   return { ...entry, id, server_id, imgUrl: imgUrl || food.imgUrl };
 }
 
-/** A saved meal becomes one entry per ingredient. */
+/** Returns the ingredients of a saved meal, because each becomes an entry of its own. */
 export const partsOf = (meal: Found): readonly Found[] =>
   meal.items?.length ? meal.items : [meal];

@@ -2,8 +2,9 @@ import type { Attachment } from 'svelte/attachments';
 import { findScrollContainer } from '@/components/ui/scroll';
 
 /**
- * On the last element of a list: asks for more as it comes near, and after that only when the person
- * scrolls on, so that a source with nothing to add isn't asked without end.
+ * Calls `more` when the person comes near the end of a list, and after that only when they scroll
+ * on. Otherwise a source that has nothing to add would be asked again and again. It is attached to
+ * the last element.
  */
 export const nearEnd =
   (more: () => void): Attachment =>

@@ -17,11 +17,11 @@ const offEnabled = fromStore(settings.offEnabled);
 const usdaEnabled = fromStore(settings.usdaEnabled);
 const mealieEnabled = fromStore(settings.mealieEnabled);
 const panveloEnabled = fromStore(settings.panveloEnabled);
-/** Rows call what stands in this table while they are drawn, so its words follow the language. */
+/** These are read while rows are drawn, so the texts change with the language. */
 const text = fromStore(t);
 const language = fromStore(locale);
 
-/** Recipe servers are asked by our own, which a phone alone doesn't have. */
+/** Whether there is a server, because recipe servers are asked through it. A phone alone has none. */
 const hasServer = () => !isNative || !!getServerUrl();
 
 function countryName(tag: Found['originTag']): string {
@@ -71,7 +71,7 @@ function usdaMarks(item: Found): Mark[] {
   ];
 }
 
-/** Returns the whole recipe of a result. Its error tells the person why there is none. */
+/** Returns the whole recipe of a result. Its error says why there is none, in the person's language. */
 async function recipeFrom(app: string, recipe: Promise<Found | null>): Promise<Found> {
   const found = await recipe.catch((cause: Error) => {
     const isOnline = get(offlineState).online;

@@ -7,17 +7,17 @@ export interface Grade {
   hint: TextKey;
   colour: string;
 }
-/** How good the records of a source are. */
+/** How a source grades the quality of its records. */
 export interface Quality {
   title: TextKey;
-  /** Tells people who use a screen reader what its button does. */
+  /** Tells people who use a screen reader what the filter's button does. */
   action: TextKey;
   grades: readonly Grade[];
-  /** Returns the key of an item's grade. Items with a grade that is not in the list always show. */
+  /** Returns the key of an item's grade. Items whose grade isn't in the list are always shown. */
   gradeOf: (item: Found) => string;
 }
 
-/** Which grades show. */
+/** The grades that are shown. */
 export class QualityFilter {
   #hidden = $state.raw<readonly string[]>([]);
   readonly isActive = $derived(this.#hidden.length > 0);
@@ -27,7 +27,7 @@ export class QualityFilter {
   readonly shows = (grade: string) => !this.#hidden.includes(grade);
   readonly passes = (item: Found) => this.shows(this.quality.gradeOf(item));
 
-  /** The last grade can not be hidden. */
+  /** Shows or hides a grade. The last one can't be hidden. */
   toggle(grade: string) {
     const others = this.#hidden.filter((one) => one !== grade);
     const hidden = this.shows(grade) ? [...others, grade] : others;
@@ -50,7 +50,7 @@ const grade = (key: string, name: GradeName, colour: string): Grade => ({
   colour,
 });
 
-/** By how much of the record is filled in. */
+/** The grades depend on how much of a record is filled in. */
 export const OFF_QUALITY: Quality = {
   title: 'foods.tier.off_data_quality',
   action: 'foods.tier.filter_off',

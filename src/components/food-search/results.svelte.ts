@@ -7,7 +7,7 @@ import type { Found } from './tabs';
 const ALONE = 50;
 const AMONG = 20;
 
-/** Why a source has no answer, for whoever waits for it. */
+/** Returns why a source hasn't answered, in the person's language. */
 function whyNot({ label }: OnlineSource, error: unknown): string {
   const source = translate(label, undefined, label);
   if (!(error instanceof ServerError)) return `${source}: ${(error as Error).message}`;
@@ -20,30 +20,33 @@ function whyNot({ label }: OnlineSource, error: unknown): string {
 
 let answers = 0;
 const arrivals = new WeakMap<Found, number>();
-/** With which answer a record came, counted over all sources. The person's own are there before any. */
+/**
+ * Returns the number of the answer with which a record came, counted over all sources. It is 0 for
+ * the person's own records.
+ */
 export const arrivalOf = (item: Found) => arrivals.get(item) ?? 0;
 
-/** What a source elsewhere has answered to the last search. */
+/** The results of an outside source for the last search. */
 export class Results {
   text = $state('');
   #items = $state.raw<readonly Found[]>([]);
   total = $state(0);
   hasMore = $state(false);
   isLoading = $state(false);
-  /** Why there is no answer, in words for the person. */
+  /** Why there is no answer, in the person's language. */
   failure = $state('');
   readonly filter: QualityFilter | null;
   #page = 0;
   #size = 0;
   #isLast = false;
-  /** Counts the searches: an answer to an earlier one comes too late. */
+  /** The number of the search, so that answers to earlier ones are ignored. */
   #turn = 0;
 
   constructor(readonly source: OnlineSource) {
     this.filter = source.quality ? new QualityFilter(source.quality) : null;
   }
 
-  /** How many have come, whatever their grade. */
+  /** How many results were loaded, whatever their grade. */
   readonly loaded = $derived(this.#items.length);
   readonly items = $derived.by(() => {
     const { filter } = this;
@@ -51,8 +54,8 @@ export class Results {
   });
 
   /**
-   * Asks again only for a new text. Results of a search in this source alone are also used among others,
-   * since sources limit how often they may be asked.
+   * Searches for a new text. If this source was searched alone before, the same results are also
+   * used among other sources, because sources limit how often they may be asked.
    */
   search(text: string, isAmong: boolean): Promise<void> | undefined {
     if (text === this.text && !this.failure) return undefined;
@@ -69,7 +72,7 @@ export class Results {
     return this.more();
   }
 
-  /** Fetches the next page, or again the one that failed. */
+  /** Loads the next page, or tries again if the last one has failed. */
   async more(): Promise<void> {
     if (this.isLoading || !this.hasMore) return;
     const { search, keyOf, key } = this.source;

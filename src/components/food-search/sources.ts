@@ -3,19 +3,19 @@ import { ONLINE_SOURCES } from './online-sources';
 import type { Quality } from './quality.svelte';
 import { TABS, type Found, type Tab } from './tabs';
 
-/** One page of what a source elsewhere answers to a search. */
+/** One page of an outside source's results. */
 export interface Page {
   items: readonly Found[];
   totalHits: number;
   hasMore: boolean;
 }
 
-/** A small sign at a result: a letter or a flag, or a dot when it has no text. */
+/** A small sign next to a result: a letter, a flag, or a dot if it has no text. */
 export interface Mark {
   text?: string;
   colour?: string;
   title: string;
-  /** For screen readers. */
+  /** The text for screen readers. */
   label: string;
 }
 
@@ -24,7 +24,7 @@ interface Place {
   tabs: readonly Tab[];
   /** The key of a text, or a name that is the same in every language. */
   label: string;
-  /** The same, shorter, for a row among those of other sources. */
+  /** A shorter label, for rows among those of other sources. */
   badge: string;
   colour: string;
   isEnabled: (library: Library, tab: Tab) => boolean;
@@ -32,38 +32,44 @@ interface Place {
   keyOf?: (item: Found) => string | number | null | undefined;
   /** Shown when a record has no picture. */
   icon?: string;
-  /** What a result says below its name. */
+  /** Returns the texts below a result's name. */
   facts?: (item: Found) => readonly string[];
   marks?: (item: Found) => readonly Mark[];
-  /** The grades by which its results can be left out. */
+  /** The grades by which results can be hidden. */
   quality?: Quality;
-  /** Fetches what a search leaves out, before anything is done with a result. Fails with words for the person. */
+  /**
+   * Loads what search results lack, before anything is done with one of them. Its error is in the
+   * person's language.
+   */
   complete?: (item: Found) => Promise<Found>;
-  /** Whether a result can be eaten as it stands; else its values have to be typed in first. */
+  /** Whether a result can be logged as it is. If not, its values have to be typed first. */
   hasValues?: (item: Found) => boolean;
-  /** Results open in the editor first, whatever they are wanted for: recipes of other apps need a look. */
+  /**
+   * Whether results are always opened in the editor first, because recipes of other apps have to be
+   * checked.
+   */
   isImport?: boolean;
 }
-/** A source whose records are on this device, searched at every letter. */
+/** A source whose records are on this device. It is searched with every letter. */
 interface LocalSource extends Place {
   list: (library: Library, tab: Tab) => List;
-  /** Fetches them when they are first wanted. */
+  /** Loads the records when they are needed for the first time. */
   load?: (library: Library) => unknown;
   search?: undefined;
 }
-/** A source on a server elsewhere, asked once the person stops typing. */
+/** A source on another server. It is asked when the person stops typing. */
 export interface OnlineSource extends Place {
   list?: undefined;
   load?: undefined;
-  /** Its error tells the person what went wrong. */
+  /** Its error says what went wrong, in the person's language. */
   search: (text: string, page: number, size: number) => Promise<Page>;
-  /** The size of a page when this is the only source searched. With `last` there is only one page then. */
+  /** The size of a page if no other source is searched. With `last` there are no further pages then. */
   alone?: { size: number; last?: true };
   keyOf: NonNullable<Place['keyOf']>;
 }
 /**
- * Where foods are found. Searching, paging, the chips, the rows and their filters read this table, so
- * another source is one more row.
+ * A place where foods are found. Searching, paging, the chips, the rows and their filters all read
+ * `SOURCES`, so a new source is one more row there.
  */
 export type Source = LocalSource | OnlineSource;
 

@@ -7,7 +7,7 @@ import type { FoundFood } from '@/domain/food-sources/found-food';
 import type { Food, Meal, MealDraft } from '@/domain/records';
 import type { TextKey } from '@/i18n';
 
-/** What a search finds. Without an id it is from elsewhere, and not yet in the catalogue. */
+/** A search result. If it has no id, it comes from an outside source and isn't in the catalogue yet. */
 export type Found = FoundFood & Partial<Pick<MealDraft, 'items' | 'is_recipe' | 'servings'>>;
 export type CatalogueRecord = Food | Meal;
 export const isOwn = ({ id, _shared_by }: Found) => id !== undefined && !_shared_by;
@@ -15,24 +15,27 @@ export const isOwn = ({ id, _shared_by }: Found) => id !== undefined && !_shared
 /** One of the catalogue's lists. */
 export interface Tab {
   label: TextKey;
-  /** What is said of one of them: in whole sentences, since languages bend its name differently. */
+  /**
+   * Whole sentences about a record of this list, because a name changes within a sentence in many
+   * languages.
+   */
   texts: {
     add: TextKey;
     addThis: TextKey;
-    /** The title above its ingredients, with its `name`. */
+    /** The title above the ingredients. `name` is that of the record. */
     partsOf: TextKey;
     noneYet: TextKey;
   };
   icon: string;
-  /** Its name for the food editor. */
+  /** The list's name for the food editor. */
   store: EditorHandover['foodStore'];
   order: SettingStore<ListOrder>;
-  /** Its name in what the server tells of sharing. */
+  /** The list's name in the server's answers about sharing. */
   shares: 'foods' | 'meals' | 'recipes';
   own: () => Promise<CatalogueRecord[]>;
-  /** What others share; the person's own may stand among it. */
+  /** Returns what others share. The person's own records may be among them. */
   group: () => Promise<CatalogueRecord[]>;
-  /** The id is that of somebody else's record. */
+  /** Copies somebody else's record. The id is theirs. */
   copy: (id: ServerId) => Promise<CatalogueRecord>;
   remove: (id: RowId) => Promise<unknown>;
 }

@@ -1,27 +1,27 @@
 import type { Hit } from './finder.svelte';
 
-/** What the screen around a search does when something that was found is tapped. */
+/** What taps on a search result do. Each screen with a search has its own. */
 export interface HitTaps {
   choose: (hit: Hit) => unknown;
-  /** The hit whose whole record is being fetched. */
+  /** The hit whose whole record is being loaded. */
   readonly awaited?: unknown;
-  /** A touch held, a right click, or the button at the end of a row that has no check. */
+  /** Called for a long press, a right click, or the button at the end of a row without a checkbox. */
   openMenu?: (hit: Hit) => unknown;
-  /** Shows what a meal is made of. */
+  /** Shows the ingredients of a meal. */
   openParts?: (hit: Hit) => unknown;
   /** Whether the details of this hit are open beside the list. */
   isSeen?: (hit: Hit) => boolean;
-  /** The checkbox of a row, where several can be chosen. */
+  /** Returns the checkbox of a row, if several can be chosen. */
   checkOf?: (hit: Hit) => Check | null;
   /**
-   * Creates a record with the name that was searched without result. The name is empty when the list itself
-   * is empty.
+   * Creates a record with the name that was searched without a result. The name is empty if the
+   * list itself is empty.
    */
   create?: (name: string) => unknown;
 }
 
 export interface Check {
   isOn: boolean;
-  /** Missing where this one can't be chosen. */
+  /** Undefined if this one can't be chosen. */
   toggle?: () => void;
 }

@@ -8,14 +8,14 @@ import { keepPlace } from './place';
 import type { Slot } from './slot';
 
 /**
- * Opens the editor for a record of the given list, or of the one that is shown. With a slot the food is
- * logged there once it is saved.
+ * Opens the editor for a record of the given list, or else of the one that is shown. If there is a
+ * slot, the food is logged there as soon as it is saved.
  */
 export function edit(finder: Finder, record: Found | null, slot: Slot | null, tab = finder.tab) {
   keepPlace(finder);
-  // With the id in the address an own record is found again after a reload.
+  // The person's own records have their id in the address, so that they are found again after a reload.
   const address = record && isOwn(record) ? `/${record.id}` : '';
-  // Values that Open Food Facts does not have would show as 0.
+  // Without this, values that Open Food Facts doesn't have would be shown as 0.
   const isBlank = record && offStatus(record) !== 'ok';
   const prefill = record && { ...record, ...(isBlank && { nutrition: {} }) };
   if (tab === FOODS) {
@@ -27,7 +27,7 @@ export function edit(finder: Finder, record: Found | null, slot: Slot | null, ta
   }
 }
 
-/** Opens the editor for a new record, with the name that was searched without result. */
+/** Opens the editor for a new record, with the name that was searched without a result. */
 export const create = (finder: Finder, name: string, slot: Slot | null) =>
   edit(
     finder,

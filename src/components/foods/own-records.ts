@@ -7,7 +7,7 @@ import type { MealDraft } from '@/domain/records';
 import { translate, type TextKey } from '@/i18n';
 import { nowIso } from '@/platform/clock';
 
-/* What changes the person's own catalogue, from the menu of a row and from a selection. */
+/* These functions change the person's own catalogue. The menu of a row uses them, and so does the selection. */
 
 async function take(
   { library }: Finder,
@@ -41,7 +41,7 @@ export const keepFound = (finder: Finder, item: Found) =>
     'foods.toast.save_failed',
   );
 
-/** Creates a copy. It does not take over where the original came from and how often it was used. */
+/** Creates a copy of a meal, but without its source and how often it was used. */
 export function clone(finder: Finder, meal: MealDraft) {
   const { name, notes, categories, items, imgUrl, nutrition } = meal;
   const { portion, unit, servings, is_recipe } = meal;
@@ -62,7 +62,7 @@ export function clone(finder: Finder, meal: MealDraft) {
   return take(finder, create, 'foods.toast.cloned');
 }
 
-/** Returns whether the person agreed. */
+/** Asks before something is deleted. Returns whether the person agreed. */
 export const askToDelete = (title: string, message: string) =>
   confirmDialog({ title, message, confirmText: translate('common.delete'), dangerous: true });
 export const askToDeleteAll = (ids: readonly RowId[]) =>
@@ -71,7 +71,7 @@ export const askToDeleteAll = (ids: readonly RowId[]) =>
     translate('foods.delete.several_message'),
   );
 
-/** Returns the errors. */
+/** Deletes records of the shown list. Returns the errors. */
 async function remove({ library, tab }: Finder, ids: readonly RowId[]): Promise<Error[]> {
   const errors: Error[] = [];
   library.hide(tab, ids);
@@ -94,7 +94,7 @@ export async function removeItem(finder: Finder, item: Found) {
   if (agreed) await deleteItem(finder, item, translate('foods.toast.deleted'));
 }
 
-/** Deletes without asking. Returns whether it worked. */
+/** Deletes a record without asking. Returns whether it worked. */
 export async function deleteItem(finder: Finder, { id }: Found, done: string): Promise<boolean> {
   const [error] = await remove(finder, [id!]);
   if (error) showError(error.message || translate('common.errors.delete_failed'));

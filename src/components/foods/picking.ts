@@ -13,8 +13,8 @@ import { translate } from '@/i18n';
 import type { Slot } from './slot';
 
 /*
- * Each of these logs something as one edit of the day: either all of it is logged, or nothing is and the
- * function throws. They return the toasts to show.
+ * Each of these functions logs foods in one edit of the day. Either everything is logged, or
+ * nothing is and the function throws. They return the toasts to show.
  */
 
 export interface Notice {
@@ -64,7 +64,8 @@ export async function logMeal(finder: Finder, found: Found, slot: Slot): Promise
   const meal: Found = copy ?? found;
   await logEntries(partsOf(meal), { ...slot, date });
   if (isOwn(meal)) ZvApi.markMealUsed(meal.id!, date).catch(() => {});
-  // The foods in somebody else's meal are not in the own library, so none of them can be missing.
+  // The ingredients of somebody else's meal aren't in the person's library, so none of them can be
+  // missing there.
   const isKnown = !library.hasFailed && !library.isLoading && !found._shared_by;
   const known = isKnown ? TABS.map((tab) => library.own(tab).items) : [];
   const names = missingItemNames(meal.items, known).join(', ');

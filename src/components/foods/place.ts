@@ -2,8 +2,8 @@ import type { Finder, Whereabouts } from '@/components/food-search/finder.svelte
 import { readScroll } from '@/components/ui/scroll';
 
 /*
- * The entry of the history remembers what the screen showed. Going back restores it; opening the screen
- * again starts at the top.
+ * The history remembers what the screen has shown, so going back to it restores that. If the screen
+ * is opened in another way, it starts at the top.
  */
 
 interface Place extends Whereabouts {

@@ -4,14 +4,14 @@ import { isOwn, type Found } from '@/components/food-search/tabs';
 import type { RowId } from '@/domain/ids';
 import { askToDeleteAll, removeItems } from './own-records';
 
-/** Own records that are selected to be deleted together. */
+/** The records that are selected to be deleted together. */
 export class Selection {
   readonly ids = new SvelteSet<RowId>();
   isDeleting = $state(false);
 
   constructor(readonly finder: Finder) {}
 
-  /** Switching to another list ends the selection. */
+  /** Whether records are being selected. This ends when another list is shown. */
   isOn = $derived.by(() => {
     void this.finder.listed;
     return false;
@@ -30,7 +30,7 @@ export class Selection {
   readonly end = () => {
     this.isOn = false;
   };
-  /** Taking out the last record ends the selection. */
+  /** Selects a record or takes it out again. Without any records the selection ends. */
   toggle({ id }: Found) {
     if (!this.ids.delete(id!)) this.ids.add(id!);
     if (!this.ids.size) this.end();

@@ -1,6 +1,6 @@
 import type { SheetTable } from '@/components/ui/sheets.svelte';
 
-/** What may lie over the foods screen. */
+/** The sheets that can be opened over the foods screen. */
 export const SHEETS = {
   menu: () => import('./menu/MenuSheet.svelte'),
   amount: () => import('./amount/AmountSheet.svelte'),

@@ -2,16 +2,16 @@ import type { Route } from '@/app/navigation';
 import { isDateKey } from '@/domain/dates';
 import type { DateKey } from '@/domain/records';
 
-/** The meal that the diary wants something for. */
+/** The place in the diary for which foods are picked. */
 export interface Slot {
   meal: number;
-  /** null stands for the day that the diary shows. */
+  /** Null means the day that the diary shows. */
   date: DateKey | null;
   /** The uuid of the entry that is replaced. */
   replaces?: string;
 }
 
-/** Returns null when the screen was not opened to pick something. */
+/** Returns null if the screen wasn't opened to pick foods. */
 export function slotOf({ query }: Route): Slot | null {
   if (query.get('pick') !== '1') return null;
   const date = query.get('date');

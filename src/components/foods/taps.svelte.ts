@@ -25,17 +25,20 @@ import { SHEETS } from './sheets';
 import type { Slot } from './slot';
 import { Waiting } from './waiting.svelte';
 
-/** Where something is logged. `name` is set when the meal was chosen for one food, on its detail. */
+/**
+ * Where something is logged. `name` is the name of the meal if it was chosen among the details of a
+ * food.
+ */
 type Target = Slot & { name?: string };
 
-/** What taps do on the foods screen. Rows and sheets call these methods. */
+/** What taps on the foods screen do. Rows and sheets call these methods. */
 export class FoodsTaps implements HitTaps {
   readonly sheets = new Sheets(SHEETS);
   readonly selection: Selection;
   readonly waiting: Waiting;
-  /** null while nothing is picked for a meal. */
+  /** The place in the diary for which foods are picked. Null if there is none. */
   slot = $state.raw<Slot | null>(null);
-  /** Something is being logged. */
+  /** Whether something is being logged. */
   isLogging = $state(false);
   #isGone = false;
 
@@ -45,7 +48,7 @@ export class FoodsTaps implements HitTaps {
     onDestroy(() => (this.#isGone = true));
   }
 
-  /** The hits that are checked, in this order. Switching the tab or the meal clears them. */
+  /** The ticked hits, in this order. If another tab or meal is shown, none is ticked. */
   picked = $derived.by<readonly Hit[]>(() => {
     void [this.finder.tab, this.slot];
     return [];
@@ -68,7 +71,7 @@ export class FoodsTaps implements HitTaps {
     if (finder.tab === MEALS) return this.#log((slot) => logMeal(finder, item, slot));
     return this.#measure(item, slot);
   }
-  /** Where the food goes whose amount is being typed. */
+  /** Where the food is logged whose amount is being typed. */
   #target: Target | null = null;
   #measure(food: Found, slot: Target) {
     const amount = new FoodAmount(food);
@@ -96,7 +99,10 @@ export class FoodsTaps implements HitTaps {
     this.sheets.open('detail', finder.hitOf('off', food));
   };
 
-  /** Takes a result from elsewhere into the catalogue; one without values has them typed in first. */
+  /**
+   * Saves a result of an outside source to the catalogue. If it has no values, the editor opens so
+   * that they can be typed.
+   */
   async keep(hit: Hit) {
     const whole = await this.#completed(hit);
     if (!whole) return;
@@ -107,7 +113,10 @@ export class FoodsTaps implements HitTaps {
   get awaited() {
     return this.waiting.wanted;
   }
-  /** Returns no promise when nothing has to be fetched, so that a sheet opens at once. */
+  /**
+   * Returns the hit with its whole record. This is a promise only if something has to be loaded, so
+   * that otherwise a sheet opens at once.
+   */
   #completed(hit: Hit): Hit | Promise<Hit | null> {
     this.waiting.wanted = null;
     const whole = complete(hit);
@@ -129,7 +138,10 @@ export class FoodsTaps implements HitTaps {
   }
   readonly isSeen = (hit: Hit) => this.hasColumn && hit.key === this.seen?.key;
 
-  /** An own record as the list has it by now: edited it has changed, deleted it is gone. */
+  /**
+   * Returns the hit with its current record, which may have been edited. Returns null if the record
+   * was deleted.
+   */
   asListed(hit: Hit): Hit | null {
     if (!isOwn(hit.item)) return hit;
     const { library, tab } = this.finder;
@@ -173,7 +185,7 @@ export class FoodsTaps implements HitTaps {
 
   readonly create = (name = '') => create(this.finder, name, this.slot);
 
-  /** From the detail of a food: the person stays where they are. */
+  /** Logs a food whose details are shown. The person stays on this screen. */
   addTo(hit: Hit, meal: number, name: string) {
     const { finder } = this;
     const target = { meal, date: null, name };
@@ -212,12 +224,15 @@ export class FoodsTaps implements HitTaps {
     return this.#log((slot) => logAgain(name, entries, slot));
   }
 
-  /** Reads the day while the amount is typed. */
+  /** Reads the day early, while the person types the amount. */
   #expectLog({ date }: Slot) {
     readAhead(date ?? get(currentDate));
   }
 
-  /** Turns what comes of it into words, and leads back to the diary unless something is left to do. */
+  /**
+   * Logs something and shows the result. Then it leads back to the diary, unless the person has
+   * chosen the meal on this screen.
+   */
   async #log(work: (slot: Slot) => Promise<Notice[]>, slot: Target | null = this.slot) {
     if (!slot || this.isLogging) return;
     this.isLogging = true;

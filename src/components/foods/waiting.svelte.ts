@@ -2,13 +2,13 @@ import { onDestroy } from 'svelte';
 import { showError } from '@/app/notices';
 import type { Finder, Hit } from '@/components/food-search/finder.svelte';
 
-/** The product with a barcode. */
+/** A search for the product with this barcode. */
 interface Lookup {
   barcode: string;
 }
 type Wanted = Hit | Lookup;
 
-/** Something that the person waits for. If they do something else meanwhile, its answer is dropped. */
+/** What the person waits for. If they do something else meanwhile, the answer is ignored. */
 export class Waiting {
   #isGone = false;
 
@@ -23,7 +23,10 @@ export class Waiting {
   });
   readonly barcode = $derived(this.wanted && 'barcode' in this.wanted ? this.wanted.barcode : '');
 
-  /** Returns null when the work failed, or when the person no longer waits for it. */
+  /**
+   * Returns the answer. Returns null if the work has failed, or if the person doesn't wait for it
+   * any more.
+   */
   async for<Answer>(wanted: Wanted, work: Promise<Answer>): Promise<Answer | null> {
     const isWanted = () => !this.#isGone && this.wanted === wanted;
     this.wanted = wanted;

@@ -4,8 +4,8 @@ const RAIL = 200;
 const SECTION = 320;
 
 /**
- * On a foldable that is held like a book the list ends at the hinge and the section begins after it. Null
- * where either would be too narrow.
+ * Returns the widths for a foldable that is held like a book: the list ends at the hinge, and the
+ * section begins after it. Returns null if one of them would be too narrow.
  */
 export function columnsAroundFold(
   fold: FoldPosture | null,

@@ -21,7 +21,7 @@ const accounts = fromStore(userMgmtActive);
 const locks = fromStore(envLocks);
 const refused = fromStore(refusal);
 
-/** These are reactive: markup that reads one is updated when it changes. */
+/** What the settings depend on. A component that reads one of these values is updated when it changes. */
 export const facts: Facts = {
   settings: values,
   get way() {

@@ -5,7 +5,7 @@ import { queryOf } from './search';
 const SETTLED = 60;
 const SHOWN = 2200;
 
-/** The innermost row that contains the text, else the group whose heading does. */
+/** Returns the innermost row that contains the text, or else the group whose heading does. */
 function findPlace(section: HTMLElement, query: string): Element | undefined {
   for (const kind of ['.setting-row, li, .row', '.group']) {
     const says = [...section.querySelectorAll(kind)].filter(({ textContent }) =>

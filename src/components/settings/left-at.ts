@@ -3,7 +3,8 @@ import { on } from 'svelte/events';
 import { findScrollContainer, restoreScroll } from '@/components/ui/scroll';
 
 /**
- * How far the list and the rail were scrolled. It is kept while sections open, and forgotten with the screen.
+ * How far the list and the rail were scrolled. This is remembered while sections are opened, and
+ * forgotten when the person leaves the settings.
  */
 const leftAt = { list: 0, rail: 0 };
 let screen: Element | null = null;

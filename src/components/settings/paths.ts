@@ -7,8 +7,8 @@ const LIST = /^#\/settings\/?(\?|$)/i;
 const isInSection = () => /^#\/settings\/./i.test(location.hash);
 
 /**
- * Opens a section, which highlights the first row that contains the query. Another section takes the place of
- * the one before, so that back leads to the list, and from there out.
+ * Opens a section and highlights the first row that contains the query. It replaces another open
+ * section in the history, so that the back button always leads to the list.
  */
 export async function openSection(id: string, query: string): Promise<void> {
   const path = withQuery(`/settings/${id}`, query);
@@ -17,7 +17,7 @@ export async function openSection(id: string, query: string): Promise<void> {
 }
 
 export async function openList(): Promise<void> {
-  // Not every browser tells what is behind.
+  // Not every browser tells what the previous entry of the history is.
   const { navigation } = window as { navigation?: Navigation };
   const before = navigation?.entries()[(navigation.currentEntry?.index ?? 0) - 1];
   if (before?.url && LIST.test(new URL(before.url).hash)) await navigateBack();
@@ -25,7 +25,7 @@ export async function openList(): Promise<void> {
 }
 
 /**
- * The text that is being typed while the page changes from a section to the list, which has a search field of
+ * The text that is being typed in the field of a section while the list opens, which has a field of
  * its own.
  */
 let typed: string | undefined;
@@ -36,13 +36,13 @@ export function typeInList(text: string): void {
   if (!isUnderWay) void navigateTo(withQuery('/settings', text));
 }
 
-/** Returns that text once, for the new field to go on with. */
+/** Returns this text to the field of the list, and only once. */
 export function takeTyped(): string | undefined {
   const text = typed;
   typed = undefined;
   return text;
 }
 
-/** Keeps the query in the address, so that a reload or going back shows the same results. */
+/** Writes the query into the address, so that a reload or the back button shows the same results. */
 export const keepInAddress = (text: string) =>
   history.replaceState(history.state, '', `#${withQuery('/settings', text)}`);

@@ -13,8 +13,8 @@ const namesIn = (section: Section) =>
       );
 
 /**
- * The ids of the sections that a query leaves, by their search words in the language of `$t`. What none of
- * these holds may still be the name of a setting.
+ * Returns the ids of the sections that match a query. If none has a matching search word, the names
+ * of settings are searched.
  */
 export function findSections(query: string, $t: Lookup): Set<string> {
   const idsOf = <Place extends { id: string }>(

@@ -4,28 +4,28 @@ import type { EnvLocks, StoredSettings } from '@/app/settings';
 import type { TextKey } from '@/i18n';
 import type { Refusal } from '@/platform/notifications';
 
-/** Symbols of units, short names of databases: they read the same in every language. */
+/** Texts that are the same in every language. */
 export type Same = ('°F' | '°C') | ('OFF' | 'USDA');
 
-/** What decides whether something is shown. */
+/** The facts that decide whether something is shown. */
 export interface Facts {
-  /** The value of each setting now. */
+  /** The current value of each setting. */
   settings: Readonly<StoredSettings>;
   way: Way;
   role: string | undefined;
   /** Whether the server has accounts. */
   hasAccounts: boolean;
   locks: EnvLocks;
-  /** Why this device shows no notifications, if it doesn't. */
+  /** Why this device can't show notifications. Null if it can. */
   refusal: Refusal | null;
-  /** The window's, in pixels. */
+  /** The width of the window, in pixels. */
   width: number;
 }
 export type Condition = (facts: Facts) => boolean;
 
 interface Labelled {
   label: TextKey;
-  /** Without one, the text whose key is that of the label with `_desc` behind it. */
+  /** The description. Without it, this is the text that has the label's key with `_desc` at the end. */
   detail?: TextKey;
   when?: Condition;
 }
@@ -36,15 +36,15 @@ type KeyOf<Value> = {
 interface Switch extends Labelled {
   key: KeyOf<boolean>;
   options?: undefined;
-  /** Runs when the person switches it on. Browsers allow some requests only right after a tap. */
+  /** Runs when the person switches this on, because browsers allow some requests only right after a tap. */
   onturnon?: () => unknown;
-  /** The value that the server prescribes, if it does: then the switch can't be changed. */
+  /** Returns the value that the server prescribes, if it does. The switch can't be changed then. */
   fixed?: (facts: Facts) => boolean | undefined;
 }
 interface Words extends Labelled {
   key: KeyOf<string>;
   options?: undefined;
-  /** Shows in the empty text field. */
+  /** Shown in the empty text field. */
   placeholder: TextKey;
 }
 interface Time extends Labelled {
@@ -56,19 +56,19 @@ export type Option =
   | TextKey
   | Same
   | { label: TextKey | Same; when: Condition }
-  /** Countries and languages by their codes. */
+  /** The code of a country or language. The browser knows its name. */
   | { region: string }
   | { language: string };
-/** Offers each value that its setting can have, and no other. */
+/** A choice of all values that the setting can have. */
 type Select = {
   [Key in KeyOf<string>]: Labelled & { key: Key; options: Record<StoredSettings[Key], Option> };
 }[KeyOf<string>];
 
-/** Offers some of the numbers that its setting could have. */
+/** A choice of some of the numbers that the setting can have. */
 interface NumberSelect extends Labelled {
   key: KeyOf<number>;
   options: Record<number, Option>;
-  /** Shows all options side by side, not in a menu. */
+  /** Whether all options are shown side by side, and not in a menu. */
   segments?: true;
 }
 
@@ -78,10 +78,10 @@ export type Load = () => Promise<{ default: Component }>;
 
 interface Own {
   load: Load;
-  /** The keys of the names of the settings in it, for the search. */
+  /** The keys of the names of the settings in this component, for the search. */
   names: readonly string[];
 }
-/** A component of its own within a card, for what the rows below can't show. */
+/** A component within a card, for settings that can't be described as data. */
 export interface CustomRow extends Own {
   when?: Condition;
 }
@@ -94,26 +94,26 @@ export interface Note {
 
 /** A card with its heading. */
 export interface Group {
-  /** Under it stands the text whose key is this one with `_desc` behind it, if there is one. */
+  /** The heading. The text below it has this key with `_desc` at the end, if there is one. */
   title?: TextKey;
-  /** The key of another text to show there. */
+  /** The key of another text for this place. */
   intro?: TextKey;
   when?: Condition;
   rows: readonly (SettingRow | CustomRow | Note)[];
 }
 
 interface Place {
-  /** Its name in the address. */
+  /** The section's name in the address. */
   id: string;
   title: TextKey;
   icon: string;
-  /** The heading under which the list shows it. The profile, which comes first, has none. */
+  /** The heading above the section in the list. The profile, which comes first, has none. */
   group?: TextKey;
-  /** What people may look for to find it, with commas between the words. */
+  /** Words by which the search finds the section, with commas between them. */
   words: TextKey;
-  /** When the list shows it. A section that isn't listed still opens by its address. */
+  /** Whether the list shows the section. If it doesn't, the section can still be opened by its address. */
   listed?: Condition;
 }
-/** Its settings as data, or a component that draws all of it, cards included. */
+/** A section has its settings as data, or a component that draws everything, including the cards. */
 export type Section = Place &
   ({ groups: readonly Group[]; load?: undefined } | (Own & { groups?: undefined }));

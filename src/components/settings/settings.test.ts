@@ -15,7 +15,7 @@ test.each([
   [' Thème ', ['appearance']],
   ['units', ['regional', 'diary', 'customUnits']],
   ['log out', ['profile']],
-  // By the names of settings, which no search word holds.
+  // These are names of settings that aren't among the search words.
   ['Quick Calories Display', ['diary']],
   ['Folate', ['nutrients']],
   ['dark theme', []],
@@ -70,6 +70,6 @@ test.each([
   [' Kim ', 'Kim Berg', 'Kim'],
   [' ', ' Kim Berg ', 'Kim Berg'],
   [null, 'Local User', ''],
-])('who has the nickname %j and the name %j is called "%s"', (nickname, full_name, name) => {
+])('somebody with the nickname %j and the name %j is called "%s"', (nickname, full_name, name) => {
   expect(chosenName({ nickname, full_name })).toBe(name);
 });

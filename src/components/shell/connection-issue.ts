@@ -4,7 +4,7 @@ import type { Lookup } from '@/i18n';
 export interface IssueText {
   title: string;
   detail: string;
-  /** "wait" when it ends by itself, "bad" when the person has to do something. */
+  /** "wait" if the problem will end by itself, and "bad" if the person has to do something. */
   tone: 'wait' | 'bad';
 }
 

@@ -1,13 +1,13 @@
 interface Facts {
   nativeSetupPending: boolean;
   authLoaded: boolean;
-  /** The server has accounts, nobody is signed in, and the screen isn't open to everybody. */
+  /** Whether somebody has to sign in before this screen can be shown. */
   loginRequired: boolean;
-  /** The phone's copy is known to be that of the person signed in. */
+  /** Whether the phone's data is known to belong to the person who is signed in. */
   accountReady: boolean;
 }
 
-/** Decides what fills the window. */
+/** Returns what the window shows. */
 export function windowContent(facts: Facts) {
   if (facts.nativeSetupPending) return 'setup';
   if (!facts.authLoaded) return 'nothing';

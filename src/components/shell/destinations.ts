@@ -30,13 +30,16 @@ export const destinations = derived([t, hasWellness], ([$t, wellness]): Destinat
     .map(({ path, icon, key }) => ({ path, icon, label: $t(key) })),
 );
 
-/** A dot on the settings says that a newer version is there. */
+/** Whether a newer version is available. The settings have a dot then. */
 export const updateWaits = derived(
   [updateAvailable, pwaUpdateReady],
   ([release, page]) => release.available || page,
 );
 
-/** Whether an address is that of the destination or of a screen under it. The diary has none under it. */
+/**
+ * Whether an address belongs to a destination or to a screen below it. The diary has no screens
+ * below it.
+ */
 export function leadsTo(destination: string, address: string): boolean {
   const path = address.toLowerCase();
   return path === destination || (destination !== '/' && path.startsWith(`${destination}/`));

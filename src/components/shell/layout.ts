@@ -1,8 +1,8 @@
-/** The pinned sidebar's width in px. */
+/** The width of a sidebar that stays open, in pixels. */
 export const SIDEBAR = 280;
 
 interface Facts {
-  /** The screen is drawn without bars. */
+  /** Whether the screen is shown without bars. */
   full: boolean;
   width: number;
   navStyle: 'sidebar' | 'bottom' | 'both';
@@ -13,7 +13,7 @@ interface Facts {
 export interface Layout {
   bottomNav: boolean;
   sidebar: 'none' | 'drawer' | 'pinned';
-  /** There is room for two columns. */
+  /** Whether there is room for two columns. */
   wide: boolean;
 }
 

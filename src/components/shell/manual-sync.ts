@@ -5,7 +5,10 @@ const run = () => fullSync(false, true, true);
 
 const waitForSyncIdle = (timeout = 30_000) => when(syncState, ({ syncing }) => !syncing, timeout);
 
-/** A sync that the person asked for: it waits its turn, and its failure shows. */
+/**
+ * Runs a sync that the person has asked for. If another one is running, it waits for that. A
+ * failure is shown.
+ */
 export async function runManualSync(): Promise<SyncRun> {
   const first = await run();
   if (first.ok || first.reason !== 'busy') return first;

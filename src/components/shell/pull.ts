@@ -1,11 +1,14 @@
-/** How far a pull must come to refresh, and how far it can, in px. */
+/**
+ * In pixels. The screen refreshes if it is pulled down this far, and can't be pulled further than
+ * `LIMIT`.
+ */
 export const TRIGGER = 64;
 const LIMIT = 88;
 const DEAD_ZONE = 10;
 
 /**
- * How far the screen is pulled down when a finger has moved by this much; null when the finger swipes or
- * scrolls.
+ * Returns how far the screen is pulled down if a finger has moved by this much. Returns null if the
+ * person swipes or scrolls instead.
  */
 export function pulled(right: number, down: number): number | null {
   const sideways = Math.abs(right) > DEAD_ZONE && Math.abs(right) > Math.abs(down);
@@ -14,14 +17,14 @@ export function pulled(right: number, down: number): number | null {
 }
 
 /**
- * Pulling here does something else than refresh. `portalToBody` sets the last mark on overlays; screens may
- * set it on elements of their own.
+ * Elements on which pulling down has another meaning than to refresh. `portalToBody` marks overlays
+ * with the attribute, and screens can set it on their own elements.
  */
 const ZONES = '.sidebar-panel, .bottom-dock, .ai-fab, .drag-handle, [data-no-pull-sync]';
 
 export const isNoPullZone = (element: Element) => !!element.closest?.(ZONES);
 
-/** A pull begins at the top of whatever scrolls under the finger. */
+/** Whether a pull can begin on this element. What scrolls under the finger has to be at its top. */
 export function canPullFrom(touched: Element): boolean {
   if (isNoPullZone(touched)) return false;
   for (let one: Element | null = touched; one; one = one.parentElement) {

@@ -1,14 +1,14 @@
 import { restoreScroll } from '@/components/ui/scroll';
 
 /**
- * A browser brings back where the window was scrolled to, but screens scroll inside the shell. So
- * each entry of the history keeps the place that its screen was left at.
+ * Browsers restore how far the window was scrolled, but in this app the screens scroll. So each
+ * entry of the history contains how far its screen was scrolled.
  */
 interface Entry {
   scrolled?: number;
 }
 const SETTLED = 100;
-/** In frames. */
+/** The number of frames in which a screen may still grow. */
 const GROWS_FOR = 120;
 
 export function keepScroll(scroller: HTMLElement): () => void {

@@ -1,8 +1,8 @@
 const isThere = (link: HTMLLinkElement) => link.media !== 'print';
 
 /**
- * The styles of all screens but the first, which the built page asks for without waiting. When they don't
- * come, a screen without them is better than none.
+ * Waits for the styles of all screens but the first, which the page loads in the background. If
+ * they can't be loaded, screens are shown without them.
  */
 export async function allStyles(): Promise<void> {
   const link = document.querySelector<HTMLLinkElement>('link[rel="stylesheet"][onload]');

@@ -4,8 +4,8 @@ import { placeAroundFold } from '@/domain/fold';
 import { fold } from '@/platform/fold';
 
 /**
- * Keeps a list, lifted into the body, under its field or over it: inside what the keyboard leaves
- * of the window, and off a hinge.
+ * Places a list below its field, or above it, after the list was moved into the body. It stays
+ * clear of the phone's keyboard and of a hinge.
  */
 export const beside =
   (field: () => HTMLElement): Attachment<HTMLElement> =>
@@ -25,7 +25,7 @@ export const beside =
         left: `${Math.max(8, Math.min(box.left, room - 8 - width))}px`,
         width: `${width}px`,
         maxHeight: `${maxHeight}px`,
-        // A short list over its field ends at the field.
+        // If a short list is above the field, it has to end there.
         top: above ? '' : `${top}px`,
         bottom: above ? `${innerHeight - top - maxHeight}px` : '',
       });

@@ -14,7 +14,10 @@ const KINDS = [
   'settings',
 ] as const satisfies (keyof Counts)[];
 
-/** "214 foods, 3 meals, and 1,095 diary days": nothing is said of what there isn't. */
+/**
+ * Returns a text such as "214 foods, 3 meals, and 1,095 diary days". Kinds without any records are
+ * left out.
+ */
 export function countsInWords(counts: Counts): string {
   const parts = KINDS.filter((kind) => counts[kind] > 0).map((kind) =>
     translate(`settings_merge.counts.${kind}`, { count: counts[kind] }),

@@ -5,11 +5,11 @@ import type { DateKey } from '@/domain/records';
 import { dateWords, type Lookup } from '@/i18n';
 import { today } from '@/platform/today';
 
-/** Read where something is drawn, they change with the language and at midnight. */
+/** These are read while something is drawn, so that it changes with the language and at midnight. */
 const words = fromStore(dateWords);
 const day = fromStore(today);
 
-/** "Today", "Yesterday" or "Wed, May 1". */
+/** Returns "Today", "Yesterday" or a date such as "Wed, May 1". */
 export function dayLabel(date: DateKey, t: Lookup): string {
   if (date === day.current) return t('diary.day_complete.status.today');
   if (date === addDays(day.current, -1)) return t('diary.day_complete.status.yesterday');
@@ -20,7 +20,7 @@ export function dayLabel(date: DateKey, t: Lookup): string {
   });
 }
 
-/** The date in the person's format. */
+/** Returns the date in the person's format. */
 export const dateLine = (date: DateKey, format: string): string =>
   format === 'natural'
     ? words.current(noonOf(date), {

@@ -6,8 +6,8 @@ const numberInput =
   (field) => {
     const read = TYPED[kind];
     /**
-     * What was typed for the text that the field shows. "1.234" shows 1234, and with one more digit it is
-     * 1.2345 again.
+     * The typed text for which the field shows `shown`. For example, "1.234" is shown as 1234, but
+     * with one more digit it becomes 1.2345 again.
      */
     let typed = '';
     let shown = '';
@@ -16,12 +16,12 @@ const numberInput =
       const text = event.data ?? event.dataTransfer?.getData('text/plain');
       if (!text || !/^insert(Text|FromPaste)$/.test(event.inputType)) return;
       const { value, selectionStart: start, selectionEnd: end } = field;
-      // A field of the type "number": it reads commas by itself, and a lone point would empty it.
+      // This is a field of the type "number". It reads commas itself, and a single point would empty it.
       if (start === null || end === null) return;
       const [before, after] = [value.slice(0, start), value.slice(end)];
       const isNext = value === shown && start === value.length;
       typed = (isNext ? typed : before) + text + after;
-      // Three decimals that stood there before anybody typed are no thousands.
+      // Three decimals that were filled in before somebody typed aren't thousands.
       const isFilledIn = !isNext && read(before + after) !== before + after;
       shown = isFilledIn ? TYPED.decimal(typed) : read(typed);
       if (shown === before + text + after) return;
@@ -42,10 +42,10 @@ const numberInput =
     };
   };
 
-/** On a text field for numbers: a comma, typed or pasted, becomes a point. */
+/** Attach this to a text field for numbers. A comma that is typed or pasted becomes a point. */
 export const decimalCommaInput = numberInput('decimal');
 
-/** The same for each kind of number: where people count in thousands, "2,000" becomes 2000. */
+/** One attachment for each kind of number. With `thousands`, "2,000" becomes 2000. */
 export const numberInputs: Record<NumberKind, Attachment<HTMLInputElement>> = {
   decimal: decimalCommaInput,
   thousands: numberInput('thousands'),

@@ -1,10 +1,10 @@
 import type { Attachment } from 'svelte/attachments';
 import { on } from 'svelte/events';
 
-/** A mouse moves by some pixels during a click. Only a longer way is a drag. */
+/** In pixels. The mouse may move this far during a click. Only a longer movement is a drag. */
 const STILL = 3;
 
-/** A row that a mouse scrolls as a finger does: by dragging it, or with the wheel. */
+/** Lets a mouse scroll a row of elements, by dragging it or with the wheel. */
 export const dragScroll: Attachment<HTMLElement> = (row) => {
   let start: { x: number; left: number } | null = null;
   let isMoved = false;
@@ -24,7 +24,7 @@ export const dragScroll: Attachment<HTMLElement> = (row) => {
       row.scrollLeft = start.left - way;
     }),
     on(window, 'mouseup', () => (start = null)),
-    // The click at the end of a drag must not open what lies under the pointer.
+    // The click at the end of a drag must not open the element under the pointer.
     on(
       row,
       'click',
@@ -43,7 +43,7 @@ export const dragScroll: Attachment<HTMLElement> = (row) => {
         if (Math.abs(event.deltaY) <= Math.abs(event.deltaX)) return;
         const before = row.scrollLeft;
         row.scrollLeft += event.deltaY;
-        // At its end, or without one, the wheel is the page's.
+        // If the row can't scroll any further, the wheel scrolls the page.
         if (row.scrollLeft !== before) event.preventDefault();
       },
       { passive: false },

@@ -1,6 +1,6 @@
 import { Nutrition } from '@/domain/nutrition';
 import { numberText } from '@/i18n/digits.svelte';
 
-/** An energy as a whole number of the person's unit, its digits grouped as the device does it. */
+/** Returns an energy as a whole number in the person's unit, with its digits grouped as on the device. */
 export const energyText = (kcal: number, unit: string): string =>
   numberText(Nutrition.displayEnergy(kcal, unit).value);

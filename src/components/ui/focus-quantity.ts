@@ -2,8 +2,9 @@ import { tick } from 'svelte';
 import type { Attachment } from 'svelte/attachments';
 
 /**
- * Puts the cursor into the amount that the person changes most, marked `data-field="servings"` or
- * "portion", else into the first number of a sheet, ready to be typed over.
+ * Puts the cursor into the number that the person changes most often, and selects it. Its field is
+ * marked with `data-field="servings"` or "portion". Without such a field it is the first number of
+ * the sheet.
  */
 export function focusQuantityInput(
   container: Element | null | undefined,
@@ -20,7 +21,7 @@ export function focusQuantityInput(
   return input ?? null;
 }
 
-/** On a sheet's form: the same once all of it is drawn. */
+/** Attach this to a sheet's form. It calls `focusQuantityInput` once the whole form is drawn. */
 export const startAtQuantity =
   (field = ''): Attachment =>
   (form) =>

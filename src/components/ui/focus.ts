@@ -8,7 +8,7 @@ interface Held {
   before: Element | null;
 }
 const stack: Held[] = [];
-/** The overlay that has just closed, until the focus is back where it came from. */
+/** The overlay that was just closed. Undefined as soon as the focus is back where it was before. */
 let leaving: Held | undefined;
 
 const reachable = (element: HTMLElement) =>
@@ -17,9 +17,10 @@ const reachable = (element: HTMLElement) =>
   );
 
 /**
- * Keeps the keyboard inside the topmost overlay, starting at its `data-autofocus` (a field, or what holds
- * one) or its dialog. A focus that was set earlier is lost when the overlay moves into the body. Returns a
- * function that ends this and gives the focus back to where it was before.
+ * Keeps the keyboard inside the topmost overlay. The focus begins at the element with
+ * `data-autofocus`, or the first field in it, or else at the dialog. If it was set earlier, it is
+ * lost when the overlay moves into the body. Returns a function that ends this and puts the focus
+ * back.
  */
 export function holdFocus(element: HTMLElement, before: Element | null): () => void {
   const isFromThere = !before || before === document.body || leaving?.element.contains(before);
@@ -48,11 +49,12 @@ export function holdFocus(element: HTMLElement, before: Element | null): () => v
   return () => {
     removeEventListener('keydown', onKey);
     stack.splice(stack.indexOf(held), 1);
-    // An overlay that was opened from this one later gives the focus back to where this one was
-    // opened from.
+    // If another overlay was opened from this one, it now returns the focus to the place from which
+    // this one was opened.
     for (const other of stack) if (element.contains(other.before)) other.before = held.before;
     leaving = held;
-    // Not at once: a second quick Enter is meant for what has just closed, not for what opened it.
+    // This waits a moment, because the second of two quick presses of Enter must not reach the
+    // button that opened the overlay.
     setTimeout(() => {
       if (leaving === held) leaving = undefined;
       const active = document.activeElement;

@@ -9,7 +9,7 @@ export type ServiceSetting =
 interface ServiceField {
   key: ServiceSetting;
   label: TextKey;
-  /** A text, or an example that is the same in every language. */
+  /** The key of a text, or an example that is the same in every language. */
   placeholder: TextKey | `https://${string}` | 'pv_pat_…';
   isSecret?: boolean;
 }
@@ -17,11 +17,11 @@ interface ServiceField {
 export interface FoodService {
   name: string;
   fields: readonly ServiceField[];
-  /** Tells what to check when the service can not be reached. */
+  /** Says what to check if the service can't be reached. */
   advice: TextKey;
   /**
-   * Gets the texts of the fields. Returns what to tell the person, or throws the reason why the service
-   * can't be used.
+   * Tests the service with the texts of the fields. Returns a message for the person, or throws the
+   * reason why the service can't be used.
    */
   test: (...typed: string[]) => Promise<string>;
 }

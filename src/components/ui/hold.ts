@@ -3,8 +3,8 @@ import type { Attachment } from 'svelte/attachments';
 const HELD_FOR = 500;
 
 /**
- * Calls `open` for a long press or a right click, which then is no tap. A finger that moves by more than
- * `slack` pixels scrolls instead.
+ * Calls `open` for a long press or a right click, which doesn't count as a tap then. If the finger
+ * moves by more than `slack` pixels, it scrolls instead.
  */
 export const onHold =
   (open: () => void, slack = 0): Attachment<HTMLElement> =>
@@ -44,7 +44,7 @@ export const onHold =
         if (held) event.preventDefault();
         start = undefined;
       },
-      // Phones send this one as well while a finger is held.
+      // Phones also send this event during a long press.
       contextmenu: (event) => {
         event.preventDefault();
         if (!start || !held) hold();

@@ -1,19 +1,23 @@
 const VOWEL = '[aeiouyäöüàâéèêëîïôûùáíóúаеёиоуыэюя]';
 const CONSONANT = `(?!${VOWEL})[\\p{L}]`;
-/** How second halves of German words begin: "Ein-stellungen", "Über-springen", "Mög-lichkeit". */
+/**
+ * The beginnings of second syllables in German words: "Ein-stellungen", "Über-springen",
+ * "Mög-lichkeit".
+ */
 const HALF = 'st(?=ell|off|ück|ütz)|spr|l(?=ich)';
 /**
- * Consonants that are spoken together stay together: "Paramè-tres", "Ent-wick-lung". A meal keeps its "essen".
+ * The beginning of a syllable. Consonants that are spoken together aren't separated: "Paramè-tres",
+ * "Ent-wick-lung". In words such as "Abendessen" no consonant is moved to "essen".
  */
 const ONSET = `(?:${HALF}|sch[lmnrw]?|[cpt]h|ck|(?<!c)[bcdfgkptvбвгдкпт][lrлр](?!ich)|qu|${CONSONANT}[ьъ]?(?!essen))`;
 const SYLLABLE = new RegExp(`(${VOWEL}(?:${CONSONANT})*?)(${ONSET})(?=${VOWEL})`, 'giu');
 
-/** A shorter word always has room. Cyrillic letters are wider. */
+/** Words that are long enough to be broken. Cyrillic letters are wider, so shorter words count there. */
 const LONG = /\p{L}{8,}|\p{Script=Cyrillic}{7,}/gu;
 
 /**
- * Says where long words may be broken, since browsers know that for few languages. A syllable of one or
- * two letters stays with its neighbour.
+ * Marks the places where long words may be broken, because browsers know them only for few
+ * languages. One or two letters are never left alone.
  */
 export const hyphenated = (text: string): string =>
   text.replace(LONG, (word) =>

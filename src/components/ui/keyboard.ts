@@ -1,6 +1,6 @@
 import type { Attachment } from 'svelte/attachments';
 
-/** Tells an element, as `--keyboard`, how much of its page lies under the keyboard of a phone. */
+/** Sets `--keyboard` on an element to the height that a phone's keyboard covers. */
 export const aboveKeyboard: Attachment<HTMLElement> = (element) => {
   const view = visualViewport;
   if (!view) return;

@@ -7,7 +7,7 @@ const macro = <Id extends string, Share extends string>(id: Id, share: Share) =>
     ink: `var(--${share}-strong)`,
   }) as const;
 
-/** The three that hold the energy, in the order in which they are shown. */
+/** The three nutrients that contain energy, in the order in which they are shown. */
 export const MACROS = [
   macro('proteins', 'protein'),
   macro('carbohydrates', 'carbs'),
@@ -22,6 +22,6 @@ const PARTS: Record<string, MacroId> = {
   fiber: 'carbohydrates',
 };
 
-/** A nutrient is drawn in the colour of the macro that it is part of, any other in the accent. */
+/** Returns the colour of the macro that a nutrient is a part of, or else the accent. */
 export const nutrientColour = (id: string) =>
   MACROS.find((macro) => macro.id === (PARTS[id] ?? id))?.colour ?? 'var(--accent)';

@@ -1,4 +1,7 @@
-/** People name their meals in their own language. The first row that fits counts. */
+/**
+ * Words by which a meal gets its icon, because people name their meals themselves. The first row
+ * that matches counts.
+ */
 const ICONS: [words: RegExp, icon: string][] = [
   [/breakfast|morning|brunch|frühstück|desayuno|petit.déjeuner|завтрак/, 'free_breakfast'],
   [/lunch|noon|midday|mittag|almuerzo|comida|déjeuner|обед/, 'lunch_dining'],

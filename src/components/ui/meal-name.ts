@@ -2,7 +2,10 @@ import { derived } from 'svelte/store';
 import { settings } from '@/app/settings';
 import { named, t } from '@/i18n';
 
-/** `$mealName(0)`: "Breakfast" in the language in effect, or what the person calls that meal. */
+/**
+ * Returns a meal's name: `$mealName(0)` is "Breakfast" in the person's language, or the name that
+ * they have chosen.
+ */
 export const mealName = derived(
   [settings.mealNames, named, t],
   ([names, $named, $t]) =>

@@ -4,11 +4,14 @@ import * as svelte from 'svelte/transition';
 
 type Transition<Parameters> = (node: Element, parameters: Parameters) => svelte.TransitionConfig;
 
-/** The stylesheet can not switch off transitions of Svelte, so each asks here whether it may move. */
+/**
+ * Whether the person wants no animations. The stylesheet can't switch off Svelte's transitions, so
+ * each of them asks here.
+ */
 const still = () =>
   prefersReducedMotion.current || document.documentElement.classList.contains('no-animations');
 
-/** The duration for a motion that is not a transition; 0 when the person wants none. */
+/** Returns the duration of an animation that isn't a transition. It is 0 if the person wants none. */
 export const motionTime = (duration: number) => (still() ? 0 : duration);
 
 const calm =
@@ -18,10 +21,13 @@ const calm =
 
 export const fade = calm((node, duration: number) => svelte.fade(node, { duration }));
 
-/** For so many milliseconds a tap may be the second half of the one before. */
+/** In milliseconds. After a tap, another one within this time may belong to a double tap. */
 export const SECOND_TAP = 350;
 
-/** Fades out, but stays for as long as a second quick tap may come: it is meant for this, not for what lies below. */
+/**
+ * Fades an element out, but keeps it until no second tap can follow, which would otherwise reach
+ * what is below.
+ */
 export const vanish = (_: Element, duration: number): svelte.TransitionConfig => ({
   duration: SECOND_TAP,
   css: (left) => {
@@ -35,7 +41,7 @@ export const rise = calm((node, [y, duration]: [number, number]) =>
   svelte.fly(node, { y, duration, easing: cubicOut }),
 );
 
-/** Moves in from `x` pixels beside. */
+/** Moves in from `x` pixels to the side. */
 export const glide = calm((node, [x, duration]: [number, number]) =>
   svelte.fly(node, { x, duration, opacity: 1, easing: cubicOut }),
 );
@@ -44,7 +50,7 @@ export const grow = calm((node, duration: number) =>
   svelte.scale(node, { start: 0.88, duration, easing: cubicOut }),
 );
 
-/** Opens downwards and pushes down what follows. */
+/** Opens downwards and pushes the following elements down. */
 export const unfold = calm((node, duration: number) =>
   svelte.slide(node, { duration, easing: cubicOut }),
 );

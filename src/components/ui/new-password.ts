@@ -1,4 +1,7 @@
-/** Spread on a field for a new password: password managers then make one that we take. */
+/**
+ * Attributes for the field of a new password. With them password managers create one that fits our
+ * rules.
+ */
 export const NEW_PASSWORD = {
   autocomplete: 'new-password',
   passwordrules:

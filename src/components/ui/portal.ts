@@ -1,8 +1,9 @@
 import type { Attachment } from 'svelte/attachments';
 
 /**
- * Moves an element into the body, because scrolling and transforms of its screen would clip it. Its `{#if}`
- * or `{#each}` block must hold nothing else: Svelte would remove the neighbours along with it.
+ * Moves an element into the body, because the scrolling and transforms of its screen would cut it
+ * off. Its `{#if}` or `{#each}` block must contain nothing else, because Svelte would remove that,
+ * too.
  */
 export const portalToBody: Attachment = (element) => {
   // Pulling down on this element must not refresh the screen below it.

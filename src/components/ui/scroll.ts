@@ -7,7 +7,10 @@ function scrolls(element: Element): boolean {
   return /^(auto|scroll)$/.test(overflowY) && element.scrollHeight > element.clientHeight;
 }
 
-/** What scrolls the screen that holds an element; null where only the window does. */
+/**
+ * Returns the element that scrolls the screen around an element. Returns null if only the window
+ * scrolls.
+ */
 export function findScrollContainer(element?: Element | null): Element | null {
   if (typeof document === 'undefined') return null;
   for (let one = element; one; one = one.parentElement)
@@ -18,12 +21,12 @@ export function findScrollContainer(element?: Element | null): Element | null {
 const scrollerOf = (element?: Element | null) =>
   findScrollContainer(element) ?? document.scrollingElement;
 
-/** How far down the screen that holds an element is scrolled. */
+/** Returns how far the screen around an element is scrolled down. */
 export const readScroll = (element?: Element | null) => scrollerOf(element)?.scrollTop ?? 0;
 
 /**
- * Scrolls back to where the screen was, and again while its content is still growing, unless the person does
- * something first. Returns a function that stops it.
+ * Scrolls back to an earlier position, again and again while the content is still growing. It stops
+ * if the person does something. Returns a function that stops it, too.
  */
 export function restoreScroll(
   element: Element | null | undefined,
@@ -48,15 +51,15 @@ export function restoreScroll(
   return end;
 }
 
-/** Scrolls an element that appears out of sight into view. */
+/** Scrolls an element into view when it appears. */
 export const showUp: Attachment = (element) => {
   const frame = requestAnimationFrame(() => element.scrollIntoView({ block: 'nearest' }));
   return () => cancelAnimationFrame(frame);
 };
 
 /**
- * For a header that stays at the top: a field that the keyboard reaches is scrolled to below the header, not
- * under it.
+ * Attach this to a header that stays at the top. If the keyboard moves the focus to a field, the
+ * field is scrolled to a place below the header, and not under it.
  */
 export const coversTop: Attachment<HTMLElement> = (header) => {
   const observer = new ResizeObserver(() => {

@@ -1,11 +1,11 @@
 import { showError } from '@/app/notices';
 import { explain } from '@/app/server/explain';
 
-/** A form that is sent, or a tap that takes time: while one runs, a second does nothing. */
+/** Runs what takes time, such as sending a form. While it is running, a second tap does nothing. */
 export class Sending {
   busy = $state(false);
 
-  /** Does the work. What goes wrong is told as an error, or in the way that `fail` does it. */
+  /** Does the work. If it fails, the error is shown, unless `fail` does something else. */
   async run(
     work: () => unknown,
     fail: (error: unknown) => unknown = (error) => showError(explain(error)),
@@ -22,7 +22,10 @@ export class Sending {
   }
 }
 
-/** Loads the page anew after some milliseconds. Never resolves: who awaits it is busy until then. */
+/**
+ * Reloads the page after some milliseconds. The promise never resolves, so that its caller stays
+ * busy until then.
+ */
 export function reloadPage(pause = 0): Promise<never> {
   setTimeout(() => location.reload(), pause);
   return new Promise(() => {});

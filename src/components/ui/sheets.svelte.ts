@@ -3,8 +3,8 @@ import { showError } from '@/app/notices';
 import { translate } from '@/i18n';
 
 /**
- * The sheets of a screen, each fetched when it first shows. A sheet takes what it is about as `about`:
- * null while it is closed.
+ * The sheets of a screen. The code of each is loaded when it is needed for the first time. A sheet
+ * gets its content as `about`, which is null while it is closed.
  */
 export type SheetTable = Record<string, () => Promise<{ default: Component<{ about: never }> }>>;
 
@@ -14,7 +14,7 @@ type About<Load> = Load extends () => Promise<{ default: Component<infer Props> 
     : never
   : never;
 
-/** What lies over a screen, one thing at a time. `SheetHost` draws it. */
+/** The sheets over a screen, of which one can be open. `SheetHost` draws them. */
 export class Sheets<Table extends SheetTable> {
   readonly #table: Table;
   #shown = $state.raw<{ kind: keyof Table; about: unknown } | null>(null);
@@ -38,14 +38,14 @@ export class Sheets<Table extends SheetTable> {
     this.#shown = null;
   };
 
-  /** Fetches the code of a sheet that will soon be opened. */
+  /** Loads the code of a sheet that will soon be opened. */
   async prepare(kind: keyof Table): Promise<void> {
     const { default: View } = await this.#table[kind]!();
     if (this.#views.some(([known]) => known === kind)) return;
     this.#views = [...this.#views, [kind, View as Component<{ about: unknown }>]];
   }
 
-  /** A sheet that was open before stays in the list, so that it can close with an animation. */
+  /** A sheet that was open stays in this list, so that it can close with an animation. */
   readonly views = $derived(
     this.#views.map(([kind, View]) => ({
       kind,

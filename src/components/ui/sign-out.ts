@@ -2,8 +2,8 @@ import { isNative } from '@/app/runtime';
 import { logout } from '@/data/account';
 
 /**
- * Signs out. A phone then loads the page anew. The page fades only after signing out, because that may ask a
- * question first.
+ * Signs out, and reloads the page on a phone. The page fades out only after signing out, because
+ * that may ask a question first.
  */
 export async function signOut(): Promise<void> {
   await logout();

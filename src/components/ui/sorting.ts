@@ -1,11 +1,12 @@
-/** Where a row is drawn, in pixels of the window. */
+/** The place of a row in the window, in pixels. */
 export type Box = Pick<DOMRectReadOnly, 'top' | 'bottom'>;
 
 const USUAL_HEIGHT = 52;
 
 /**
- * The row over which the dragged one would land: the first under the pointer, or the outermost when
- * the pointer has left the list there. Over the dragged row, or a gap, it stays what it was.
+ * Returns the index that the dragged row would get. It is that of the row under the pointer, or the
+ * first or last one if the pointer is above or below the list. Over the dragged row or a gap it
+ * stays the same.
  */
 export function rowUnder(boxes: readonly Box[], y: number, from: number, to: number): number {
   const last = boxes.length - 1;
@@ -15,7 +16,7 @@ export function rowUnder(boxes: readonly Box[], y: number, from: number, to: num
   return from !== last && y > boxes[last]!.bottom ? last : to;
 }
 
-/** How far a row makes way for the dragged one. */
+/** Returns how far a row moves to make room for the dragged one. */
 export function wayOf(place: number, from: number, to: number, height: number): number {
   const by = height || USUAL_HEIGHT;
   if (from < place && place <= to) return -by;
@@ -24,7 +25,10 @@ export function wayOf(place: number, from: number, to: number, height: number): 
 
 const EDGE = 72;
 
-/** Pixels to scroll by in one frame, so that a row gets to places that can't be seen yet. */
+/**
+ * Returns by how many pixels to scroll in one frame, so that a row can be dragged to places outside
+ * the screen.
+ */
 export function scrollStep(list: Box, view: Box, y: number): number {
   const over = Math.max(0, view.top + EDGE - y);
   const under = Math.max(0, y - view.bottom + EDGE);

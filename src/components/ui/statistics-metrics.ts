@@ -5,7 +5,7 @@ import { metricsFor } from '@/domain/statistics-metrics';
 const { garminEnabled, hiddenBodyStats, waterShowInStats, wellnessMetrics, withingsEnabled } =
   settings;
 
-/** What the statistics can show this person, in the usual order. */
+/** The metrics that the statistics can show this person, in the usual order. */
 export const statsMetrics = derived(
   [
     hiddenBodyStats,

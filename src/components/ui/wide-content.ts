@@ -6,7 +6,7 @@ const follow = createSubscriber((update) => {
   return () => observer.disconnect();
 });
 
-/** Whether the shell leaves its screen room for a second column. */
+/** Whether a screen has room for a second column. */
 export function isWideContent(): boolean {
   follow();
   return document.documentElement.classList.contains('wide-content');

@@ -8,30 +8,33 @@ import type { DateKey } from '@/domain/records';
 import { datesBetween } from '@/domain/series';
 import { translate } from '@/i18n';
 
-/** The sources that are switched on: without their readings the day isn't known whole. */
-function wanted() {
+/**
+ * Returns the sources that are switched on. A day is known as a whole only with the readings of all
+ * of them.
+ */
+function enabledSources() {
   const { garminEnabled: garmin, withingsEnabled: withings } = settings;
   const isOn = { fitbit: get(fitbitFamilyEnabled), garmin: garmin.get(), withings: withings.get() };
   return READING_SOURCES.filter((source) => isOn[source]);
 }
 
-/** What was measured on the days that were asked for. */
+/** The readings of the days that were asked for. */
 export class KnownReadings {
   current = $state.raw<Readings>({});
   #days = $state.raw<readonly DateKey[]>([]);
   #problems = $state.raw<Readonly<Record<DateKey, string | null>>>({});
   readonly #loads: Record<DateKey, number> = {};
 
-  /** An empty day was read, too. */
+  /** Whether a day was read, even if nothing was measured on it. */
   readonly has = (date: DateKey): boolean => this.#days.includes(date);
 
-  /** Why the days from this one on could not be read the last time. What was there stays. */
+  /** Returns why the days from this one on couldn't be read the last time. Earlier readings are kept. */
   readonly problemFrom = (from: DateKey): string | null => this.#problems[from] ?? null;
   #note(from: DateKey, problem: string | null): void {
     this.#problems = { ...this.#problems, [from]: problem };
   }
 
-  /** Reads days again for a source that has news of them; whatever is known of the others stays. */
+  /** Reads days again because one source has new readings. Those of the other sources stay. */
   async refresh(source: ReadingSource, from: DateKey, to: DateKey): Promise<void> {
     try {
       this.#merge(await ZvApi.getReadings(from, to, [source]), datesBetween(from, to));
@@ -51,7 +54,7 @@ export class KnownReadings {
     this.current = merged;
   }
 
-  /** Of several readings of the same days the last one counts. */
+  /** Reads some days. If the same days are read several times at once, only the last answer counts. */
   async read(from: DateKey, to: DateKey): Promise<void> {
     const load = (this.#loads[from] = (this.#loads[from] ?? 0) + 1);
     try {
@@ -59,7 +62,7 @@ export class KnownReadings {
       if (load !== this.#loads[from]) return;
       const dates = datesBetween(from, to);
       this.#merge(news, dates);
-      const isWhole = !get(offlineState).online || wanted().every((source) => news[source]);
+      const isWhole = !get(offlineState).online || enabledSources().every((source) => news[source]);
       this.#note(from, isWhole ? null : translate('wellness_page.readings_incomplete'));
       if (isWhole) this.#days = [...this.#days.filter((date) => !dates.includes(date)), ...dates];
     } catch (error) {

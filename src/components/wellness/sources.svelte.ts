@@ -6,23 +6,23 @@ import type { ReadingSource } from '@/domain/readings';
 import type { DateKey } from '@/domain/records';
 import { t } from '@/i18n';
 
-/** Where readings come from, as buttons and rows show it. */
+/** A source of readings, with the texts for its button. */
 export interface Source {
   id: ReadingSource | 'phone';
   name: string;
-  /** What its button does. */
+  /** The label of its button. */
   label: string;
-  /** The same with the account's name. */
+  /** The label with the name of the account. */
   title: string;
   isSyncing: boolean;
-  /** A phone reads its own health data for today alone. */
+  /** Whether syncing is impossible, because a phone reads its own health data only for today. */
   isOff: boolean;
   sync: () => Promise<void>;
 }
 
 const makers = Object.keys(WATCH_PROVIDERS) as ReadingSource[];
 
-/** Those that a person has connected. */
+/** The sources that the person has connected. */
 export class Sources {
   readonly #links = fromStore(links);
   readonly #t = fromStore(t);
@@ -32,7 +32,7 @@ export class Sources {
   readonly isAnyLinked = $derived(
     makers.some((source) => isConnected(this.#links.current[source])),
   );
-  /** Whether the server has said how each of them stands. */
+  /** Whether the server has returned the state of all sources. */
   readonly isKnown = $derived(
     getWay() === 'phone alone' || makers.every((source) => this.#links.current[source].status),
   );
@@ -88,7 +88,7 @@ export class Sources {
     this.#isReadingPhone = false;
   }
 
-  /** One after the other, each with its own word on how it went. */
+  /** Syncs the sources one after the other. Each shows its own result. */
   async syncAll(): Promise<void> {
     for (const { isSyncing, isOff, sync } of this.all) if (!isSyncing && !isOff) await sync();
   }

@@ -1,6 +1,6 @@
 import type { Tone } from '@/domain/wellness/readiness-card';
 
-/** The colour of words that judge. */
+/** The colours for words that judge a value. */
 export const TONES: Record<Tone, string> = {
   good: 'var(--accent-strong)',
   warning: 'var(--warning)',

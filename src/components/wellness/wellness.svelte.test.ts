@@ -22,7 +22,7 @@ beforeEach(() => {
   settings.garminEnabled.set(false);
 });
 
-/** The screen, once it has read what was measured. */
+/** Opens the screen and waits until it has read the measurements. */
 async function open(readings: Readings) {
   getReadings.mockResolvedValue({ garmin: {}, withings: {}, fitbit: {}, ...readings });
   let wellness!: Wellness;

@@ -28,12 +28,12 @@ import { Sources } from './sources.svelte';
 import { TABS, type Tab } from './tabs';
 import { Workouts } from './workouts.svelte';
 
-/** As far as any card looks back. */
+/** The number of days that are read. No card needs more. */
 const HISTORY = 45;
 const WEEK = 7;
 const FLASH = 1200;
 
-/** The day that another screen has asked for, once. */
+/** Returns the day that another screen has asked for. The next call returns null. */
 function takeTarget(today: DateKey): DateKey | null {
   const TARGET = 'zv:wellnessTargetDate';
   try {
@@ -45,7 +45,7 @@ function takeTarget(today: DateKey): DateKey | null {
   }
 }
 
-/** What the screen knows: all but what is read is worked out. */
+/** The state of the screen. Everything but the readings is computed. */
 export class Wellness {
   today = $state(localDateStr(now()));
   date = $state(takeTarget(this.today) ?? this.today);
@@ -53,7 +53,7 @@ export class Wellness {
     null,
   );
   debtWindow = $state<(typeof DEBT_WINDOWS)[number]>(14);
-  /** Metrics whose goal has just been reached. */
+  /** Metrics whose goal was just reached. */
   flashing = $state.raw<readonly string[]>([]);
 
   readonly #settings = {
@@ -101,9 +101,9 @@ export class Wellness {
   readonly sources = new Sources(() => this);
   readonly workouts = new Workouts();
 
-  /** Only a day that was never read is unknown. */
+  /** Whether the day was read. It may be empty all the same. */
   readonly isRead = $derived(this.readings.has(this.date));
-  /** Why figures are missing: those that all cards look back on, or those of this day. */
+  /** Why values may be missing, on this day or on those that most cards look back on. */
   readonly problem = $derived(
     this.readings.problemFrom(this.#oldest) ??
       this.readings.problemFrom(this.date) ??
@@ -111,7 +111,10 @@ export class Wellness {
         ? this.workouts.problemOn(this.date)
         : null),
   );
-  /** A watch that is switched off has no say; a phone counts whatever lies on it. */
+  /**
+   * The readings that count. A watch that is switched off is left out, but a phone uses all
+   * readings that it has.
+   */
   readonly #worn = $derived.by((): Readings => {
     const { fitbitFamily: fitbit, garmin, withings } = this.wearer;
     const isOn = { fitbit, garmin, withings };
@@ -126,7 +129,7 @@ export class Wellness {
   readonly hasReadings = $derived(
     Object.values(this.readings.current).some((days) => Object.keys(days).length),
   );
-  /** Nothing is connected, and nothing was ever measured. */
+  /** Whether nothing is connected and nothing was ever measured. */
   readonly lacksDevice = $derived(
     this.sources.isKnown &&
       this.readings.has(this.today) &&
@@ -137,7 +140,7 @@ export class Wellness {
     (this.#settings.workouts.current && this.workouts.on(this.date)) || [],
   );
 
-  /* These look back from today, whatever day is shown. */
+  /* These values are about the days up to today, whatever day is shown. */
   readonly week = $derived(pastDays(this.#worn, this.today, WEEK));
   readonly #debts = $derived(
     DEBT_WINDOWS.map((nights) =>
@@ -145,7 +148,10 @@ export class Wellness {
     ),
   );
   readonly debt = $derived(this.#debts[DEBT_WINDOWS.indexOf(this.debtWindow)]);
-  /** Without a night in it there would be no card, and no way back to the others. */
+  /**
+   * The periods for the sleep debt. One without any nights can't be chosen, because the card would
+   * disappear, and with it the way back.
+   */
   readonly debtWindows = $derived(
     DEBT_WINDOWS.map((value, place) => ({ value, disabled: !this.#debts[place] })),
   );
@@ -158,7 +164,7 @@ export class Wellness {
   readonly isOnline = $derived(this.#connection.current.online);
   readonly #synced = fromStore(lastSync);
   readonly #links = fromStore(links);
-  /** Read again, when there may be news. */
+  /** This number changes when everything has to be read again. */
   #round = $state(0);
 
   constructor() {
@@ -180,7 +186,7 @@ export class Wellness {
       if (isMissing && this.workouts.on(date) && isConnected(this.#links.current.fitbit))
         untrack(() => void this.workouts.seekFirst(date));
     });
-    // Left open overnight, it shows the new day in the morning.
+    // If the screen stays open overnight, it shows the new day in the morning.
     const calendar = fromStore(today);
     $effect(() => {
       if (calendar.current !== untrack(() => this.today)) untrack(this.refresh);
@@ -193,14 +199,14 @@ export class Wellness {
     return addDays(this.today, 1 - HISTORY);
   }
 
-  /** Does something now, and whenever there may be news. */
+  /** Runs `work` now, and whenever there may be new readings. */
   #follow(work: () => void): void {
     void this.#round;
     void this.isOnline;
     untrack(work);
   }
 
-  /** What a sync has brought: one source has news, and no other is asked again. */
+  /** Called after a sync. Only the source with new readings is read again. */
   #take(name: string): void {
     const { date, today } = this;
     const source = READING_SOURCES.find((one) => WATCH_PROVIDERS[one].name === name);
@@ -243,7 +249,7 @@ export class Wellness {
     });
   }
 
-  /** Looks anew: somebody who comes back in the morning wants the night that has just ended. */
+  /** Reads everything again. In the morning people want to see the night that has just ended. */
   readonly refresh = (): void => {
     const today = localDateStr(now());
     if (this.date === this.today) this.date = today;

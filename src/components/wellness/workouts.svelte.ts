@@ -7,26 +7,29 @@ import { routeIn } from '@/domain/wellness/route';
 import { workoutKey } from '@/domain/wellness/workouts';
 import type { RecordedWorkout, RoutePoint } from '@/domain/wire';
 
-/** The workouts of the days that were looked at, and their routes. */
+/** The workouts of the days that were shown, and their routes. */
 export class Workouts {
   #days = $state.raw<Record<DateKey, RecordedWorkout[]>>({});
   #problems = $state.raw<Readonly<Record<DateKey, string>>>({});
-  /** Fetched here: the next reading of the day may not have them yet. */
+  /** Routes that were loaded here, because the next answer about the day may not contain them yet. */
   #routes = $state.raw<Record<string, RoutePoint[]>>({});
   #asked = $state.raw<readonly string[]>([]);
-  /** As they came with their day, taken apart once: a map is drawn anew for every other list. */
+  /**
+   * The routes that came with their workouts. Each is parsed only once, because a new list would
+   * make the map draw again.
+   */
   readonly #stored = new WeakMap<RecordedWorkout, RoutePoint[]>();
   #reads = 0;
-  /** The reading that each day shows. */
+  /** For each date, the number of the request whose answer is shown. */
   readonly #shown: Record<DateKey, number> = {};
-  /** Days that the server is looking for. */
+  /** The dates for which the server is looking for new workouts. */
   #sought: readonly DateKey[] = [];
   #hasSought = false;
 
-  /** undefined for a day that was never read. */
+  /** Returns undefined for a day that was never read. */
   readonly on = (date: DateKey): RecordedWorkout[] | undefined => this.#days[date];
 
-  /** Why nothing is known of a day's workouts. What was read once stays. */
+  /** Returns why a day's workouts aren't known. If they were read before, they are still shown. */
   readonly problemOn = (date: DateKey): string | null =>
     this.on(date) ? null : (this.#problems[date] ?? null);
 
@@ -43,7 +46,7 @@ export class Workouts {
     }
   }
 
-  /** Has the server look for new ones. Nobody asked for it, so nobody is told of a failure. */
+  /** Lets the server look for new workouts. A failure isn't shown, because nobody has asked for this. */
   async seek(date: DateKey): Promise<void> {
     if (this.#sought.includes(date)) return;
     this.#hasSought = true;
@@ -57,7 +60,7 @@ export class Workouts {
       this.#sought = this.#sought.filter((one) => one !== date);
     }
   }
-  /** The first day without any may only not have been fetched yet. */
+  /** Looks for workouts on the first day without any, because they may not have been fetched yet. */
   async seekFirst(date: DateKey): Promise<void> {
     if (!this.#hasSought) await this.seek(date);
   }
@@ -72,7 +75,7 @@ export class Workouts {
   readonly isAsking = (workout: RecordedWorkout): boolean =>
     this.#asked.includes(workoutKey(workout));
 
-  /** However late it comes, a route belongs to its workout. */
+  /** Loads the route of a workout. */
   async askRoute(workout: RecordedWorkout): Promise<void> {
     const key = workoutKey(workout);
     if (this.#asked.includes(key)) return;
@@ -81,7 +84,7 @@ export class Workouts {
       const route = routeIn({ gps_data: await getRoute(workout) });
       if (!route.length) return;
       this.#routes = { ...this.#routes, [key]: route };
-      // The day as it is kept for later has no route yet.
+      // The copy of this day that is stored for later has no route yet.
       void this.read(workout.date);
     } catch (error) {
       console.warn('[wellness] GPS fetch failed:', (error as Error).message);

@@ -33,12 +33,12 @@ const ofSettings = () =>
   filledIn((field) => (field === 'email' ? '' : getSetting(SETTINGS[field])));
 const ofAccount = (user: CurrentUser | null) => filledIn((field) => user?.[field]);
 
-/** The person's profile: stored in their account, or in the settings where there are no accounts. */
+/** The person's profile. It is stored in their account, or in the settings if there are no accounts. */
 export class Profile extends Sending {
   readonly isLocal = getWay() === 'phone alone' || !get(userMgmtActive);
   fields = $state(this.isLocal ? ofSettings() : ofAccount(get(currentUser)));
   isUploading = $state(false);
-  /** Whether a birthday is typed that is no date: the field says so, and nothing is saved without it. */
+  /** Whether the typed birthday isn't a date. The field says so, and the form can't be saved. */
   isBirthdayWrong = $state(false);
 
   async save(): Promise<void> {

@@ -7,7 +7,7 @@ import { translate } from '@/i18n';
 import { refusal } from '../refusal';
 import type { Answers } from './answers.svelte';
 
-/** Returns false when the browser did not keep the session: the sign-in page then says why. */
+/** Returns false if the browser didn't keep the session. The sign-in page then says why. */
 export async function openAccount(
   answers: Pick<Answers, 'username' | 'password' | 'fullName' | 'nickname' | 'email'>,
 ): Promise<boolean> {
@@ -23,7 +23,7 @@ export async function openAccount(
   } catch (error) {
     const { offline, status } = error instanceof ServerError ? error : {};
     if (offline) throw new Error(translate('wizard.usermgmt.offline'), { cause: error });
-    // Somebody else has made the first account meanwhile, so the sign-in page has to show.
+    // Somebody else has made the first account meanwhile, so the sign-in page has to be shown.
     if (status === 403) void checkSession();
     throw new Error(refusal(error, 'settings.users.err_registration_failed'), { cause: error });
   }

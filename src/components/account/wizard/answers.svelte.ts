@@ -13,14 +13,14 @@ const USUAL = {
   imperial: { unit: 'lb', weight: '155' },
 } as const;
 
-/** Reads a measurement; null where it isn't above 0. */
+/** Returns the typed measurement, or null if it isn't above 0. */
 const read = (typed: string) => {
   const number = parseDecimal(typed);
   return number > 0 ? number : null;
 };
 
-/** What a device keeps while somebody is away in the middle of the questions: nothing secret. */
-const KEPT = [
+/** The answers that are stored on the device until the questions are finished. None of them is secret. */
+const STORED = [
   'wantsAccount',
   'username',
   'nickname',
@@ -56,7 +56,7 @@ export class Answers {
   system = $state<System | null>(null);
   gender = $state<string | null>(null);
   birthDate = $state(`${now().getFullYear() - 25}-01-01`);
-  /** Whether the field holds something that is no date. */
+  /** Whether the field contains something that isn't a date. */
   isBirthWrong = $state(false);
   heightCm = $state('170');
   feet = $state('5');
@@ -86,7 +86,7 @@ export class Answers {
 
   readonly unit = $derived(USUAL[this.system ?? 'metric'].unit);
 
-  /** The target weight; it follows the current weight until it is changed. */
+  /** The target weight. It is the current weight until the person changes it. */
   get target(): string {
     return this.#target ?? this.weight;
   }
@@ -94,11 +94,11 @@ export class Answers {
     this.#target = typed;
   }
 
-  readonly kept = $derived(Object.fromEntries(KEPT.map((name) => [name, this[name]])));
-  restore(kept: Record<string, unknown>): void {
+  readonly stored = $derived(Object.fromEntries(STORED.map((name) => [name, this[name]])));
+  restore(stored: Record<string, unknown>): void {
     Object.assign(
       this,
-      Object.fromEntries(KEPT.flatMap((name) => (name in kept ? [[name, kept[name]]] : []))),
+      Object.fromEntries(STORED.flatMap((name) => (name in stored ? [[name, stored[name]]] : []))),
     );
   }
 

@@ -7,7 +7,7 @@ import { quantity } from '@/i18n/quantity';
 import { now } from '@/platform/clock';
 import type { Answers } from './answers.svelte';
 
-/** Why an answer can't be right; empty where its field says so already, null where it can. */
+/** Why an answer can't be right. Null if it can, and empty if its field already says what is wrong. */
 export type Refusal = string | null;
 
 const CM_PER_INCH = 2.54;
@@ -23,7 +23,7 @@ export function refusedHeight({ person, system }: Answers): Refusal {
   return translate('wizard.errors.height', { from: from!, to: to! });
 }
 
-/** Of the current weight and of the one that somebody wants. */
+/** Checks the current weight, or the weight that the person wants. */
 export function refusedWeight(kilograms: number | null, { unit }: Answers): Refusal {
   if (isWithin(kilograms, LIMITS.weightKg)) return null;
   const { least, most } = LIMITS.weightKg;

@@ -1,22 +1,25 @@
 import { storedUserId } from '@/app/session';
 
-/** Where somebody is in the first questions, until they are through: a closed tab loses none of it. */
+/**
+ * How far somebody has come with the first questions. It is stored until they are finished, so that
+ * a closed tab loses nothing.
+ */
 export interface Progress {
   /** The title of the step. */
   step: string;
-  /** No password and no key is among them. */
+  /** The answers contain no password and no key. */
   answers: Record<string, unknown>;
 }
 
 const KEY = 'zv:wizard';
-/** Before there are accounts it is nobody's. */
+/** Before there are accounts, the progress belongs to nobody. */
 const whose = () => storedUserId() ?? '';
 
 export function storedProgress(): Progress | null {
   try {
-    const kept = JSON.parse(localStorage.getItem(KEY) ?? 'null') as
+    const stored = JSON.parse(localStorage.getItem(KEY) ?? 'null') as
       (Progress & { of: string }) | null;
-    return kept?.of === whose() ? kept : null;
+    return stored?.of === whose() ? stored : null;
   } catch {
     return null;
   }
@@ -27,6 +30,6 @@ export function keepProgress(progress: Progress | null): void {
     if (progress) localStorage.setItem(KEY, JSON.stringify({ of: whose(), ...progress }));
     else localStorage.removeItem(KEY);
   } catch {
-    // A full or forbidden storage only means that the questions begin anew.
+    // If the storage is full or forbidden, the questions start from the beginning after a reload.
   }
 }

@@ -32,7 +32,7 @@ export interface Card {
   fields: readonly Field[];
   /** The setting that switches the service on. */
   setting: 'offEnabled' | 'usdaEnabled' | 'mealieEnabled' | 'aiEnabled';
-  /** The service also works when nothing is typed. */
+  /** Whether the service also works if nothing is typed. */
   isFree?: true;
 }
 
@@ -138,8 +138,8 @@ const isComplete = (card: Card, typed: Typed) =>
   !!card.isFree || textsOf(card, typed).every(([, text]) => text);
 
 /**
- * The settings that the cards become. Skipped services keep their settings; only one that is on by default is
- * switched off.
+ * Returns the settings that follow from the cards. A skipped service keeps its settings, but one
+ * that is on by default is switched off.
  */
 export function settingsOf({ typed, skipped, isLocked }: Choice): Record<string, unknown> {
   return Object.fromEntries(
@@ -158,7 +158,7 @@ export function settingsOf({ typed, skipped, isLocked }: Choice): Record<string,
   );
 }
 
-/** What will work, and what was left out, by the keys of their short names. */
+/** Returns which services will work and which were skipped, by the keys of their short names. */
 export function reportOf({ typed, skipped, isLocked }: Choice) {
   const isFixed = ({ id }: Card) => id === 'ai' && isLocked;
   const isSkipped = (card: Card) => !isFixed(card) && skipped.includes(card.id);

@@ -28,20 +28,23 @@ import type { Wizard } from './wizard.svelte';
 
 export interface Step {
   title: TextKey;
-  /** `{unit}` in it is that of the person's weight. */
+  /** `{unit}` in this text is the unit of the person's weight. */
   text: TextKey | ((wizard: Wizard) => TextKey);
   emoji?: string;
   View: Component<{ wizard: Wizard }>;
   isThere?: (wizard: Wizard) => boolean;
-  /** Whether its answer is complete, so that the person may go on. */
+  /** Whether the step's answer is complete, so that the person may go on. */
   isReady?: (answers: Answers) => boolean;
-  /** Why the answer can't be right. The step stays then. */
+  /** Returns why the answer can't be right. The person stays on the step then. */
   refuses?: (answers: Answers) => Refusal;
   /** The settings that follow from the answer. They are stored at the end of the wizard. */
   keeps?: (answers: Answers) => Record<string, unknown>;
-  /** Stores them as soon as the step is left. */
+  /** Whether these settings are stored as soon as the person leaves the step. */
   isKeptAtOnce?: true;
-  /** Runs when the step is left. A promise tells whether to go on; its error is shown. */
+  /**
+   * Runs when the person leaves the step. A promise says whether they may go on, and its error is
+   * shown.
+   */
   leave?: (answers: Answers) => void | Promise<boolean>;
 }
 
@@ -71,7 +74,7 @@ export const STEPS: readonly Step[] = [
     title: 'wizard.name.title',
     text: 'wizard.name.desc',
     View: NameStep,
-    // An account has a name already.
+    // With an account the person has a name already.
     isThere: ({ hasAccounts, answers }) => !hasAccounts && !answers.wantsAccount,
     keeps: ({ name }) => (name.trim() ? { localUserName: name.trim() } : {}),
   },

@@ -22,7 +22,7 @@ const UNITS = {
   },
 };
 
-/** The wizard doesn't ask for the unit of energy: a chosen one stays, else the region decides. */
+/** The wizard doesn't ask for the unit of energy. If none was chosen before, the region decides. */
 const energyUnit = () => getSetting('energyUnit') ?? energyUnitOf(navigator.language ?? '');
 
 export const keepUnits = (system: System) =>

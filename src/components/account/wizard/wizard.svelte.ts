@@ -10,7 +10,7 @@ import { STEPS, type Step } from './steps';
 
 const OVER = { setupComplete: true, bannerStyle: 'gradient' };
 
-/** Leads through the steps, and keeps what was answered. */
+/** Leads through the steps, and keeps the answers. */
 export class Wizard {
   readonly answers = new Answers();
   readonly way = getWay();
@@ -20,10 +20,13 @@ export class Wizard {
 
   readonly steps = $derived(STEPS.filter(({ isThere }) => isThere?.(this) ?? true));
   step = $state.raw<Step>(STEPS[0]!);
-  /** The index of the current step; −1 when the step no longer applies. */
+  /** The index of the current step, or −1 if the step no longer applies. */
   readonly place = $derived(this.steps.indexOf(this.step));
   readonly isReady = $derived(this.step.isReady?.(this.answers) ?? true);
-  /** On a new server the first account can't be skipped: until then it is open to everybody. */
+  /**
+   * On a new server the first account can't be skipped, because without one everybody can use the
+   * server.
+   */
   readonly mayBeSkipped = $derived(!this.isNew || this.hasAccounts);
 
   /** 1 after a step forward, −1 after a step back. */
@@ -37,9 +40,9 @@ export class Wizard {
 
   constructor() {
     this.answers.wantsAccount = this.isNew;
-    const kept = storedProgress();
-    if (kept) this.answers.restore(kept.answers);
-    this.step = this.steps.find(({ title }) => title === kept?.step) ?? this.steps[0]!;
+    const stored = storedProgress();
+    if (stored) this.answers.restore(stored.answers);
+    this.step = this.steps.find(({ title }) => title === stored?.step) ?? this.steps[0]!;
   }
 
   #isOver = false;
@@ -48,16 +51,19 @@ export class Wizard {
     keepProgress(null);
   }
 
-  /** Writes down how far the person is. */
+  /** Stores how far the person has come. */
   keep(): void {
-    if (!this.#isOver) keepProgress({ step: this.step.title, answers: this.answers.kept });
+    if (!this.#isOver) keepProgress({ step: this.step.title, answers: this.answers.stored });
   }
 
-  /** Ends what the browser's back button does meanwhile. */
-  letGo = async () => {};
+  /**
+   * Gives the browser's back button its usual meaning again. `WizardPage` sets this while it holds
+   * the page.
+   */
+  releasePage = async () => {};
   /** Replaces the wizard in the history, so that going back doesn't lead to it again. */
   openDiary = async () => {
-    await this.letGo();
+    await this.releasePage();
     location.replace('#/');
   };
 
@@ -80,16 +86,16 @@ export class Wizard {
     else this.#finish();
   }
 
-  /** Settings are kept here first, so only an account has to wait for the server. */
+  /** Settings are stored on this device first, so only a new account has to wait for the server. */
   async #leave(): Promise<boolean> {
     const { step, answers } = this;
     if (step.isKeptAtOnce) this.#keepNow(step);
-    const left = step.leave?.(answers);
-    if (!left) return true;
+    const leaving = step.leave?.(answers);
+    if (!leaving) return true;
     this.error = '';
     this.isBusy = true;
     try {
-      return await left;
+      return await leaving;
     } catch (error) {
       this.error = (error as Error).message;
       return false;
@@ -99,7 +105,10 @@ export class Wizard {
     }
   }
 
-  /** Stores the step's settings at once. A choice that is taken back later gets its former value again. */
+  /**
+   * Stores the step's settings at once. If the person changes the answer later, settings that are
+   * no longer part of it get their former value back.
+   */
   #keepNow(step: Step): void {
     const chosen = step.keeps!(this.answers);
     const before = this.#before.get(step) ?? {};
@@ -110,8 +119,8 @@ export class Wizard {
   }
 
   #finish(): void {
-    const kept = this.steps.map(({ keeps }) => keeps?.(this.answers));
-    void bulkSet(Object.assign({}, ...kept, OVER));
+    const fromSteps = this.steps.map(({ keeps }) => keeps?.(this.answers));
+    void bulkSet(Object.assign({}, ...fromSteps, OVER));
     // Without an account the person's name comes from the settings, which have changed.
     if (!this.hasAccounts) void loadAuthState();
     this.isDone = true;
@@ -119,8 +128,8 @@ export class Wizard {
   }
 
   skip(): void {
-    // Stores the default: without a stored value the person would count as a user from before the question
-    // existed.
+    // Stores the default. Without a stored value the person would count as somebody who has used
+    // the app since before this question existed.
     setAutoCheck(getAutoCheck());
     void bulkSet(OVER);
     this.#end();

@@ -4,11 +4,11 @@ import type { Proposal } from '@/assistant/turn';
 import { Sending } from '@/components/ui/sending.svelte';
 import { translate } from '@/i18n';
 
-/** A card with the model's proposal, until the person has decided. */
+/** A card with a proposal of the model, about which the person decides. */
 export class Card extends Sending {
-  /** The meal to log to; null logs it nowhere. */
+  /** The meal to log to. If it is null, nothing is logged. */
   meal = $state<number | null>(null);
-  /** What was done, in words; empty before that. */
+  /** What was done, in words. Empty until the person has decided. */
   outcome = $state('');
 
   constructor(readonly proposal: Proposal) {

@@ -16,7 +16,10 @@ export type QuickCaloriesProposal = Kind<'calories'>;
 
 const nameOf = (meal: number) => mealNames()[meal] ?? translate('diary.confirm.clear_all_fallback');
 
-/** Each of these returns what was done, in words. */
+/**
+ * Logs the energy that the model has proposed. Like the functions below, it returns what was done,
+ * in words.
+ */
 export async function logCalories(
   { name, date, nutrition }: QuickCaloriesProposal,
   meal: number,

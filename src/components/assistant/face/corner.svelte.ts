@@ -2,22 +2,23 @@ import { on } from 'svelte/events';
 import { insideWindow, type Point } from './place';
 
 const KEY = 'hv:aiFabPos';
-/** So many pixels may a finger move during a tap. */
+/** A finger may move by this many pixels during a tap. */
 const SLACK = 6;
-/** After so many milliseconds a press is a long press. */
+/** After this many milliseconds a press is a long press. */
 const HOLD = 700;
 
 const windowSize = () => ({ width: innerWidth, height: innerHeight });
 
 /**
- * What follows a press on the face: a drag or a recording. It gets the distance from the start, in pixels.
+ * What follows a press on the face: a drag or a recording. `move` gets the distance from the start,
+ * in pixels.
  */
 interface Gesture {
   move(right: number, down: number): void;
   end(isCancelled: boolean): void;
 }
 
-/** What a long press does. It gets the distance from the middle of the face, in pixels. */
+/** What a long press does. `move` gets the distance from the middle of the face, in pixels. */
 interface Held {
   start(): void;
   move(distance: number): void;
@@ -26,7 +27,7 @@ interface Held {
 
 /** The position of the face, and what presses on it do. */
 export class Corner {
-  /** Null while it is in its usual corner. */
+  /** Where the person has moved the face to. Null while it is in its usual corner. */
   place = $state.raw<Point | null>(null);
   /** Whether the last press was neither a drag nor a long press. */
   #wasTap = true;
@@ -35,7 +36,7 @@ export class Corner {
     try {
       this.#put(JSON.parse(localStorage.getItem(KEY) ?? 'null'));
     } catch {
-      // Without a stored position it stays in its usual corner.
+      // If the position can't be read, the face stays in its usual corner.
     }
   }
 
@@ -60,7 +61,7 @@ export class Corner {
   press = (event: PointerEvent & { currentTarget: HTMLElement }, held?: Held) => {
     if (event.button) return;
     const { clientX, clientY, pointerId } = event;
-    // Where it stands, not where it shows: a pressed face is drawn smaller.
+    // These values ignore the scale, because a pressed face is drawn smaller.
     const { offsetLeft: x, offsetTop: y, offsetWidth, offsetHeight } = event.currentTarget;
     const fromMiddle = { x: clientX - x - offsetWidth / 2, y: clientY - y - offsetHeight / 2 };
     let gesture: Gesture | undefined;

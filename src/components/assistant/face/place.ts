@@ -15,7 +15,7 @@ const within = (value: number, least: number, most: number) =>
 const EDGE = 8;
 const BOX = 64;
 
-/** The nearest position inside the window; null in a window that is too small. */
+/** Returns the nearest position inside the window, or null if the window is too small. */
 export function insideWindow({ x, y }: Point, { width, height }: Size): Point | null {
   if (Math.min(width, height) < EDGE + BOX) return null;
   return { x: within(x, EDGE, width - BOX), y: within(y, EDGE, height - BOX) };
@@ -26,8 +26,8 @@ const PANEL = 420;
 const GAP = 16;
 
 /**
- * Places the panel beside the face, on the side towards the middle of the window. `face` is null in its usual
- * corner.
+ * Places the panel beside the face, on the side towards the middle of the window. `face` is null if
+ * the face is in its usual corner.
  */
 export function placePanel(face: Point | null, { width, height }: Size) {
   const { x, y } = face ?? { x: width - 80, y: height - 156 };

@@ -5,8 +5,8 @@ const LATE = 200;
 let audio: AudioContext | undefined;
 
 /**
- * Plays a short tone, whose pitch tells that a recording begins, ends or is dropped. It follows the scanner's
- * setting for beeps.
+ * Plays a short tone, whose pitch tells that a recording begins, ends or is dropped. It is silent
+ * if the scanner's beeps are switched off.
  */
 export async function playBeep(hertz: number): Promise<void> {
   if (!getSetting('barcodeBeep', true)) return;

@@ -13,7 +13,7 @@ export class Dictation {
 
   constructor(private readonly review: Review) {}
 
-  /** Checks whether the device can listen, and starts if `begins` says so. */
+  /** Checks whether the device can listen. If `begins` is true, it starts to listen at once. */
   open = async (begins: boolean) => {
     this.isAvailable = await canListen();
     if (begins && this.isAvailable && !this.#isOver) void this.#hear();
@@ -36,7 +36,7 @@ export class Dictation {
       const words = (await listening.words).trim();
       if (this.#isOver || !words) return;
       review.text = [review.text.trim(), words].filter(Boolean).join(' ');
-      // In a browser the person checks the text first.
+      // In a browser the person checks the text before it is parsed.
       if (isNative) void review.parse();
     } catch (error) {
       console.warn('[smart-log] voice failed:', (error as Error).message);

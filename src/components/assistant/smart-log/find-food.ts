@@ -9,11 +9,14 @@ import type { Shelves } from './shelves';
 
 export const hasValues = (food: Found) => offStatus(food) === 'ok';
 
-/** Search results are incomplete, so a food without values is loaded in full. */
+/**
+ * Returns the food with its values. Search results are incomplete, so their whole record may have
+ * to be loaded.
+ */
 export const withValues = async (food: Found): Promise<Found> =>
   !hasValues(food) && isPartialOffInfo(offNutritionInfo(food.barcode)) ? completeOff(food) : food;
 
-/** Searches the person's own foods, else Open Food Facts. There the first food with values is preferred. */
+/** Searches the person's own foods, then Open Food Facts. There the first food with values is preferred. */
 export async function findFood({ name }: ParsedItem, shelves: Shelves): Promise<readonly Found[]> {
   let failure: Error | undefined;
   const foods = await shelves.foods().catch((error: Error): Food[] => {
@@ -26,7 +29,7 @@ export async function findFood({ name }: ParsedItem, shelves: Shelves): Promise<
   const isAsked = settings.offEnabled.get();
   const hits = isAsked ? (await shelves.outside(name.toLowerCase())).items.slice(0, 5) : [];
   const best = hits.find(hasValues) ?? hits[0];
-  // When the own foods could not be loaded, nobody knows that the food is unknown.
+  // If the person's own foods couldn't be loaded, the food may be one of them.
   if (!best && failure) throw failure;
   return best ? [await withValues(best), ...hits.filter((hit) => hit !== best)] : [];
 }

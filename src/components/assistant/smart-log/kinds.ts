@@ -26,18 +26,18 @@ export interface Badge {
 interface KindRow {
   /** Returns the candidates, the best match first. */
   find(item: ParsedItem, shelves: Shelves): Promise<readonly Found[]>;
-  /** Where the match comes from. */
+  /** Says where the match comes from. */
   badge(food: Found | undefined): Badge | undefined;
-  /** The line below the name. */
+  /** Returns the line below the name. */
   line(chosen: FoodAmount, energyText: (kcal: number) => string, $t: Lookup): string;
-  /** The foods of a whole meal. */
+  /** Returns the foods of a whole meal. */
   parts?(food: Found): readonly Found[];
-  /** Whether it is logged to a meal. */
+  /** Whether items of this kind are logged to a meal. */
   hasMeal: boolean;
   canSwap: boolean;
   /**
-   * The amount that was said, in the food's unit; null when it can't be converted. Kinds without it are
-   * logged whole.
+   * Returns the amount that was said, in the food's unit, or null if it can't be converted. Kinds
+   * without this function are logged whole.
    */
   amount?(food: Found, item: ParsedItem): number | null;
   /** Returns the new entries, and the water in millilitres. */

@@ -9,7 +9,7 @@ beforeEach(() => {
 });
 afterEach(() => vi.unstubAllEnvs());
 
-/** Ann says what she ate. */
+/** Opens the review for Ann, who says what she has eaten. */
 async function open() {
   const browser = await startBrowser();
   const { envLocks } = await import('@/app/settings');

@@ -14,7 +14,7 @@ import { understand, type Understood } from './understand';
 export class Review {
   step = $state<'input' | 'parsing' | 'review' | 'saving'>('input');
   text = $state('');
-  /** The meal that was named; null where none was. */
+  /** The word for the meal. Null if none was named. */
   mealWord = $state<string | null>(null);
   rows = $state.raw<readonly ReviewRow[]>([]);
   error = $state('');
@@ -28,7 +28,7 @@ export class Review {
 
   readonly toSave = $derived(this.rows.filter(({ hasValues }) => hasValues));
 
-  /** The sheet is gone, so later errors are shown as messages. */
+  /** Called when the sheet is gone. Later errors are shown as messages. */
   leave = () => void (this.#isClosed = true);
 
   show({ text, meal, matches }: Understood): void {

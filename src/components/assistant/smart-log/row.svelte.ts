@@ -8,9 +8,9 @@ import type { Match } from './understand';
 export class ReviewRow {
   readonly kind;
   candidates = $state.raw<readonly Found[]>([]);
-  /** The match; undefined where nothing was found. */
+  /** The match, or undefined if nothing was found. */
   food = $state.raw<Found>();
-  /** The amount of the food. */
+  /** How much of the food was eaten. */
   chosen = $state.raw() as FoodAmount;
   /** Whether the amount is a guess, because what was said can't be converted to the food's unit. */
   isGuess = $state(false);
@@ -37,7 +37,7 @@ export class ReviewRow {
     this.isGuess = amount === null;
   }
 
-  /** Replaces the match by another candidate. */
+  /** Replaces the match by another food. */
   async swap(food: Found): Promise<void> {
     this.#take(food);
     const whole = await withValues(food);

@@ -5,8 +5,8 @@ import type { DateKey } from '@/domain/records';
 import type { ReviewRow } from './row.svelte';
 
 /**
- * Logs all rows in one change of the day, or none, and returns the number of new entries. Foods from outside
- * sources are saved as the person's own first, so a second try finds them there.
+ * Logs all rows in one change of the day, or none of them. Returns the number of new entries. Foods
+ * from outside sources are first saved as the person's own, so that a second try finds them there.
  */
 export async function saveRows(rows: readonly ReviewRow[], date: DateKey): Promise<number> {
   const account = accountGeneration();

@@ -15,7 +15,7 @@ const say =
   (error: unknown): string =>
     error instanceof SpeechError ? texts[error.reason](error.message) : (error as Error).message;
 
-/** Why a long press on the face heard nothing. */
+/** Returns why a long press on the face heard nothing. */
 export const holdTrouble = say({
   missing: () =>
     translate(isNative ? 'smart_log.voice.no_plugin' : 'common.errors.voice_unsupported'),
@@ -25,7 +25,7 @@ export const holdTrouble = say({
     translate(isNative ? 'smart_log.voice.not_recognized' : 'smart_log.voice.error', { message }),
 });
 
-/** Why the microphone beside the text field heard nothing. */
+/** Returns why the microphone beside the text field heard nothing. */
 export const dictationTrouble = say({
   missing: () => translate('smart_log.voice.unavailable'),
   refused: () => translate('smart_log.voice.denied'),

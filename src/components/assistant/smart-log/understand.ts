@@ -21,9 +21,9 @@ export interface Match {
 }
 export interface Understood {
   text: string;
-  /** The word for the meal; null where none was named. */
+  /** The word for the meal. Null if none was named. */
   meal: string | null;
-  /** Empty where the text mentions nothing to eat or drink. */
+  /** Empty if the text mentions nothing to eat or drink. */
   matches: readonly Match[];
 }
 
@@ -46,7 +46,10 @@ async function ask(text: string): Promise<string> {
 
 const UNITS = UNIT_GROUPS.flatMap(({ units }) => units.flatMap(({ abbr, full }) => [abbr, full]));
 
-/** A model may leave the unit in the person's language: "Scheiben" are counted as `slice`. */
+/**
+ * Translates the unit of an item, because a model may leave it in the person's language: "Scheiben"
+ * becomes `slice`.
+ */
 function withAppsUnit(item: ParsedItem): ParsedItem {
   const said = foldSearchText(item.unit ?? '');
   const known = UNITS.find((unit) => {
@@ -56,7 +59,7 @@ function withAppsUnit(item: ParsedItem): ParsedItem {
   return known && !UNITS.includes(said) ? { ...item, unit: known } : item;
 }
 
-/** Lets the model split the sentence into items. The foods are searched without it. */
+/** Asks the model to split the sentence into items. The app looks for their foods itself. */
 async function parse(text: string): Promise<ParseResult> {
   const hasProvider =
     get(envLocks).ai || settings.aiApiKey.get() || settings.aiProvider.get() === 'oai-compat';

@@ -6,7 +6,7 @@ import { openWindow } from '../../../../dev/phone/window';
 const understand = vi.fn();
 vi.mock('./understand', () => ({ understand }));
 
-/** Somebody holds the face of a phone. */
+/** Starts a phone on which somebody can log by holding the face. */
 async function open() {
   const { phone } = startPhone();
   openWindow({ online: true, visible: true });
@@ -40,7 +40,7 @@ test('after a pause the app stops listening, and logs only when the finger is li
   await told("Didn't catch that — try again");
 });
 
-test.each(['before', 'after'])('who slides away %s the pause logs nothing', async (when) => {
+test.each(['before', 'after'])('sliding away %s the pause cancels the recording', async (when) => {
   const { speech, voice, heard, later, haptics } = await open();
   speech.sentence = 'two eggs';
   voice.start();

@@ -38,9 +38,12 @@ export class VoiceLog {
   readonly isRecording = $derived(!!this.#recording);
   /** Whether the finger is so far away that letting go cancels the recording. */
   isLeaving = $state(false);
-  /** What was heard when a pause ended the listening before the finger was lifted. */
+  /** What was heard, if a pause has ended the recording before the finger was lifted. */
   #heard = $state<string | null>(null);
-  /** The sentence that is being looked up; empty until the words are known. */
+  /**
+   * The sentence that is being looked up. It is empty until the words are known, and null if there
+   * is none.
+   */
   #reading = $state<string | null>(null);
   readonly isReading = $derived(this.#reading !== null);
   #isGone = false;
@@ -66,7 +69,7 @@ export class VoiceLog {
     this.#recording?.end(false);
   };
 
-  /** Begins to listen, unless the sentence before is still being looked up. */
+  /** Begins to listen, unless the previous sentence is still being looked up. */
   start = (): void => {
     if (this.#recording || this.#reading !== null) return;
     void pulse('medium');
@@ -77,7 +80,7 @@ export class VoiceLog {
     void this.#follow(this.#recording);
   };
 
-  /** Takes the finger's distance from the face. */
+  /** Called with the finger's distance from the face. */
   move = (distance: number): void => {
     const isLeaving = distance > NEAR;
     if (this.isRecording && isLeaving && !this.isLeaving) void pulse('light');

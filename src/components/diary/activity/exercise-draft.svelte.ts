@@ -10,22 +10,28 @@ import { named } from '@/i18n';
 const text = (value: unknown) => (value == null || value === '' ? '' : String(value));
 const whole = (typed: string) => Math.max(0, Math.round(parseDecimal(typed) || 0));
 
-/** Exercise as it is typed. What is known of it works out its energy, until the person types their own. */
+/**
+ * Exercise while it is typed. Its energy is computed from the activity, the weight and the
+ * duration, until the person types another number.
+ */
 export class ExerciseDraft {
   readonly unit = settings.energyUnit.get();
-  /** As it stands in the field, a usual activity in the language of the screen. */
+  /** The text of the field. Activities of the catalogue are in the person's language. */
   name = $state('');
-  /** The name of a usual activity, which is stored in English, and what the field showed for it. */
+  /**
+   * The English name under which the last chosen activity is stored, and the text that the field
+   * showed for it.
+   */
   #usual = { name: '', shown: '' };
   duration = $state('');
   distance = $state('');
   energy = $state('');
-  /** How much more energy than resting the picked activity takes. */
+  /** How many times more energy the chosen activity takes than resting. */
   met = $state<number | null>(null);
   isTemplate = $state(false);
-  /** Kilograms. */
+  /** In kilograms. */
   weight = $state<number | null>(toNumber(getSetting('weight_kg')) || null);
-  /** What was done in the last months. */
+  /** The exercise of the last months, and the templates. */
   habits = $state.raw<{ names: string[]; templates: ActivityEntry[] }>({
     names: [],
     templates: [],
@@ -58,7 +64,7 @@ export class ExerciseDraft {
     if (this.estimate && !this.#isTyped) this.energy = this.#energyText(this.estimate);
   }
 
-  /** The diary may know a newer weight than the profile; nobody waits for it. */
+  /** Whether the weight was looked up. The diary may know a newer one than the profile. */
   #weighed = false;
   #weigh() {
     if (this.#weighed) return;
@@ -74,7 +80,7 @@ export class ExerciseDraft {
     this.#usual = { name, shown };
     this.name = shown;
   }
-  /** A name from an earlier day. */
+  /** Takes the name of an earlier exercise. */
   nameAfter(name: string) {
     this.typeName('');
     this.#show(name);

@@ -10,13 +10,13 @@ import { now } from '@/platform/clock';
 
 const inWords = fromStore(quantityText);
 
-/** How much was eaten of an entry, or of an ingredient of a split one, as it is typed. */
+/** The amount that was eaten of an entry, or of an ingredient of a split entry, while it is typed. */
 export class EatenAmount {
   portion = $state('');
   unit = $state('');
   quantity = $state('');
   time = $state('');
-  /** Its catalogue record, whose own units and density count. */
+  /** The food in the catalogue, because its own units and density are needed to convert the amount. */
   #food = $state.raw<Food | Meal | null>(null);
   readonly #foodLoaded: Promise<Food | Meal | null>;
 
@@ -46,7 +46,7 @@ export class EatenAmount {
     inWords.current(roundTo(this.#resized.portion! * this.#resized.quantity!, 1), this.unit),
   );
 
-  /** Waits for the food only where the result depends on it. */
+  /** Returns the changes that were typed. It waits for the food only if the unit has changed. */
   async read(): Promise<(item: SplitItem) => Partial<SplitItem>> {
     const { portion, unit, quantity, time } = this;
     const food = unit === (this.item.unit || 'g') ? null : await this.#foodLoaded;

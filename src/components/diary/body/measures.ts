@@ -5,12 +5,12 @@ import type { Say } from '@/domain/text-key';
 
 type UnitName = (unit: string) => string;
 
-/** What is measured on a scale comes before what needs a tape. */
+/** Values from a scale come before those that need a measuring tape. */
 export const MEASURES = [
   ...BODY_MEASUREMENTS.filter(({ id }) => !LENGTH_MEASUREMENTS.includes(id)),
   ...BODY_MEASUREMENTS.filter(({ id }) => LENGTH_MEASUREMENTS.includes(id)),
 ];
 
-/** "Weight (kg)". `nameOf` gives a unit's name in the language in effect. */
+/** Returns a label such as "Weight (kg)". `nameOf` returns a unit's name in the person's language. */
 export const labelOf = ({ label, unit }: BodyMeasurement, say: Say, nameOf: UnitName) =>
   unit === '%' ? say(label) : `${say(label)} (${nameOf(settings[unit].get())})`;

@@ -6,21 +6,21 @@ import type { Diary } from '../diary.svelte';
 
 const TIP_SHOWN = 'zv:dayCompletionMealTipShown';
 
-/** Tells people without meal reminders, once, that there are some. */
+/** Tells people without meal reminders, once, that they can have some. */
 function tellOfReminders() {
   if (settings.notifMealReminders.get()) return;
   try {
     if (localStorage.getItem(TIP_SHOWN) === '1') return;
     localStorage.setItem(TIP_SHOWN, '1');
   } catch {
-    // Without storage the tip comes back another time.
+    // If nothing can be stored, the tip is shown again another time.
   }
   showInfo(translate('diary.day_complete.meal_reminders_hint'));
 }
 
 /**
- * Closes the day. If meals are empty and unmarked, the person is asked first, and they then count as
- * skipped.
+ * Closes the day. If some meals are empty and unmarked, the person is asked first. If they agree,
+ * these meals count as skipped.
  */
 export async function closeDay(diary: Diary) {
   const { date, stored, meals } = diary.day;
@@ -38,7 +38,8 @@ export async function closeDay(diary: Diary) {
     }));
   if (!agreed) return;
   await diary.once(async () => {
-    // A meal whose mark can't be saved is only asked about again. The day's own mark is saved after theirs.
+    // If the mark of a meal can't be saved, the person is only asked about it again. The day is
+    // marked after its meals.
     for (const { slot } of empty) setMealCompletion(date, slot, true).catch(() => {});
     await setDayCompletion(date, true);
     showSuccess(translate('diary.day_complete.marked_toast'));
@@ -46,7 +47,7 @@ export async function closeDay(diary: Diary) {
   });
 }
 
-/** Takes back the day's mark. The marks of its meals stay. */
+/** Removes the day's mark. The marks of its meals stay. */
 export const reopenDay = (diary: Diary) =>
   diary.once(async () => {
     await setDayCompletion(diary.day.date, false);

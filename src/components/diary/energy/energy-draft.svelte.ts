@@ -7,7 +7,7 @@ import { timeOfDayText } from '@/domain/time-of-day';
 
 const textOf = (value: unknown) => (value ? String(value) : '');
 
-/** Plain energy, with or without macros: a new entry or one to change. */
+/** An entry of energy, with or without macros, while it is typed. */
 export class EnergyDraft {
   name = $state('');
   energy = $state('');
@@ -28,7 +28,7 @@ export class EnergyDraft {
     this.time = timeOfDayText(item.addedAt);
   }
 
-  /** What was typed, or null without an energy. */
+  /** Returns what was typed, or null if the energy is missing. */
   read(): QuickCalories | null {
     const typed = readNumber(this.energy);
     const kcal = Math.round(this.unit === 'kJ' ? Nutrition.kjToKcal(typed) : typed);

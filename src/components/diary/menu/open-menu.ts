@@ -30,7 +30,7 @@ export function openEntryMenu(diary: Diary, item: DiaryItem) {
 }
 
 export async function openMealMenu(diary: Diary, meal: Meal) {
-  // While the day loads nobody knows what the meal holds, and so what can be done with it.
+  // While the day loads it isn't known what the meal contains, and so what can be done with it.
   if (!diary.day.isLoaded) return;
   const target = { date: diary.day.date, meal };
   const { length } = meal.entries;

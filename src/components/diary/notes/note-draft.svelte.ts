@@ -12,13 +12,13 @@ interface Typed {
 }
 
 /**
- * A day's note while it is typed. It belongs to its date: whoever leaves the field, the day, the screen
- * or the page finds it there again, and what comes from elsewhere only replaces what nobody touched.
+ * A day's note while it is typed. It is saved for its own date when the person leaves the day, the
+ * screen or the page. A newer note from another device is shown only if this one wasn't changed.
  */
 export class NoteDraft {
   readonly #day = getDay();
   #typed = $state.raw<Typed | null>(null);
-  /** On its way. What is typed meanwhile goes after it, and nothing goes twice. */
+  /** The text that is being saved. It isn't saved twice, and what is typed meanwhile is saved after it. */
   #sent = $state.raw<Typed | null>(null);
   readonly isSaving = $derived(!!this.#sent);
 

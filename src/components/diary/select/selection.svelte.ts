@@ -22,7 +22,7 @@ export class Selection implements Mode {
     this.#uuids = new SvelteSet([first.uuid]);
   }
 
-  /** Without those that were deleted elsewhere meanwhile. */
+  /** Entries that were deleted on another device meanwhile don't count. */
   readonly count = $derived.by(
     () => this.diary.day.entries.filter(({ item }) => this.has(item)).length,
   );
@@ -32,7 +32,7 @@ export class Selection implements Mode {
   readonly end = () => {
     this.diary.mode = null;
   };
-  /** The mode ends when the last entry is taken out of the selection. */
+  /** Adds an entry to the selection or takes it out. Without any entries the mode ends. */
   readonly ontap = ({ uuid }: DiaryItem) => {
     if (!this.#uuids.delete(uuid)) this.#uuids.add(uuid);
     if (!this.#uuids.size) this.end();

@@ -16,15 +16,15 @@ export class DayWater {
   readonly #nameOf = (label: string) => this.#named.current('units', label);
 
   readonly unit = $derived(this.#unit.current);
-  /** As it stands behind an amount. */
+  /** The unit's name as it is written after an amount. */
   readonly unitName = $derived(this.#nameOf(WATER_UNITS[this.unit].label));
   readonly containers = $derived(this.#containers.current ?? []);
-  /** Whether the whole day is known, and so how much was drunk. */
+  /** Whether all water of the day is known. */
   readonly isKnown = $derived(this.#day.isLoaded);
   readonly logs = $derived(this.#day.stored?.water ?? []);
   readonly total = $derived(waterTotal(this.logs));
   readonly goal = $derived(Number(this.#goal.current) || 0);
-  /** How much of the goal was drunk; it may be more than 100. */
+  /** How much of the goal was drunk. It can be more than 100. */
   readonly percent = $derived(Math.round(percentOfGoal(this.total, this.goal)));
   readonly filled = $derived(Math.min(100, this.percent));
 

@@ -20,7 +20,7 @@ export interface WeekDay {
   status: DayStatus;
 }
 
-/** The seven days around the one that is shown, each beside the goal of its own date. */
+/** The seven days around the one that is shown, each with the goal of its own date. */
 export class Week {
   readonly #day = getDay();
   readonly #today = fromStore(today);
@@ -34,7 +34,8 @@ export class Week {
   readonly days = $derived(
     this.dates.map((date): WeekDay => {
       const { stored, isLoaded } = this.#day;
-      // The day shown is known better than anything that was read, unless it is known in part.
+      // The shown day contains changes that weren't read yet. If it couldn't be read as a whole,
+      // the older digest counts.
       const shown = date === this.#day.date && isLoaded ? stored : null;
       const digest = shown ? digestDay(shown) : (this.#digests.get(date) ?? null);
       const goal = shown ? this.#day.goal : (this.#goals.get(date) ?? 0);
@@ -60,7 +61,7 @@ export class Week {
     const choices = [goals, calorieGoalMode, calorieGoalFactor].map((one) =>
       fromStore<unknown>(one),
     );
-    // Exercise may be eaten on top: the day keeps its new goal when another one is shown.
+    // Exercise may raise the goal. The new goal stays when another day is shown.
     const burned = fromStore(activitySummary);
     $effect(() => {
       void burned.current;
@@ -76,14 +77,14 @@ export class Week {
   async #read(dates: readonly DateKey[]) {
     const read = async (date: DateKey) => {
       const day = await ZvApi.getDiaryDate(date).catch(() => undefined);
-      // What could not be read stays as it was.
+      // If a day couldn't be read, its last digest stays.
       if (day !== undefined) this.#digests.set(date, digestDay(wholeDay(date, day)));
     };
     await Promise.all(dates.map(read));
   }
 
   async #readGoals(dates: readonly DateKey[]) {
-    // What was learnt about a person is the same on each date, and takes long to work out.
+    // An estimated expenditure is the same on each date, and takes long to compute.
     const isLearnt = settings.calorieGoalMode.get() === 'adaptive';
     const learnt = isLearnt ? loadExpenditure('adaptive', dates[0]!) : undefined;
     const read = async (date: DateKey) => {

@@ -2,7 +2,10 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import type { Food, FoodDraft } from '@/domain/records';
 import { createFood } from './create-food';
 
-/** Like a server: what it has made for a key, or has with a barcode, it answers unchanged. */
+/**
+ * Like a server, it returns the existing food if it knows the key or the barcode, and doesn't
+ * change it.
+ */
 const { foods, answered, ZvApi } = vi.hoisted(() => {
   const foods: Food[] = [];
   const answered = new Map<string, Food>();
@@ -11,11 +14,11 @@ const { foods, answered, ZvApi } = vi.hoisted(() => {
     answered,
     ZvApi: {
       async createFood({ client_key = '', ...food }: FoodDraft) {
-        const there =
+        const existing =
           answered.get(client_key) ??
           foods.find((one) => food.barcode && one.barcode === food.barcode);
-        if (!there) foods.push({ ...food, id: foods.length + 1 } as Food);
-        answered.set(client_key, there ?? foods.at(-1)!);
+        if (!existing) foods.push({ ...food, id: foods.length + 1 } as Food);
+        answered.set(client_key, existing ?? foods.at(-1)!);
         return { ...answered.get(client_key)! };
       },
       async updateFood(id: number, food: FoodDraft) {

@@ -4,21 +4,21 @@ import type { Food, FoodDraft } from '@/domain/records';
 
 interface Created {
   food: Food;
-  /** The food that has the barcode already. The new one is saved without it. */
+  /** The food that has the barcode already. The new one is saved without a barcode. */
   holder?: Food;
 }
 
 /**
- * Creates a new food. For a barcode that it knows a server returns the food that has it, and for a second
- * try with the same `key` the food that the first one has created.
+ * Creates a new food. If a server knows the barcode it returns the food that has it, and at a
+ * second try with the same `key` the food that was created at the first one.
  */
 export async function createFood(food: FoodDraft, key: string, holder?: Food): Promise<Created> {
   if (holder) return { ...(await createFood({ ...food, barcode: '' }, key)), holder };
-  // With the barcode in the key, a try without it creates a new food instead of returning the holder
-  // of the barcode.
+  // The barcode is part of the key. Otherwise a second try without the barcode would return the
+  // food that has it, and not create a new one.
   const client_key = key + (food.barcode ?? '');
-  const there = await ZvApi.createFood({ ...food, client_key });
-  if (isAsSent(there, food)) return { food: there };
-  if (food.barcode) return createFood(food, key, there);
-  return { food: await ZvApi.updateFood(there.id, food) };
+  const returned = await ZvApi.createFood({ ...food, client_key });
+  if (isAsSent(returned, food)) return { food: returned };
+  if (food.barcode) return createFood(food, key, returned);
+  return { food: await ZvApi.updateFood(returned.id, food) };
 }

@@ -24,10 +24,10 @@ import { TypedFood } from './typed-food.svelte';
 export class FoodEditor extends RecordEditor<FoodOpening> {
   /** The record that the form was made from. It has an id as soon as the food exists. */
   food = $state.raw<Partial<FoodDraft>>({});
-  /** Whose it is, if it is somebody else's: then it can only be copied. */
+  /** The owner, if the food belongs to somebody else. Then it can only be copied. */
   readonly sharedBy = $derived(this.food._shared_by);
   readonly typed: TypedFood;
-  readonly draft: DraftKeeper<TypedFood['kept']>;
+  readonly draft: DraftKeeper<TypedFood['forDraft']>;
   readonly off: OffLink;
   readonly label: LabelScan;
 
@@ -60,7 +60,10 @@ export class FoodEditor extends RecordEditor<FoodOpening> {
     const { barcode } = this.typed.form;
     return findSameBarcode(this.#ownFoods, { barcode, id: this.food.id });
   });
-  /** Once there is a barcode to look for. A list that can't be read warns of nothing. */
+  /**
+   * Loads the person's foods as soon as there is a barcode to look for. If they can't be read,
+   * there is no warning.
+   */
   readonly lookForHolder = (): Promise<void> | undefined => {
     if (!this.typed.form.barcode.trim() || this.sharedBy) return undefined;
     return (this.#reading ??= ZvApi.getFoods().then(
@@ -70,8 +73,8 @@ export class FoodEditor extends RecordEditor<FoodOpening> {
   };
 
   /**
-   * Opens the food that has the barcode. What was typed here is kept as a draft, and that food is for the
-   * same meal.
+   * Opens the food that has the barcode. It is for the same meal, and what was typed here is kept
+   * as a draft.
    */
   async openHolder(): Promise<void> {
     const { log, steps } = this.opening;
@@ -92,7 +95,8 @@ export class FoodEditor extends RecordEditor<FoodOpening> {
       if (log) {
         await addDiaryItem({ ...food, quantity: 1 }, log.meal, log.date, log.replaces);
         handOver({ lastMealAdded: log.meal, lastDateAdded: log.date });
-        // Coming back to this editor to correct the food must not log it a second time.
+        // If the person comes back to this editor to correct the food, it must not be logged a
+        // second time.
         this.reopenWith({ log: null });
       }
       this.draft.end();
@@ -102,7 +106,7 @@ export class FoodEditor extends RecordEditor<FoodOpening> {
     });
   };
 
-  /** Saves the food. Returns it as it was typed, with the id and picture that it has got. */
+  /** Saves the food. Returns it as it was typed, with its new id and picture. */
   async #store(): Promise<FoodDraft> {
     const { form } = this.typed;
     form.imgUrl = await storePhoto(form.imgUrl);
@@ -126,7 +130,7 @@ export class FoodEditor extends RecordEditor<FoodOpening> {
     return (this.food = { ...typed, id, server_id, imgUrl });
   }
 
-  /** Somebody else's food becomes one of the person's own. */
+  /** Makes a copy of somebody else's food, which then belongs to the person. */
   readonly copy = () =>
     this.work('food_editor.toast.save_copy_failed', async () => {
       const { id, _shared_by, visibility: _, favorite: __, ...food } = this.food as FoodDraft;

@@ -6,7 +6,10 @@ import { dataUrlOf } from '@/platform/data-url';
 import { downscaleImage } from '@/platform/picture';
 import type { TypedFood } from './typed-food.svelte';
 
-/** Small print can still be read, and no provider finds it too large. */
+/**
+ * The longest side of the photo, in pixels. Small print is still readable, and every provider
+ * accepts it.
+ */
 const LONGEST = 1600;
 
 async function pictureIn(file: File): Promise<Picture | null> {
@@ -15,7 +18,7 @@ async function pictureIn(file: File): Promise<Picture | null> {
   return mimeType && base64 ? { mimeType, base64 } : null;
 }
 
-/** Has a language model read the nutrition label of a packet, and fills in the form. */
+/** Lets a language model read a nutrition label, and fills in the form. */
 export class LabelScan {
   reading = $state(false);
   readonly #typed: TypedFood;

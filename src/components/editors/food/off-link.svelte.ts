@@ -24,9 +24,12 @@ import { isNative } from '@/platform/native';
 import { noticeOf, type NutritionNotice } from './off-notice';
 import type { TypedFood } from './typed-food.svelte';
 
-/** The service allows few requests a minute, so it is asked only after a pause in typing. */
+/**
+ * In milliseconds. The service allows few requests a minute, so it is asked only after a pause in
+ * typing.
+ */
 const REST = 800;
-/** A new product can usually be found there after this time. */
+/** In milliseconds. After this time a new product can usually be found there. */
 const UNTIL_SEEN = 3000;
 
 const say = (text: string, values?: Record<string, unknown>) =>
@@ -38,25 +41,28 @@ const fail = (text: string, error: unknown) =>
  * Looks up the barcode of the form in Open Food Facts, takes values from there and sends new products to it.
  */
 export class OffLink {
-  /** Whether it has the product; null while nobody knows. */
+  /** Whether Open Food Facts has the product. Null until that is known. */
   known = $state<boolean | null>(null);
   sharing = $state(false);
   shared = $state(false);
-  /** Whether what was shared has been found there since. */
+  /** Whether the shared product could be found there afterwards. */
   seen = $state<boolean | null>(null);
   refreshing = $state(false);
   refreshed = $state(false);
   notice = $state.raw<NutritionNotice | null>(null);
 
   readonly #isOn = fromStore(settings.offEnabled);
-  /** What it can be asked about; empty while it is switched off, and for the numbers of other sources. */
+  /**
+   * The barcode to ask about. Empty if Open Food Facts is switched off, or if it isn't the barcode
+   * of a product.
+   */
   readonly barcode = $derived.by(() => {
     const barcode = this.#typed.form.barcode.trim();
     return this.#isOn.current && isProductCode(barcode) ? barcode : '';
   });
   readonly #typed: TypedFood;
   readonly #food: () => Partial<FoodDraft>;
-  /** The barcode that the state above belongs to. */
+  /** The barcode for which the values above are true. */
   #about: string;
   #asked = '';
   #isGone = false;
@@ -68,10 +74,10 @@ export class OffLink {
   }
   readonly end = () => void (this.#isGone = true);
 
-  /** Whether an answer is still wanted: the barcode may have changed while it was looked up. */
+  /** Whether an answer is still needed. The barcode may have changed while it was looked up. */
   #isStill = (barcode: string) => !this.#isGone && barcode === this.barcode;
 
-  /** Called as an effect. */
+  /** Runs as an effect, whenever the barcode changes. */
   readonly follow = () => {
     const { barcode } = this;
     if (barcode !== this.#about) {
@@ -90,7 +96,7 @@ export class OffLink {
     if (this.#isStill(barcode)) this.known = !!product;
   }
 
-  /** A form that holds nothing yet is filled with all that is known. */
+  /** Takes over a scanned barcode. If the form is empty, it is filled in with the values of the product. */
   readonly scanned = (code: string): void => {
     const { form } = this.#typed;
     const isEmpty = ![form.name, form.brand, ...Object.values(form.values)].some((text) =>
@@ -101,7 +107,7 @@ export class OffLink {
     else showSuccess(say('barcode_set'));
   };
 
-  /** For a product that is no food of the catalogue yet. */
+  /** Checks the values of a product that isn't in the catalogue yet. */
   async checkNutrition(): Promise<void> {
     const { barcode } = this;
     this.notice = noticeOf(barcode);
@@ -168,7 +174,7 @@ export class OffLink {
     await import('@/platform/browser').then(({ openBrowser }) => openBrowser(page)).catch(inWindow);
   };
 
-  /** Adds the food there for everybody, unless somebody was first. */
+  /** Sends the food to Open Food Facts. If the product is there already, its page is opened instead. */
   readonly share = async (): Promise<void> => {
     if (this.known) return this.openPage();
     const { barcode } = this;

@@ -10,7 +10,7 @@ export interface NutritionNotice {
   info: OffNutritionInfo;
 }
 
-/** The notice for a product without values "as sold"; null when it has them. */
+/** Returns the notice for a product without values "as sold", or null if it has them. */
 export function noticeOf(barcode: string): NutritionNotice | null {
   const info = offNutritionInfo(barcode);
   const status = offNutritionStatus({ barcode }, info);
@@ -20,7 +20,7 @@ export function noticeOf(barcode: string): NutritionNotice | null {
   return { status, kcal: kcal === undefined ? null : Math.round(kcal), unit, info };
 }
 
-/** Open Food Facts gives 0 for values that nobody has entered. They are left out. */
+/** Open Food Facts returns 0 for values that nobody has entered. These are left out. */
 export function withoutBlanks(food: Partial<FoodDraft>): Partial<FoodDraft> {
   const known = { nutrition: {}, ...food };
   if (offNutritionStatus(known, offNutritionInfo(food.barcode)) === 'ok') return food;

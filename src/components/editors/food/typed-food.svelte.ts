@@ -4,17 +4,17 @@ import { unitBasis } from '@/domain/units';
 
 const hasValues = ({ values }: FoodForm) => Object.values(values).some(Boolean);
 
-/** What stands in the fields of the food editor, and how they move together. */
+/** The content of the food editor's fields, and how they depend on each other. */
 export class TypedFood {
   form = $state() as FoodForm;
-  /** While linked, a new serving size scales the nutrition. */
+  /** Whether a new serving size changes the nutrition in proportion. */
   linked = $state(false);
 
   /** The serving size that the values belong to. The field itself may be empty or half typed. */
   #portion = $state(100);
-  /** What it was when the cursor last left the field. */
+  /** The serving size when the cursor last left its field. */
   #settled = 100;
-  /** Every serving size is worked out from here, so nothing is rounded twice. */
+  /** The values from which those of each serving size are computed, so that nothing is rounded twice. */
   #base = { portion: 100, values: {} as FoodForm['values'] };
 
   constructor(form: FoodForm) {
@@ -33,12 +33,12 @@ export class TypedFood {
     return { ...$state.snapshot(this.form), portion: numberText(this.#portion) };
   }
 
-  /** The form for a draft. */
-  get kept(): FoodForm & { linked?: boolean } {
+  /** The form as it is stored in a draft. */
+  get forDraft(): FoodForm & { linked?: boolean } {
     return { ...this.whole, linked: this.linked };
   }
 
-  /** Copies what differs between `before` and `next` into the form, so that what was typed meanwhile stays. */
+  /** Takes over only what differs between `before` and `next`, so that what was typed meanwhile stays. */
   lay(next: FoodForm, before: FoodForm): void {
     const wasEmpty = !hasValues(this.form);
     const changes = Object.entries(next).filter(
@@ -62,7 +62,7 @@ export class TypedFood {
     this.form.portion = numberText(this.#portion);
   }
 
-  /** Nobody means 100 pieces: until there are values, the serving size is that of the unit. */
+  /** Nobody means 100 pieces. So until there are values, the serving size changes with the unit. */
   chooseUnit(unit: string): void {
     const [before, after] = [this.form.unit, unit].map(unitBasis);
     this.form.unit = unit;
@@ -75,7 +75,7 @@ export class TypedFood {
     Object.assign(this.form, typeNutrient(this.form, id, text));
     this.#takeBase();
   }
-  /** Replaces a calculation by its result, and clears what is no number. */
+  /** Replaces a calculation by its result, and removes anything that isn't a number. */
   settleNutrient(id: string): void {
     const text = this.form.values[id] ?? '';
     const number = readNumber(text);

@@ -41,7 +41,7 @@ test('a restored draft links nutrition and serving size only if they were linked
   const typed = new TypedFood(formOf({}));
   typed.typeNutrient('calories', '120');
   const again = new TypedFood(formOf({}));
-  again.fill(typed.kept);
+  again.fill(typed.forDraft);
   again.typePortion('30');
   expect(shown(again).slice(0, 2)).toEqual(['30', '120']);
   expect(again.whole).not.toHaveProperty('linked');

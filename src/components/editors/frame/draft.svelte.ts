@@ -19,24 +19,24 @@ interface Form {
   imgUrl: string;
   barcode?: string;
 }
-/** What stands in the fields of an editor. */
+/** The content of an editor's fields. */
 interface Typed<Fields> {
   form: { imgUrl: string };
-  /** The fields as a draft keeps them, without pictures of ingredients. */
-  readonly kept: Fields;
+  /** The fields as they are stored in a draft, without the pictures of ingredients. */
+  readonly forDraft: Fields;
   fill(form: Fields): void;
 }
 
 /** Keeps what is typed in an editor until its record is saved. */
 export class DraftKeeper<Fields extends Form> {
-  /** Unsaved changes of an earlier time were restored. */
+  /** Whether unsaved changes were restored. */
   restored = $state(false);
 
   readonly #editor: Editor;
   readonly #typed: Typed<Fields>;
   readonly #asLoaded: Fields;
   #kept: ReturnType<typeof place>;
-  /** The fields as they were last saved or loaded: only a difference is worth keeping. */
+  /** The fields when they were last stored or loaded. Only a difference has to be stored. */
   #last: string;
   #ended = false;
   #awaitsPhoto = false;
@@ -44,7 +44,7 @@ export class DraftKeeper<Fields extends Form> {
   constructor(editor: Editor, typed: Typed<Fields>, { id, record }: Opening & { record?: Picked }) {
     this.#editor = editor;
     this.#typed = typed;
-    this.#asLoaded = typed.kept;
+    this.#asLoaded = typed.forDraft;
     this.#last = JSON.stringify(this.#asLoaded);
     sweepDrafts();
     this.#kept = place(id || record ? draftKey(editor, id, record) : newItemKey(editor));
@@ -55,7 +55,7 @@ export class DraftKeeper<Fields extends Form> {
     const { key } = this.#kept;
     let draft = loadDraft<Fields>(key);
     if (key.endsWith(':new') && barcode && draft && draft.barcode !== barcode) {
-      // The kept draft is of another product and must not be overwritten.
+      // The stored draft is about another product and must not be overwritten.
       this.#kept = place(`${key}:${barcode}`);
       draft = loadDraft(this.#kept.key);
     }
@@ -67,26 +67,26 @@ export class DraftKeeper<Fields extends Form> {
       // The person may have chosen another photo meanwhile.
       if (!photo || !this.#awaitsPhoto || form.imgUrl !== imgUrl || photo === imgUrl) return;
       form.imgUrl = photo;
-      this.#last = JSON.stringify(this.#typed.kept);
+      this.#last = JSON.stringify(this.#typed.forDraft);
       this.restored = true;
     });
   }
 
   #show(form: Fields, restored: boolean): void {
     this.#typed.fill(form);
-    this.#last = JSON.stringify(this.#typed.kept);
+    this.#last = JSON.stringify(this.#typed.forDraft);
     this.restored = restored;
   }
 
-  /** Called as an effect. */
+  /** Runs as an effect, whenever something is typed. */
   readonly keep = (): void => {
-    const typed = this.#typed.kept;
+    const typed = this.#typed.forDraft;
     const text = JSON.stringify(typed);
     if (text === this.#last || this.#ended) return;
     const { imgUrl }: Fields = JSON.parse(this.#last);
     this.#last = text;
     this.#kept.persist(typed);
-    // A photo lies in a database, and a page that closes has no time left to write there.
+    // Photos are stored at once, because a database is too slow for a page that is being closed.
     if (typed.imgUrl !== imgUrl) this.keepNow();
   };
   /** Called when the page may be closed. */
@@ -106,7 +106,7 @@ export class DraftKeeper<Fields extends Form> {
     this.#forget();
     this.#show(this.#asLoaded, false);
   }
-  /** The record exists now: what is typed from here on is a change of it. */
+  /** Called when the record has been created. What is typed from now on is a change of it. */
   moveTo(id: RowId): void {
     this.#forget();
     this.#kept = place(draftKey(this.#editor, id));

@@ -11,7 +11,7 @@ test.each([
   ['with the same one', '4000000000006', '4000000000006', 'Half typed', 'Half typed'],
 ])('a draft %s beside a scanned product', (_, before, scanned, name, shown) => {
   const half = new TypedFood(formOf({ name, barcode: before }));
-  saveDraft(draftKey('food'), half.kept);
+  saveDraft(draftKey('food'), half.forDraft);
   const record = { barcode: scanned };
   const typed = new TypedFood(formOf(record));
   const draft = new DraftKeeper('food', typed, { record });

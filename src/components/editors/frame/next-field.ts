@@ -1,15 +1,15 @@
 import type { Attachment } from 'svelte/attachments';
 import { on } from 'svelte/events';
 
-/** The visible fields that take text. */
+/** Returns the visible text fields. */
 const fieldsOf = (form: Element) =>
   [...form.querySelectorAll<HTMLInputElement>('input:not([role="combobox"], :disabled)')].filter(
     (field) => field.checkVisibility(),
   );
 
 /**
- * The "next" of a phone's keyboard leads from field to field, and from the last to the button that saves.
- * With a mouse beside it, Enter saves.
+ * The "next" key of a phone's keyboard leads to the next field, and from the last one to the button
+ * that saves. If there is a mouse, Enter saves.
  */
 export const walkFields: Attachment<HTMLFormElement> = (form) =>
   on(form, 'keydown', (event) => {
@@ -24,13 +24,13 @@ export const walkFields: Attachment<HTMLFormElement> = (form) =>
     (next ?? form.querySelector<HTMLElement>('[type="submit"]'))?.focus();
   });
 
-/** Puts the cursor where the first value is missing. */
+/** Puts the cursor into the first empty field. */
 export const startTyping: Attachment = (form) =>
   fieldsOf(form)
     .find(({ value }) => !value.trim())
     ?.focus({ preventScroll: true });
 
-/** The field that is typed in stays clear of what floats over the form, when a keyboard opens too. */
+/** Keeps the active field visible between the bars over the form, even when a keyboard opens. */
 export const keepInSight: Attachment<HTMLElement> = (form) => {
   const show = () =>
     requestAnimationFrame(() =>

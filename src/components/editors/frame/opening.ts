@@ -8,9 +8,9 @@ interface StoredRecord {
 }
 /** What an editor was opened for. */
 export interface Opening<Draft extends StoredRecord = StoredRecord> {
-  /** A record of the catalogue. */
+  /** The id of a record in the catalogue. */
   id?: RowId;
-  /** The record as the last screen had it. Without it, it is read from the catalogue. */
+  /** The record as the last screen has passed it. Without it, the record is read from the catalogue. */
   record?: Draft;
 }
 
@@ -19,28 +19,29 @@ interface Entry<Opened> {
 }
 
 /**
- * Keeps in the history what the editor was opened for, so that after a reload a new food is still for the
- * same meal. A record of the catalogue is left out: it is read again, since it may have changed.
+ * Stores in the history what the editor was opened for, so that after a reload a new food is still
+ * for the same meal. A record of the catalogue isn't stored but read again, because it may have
+ * changed.
  */
 export function keepOpening({ record, ...opening }: Opening): void {
   const editor = { ...opening, ...(!opening.id && { record }), scope: draftScope() };
   try {
     history.replaceState({ ...history.state, editor: JSON.parse(JSON.stringify(editor)) }, '');
   } catch {
-    // Too large for the history: a reload then opens a new one.
+    // The record is too large for the history, so a reload opens an empty editor.
   }
 }
 
-/** What the editor is opened for: the `id` of its address, and what the last screen has handed over. */
+/** Returns what the editor is opened for: the `id` in its address, and what the last screen has passed. */
 export function takeOpening<Draft extends StoredRecord, More>(
   id: string | undefined,
   { record, ...more }: { record: Draft | null } & More,
 ): Opening<Draft> & Omit<More, 'record'> {
   type Opened = ReturnType<typeof takeOpening<Draft, More>>;
-  const kept = (history.state as Entry<Opened> | null)?.editor;
-  if (kept?.scope === draftScope()) return kept;
+  const stored = (history.state as Entry<Opened> | null)?.editor;
+  if (stored?.scope === draftScope()) return stored;
 
-  // The id of somebody else's record belongs to their catalogue.
+  // An id of somebody else's record has no meaning in the person's own catalogue.
   const own = record
     ? record._shared_by
       ? undefined
@@ -56,7 +57,7 @@ function unlessGone(error: unknown): null {
   throw error;
 }
 
-/** The record to edit; an empty one is new, and null one that is no longer there. */
+/** Returns the record to edit. It is empty for a new one, and null if the record doesn't exist any more. */
 export async function openedRecord<Draft extends StoredRecord>(
   { id, record }: Opening<Draft>,
   read: (id: RowId) => Promise<Draft | null>,

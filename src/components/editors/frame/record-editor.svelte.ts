@@ -4,11 +4,11 @@ import { Sending } from '@/components/ui/sending.svelte';
 import { translate, type TextKey } from '@/i18n';
 import { keepOpening, type Opening } from './opening';
 
-/** What the editors of foods and meals have in common. */
+/** The part that the editors of foods and meals share. */
 export abstract class RecordEditor<Opened extends Opening> extends Sending {
-  /** Saving was tried without a name. */
+  /** Whether the person has tried to save without a name. */
   nameless = $state(false);
-  /** The screen was left, maybe while it was saving. */
+  /** Whether the screen was left, perhaps while it was saving. */
   protected isGone = false;
 
   constructor(protected opening: Opened) {

@@ -18,7 +18,7 @@ import { TypedMeal } from './typed-meal.svelte';
 export class MealEditor extends RecordEditor<MealOpening> {
   /** The record that the form was made from. It has an id as soon as the meal exists. */
   meal = $state.raw<Partial<MealDraft>>({});
-  /** Whose it is, if it is somebody else's: then it can only be copied. */
+  /** The owner, if the meal belongs to somebody else. Then it can only be copied. */
   readonly sharedBy = $derived(this.meal._shared_by);
   readonly typed: TypedMeal;
   readonly draft: DraftKeeper<MealForm>;
@@ -63,8 +63,8 @@ export class MealEditor extends RecordEditor<MealOpening> {
   }
 
   /**
-   * Creates the meal. If an earlier try has reached the server, it returns that meal, which then gets the
-   * changes made since.
+   * Creates the meal. If an earlier try has reached the server, the server returns that meal, and
+   * it is updated with the changes made since.
    */
   async #create(meal: MealDraft): Promise<Meal> {
     const { key: client_key, isSent } = this.opening;
@@ -77,14 +77,14 @@ export class MealEditor extends RecordEditor<MealOpening> {
     return isSent ? ZvApi.updateMeal(made.id, meal) : made;
   }
 
-  /** Somebody else's meal becomes one of the person's own. */
+  /** Makes a copy of somebody else's meal, which then belongs to the person. */
   readonly copy = () =>
     this.work('food_editor.toast.save_copy_failed', async () => {
       await ZvApi.copyMeal(this.meal.id as ServerId);
       await this.#finish(translate('food_editor.toast.saved_copy'));
     });
 
-  /** Deletes the record. Diary entries that were logged from it stay. */
+  /** Deletes the meal. Diary entries that were logged from it stay. */
   readonly remove = () =>
     this.work('common.errors.delete_failed', async () => {
       await ZvApi.deleteMeal(this.meal.id!);

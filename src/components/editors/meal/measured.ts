@@ -1,6 +1,9 @@
 import type { FoodAmount } from '@/components/food-search/food-amount.svelte';
 
-/** What the sheet for amounts is open for: the ingredient at `place`, or new ones without it. */
+/**
+ * The amounts that the sheet shows: of the ingredient at `place`, or of new ones if there is no
+ * `place`.
+ */
 export interface Measured {
   amounts: readonly FoodAmount[];
   place?: number;

@@ -5,11 +5,11 @@ import { takeOpening, type Opening } from '../frame/opening';
 
 /** What the meal editor was opened for. */
 export interface MealOpening extends Opening<MealDraft> {
-  /** Whether a new record becomes a recipe. An existing one has this itself. */
+  /** Whether a new record becomes a recipe. An existing one contains this itself. */
   isRecipe: boolean;
   /** Sent with every try to create the meal, so that a server creates it only once. */
   key: string;
-  /** An earlier try was sent and may have arrived. */
+  /** Whether an earlier try was sent. It may have arrived. */
   isSent: boolean;
 }
 

@@ -2,7 +2,7 @@ import { withoutPictures, withPictures } from '@/domain/ingredient';
 import { cookedFrom, type MealForm } from '@/domain/meal-form';
 import type { Ingredient } from '@/domain/records';
 
-/** What stands in the fields of the meal editor. */
+/** The content of the meal editor's fields. */
 export class TypedMeal {
   form = $state() as MealForm;
   readonly #loaded: readonly Ingredient[];
@@ -12,13 +12,16 @@ export class TypedMeal {
     this.form = form;
   }
 
-  /** Fills in a draft. Whether it is a recipe is decided by how the editor was opened, not by the draft. */
+  /**
+   * Fills in a draft. The way in which the editor was opened decides whether it is a recipe, not
+   * the draft.
+   */
   fill(form: MealForm): void {
     const { isRecipe } = this.form;
     this.form = { ...form, isRecipe, items: withPictures(form.items, this.#loaded) };
   }
-  /** The form for a draft. */
-  get kept(): MealForm {
+  /** The form as it is stored in a draft. */
+  get forDraft(): MealForm {
     const form = $state.snapshot(this.form) as MealForm;
     return { ...form, items: withoutPictures(form.items) };
   }
@@ -30,6 +33,6 @@ export class TypedMeal {
   readonly change = (place: number, item: Ingredient) =>
     this.#cook(this.form.items.with(place, item));
   readonly remove = (place: number) => this.#cook(this.form.items.toSpliced(place, 1));
-  /** Sorting changes neither weight nor nutrition. */
+  /** The order of the ingredients changes neither the weight nor the nutrition. */
   readonly sort = (items: Ingredient[]) => void (this.form.items = items);
 }

@@ -1,4 +1,4 @@
-/** A short tone for a barcode that was read. A device that can't sound stays silent. */
+/** Plays a short tone for a barcode that was read. If the device can't play it, nothing happens. */
 export function playScanBeep(): void {
   try {
     const audio = new AudioContext();

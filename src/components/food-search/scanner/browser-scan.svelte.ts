@@ -5,13 +5,13 @@ import { hasTorch, openCamera, switchTorch, type Camera } from './camera';
 import { ENGINES, loadEngine, type EngineName } from './engines';
 import { Trouble } from './trouble';
 
-/** Kept on the device, whoever uses it. */
+/** These are stored for the device, whoever uses it. */
 const ENGINE = 'hv_scanEngine';
 const CAMERA = 'hv_scanCamId';
 
-function keptEngine(): EngineName {
-  const kept = localStorage.getItem(ENGINE) ?? '';
-  return Object.hasOwn(ENGINES, kept) ? (kept as EngineName) : 'zxing';
+function storedEngine(): EngineName {
+  const stored = localStorage.getItem(ENGINE) ?? '';
+  return Object.hasOwn(ENGINES, stored) ? (stored as EngineName) : 'zxing';
 }
 const pause = (time: number) => new Promise((resolve) => setTimeout(resolve, time));
 
@@ -21,8 +21,8 @@ export class BrowserScan {
   status = $state.raw<Sentence>({ key: 'barcode_scanner.loading_scanner' });
   cameras = $state.raw<Camera[]>([]);
   cameraId = $state('');
-  engine = $state(keptEngine());
-  /** Whether the light is on; undefined where the camera has none. */
+  engine = $state(storedEngine());
+  /** Whether the light is on. Undefined if the camera has none. */
   torch = $state<boolean>();
   #end = new AbortController();
   #video?: HTMLVideoElement;
@@ -31,8 +31,8 @@ export class BrowserScan {
   constructor(private readonly take: (code: string) => void) {}
 
   /**
-   * Starts scanning. Returns a function that ends it and switches the camera off, also if that is still
-   * starting.
+   * Starts scanning. Returns a function that ends it and switches the camera off, even if the
+   * camera is still starting.
    */
   start(video: HTMLVideoElement, wait = 0): () => void {
     this.#end.abort();
@@ -43,7 +43,7 @@ export class BrowserScan {
     return () => this.#end.abort();
   }
 
-  /** Cameras need a moment between two starts. */
+  /** Starts again after a pause, because cameras need a moment between two starts. */
   restart(): void {
     if (this.#video) this.start(this.#video, 300);
   }
@@ -75,7 +75,8 @@ export class BrowserScan {
       this.status = { key: 'barcode_scanner.loading_scanner' };
       await pause(wait);
       signal.throwIfAborted();
-      // Fetched while the person is asked for the camera. Its failure is met below.
+      // The engine is loaded while the person is asked for the camera. If that fails, the error is
+      // handled below.
       const loading = loadEngine(this.engine);
       loading.catch(() => {});
       const { id, cameras, stream, track } = await openCamera(
@@ -105,7 +106,7 @@ export class BrowserScan {
     }
   }
 
-  /** The first code that two frames agree on: a single blurred one can look like another code. */
+  /** Returns the first code that is read twice, because a blurred picture can look like another code. */
   async #read(
     video: HTMLVideoElement,
     read: Awaited<ReturnType<typeof loadEngine>>,
@@ -127,7 +128,10 @@ export class BrowserScan {
     }
   }
 
-  /** Browsers tell of the light only some time after the camera has started. */
+  /**
+   * Looks for the light again and again, because browsers report it only some time after the camera
+   * has started.
+   */
   #findTorch(track: MediaStreamTrack): void {
     if (this.torch !== undefined || !hasTorch(track)) return;
     this.torch = false;

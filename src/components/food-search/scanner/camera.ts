@@ -7,7 +7,7 @@ export interface Camera {
 }
 export interface OpenCamera {
   id: string;
-  /** All cameras of the device. Browsers tell their names only after one was allowed. */
+  /** All cameras of the device. Browsers give their names only after one of them was allowed. */
   cameras: Camera[];
   stream: MediaStream;
   track: MediaStreamTrack;
@@ -22,11 +22,11 @@ const TROUBLES: Record<string, TextKey> = {
 };
 
 /**
- * The one place where a browser's camera is opened: the wanted one if it is still there, else one
- * that looks away from the person. It closes with the signal, also when it opens only after that.
+ * Opens a browser's camera: the wanted one if it still exists, or else one on the back of the
+ * device. It is closed when the signal is aborted, even if that happens before it is open.
  */
 export async function openCamera(wanted: string, signal: AbortSignal): Promise<OpenCamera> {
-  // Browsers hide their cameras on plain http.
+  // On pages without https browsers have no cameras.
   const devices = navigator.mediaDevices as MediaDevices | undefined;
   if (!devices) throw new Trouble({ key: 'barcode_scanner.access_denied' });
 
@@ -64,7 +64,7 @@ export async function openCamera(wanted: string, signal: AbortSignal): Promise<O
   }
 }
 
-// TypeScript's own types don't know of the light.
+// The types of TypeScript don't contain the camera's light.
 type WithTorch<Of> = Of & { torch?: boolean };
 
 export const hasTorch = (track: MediaStreamTrack): boolean =>

@@ -2,7 +2,7 @@ import { resolveAssetUrl } from '@/app/runtime';
 import { productCode } from '@/domain/product-code';
 import { Trouble } from './trouble';
 
-/** Reads the barcode in a picture; nothing where there is none. */
+/** Reads the barcode in a picture. Returns nothing if there is none. */
 export type Engine = (frame: HTMLCanvasElement) => Promise<string | undefined>;
 
 declare global {
@@ -14,8 +14,9 @@ declare global {
 }
 
 /**
- * A row names the library, what its script leaves in the window, and how that becomes an engine.
- * They all look for the barcodes of products alone: packets also carry squares full of advertising.
+ * The libraries that can read barcodes: the name of each, the variable that its script creates, and
+ * how to start it. They only look for the barcodes of products, because packets also have QR codes
+ * with advertising.
  */
 export const ENGINES = {
   zxing: {
@@ -42,7 +43,7 @@ export const ENGINES = {
     leaves: '__Html5QrcodeLibrary__',
     async start(): Promise<Engine> {
       const { Html5Qrcode, Html5QrcodeSupportedFormats: formats } = window.__Html5QrcodeLibrary__!;
-      // It insists on a place in the page, of which reading a frame makes no use.
+      // The library needs an element in the page to start, but not to read a picture.
       const place = document.createElement('div');
       place.id = 'html5-qrcode';
       document.body.append(place);
@@ -98,7 +99,7 @@ export type EngineName = keyof typeof ENGINES;
 
 const loaded: Partial<Record<EngineName, Promise<Engine>>> = {};
 
-/** Fetched at the first use, once for the life of the page. What failed is tried again the next time. */
+/** Loads an engine when it is used for the first time. If that fails, the next call tries again. */
 export function loadEngine(name: EngineName): Promise<Engine> {
   const engine = (loaded[name] ??= fetchEngine(name));
   engine.catch(() => delete loaded[name]);
@@ -120,7 +121,10 @@ async function fetchEngine(name: EngineName): Promise<Engine> {
   }
 }
 
-/** Not as a module: browsers never ask again for one that failed. */
+/**
+ * Loads a script. It can't be a module, because browsers never load a module again if it has failed
+ * once.
+ */
 const runScript = (address: string) =>
   new Promise<void>((resolve, reject) => {
     const script = document.createElement('script');

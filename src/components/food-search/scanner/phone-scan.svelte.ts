@@ -4,7 +4,7 @@ import { translate } from '@/i18n';
 import { requestCamera, scanBarcodes, switchTorch } from '@/platform/barcode-scanner';
 import type { Stage } from './Aim.svelte';
 
-/** A phone's own scanner, whose picture lies behind the page. */
+/** A phone's own scanner, which shows its picture behind the page. */
 export class PhoneScan {
   stage = $state<Stage>('waiting');
   status = $state.raw<Sentence>({ key: 'barcode_scanner.requesting_camera' });
@@ -13,8 +13,8 @@ export class PhoneScan {
   constructor(private readonly take: (code: string) => void) {}
 
   /**
-   * Starts scanning. Returns a function that ends it and switches the camera off, also if that is still
-   * starting.
+   * Starts scanning. Returns a function that ends it and switches the camera off, even if the
+   * camera is still starting.
    */
   start(): () => void {
     const end = new AbortController();

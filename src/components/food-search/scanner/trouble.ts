@@ -1,6 +1,6 @@
 import type { Sentence } from '@/domain/text-key';
 
-/** Its sentence is what the person reads where the camera's picture would be. */
+/** An error whose sentence is shown in place of the camera's picture. */
 export class Trouble extends Error {
   constructor(readonly said: Sentence) {
     super(said.key);

@@ -3,7 +3,7 @@ import { translate } from '@/i18n';
 import { askToDelete, deleteItem } from '../own-records';
 import type { FoodsTaps } from '../taps.svelte';
 
-/** Deletes the food that the person looks at. */
+/** Asks whether to delete the food whose details are shown, and does so. */
 export async function deleteShown({ finder, sheets }: FoodsTaps, { item }: Hit) {
   const agreed = await askToDelete(
     translate('foods.detail.delete_confirm_title'),

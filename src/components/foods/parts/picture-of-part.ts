@@ -4,7 +4,7 @@ import { pictureOfEntry } from '@/domain/entry-picture';
 import type { DiaryItem, Ingredient } from '@/domain/records';
 import { isNative } from '@/platform/native';
 
-/** The current picture of the food behind an entry or an ingredient. */
+/** Returns the current picture of an entry's or ingredient's food. */
 export function pictureOfPart(item: DiaryItem | Ingredient, library: Library) {
   const isRecipe = 'is_recipe' in item && item.is_recipe;
   const tabs = isRecipe ? [RECIPES, MEALS] : [FOODS];

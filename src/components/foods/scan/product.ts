@@ -8,11 +8,11 @@ import type { Notice } from '../picking';
 
 interface Product {
   food: Found;
-  /** Tells why the food has nothing but its barcode. */
+  /** Says why only the barcode of the food is known. */
   notice?: Notice;
 }
 
-/** Looks up a barcode that no own food has. */
+/** Looks up a barcode that none of the person's own foods has. */
 export async function productWith(barcode: string): Promise<Product> {
   const blank = (text: TextKey, type: Notice['type'] = 'info'): Product => ({
     food: { name: '', barcode, nutrition: {} },

@@ -16,7 +16,7 @@ export function saveGoal({ id }: GoalField, goal: Goal): void {
   showSuccess(translate('goals.toast.goal_saved'));
 }
 
-/** Returns whether the person agreed. */
+/** Deletes a goal if the person agrees. Returns whether they did. */
 export async function removeGoal({ id, label }: GoalField): Promise<boolean> {
   const agreed = await confirmDialog({
     title: translate('goals_page.remove.one', { goal: translate(label) }),

@@ -2,7 +2,7 @@ import type { AdaptiveTdee } from '@/domain/adaptive-tdee';
 import type { Say } from '@/domain/text-key';
 import { numberText } from '@/i18n/digits.svelte';
 
-/** The figures of an estimate as they are shown, also where there is none yet. */
+/** Returns the numbers of an estimate as texts, even if there is no estimate yet. */
 export function estimateText(estimate: AdaptiveTdee | null | undefined, say: Say) {
   const { ready, tdee, trendKgPerWeek, confidence, weightSource } = estimate ?? {};
   const trend = trendKgPerWeek ?? 0;

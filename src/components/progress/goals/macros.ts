@@ -3,7 +3,7 @@ import type { GoalRow } from '@/domain/goal-fields';
 import { KCAL_PER_GRAM } from '@/domain/goals';
 import { Nutrition } from '@/domain/nutrition';
 
-/** What the macro goals come to: in grams, as shares of their energy, and in kcal. */
+/** Adds up the macro goals. `split` has their shares of the energy in percent, and `energy` is in kcal. */
 export function macroGoals(rows: readonly GoalRow[]) {
   const macros = MACROS.flatMap((macro) => {
     const row = rows.find(({ field }) => field.id === macro.id);

@@ -16,7 +16,7 @@ import { now } from '@/platform/clock';
 import { today } from '@/platform/today';
 
 export type Tab = 'yours' | 'all' | 'templates';
-/** What lies over the screen; each sheet keeps what is typed in it. */
+/** The sheets that can be open over the screen. */
 export type Overlay =
   | { kind: 'goal'; field: GoalField }
   | { kind: 'water' }
@@ -26,7 +26,7 @@ export type Overlay =
 const WEEK = 7;
 const OLDEST = 30;
 
-/** Keeps an answer up to date with what it was asked for; one that fails is as good as none. */
+/** Asks again whenever something changes that `ask` has read. If it fails, `take` gets null. */
 function follow<Answer>(
   ask: () => Promise<Answer> | undefined,
   take: (answer: Answer | null) => void,
@@ -42,7 +42,7 @@ function follow<Answer>(
   });
 }
 
-/** Today, and the goals beside it. */
+/** The goals, and how far they are reached today. */
 export class GoalsScreen {
   readonly #goals = fromStore(settings.goals);
   readonly #mode = fromStore(settings.calorieGoalMode);
@@ -57,16 +57,19 @@ export class GoalsScreen {
   overlay = $state.raw<Overlay | null>(null);
 
   #date = $state(localDateStr(now()));
-  /** Read again, when there may be news. */
+  /** This number changes when everything has to be read again. */
   #round = $state(0);
   #day = $state.raw<DiaryDay | null>(null);
-  /** Those before it, the newest first, as far back as they were needed. */
+  /**
+   * The days before today, the newest first. Only as many are read as are needed to find the last
+   * measurements.
+   */
   #before = $state.raw<DayValues['measured']>([]);
   #readings = $state.raw<Readings>({});
   #burn = $state.raw<number | null>(null);
-  /** Exercise that may be eaten on top. */
+  /** The energy of exercise that may be eaten on top of the goal. */
   #earned = $state(0);
-  /** undefined until it is known whether there is one. */
+  /** Undefined until it is known whether there is an estimate. */
   estimate = $state.raw<AdaptiveTdee | null>();
 
   readonly mode = $derived(this.#mode.current);
@@ -103,9 +106,9 @@ export class GoalsScreen {
       goalRow(field, this.#goals.current, this.#values),
     ),
   );
-  /** null while today isn't known: that is not the same as nothing. */
+  /** Null while today isn't known, which doesn't mean that nothing was drunk. */
   readonly water = $derived(this.#day && waterTotal(this.#day.water));
-  /** What the calorie goal follows today, if that is known. */
+  /** A sign for the expenditure on which the calorie goal depends, if that is known. */
   readonly mark = $derived(
     this.#expenditure ? { fixed: '', dynamic: '⚡', adaptive: '📈' }[this.mode] : '',
   );
@@ -158,7 +161,7 @@ export class GoalsScreen {
     this.overlay = null;
   };
 
-  /** Looks at the day anew, which may be another by now. */
+  /** Reads the day again. It may be another one by now. */
   readonly refresh = () => {
     const date = localDateStr(now());
     if (date !== this.#date) {
@@ -169,7 +172,7 @@ export class GoalsScreen {
     this.#round++;
   };
 
-  /** One more week of days before those that are known. */
+  /** Reads one more week before the days that are known. */
   #lookBack(known: number) {
     const count = Math.min(WEEK, OLDEST - known);
     if (count <= 0) return undefined;

@@ -17,7 +17,10 @@ export interface ChartInput {
   showsEmpty: boolean;
   fromZero: boolean;
   lines: { average: boolean; goal: boolean; trend: boolean };
-  /** The goal follows what the person burns, so its line is only where that begins. */
+  /**
+   * Whether the goal depends on the energy that was burned. Then only its fixed part can be drawn
+   * as a line.
+   */
   isBase: boolean;
 }
 /** The colours of the chart's parts. */
@@ -26,7 +29,7 @@ export type Colours = Record<
   string
 >;
 
-/** What the chart says in the person's language. */
+/** The texts of the chart, in the person's language. */
 export interface Words {
   say: Say;
   unit: string;
@@ -60,7 +63,7 @@ const number = (value: number) => numberText(value, 3);
 export const shownPoints = ({ series, showsEmpty }: Pick<ChartInput, 'series' | 'showsEmpty'>) =>
   showsEmpty ? [...series] : series.filter(({ val }) => val !== null);
 
-/** All that the chart draws, as plain data. */
+/** Returns everything that the chart draws, as plain data. */
 export function chartConfig(
   input: ChartInput,
   colours: Colours,
@@ -122,7 +125,7 @@ export function chartConfig(
       : []),
     ...(trend ? [line(say('statistics_page.chart.trend'), trend, colours.trend, 2, [2, 3])] : []),
   ];
-  // A sum begins at nothing; a weight does not.
+  // The axis of a sum begins at 0, but that of a weight doesn't.
   const isLevel = !metric.grows && metric.key !== 'hv_active';
   const hasMore = datasets.length > 1;
   return {
@@ -135,7 +138,7 @@ export function chartConfig(
       maintainAspectRatio: false,
       animation: { duration: 250 },
       interaction: { mode: 'index', axis: 'x', intersect: false },
-      // The button that saves the figures lies in the upper corner, the marks of complete days below.
+      // This leaves room for the button above, and for the marks of complete days below.
       layout: { padding: { top: 20, bottom: input.completed.size && !hasMore ? 12 : 0 } },
       scales: {
         x: {
@@ -146,7 +149,7 @@ export function chartConfig(
           grid: { color: colours.grid },
           ticks: { color: colours.text, callback: (value) => number(Number(value)) },
           beginAtZero: input.fromZero && !isLevel,
-          // The lowest day has a bar, too.
+          // Without this the lowest day would have no bar.
           grace: isLevel ? '10%' : 0,
           ...(isLevel && goal && { suggestedMin: goal.value, suggestedMax: goal.value }),
         },

@@ -3,7 +3,7 @@ import { loadEntry } from '@/day';
 import type { DateKey } from '@/domain/records';
 import type { StatsMetric } from '@/domain/statistics-metrics';
 
-/** Where the wellness screen finds the day that it is to open. */
+/** The wellness screen reads from this key which day it has to show. */
 const TARGET = 'zv:wellnessTargetDate';
 
 export function openDay({ kind }: StatsMetric, date: DateKey): void {

@@ -32,7 +32,10 @@ interface Measured {
   readings: Readings;
 }
 
-/** What the screen shows: one metric over a range of days. All but the reading is worked out. */
+/**
+ * The state of the screen: one metric over a range of days. Everything else is computed from what
+ * was read.
+ */
 export class Statistics {
   readonly #today = fromStore(today);
   key = $state('');
@@ -52,7 +55,7 @@ export class Statistics {
       ({ key }) => !this.#hidden.current?.includes(key),
     ),
   );
-  /** None, when the settings hide them all. */
+  /** Undefined if the settings hide all metrics. */
   readonly metric = $derived<StatsMetric | undefined>(
     this.metrics.find(({ key }) => key === this.key) ?? this.metrics[0],
   );
@@ -63,7 +66,7 @@ export class Statistics {
   #measured = $state.raw<Measured | null>(null);
 
   #lastDates: DateKey[] = [];
-  /** Until a range of one's own is whole, the last one stays. */
+  /** The previous dates stay until both ends of a custom range are chosen. */
   readonly dates = $derived.by(() => {
     const { metric, range } = this;
     if (!metric) return [];
@@ -95,7 +98,7 @@ export class Statistics {
   readonly #withToday = fromStore(settings.statsIncludeToday);
   readonly series = $derived.by(() => {
     const { metric, dates, today } = this;
-    // A diary that nobody has read yet is not an empty one.
+    // As long as the diary wasn't read, it isn't known whether it is empty.
     if (!metric || (metric.logged && !this.#digests.current)) return [];
     const isOver = !this.#withToday.current && metric.grows;
     const shown = isOver ? dates.filter((date) => date !== today) : dates;
@@ -113,7 +116,10 @@ export class Statistics {
   #load = 0;
   isLoading = $state(false);
   hasFailed = $state(false);
-  /** The first figures are there, or can't be had: what stands below them keeps its place from now on. */
+  /**
+   * Whether the first values were read, or couldn't be. From then on the parts below them keep
+   * their place.
+   */
   hasBegun = $state(false);
 
   constructor() {
@@ -130,7 +136,10 @@ export class Statistics {
   });
   readonly retry = () => void this.#read(this.metric!, ...this.#measuredDates, true);
 
-  /** Reads what isn't there yet. Only the newest of several loads ends the waiting, however it went. */
+  /**
+   * Reads what isn't known yet. If several reads overlap, only the latest one ends the waiting,
+   * whether it worked or not.
+   */
   async #read(metric: StatsMetric, from?: DateKey, to?: DateKey, again = false) {
     const load = ++this.#load;
     const { current: known } = this.#digests;
@@ -140,7 +149,7 @@ export class Statistics {
       !from ||
       !to ||
       (this.#measured && covers(this.#measured, from, to));
-    // At the next opening the kept days show until they are read anew.
+    // When the screen is opened again, the known days are shown at once and read again.
     const days = known && !again && this.#isRead ? null : readDigests();
     this.#isRead = true;
     if (!days && isMeasured) return this.#end(load, false);
@@ -162,7 +171,7 @@ export class Statistics {
     this.hasFailed = hasFailed;
   }
 
-  /** A link may ask for a metric and a range. */
+  /** Shows the metric and the range that are in the address. */
   follow(query: URLSearchParams) {
     this.key = query.get('metric') ?? '';
     const range = query.get('range') as Range;

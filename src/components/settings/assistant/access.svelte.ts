@@ -35,7 +35,7 @@ class Access {
     this.#forgetTest();
   };
 
-  /** Saves a field that the person leaves, and tests the access if it has changed. */
+  /** Stores the text of a field when the person leaves it. If it has changed, the access is tested. */
   keep = (store: typeof aiApiKey, text: string) => {
     if (text === store.get()) return;
     store.set(text);
@@ -54,7 +54,8 @@ class Access {
   }
 
   /**
-   * A test has shown that the key in the field belongs to the provider from before, so it leaves the field.
+   * Called after a test that has shown that the key belongs to the previous provider. The key is
+   * removed from the field then.
    */
   #takeBack(from: string): void {
     const to = aiProvider.get();

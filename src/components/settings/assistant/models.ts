@@ -1,6 +1,6 @@
 import { DEFAULT_AI_MODELS } from '@/assistant/models';
 
-/** The names of the providers; the last one is a description, so its text is looked up. */
+/** The names of the providers. The last one is the key of a text. */
 export const AI_PROVIDERS: Record<string, string> = {
   claude: 'Anthropic Claude',
   openai: 'OpenAI',
@@ -22,10 +22,13 @@ interface Menu {
   /** An example for the field in which another model's id is typed. */
   example: string;
   keyPage: string;
-  /** By their ids: the name, and the key of what is said about it. */
+  /** The name of each model, and the key of its description, by the model's id. */
   models: Record<string, readonly [name: string, trait: Trait]>;
 }
-/** The models of each provider. For "OpenAI Compatible" ones there is no menu: the id is typed. */
+/**
+ * The models of each provider. Providers that are only compatible with OpenAI have no menu, because
+ * nobody knows their models.
+ */
 const AI_MODEL_CHOICES: Record<string, Menu> = {
   claude: {
     example: 'claude-sonnet-5-5',
@@ -71,23 +74,25 @@ export const menuOf = (provider: string): Menu | undefined => AI_MODEL_CHOICES[p
 const usualModel = (provider: string): string =>
   (DEFAULT_AI_MODELS as Record<string, string>)[provider] ?? '';
 
-/** The model that is asked: the chosen one, else the provider's usual one. */
+/** Returns the chosen model, or else the provider's default. */
 export const modelInUse = (provider: string, model: string) => model || usualModel(provider);
 
 /**
- * The model after another provider was chosen: the same one if that provider may have it, else its usual one.
+ * Returns the model to use after another provider was chosen. It stays the same if that provider
+ * has it.
  */
 export const modelAfter = (provider: string, model: string) =>
   provider === 'oai-compat' || (model && menuOf(provider)?.models[model])
     ? model
     : usualModel(provider);
 
-/** Which key worked with which provider. */
+/** The key that has worked with each provider. */
 type KnownKeys = Readonly<Record<string, string>>;
 
 /**
- * The key to show once another provider is chosen. A key that worked with the provider before must not go
- * to another company; one that never worked may have been meant for the next.
+ * Returns the key to show after another provider was chosen. A key that has worked with the
+ * previous provider must not be sent to another company. One that has never worked may be meant for
+ * the new provider.
  */
 export const keyAfter = (known: KnownKeys, from: string, to: string, key: string): string =>
   key && known[from] !== key ? key : (known[to] ?? '');

@@ -24,7 +24,7 @@ const keycloak: OidcProvider = {
   logo_url: null,
 };
 
-/** What the server was sent, and its next answers. */
+/** The requests that the server has got, and its next answers. */
 let sent: { method: string; path: string; body?: Record<string, unknown> }[];
 let answers: [status: number, body: object][];
 let panel: AuthenticationPanel;

@@ -17,7 +17,7 @@ import {
 import { translate, type TextKey } from '@/i18n';
 import { CUSTOM, detectPreset, presetOf } from './presets';
 
-/** A provider that is being edited; a new one has no id yet. */
+/** A provider that is being edited. A new one has no id yet. */
 export type Draft = ProviderFields & Partial<Pick<OidcProvider, 'id' | 'env_locked'>>;
 
 export const nameOf = ({ display_name, issuer_url }: ProviderFields) => display_name || issuer_url;
@@ -110,7 +110,7 @@ export class AuthenticationPanel extends Sending {
     this.result = undefined;
   }
 
-  /** Replaces what stands in the form by what is usual for a product. */
+  /** Replaces the content of the form by the usual values for a product. */
   applyPreset(id: string): void {
     if (!this.draft || this.draft.id !== undefined || id === this.presetId) return;
     this.presetId = id;
@@ -125,7 +125,7 @@ export class AuthenticationPanel extends Sending {
     if (!fields.redirect_uris.some(Boolean))
       return showError(translate('settings_auth.toast.redirect_required'));
     await this.#attempt('common.errors.save_failed', async () => {
-      // An empty secret is left out: then the server keeps the stored one.
+      // An empty secret is left out, so that the server keeps the stored one.
       if (id === undefined) await createProvider({ ...fields, client_secret });
       else await updateProvider(id, client_secret ? { ...fields, client_secret } : fields);
       const done = id === undefined ? 'created' : 'updated';

@@ -5,12 +5,12 @@ type Filled =
   'scope' | 'token_endpoint_auth_method' | 'admin_group_claim' | 'display_name' | 'logo_url';
 export type HiddenField = 'admin_group_claim' | 'admin_group_value';
 
-/** What is usual for a product that people sign in with, to fill the form. */
+/** The usual values for a product that people sign in with. They fill in the form. */
 export interface OidcPreset {
   id: string;
-  /** A name, or the key of a text that stands for one. */
+  /** A name, or the key of a text. */
   name: string;
-  /** The icon in place of a missing logo. */
+  /** The icon that is shown if there is no logo. */
   icon: string;
   defaults: Pick<ProviderFields, Filled> & Partial<Pick<ProviderFields, 'admin_group_value'>>;
   /** An example of its issuer URL. */
@@ -123,8 +123,8 @@ export const PRESETS: readonly OidcPreset[] = [
 export const presetOf = (id: string) => PRESETS.find((preset) => preset.id === id) ?? CUSTOM;
 
 /**
- * By these words in its name or its address a stored provider's product is recognized. The first match
- * counts.
+ * The words in the name or address of a stored provider by which its product is recognised. The
+ * first match counts.
  */
 const SIGNS: readonly [id: string, name: string, issuer?: string][] = [
   ['authentik', 'authentik', '/application/o/'],

@@ -20,7 +20,7 @@ const message = (error: unknown) => explain(error) || String(error);
 /** The backups of a phone alone, and what can be done with them. */
 export class DeviceBackups extends Sending {
   entries = $state.raw<LocalBackupEntry[]>();
-  /** The progress in words; empty while nothing runs. */
+  /** The progress in words. Empty while nothing is running. */
   progress = $state('');
 
   readonly #follow: OnProgress = (percent, label) => {
@@ -73,7 +73,7 @@ export class DeviceBackups extends Sending {
       this.progress = translate('settings_backup.progress.reading');
       const { counts } = await work();
       showSuccess(translate('settings_backup.toast.restored_summary', { ...counts }));
-      // All screens have to read the restored data.
+      // The screens have to read the restored data.
       await reloadPage(1500);
     };
     return this.run(bring, (error) => {
@@ -106,13 +106,13 @@ export class DeviceBackups extends Sending {
   async share(name: string): Promise<void> {
     try {
       const uri = await localBackupUri(name);
-      const said = {
+      const texts = {
         title: translate('settings_backup.share.title'),
         text: name,
         dialogTitle: translate('settings_backup.share.dialog_title'),
       };
       await import('@/platform/share')
-        .then(({ shareFile }) => shareFile(uri, said))
+        .then(({ shareFile }) => shareFile(uri, texts))
         .catch(() => showSuccess(translate('settings_backup.toast.share_saved_at', { uri })));
     } catch (error) {
       console.error('[backup] share failed:', error);
@@ -121,7 +121,7 @@ export class DeviceBackups extends Sending {
     }
   }
 
-  /** Values that are invalid are ignored. */
+  /** Changes the settings for automatic backups. Invalid values are ignored. */
   plan(change: { schedule?: string; time?: string; retention?: string }): void {
     const { localBackupSchedule, localBackupTime, localBackupRetention } = settings;
     const time = usableTime(change.time ?? '');

@@ -16,7 +16,10 @@ import {
 import type { BackupSchedule } from '@/domain/backup-schedule';
 import { translate } from '@/i18n';
 
-/** The upload fills the progress bar up to this percentage; the rest is for the server's work. */
+/**
+ * The progress bar reaches this percentage when the upload is complete. The rest is for the
+ * server's work.
+ */
 const UPLOAD = 85;
 
 const wait = (milliseconds: number) => new Promise((resolve) => setTimeout(resolve, milliseconds));

@@ -8,13 +8,13 @@ const AGES = {
   days: 'settings_backup.full_backup.days_ago',
 } as const;
 
-/** "3 hr ago"; empty when there is no time. */
+/** Returns a text such as "3 hr ago", or the empty text if there is no time. */
 export function formatBackupAge(time: string | null, now: Date): string {
   const age = backupAge(time, now);
   return age ? translate(AGES[age[0]], { n: age[1] }) : '';
 }
 
-/** "Sun, Mar 8, 3:00 AM"; empty without a schedule. */
+/** Returns a text such as "Sun, Mar 8, 3:00 AM", or the empty text if no backup is planned. */
 export function nextBackupRun(plan: BackupSchedule, now: Date): string {
   const next = nextBackupAt(plan, now);
   if (!next) return '';

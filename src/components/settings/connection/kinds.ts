@@ -5,7 +5,7 @@ import { translate } from '@/i18n';
 const KINDS = ['foods', 'meals', 'recipes', 'diary', 'settings'] as const;
 type Counts = Pick<LocalDataCounts, (typeof KINDS)[number]>;
 
-/** The kinds of which there is something, each as the key of its text and the count. */
+/** Returns the kinds that have any records, each as the key of its text and the number. */
 export const linesOf = (counts: Counts | UploadReport['success']) =>
   KINDS.filter((kind) => counts[kind] > 0).map(
     (kind) => [`settings_merge.counts.${kind}`, counts[kind]] as const,

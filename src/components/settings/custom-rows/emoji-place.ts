@@ -2,7 +2,10 @@ const WIDTH = 320;
 const HEIGHT = 420;
 const GAP = 8;
 
-/** Places the panel below its button, or above it where there is no room, and always inside the window. */
+/**
+ * Places the panel below its button, or above it if there is no room below, and always inside the
+ * window.
+ */
 export function placePanel(
   button: Pick<DOMRectReadOnly, 'top' | 'bottom' | 'left'>,
   width: number,

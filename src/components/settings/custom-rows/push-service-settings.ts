@@ -4,8 +4,8 @@ import { writeSettings } from '@/data/api/account';
 import { PUSH_SERVICE_FIELDS } from '@/domain/push-services';
 
 /**
- * The server sends a browser's notifications, with the push settings that it has stored. Without accounts
- * it gets them only from here. Resolves once it has them.
+ * Sends the push settings to the server, because it sends the notifications for browsers. On a
+ * server without accounts it gets them only in this way.
  */
 export async function storePushServiceSettings(): Promise<void> {
   if (isNative) return;

@@ -16,7 +16,10 @@ export class Mail {
   password = $state('');
   from = $state('');
 
-  /** Before that nothing may be saved: the empty form would overwrite the stored settings. */
+  /**
+   * Whether the settings were read. Before that nothing may be saved, because the empty form would
+   * overwrite them.
+   */
   isLoaded = $state(false);
   error = $state('');
   saving = $state<'' | 'saving' | 'saved'>('');
@@ -47,7 +50,7 @@ export class Mail {
     }
   }
 
-  /** A stored password stays unless another one was typed. */
+  /** Returns the settings to save. The password is left out unless another one was typed. */
   #form(): Record<string, string> {
     return {
       smtp_host: this.host,
@@ -72,7 +75,7 @@ export class Mail {
     }
   }
 
-  /** Sends a test mail with what stands in the form, saved or not. */
+  /** Sends a test mail with the settings in the form, whether they are saved or not. */
   async sendTest(to: string): Promise<void> {
     this.test = 'testing';
     this.sentTo = '';
@@ -84,8 +87,8 @@ export class Mail {
     } catch (error) {
       this.test = 'fail';
       const { reason, status } = error instanceof ServerError ? error : {};
-      const said = reason ?? (status && translate('settings_email.toast.http_prefix', { status }));
-      const detail = said || explain(error);
+      const text = reason ?? (status && translate('settings_email.toast.http_prefix', { status }));
+      const detail = text || explain(error);
       showError(translate('settings_email.toast.test_failed_prefix', { detail }));
     }
   }

@@ -26,7 +26,8 @@ const VERBS = {
 } as const;
 
 /**
- * Imports past days from another tracker: the server reads the file, and the person looks at a preview first.
+ * Imports past days from another tracker. The server reads the file, and the person sees a preview
+ * first.
  */
 export class HistoryImport extends Sending {
   source = $state<HistorySourceId>('spreadsheet');
@@ -49,11 +50,11 @@ export class HistoryImport extends Sending {
 
   get #asked() {
     const { mealNames, timezone, dateFormat } = settings;
-    const here = Intl.DateTimeFormat().resolvedOptions().timeZone;
+    const deviceZone = Intl.DateTimeFormat().resolvedOptions().timeZone;
     const habits = {
       mealNames: mealNames.get(),
       shownNames: mealNames.get().map((_, slot) => get(mealName)(slot)),
-      timezone: timezone.get() || here,
+      timezone: timezone.get() || deviceZone,
       dateFormat: dateFormat.get(),
       languages: spokenLanguages(),
     };
@@ -89,7 +90,7 @@ export class HistoryImport extends Sending {
       const verb = translate(VERBS[onDuplicate]);
       const values = { days, items: done.totalItems, verb };
       showSuccess(translate('settings_nutrition_import.imported_summary', values));
-      // A phone shows its own copy of the days.
+      // A phone has its own copy of the days, which the sync updates.
       if (isNative) await syncNow();
       else tellNews('zv:offline-synced');
       if (isSameSession()) void loadEntry(get(currentDate));

@@ -1,4 +1,4 @@
-/** Lets the person choose a file; undefined when they choose none. */
+/** Lets the person choose a file. Returns undefined if they choose none. */
 export const pickFile = (accept: string) =>
   new Promise<File | undefined>((resolve) => {
     const input = document.createElement('input');

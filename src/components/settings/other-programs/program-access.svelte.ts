@@ -12,8 +12,8 @@ interface Made {
 }
 
 /**
- * What an administrator gives to other programs: a list on the server, whose entries are made with a
- * secret that is shown once. Lives as long as its section.
+ * A list of what an administrator has made for other programs, such as API tokens. Each entry has a
+ * secret that is shown only once. The object exists as long as its section is open.
  */
 export class ProgramAccess<Answer> {
   /** Undefined until the server has answered. */
@@ -24,7 +24,7 @@ export class ProgramAccess<Answer> {
   isCreating = $state(false);
   /** The scopes or events for the next entry, in the order in which they were chosen. */
   chosen = $state.raw<readonly string[]>([]);
-  /** The new secret. It is kept nowhere else, so it is gone with the section. */
+  /** The new secret. It isn't stored anywhere else, so it is lost when the section is closed. */
   made = $state.raw<Made | null>(null);
   #isGone = false;
 
@@ -53,7 +53,7 @@ export class ProgramAccess<Answer> {
     }
   };
 
-  /** Waits for a request, and shows an error when it fails. */
+  /** Waits for a request, and shows an error if it fails. */
   async attempt<Done>(work: Promise<Done>, failed: TextKey): Promise<Done | undefined> {
     try {
       return await work;

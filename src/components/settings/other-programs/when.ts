@@ -11,7 +11,8 @@ const UNITS = [
 const MONTH = 30 * 86_400;
 
 /**
- * "5m ago", or the date where a time is over a month ago or in the future. A time without a zone is in UTC.
+ * Returns a text such as "5m ago", or the date if the time is over a month ago or in the future. A
+ * time without a time zone is in UTC.
  */
 export const when = derived(
   [t, dateWords],

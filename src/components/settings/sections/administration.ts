@@ -1,12 +1,12 @@
 import type { Condition, Section } from '../section';
 
-/** On a server without accounts everybody may do what administrators do. */
+/** On a server without accounts everybody is an administrator. */
 const isForAdministrators: Condition = ({ way, hasAccounts, role }) =>
   way !== 'phone alone' && (!hasAccounts || role === 'admin');
 
 const isAdministrator: Condition = (facts) => isForAdministrators(facts) && facts.role === 'admin';
 
-/** What administrators set for everybody. */
+/** Sections with settings that apply to everybody on the server. */
 export const administration: readonly Section[] = [
   {
     id: 'users',

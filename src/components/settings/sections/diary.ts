@@ -86,7 +86,7 @@ export const diary: readonly Group[] = [
       {
         load: () => import('../custom-rows/ActivityPolicy.svelte'),
         names: ['settings_diary.activity_policy'],
-        // On a phone alone a wearable's figures can only come from Health Connect.
+        // On a phone alone only Health Connect can have measured exercise.
         when: (facts) =>
           logsActivity(facts) &&
           facts.settings.calorieAdjustFromActivity &&

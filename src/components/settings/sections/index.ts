@@ -13,8 +13,8 @@ import { statistics } from './statistics';
 import { water } from './water';
 
 /**
- * Every section of the settings, in the order of the list. The list, its search, the links and the
- * cards of the first days read this table: another section is one more row.
+ * All sections of the settings, in the order of the list. The list, its search, the links and the
+ * cards for new users read this table, so a new section is one more row here.
  */
 export const SECTIONS: readonly Section[] = [
   {
@@ -202,7 +202,7 @@ export const SECTIONS: readonly Section[] = [
   },
 ];
 
-/** The components that have to be loaded before a section can be shown. */
+/** Returns the functions that load a section's components. They have to run before it can be shown. */
 export const loadsOf = (section: Section): Load[] =>
   section.load
     ? [section.load]

@@ -6,7 +6,10 @@ const anywhere: Condition = ({ settings }) =>
   settings.notifLocalEnabled || settings.notifPushService !== 'none';
 const hasService: Condition = ({ settings }) => settings.notifPushService !== 'none';
 const isReady: Condition = ({ settings }) => !!readyService(settings);
-/** Neither the server tells nor, once it is closed, this device. */
+/**
+ * Whether no reminder can be delivered: the server sends none, and this device shows none while the
+ * app is closed.
+ */
 const isSilent: Condition = (facts) => {
   const isTold = isReady(facts) && facts.way !== 'phone alone';
   const canShow = facts.settings.notifLocalEnabled && !facts.refusal;

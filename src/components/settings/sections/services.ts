@@ -16,7 +16,7 @@ const LANGUAGES = {
   ko: { language: 'ko' },
 } as const;
 
-/** The keys are the names that are stored and sent. */
+/** The keys are the names under which countries are stored and sent. */
 const COUNTRIES = {
   Argentina: { region: 'AR' },
   Australia: { region: 'AU' },

@@ -25,7 +25,7 @@ export class Sharing {
   /** Why the settings could not be loaded. */
   error = $state('');
   isOn = $state(false);
-  /** Who may see the items that exist already. */
+  /** Who can see the records that exist already. */
   choices = $state.raw<Record<SharedKind, Choice>>({
     foods: NOBODY,
     meals: NOBODY,
@@ -88,7 +88,7 @@ export class Sharing {
     }
   };
 
-  /** Applies the choices of all three kinds, also of those that weren't changed. */
+  /** Applies the choices for all three kinds, even if they weren't changed. */
   async applyBulkShare(): Promise<void> {
     if (this.isApplying) return;
     this.isApplying = true;
@@ -108,14 +108,14 @@ export class Sharing {
     this.isApplying = false;
   }
 
-  /** Stores the choices only to show them next time. If that fails, the items are shared all the same. */
+  /** Stores the choices to show them next time. If that fails, the records are shared all the same. */
   async #persistBulkConfig(choices: { kind: SharedKind; visibility: string; users: number[] }[]) {
-    const kept = [
+    const toStore = [
       ...choices.map(({ kind, visibility }) => [`bulk_vis_${kind}`, visibility] as const),
       ...choices.map(({ kind, users }) => [`bulk_users_${kind}`, JSON.stringify(users)] as const),
     ];
     await Promise.all(
-      kept.map(([key, value]) =>
+      toStore.map(([key, value]) =>
         keepChoice(key, value).catch((error) =>
           console.warn('[bulk-share] failed to persist', key, error.status),
         ),

@@ -35,16 +35,16 @@ import { now } from '@/platform/clock';
 export class Updates {
   channel = $state<Channel>(getChannel());
   auto = $state(getAutoCheck());
-  /** The newer release that a phone was offered. */
+  /** The newer release that the phone has found. */
   found = $state.raw<ReleaseInfo | null>(null);
-  /** The list of releases, as a phone has found it, is still empty. */
+  /** Whether the phone has read the list of releases, and it is still empty. */
   isBeforeFirst = $state(false);
   server = $state.raw<ServerUpdateStatus | null>(null);
   lastChecked = $state.raw(getLastChecked());
   cache = $state.raw<UpdateCache | null>(null);
   checking = $state(false);
   isStaged = $state(false);
-  /** The progress of a download; null while there is none. */
+  /** The progress of a download. Null if there is none. */
   percent = $state<number | null>(null);
   checkError = $state('');
   installError = $state('');
@@ -56,7 +56,7 @@ export class Updates {
     await this.#list();
   }
 
-  /** Only the check that began last may change what is shown. */
+  /** Looks for updates. If several checks overlap, only the result of the latest one is shown. */
   async check({ force = false } = {}): Promise<void> {
     const run = ++this.#run;
     this.checking = true;
@@ -103,7 +103,7 @@ export class Updates {
     setAutoCheck(on);
     noteOffNoticeSeen();
     const isTold = await setServerUpdateCheck(on);
-    // A phone checks by itself. For a browser its server checks, and it has not heard of the change.
+    // A phone looks for updates itself. For browsers the server does, and it must know of the change.
     if (!isTold && !isNative && isAdmin()) {
       this.auto = !on;
       setAutoCheck(!on);

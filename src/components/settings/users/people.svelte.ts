@@ -7,12 +7,15 @@ import { translate, type TextKey } from '@/i18n';
 
 export const nameOf = ({ full_name, username }: Person) => full_name || username;
 
-/** Everybody on this server, and who is invited. */
+/** Everybody on this server, and the invitations. */
 export class People {
   all = $state.raw<Person[]>([]);
   invites = $state.raw<PendingInvite[]>([]);
   config = $state.raw<ServerConfig>({});
-  /** Until then nothing may be changed: it would overwrite what was never read. */
+  /**
+   * Whether everything was read. Before that nothing may be changed, because it would overwrite
+   * what isn't known yet.
+   */
   isLoaded = $state(false);
   error = $state('');
   lastInvite = $state.raw<(InviteResult & { email: string }) | null>(null);
@@ -63,7 +66,7 @@ export class People {
   remove = ({ id }: Person) =>
     this.#do(() => household.removePerson(id), translate('settings.users.toast_user_deleted'));
 
-  /** Returns whether the invitation was made; `lastInvite` then tells how the person gets it. */
+  /** Returns whether the invitation was created. `lastInvite` then says how the person gets it. */
   async invite(role: Role, email: string): Promise<boolean> {
     this.lastInvite = null;
     try {
@@ -89,7 +92,7 @@ export class People {
       await this.#do(() => household.revokeInvite(token), text('settings.users.invite_revoked'));
   }
 
-  /** Shows the new value at once, and the old one again if the server refuses. */
+  /** Shows the new value at once. If the server refuses it, the old one is shown again. */
   async choose(key: 'password_policy' | 'session_hours', value: string): Promise<boolean> {
     const before = this.config;
     this.config = { ...before, [key]: value };

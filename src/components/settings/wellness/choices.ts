@@ -1,6 +1,6 @@
 import type { TextKey } from '@/i18n';
 
-/** How many days one manual sync can fetch. Long ranges have a warning sign. */
+/** The numbers of days that one manual sync can load. Long ranges have a warning sign. */
 export const RANGES: [days: number, label: TextKey][] = [
   [1, 'settings.users.session_1d'],
   [7, 'settings_wellness.ranges.week'],
@@ -10,7 +10,7 @@ export const RANGES: [days: number, label: TextKey][] = [
   [365, 'settings_wellness.ranges.year'],
 ];
 
-/** Reads a typed number of days, and keeps it between 1 and `most`. */
+/** Returns a typed number of days, but at least 1 and at most `most`. */
 export const daysTyped = (text: string, most: number) =>
   Math.min(most, Math.max(1, Number.parseInt(text) || 1));
 

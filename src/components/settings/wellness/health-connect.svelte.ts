@@ -17,7 +17,7 @@ export class HealthConnectState {
   granted = $state(0);
   isSyncing = $state(false);
   isAsking = $state(false);
-  /** When the phone last read them while the app was closed. */
+  /** When the phone last read the data while the app was closed. */
   inBackground = $state<string | null>(null);
 
   #checked = this.#check();
@@ -34,15 +34,15 @@ export class HealthConnectState {
   }
 
   /**
-   * Checks again whenever the app comes back: permissions may have changed in the phone's settings. Returns
-   * what ends that.
+   * Checks the permissions again whenever the person comes back to the app, because they may have
+   * changed them in the phone's settings. Returns a function that ends this.
    */
   follow(): () => void {
     const listening = onResume(() => void (this.#checked = this.#check()));
     return () => void listening.then((listener) => listener.remove());
   }
 
-  /** Asks for permission, and stays off when nothing may be read. */
+  /** Asks for permissions. If none is given, Health Connect stays switched off. */
   async turnOn(): Promise<void> {
     if (this.isAsking) return;
     this.isAsking = true;
@@ -62,7 +62,7 @@ export class HealthConnectState {
     } finally {
       this.isAsking = false;
     }
-    // So that statistics and goals have past days at once. Later syncs read only today.
+    // Past days are read now for the statistics and goals, because later syncs read only today.
     await fetchPastHealth().catch(() => {});
   }
 

@@ -1,14 +1,14 @@
 import { services } from '@/app/runtime/services';
 import type { TextKey } from '@/i18n';
 
-/** Something to do at a provider's, until it knows this server. */
+/** A step that people have to take on a provider's website before they can connect. */
 interface Step {
   text: TextKey;
-  /** Where that is done. */
+  /** The address of the page for this step. */
   page?: string;
-  /** What has to be entered there. */
+  /** What people have to enter there. */
   enter?: 'address' | 'scopes';
-  /** What to do besides, where people are led back to their own computer. */
+  /** Another instruction, for people who are led back to "localhost". */
   onLocalhost?: TextKey;
 }
 

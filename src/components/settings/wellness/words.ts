@@ -8,10 +8,10 @@ interface Link {
 }
 /** The texts that differ between the providers. */
 interface Words {
-  /** What it measures. */
+  /** Says what the provider measures. */
   detail: TextKey;
   site?: Link;
-  /** Where no steps lead to them. */
+  /** Says how to get credentials, if there is no list of steps for it. */
   setUp?: TextKey;
   help?: Link;
   id: TextKey;

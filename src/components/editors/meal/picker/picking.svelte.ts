@@ -11,7 +11,7 @@ import { translate } from '@/i18n';
 
 /** What taps do in the search for ingredients. */
 export class Picking implements HitTaps {
-  /** Something is being saved to the catalogue. */
+  /** Whether something is being saved to the catalogue. */
   isTaking = $state(false);
 
   constructor(
@@ -19,7 +19,7 @@ export class Picking implements HitTaps {
     readonly onpick: (foods: readonly Found[]) => void,
   ) {}
 
-  /** In the order in which they were ticked, from whichever source. */
+  /** The ticked results of all sources, in the order in which they were ticked. */
   picked = $derived.by<readonly Hit[]>(() => {
     void this.finder.tab;
     return [];
@@ -58,7 +58,10 @@ export class Picking implements HitTaps {
     await work().finally(() => (this.isTaking = false));
   }
 
-  /** An ingredient is never somebody else's record: first it becomes one of the person's own. */
+  /**
+   * Uses the results as ingredients. Those that aren't the person's own records are first copied to
+   * the catalogue.
+   */
   async #bring(hits: readonly Hit[]) {
     const { tab, library } = this.finder;
     const own: Found[] = [];

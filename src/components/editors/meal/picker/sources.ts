@@ -4,7 +4,10 @@ import { FOODS } from '@/components/food-search/tabs';
 
 const FOR_FOODS = ['off', 'usda', 'mealie', 'shared'];
 
-/** Where ingredients are found: foods from wherever they are, meals and recipes in one's own lists. */
+/**
+ * The sources of ingredients. Foods can come from outside, but meals and recipes only from the
+ * person's own lists.
+ */
 export const INGREDIENT_SOURCES: readonly Source[] = SOURCES.flatMap((source) => {
   if (source.key === LOCAL) return source;
   return FOR_FOODS.includes(source.key) ? { ...source, tabs: [FOODS] } : [];

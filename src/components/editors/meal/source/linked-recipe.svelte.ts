@@ -8,9 +8,9 @@ import { mapPanveloRecipe, type PanveloRecipe } from '@/domain/food-sources/reci
 import { translate } from '@/i18n';
 import type { MealEditor } from '../meal-editor.svelte';
 
-/** A recipe that came from another app, and what has become of it there. */
+/** A recipe that was imported from another app, and whether it has changed there. */
 export class LinkedRecipe {
-  /** The recipe as it is there now, if it is newer. */
+  /** The recipe in the other app, if it is newer. */
   newer = $state.raw<PanveloRecipe | null>(null);
   isGone = $state(false);
 
