@@ -97,6 +97,9 @@ export class Days {
     return row && !row.deleted_at ? wire(row) : undefined;
   }
 
+  /** Whether anything was ever saved for this day. */
+  has = (owner: number, date: DateKey): boolean => !!this.#row(owner, date);
+
   list(owner: number, from: DateKey = '') {
     return this.sql
       .all<Row>(

@@ -1,5 +1,6 @@
 import { refiled, type Filed } from '@/domain/categories';
-import { madeAt } from '@/domain/made-at';
+import { chanceIn, madeAt } from '@/domain/made-at';
+import { knownAgain } from '@/domain/restore';
 import type { Sql } from './database';
 import { sent, timeOf } from './input';
 import { blank, shapes, type Table } from './shapes';
@@ -80,6 +81,37 @@ export class Records {
       key,
     );
     return made && this.#wire(owner, made.id);
+  }
+
+  /**
+   * Finds a record that this phone sends for the first time, but that another phone or an
+   * import has already brought. People who move to another server often bring the same records
+   * several times. Records that this phone has sent before are left out, and so are deleted ones:
+   * a phone that joins an account loses nothing.
+   */
+  recognise(owner: number, row: Record<string, unknown>): Stored | undefined {
+    const { client_key, created_at } = row;
+    if (typeof client_key !== 'string' || typeof created_at !== 'string') return undefined;
+    // In earlier versions, all foods of an import were created at the same time.
+    const byName = !chanceIn(created_at);
+    const there = this.sql.all<Row & { is_theirs: number }>(
+      `SELECT row.*, EXISTS (SELECT 1 FROM client_keys
+         WHERE owner = ?1 AND table_name = ?2 AND id = row.id AND key LIKE ?3 || ':%') AS is_theirs
+       FROM ${this.table} AS row WHERE owner = ?1 AND created_at = ?4 AND deleted_at IS NULL
+         ${byName ? "AND record ->> '$.name' IS ?5" : ''}`,
+      owner,
+      this.table,
+      client_key.split(':')[0]!,
+      created_at,
+      ...(byName ? [row.name == null ? null : String(row.name)] : []),
+    );
+    const alike = there.filter((one) => knownAgain([wire(one)])(row));
+    const isSame = (one: Row) =>
+      alike.length === 1 || this.#isUnchanged(JSON.parse(one.record), row);
+    const same = alike.find((one) => !one.is_theirs && isSame(one));
+    if (!same) return undefined;
+    this.remember(owner, client_key, same.id);
+    return wire(same);
   }
 
   /** Returns a record of this owner, even if it is deleted. */
@@ -234,6 +266,11 @@ export class Records {
     const { category, categories, ...otherFields } = fields;
     const known = before?.categories ?? [before?.category ?? ''];
     return { ...otherFields, ...refiled({ category, categories }, known) };
+  }
+
+  #isUnchanged(record: Record<string, unknown>, body: Record<string, unknown>): boolean {
+    const fields = Object.entries(this.#fields(body, record));
+    return fields.every(([key, value]) => toJson(value ?? null) === toJson(record[key] ?? null));
   }
 
   /**

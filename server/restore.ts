@@ -116,7 +116,9 @@ export function restore(context: Context, owner: number, body: Row, clock: Clock
     if (!addition) return;
     const { completed_at, completed_meals, notes, ...change } = addition;
     const items = change.items.map((item) => links.relink(item, link));
-    days.save(owner, key, { ...change, items, ...(notes && { notes }) }, clock);
+    // If the day is new here, a phone may still send a weight that is later than this one.
+    const updated_at = days.has(owner, key) ? '' : String(row.updated_at ?? '');
+    days.save(owner, key, { ...change, items, updated_at, ...(notes && { notes }) }, clock);
     mark(key, undefined, completed_at);
     for (const slot of completed_meals) mark(key, slot, String(row.updated_at ?? ''));
   }

@@ -341,6 +341,14 @@ ALTER TABLE workouts ADD COLUMN updated_at INTEGER NOT NULL DEFAULT 0;
 UPDATE wellness SET updated_at = changed_at;
 UPDATE workouts SET updated_at = changed_at;
 `,
+  // Records are recognised by their time of creation and, if several have the same, by their name.
+  `
+CREATE INDEX foods_made ON foods (owner, created_at, record ->> '$.name');
+CREATE INDEX meals_made ON meals (owner, created_at, record ->> '$.name');
+CREATE INDEX activity_made ON activity (owner, created_at, record ->> '$.name');
+CREATE INDEX fasts_made ON fasts (owner, created_at);
+CREATE INDEX client_keys_of ON client_keys (owner, table_name, id);
+`,
 ];
 
 /**

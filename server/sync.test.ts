@@ -86,6 +86,32 @@ test('a new row that is sent twice is stored once, and one that was deleted befo
   expect([pull.fasts.length, pull.foods.length]).toEqual([1, 0]);
 });
 
+test('what an export and two phones bring to a new server is there once, and the later version stays', async () => {
+  const made = { created_at: '2026-03-05 12:00:00' };
+  const soup = { ...made, id: localId(3), name: 'Soup', updated_at: ago(minutes(9)) };
+  const stew = { ...made, id: localId(4), name: 'Stew', updated_at: ago(minutes(9)) };
+  await phone.post('/data/import', {
+    foodList: [soup, stew].map((food) => ({ ...food, id: food.id + 1000 })),
+    diary: [{ date: '2026-03-05', body_stats: { weight: 80 }, updated_at: ago(minutes(9)) }],
+  });
+  const weighed = { date: '2026-03-05', body_stats: { weight: 79 }, updated_at: ago(minutes(5)) };
+  // Both phones have two of them.
+  const second = { ...soup, id: localId(5) };
+  await push({
+    foods: [soup, second, stew].map((row) => pushed.food(row)),
+    diary: pushed.day(weighed),
+  });
+  const salted = { ...stew, notes: 'less salt', updated_at: ago(minutes(1)) };
+  const ofTablet = [second, soup, salted].map((row) => pushed.food(row));
+  await push({ foods: ofTablet.map((row, at) => ({ ...row, client_key: `tablet:foods:${at}` })) });
+  expect(await phone.get('/foods')).toMatchObject([
+    { name: 'Soup' },
+    { name: 'Stew', notes: 'less salt' },
+    { name: 'Soup' },
+  ]);
+  expect((await phone.get('/diary/2026-03-05')).body_stats).toEqual({ weight: 79 });
+});
+
 test('a refused table changes nothing, and the other tables are stored', async () => {
   const answer = await push({
     foods: [pushed.food({}), pushed.food({ id: localId(2), portion: 'much' as never })],

@@ -15,7 +15,9 @@ export interface Clock {
   behind: number;
 }
 
-export function clockOf(now: number, clientNow?: unknown): Clock {
+/** Devices that have compared the clocks say how far theirs is behind. For others it is estimated. */
+export function clockOf(now: number, clientNow?: unknown, clientBehind?: unknown): Clock {
+  if (Number.isFinite(clientBehind)) return { now, behind: Number(clientBehind) };
   const device = timeOf(clientNow);
   return { now, behind: Number.isNaN(device) ? 0 : now - device };
 }

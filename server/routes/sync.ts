@@ -41,7 +41,8 @@ function pushRecord(records: Records, owner: number, row: Row, clock: Clock, vis
   // If another record has this id by now, the device's record gets a new one. It is then found by
   // this key.
   const key = row.client_key ?? (server_id ? `server:${server_id}` : undefined);
-  const known = records.find(owner, server_id) ?? records.known(owner, key);
+  const known =
+    records.find(owner, server_id) ?? records.known(owner, key) ?? records.recognise(owner, row);
   // Of a deleted record a device only knows these times.
   const said = deleted_at ? { created_at, updated_at, deleted_at } : { deleted_at: null, ...row };
   if (known) {
@@ -113,7 +114,7 @@ export function sync(context: Context) {
       const [owner, body] = [c.get('owner'), await bodyOf(c)];
       const pushed = all(body, Object.fromEntries(tables.map(([name]) => [name, rows])));
       const answer = sql.write(() => {
-        const clock = clockOf(sql.tick(), body.client_now);
+        const clock = clockOf(sql.tick(), body.client_now, body.client_behind);
         const answers = tables.map(([name, push]) => [
           name,
           pushTable(name, () => (pushed[name] ?? []).map((row) => push(owner, row, clock))),

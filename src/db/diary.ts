@@ -115,17 +115,25 @@ export const writeDays = writer('diary', 'date, user_id', [
 
 /**
  * Makes the row for a day that is saved. It never removes the mark that the day or a meal is
- * complete.
+ * complete. `writtenAt` is the time of measurements and notes that the day never had before. All
+ * others are dated now.
  */
-export function savedRow(date: DateKey, day: SavedDay, stored: DayRow | undefined) {
+export function savedRow(
+  date: DateKey,
+  day: SavedDay,
+  stored: DayRow | undefined,
+  writtenAt?: string,
+) {
   const { body_stats = {} } = day;
   const notes = noteOrNull(day.notes);
   const noted = notes !== (stored?.notes ?? null);
   const now = serverNowIso();
   const measured = Object.keys(changedStats(stored?.body_stats, body_stats));
+  const times = fromJson<Record<string, string>>(stored?.body_stats_at, {});
+  const timeOf = (before?: string | null) => (before ? now : (writtenAt ?? now));
   const body_stats_at = {
-    ...fromJson(stored?.body_stats_at, {}),
-    ...Object.fromEntries(measured.map((name) => [name, now])),
+    ...times,
+    ...Object.fromEntries(measured.map((name) => [name, timeOf(times[name])])),
   };
   const marks = [stored?.completed_meals, day.completed_meals].flatMap(parseCompletedMeals);
   return {
@@ -135,7 +143,7 @@ export function savedRow(date: DateKey, day: SavedDay, stored: DayRow | undefine
     body_stats: JSON.stringify(body_stats),
     body_stats_at: JSON.stringify(body_stats_at),
     notes,
-    notes_updated_at: noted ? now : (stored?.notes_updated_at ?? null),
+    notes_updated_at: noted ? timeOf(stored?.notes_updated_at) : (stored?.notes_updated_at ?? null),
     notes_dirty: stored?.notes_dirty || (noted ? 1 : 0),
     completed_at: day.completed_at || (stored?.completed_at ?? null),
     completed_meals: completedMealsColumn(marks),

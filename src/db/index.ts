@@ -75,6 +75,7 @@ export {
   dbForgetSettings,
   dbGetPendingSettings,
   dbGetSettingUpdatedAt,
+  dbDateSettings,
   dbMarkSettingsSynced,
   dbMirrorSetting,
   dbMirrorSettings,

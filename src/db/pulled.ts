@@ -41,6 +41,7 @@ export interface KnownRow {
   id: LocalId;
   server_id: ServerId;
   created_at: string | null;
+  deleted_at: string | null;
   sync_status: string;
   usage_count: number;
   last_used_at: string | null;
@@ -119,8 +120,9 @@ async function apply<Row extends ReceivedRow>(
   rows: Row[],
 ): Promise<Applied<Row>> {
   const { needs, known: more, write, cells } = kinds[table];
+  const wanted = ['id', 'server_id', 'created_at', 'deleted_at', 'sync_status', ...more];
   const found = await sql.query<KnownRow>(
-    `SELECT ${['id', 'server_id', 'created_at', 'sync_status', ...more].join(', ')} FROM ${table}
+    `SELECT ${wanted.join(', ')} FROM ${table}
      WHERE server_id IN (SELECT value FROM json_each(?))`,
     [listed(rows.map((row) => row.id))],
   );
@@ -134,7 +136,8 @@ async function apply<Row extends ReceivedRow>(
     // For records that were deleted for good, the server sends only the id.
     if (deleted_at) columns[needs] ??= '';
     if (!row.id || columns[needs] == null) applied.unfit.push(row);
-    else if (!deleted_at && here?.sync_status === 'pending') applied.kept.push(row);
+    else if (here?.sync_status === 'pending' && (here.deleted_at || !deleted_at))
+      applied.kept.push(row);
     else
       taken.push(
         Object.assign(columns, {
@@ -154,8 +157,9 @@ async function apply<Row extends ReceivedRow>(
 /**
  * Stores rows from the server, some hundred at a time. They come from a pull, or from the answer to
  * a push if the server has the later version. A row with changes that weren't sent yet stays,
- * unless it was deleted on the server. Deleted rows are kept as deleted, so that a server which has
- * lost them can be told.
+ * unless it was deleted on the server. If it was deleted here, the deletion is sent in any case,
+ * because the record may exist on the server again. Deleted rows are kept as deleted, so that a
+ * server which has lost them can be told.
  */
 export const dbUpsertFromServer = <Table extends PulledTable>(
   table: Table,

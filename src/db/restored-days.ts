@@ -8,7 +8,7 @@ import { DAYS, savedRow, writeDays } from './diary';
 import { listed, readMany } from './rows';
 
 /** What a backup adds to one day. */
-export type DayAddition = Addition & { date: DateKey };
+export type DayAddition = Addition & Pick<ExportedDay, 'date' | 'updated_at'>;
 
 async function additions(sql: Reader, days: ExportedDay[]) {
   const values = [listed(new Set(days.map(({ date }) => date)))];
@@ -25,11 +25,11 @@ async function additions(sql: Reader, days: ExportedDay[]) {
   );
   const gone = new Set(buried.map(({ date, uuid }) => `${date} ${uuid}`));
   return days.flatMap((day) => {
-    const { date } = day;
+    const { date, updated_at } = day;
     const row = stored.get(date);
     const there = row && dayFromWire(row);
     const addition = additionOf(day, there, (uuid) => gone.has(`${date} ${uuid}`));
-    return addition ? [{ addition: { ...addition, date }, row, there }] : [];
+    return addition ? [{ addition: { ...addition, date, updated_at }, row, there }] : [];
   });
 }
 
@@ -37,10 +37,19 @@ async function additions(sql: Reader, days: ExportedDay[]) {
 export const dbMissingOfDays = (days: ExportedDay[]): Promise<DayAddition[]> =>
   read(async (sql) => (await additions(sql, days)).map(({ addition }) => addition));
 
+/** Finds out whether the data belongs to an account, or once did, and whether the phone is alone now. */
+const OWNER = `SELECT value ->> '$.u' AS account, value ->> '$.local' AS is_local FROM sync_meta
+  WHERE key = 'account' AND json_valid(value)`;
+
 /** Adds to each day what it lacks now. Each date may appear only once. */
 export const dbAddToDays = (days: DayAddition[]) =>
   transaction(async (sql) => {
     const added = await additions(sql, days);
+    const [owner] = await sql.query<{ account: unknown; is_local: unknown }>(OWNER);
+    // A phone alone doesn't know what its server has, which may be newer than the backup.
+    const isAlone = !owner?.account || !!owner.is_local;
+    const now = serverNowIso();
+    const timeOf = ({ updated_at }: DayAddition) => (isAlone && updated_at) || now;
     const rows = added.map(({ addition, row, there }) => {
       const merged = mergeDay(
         { ...noChange(), ...makeLists((list) => there?.[list] ?? []) },
@@ -52,23 +61,23 @@ export const dbAddToDays = (days: DayAddition[]) =>
         body_stats: { ...there?.body_stats, ...addition.body_stats },
         notes: (addition.notes ?? there?.notes) || '',
       };
-      return savedRow(addition.date, day, row);
+      return savedRow(addition.date, day, row, timeOf(addition));
     });
-    const at = serverNowIso();
-    const marks = added.flatMap(({ addition: { date, completed_at, completed_meals } }) => [
-      ...(completed_at ? [[date, null, completed_at]] : []),
-      ...completed_meals.map((slot) => [date, slot, at]),
-    ]);
+    const marks = added.flatMap(({ addition }) => {
+      const { date, completed_at, completed_meals } = addition;
+      return [
+        ...(completed_at ? [[date, null, completed_at]] : []),
+        ...completed_meals.map((slot) => [date, slot, timeOf(addition)]),
+      ];
+    });
     await sql.runAll([
       writeDays(rows),
       {
         // A phone alone has no server to send it to, unless the data once belonged to an account to
         // which it may return.
         statement: `INSERT INTO diary_completion_ops (date, slot, completed, at)
-          SELECT value ->> 0, value ->> 1, 1, value ->> 2 FROM json_each(?) WHERE EXISTS
-            (SELECT 1 FROM sync_meta
-             WHERE key = 'account' AND iif(json_valid(value), value ->> '$.u', 0))`,
-        values: [JSON.stringify(marks)],
+          SELECT value ->> 0, value ->> 1, 1, value ->> 2 FROM json_each(?)`,
+        values: [JSON.stringify(owner?.account ? marks : [])],
       },
     ]);
   });

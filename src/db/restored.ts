@@ -27,12 +27,17 @@ export interface RowIds {
 }
 /** A record in the form of the screens, or in that of an earlier version. */
 export type Exported = Marks & Record<string, unknown>;
-type StoredRow = KnownRow & Marks & { deleted_at: string | null };
+type StoredRow = KnownRow & Marks;
 
 const same = (row: Exported) => row;
 const toWire = { foods: foodToWire, meals: mealToWire, activity_log: same, fasts: same };
 
-const CALLED = { foods: 'name, brand', meals: 'name', activity_log: 'name', fasts: 'start_at' };
+const CALLED = {
+  foods: 'name, brand',
+  meals: 'name',
+  activity_log: 'name, date',
+  fasts: 'start_at',
+};
 
 async function findAgain(sql: Reader, table: PulledTable) {
   const there = await readMany<StoredRow & { needed: unknown }>(sql, {
@@ -58,9 +63,9 @@ export const dbWantedRows = (table: PulledTable, rows: Exported[]) =>
   });
 
 /**
- * Returns the records of an export. Those that are on this phone already get the ids and names that
- * the server has for them. Rejects if one of them still waits to be sent, because then the server
- * would have it twice.
+ * Returns the records of an export. Those that are on this phone already get the id and the time of
+ * creation that the server has for them. Rejects if one of them still waits to be sent, because
+ * then the server would have it twice.
  */
 export const dbAsServerKnows = (table: PulledTable, rows: Exported[]) =>
   read(async (sql) => {
@@ -70,8 +75,8 @@ export const dbAsServerKnows = (table: PulledTable, rows: Exported[]) =>
       if (there && !there.server_id && !there.deleted_at)
         throw new Error(translate('errors.sync_first'));
       if (!there?.server_id) return row;
-      const { server_id, name = row.name, brand = row.brand, start_at = row.start_at } = there;
-      return { ...row, server_id, name, brand, start_at };
+      const { server_id, created_at } = there;
+      return { ...row, server_id, created_at };
     });
   });
 

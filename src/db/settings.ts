@@ -64,6 +64,16 @@ export const dbMirrorSettings = (values: Values) =>
   transaction((sql) => sql.runAll([adopt(rowsOf(values, UNDATED, 'synced'))]));
 export const dbMirrorSetting = (key: string, value: unknown) => dbMirrorSettings({ [key]: value });
 
+/** Dates changes back to the time of the backup that they come from. */
+export const dbDateSettings = (keys: string[], updated_at: string) =>
+  transaction((sql) =>
+    sql.run(
+      `UPDATE user_settings SET updated_at = ?
+       WHERE sync_status = 'pending' AND key IN (SELECT value FROM json_each(?))`,
+      [updated_at, listed(keys)],
+    ),
+  );
+
 export const dbMarkSettingsSynced = (
   pushed: Pick<SettingRow, 'key' | 'updated_at'>[],
   current: Current = always,

@@ -105,6 +105,26 @@ test('a weight keeps its own time, whatever else changes on its day', async () =
   expect(sent[0]).toMatchObject({ updated_at: unsent.at });
 });
 
+test('a deletion is sent even if a pull reports an earlier one, because the record may exist again', async () => {
+  const db = await start();
+  const there = { id: serverId(7), name: 'Oats' };
+  await pull(db, 'foods', there);
+  const [food] = await db.dbGetFoods();
+  await db.dbDeleteFood(localId(food!.id));
+  await pull(db, 'foods', { ...there, deleted_at: '2026-01-01T00:00:00+00:00' });
+  expect((await pendingRows(db)).foods).toMatchObject([{ server_id: 7 }]);
+});
+
+test('a weight from a backup is as old as the backup, so a later one on a server wins', async () => {
+  const db = await start();
+  const updated_at = '2026-03-05T12:00:00.000+00:00';
+  const day = { date: DATE, body_stats: { weight: 80 }, updated_at };
+  await db.dbAddToDays(await db.dbMissingOfDays([day]));
+  const { diary } = await pendingRows(db);
+  const pushed = dayToPush(diary[0]!, noChange().deleted_uuids, true);
+  expect(pushed).toMatchObject([{ body_stats: { weight: 80 }, updated_at }]);
+});
+
 test('a pull doesn’t overwrite unsent changes, and reports them', async () => {
   const db = await start();
   const current = { updated_at: '2030-01-01T00:00:00+00:00' };

@@ -1,6 +1,14 @@
 import type { Action, Version } from './person';
 import type { View } from './view';
 
+/**
+ * The version of a fast that a browser has ended without getting an answer. If the server has received the
+ * request, the fast ends at the server's time, otherwise at the browser's.
+ */
+export const ENDED = 'ended';
+const isShown = (version: Version, shown: Version) =>
+  version === shown || (version === ENDED && String(shown).startsWith(ENDED));
+
 interface Write {
   version: Version;
   /** All earlier versions that the person had seen when they wrote this one. */
@@ -17,7 +25,9 @@ export class Ledger {
   note({ thing, before, after, unsure }: Action): void {
     const known = this.#writes.get(thing) ?? [];
     // "Yes" and "no" are written many times, so nobody can say which one was seen.
-    const seen = known.filter(({ version }) => version === before && typeof before === 'string');
+    const seen = known.filter(
+      ({ version }) => isShown(version, before) && typeof before === 'string',
+    );
     const replaced = new Set(seen.flatMap((write) => [write, ...write.replaced]));
     const still = unsure ? [{ version: before, replaced: new Set<Write>() }] : [];
     this.#writes.set(thing, [...known, { version: after, replaced }, ...still]);
@@ -47,8 +57,9 @@ export class Ledger {
   faultsOf({ versions }: View): string[] {
     const things = new Set([...this.#writes.keys(), ...Object.keys(versions)]);
     return [...things].filter((thing) => {
-      const possible = this.#possible(thing).map((version) => version || null);
-      return !(possible.length ? possible : [null]).includes(versions[thing] || null);
+      const possible = this.#possible(thing);
+      const shown = versions[thing] || null;
+      return !(possible.length ? possible : [null]).some((one) => isShown(one || null, shown));
     });
   }
 }

@@ -30,6 +30,13 @@ async function start() {
   };
 }
 type Server = Awaited<ReturnType<typeof serve>>;
+/** Syncs a device. One that has just been opened may still be busy with a sync of its own. */
+async function sync(device: Device) {
+  for (;;) {
+    const run = await device.do('sync');
+    if (run.ok || !('reason' in run) || run.reason !== 'busy') return run;
+  }
+}
 const shown = async (device: Device) => (await device.do('view')).all;
 
 test('an empty server gets a year of days back from a phone', async () => {
@@ -42,15 +49,15 @@ test('an empty server gets a year of days back from a phone', async () => {
     await act(old, day % 2 ? 'logFood' : 'weigh', date);
   }
   await act(old, 'completeDay');
-  expect(await old.do('sync')).toEqual({ ok: true });
+  expect(await sync(old)).toEqual({ ok: true });
   const before = await shown(old);
 
   await server.comeBack();
-  expect(await old.do('sync')).toMatchObject({ ok: false });
+  expect(await sync(old)).toMatchObject({ ok: false });
   await old.signIn(await server.signUp('ann'));
-  expect(await old.do('sync')).toEqual({ ok: true });
+  expect(await sync(old)).toEqual({ ok: true });
   const fresh = await phone('new phone');
-  expect(await fresh.do('sync')).toEqual({ ok: true });
+  expect(await sync(fresh)).toEqual({ ok: true });
   expect(await shown(old)).toEqual(before);
   expect(await shown(fresh)).toEqual(before);
 }, 120_000);
@@ -80,7 +87,7 @@ test.each<[string, (server: Server) => Promise<() => Promise<void>>]>([
     const one = await phone('phone');
     const other = await phone('tablet', 20_000);
     const syncBoth = async () => {
-      for (const device of [one, other, one]) expect(await device.do('sync')).toEqual({ ok: true });
+      for (const device of [one, other, one]) expect(await sync(device)).toEqual({ ok: true });
     };
     const days = ['2026-03-01', '2026-03-02', '2026-03-03'];
     const live = async (date: string) => {
@@ -131,7 +138,7 @@ test.each<[string, (server: Server) => Promise<() => Promise<void>>]>([
     await restore();
     await syncBoth();
     const fresh = await phone('new phone');
-    expect(await fresh.do('sync')).toEqual({ ok: true });
+    expect(await sync(fresh)).toEqual({ ok: true });
     for (const device of [one, other, fresh]) expect(await shown(device)).toEqual(before);
   },
   120_000,

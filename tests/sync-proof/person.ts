@@ -7,6 +7,7 @@ import { addWater, setNote } from '@/domain/day';
 import type { DateKey, DiaryItem, Fast } from '@/domain/records';
 import { isNative } from '@/platform/native';
 import { newUuid } from '@/platform/random';
+import { ENDED } from './ledger';
 
 /** What a thing shows: a text that nobody writes twice, yes or no, or null if there is nothing. */
 export type Version = string | boolean | null;
@@ -29,6 +30,8 @@ interface Asked {
   pick: number;
 }
 type Act = (asked: Asked) => Promise<Action | undefined>;
+/** Marks a record that a browser hasn't sent yet. */
+type Pending = { _pending?: boolean };
 
 const isUnsure = (action: Promise<unknown>) =>
   action.then(
@@ -48,7 +51,15 @@ const text = (version: number) => `version ${version}`;
 export const pictureOf = (version: number) => (version % 2 ? `GIF89a ${text(version)}` : '');
 
 /** Returns the version of a fast. Each end is different, because no two are at the same moment. */
-export const stateOf = ({ end_at }: Fast) => (end_at ? `ended ${end_at}` : 'running');
+export const stateOf = ({ end_at }: Fast) => (end_at ? `${ENDED} ${end_at}` : 'running');
+
+/** Tells whether this device remembers that a setting has changed, also if the app ends now. */
+async function isWrittenDown(key: 'appriseTag'): Promise<boolean> {
+  if (!isNative) return (await queuedSettings()).includes(key);
+  const { dbGetPendingSettings } = await import('@/db');
+  const value = JSON.stringify(settings[key].get());
+  return (await dbGetPendingSettings()).some((row) => row.key === key && row.value === value);
+}
 
 /** What people do all day, with the functions that the screens call. */
 export const acts = {
@@ -192,8 +203,9 @@ export const acts = {
   async fast({ version }) {
     const running = await ZvApi.get<Fast | null>('/api/fasts/active');
     if (running) {
-      const ended = await ZvApi.post<Fast>(`/api/fasts/${running.id}/end`);
-      return { thing: `fast ${running.goal_hours}`, before: 'running', after: stateOf(ended) };
+      const ended = await ZvApi.post<Fast & Pending>(`/api/fasts/${running.id}/end`);
+      const after = ended._pending ? ENDED : stateOf(ended);
+      return { thing: `fast ${running.goal_hours}`, before: 'running', after };
     }
     // A goal may be up to a week long.
     const goal_hours = version / 10;
@@ -218,8 +230,10 @@ export const acts = {
   async set({ version }) {
     const before = settings.appriseTag.get();
     settings.appriseTag.set(text(version));
-    // A browser puts the change into its outbox within milliseconds. Nobody closes it faster.
-    while (!isNative && !(await queuedSettings()).includes('appriseTag'));
+    // This takes milliseconds, also when the app has just been opened. Nobody closes it faster.
+    const end = Date.now() + 2000;
+    while (Date.now() < end && !(await isWrittenDown('appriseTag')))
+      await new Promise((resolve) => setTimeout(resolve));
     return { thing: 'setting', before, after: text(version) };
   },
 } satisfies Record<string, Act>;

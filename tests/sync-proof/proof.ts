@@ -142,6 +142,13 @@ export async function prove({ program, seed, rounds }: Options): Promise<number>
    * come back from the phones.
    */
   async function loseServer(): Promise<void> {
+    const phones = devices.filter(({ kind }) => kind === 'phone');
+    // A phone that has changed a setting takes no other value of it for ten seconds. A newer value may
+    // then be on the server only, and is lost with it.
+    for (const phone of phones) {
+      const { versions } = await phone.do('view');
+      ledger.note({ thing: 'setting', before: null, after: versions.setting ?? null });
+    }
     const backup = chance.one([...backups, undefined]);
     tell('the server comes back', backup ? `as in backup ${backups.indexOf(backup)}` : 'empty');
     await server.comeBack(backup);
@@ -151,7 +158,6 @@ export async function prove({ program, seed, rounds }: Options): Promise<number>
     }
     // The browser has to wait for the phones. Otherwise somebody could change an old version there,
     // and that would be the latest.
-    const phones = devices.filter(({ kind }) => kind === 'phone');
     await muddle(15, phones);
     await getWell(phones);
   }

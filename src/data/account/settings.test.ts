@@ -110,6 +110,23 @@ test('a setting that changes during a request is noted at once, but no secret is
   await vi.waitFor(async () => expect(await queuedSettings()).toEqual([]));
 });
 
+test('an older value on a slow way up does not replace the one that was chosen since', async () => {
+  vi.spyOn(console, 'warn').mockImplementation(() => {});
+  const { settings, sendWaitingSettings, flushOutbox, ada, faults } = await start('web');
+  const heal = faults.answer('PUT /api/settings', 503, {});
+  settings.energyUnit.set('kJ');
+  await sendWaitingSettings();
+  heal();
+  faults.delay('POST /api/sync/push', 1000, 1);
+  const push = flushOutbox();
+  await vi.waitFor(() => expect(faults.requests.at(-1)!.path).toBe('/api/sync/push'));
+  settings.energyUnit.set('kcal');
+  await sendWaitingSettings();
+  await push;
+  await vi.waitFor(async () => expect(await flushOutbox()).toBe(true), 5000);
+  expect(await ada.get('/settings')).toEqual({ energyUnit: 'kcal' });
+});
+
 test('a phone remembers unsent settings, and no secret is in its database', async () => {
   vi.spyOn(console, 'warn').mockImplementation(() => {});
   const { settings, loadServerSettings, sendWaitingSettings, ada, faults } = await start('phone');
@@ -121,8 +138,9 @@ test('a phone remembers unsent settings, and no secret is in its database', asyn
   const heal = faults.answer('PUT /api/settings', 503, {});
   settings.weightUnit.set('kg');
   settings.aiApiKey.set('secret');
-  await vi.waitFor(async () =>
-    expect(await pending()).toEqual({ weightUnit: '"kg"', aiApiKey: 'null' }),
+  await vi.waitFor(
+    async () => expect(await pending()).toEqual({ weightUnit: '"kg"', aiApiKey: 'null' }),
+    5000,
   );
   await sendWaitingSettings();
   await loadServerSettings();

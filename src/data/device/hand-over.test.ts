@@ -175,6 +175,32 @@ test('after leaving a server and coming back, everything is there once', async (
   expect(await laptop.get('/foods')).toHaveLength(1);
 });
 
+test('an old backup on a new phone replaces nothing newer on the server to which it returns', async () => {
+  const { db, laptop, settings, connect, ...phone } = await start();
+  await phone.uploadLocalToServer(await connect());
+  await db.dbSaveDiaryDate(DATE, { notes: 'old', body_stats: { weight: 80 } });
+  settings.waterGoalMl.set(1800);
+  expect(await phone.fullSync(false, true)).toEqual({ ok: true });
+  const { exportLocalBackup } = await import('./backup/write');
+  const { readable, writable } = new TransformStream<Uint8Array, Uint8Array>();
+  const backup = new Response(readable).blob();
+  await exportLocalBackup(writable);
+  const newer = { notes: 'new', body_stats: { weight: 79 } };
+  await laptop.put(`/diary/${DATE}`, newer);
+  await laptop.put('/settings', { key: 'waterGoalMl', value: 2000 });
+
+  const { leaveServer } = await import('@/data/account/leave');
+  await leaveServer();
+  localStorage.setItem('hv:userId', '1');
+  await db.dbClearUserData(JSON.stringify({ local: true }));
+  const { importLocalBackup } = await import('./backup');
+  await importLocalBackup(await backup);
+  expect(await db.dbGetDiaryDate(DATE)).toMatchObject({ notes: 'old' });
+  expect(await phone.uploadLocalToServer(await connect())).toMatchObject({ errors: [] });
+  expect(await laptop.get(`/diary/${DATE}`)).toMatchObject(newer);
+  expect(await laptop.get('/settings')).toMatchObject({ waterGoalMl: 2000 });
+});
+
 test('joining a phone with a used account loses data on neither side', async () => {
   const { db, laptop, settings, connect, ...phone } = await start();
   const fast = (hour: number) => `2026-03-05T0${hour}:00:00.000Z`;

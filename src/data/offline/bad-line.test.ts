@@ -42,6 +42,20 @@ test.each([
   expect(names(await ZvApi.getFoods())).toEqual(['New']);
 });
 
+test('a change that is sent again on a slow line does not replace a newer one', async () => {
+  const { ann, faults, ZvApi, flushOutbox } = await startBrowser();
+  const { id } = await ZvApi.createFood(food('Oats'));
+  faults.loseAnswer('PUT /api/foods/:id', 1);
+  await ZvApi.updateFood(id, food('Old'));
+  expect(names(await ann.get('/foods'))).toEqual(['Old']);
+  faults.delay('POST /api/sync/push', 1500, 1);
+  const push = flushOutbox();
+  await vi.waitFor(() => expect(faults.requests.at(-1)!.path).toBe('/api/sync/push'));
+  await ann.put(`/foods/${id}`, food('New'));
+  await push;
+  expect(names(await ann.get('/foods'))).toEqual(['New']);
+});
+
 test('of quick changes to one record the last one stays, however slow the first is', async () => {
   const { ann, faults, ZvApi, flushOutbox } = await startBrowser();
   const { id } = await ZvApi.createFood(food('Oats'));

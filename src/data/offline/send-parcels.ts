@@ -7,7 +7,8 @@ import { inParts } from '@/domain/parts';
 import type { IdMap } from '@/domain/temp-ids';
 import { readPushAnswer, type PushedEntry } from '@/domain/wire';
 import { translate } from '@/i18n';
-import { nowIso } from '@/platform/clock';
+import { now } from '@/platform/clock';
+import { clockBehind, hearTime } from './clock';
 import { noteDay, noteRow } from './copies';
 import type { OfflineDb, Turn } from './database';
 import type { Row } from './entries';
@@ -28,6 +29,7 @@ export async function sendParcels(
   ready: Parcel[],
   refusals: Refusals,
 ): Promise<boolean> {
+  const client_behind = await clockBehind();
   const parcels = inParts(refusals.inTurn(ready), refusals.rows)[0]!;
   const of = (table: string) => parcels.filter((parcel) => parcel.table === table);
   const made = parcels.filter(({ content }) => content.client_id);
@@ -37,10 +39,12 @@ export async function sendParcels(
   );
   db.checkPerson();
   const body = Object.fromEntries(TABLES.map((table) => [table, of(table).map(lineOf)]));
-  const sent = { ...body, client_now: nowIso() };
-  let answer: object;
+  const asked = now();
+  const sent = { ...body, client_now: asked.toISOString(), client_behind };
+  let answer: { server_time?: string };
   try {
     answer = await callOnline('POST', '/api/sync/push', { body: sent });
+    hearTime(answer.server_time, asked.getTime());
   } catch (error) {
     await noAnswer(
       db,

@@ -11,11 +11,13 @@ const isSetting = (entry: OutboxEntry) => entry.type === 'setting';
 
 /**
  * Makes entries for changed settings. They replace earlier ones, because entries don't contain
- * values.
+ * values. A draft replaces only other drafts: if an entry is being sent at the moment, the next
+ * request has to wait for it.
  */
 async function entriesFor(keys: string[], turn: Turn, waiting: OutboxEntry[], page?: string) {
+  const isReplaced = (one: OutboxEntry) => isDraft(one) || !(page || isUnderWay(one));
   for (const one of waiting)
-    if (one.type === 'setting' && keys.includes(one.key) && (isDraft(one) || !isUnderWay(one)))
+    if (one.type === 'setting' && keys.includes(one.key) && isReplaced(one))
       await turn.objectStore('outbox').delete(one.seq);
   const at = now().getTime();
   return keys.map((key) => ({ type: 'setting' as const, key, at, ...(page && { page }) }));

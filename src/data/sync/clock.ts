@@ -1,3 +1,4 @@
+import { EMPTY_PULL } from '@/app/server/empty-pull';
 import { request } from '@/app/server/request';
 import { dbClockOffset, dbCountUnsynced, dbSetClockOffset, hearServerTime } from '@/db';
 import { now } from '@/platform/clock';
@@ -52,9 +53,6 @@ export async function takeClockSample(
   await dbSetClockOffset(offset).catch(() => {});
 }
 
-/** Nothing changes after this date, so the answer contains little more than the server's time. */
-export const NOTHING = '/api/sync/pull?since=2100-01-01T00:00:00.000Z';
-
 /**
  * Learns the server's clock before a phone's first sync, if it has anything to send. The server
  * corrects times of the phone's clock by the time that the request took. So what it stores would
@@ -63,7 +61,7 @@ export const NOTHING = '/api/sync/pull?since=2100-01-01T00:00:00.000Z';
 export async function learnTime({ signal }: Task): Promise<void> {
   if (dbClockOffset() !== null || !(await dbCountUnsynced())) return;
   const start = now().getTime();
-  const answer = await request<{ clock_time?: string }>('GET', NOTHING, {
+  const answer = await request<{ clock_time?: string }>('GET', EMPTY_PULL, {
     signal,
     timeout: 3000,
   }).catch(() => null);

@@ -1,8 +1,9 @@
+import { EMPTY_PULL } from '@/app/server/empty-pull';
 import { request, type ServerError } from '@/app/server/request';
 import { dbWaitAnew, getMeta, setMeta } from '@/db';
 import { now } from '@/platform/clock';
 import { ask } from './ask';
-import { NOTHING, takeClockSample, type ClockSample } from './clock';
+import { takeClockSample, type ClockSample } from './clock';
 import type { Task } from './task';
 
 /**
@@ -31,7 +32,7 @@ export const withHeard = async (path: string): Promise<string> =>
 
 /** Whether the server has lost data that this phone knows. Rejects without a clear answer. */
 export const hasLost = async (): Promise<boolean> =>
-  request('GET', await withHeard(NOTHING)).then(
+  request('GET', await withHeard(EMPTY_PULL)).then(
     () => false,
     (error: ServerError) => {
       if (error.status !== 409) throw error;

@@ -7,6 +7,7 @@ export interface Marks {
   name?: unknown;
   brand?: unknown;
   start_at?: unknown;
+  date?: unknown;
   created_at?: unknown;
   updated_at?: unknown;
 }
@@ -27,10 +28,10 @@ export function momentOf(time: unknown): number {
  * may have given the same id to another record. So two things must match, one of them the creation
  * time or the server's id. The creation time alone is enough if it has random digits.
  */
-function signsOf({ id, server_id, name, brand, start_at, created_at }: Marks): string[] {
+function signsOf({ id, server_id, name, brand, start_at, date, created_at }: Marks): string[] {
   const chance = chanceIn(created_at);
   const made = momentOf(created_at) && `${momentOf(created_at)}.${chance}`;
-  const called = [name, brand, start_at].map((part) => String(part ?? '').trim()).join('\n');
+  const called = [name, brand, start_at, date].map((part) => String(part ?? '').trim()).join('\n');
   const pairs = [
     ['made', made, chance],
     ['server and made', server_id, made],

@@ -5,6 +5,7 @@ import { additionOf, isWanted, knownAgain, Links, type DayThere, type Marks } fr
 const made = '2026-03-05 12:00:00';
 const milk = { id: 1, server_id: 2, name: 'Milk', created_at: made };
 const bread = { id: 2, server_id: 1, name: 'Bread', created_at: made };
+const walk = { id: 3, server_id: 3, name: 'Walk', date: '2026-03-05', created_at: made };
 
 test.each<[string, Marks, Marks | undefined]>([
   ['a number of another server is no sign', { id: 9, server_id: 1, name: 'Milk' }, undefined],
@@ -12,9 +13,11 @@ test.each<[string, Marks, Marks | undefined]>([
   ['renamed since', { id: 1, created_at: '2026-03-05T12:00:00.000+00:00', name: 'Oat' }, milk],
   ['another number since', { id: 77, created_at: made, name: 'Bread' }, bread],
   ['made at the same moment', { id: 77, created_at: made, name: 'Butter' }, undefined],
+  ['brought along with others', { ...walk, id: 77, server_id: 0 }, walk],
+  ['of another day', { ...walk, id: 77, server_id: 0, date: '2026-03-06' }, undefined],
   ['nothing known of it', { name: 'Milk' }, undefined],
 ])('an exported record is recognised: %s', (_, exported, expected) => {
-  expect(knownAgain([bread, milk])(exported)).toBe(expected);
+  expect(knownAgain([bread, milk, walk])(exported)).toBe(expected);
 });
 
 test('of an imported and a stored record the later one stays, and deleted ones come back', () => {

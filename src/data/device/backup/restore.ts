@@ -1,6 +1,8 @@
+import { getWay } from '@/app/runtime';
 import { restorableSettings } from '@/app/settings';
 import { bulkSet } from '@/data/account';
 import { restoreLists } from '@/data/api/phone/restore';
+import { dbDateSettings } from '@/db';
 import { translate } from '@/i18n';
 import type { BroughtPictures } from './brought-pictures';
 import type { Content } from './content';
@@ -34,5 +36,8 @@ export async function restoreHere(
   const { localUserAvatar: avatar } = settings;
   if (avatar) settings.localUserAvatar = await pictures.address(String(avatar));
   await bulkSet(settings);
+  // The server to which this phone may return can have newer ones.
+  if (getWay() === 'phone alone' && manifest.exportedAt)
+    await dbDateSettings(Object.keys(settings), manifest.exportedAt);
   return { ...counts, settings: Object.keys(settings).length };
 }

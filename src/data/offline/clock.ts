@@ -1,0 +1,40 @@
+import { EMPTY_PULL } from '@/app/server/empty-pull';
+import { now } from '@/platform/clock';
+import { callOnline } from './server';
+
+/** The server's clock is ahead of this browser's by a number of milliseconds between these two. */
+let ahead: { least: number; most: number; set: number } | undefined;
+
+/** Changes when somebody sets this browser's clock, but not with time. */
+const clockSet = () => now().getTime() - performance.now();
+const SECOND = 1000;
+
+/** Learns from an answer that contains the server's time. `asked` is when its request was sent. */
+export function hearTime(told: string | undefined, asked: number): void {
+  const time = Date.parse(told ?? '');
+  if (Number.isNaN(time)) return;
+  const next = { least: time - now().getTime(), most: time - asked, set: clockSet() };
+  const isSame = ahead && next.least <= ahead.most && ahead.least <= next.most;
+  ahead = isSame
+    ? {
+        ...next,
+        least: Math.max(next.least, ahead!.least),
+        most: Math.min(next.most, ahead!.most),
+      }
+    : next;
+}
+
+/**
+ * Returns how far this browser's clock is behind the server's at most, so that no change looks older than
+ * it is. Without it the server can't tell a slow request from a wrong clock: it would date changes
+ * that are sent again too late, and prefer them to newer ones of other devices.
+ */
+export async function clockBehind(): Promise<number | undefined> {
+  if (!ahead || Math.abs(clockSet() - ahead.set) > SECOND) {
+    ahead = undefined;
+    const asked = now().getTime();
+    const { clock_time } = await callOnline<{ clock_time?: string }>('GET', EMPTY_PULL);
+    hearTime(clock_time, asked);
+  }
+  return ahead?.most;
+}
