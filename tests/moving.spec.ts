@@ -149,8 +149,10 @@ test('closing a day asks once about skipped meals', async ({ open }) => {
   await page.keyboard.press('Escape');
 
   await button(page, 'Reopen').click();
+  await page.waitForTimeout(500);
   await close.click();
   await expect(page.getByText(/Closed at \d/)).toBeVisible();
+  await page.waitForTimeout(500);
   await button(page, 'Reopen').click();
   // The other two have been marked as skipped.
   await button(page, 'Mark Breakfast complete').click();

@@ -224,6 +224,7 @@ test('recipes from other apps open in the editor before they are saved', async (
 test('a product as an ingredient brings its packet’s values', async ({ open, server }) => {
   const { page } = await open('web', { settings: recipeServers(server) });
   await page.goto(`${server.url}/#/meal-editor`);
+  await expect(page.getByLabel('Name *')).toBeVisible();
   await button(page, 'Add').first().click();
   await chip(page, 'OFF').click();
   await search(page).fill('soup powder');

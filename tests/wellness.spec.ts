@@ -212,6 +212,8 @@ test('a phone without a server shows its own readings', async ({ open }) => {
   await goTo(page, '/wellness');
   await button(page, 'Sync Health Connect').first().click();
   await expect(page.getByText('Health Connect synced')).toBeVisible();
+  // Shortly after midnight there are no steps of today.
+  await openDay(page, addDays(today, -1));
   await expect(metric(page, 'Steps')).not.toContainText('—');
   await page.getByRole('tab', { name: 'Body' }).click();
   await expect(metric(page, 'Weight')).toBeVisible();

@@ -1,6 +1,6 @@
 import { addDays, localDateStr } from '@/domain/dates';
 import type { Services } from '@/domain/services';
-import { hoursOver, measured, type Maker } from '../../dev/made-up/measured';
+import { measured, type Maker } from '../../dev/made-up/measured';
 import { FIRST_ACCOUNT } from '../../dev/made-up/person';
 import type { Client } from './serve';
 
@@ -59,7 +59,10 @@ export async function connect(
   await allow(person, source, { account });
 }
 
-/** Gives somebody the readings of the last days, as if they had worn watches and used a scale. */
+/**
+ * Gives somebody the readings of the last days, as if they had worn watches and used a scale. All of
+ * today counts as over, so that a test finds the same at any hour.
+ */
 export async function wear(
   person: Client,
   { makers = ['fitbit', 'garmin', 'withings'] as Maker[], days = 90 } = {},
@@ -67,9 +70,12 @@ export async function wear(
   const today = localDateStr(new Date());
   const wellness = Array.from({ length: days }, (_, ago) => addDays(today, -ago)).flatMap((date) =>
     makers.flatMap((source) =>
-      Object.entries(measured(source, FIRST_ACCOUNT, date, hoursOver(date))).map(
-        ([metric_type, value]) => ({ date, source, metric_type, value }),
-      ),
+      Object.entries(measured(source, FIRST_ACCOUNT, date, 24)).map(([metric_type, value]) => ({
+        date,
+        source,
+        metric_type,
+        value,
+      })),
     ),
   );
   await person.post('/sync/push', { wellness });
