@@ -44,6 +44,8 @@ const patternOf = (route: string) =>
  */
 export class Faults {
   readonly requests: LoggedRequest[] = [];
+  /** A request that was delayed until the server had stopped finds no database. */
+  hasStopped = false;
   #faults = new Set<Fault>();
   #refusals = new Map<string, string>();
 
@@ -114,6 +116,7 @@ export class Faults {
     this.requests.push(logged);
     const faults = this.#hitting(`${c.req.method} ${path}`);
     for (const { before } of faults) await before?.();
+    if (this.hasStopped) return c.newResponse(null, 503);
     const instead = faults.find((fault) => fault.instead)?.instead;
     if (instead) c.res = instead(c);
     else await next();

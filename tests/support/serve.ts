@@ -73,8 +73,10 @@ export async function serve(
     const listening = await listen(app, port, '127.0.0.1');
     const sql = new Sql(database);
     const accounts = new Accounts(sql, new AppConfig(sql, new Secrets(folder)));
+    faults.hasStopped = false;
     const stop = async () => {
       await listening.close();
+      faults.hasStopped = true;
       database.close();
     };
     return { ...listening, database, accounts, stop };
