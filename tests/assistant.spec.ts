@@ -73,6 +73,7 @@ test('a photo of a plate becomes a food and an entry (by the model of the server
     await tap(page, 'Send');
     const card = panel(page).getByRole('region', { name: 'Stew' });
     await expect(card).toContainText(/Stew — Canteen.*Per 350 g.*410/s);
+    await page.emulateMedia({ reducedMotion: 'no-preference' });
     await say(page, 'How am I doing?');
     await expect(panel(page).getByText("TODAY'S SUMMARY")).toBeInViewport({ ratio: 1 });
     const save = card.getByRole('button', { name: 'Save & Add to Diary' });

@@ -116,3 +116,53 @@ test('with text of twice the size nothing in editors and sheets is cut off', asy
   await expect(sheet.getByRole('button', { name: 'Add 2 Items' })).toBeInViewport({ ratio: 1 });
   expect(await beyond()).toEqual([]);
 });
+
+test('the keyboard continues where the person is', async ({ open }) => {
+  const { page } = await open('web', sample(localDateStr(new Date())));
+  await page.setViewportSize({ width: 1440, height: 900 });
+  const button = (name: string | RegExp) => page.getByRole('button', { name });
+  const search = page.getByRole('searchbox');
+  const press = async (...keys: string[]) => {
+    for (const key of keys) await page.keyboard.press(key);
+  };
+
+  // After an entry is deleted, the next one gets the focus.
+  await button('Actions for Blueberries').press('Enter');
+  await button('Delete').press('Enter');
+  await button(/^Remove$/).press('Enter');
+  await expect(button(/^Greek yoghurt/)).toBeFocused();
+
+  // The second tap of a double tap hits the scan button of the next screen, and must do nothing there.
+  await page.setViewportSize({ width: 390, height: 844 });
+  await button('Add food to Breakfast').dblclick();
+  await expect(search).toBeFocused();
+  await page.setViewportSize({ width: 1440, height: 900 });
+
+  await page.evaluate(() => (location.hash = '#/meal-editor'));
+  await button(/^Add$/).press('Enter');
+  await expect(search).toBeFocused();
+  await press('Escape');
+
+  await page.evaluate(() => (location.hash = '#/settings'));
+  await search.pressSequentially('thumbnails');
+  await press('Enter', 'Enter');
+  const found = page.locator('.deep-link-highlight');
+  await expect(found).toBeFocused();
+  await press('Tab');
+  await expect(found.getByRole('switch')).toBeFocused();
+  expect(await page.evaluate(() => document.documentElement.scrollTop)).toBe(0);
+  await page.getByRole('main').getByRole('button', { name: 'Water', exact: true }).press('Enter');
+  await expect(page.getByLabel('Display Unit')).toBeVisible();
+  await press('Tab');
+  await expect(page.getByLabel('Display Unit')).toBeFocused();
+});
+
+test('a mouse wheel over a column that fits the window scrolls the page', async ({ open }) => {
+  const { page } = await open('web', sample(localDateStr(new Date())));
+  await page.setViewportSize({ width: 1440, height: 700 });
+  await page.evaluate(() => (location.hash = '#/statistics'));
+  await page.getByText('Overlays', { exact: true }).hover();
+  await page.mouse.wheel(0, 200);
+  const scrolled = () => page.getByRole('main').evaluate(({ scrollTop }) => scrollTop);
+  await expect.poll(scrolled).toBeGreaterThan(0);
+});

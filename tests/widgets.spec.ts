@@ -80,6 +80,10 @@ test('the tap that opened a sheet doesn’t close it, but a later tap beside it 
   await page.mouse.move(5, 5);
   await page.mouse.up();
   await expect(closed(page)).toHaveText('');
+  // After somebody has typed, the first touch beside the sheet only closes the keyboard.
+  await dialogs(page).getByLabel('Amount').fill('2');
+  await page.touchscreen.tap(5, 5);
+  await expect(closed(page)).toHaveText('');
   await beside();
   await expect(closed(page)).toHaveText('A');
 

@@ -126,8 +126,9 @@ test('a phone without a server asks the same questions, and going back loses no 
 
 test('the browser’s back button goes one question back, and a closed tab continues where it was left', async ({
   open,
+  server,
 }) => {
-  const { page } = await open('web');
+  let { page } = await open('web');
   await page.evaluate(() => (location.hash = '#/wizard'));
   while (!(await heading(page, 'Measurement System').isVisible()))
     await page.getByRole('button', { name: /^(Get Started|Next)$/ }).click();
@@ -139,7 +140,8 @@ test('the browser’s back button goes one question back, and a closed tab conti
   await expect(heading(page, 'What is your weight?')).toBeVisible();
   await page.goBack();
   await expect(heading(page, 'What is your height?')).toBeVisible();
-  await page.reload();
+  page = await page.context().newPage();
+  await page.goto(server.url);
   await expect(page.getByLabel('Height (cm)')).toHaveValue('180');
 
   await button(page, 'Skip').click();

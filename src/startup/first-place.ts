@@ -2,6 +2,7 @@ import { get } from 'svelte/store';
 import { findPlace, route } from '@/app/navigation';
 import { setupRequired } from '@/app/session';
 import { getSetting, settings } from '@/app/settings';
+import { storedProgress } from '@/components/account/wizard/progress';
 import { isNative } from '@/platform/native';
 import { screens } from '../routes';
 
@@ -23,10 +24,10 @@ export function chooseFirstPlace(): void {
   if (!location.hash && page !== '/') startAt(page);
 }
 
-/** New people start with the wizard. */
+/** New people start with the wizard. If they close the app before its end, the wizard continues at the next start. */
 export function welcomeNewcomers(): void {
   const isNew = isNative ? getSetting('setupComplete') !== true : get(setupRequired);
-  if (isNew) startAt('/wizard');
+  if (isNew || storedProgress()) startAt('/wizard');
 }
 
 /**

@@ -27,8 +27,8 @@ const wait = (milliseconds: number) => new Promise((resolve) => setTimeout(resol
 /** The server's backups, and what administrators do with them. */
 export class ServerBackups extends Sending {
   list = $state.raw<StoredBackup[]>();
-  /** Null until the server has answered. */
-  plan = $state.raw<BackupSchedule | null>(null);
+  /** Undefined until the server has answered, null if the schedule couldn't be read. */
+  plan = $state.raw<BackupSchedule | null>();
   isSaving = $state(false);
   progress = $state.raw<{ percent: number; label: string } | null>(null);
 
@@ -44,7 +44,7 @@ export class ServerBackups extends Sending {
   }
 
   async loadSchedule(): Promise<void> {
-    this.plan = await readBackupPlan().catch(() => this.plan);
+    this.plan = await readBackupPlan().catch(() => this.plan ?? null);
   }
 
   async changePlan(change: object): Promise<void> {
