@@ -56,7 +56,7 @@ export function addToCatalogue(
   owner: number,
   body: Record<string, unknown>,
   clock: Clock,
-  { isNew = false } = {},
+  { isNew = false, id }: { isNew?: boolean; id?: unknown } = {},
 ): Stored {
   const items = context.records[table];
   const known = items.known(owner, body.client_key);
@@ -64,5 +64,5 @@ export function addToCatalogue(
   const there = isNew ? undefined : present(items, owner, body, clock);
   if (there) items.remember(owner, body.client_key, there.id);
   const visibility = visibilityOfNew(context, owner, body, clock);
-  return there ?? items.create(owner, direct(body), clock, { visibility });
+  return there ?? items.create(owner, direct(body), clock, { visibility, id });
 }

@@ -32,7 +32,9 @@ const WRONG = 60_000;
  * is ahead would win over later edits, also when another device sends it back.
  */
 function onTime(entries: ListEntry[], clock: Clock): ListEntry[] {
-  const device = Math.abs(clock.behind) > WRONG ? clock : { ...clock, behind: 0 };
+  const behind = Math.abs(clock.behind) > WRONG ? clock.behind : 0;
+  // Most entries of a day are older than what its person had seen.
+  const device = { now: clock.now, behind };
   return entries.map((each) =>
     each.updatedAt ? { ...each, updatedAt: stamp(serverTime(each.updatedAt, device)) } : each,
   );

@@ -81,10 +81,12 @@ export function restore(context: Context, owner: number, body: Row, clock: Clock
       }
       // The export says when the record was changed, so a newer one here stays.
       const dated = { ...row, client_now: row.updated_at };
+      // On the phones, entries still refer to the number that a lost server gave.
+      const before = row.server_id === undefined ? row.id : row.server_id;
       const { id } =
         table === 'foods' || table === 'meals'
-          ? addToCatalogue(context, table, owner, dated, clock, { isNew: !row.id })
-          : items.create(owner, direct(dated), clock);
+          ? addToCatalogue(context, table, owner, dated, clock, { isNew: !row.id, id: before })
+          : items.create(owner, direct(dated), clock, { id: before });
       items.remember(owner, key, id);
       return id;
     });

@@ -43,6 +43,16 @@ test('a server notices that it has lost what a phone has heard from it', async (
   expect(await ask(anybody, here)).toBe(409);
 });
 
+test('a new machine with a slow clock goes on from what the lost server has told', async () => {
+  const { anybody } = await start();
+  const told = (days: number) => ({ start: 'of the lost server', server_time: ago(-days * DAY) });
+  expect(await ask(anybody, told(365))).toBe(409);
+  const now = async () => Date.parse((await anybody.get('/sync/pull')).server_time);
+  expect(await now()).toBeLessThan(Date.now() + DAY);
+  expect(await ask(anybody, told(2))).toBe(409);
+  expect(await now()).toBeGreaterThan(Date.now() + DAY);
+});
+
 test('two phones bring lost records back once, with their old ids', async () => {
   const { anybody: phone } = await start();
   const push = async (foods: object[], more = {}) =>

@@ -89,6 +89,17 @@ export const isAway = ({ accounts }: Pick<Context, 'accounts'>) =>
       : next();
   });
 
+const MONTH = 31 * 24 * 3_600_000;
+
+/**
+ * A new machine may not know the time yet. It is later than what the lost server has told its phones:
+ * otherwise all that they bring would count as written now, in whatever order it comes. A phone can't
+ * set the clock at will, though.
+ */
+function goOnFrom(sql: Sql, heard: number): void {
+  if (heard < Date.now() + MONTH) sql.run('UPDATE clock SET at = ?1 WHERE at < ?1', heard);
+}
+
 /**
  * Refuses all requests of a phone that knows more than this server, and tells it that the server
  * has lost something.
@@ -99,5 +110,7 @@ export const hasLost = ({ config, sql }: Pick<Context, 'config' | 'sql'>) =>
     if (!heard) return next();
     const { start, at } = heard;
     const isKnown = hasGiven(sql, start, at) && at >= Number(config.get(KEYS_LOST_AT) ?? 0);
-    return isKnown ? next() : refuse('server.lost_something', 409);
+    if (isKnown) return next();
+    goOnFrom(sql, at);
+    return refuse('server.lost_something', 409);
   });

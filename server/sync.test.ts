@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
-import { localId } from '@/domain/ids';
+import { localId, serverId } from '@/domain/ids';
 import { pushed } from '../tests/support/pushed';
 import { serve, type Client } from '../tests/support/serve';
 
@@ -74,6 +74,20 @@ test('a device whose clock is an hour off wins no conflict by it', async () => {
   await phone.put(`/diary/${date}`, { items: [edited('latest', minutes(1))] });
   await push({ diary: pushed.day(held) }, ago(hour));
   expect((await phone.get(`/diary/${date}`)).items).toMatchObject([{ name: 'latest' }]);
+});
+
+test('records of an export get back the ids that phones know, and stay if a phone deletes its own copy', async () => {
+  const made = { created_at: '2026-03-05T12:00:00.123456789Z', updated_at: ago(minutes(9)) };
+  const id = serverId(1_700_000_000_000);
+  await phone.post('/data/import', { foodList: [{ id, name: 'Oats', nutrition: {}, ...made }] });
+  const change = { ...made, server_id: id, name: 'My oats', updated_at: ago(minutes(5)) };
+  // A phone that never sent its own copy deletes only that.
+  const copy = { ...made, id: localId(9), deleted_at: ago(0), updated_at: ago(0) };
+  await push({ foods: [pushed.food(change), pushed.food(copy)] });
+  const foods = await phone.get('/foods');
+  expect(foods.map((food: { id: number; name: string }) => [food.id, food.name])).toEqual([
+    [id, 'My oats'],
+  ]);
 });
 
 test('a new row that is sent twice is stored once, and one that was deleted before it was sent not at all', async () => {

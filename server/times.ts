@@ -13,6 +13,11 @@ export interface Clock {
   now: number;
   /** How far the device's clock is behind the server's. */
   behind: number;
+  /**
+   * What a browser had seen of this server when somebody changed a record there. The change is later,
+   * also where the clock that it was written by was set right since.
+   */
+  seen?: number;
 }
 
 /** Devices that have compared the clocks say how far theirs is behind. For others it is estimated. */
@@ -25,12 +30,12 @@ export function clockOf(now: number, clientNow?: unknown, clientBehind?: unknown
 /**
  * Returns when something was changed, by the server's clock. A time in the future counts as now.
  */
-export function serverTime(text: unknown, { now, behind }: Clock): number {
+export function serverTime(text: unknown, { now, behind, seen = 0 }: Clock): number {
   if (!text) return now;
   if (typeof text !== 'string') return refuse('server.time_as_text');
   const zoned = ZONED.test(text) ? text : `${text.replace(' ', 'T')}Z`;
   const at = timeOf(zoned) + (zoned.endsWith('Z') ? behind : 0);
-  return Number.isNaN(at) ? now : Math.min(at, now);
+  return Number.isNaN(at) ? now : Math.min(Math.max(at, seen + 1), now);
 }
 
 /**

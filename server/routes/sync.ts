@@ -41,8 +41,12 @@ function pushRecord(records: Records, owner: number, row: Row, clock: Clock, vis
   // If another record has this id by now, the device's record gets a new one. It is then found by
   // this key.
   const key = row.client_key ?? (server_id ? `server:${server_id}` : undefined);
+  // A device may delete its own copy of what it finds here, such as a running fast.
+  const isOnlyTheirs = deleted_at && !server_id;
   const known =
-    records.find(owner, server_id) ?? records.known(owner, key) ?? records.recognise(owner, row);
+    records.find(owner, server_id) ??
+    records.known(owner, key) ??
+    (isOnlyTheirs ? undefined : records.recognise(owner, { ...row, client_key: key }));
   // Of a deleted record a device only knows these times.
   const said = deleted_at ? { created_at, updated_at, deleted_at } : { deleted_at: null, ...row };
   if (known) {
@@ -117,7 +121,11 @@ export function sync(context: Context) {
         const clock = clockOf(sql.tick(), body.client_now, body.client_behind);
         const answers = tables.map(([name, push]) => [
           name,
-          pushTable(name, () => (pushed[name] ?? []).map((row) => push(owner, row, clock))),
+          pushTable(name, () =>
+            (pushed[name] ?? []).map((row) =>
+              push(owner, row, { ...clock, seen: timeOf(row.seen) || 0 }),
+            ),
+          ),
         ]);
         const server_time = stamp(clock.now);
         return { ...Object.fromEntries(answers), start: currentStart(sql), server_time };

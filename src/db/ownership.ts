@@ -102,6 +102,8 @@ export const dbWaitAnew = (current: Current): Promise<void> =>
     );
     await queueMarks(sql);
     await forgetPull(sql);
+    // Until the server has taken something, it may be replaced once more.
+    await setMetaIn(sql, 'server_heard', JSON.stringify({ lost: true }));
   });
 
 /**

@@ -76,7 +76,19 @@ test.each<
   ['somebody with their old id', (now) => ({ ...now, c: '2020-01-01' }), { discard: true }, {}],
   ['somebody who is missed', (now) => ({ ...now, ...STRANGER }), { discard: false }, ours],
   ['somebody who has moved out', (now) => ({ ...now, ...STRANGER }), { discard: true }, {}],
-  ['them, before the server lost everything', (n) => ({ ...n, ...STRANGER, n: 'Ada' }), LOST, ours],
+  ['them, before the server lost everything', (n) => ({ ...n, ...STRANGER, n: 'ada' }), LOST, ours],
+  [
+    'them, before they lost their server and made a new one elsewhere',
+    (now) => ({ ...now, ...STRANGER, ...MOVED, n: 'Ada' }),
+    { ...LOST, sameServer: true },
+    ours,
+  ],
+  [
+    'somebody whose server is not this one',
+    (now) => ({ ...now, ...STRANGER, ...MOVED }),
+    { ...LOST, discard: false },
+    ours,
+  ],
   [
     'somebody else, before the server lost everything',
     (now) => ({ ...now, ...STRANGER }),
@@ -108,6 +120,15 @@ test.each<
   );
   if (opened)
     expect(await readOwner()).toMatchObject({ s: serverKey(), u: user.id, c: user.created_at });
+});
+
+test('a loss that the phone has noticed still counts if the server is replaced once more', async () => {
+  const { ensureLocalAccount, foods, user, db } = await start((now) => {
+    return { ...now, ...STRANGER, n: 'Ada' };
+  });
+  await db.dbWaitAnew(() => true);
+  expect(await ensureLocalAccount(user, { confirm: async () => true })).toBe(true);
+  expect(await foods()).toEqual(ours);
 });
 
 test('checking the copy of somebody who has signed out doesn’t delay the next person', async () => {

@@ -72,10 +72,11 @@ export async function prepareLocalAccount(
   const isWanted = sameSession();
   const owner = await readOwner();
   const { same, ambiguous, ...match } = await matchOwner(owner, account, getServerUrl(), 3);
-  // If a server has lost everything, its people had to make new accounts.
-  const isOthers = !same && !ambiguous && !owner?.local;
-  const isLost = isOthers && owner?.s === serverKey() && (await hasLost());
-  const isBack = isLost && owner.n === account.username;
+  // If a server has lost everything, its people had to make new accounts, maybe at a new address.
+  const isLost = !same && !ambiguous && !owner?.local && (await hasLost());
+  const isNamesake =
+    isLost && !!owner?.n && owner.n.toLowerCase() === account.username?.toLowerCase();
+  const isBack = isNamesake && (owner?.s === serverKey() || (await sameServer()));
   const isTheirs = same || isBack || (!!ambiguous && (await sameServer()));
   const tag = isBack ? await newTagOf(account) : match.tag;
   if (!isWanted()) return false;

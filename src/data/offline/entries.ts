@@ -17,6 +17,11 @@ interface Entry {
   seq: number;
   /** When the person made the change, in milliseconds. */
   at: number;
+  /**
+   * The latest time of the server that this browser knew. The change is later, even if the device's
+   * clock was slow and is set right before the change is sent.
+   */
+  seen?: string;
   /** Whether it was sent without an answer, so that the server may have it. */
   tried?: boolean;
   /** The page that is still working on this change, if there is one. */

@@ -18,6 +18,7 @@ import {
   timesTaken,
 } from './outbox';
 import { pictureIn } from './pictures';
+import { noteSeen } from './seen';
 import { needsConnection } from './server';
 import { isOnline } from './state';
 
@@ -62,6 +63,7 @@ export async function read<Answer>(call: Call, reading: Reading<Answer>): Promis
       show(await recall(turn), await entriesIn(turn)),
     );
     if (known === undefined) throw error;
+    noteSeen(known);
     return known;
   }
   const db = await opening;
@@ -71,6 +73,7 @@ export async function read<Answer>(call: Call, reading: Reading<Answer>): Promis
   if (timesTaken(kind) !== before) return read(call, reading);
   void db.write(COPIES, (turn) => keep(turn, answer));
   const shown = show(answer, waiting);
+  noteSeen(answer);
   if (shown === undefined) throw new ServerError(translate('server.nothing_here'), { status: 404 });
   return shown;
 }
@@ -135,6 +138,7 @@ export async function sendEntries<Answer>(
     db.checkPerson();
     const answer = await onTheirOwn(kept, async () => {
       const answer = await send();
+      noteSeen(answer);
       await settle(db, kept, [kind], async (turn) => keep?.(turn, answer));
       return answer;
     });

@@ -21,7 +21,8 @@ export function changeOf({ day, at, note_at }: DayEntry): DayVersion {
 export function layOverDay(day: WireDay, change: DayVersion): WireDay {
   // Times are left out, so that a change made here always shows. The server decides later which one
   // counts.
-  const before = { ...noChange(), ...dayFromWire(day), notes_updated_at: null };
+  const untimed = { body_stats_at: undefined, notes_updated_at: null };
+  const before = { ...noChange(), ...dayFromWire(day), ...untimed };
   const {
     deleted_uuids: _gone,
     body_stats_at: _measured,

@@ -1,5 +1,5 @@
 import { get } from 'svelte/store';
-import { expect, test, vi } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { noChange } from '@/domain/merge-day';
 import type { CurrentUser, DiaryItem, Fast, Food } from '@/domain/records';
 import { startBrowser } from '../../../tests/support/signed-in';
@@ -241,6 +241,25 @@ test('an unchanged weight and note are not sent', async () => {
   expect(await flushOutbox()).toBe(true);
   const newer = { body_stats: { weight: 71, fat: 18 }, notes: 'New', items: [food('Bun')] };
   expect(await ann.get(`/diary/${DATE}`)).toMatchObject(newer);
+});
+
+test('what is corrected while the clock is slow shows at once, and stays when the clock is set right', async () => {
+  const { ann, connect, ZvApi, saveBodyStats, flushOutbox } = await startBrowser();
+  const { id } = await ZvApi.createFood(food('Oats'));
+  await ann.put(`/diary/${DATE}`, { body_stats: { weight: 70 } });
+  await ZvApi.getDiaryDate(DATE);
+  connect(false);
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() - 120_000 });
+  onTestFinished(() => void vi.useRealTimers());
+  await saveBodyStats({ weight: 71 }, DATE);
+  await ZvApi.updateFood(id, food('My oats'));
+  const corrected = { body_stats: { weight: 71 } };
+  expect(await ZvApi.getDiaryDate(DATE)).toMatchObject(corrected);
+  vi.useRealTimers();
+  connect(true);
+  expect(await flushOutbox()).toBe(true);
+  expect(await ann.get(`/diary/${DATE}`)).toMatchObject(corrected);
+  expect(names(await ann.get('/foods'))).toEqual(['My oats']);
 });
 
 test('a note is sent once, and not again with the next change', async () => {

@@ -6,6 +6,7 @@ import { now } from '@/platform/clock';
 import { makeRoom } from './copies';
 import { ALL, openOfflineDb, type OfflineDb, type Turn } from './database';
 import { nameOf, type NewEntry, type OutboxEntry } from './entries';
+import { lastSeen } from './seen';
 import { changeState, offlineState } from './state';
 
 let ids: IdMap = {};
@@ -54,11 +55,12 @@ export async function keepEntries(
   db: OfflineDb,
   make: (turn: Turn, waiting: OutboxEntry[]) => Promise<NewEntry[]>,
 ): Promise<OutboxEntry[]> {
+  const seen = lastSeen();
   const add = () =>
     db.write(['outbox', 'meta'], async (turn) => {
       const kept: OutboxEntry[] = [];
       for (const entry of await make(turn, await entriesIn(turn)))
-        kept.push({ ...entry, seq: await turn.objectStore('outbox').add(entry) });
+        kept.push({ ...entry, seq: await turn.objectStore('outbox').add({ ...entry, seen }) });
       return kept;
     });
   const kept = (await add()) ?? (await makeRoom(db), await add()) ?? [];

@@ -93,11 +93,13 @@ export function parcelsOf(entries: OutboxEntry[]): Parcel[] {
     const name = nameOf(entry);
     things.set(name, [...(things.get(name) ?? []), entry]);
   }
-  return [...things].map(([name, about]) => ({
-    name,
-    entries: about,
-    ...ROLES[about[0]!.type](about),
-  }));
+  return [...things].map(([name, about]) => {
+    const { table, content } = ROLES[about[0]!.type](about);
+    // Of joined changes the first one counts: it must not win over what was seen only after it.
+    const { seen } = about[0]!;
+    const isDated = seen && table !== 'requests';
+    return { name, entries: about, table, content: isDated ? { ...content, seen } : content };
+  });
 }
 
 /**

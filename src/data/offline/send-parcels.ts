@@ -15,6 +15,7 @@ import type { Row } from './entries';
 import { markTried, learnIds, noAnswer, settle } from './outbox';
 import type { Parcel } from './parcels';
 import type { Refusals } from './refusals';
+import { noteSeen } from './seen';
 import { callOnline } from './server';
 
 const TABLES = ['foods', 'meals', 'diary', 'activity', 'fasts', 'wellness', 'settings', 'workouts'];
@@ -55,6 +56,7 @@ export async function sendParcels(
     return true;
   }
 
+  noteSeen({ updated_at: answer.server_time });
   const { taken, refused } = readPushAnswer(body, answer);
   for (const [table, reason] of refused) {
     console.error('[offline] your server refused what was waiting:', reason);
@@ -93,7 +95,7 @@ async function inform(turn: Turn, taken: Taken[]): Promise<void> {
   const learnt: IdMap = {};
   for (const { parcel, said } of taken) {
     const { table, content } = parcel;
-    const { client_id, server_id, client_key: _key, ...fields } = content;
+    const { client_id, server_id, client_key: _key, seen: _seen, ...fields } = content;
     const id = said?.server_id ?? (server_id as ServerId | null);
     if (client_id && id) learnt[client_id as number] = id;
     if (table === 'diary')

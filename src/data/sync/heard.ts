@@ -9,7 +9,8 @@ import type { Task } from './task';
 /**
  * What this phone has last received from its server: the name of the server's current start, and
  * its time. The phone repeats both in its requests. If the server was restored from a backup, or is
- * empty, it sees by them that it has lost something.
+ * empty, it sees by them that it has lost something. After that only `lost` stands here, until the
+ * server answers the next exchange.
  */
 const KEY = 'server_heard';
 
@@ -31,14 +32,17 @@ export const withHeard = async (path: string): Promise<string> =>
   [path, await heardQuery()].filter(Boolean).join(path.includes('?') ? '&' : '?');
 
 /** Whether the server has lost data that this phone knows. Rejects without a clear answer. */
-export const hasLost = async (): Promise<boolean> =>
-  request('GET', await withHeard(EMPTY_PULL)).then(
+export async function hasLost(): Promise<boolean> {
+  const heard = new URLSearchParams(await heardQuery());
+  if (heard.has('lost')) return true;
+  return request('GET', await withHeard(EMPTY_PULL)).then(
     () => false,
     (error: ServerError) => {
       if (error.status !== 409) throw error;
       return true;
     },
   );
+}
 
 /** Sends the request of a push or a pull. */
 export async function exchange<Answer>(
