@@ -32,6 +32,20 @@ test('a conversation is stored for its person, and reaches their other devices o
   );
 });
 
+test('a model that is away is refused with a code, so that people read it in their language', async () => {
+  vi.stubEnv('AI_PROVIDER', 'oai-compat');
+  vi.stubEnv('AI_MODEL', 'llama');
+  vi.stubEnv('AI_BASE_URL', 'http://127.0.0.1:9');
+  const { anybody } = await open();
+  const asked = { systemPrompt: 'Help.', messages: [{ role: 'user', content: 'Hello' }] };
+  const answer = await anybody.send('POST', '/ai/chat', asked);
+  expect(answer.status).toBe(502);
+  expect(await answer.json()).toMatchObject({
+    code: 'kivo.errors.silent',
+    values: { host: '127.0.0.1:9' },
+  });
+});
+
 test('the model’s calls go to the client, and their results back to the model', async () => {
   vi.stubEnv('AI_PROVIDER', 'gemini');
   vi.stubEnv('AI_API_KEY', MODEL_KEY);

@@ -58,6 +58,9 @@ import { Webhooks } from './webhooks';
 import { Wellness } from './wellness';
 import { WellnessLinks } from './wellness-links';
 
+/** How SQLite and the file system say that the disk is full. */
+const FULL = /database or disk is full|ENOSPC/;
+
 const upTo = (megabytes: number) =>
   bodyLimit({
     maxSize: megabytes * 1024 * 1024,
@@ -215,7 +218,8 @@ export function createApp(options: Options): Hono {
   app.onError((error, c) => {
     if (error instanceof HTTPException) return c.json(answerOf(error), error.status);
     console.error(error);
-    return c.json({ error: say('en', 'server.failed'), code: 'server.failed' }, 500);
+    const code = FULL.test(String(error)) ? 'server.disk_full' : 'server.failed';
+    return c.json({ error: say('en', code), code }, 500);
   });
   return app;
 }

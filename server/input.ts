@@ -37,9 +37,9 @@ export function refuseWith(message: string, status: ErrorStatus = 400): never {
 }
 
 /** Refuses a request with the sentence of an error that a rule has thrown. */
-export function refuseFor(error: unknown): never {
-  if (error instanceof SaidError) refuse(error.said.key, 400, error.said.values);
-  refuseWith((error as Error).message);
+export function refuseFor(error: unknown, status?: ErrorStatus): never {
+  if (error instanceof SaidError) refuse(error.said.key, status, error.said.values);
+  refuseWith((error as Error).message, status);
 }
 
 /**

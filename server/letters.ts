@@ -1,8 +1,9 @@
 import { createMiddleware } from 'hono/factory';
+import type { HTTPException } from 'hono/http-exception';
 import { isMailAddress } from '@/domain/addresses';
 import type { Account } from './accounts';
 import type { Context, Env } from './context';
-import { refuse, text, type Reader } from './input';
+import { answerOf, refuse, text, type Reader } from './input';
 import type { Kind } from './one-time-links';
 import { isOnThisDevice, isOwnPage, originOf } from './session';
 import { voiceIn } from './texts';
@@ -100,7 +101,7 @@ export class Letters {
       await this.context.mail.send(letter);
       return { sent: true };
     } catch (error) {
-      return { sent: false, inviteUrl, error: (error as Error).message };
+      return { sent: false, inviteUrl, ...answerOf(error as HTTPException) };
     }
   }
 }

@@ -1,5 +1,6 @@
 import { expect, onTestFinished, test } from 'vitest';
 import { serve } from '../tests/support/serve';
+import { openDatabase } from './database';
 import { say } from './texts';
 
 test.each([
@@ -26,4 +27,17 @@ test('a refusal has its sentence, and the key and values that it is made of', as
     code: 'server.must_be_object',
     values: { name: 'settings' },
   });
+});
+
+test('a full disk has its own sentence, because only the server’s owner can free it', async () => {
+  const server = await serve('');
+  onTestFinished(server.stop);
+  const database = openDatabase(server.folder);
+  database.exec(
+    "CREATE TRIGGER full BEFORE INSERT ON foods BEGIN SELECT RAISE(FAIL, 'database or disk is full'); END",
+  );
+  database.close();
+  const answer = await server.anybody.send('POST', '/foods', { name: 'Bread' });
+  expect(answer.status).toBe(500);
+  expect(await answer.json()).toMatchObject({ code: 'server.disk_full' });
 });

@@ -11,7 +11,7 @@ import {
   parseJson,
   record,
   refuse,
-  refuseWith,
+  refuseFor,
   text,
 } from '../input';
 
@@ -106,9 +106,7 @@ export const ai = ({ services, chat, sql }: Context) =>
         tools: asked.tools ?? [],
       };
       const answer = chatWithProvider(access, question, services, c.req.raw.signal);
-      return c.json(
-        turnToClient(await answer.catch((error: Error) => refuseWith(error.message, 502))),
-      );
+      return c.json(turnToClient(await answer.catch((error) => refuseFor(error, 502))));
     })
     .get('/history', (c) => c.json(chat.since(c.get('owner'))))
     .post('/history', async (c) => {

@@ -170,7 +170,7 @@ test('a proposed food is shown as a card only for a picture, and replaces no oth
 });
 
 test('the model answers in the person’s language, and knows the names of their buttons', async () => {
-  const { say, faults } = await open();
+  const { ann, say, call, logged, faults } = await open();
   const { setLocale } = await import('@/i18n');
   await setLocale('de');
   await say('Hallo');
@@ -178,6 +178,17 @@ test('the model answers in the person’s language, and knows the names of their
     faults.requests.findLast(({ path }) => path.includes('/anthropic/')),
   );
   expect(asked).toMatch(/Write everything in German.*Add to Diary.*=.*Zum Tagebuch hinzufügen/);
+
+  await ann.post('/foods', {
+    name: 'Brot',
+    portion: 1,
+    unit: 'slice',
+    nutrition: { calories: 90 },
+  });
+  await call('log_food', { food: 'Brot', meal: 0, portion: 2, unit: 'Scheiben' });
+  expect(await logged()).toMatchObject([
+    { portion: 2, unit: 'slice', nutrition: { calories: 180 } },
+  ]);
 });
 
 test('an empty answer counts as a failure', async () => {

@@ -2,7 +2,9 @@ import { get } from 'svelte/store';
 import { settings, settingTable } from '@/app/settings';
 import type { Situation } from '@/domain/assistant/prompt';
 import type { WaterContainer } from '@/domain/records';
+import { foldSearchText } from '@/domain/search';
 import { resolveMealSlot } from '@/domain/smart-log/meal-word';
+import { UNIT_GROUPS } from '@/domain/units';
 import { locale, named, translate, type TextKey } from '@/i18n';
 
 const storedMealNames = (): readonly string[] => {
@@ -23,6 +25,35 @@ export const waterContainers = (): WaterContainer[] =>
     ...container,
     name: get(named)('containers', container.name),
   }));
+
+const UNITS = UNIT_GROUPS.flatMap(({ units }) =>
+  units.flatMap(({ abbr, full }) => [abbr, full].map((english) => ({ abbr, english }))),
+);
+/** One, two and five of something have different names in Russian. */
+const COUNTS = [1, 2, 5];
+
+/**
+ * Returns the app's unit for a word, because a model may leave it in the person's language:
+ * "Scheiben" are `slice`. Any other word stays as it is.
+ */
+export function unitMeant(word: string): string {
+  const said = foldSearchText(word).trim();
+  if (!said || UNITS.some(({ english }) => english === said)) return word;
+  const names = COUNTS.flatMap((count) =>
+    UNITS.map(({ abbr, english }) => ({
+      abbr,
+      english,
+      name: get(named)('units', english, count),
+    })),
+  )
+    .filter(({ english, name }) => name !== english)
+    .map(({ abbr, name }) => ({ abbr, name: foldSearchText(name) }));
+  const known =
+    names.find(({ name }) => name === said) ??
+    // A whole word may have another ending, but "л" for litres isn't the start of "ломти", slices.
+    names.find(({ name }) => name.length > 3 && said.startsWith(name));
+  return known?.abbr ?? word;
+}
 
 /** The screen's words that the model's instructions name in English. */
 const LABELS = {

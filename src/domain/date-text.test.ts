@@ -52,6 +52,7 @@ it.each([
 });
 
 it('times are read and shown with the 12-hour clock', () => {
+  expect(timeToText('13:05', 'a. m./p. m.')).toBe('1:05 p. m.');
   expect(['00:30', '12:00', '13:05'].map((time) => timeToText(time, '12h'))).toEqual([
     '12:30 AM',
     '12:00 PM',

@@ -33,10 +33,14 @@ export function timeFormatOf(language: string): '12h' | '24h' {
   }
 }
 
-/** Returns a time of day in the person's format: "07:13" or "7:13 AM". */
+/**
+ * Returns a time of day in the person's format: "07:13" or "7:13 AM". A format such as "a. m./p. m."
+ * has the words for the halves of the day.
+ */
 export function timeToText(time: string, format: string): string {
   const [hour, minute] = splitTime(time);
   if (format === '24h') return joinTime(hour, minute);
   const [twelve, half] = toTwelve(hour);
-  return `${twelve}:${two(minute)} ${half}`;
+  const words = format.includes('/') ? format.split('/') : ['AM', 'PM'];
+  return `${twelve}:${two(minute)} ${words[half === 'AM' ? 0 : 1]}`;
 }

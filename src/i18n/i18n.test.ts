@@ -109,7 +109,7 @@ test('the language chosen last counts, and an unknown one shows English', async 
     'Min',
   ]);
   await setLocale('pt');
-  expect([get(locale), translate('nav.diary')]).toEqual(['pt', 'Diary']);
+  expect([get(locale), translate('nav.diary')]).toEqual(['en', 'Diary']);
   await setLocale('ru');
   const waiting = translate('sync.pending_web_changes', { count: 21 });
   expect(waiting).toBe('Нет сети. 21 изменение ждет отправки.');

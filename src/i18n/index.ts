@@ -65,9 +65,9 @@ let wanted = 'en';
 let arriving: Promise<void> | undefined;
 
 async function show(code: string): Promise<void> {
-  const own = code !== 'en' && LOCALES.find((one) => one.code === code);
+  const own = code === 'en' ? undefined : LOCALES.find((one) => one.code === code);
   const catalog = own ? (await (arriving ? own.load() : own.first())).default : fallbacks;
-  if (wanted === code) state.set({ locale: code, texts: catalog });
+  if (wanted === code) state.set({ locale: own?.code ?? 'en', texts: catalog });
 }
 
 /** A screen that isn't among the first waits for the rest of the texts, in English and in its language. */
@@ -85,8 +85,8 @@ export function allTexts(): Promise<void> {
 }
 
 /**
- * Switches once the catalog is there; one that fails to load leaves the language as it was. One that
- * nobody has translated yet shows English.
+ * Switches once the catalog is there; one that fails to load leaves the language as it was. A code
+ * without a catalog is English, also for dates and screen readers. It needn't even be a language.
  */
 export async function setLocale(code: string): Promise<void> {
   wanted = code;
@@ -119,6 +119,9 @@ export const t: Readable<Lookup> = derived(state, ({ locale, texts }) => {
 /** The same outside components. */
 export const translate: Lookup = (key: string, values?: Values, fallback: string = key) =>
   get(t)(key, values, fallback);
+
+/** A text in English. Searches find it in every language, as they find the names of stored values. */
+export const inEnglish = (key: string): string => find(fallbacks, key) ?? key;
 
 /**
  * What the language in effect calls a value that is stored and sent in English: `$named('units', 'slice')`.

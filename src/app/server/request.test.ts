@@ -59,6 +59,12 @@ test.each([
   [200, '<h1>Hotel</h1>', { status: undefined, offline: true }, 'Could not reach server'],
   [404, 'Restarting', { status: undefined, offline: true }, 'Could not reach server'],
   [429, '{"error":"…","code":"server.too_many_attempts","values":{"seconds":5}}', {}, /in 5 s\.$/],
+  [
+    502,
+    '{"error":"…","code":"kivo.errors.silent","values":{"host":"ai"}}',
+    {},
+    /model on ai can't/,
+  ],
   [400, '{"error":"Said {later}.","code":"server.of_tomorrow"}', {}, 'Said {later}.'],
 ])(
   'the answer %i %s counts as a refusal only if the server itself sent it',

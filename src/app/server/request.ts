@@ -1,12 +1,13 @@
 import { apiUrl, getAuthToken, getServerUrl, isNative } from '../runtime';
-import { translate } from '@/i18n';
+import { allTexts, translate } from '@/i18n';
 import type { Values } from '@/i18n/format';
 import { patience } from './patience';
 import { tellSessionRefused } from './refused';
 
 interface Details {
   status?: number;
-  reason?: string;
+  /** The server's answer, which may have its reason. */
+  answer?: unknown;
   cause?: unknown;
   offline?: boolean;
 }
@@ -20,13 +21,21 @@ export class ServerError extends Error {
   readonly status?: number;
   /** Whether the server was away, or no longer knew who asked. The same request may succeed later. */
   readonly offline: boolean;
-  /** The reason in the server's own words. */
-  readonly reason?: string;
-  constructor(message: string, { status, reason, cause, offline }: Details = {}) {
+  readonly #answer: unknown;
+  constructor(message: string, { status, answer, cause, offline }: Details = {}) {
     super(message, { cause });
     this.status = status;
-    this.reason = reason;
-    this.offline = offline ?? (!reason && (!status || status >= 500 || LATER.includes(status)));
+    this.#answer = answer;
+    this.offline =
+      offline ?? (!this.reason && (!status || status >= 500 || LATER.includes(status)));
+  }
+
+  /**
+   * The server's reason. It is put into words when it is shown, because the first requests are sent
+   * before the person's language is known.
+   */
+  get reason(): string | undefined {
+    return wordsOf(this.#answer);
   }
 }
 
@@ -72,12 +81,16 @@ const saysSomething = (status: number) => status >= 500 || status === 413;
 export function wordsOf(answer: unknown): string | undefined {
   const { error, code, values } = (answer ?? {}) as {
     error?: unknown;
-    code?: string;
+    code?: unknown;
     values?: Values;
   };
   if (typeof error !== 'string' || !error) return undefined;
-  return code?.startsWith('server.') ? translate(code, values, error) : error;
+  return typeof code === 'string' ? translate(code, values, error) : error;
 }
+
+/** Returns the server's reason for refusing a part of what it was sent. */
+export const reasonIn = (answer: unknown): string =>
+  wordsOf(answer) ?? translate('errors.incomplete_answer');
 
 /**
  * Answers to requests that were sent early, by path. The next request for the same path gets the
@@ -154,9 +167,10 @@ async function send<Answer>(
     throw new ServerError(translate('errors.other_answer'), { cause });
   }
   if (response.ok) return answer as Answer;
-  const reason = wordsOf(answer);
+  // The first screen has only its own texts, and the server may refuse what it asks for.
+  await allTexts().catch(() => {});
   const offline = (status === 401 && session) || undefined;
   if (offline) tellSessionRefused(path);
-  const message = reason ?? translate('errors.status', { status });
-  throw new ServerError(message, { status, reason, offline });
+  const message = wordsOf(answer) ?? translate('errors.status', { status });
+  throw new ServerError(message, { status, answer, offline });
 }

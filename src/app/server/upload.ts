@@ -31,11 +31,12 @@ export const upload = (path: string, form: FormData, onprogress: (part: number) 
       // A page that asks people to sign in comes from something before the server, which then
       // hasn't got the form.
       if (isPage && status < 300) return reject(new ServerError(translate('errors.other_answer')));
-      const reason = wordsOf(parsed(responseText));
+      const answer = parsed(responseText);
+      const reason = wordsOf(answer);
       if (status >= 200 && status < 300 && !reason) resolve();
       else
         reject(
-          new ServerError(reason ?? translate('errors.status', { status }), { status, reason }),
+          new ServerError(reason ?? translate('errors.status', { status }), { status, answer }),
         );
     };
     sending.send(form);

@@ -20,7 +20,7 @@ import type { Food } from '@/domain/records';
 import { nowIso } from '@/platform/clock';
 import { today } from '../today';
 import type { Turn } from '../turn';
-import { mealNames } from '../words';
+import { mealNames, unitMeant } from '../words';
 import { fields, number, orSay, text, type Tool } from './tool';
 import { logEntry } from './write';
 
@@ -144,7 +144,7 @@ DO NOT CALL THIS TOOL when the user wants a food SAVED rather than LOGGED ("crea
 
     const amount = amountSaid(found, {
       portion: above0(args.portion),
-      unit: textSaid(args.unit, 30),
+      unit: unitMeant(textSaid(args.unit, 30)),
       quantity: above0(args.quantity),
       name: said,
     });

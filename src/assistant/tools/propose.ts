@@ -3,7 +3,7 @@ import { above0, dateToLog, mealSaid, nutritionSaid, textSaid } from '@/domain/a
 import { NUTRIMENTS } from '@/domain/nutrients';
 import { today } from '../today';
 import type { Proposal, Turn } from '../turn';
-import { mealNames } from '../words';
+import { mealNames, unitMeant } from '../words';
 import { fields, hasPicture, number, text, type Tool } from './tool';
 
 const nutritionSchema = {
@@ -98,7 +98,7 @@ export const propose_food: Tool = {
       name,
       brand: textSaid(args.brand, 60),
       portion: whole(args.portion) ?? 100,
-      unit: textSaid(args.unit, 16) || 'g',
+      unit: unitMeant(textSaid(args.unit, 16)) || 'g',
       nutrition,
       notes: textSaid(args.notes, 120),
     };

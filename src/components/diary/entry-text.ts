@@ -5,6 +5,7 @@ import type { DiaryItem, SplitItem } from '@/domain/records';
 import type { Say } from '@/domain/text-key';
 import { timeOfDayText } from '@/domain/time-of-day';
 import { timeToText } from '@/domain/time-text';
+import { numberText } from '@/i18n/digits.svelte';
 
 /** The function `$quantity`, which returns an amount with its unit. */
 type Quantity = (amount: number, unit?: string | null) => string;
@@ -27,7 +28,7 @@ export const amountText = (item: SplitItem, quantity: Quantity) =>
 /** Returns a text such as "(1.5 × 100g)", or the empty text for a single serving. */
 export const servingsText = (item: SplitItem, quantity: Quantity) =>
   Math.abs(quantityOf(item) - 1) > 0.001
-    ? `(${quantityOf(item)} × ${quantity(portionOf(item), item.unit)})`
+    ? `(${numberText(quantityOf(item), 2)} × ${quantity(portionOf(item), item.unit)})`
     : '';
 
 export const timeText = (item: SplitItem, format: string) =>

@@ -1,5 +1,5 @@
 import { foldSearchText } from '@/domain/search';
-import type { Lookup } from '@/i18n';
+import { inEnglish, type Lookup } from '@/i18n';
 import type { Section } from './section';
 import { SECTIONS } from './sections';
 
@@ -13,10 +13,16 @@ const namesIn = (section: Section) =>
       );
 
 /**
- * Returns the ids of the sections that match a query. If none has a matching search word, the names
- * of settings are searched.
+ * Returns the ids of the sections that match a query in the person's language. If there is none, the
+ * English texts are searched.
  */
 export function findSections(query: string, $t: Lookup): Set<string> {
+  const found = findIn(query, $t);
+  return found.size ? found : findIn(query, inEnglish);
+}
+
+/** If no section has a matching search word, the names of settings are searched. */
+function findIn(query: string, $t: Lookup): Set<string> {
   const idsOf = <Place extends { id: string }>(
     places: readonly Place[],
     test: (place: Place) => boolean,

@@ -24,15 +24,17 @@ test.each([
   expect([...findSections(queryOf(text), get(t))]).toEqual(ids);
 });
 
-test('settings are searched in the language that is shown', () => {
+test('settings are searched in the language that is shown, then in English', () => {
   const german: Lookup = (key: string) =>
     key === 'settings.regional.circumference'
       ? 'Körperumfang'
       : key === 'settings_search.water'
         ? 'Wasser, Behälter'
         : key;
-  const found = ['körperumf', 'Behälter'].map((text) => [...findSections(queryOf(text), german)]);
-  expect(found).toEqual([['regional'], ['water']]);
+  const found = ['körperumf', 'Behälter', 'Zinc'].map((text) => [
+    ...findSections(queryOf(text), german),
+  ]);
+  expect(found).toEqual([['regional'], ['water'], ['nutrients']]);
 });
 
 test('without published releases the search for updates isn’t offered', () => {

@@ -1,4 +1,4 @@
-import { request } from '@/app/server/request';
+import { request, wordsOf } from '@/app/server/request';
 import type { CurrentUser } from '@/domain/records';
 import type { NewAccount, OpenedSession } from './account';
 
@@ -48,8 +48,11 @@ export const removePerson = (id: number) =>
   request('DELETE', `${PEOPLE}/${id}`, { timeout: 30_000 });
 
 export const readInvites = () => request<PendingInvite[]>('GET', INVITES);
-export const invite = (role: Role, email?: string) =>
-  request<InviteResult>('POST', '/api/auth/invite', { body: { email, role }, timeout: WITH_MAIL });
+export async function invite(role: Role, email?: string): Promise<InviteResult> {
+  const options = { body: { email, role }, timeout: WITH_MAIL };
+  const result = await request<InviteResult>('POST', '/api/auth/invite', options);
+  return { ...result, error: wordsOf(result) };
+}
 export const revokeInvite = (token: string) =>
   request('DELETE', `${INVITES}/${encodeURIComponent(token)}`);
 

@@ -1,5 +1,5 @@
 import { explain } from '@/app/server/explain';
-import { ServerError } from '@/app/server/request';
+import { reasonIn, ServerError } from '@/app/server/request';
 import { getSetting } from '@/app/settings';
 import type { ServerId } from '@/domain/ids';
 import type { DayVersion } from '@/domain/merge-day';
@@ -57,7 +57,7 @@ export async function sendParcels(
   }
 
   noteSeen({ updated_at: answer.server_time });
-  const { taken, refused } = readPushAnswer(body, answer);
+  const { taken, refused } = readPushAnswer(body, answer, reasonIn);
   for (const [table, reason] of refused) {
     console.error('[offline] your server refused what was waiting:', reason);
     refusals.addTable(table, of(table), reason);

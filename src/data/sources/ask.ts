@@ -41,7 +41,7 @@ export async function askSearch<Answer>(url: string): Promise<Answer> {
 
 function refusal(url: string, status: number) {
   const reason = translate('errors.host_answered', { host: new URL(url).host, status });
-  return new ServerError(reason, { status, reason });
+  return new ServerError(reason, { status, answer: { error: reason } });
 }
 
 async function askFromPhone<Answer>(url: string): Promise<Answer | null> {

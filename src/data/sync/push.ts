@@ -1,5 +1,5 @@
 import { logVerbose } from '@/app/diagnostics';
-import type { ServerError } from '@/app/server/request';
+import { reasonIn, type ServerError } from '@/app/server/request';
 import {
   dbGetPendingChanges,
   dbGetPendingIds,
@@ -118,7 +118,7 @@ async function send(
   logVerbose('[sync] pushing:', ...filled.map(([table, { length }]) => `${length} ${table}`));
   const sent = { ...body, client_now: nowIso() };
   const answer = await exchange(task, 'push', '/api/sync/push', sent);
-  const { taken, refused } = readPushAnswer(body, answer);
+  const { taken, refused } = readPushAnswer(body, answer, reasonIn);
   for (const [table, reason] of refused) refusals.set(table, reason);
   return takeAnswer({ rows, settings }, taken, task);
 }

@@ -22,9 +22,13 @@ const SILENT = ['wellness', 'settings'];
 
 /**
  * Reads and checks the whole answer before anything is done with it. For each table it contains a
- * list, or `{error}`.
+ * list, or `{error}`, which `reasonIn` puts into the person's language.
  */
-export function readPushAnswer(sent: { [table: string]: unknown[] }, answer: unknown): PushAnswer {
+export function readPushAnswer(
+  sent: { [table: string]: unknown[] },
+  answer: unknown,
+  reasonIn: (refusal: unknown) => string,
+): PushAnswer {
   const said = (answer ?? {}) as {
     [table: string]: unknown;
     tables?: { [table: string]: unknown };
@@ -33,9 +37,8 @@ export function readPushAnswer(sent: { [table: string]: unknown[] }, answer: unk
   for (const [table, rows] of Object.entries(sent)) {
     if (!rows.length) continue;
     const entries = (said.tables ?? said)[table] ?? (SILENT.includes(table) ? [] : undefined);
-    const error = (entries as { error?: unknown } | undefined)?.error;
     if (Array.isArray(entries)) read.taken[table] = entries;
-    else read.refused.set(table, String(error || 'The answer is incomplete.'));
+    else read.refused.set(table, reasonIn(entries));
   }
   return read;
 }

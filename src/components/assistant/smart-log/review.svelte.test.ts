@@ -79,10 +79,15 @@ test('spoken amounts are converted to the units of the person’s own foods, whi
   expect(water).toMatchObject([{ amount: 500 }]);
 });
 
-test.each(['slice', 'Scheiben'])('in German two %s of "Brot" are two slices', async (unit) => {
+test.each([
+  ['de', 'slice'],
+  ['de', 'Scheiben'],
+  ['es', 'rebanadas'],
+  ['ru', 'ломтика'],
+])('in the language "%s", two "%s" of "Brot" are two slices', async (language, unit) => {
   const { ann, say, today, faults } = await open();
   const { setLocale } = await import('@/i18n');
-  await setLocale('de');
+  await setLocale(language);
   await ann.post(
     '/foods',
     food('Brot', 100, 'g', 250, { alt_units: [{ abbr: 'slice', grams: 40 }] }),

@@ -3,12 +3,10 @@ import { explain } from '@/app/server/explain';
 import { envLocks, settings } from '@/app/settings';
 import type { Found } from '@/components/food-search/tabs';
 import { acquireWakeLock, askForReply } from '@/assistant';
-import { mealNames, waterContainers } from '@/assistant/words';
-import { foldSearchText } from '@/domain/search';
+import { mealNames, unitMeant, waterContainers } from '@/assistant/words';
 import { readAnswer, type ParsedItem, type ParseResult } from '@/domain/smart-log/answer';
 import { buildSmartLogPrompt } from '@/domain/smart-log/prompt';
-import { UNIT_GROUPS } from '@/domain/units';
-import { named, translate } from '@/i18n';
+import { translate } from '@/i18n';
 import { KINDS } from './kinds';
 import { openShelves, type Shelves } from './shelves';
 
@@ -44,21 +42,6 @@ async function ask(text: string): Promise<string> {
   }
 }
 
-const UNITS = UNIT_GROUPS.flatMap(({ units }) => units.flatMap(({ abbr, full }) => [abbr, full]));
-
-/**
- * Translates the unit of an item, because a model may leave it in the person's language: "Scheiben"
- * becomes `slice`.
- */
-function withAppsUnit(item: ParsedItem): ParsedItem {
-  const said = foldSearchText(item.unit ?? '');
-  const known = UNITS.find((unit) => {
-    const name = get(named)('units', unit);
-    return name !== unit && said.startsWith(foldSearchText(name));
-  });
-  return known && !UNITS.includes(said) ? { ...item, unit: known } : item;
-}
-
 /** Asks the model to split the sentence into items. The app looks for their foods itself. */
 async function parse(text: string): Promise<ParseResult> {
   const hasProvider =
@@ -66,7 +49,13 @@ async function parse(text: string): Promise<ParseResult> {
   if (!hasProvider) throw new Error(translate('smart_log.no_provider'));
   const answer = await ask(text);
   const parsed = readAnswer(answer);
-  if (parsed) return { ...parsed, items: parsed.items.map(withAppsUnit) };
+  if (parsed) {
+    const items = parsed.items.map((item) => ({
+      ...item,
+      unit: item.unit && unitMeant(item.unit),
+    }));
+    return { ...parsed, items };
+  }
   console.warn('[quick-log] AI returned non-JSON:', answer.trim().slice(0, 200));
   throw new Error(translate('smart_log.bad_answer'));
 }

@@ -1,4 +1,5 @@
 import { showError, showSuccess } from '@/app/notices';
+import { explain } from '@/app/server/explain';
 import { acquireWakeLock, askModel, type Picture } from '@/assistant';
 import { applyLabel, LABEL_PROMPT, LABEL_SYSTEM, readLabel } from '@/domain/label-scan';
 import { translate } from '@/i18n';
@@ -44,7 +45,7 @@ export class LabelScan {
       this.#typed.lay(applyLabel(before, label, photographed), before);
       showSuccess(translate('food_editor.toast.nutrition_extracted'));
     } catch (failure) {
-      const error = (failure as Error).message || translate('food_editor.toast.unknown_error');
+      const error = explain(failure) || translate('food_editor.toast.unknown_error');
       if (!this.#isGone) showError(translate('food_editor.toast.scan_failed', { error }));
     } finally {
       this.reading = false;
