@@ -260,6 +260,16 @@ test('a food that isn’t found can be added, and then the search is as it was l
   await expect(far).toBeInViewport();
 });
 
+test('the first food of a new person is in the list as soon as it is saved', async ({ open }) => {
+  const { page } = await open('web');
+  await page.evaluate(() => (location.hash = '#/foods'));
+  await button(page, 'Add New').click();
+  await page.getByLabel('Name *').fill('Pancakes');
+  await page.getByLabel('Calories').fill('227');
+  await button(page, 'Save').click();
+  await expect(button(page, /^Pancakes/)).toBeVisible();
+});
+
 test('after logging a new food, the next search starts empty', async ({ open }) => {
   const many = Array.from({ length: 30 }, (_, place) => food(`Food ${1000 + place}`, place));
   const { page } = await open('web', { foods: many });

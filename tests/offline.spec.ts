@@ -133,6 +133,9 @@ test('entries from another device show after coming back to the page or the diar
   await logElsewhere('Soup', 1);
   await page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')));
   await expect(meal(page, 'Lunch')).toContainText('Soup');
+  await logElsewhere('Tea', 3);
+  await page.evaluate(() => dispatchEvent(new Event('focus')));
+  await expect(meal(page, 'Snacks')).toContainText('Tea');
   await page.evaluate(() => (location.hash = '#/goals'));
   await expect(meal(page, 'Lunch')).toBeHidden();
   await logElsewhere('Pie', 2);

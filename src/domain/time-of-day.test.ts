@@ -8,6 +8,7 @@ const at = (day: number, hour: number, minute: number) =>
 
 test.each([
   ['another time of the same day', logged, '19:30', at(1, 19, 30)],
+  ['the same moment, to the second, if it was not changed', logged, '08:12', logged],
   ['today where there was none', undefined, '07:00', at(9, 7, 0)],
   ['nothing for an empty field', logged, '', logged],
   ['nothing for what is no time', logged, 'noon', logged],

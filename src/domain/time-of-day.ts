@@ -15,7 +15,10 @@ export function timeOfDayText(time: string | null | undefined): string {
   return isMoment(moment) ? joinTime(moment.getHours(), moment.getMinutes()) : '';
 }
 
-/** Moves a stored time to another time on the same day. If it is missing, the day of `now` is used. */
+/**
+ * Moves a stored time to another time on the same day. If it is missing, the day of `now` is used.
+ * The minute that it has already keeps its seconds, because the entries of a meal are in this order.
+ */
 export function applyTimeOfDay(
   time: string | null | undefined,
   timeOfDay: string,
@@ -23,6 +26,7 @@ export function applyTimeOfDay(
 ): string | undefined {
   const moment = new Date(time || now);
   if (!/^\d{1,2}:\d{2}$/.test(timeOfDay) || !isMoment(moment)) return time ?? undefined;
+  if (time && joinTime(moment.getHours(), moment.getMinutes()) === timeOfDay) return time;
   const [hour, minute] = splitTime(timeOfDay);
   moment.setHours(hour, minute, 0, 0);
   return moment.toISOString();

@@ -32,7 +32,8 @@ interface Part {
 export interface Whereabouts {
   tab: number;
   text: string;
-  sources: readonly string[];
+  /** Missing if the list has opened by itself. */
+  sources?: readonly string[];
   category: string;
   /** How many rows were drawn. */
   lines: number;
@@ -243,7 +244,10 @@ export class Finder {
 
   /** What the foods screen stores to show the same list when the person comes back. */
   get whereabouts(): Whereabouts {
-    const { text, chosen: sources, category } = this;
+    const { text, category } = this;
+    // While nothing is searched, the list that opens by itself may be another one afterwards: the
+    // person has just made their first food.
+    const sources = text.trim() ? this.chosen : this.#choice;
     const seen = this.seen && { source: this.seen.source.key, item: this.seen.item };
     return {
       tab: this.#place,

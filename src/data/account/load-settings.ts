@@ -9,6 +9,7 @@ import {
   setSetting,
   updateOldSettings,
 } from '@/app/settings';
+import { getAutoCheck, setAutoCheck } from '@/app/updates/stored-state';
 import { readSettings } from '@/data/api/account';
 import { queuedSettings } from '@/data/offline';
 import { checkOnline, heardQuery } from '@/data/sync';
@@ -54,6 +55,9 @@ async function load(isOurs: () => boolean): Promise<void> {
   for (const [key, value] of taken) _applySetting(key, value, !SECRETS.has(key));
   updateOldSettings();
   if (!isNative) return;
+  // Without a stored value, a new phone would count as one that checked for updates before people
+  // were asked about it.
+  if (getSetting('setupComplete') !== true) setAutoCheck(getAutoCheck());
   // This comes last, because until then it tells `updateOldSettings` who had set the app up before
   // an update.
   setSetting('setupComplete', true);

@@ -153,3 +153,15 @@ test('a phone remembers unsent settings, and no secret is in its database', asyn
   expect(await ada.get('/settings')).toMatchObject({ weightUnit: 'lb', aiApiKey: 'another' });
   expect(await pending()).toEqual({ weightUnit: '"kg"' });
 });
+
+test.each([
+  ['a new phone doesn’t ask anybody outside for newer versions', false],
+  ['a phone that was set up before people were asked goes on looking for them', true],
+])('%s', async (_, isOld) => {
+  const { setSetting, loadServerSettings } = await start('phone');
+  if (isOld) setSetting('setupComplete', true);
+  await loadServerSettings();
+  const { getAutoCheck, migrateAutoCheck } = await import('@/app/updates/stored-state');
+  migrateAutoCheck();
+  expect(getAutoCheck()).toBe(isOld);
+});

@@ -30,7 +30,8 @@ export interface Step {
   title: TextKey;
   /** `{unit}` in this text is the unit of the person's weight. */
   text: TextKey | ((wizard: Wizard) => TextKey);
-  emoji?: string;
+  /** Whether the step shows the app's logo. */
+  hasLogo?: true;
   View: Component<{ wizard: Wizard }>;
   isThere?: (wizard: Wizard) => boolean;
   /** Whether the step's answer is complete, so that the person may go on. */
@@ -69,7 +70,7 @@ export const STEPS: readonly Step[] = [
     text: 'wizard.usermgmt.multi_user_desc',
     isThere: ({ way, isNew, hasAccounts }) => way === 'web' && !isNew && !hasAccounts,
   },
-  { title: 'wizard.welcome.title', text: 'wizard.welcome.desc', emoji: '🥗', View: WelcomeStep },
+  { title: 'wizard.welcome.title', text: 'wizard.welcome.desc', hasLogo: true, View: WelcomeStep },
   {
     title: 'wizard.name.title',
     text: 'wizard.name.desc',
