@@ -49,3 +49,13 @@ test('a long file of quotation marks is read as quickly as others', () => {
   const text = 'a,"b\n'.repeat(200_000);
   expect(finish(readTable(text)).rows).toHaveLength(199_999);
 });
+
+test('a line that is quoted as a whole, or has another separator, is divided like the others', () => {
+  const file = ['Date,Name', '"2026-03-05,""Bread, white"""', '2026-03-05;Oats', 'Remark'];
+  expect(read(file.join('\n'))).toEqual([
+    ['Date', 'Name'],
+    ['2026-03-05', 'Bread, white'],
+    ['2026-03-05', 'Oats'],
+    ['Remark'],
+  ]);
+});

@@ -45,6 +45,16 @@ function* rowsOf(text: string, separator: string): Generator<string[]> {
 
 const hasText = (row: string[]) => row.some((cell) => cell.trim());
 
+/**
+ * Divides a row of one cell once more if that gives as many cells as the table has. Some programs quote a line
+ * as a whole, and people add lines by hand with another separator.
+ */
+function divided(row: string[], width = 1): string[] {
+  if (row.length > 1 || width < 2) return row;
+  const attempts = SEPARATORS.map((sign) => [...cells(row[0]!, sign)].map(({ value }) => value));
+  return attempts.find(({ length }) => length === width) ?? row;
+}
+
 function widthOf(text: string, separator: string): number {
   for (const row of rowsOf(text, separator)) if (hasText(row)) return row.length;
   return 0;
@@ -75,9 +85,9 @@ export function* readTable(text: string): Generator<void, Table> {
   const separator = said ?? separatorOf(content);
   const rows: TableRow[] = [];
   let line = 0;
-  for (const cells of rowsOf(content, separator)) {
+  for (const row of rowsOf(content, separator)) {
     line += 1;
-    if (hasText(cells)) rows.push({ line, cells });
+    if (hasText(row)) rows.push({ line, cells: divided(row, rows[0]?.cells.length) });
     yield;
   }
   const titles = rows.shift()?.cells.map((title) => title.trim()) ?? [];
