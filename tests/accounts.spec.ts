@@ -292,7 +292,9 @@ test('after giving up on the provider’s page, a new phone asks again how it wi
   await button(page, 'Next').click();
   const opened = page.context().waitForEvent('page');
   await button(page, 'Sign in with Kitchen Key').click();
-  await (await opened).close();
+  const browser = await opened;
+  await browser.waitForLoadState();
+  await browser.close();
   await app.kill();
   await app.start();
   await page.getByText('Use Locally').click();
