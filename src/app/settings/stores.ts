@@ -62,12 +62,17 @@ const languageOfDevice = () =>
   localStorage.getItem(LAST_LANGUAGE) || chooseInitialLocale(navigator.languages);
 export const rememberLanguage = (code: string) => localStorage.setItem(LAST_LANGUAGE, code);
 
+let formats: { date: string; time: string } | undefined;
+/** Working them out takes a slow phone a tenth of its start, so it does that only once. */
+const formatsOfDevice = () =>
+  (formats ??= { date: dateFormatOf(navigator.language), time: timeFormatOf(navigator.language) });
+
 /** Defaults that depend on other settings or on the device. */
 const DEFAULTS: Record<string, () => unknown> = {
   // Banners could once only be on or off, under another key.
   bannerStyle: () => (getSetting('pageBanners') === false ? 'off' : undefined),
-  dateFormat: () => dateFormatOf(navigator.language),
-  timeFormat: () => timeFormatOf(navigator.language),
+  dateFormat: () => formatsOfDevice().date,
+  timeFormat: () => formatsOfDevice().time,
   // People without a time zone are new, or not signed in.
   language: () => (getSetting('timezone') ? undefined : languageOfDevice()),
 };
