@@ -3,6 +3,7 @@ import { allTexts, translate } from '@/i18n';
 import type { Values } from '@/i18n/format';
 import { patience } from './patience';
 import { tellSessionRefused } from './refused';
+import { pause } from '@/platform/pause';
 
 interface Details {
   status?: number;
@@ -92,6 +93,9 @@ export function wordsOf(answer: unknown): string | undefined {
 export const reasonIn = (answer: unknown): string =>
   wordsOf(answer) ?? translate('errors.incomplete_answer');
 
+/** A refusal waits at most this long for its words, in milliseconds: the network may be gone by then. */
+const TEXTS_TAKE = 2000;
+
 /**
  * Answers to requests that were sent early, by path. The next request for the same path gets the
  * answer.
@@ -167,10 +171,10 @@ async function send<Answer>(
     throw new ServerError(translate('errors.other_answer'), { cause });
   }
   if (response.ok) return answer as Answer;
-  // The first screen has only its own texts, and the server may refuse what it asks for.
-  await allTexts().catch(() => {});
   const offline = (status === 401 && session) || undefined;
   if (offline) tellSessionRefused(path);
+  // The first screen has only its own texts, and the server may refuse what it asks for.
+  else await Promise.race([allTexts().catch(() => {}), pause(TEXTS_TAKE)]);
   const message = wordsOf(answer) ?? translate('errors.status', { status });
   throw new ServerError(message, { status, answer, offline });
 }

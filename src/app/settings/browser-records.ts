@@ -4,6 +4,7 @@ import { foldSearchText } from '@/domain/search';
 import { nowIso } from '@/platform/clock';
 import { openBrowserDatabase, TABLE_NAMES } from './browser-database';
 import { clearSettings, getAllSettings, isSetting, setSetting } from './storage';
+import { pause } from '@/platform/pause';
 
 /** The records of the browser's own database. */
 interface StoredRecord {
@@ -62,8 +63,6 @@ export async function searchFoods(query: string): Promise<StoredRecord[]> {
     [name, brand].some((text) => foldSearchText(text).includes(wanted)),
   );
 }
-
-const pause = (milliseconds: number) => new Promise((resolve) => setTimeout(resolve, milliseconds));
 
 /** Days of the first versions have no `date`. The one that is found gets it. */
 export async function getDate(date: DateKey): Promise<StoredDay | null> {

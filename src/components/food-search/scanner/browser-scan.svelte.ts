@@ -4,6 +4,7 @@ import type { Stage } from './Aim.svelte';
 import { hasTorch, openCamera, switchTorch, type Camera } from './camera';
 import { ENGINES, loadEngine, type EngineName } from './engines';
 import { Trouble } from './trouble';
+import { pause } from '@/platform/pause';
 
 /** These are stored for the device, whoever uses it. */
 const ENGINE = 'hv_scanEngine';
@@ -13,7 +14,6 @@ function storedEngine(): EngineName {
   const stored = localStorage.getItem(ENGINE) ?? '';
   return Object.hasOwn(ENGINES, stored) ? (stored as EngineName) : 'zxing';
 }
-const pause = (time: number) => new Promise((resolve) => setTimeout(resolve, time));
 
 /** A browser's camera and the engine that reads its picture. */
 export class BrowserScan {

@@ -15,14 +15,13 @@ import {
 } from '@/data/api/full-backup';
 import type { BackupSchedule } from '@/domain/backup-schedule';
 import { translate } from '@/i18n';
+import { pause } from '@/platform/pause';
 
 /**
  * The progress bar reaches this percentage when the upload is complete. The rest is for the
  * server's work.
  */
 const UPLOAD = 85;
-
-const wait = (milliseconds: number) => new Promise((resolve) => setTimeout(resolve, milliseconds));
 
 /** The server's backups, and what administrators do with them. */
 export class ServerBackups extends Sending {
@@ -122,7 +121,7 @@ export class ServerBackups extends Sending {
       });
       const label = translate('settings_backup.progress.restoring_on_server');
       this.progress = { percent: 95, label };
-      await wait(600);
+      await pause(600);
       await this.#startAnew(1000);
     };
     return this.run(upload, (error) => {
@@ -137,9 +136,9 @@ export class ServerBackups extends Sending {
   }
 
   /** Reloads the page, because all data that the screens hold may have changed. */
-  async #startAnew(pause: number): Promise<void> {
+  async #startAnew(untilReload: number): Promise<void> {
     this.progress = { percent: 100, label: translate('settings_backup.progress.restore_complete') };
-    await wait(pause);
+    await pause(untilReload);
     location.reload();
   }
 }
