@@ -1,6 +1,6 @@
 import { DatabaseSync } from '@photostructure/sqlite';
 import { alternate, type Figure } from './figure';
-import { DAY, logItem, NAME, nextDay, onPhone, time } from './phone';
+import { READ_DAY, logItem, DATABASE, nextDay, onPhone, time } from './phone';
 import { dayAgo } from './ten-years';
 
 export const phoneData: Figure[] = [
@@ -17,13 +17,13 @@ export const phoneData: Figure[] = [
       return alternate(
         15,
         async () => {
-          await closeStaleConnections(NAME);
-          return time(async () => migrateLocalDb(await openDatabase(NAME)));
+          await closeStaleConnections(DATABASE);
+          return time(async () => migrateLocalDb(await openDatabase(DATABASE)));
         },
         () =>
           time(() => {
             const database = new DatabaseSync(file);
-            database.prepare(DAY).get(dayAgo(0));
+            database.prepare(READ_DAY).get(dayAgo(0));
             database.close();
           }),
       );
@@ -40,7 +40,7 @@ export const phoneData: Figure[] = [
       alternate(
         50,
         () => time(() => ZvApi.getDiaryDate(nextDay())),
-        () => time(() => plain.prepare(DAY).get(nextDay())),
+        () => time(() => plain.prepare(READ_DAY).get(nextDay())),
       ),
   ),
   onPhone(
@@ -78,7 +78,7 @@ export const phoneData: Figure[] = [
         () => logItem(phone),
         () => {
           const date = nextDay();
-          const { items } = phone.plain.prepare(DAY).get(date) as { items: string };
+          const { items } = phone.plain.prepare(READ_DAY).get(date) as { items: string };
           const write = phone.plain.prepare('UPDATE diary SET items = ? WHERE date = ?');
           return time(() => write.run(items, date));
         },

@@ -6,9 +6,9 @@ import { noChange } from '@/domain/merge-day';
 import { runOn } from '../dev/phone/globals';
 import { Phone } from '../dev/phone/phone';
 import type { Figure } from './figure';
-import { DAYS, dayAgo, fill } from './ten-years';
+import { DAYS, dayAgo, fillWithTenYears } from './ten-years';
 
-export const NAME = 'zelvora_local';
+export const DATABASE = 'zelvora_local';
 
 export async function time(work: () => unknown): Promise<number> {
   const start = performance.now();
@@ -23,8 +23,8 @@ export async function time(work: () => unknown): Promise<number> {
 async function open() {
   const folder = mkdtempSync(join(tmpdir(), 'zelvora-phone-'));
   const phone = new Phone(folder);
-  const file = phone.sqlite.file(NAME);
-  fill(file);
+  const file = phone.sqlite.file(DATABASE);
+  fillWithTenYears(file);
   runOn(phone);
   const plain = new DatabaseSync(file);
   process.on('exit', () => {
@@ -39,22 +39,22 @@ async function open() {
   console.log = log;
   return { ZvApi, device: phone, file, plain };
 }
-export type Opened = Awaited<ReturnType<typeof open>>;
-let opened: Promise<Opened> | undefined;
+export type OpenedPhone = Awaited<ReturnType<typeof open>>;
+let opened: Promise<OpenedPhone> | undefined;
 
 export const onPhone = (
   figure: Omit<Figure, 'unit' | 'measure'>,
-  measure: (phone: Opened) => ReturnType<Figure['measure']>,
+  measure: (phone: OpenedPhone) => ReturnType<Figure['measure']>,
 ): Figure => ({ ...figure, unit: 'ms', measure: async () => measure(await (opened ??= open())) });
 
-export const DAY = 'SELECT * FROM diary WHERE user_id = 1 AND date = ?';
+export const READ_DAY = 'SELECT * FROM diary WHERE user_id = 1 AND date = ?';
 
 /** Each round opens another day, because a day that was opened before is quicker. */
 let ago = 0;
 export const nextDay = () => dayAgo((ago += 7) % DAYS);
 
 /** Logs one more entry on days that were read before. */
-export async function logItem({ ZvApi }: Opened): Promise<number> {
+export async function logItem({ ZvApi }: OpenedPhone): Promise<number> {
   const date = nextDay();
   const before = await ZvApi.getDiaryDate(date);
   const item = { uuid: crypto.randomUUID(), meal: 0, name: 'Oats', nutrition: { calories: 370 } };

@@ -1,6 +1,6 @@
 import { once } from 'node:events';
 import { connect, createServer, type AddressInfo, type Socket } from 'node:net';
-import { setTimeout as pause } from 'node:timers/promises';
+import { pause } from '@/platform/pause';
 
 const until = (moment: number) => pause(Math.max(0, moment - performance.now()));
 

@@ -2,7 +2,7 @@ import { chromium, type Browser, type BrowserContext, type Page } from '@playwri
 import { Hono } from 'hono';
 import { compress } from 'hono/compress';
 import { listen } from '../server/listen';
-import { builtPage, page as pageApp } from '../server/page';
+import { builtPage, servePage } from '../server/page';
 import { TestServer, type Contents } from '../tests/server';
 
 /** A phone that has never seen the app. `slowPage` opens its pages. */
@@ -37,7 +37,7 @@ export const servePlain = (html: string) =>
     new Hono()
       .use(compress())
       .get('/', (c) => c.html(html))
-      .route('/', pageApp(builtPage(), '')),
+      .route('/', servePage(builtPage(), '')),
     0,
     '127.0.0.1',
   );

@@ -1,6 +1,7 @@
 import { createServer } from 'node:http';
+import { pause } from '@/platform/pause';
 import { alternate, median, type Figure } from './figure';
-import { logItem, nextDay, onPhone, time, type Opened } from './phone';
+import { logItem, nextDay, onPhone, time, type OpenedPhone } from './phone';
 import { foods, readings } from './ten-years';
 
 /** A server that gives the same answer to every request, or none. */
@@ -18,7 +19,7 @@ const TABLES = { foods: foods(), wellness_data: readings() };
 /**
  * Deletes all foods and readings from the phone, so that it has to fetch them again. Its days stay.
  */
-function empty({ plain }: Opened): void {
+function empty({ plain }: OpenedPhone): void {
   for (const table of [...Object.keys(TABLES), 'sync_meta']) plain.exec(`DELETE FROM ${table}`);
 }
 
@@ -29,7 +30,7 @@ async function pull() {
 }
 
 /** Inserts the same rows with plain SQL, as the baseline. */
-export function insert({ plain }: Opened, tables: Record<string, object[]> = TABLES): void {
+export function insert({ plain }: OpenedPhone, tables: Record<string, object[]> = TABLES): void {
   for (const [table, rows] of Object.entries(tables)) {
     const columns = Object.keys(rows[0]!);
     const one = plain.prepare(
@@ -48,10 +49,8 @@ export function insert({ plain }: Opened, tables: Record<string, object[]> = TAB
   }
 }
 
-const pause = (milliseconds: number) => new Promise((resolve) => setTimeout(resolve, milliseconds));
-
 /** Delays every message to the phone's plugins, long messages more than short ones. */
-function slowDown({ device }: Opened): () => void {
+function slowDown({ device }: OpenedPhone): () => void {
   const call = device.call.bind(device);
   device.call = async (asked, answer) => {
     const said: string[] = [];
@@ -62,7 +61,10 @@ function slowDown({ device }: Opened): () => void {
   return () => void Reflect.deleteProperty(device, 'call');
 }
 
-const withAll = async (work: (phone: Opened) => ReturnType<Figure['measure']>, phone: Opened) => {
+const withAll = async (
+  work: (phone: OpenedPhone) => ReturnType<Figure['measure']>,
+  phone: OpenedPhone,
+) => {
   const { foods, wellness_data: wellness } = TABLES;
   const server_time = '2027-01-01T00:00:00.000+00:00';
   const url = await serverThat(JSON.stringify({ foods, wellness, server_time }));

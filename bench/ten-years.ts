@@ -74,7 +74,7 @@ export const readings = () =>
   }));
 
 /** Puts all of it into the database of a phone that is off. */
-export function fill(file: string): void {
+export function fillWithTenYears(file: string): void {
   const database = new DatabaseSync(file);
   database.exec(schema);
   database.exec('BEGIN');

@@ -1,4 +1,5 @@
 import { randomBytes } from 'node:crypto';
+import { HOUR } from '@/domain/lengths-of-time';
 import type { CurrentUser } from '@/domain/records';
 import type { AppConfig } from './app-config';
 import type { Sql } from './database';
@@ -219,7 +220,7 @@ export class Accounts {
       digest(token),
       account.id,
       this.#csrfBefore() ?? secret(),
-      hours ? Date.now() + hours * 3_600_000 : null,
+      hours ? Date.now() + hours * HOUR : null,
       from.provider ?? null,
       from.idToken ?? null,
     );

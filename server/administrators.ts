@@ -11,8 +11,11 @@ import { refuse } from './input';
 export const isAdministrator = ({ accounts }: Context, c: Request<Env>): boolean =>
   !accounts.exist() || c.get('session')?.account.role === 'admin';
 
-/** Lets only administrators through. It comes after `signedIn`. */
-export const administrators = (context: Context, refusal: TextKey = 'server.only_administrators') =>
+/** Lets only administrators through. It comes after `onlySignedIn`. */
+export const onlyAdministrators = (
+  context: Context,
+  refusal: TextKey = 'server.only_administrators',
+) =>
   createMiddleware<Env>(async (c, next) => {
     if (!isAdministrator(context, c)) refuse(refusal, 403);
     await next();

@@ -1,4 +1,5 @@
 import { randomBytes } from 'node:crypto';
+import { MINUTE } from '@/domain/lengths-of-time';
 import type { Sql } from './database';
 import { refuse } from './input';
 import { digest } from './passwords';
@@ -20,11 +21,6 @@ const shown = ({ id, name, scopes, expires_at, last_used_at }: Row) => ({
   expires_at: expires_at && stamp(expires_at),
   last_used_at: last_used_at && stamp(last_used_at),
 });
-
-/**
- * A busy program sends many requests, so the last use of its token is stored only once a minute.
- */
-const A_MINUTE = 60_000;
 
 /** Tokens with which other programs read a person's data. The server stores only their digests. */
 export class ApiTokens {
@@ -67,7 +63,8 @@ export class ApiTokens {
       now,
     );
     if (!row) return undefined;
-    if (now - (row.last_used_at ?? 0) > A_MINUTE)
+    // A busy program sends many requests, so the last use of its token is stored only once a minute.
+    if (now - (row.last_used_at ?? 0) > MINUTE)
       this.sql.run('UPDATE api_tokens SET last_used_at = ? WHERE id = ?', now, row.id);
     return { owner: row.owner, scopes: JSON.parse(row.scopes) };
   }

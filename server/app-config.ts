@@ -100,7 +100,7 @@ const table: Record<ConfigKey, Row> = rows;
 const keys = Object.keys(rows) as ConfigKey[];
 
 /** Administrators see this in place of a secret that is set. */
-export const MASK = '••••••••';
+export const SECRET_MASK = '••••••••';
 
 /**
  * The settings that administrators or the environment choose. Each key has a row in the table
@@ -154,7 +154,7 @@ export class AppConfig extends Config {
     return Object.fromEntries(
       shown.map((key) => {
         const value = this.value(key);
-        return [key, table[key].sees === 'nobody' && value ? MASK : value];
+        return [key, table[key].sees === 'nobody' && value ? SECRET_MASK : value];
       }),
     );
   }

@@ -3,20 +3,20 @@ import { bodyLimit } from 'hono/body-limit';
 import { compress } from 'hono/compress';
 import { HTTPException } from 'hono/http-exception';
 import { secureHeaders } from 'hono/secure-headers';
-import { page } from './page';
+import { servePage } from './page';
 import { Accounts } from './accounts';
-import { administrators } from './administrators';
+import { onlyAdministrators } from './administrators';
 import { ApiTokens } from './api-tokens';
 import { AppConfig } from './app-config';
 import { Chat } from './chat';
-import type { Context, Env, Options } from './context';
+import type { Context, Env, ServerOptions } from './context';
 import { Sql } from './database';
 import { Days } from './days';
 import { answerOf, refuse } from './input';
 import { Letters, rememberAddress } from './letters';
 import { Mail } from './mail';
 import { OneTimeLinks } from './one-time-links';
-import { ownName } from './own-name';
+import { onlyOwnNames } from './own-name';
 import { SignInProviders } from './sign-in-providers';
 import { Records } from './records';
 import { Reminders } from './reminders';
@@ -49,9 +49,9 @@ import { webhooks } from './routes/webhooks';
 import { wellness } from './routes/wellness';
 import { wellnessLinks } from './routes/wellness-links';
 import { Secrets } from './secrets';
-import { crossOrigin, identify, signedIn } from './session';
+import { crossOrigin, identify, onlySignedIn } from './session';
 import { hideKeys, Settings } from './settings';
-import { beginAnew, hasLost, isAway, noticeLostKeys } from './starts';
+import { noteStart, refuseAfterLoss, awayUntilUsed, noticeLostKeys } from './starts';
 import { say } from './texts';
 import { missingUploads, upload, uploads } from './uploads';
 import { Webhooks } from './webhooks';
@@ -76,7 +76,7 @@ const upToFewWords = upTo(2);
 const limitBySession: MiddlewareHandler<Env> = (c, next) =>
   (c.get('session') ? upToLargeExport : upToFewWords)(c, next);
 
-function contextOf(options: Options): Context {
+function contextOf(options: ServerOptions): Context {
   const sql = new Sql(options.database);
   const config = new AppConfig(sql, new Secrets(options.folder));
   const accounts = new Accounts(sql, config);
@@ -136,7 +136,7 @@ function api(context: Context) {
   new Reminders(context);
   return new Hono<Env>()
     .use(context.faults?.middleware ?? ((_, next) => next()))
-    .use(isAway(context))
+    .use(awayUntilUsed(context))
     .route('/health', health(context))
     .route('/wellness', watches.open)
     .use('/v1/*', upToFewWords)
@@ -147,14 +147,14 @@ function api(context: Context) {
     .route('/auth', auth(context))
     .route('/auth', oneTimeLinks(context))
     .route('/auth/oidc', oidc(context))
-    .use(signedIn(context))
-    .use(hasLost(context))
+    .use(onlySignedIn(context))
+    .use(refuseAfterLoss(context))
     .route('/full-backup', fullBackup(context))
     .use(upToLargeExport)
     .route('/auth', users(context))
     .route('/auth', household(context))
     .route('/auth/oidc', links(context))
-    .use('/admin/*', administrators(context))
+    .use('/admin/*', onlyAdministrators(context))
     .route('/admin/oidc', signInProviders(context))
     .route('/admin/api-tokens', tokens(keys))
     .route('/admin/webhooks', webhooks(new Webhooks(context)))
@@ -188,11 +188,11 @@ function api(context: Context) {
  * Returns the server as clients see it: JSON under `/api`, errors as `{error}`, and the page
  * everywhere else.
  */
-export function createApp(options: Options): Hono {
+export function createApp(options: ServerOptions): Hono {
   const context = contextOf(options);
   const { basePath, dist } = context;
   hideKeys(context.config);
-  beginAnew(context.sql);
+  noteStart(context.sql);
   noticeLostKeys(context.config);
   const app = new Hono();
   app.use(unframed);
@@ -203,13 +203,13 @@ export function createApp(options: Options): Hono {
     await next();
   });
   app.use(`${basePath}/api/*`, crossOrigin);
-  app.use(ownName(context));
+  app.use(onlyOwnNames(context));
   if (context.faults) app.route(`${basePath}/test`, context.faults.routes(context));
   app.route(`${basePath}/api`, api(context));
   app.route(`${basePath}/uploads`, uploads(context));
   app.route(
     '/',
-    page(
+    servePage(
       dist,
       `self.__ZV_CONFIG__=${JSON.stringify({ basePath, services: options.services })}`,
       basePath,

@@ -108,9 +108,9 @@ test('a backup of any size restores a server on a new machine, and its people ar
   // The old machine went on after its backup, and phones remember the ids that it gave then.
   const ada = await signUp('Ada');
   const { id } = await ada.post('/foods', { name: 'New' });
-  const kept = await ada.get('/foods');
-  expect(kept).toMatchObject([{ name: 'Oats' }, { name: 'New' }]);
-  expect(id - kept[0].id).toBeGreaterThan(1000);
+  const stored = await ada.get('/foods');
+  expect(stored).toMatchObject([{ name: 'Oats' }, { name: 'New' }]);
+  expect(id - stored[0].id).toBeGreaterThan(1000);
   expect(await ada.get('/ai/history')).toMatchObject([{ content: 'Hello Kivo' }]);
   expect(await ada.get('/app-config')).toMatchObject({ withings_client_id: 'scale' });
 }, 60_000);
@@ -193,8 +193,8 @@ test('a server makes scheduled backups, and its environment can set the schedule
     await backups.createIfDue();
   }
   vi.useRealTimers();
-  const kept = await backups.list();
-  expect(kept.map(({ filename }) => filename.slice(0, 30))).toEqual([
+  const left = await backups.list();
+  expect(left.map(({ filename }) => filename.slice(0, 30))).toEqual([
     'zelvora-backup-auto-2026-03-06',
     'zelvora-backup-auto-2026-03-05',
     byHand.slice(0, 30),

@@ -1,25 +1,32 @@
 import type { Ingredient } from '@/domain/records';
 import type { Context } from './context';
-import type { Records, Stored } from './records';
-import { direct, serverTime, type Clock } from './times';
+import type { Records, StoredRecord } from './records';
+import { directChange, serverTime, type Clock } from './times';
 
-/**
- * Returns the record if somebody has it already. One from the same source is updated, the same
- * product stays as it is.
- */
-function present(records: Records, owner: number, body: Record<string, unknown>, clock: Clock) {
-  const { source_app, source_external_id, barcode } = body;
-  const find = (where: string, ...values: unknown[]) =>
-    records.list(owner, where, ...values.map(String))[0];
-  if (source_app && source_external_id) {
-    const same = '$.source_external_id = ? AND $.source_app = ?';
-    const sourced = find(same, source_external_id, source_app);
-    if (sourced) return records.change(owner, sourced.id, direct(body), clock)!.row;
-  }
+/** Returns the record that was imported from the same source before. */
+function importedBefore(
+  records: Records,
+  owner: number,
+  { source_app, source_external_id }: Record<string, unknown>,
+): StoredRecord | undefined {
+  if (!source_app || !source_external_id) return undefined;
+  const isSame = '$.source_external_id = ? AND $.source_app = ?';
+  return records.list(owner, isSame, String(source_external_id), String(source_app))[0];
+}
+
+/** Returns the food with the same barcode. */
+function sameProduct(
+  records: Records,
+  owner: number,
+  { barcode }: Record<string, unknown>,
+): StoredRecord | undefined {
   // Imported lists have zeros in place of a missing barcode.
   if (records.table !== 'foods' || !/[^ 0]/.test(String(barcode ?? ''))) return undefined;
-  return find("ltrim($.barcode, ' 0') = ltrim(trim(?), '0')", barcode);
+  return records.list(owner, "ltrim($.barcode, ' 0') = ltrim(trim(?), '0')", String(barcode))[0];
 }
+
+/** The fields by which an ingredient refers to its food. */
+const REFERENCES = ['id', 'server_id', 'food_server_id', 'food_device'];
 
 /**
  * Returns the ingredients without the ids of their foods, because those are in somebody else's
@@ -27,10 +34,9 @@ function present(records: Records, owner: number, body: Record<string, unknown>,
  */
 export function unlinked({ items }: Record<string, unknown>) {
   if (!Array.isArray(items)) return {};
-  const free = items.map(
-    ({ id: _, server_id: __, food_server_id: ___, food_device: ____, ...item }: Ingredient) => item,
-  );
-  return { items: free };
+  const unlink = (item: Ingredient) =>
+    Object.fromEntries(Object.entries(item).filter(([field]) => !REFERENCES.includes(field)));
+  return { items: items.map(unlink) };
 }
 
 /**
@@ -48,7 +54,8 @@ export function visibilityOfNew(
 }
 
 /**
- * Adds a food or a meal, unless somebody has it already. `isNew` says that this needn't be checked.
+ * Adds a food or a meal, unless its person has it already: one from the same source is updated, the
+ * same product stays as it is. `isNew` says that this needn't be checked.
  */
 export function addToCatalogue(
   context: Context,
@@ -57,12 +64,20 @@ export function addToCatalogue(
   body: Record<string, unknown>,
   clock: Clock,
   { isNew = false, id }: { isNew?: boolean; id?: unknown } = {},
-): Stored {
+): StoredRecord {
   const items = context.records[table];
   const known = items.known(owner, body.client_key);
   if (known) return known;
-  const there = isNew ? undefined : present(items, owner, body, clock);
-  if (there) items.remember(owner, body.client_key, there.id);
+  if (!isNew) {
+    const imported = importedBefore(items, owner, body);
+    const there = imported
+      ? items.change(owner, imported.id, directChange(body), clock)!.row
+      : sameProduct(items, owner, body);
+    if (there) {
+      items.remember(owner, body.client_key, there.id);
+      return there;
+    }
+  }
   const visibility = visibilityOfNew(context, owner, body, clock);
-  return there ?? items.create(owner, direct(body), clock, { visibility, id });
+  return items.create(owner, directChange(body), clock, { visibility, id });
 }

@@ -11,7 +11,7 @@ const DAYS = 7;
  * that claims it for a day gets `true`, and sends it. A message about yesterday may still be news
  * after midnight, so it can be claimed for that day.
  */
-export function claim(
+export function claimMessage(
   context: Pick<Context, 'settings' | 'sql'>,
   owner: number,
   key: string,
@@ -33,5 +33,5 @@ export function claim(
 }
 
 /** Takes back a claim whose message couldn't be sent. */
-export const giveBack = ({ sql }: Pick<Context, 'sql'>, owner: number, key: string) =>
+export const giveBackClaim = ({ sql }: Pick<Context, 'sql'>, owner: number, key: string) =>
   sql.run('DELETE FROM celebrations WHERE owner = ? AND key = ?', owner, key);

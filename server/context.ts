@@ -11,7 +11,7 @@ import type { OneTimeLinks } from './one-time-links';
 import type { SignInProviders } from './sign-in-providers';
 import type { Records } from './records';
 import type { Settings } from './settings';
-import type { Table } from './shapes';
+import type { RecordTable } from './shapes';
 import type { Wellness } from './wellness';
 
 /** Makes a server fail in the ways that tests ask for. */
@@ -24,7 +24,7 @@ export interface Faults {
   routes(context: Context): Hono;
 }
 
-export interface Options {
+export interface ServerOptions {
   database: Database;
   /** The folder with the database and the uploads. */
   folder: string;
@@ -41,7 +41,7 @@ export interface Options {
 }
 
 /** What the routes work with. */
-export interface Context extends Options {
+export interface Context extends ServerOptions {
   sql: Sql;
   config: AppConfig;
   accounts: Accounts;
@@ -49,7 +49,7 @@ export interface Context extends Options {
   mail: Mail;
   letters: Letters;
   signInProviders: SignInProviders;
-  records: Record<Table, Records>;
+  records: Record<RecordTable, Records>;
   days: Days;
   chat: Chat;
   settings: Settings;

@@ -1,6 +1,6 @@
 import { bothNotes, type DayVersion } from '@/domain/merge-day';
-import { eachList, makeLists, type ListEntry } from '@/domain/records';
-import { all, flag, list, maybe, record, refuse, sent, text, type Reader } from './input';
+import { eachList, makeLists, type DayFields, type ListEntry } from '@/domain/records';
+import { readAll, flag, list, maybe, record, refuse, readSent, text, type Reader } from './input';
 import { serverTime, stamp, type Clock } from './times';
 
 const entry: Reader<ListEntry> = (value, name) => {
@@ -18,7 +18,7 @@ const shape = {
   notes: maybe(text),
   notes_updated_at: maybe(text),
   notes_added: maybe(flag),
-};
+} satisfies Record<keyof DayFields, Reader<unknown>> & Record<string, Reader<unknown>>;
 const gone = eachList(() => maybe(list(text)));
 
 /**
@@ -50,8 +50,8 @@ export function changeOf(
   stored: DayVersion,
   clock: Clock,
 ): DayVersion {
-  const day = sent(body, shape);
-  const deleted = all(day.deleted_uuids ?? {}, gone);
+  const day = readSent(body, shape);
+  const deleted = readAll(day.deleted_uuids ?? {}, gone);
   const stats = Object.entries(day.body_stats ?? {}).map(
     ([key, value]) => [key, bodyStat(value, key)] as const,
   );
@@ -64,12 +64,13 @@ export function changeOf(
   // kept.
   const notes = day.notes_added ? bothNotes(stored.notes, typed) : typed;
   const notedAt = day.notes_added ? undefined : day.notes_updated_at;
-  const noted = 'notes' in day && (notedAt || notes !== (stored.notes ?? null));
+  const isNoted = 'notes' in day && (notedAt || notes !== (stored.notes ?? null));
   return {
     ...makeLists((name) => onTime(day[name] ?? [], clock)),
     body_stats: Object.fromEntries(written),
     body_stats_at: Object.fromEntries(written.map(([key]) => [key, at])),
-    ...(noted && { notes, notes_updated_at: stamp(serverTime(notedAt, clock)) }),
+    notes: isNoted ? notes : undefined,
+    notes_updated_at: isNoted ? stamp(serverTime(notedAt, clock)) : undefined,
     deleted_uuids: eachList((name) => deleted[name] ?? []),
   };
 }

@@ -9,18 +9,20 @@ import {
   type DayContent,
   type DayLists,
   type DayMarks,
+  type DayTimes,
 } from '@/domain/records';
 import type { Sql } from './database';
 import { changeOf } from './day-change';
 import { serverTime, stamp, type Clock } from './times';
-import { LONGEST, toJson } from './to-json';
+import { LONGEST_TEXT, toJson } from './to-json';
 
-/**
- * The columns with a day's content. Lists and objects are JSON, everything else is a text or null.
- */
-export type DayCells = {
-  [Part in keyof DayContent]: DayContent[Part] extends object ? string : string | null;
-} & { body_stats_at: string; notes_updated_at: string | null; marked_at: string };
+type Cells<Parts> = {
+  [Part in keyof Parts]: NonNullable<Parts[Part]> extends object
+    ? string
+    : Exclude<Parts[Part], undefined>;
+};
+/** The columns with a day's content. Lists and objects are JSON, everything else is stored as it is. */
+export type DayCells = Cells<DayContent & DayTimes> & { marked_at: string };
 interface Row extends DayCells {
   id: number;
   date: DateKey;
@@ -66,16 +68,17 @@ const dayOf = (row: Row): Day => ({
  * Returns a day as clients get it. It says when each part was written, because a phone may have to
  * bring the day back to a server that has lost it.
  */
-const wire = (row: Row) => ({
-  id: row.id,
-  ...dayOf(row),
-  body_stats_at: JSON.parse(row.body_stats_at) as Record<string, string>,
-  marked_at: Object.fromEntries(
-    Object.entries<number>(JSON.parse(row.marked_at)).map(([name, at]) => [name, stamp(at)]),
-  ),
-  updated_at: stamp(row.changed_at),
-  deleted_at: row.deleted_at && stamp(row.deleted_at),
-});
+const wire = (row: Row) =>
+  ({
+    id: row.id,
+    ...dayOf(row),
+    body_stats_at: JSON.parse(row.body_stats_at) as Record<string, string>,
+    marked_at: Object.fromEntries(
+      Object.entries<number>(JSON.parse(row.marked_at)).map(([name, at]) => [name, stamp(at)]),
+    ),
+    updated_at: stamp(row.changed_at),
+    deleted_at: row.deleted_at && stamp(row.deleted_at),
+  }) satisfies DayTimes & Record<string, unknown>;
 
 /** A day that was saved, as it was before and as it is now. */
 export interface SavedDay {
@@ -164,7 +167,7 @@ export class Days {
       ...eachList((list) => toJson(merged[list])),
       body_stats: toJson(merged.body_stats),
       body_stats_at: JSON.stringify(merged.body_stats_at),
-      notes: merged.notes?.slice(0, LONGEST) ?? null,
+      notes: merged.notes?.slice(0, LONGEST_TEXT) ?? null,
       notes_updated_at: merged.notes_updated_at ?? null,
     };
     this.#put(row, cells, clock.now);
@@ -207,7 +210,7 @@ export class Days {
     for (const { date } of this.list(owner)) {
       const row = this.#row(owner, date)!;
       const before = this.#version(owner, row);
-      const nothing: Omit<DayVersion, keyof DayLists> = {
+      const nothing: Omit<DayVersion, keyof DayLists | keyof DayTimes> = {
         body_stats: Object.fromEntries(Object.keys(before.body_stats).map((key) => [key, null])),
         notes: '',
         deleted_uuids: eachList((list) => before[list].map(({ uuid }) => uuid)),

@@ -9,7 +9,7 @@ import { goBack } from './backups/go-back';
 import { openDatabase, Sql } from './database';
 import { pushed } from '../tests/support/pushed';
 import { Client, serve } from '../tests/support/serve';
-import { signed } from './webhooks';
+import { signatureHeaders } from './webhooks';
 
 let server: Awaited<ReturnType<typeof serve>>;
 let ada: Client;
@@ -180,7 +180,7 @@ async function listen(events: string[], manner = 'open') {
 
 test('signatures are those of Standard Webhooks', () => {
   const at = new Date(1_800_000_000_000);
-  expect(signed('porridge', 'msg_1', at, '{"type":"water.logged"}')).toEqual({
+  expect(signatureHeaders('porridge', 'msg_1', at, '{"type":"water.logged"}')).toEqual({
     'webhook-id': 'msg_1',
     'webhook-timestamp': '1800000000',
     'webhook-signature': 'v1,jOxrb6iCMyCwFmMgYnn//D2c3YvYxY+0Zuowj4rUuuQ=',
@@ -254,10 +254,10 @@ test('a secret is shown once, and is never stored as plain text', async () => {
   expect(secret).toMatch(/^whsec_[\w+/]{43}=$/);
   expect(JSON.stringify(await ada.get('/admin/webhooks'))).not.toContain(secret);
   const database = new DatabaseSync(join(server.folder, 'server.db'));
-  const kept = JSON.stringify(database.prepare('SELECT * FROM webhooks').all());
+  const stored = JSON.stringify(database.prepare('SELECT * FROM webhooks').all());
   database.close();
-  expect(kept).toContain(target.url);
-  expect(kept).not.toContain(secret);
+  expect(stored).toContain(target.url);
+  expect(stored).not.toContain(secret);
   const test = await ada.post(`/admin/webhooks/${webhook.id}/test`);
   expect(test).toEqual({ ok: false, last_delivery_error: 'No answer: ECONNREFUSED' });
   for (const url of ['kitchen', 'ftp://kitchen/', 'http://ada:secret@kitchen/'])

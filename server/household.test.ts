@@ -249,11 +249,11 @@ test('only administrators see and change the server’s settings, and nobody see
   expect(await put(ada, 'password_login', 'false')).toBe(404);
   expect(await put(ada, 'csrf', 'x')).toBe(404);
 
-  const kept = await Promise.all(
+  const files = await Promise.all(
     ['server.db', 'server.db-wal'].map((name) => readFile(join(server.folder, name), 'latin1')),
   );
-  expect(kept.join()).toContain('food@example.org');
-  expect(kept.join()).not.toContain('letters');
+  expect(files.join()).toContain('food@example.org');
+  expect(files.join()).not.toContain('letters');
   await rm(join(server.folder, 'secrets.key'));
   expect((await ada.get('/app-config')).smtp_pass).toBe('');
 });

@@ -3,7 +3,7 @@ import { HTTPException } from 'hono/http-exception';
 import { addDays, isDateKey } from '@/domain/dates';
 import type { DateKey } from '@/domain/records';
 import { SaidError, type TextKey } from '@/domain/text-key';
-import type { Values as TextValues } from '@/i18n/format';
+import type { TextValues as TextValues } from '@/i18n/format';
 import { say } from './texts';
 
 /** Reads one value of a request. Returns it in the right type, or refuses it with a sentence. */
@@ -67,8 +67,8 @@ export const textUpTo =
       : text(value, name);
 
 /** The longest name that a person can have. Everybody's list of users contains these names. */
-export const MOST_LETTERS = 200;
-export const shortText = textUpTo(MOST_LETTERS);
+export const LONGEST_NAME = 200;
+export const shortText = textUpTo(LONGEST_NAME);
 
 /** Forms pass on what was typed, so a number may come as a text. */
 export const number: Reader<number> = (value, name) => {
@@ -127,7 +127,7 @@ export const maybe =
     value === null || value === undefined || value === '' ? null : reader(value, name);
 
 /** Reads the fields of a shape that were sent. All others are dropped. */
-export function sent<Of extends Shape>(body: Record<string, unknown>, shape: Of) {
+export function readSent<Of extends Shape>(body: Record<string, unknown>, shape: Of) {
   const known = Object.entries(shape).filter(([key]) => body[key] !== undefined);
   return Object.fromEntries(known.map(([key, read]) => [key, read(body[key], key)])) as Partial<
     Values<Of>
@@ -135,7 +135,7 @@ export function sent<Of extends Shape>(body: Record<string, unknown>, shape: Of)
 }
 
 /** Reads every field of a shape, also those that weren't sent. */
-export const all = <Of extends Shape>(body: Record<string, unknown>, shape: Of) =>
+export const readAll = <Of extends Shape>(body: Record<string, unknown>, shape: Of) =>
   Object.fromEntries(
     Object.entries(shape).map(([key, read]) => [key, read(body[key], key)]),
   ) as Values<Of>;
@@ -177,7 +177,7 @@ export const dateParam = (c: Context) => date(c.req.param('date'), 'date');
 
 /** Returns the days that a request asks for: one `date`, or `from` and `to`, both included. */
 export function daysAsked(c: Context, today: DateKey): [from: DateKey, to: DateKey] {
-  const asked = all(c.req.query(), { date: maybe(date), from: maybe(date), to: maybe(date) });
+  const asked = readAll(c.req.query(), { date: maybe(date), from: maybe(date), to: maybe(date) });
   if (asked.date) return [asked.date, asked.date];
   return [asked.from ?? addDays(today, -30), asked.to ?? today];
 }

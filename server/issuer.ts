@@ -6,7 +6,7 @@ import { withoutSlash, type SignInProvider } from './sign-in-providers';
 import { say } from './texts';
 
 /** The answer to a sign-in that is under way is checked against these values. */
-export interface Pending {
+export interface PendingSignIn {
   state: string;
   nonce: string;
   verifier: string;
@@ -23,7 +23,7 @@ const authentication: Record<string, (secret: string) => oidc.ClientAuth> = {
   client_secret_basic: oidc.ClientSecretBasic,
 };
 
-export const nameOf = ({ display_name, issuer_url }: SignInProvider) =>
+export const providerName = ({ display_name, issuer_url }: SignInProvider) =>
   display_name || new URL(issuer_url).host;
 
 /**
@@ -39,7 +39,7 @@ export class Issuer {
   /** The provider's own description of its addresses and abilities. */
   metadata = async (): Promise<oidc.ServerMetadata> => (await this.#discover()).serverMetadata();
 
-  async begin(redirect_uri: string): Promise<{ url: URL; pending: Pending }> {
+  async begin(redirect_uri: string): Promise<{ url: URL; pending: PendingSignIn }> {
     const config = await this.#discover();
     const pending = {
       state: oidc.randomState(),
@@ -63,7 +63,7 @@ export class Issuer {
    */
   async finish(
     returned: URL,
-    pending: Pending,
+    pending: PendingSignIn,
   ): Promise<{ claims: oidc.IDToken; idToken: string }> {
     const config = await this.#discover();
     return this.#explained(async () => {
@@ -131,7 +131,7 @@ export class Issuer {
       return await work();
     } catch (error) {
       const { key, values } = reasonOf(error as Error);
-      const details = { name: nameOf(this.provider), ...values };
+      const details = { name: providerName(this.provider), ...values };
       console.warn('[oidc]', say('en', key, details), deepest(error as Error).message);
       return refuse(key, 502, details);
     }

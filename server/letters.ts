@@ -4,7 +4,7 @@ import { isMailAddress } from '@/domain/addresses';
 import type { Account } from './accounts';
 import type { Context, Env } from './context';
 import { answerOf, refuse, text, type Reader } from './input';
-import type { Kind } from './one-time-links';
+import type { OneTimeLinkKind } from './one-time-links';
 import { isOnThisDevice, isOwnPage, originOf } from './session';
 import { voiceIn } from './texts';
 
@@ -43,7 +43,7 @@ export function rememberAddress({ basePath, config }: Context) {
   });
 }
 
-const PAGES: Record<Kind, string> = { invite: 'accept-invite', reset: 'reset-password' };
+const PAGES: Record<OneTimeLinkKind, string> = { invite: 'accept-invite', reset: 'reset-password' };
 
 /** Sends letters with links that let people in. */
 export class Letters {

@@ -2,7 +2,7 @@ import { endWhenAsked, listenOrExit, orExit } from './listen';
 import { addressesAt } from './addresses';
 import { builtPage } from './page';
 import { createApp } from './app';
-import type { Options } from './context';
+import type { ServerOptions } from './context';
 import { closeDatabase, openDatabase } from './database';
 import { checkEnvironment } from './environment';
 
@@ -14,7 +14,7 @@ const testing = env.ZELVORA_FAULTS === '1' ? await import('../tests/support/faul
 const folder = env.DATA_DIR ?? 'data';
 const open = async () => openDatabase(folder);
 const database = await orExit(open());
-const begin = async (options: Options) => createApp(options);
+const begin = async (options: ServerOptions) => createApp(options);
 const starting = begin({
   database,
   folder,

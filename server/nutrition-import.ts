@@ -1,7 +1,7 @@
 import { readArchive } from '@/domain/archive';
 import { decodeText } from '@/domain/decode-text';
 import {
-  mealOf,
+  mealMeant,
   readHistory,
   type History as Read,
   type HistoryItem,
@@ -15,7 +15,7 @@ import { refuse, refuseFor } from './input';
 import type { Clock } from './times';
 import { unhurried } from './unhurried';
 
-export interface History {
+export interface HistoryImport {
   file: File;
   source: HistorySourceId;
   mealNames: string[];
@@ -68,7 +68,7 @@ async function unpack(file: File): Promise<Uint8Array<ArrayBuffer>> {
 const isArchive = (bytes: Uint8Array) =>
   String.fromCharCode(...bytes.slice(0, 2)) === 'PK' && bytes[2] === 3;
 
-async function read({ file, source, dateFormat, languages }: History): Promise<Read> {
+async function read({ file, source, dateFormat, languages }: HistoryImport): Promise<Read> {
   const bytes = new Uint8Array(await file.arrayBuffer());
   const text = decodeText(isArchive(bytes) ? await unpack(file) : bytes, languages);
   if (isTooMuch(text)) refuse('server.too_much', 413);
@@ -105,14 +105,16 @@ const datesWithFood = ({ sql }: Context, owner: number) =>
 /** How many unreadable cells a preview lists. */
 const MOST_TOLD = 100;
 
-export async function preview(context: Context, owner: number, history: History) {
+export async function previewHistory(context: Context, owner: number, history: HistoryImport) {
   const { mealNames, shownNames } = history;
   const { items, unread } = await read(history);
   const dates = [...byDate(items).keys()];
   const known = datesWithFood(context, owner);
   const labels = new Map<string, number>();
   for (const { meal } of items) labels.set(meal, (labels.get(meal) ?? 0) + 1);
-  const unmapped = [...labels].filter(([label]) => !mealOf(label, mealNames, shownNames).isKnown);
+  const unmapped = [...labels].filter(
+    ([label]) => !mealMeant(label, mealNames, shownNames).isKnown,
+  );
   return {
     items: items.length,
     days: dates.length,
@@ -138,7 +140,7 @@ type Day = [date: DateKey, entries: DiaryItem[]];
  */
 function* entriesOf(
   days: Map<DateKey, HistoryItem[]>,
-  { mealNames, shownNames, timezone }: History,
+  { mealNames, shownNames, timezone }: HistoryImport,
 ): Generator<void, Day[]> {
   const found: Day[] = [];
   for (const [date, lines] of days) {
@@ -155,7 +157,7 @@ function* entriesOf(
         brand: brand || null,
         notes: notes || null,
         uuid: uuidFrom(`${line} ${count}`),
-        meal: mealOf(meal, mealNames, shownNames).meal,
+        meal: mealMeant(meal, mealNames, shownNames).meal,
         quantity: 1,
         ...(addedAt && { addedAt }),
       });
@@ -176,10 +178,10 @@ const STEP = 10;
  * Imports the days of a file, some at a time. If this breaks off, the person can import the file again:
  * nothing is added twice. Apart from food, the days stay as they are.
  */
-export async function commit(
+export async function importHistory(
   context: Context,
   owner: number,
-  history: History & { onDuplicate: 'skip' | 'merge' | 'replace' },
+  history: HistoryImport & { onDuplicate: 'skip' | 'merge' | 'replace' },
 ) {
   const { accounts, sql, days } = context;
   const { onDuplicate } = history;

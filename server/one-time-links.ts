@@ -1,18 +1,18 @@
 import { randomBytes } from 'node:crypto';
+import { DAY, HOUR } from '@/domain/lengths-of-time';
 import type { Account } from './accounts';
 import type { Sql } from './database';
 import { refuse } from './input';
 import { digest } from './passwords';
 import { stamp } from './times';
 
-const HOUR = 3_600_000;
 /** How long each kind of link is valid. */
-const LASTS = { invite: 7 * 24 * HOUR, reset: HOUR };
-export type Kind = keyof typeof LASTS;
+const LASTS = { invite: 7 * DAY, reset: HOUR };
+export type OneTimeLinkKind = keyof typeof LASTS;
 
 interface Link {
   digest: string;
-  kind: Kind;
+  kind: OneTimeLinkKind;
   account: number | null;
   role: Account['role'] | null;
   email: string | null;
@@ -25,7 +25,7 @@ export class OneTimeLinks {
   constructor(readonly sql: Sql) {}
 
   /** Returns the token of the new link. The database has only its digest. */
-  make(kind: Kind, { account = null, role = null, email = null }: Purpose): string {
+  make(kind: OneTimeLinkKind, { account = null, role = null, email = null }: Purpose): string {
     const token = randomBytes(24).toString('base64url');
     this.sql.run('DELETE FROM one_time_links WHERE expires_at < ?', Date.now());
     this.sql.run(
@@ -41,7 +41,7 @@ export class OneTimeLinks {
     return token;
   }
 
-  find(kind: Kind, token: string): Link {
+  find(kind: OneTimeLinkKind, token: string): Link {
     return (
       this.sql.get<Link>(
         'SELECT * FROM one_time_links WHERE digest = ? AND kind = ? AND expires_at > ?',
@@ -78,7 +78,7 @@ export class OneTimeLinks {
     if (!this.#remove('invite', token)) refuse('server.invitation_ended', 404);
   }
 
-  #remove = (kind: Kind, digest: string): boolean =>
+  #remove = (kind: OneTimeLinkKind, digest: string): boolean =>
     this.sql.run('DELETE FROM one_time_links WHERE digest = ? AND kind = ?', digest, kind).changes >
     0;
 }

@@ -37,14 +37,14 @@ test('a password hash of an earlier version still works, and is then replaced by
   const database = openDatabase(server.folder);
   onTestFinished(() => database.close());
   database.prepare('UPDATE accounts SET password = ? WHERE id = ?').run(hash, id);
-  const kept = () => database.prepare('SELECT password FROM accounts').all();
+  const storedPasswords = () => database.prepare('SELECT password FROM accounts').all();
   const signIn = async (password: string) =>
     (await server.anybody.send('POST', '/auth/login', { username: 'Anna', password })).status;
   expect(await signIn(NEW)).toBe(401);
-  expect(kept()).toEqual([{ password: hash }]);
+  expect(storedPasswords()).toEqual([{ password: hash }]);
   expect(await signIn(OLD)).toBe(200);
   await expect
-    .poll(kept, { timeout: 10_000 })
+    .poll(storedPasswords, { timeout: 10_000 })
     .toEqual([{ password: expect.stringMatching(/^32768-8-3:/) }]);
   expect([await signIn(NEW), await signIn(OLD)]).toEqual([401, 200]);
 });

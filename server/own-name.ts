@@ -29,7 +29,7 @@ const namesOf = (c: Request) =>
  * page as one of this server, and it could read the diary where nobody has to sign in. So a server
  * without accounts accepts only names of its own.
  */
-export const ownName = ({ accounts, basePath }: Context) =>
+export const onlyOwnNames = ({ accounts, basePath }: Context) =>
   createMiddleware(async (c, next) => {
     const strange = namesOf(c).find((name) => !isOwn(name));
     if (strange === undefined || accounts.exist()) return next();

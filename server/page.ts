@@ -1,28 +1,18 @@
 import { readFile } from 'node:fs/promises';
-import { extname, join, resolve, sep } from 'node:path';
+import { join, resolve, sep } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { Hono } from 'hono';
 import { etag } from 'hono/etag';
+import { getMimeType, mimes } from 'hono/utils/mime';
 
 /** Returns the folder of the built page. */
 export const builtPage = () =>
   resolve(process.env.DIST_DIR ?? fileURLToPath(new URL('../dist', import.meta.url)));
 
-const TYPES: Record<string, string> = {
-  '.css': 'text/css; charset=utf-8',
-  '.csv': 'text/csv; charset=utf-8',
-  '.html': 'text/html; charset=utf-8',
-  '.js': 'text/javascript; charset=utf-8',
-  '.json': 'application/json',
-  '.map': 'application/json',
-  '.png': 'image/png',
-  '.svg': 'image/svg+xml',
-  '.wasm': 'application/wasm',
-  '.webmanifest': 'application/manifest+json',
-  '.woff2': 'font/woff2',
-};
+/** An SVG file names its encoding itself. */
+const TYPES = { ...mimes, svg: 'image/svg+xml' };
 
-export const typeOf = (file: string) => TYPES[extname(file)] ?? 'application/octet-stream';
+export const typeOf = (file: string) => getMimeType(file, TYPES) ?? 'application/octet-stream';
 
 /** Only files in `assets` get another name when their content changes. */
 function cacheFor(path: string): string {
@@ -43,7 +33,7 @@ function decoded(path: string): string | undefined {
  * before the page's own scripts. It also stands in the worker, so that a browser notices when it
  * has changed.
  */
-export function page(folder: string, script: string, basePath = ''): Hono {
+export function servePage(folder: string, script: string, basePath = ''): Hono {
   return new Hono().use(etag()).get('*', async (c) => {
     if (basePath && [basePath, '/'].includes(c.req.path)) return c.redirect(`${basePath}/`);
     if (!c.req.path.startsWith(`${basePath}/`)) return c.notFound();

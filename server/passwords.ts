@@ -1,5 +1,6 @@
 import { createHash, randomBytes, scrypt, timingSafeEqual, type ScryptOptions } from 'node:crypto';
 import { promisify } from 'node:util';
+import { MINUTE, SECOND } from '@/domain/lengths-of-time';
 import { oneByOne } from '@/domain/one-by-one';
 import { refuse } from './input';
 
@@ -57,37 +58,38 @@ export async function isPassword(password: string, hash = NO_HASH): Promise<bool
   const tried = (await derive(password, salt, { N, r, p })).toString('hex');
   // A cheaper hash would be checked sooner, and the time would tell that the name exists.
   if (p < COST.p) await derive(password, salt, { N, r, p: COST.p - p });
-  return same(known, tried);
+  return isSameSecret(known, tried);
 }
 
-export function same(a: string, b: string): boolean {
+export function isSameSecret(a: string, b: string): boolean {
   const [one, other] = [Buffer.from(a), Buffer.from(b)];
   return one.length === other.length && timingSafeEqual(one, other);
 }
 
-const FREE = 4;
-const LONGEST = 60_000;
+const FREE_ATTEMPTS = 4;
+const LONGEST_WAIT = MINUTE;
 
-/** After a few failed attempts people have to wait, twice as long each time. */
+/** After a few attempts in a row people have to wait, twice as long each time. */
 export class Attempts {
-  #failures = new Map<string, { count: number; until: number }>();
+  #attempts = new Map<string, { count: number; until: number }>();
 
   /** Returns how many seconds are left to wait. */
-  left(who: string, now: number): number {
-    return Math.max(0, Math.ceil(((this.#failures.get(who)?.until ?? 0) - now) / 1000));
+  secondsLeft(who: string, now: number): number {
+    return Math.max(0, Math.ceil(((this.#attempts.get(who)?.until ?? 0) - now) / SECOND));
   }
   check(who: string): void {
-    const seconds = this.left(who, Date.now());
+    const seconds = this.secondsLeft(who, Date.now());
     if (seconds) refuse('server.too_many_attempts', 429, { seconds });
   }
-  failed(who: string, now: number): void {
-    for (const [name, { until }] of this.#failures)
-      if (until + LONGEST < now) this.#failures.delete(name);
-    const count = (this.#failures.get(who)?.count ?? 0) + 1;
-    const wait = count > FREE ? Math.min(LONGEST, 1000 * 2 ** (count - FREE - 1)) : 0;
-    this.#failures.set(who, { count, until: now + wait });
+  count(who: string, now: number): void {
+    for (const [name, { until }] of this.#attempts)
+      if (until + LONGEST_WAIT < now) this.#attempts.delete(name);
+    const count = (this.#attempts.get(who)?.count ?? 0) + 1;
+    const wait =
+      count > FREE_ATTEMPTS ? Math.min(LONGEST_WAIT, SECOND * 2 ** (count - FREE_ATTEMPTS - 1)) : 0;
+    this.#attempts.set(who, { count, until: now + wait });
   }
-  succeeded(who: string): void {
-    this.#failures.delete(who);
+  forget(who: string): void {
+    this.#attempts.delete(who);
   }
 }

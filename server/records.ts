@@ -1,9 +1,9 @@
-import { refiled, type Filed } from '@/domain/categories';
-import { chanceIn, madeAt } from '@/domain/made-at';
+import { categoriesAfter, type StoredCategories } from '@/domain/categories';
+import { madeAt, randomDigitsOf } from '@/domain/made-at';
 import { knownAgain } from '@/domain/restore';
 import type { Sql } from './database';
-import { sent, timeOf } from './input';
-import { blank, shapes, type Table } from './shapes';
+import { readSent, timeOf } from './input';
+import { blankRecords, recordShapes, type RecordTable } from './shapes';
 import { serverTime, stamp, type Clock } from './times';
 import { toJson } from './to-json';
 
@@ -18,10 +18,10 @@ interface Row {
   deleted_at: number | null;
   changed_at: number;
 }
-export type Stored = Record<string, unknown> & { id: number; deleted_at: string | null };
+export type StoredRecord = Record<string, unknown> & { id: number; deleted_at: string | null };
 
 /** Returns a row as clients get it: the same for lists, single reads, pushes and pulls. */
-export function wire(row: Row): Stored {
+export function wire(row: Row): StoredRecord {
   return {
     id: row.id,
     ...JSON.parse(row.record),
@@ -48,11 +48,11 @@ const condition = (where: string) => where.replace(/\$\.(\w+)/g, "json_extract(r
 export class Records {
   constructor(
     readonly sql: Sql,
-    readonly table: Table,
+    readonly table: RecordTable,
   ) {}
 
   /** `where` is a condition on the row, `$.field` a field of the record. */
-  list(owner: number, where = 'TRUE', ...values: (string | number)[]): Stored[] {
+  list(owner: number, where = 'TRUE', ...values: (string | number)[]): StoredRecord[] {
     return this.sql
       .all<Row>(
         `SELECT * FROM ${this.table} WHERE owner = ? AND deleted_at IS NULL
@@ -63,7 +63,7 @@ export class Records {
       .map(wire);
   }
 
-  get(owner: number, id: number): Stored | undefined {
+  get(owner: number, id: number): StoredRecord | undefined {
     const row = this.#row(owner, id);
     return row && !row.deleted_at ? wire(row) : undefined;
   }
@@ -72,7 +72,7 @@ export class Records {
    * Returns the record that an earlier request with this key has made, even if it is deleted by
    * now.
    */
-  known(owner: number, key: unknown): Stored | undefined {
+  known(owner: number, key: unknown): StoredRecord | undefined {
     if (typeof key !== 'string' || !key) return undefined;
     const made = this.sql.get<{ id: number }>(
       'SELECT id FROM client_keys WHERE owner = ? AND table_name = ? AND key = ?',
@@ -89,11 +89,11 @@ export class Records {
    * several times. Records that this phone has sent before are left out, and so are deleted ones:
    * a phone that joins an account loses nothing.
    */
-  recognise(owner: number, row: Record<string, unknown>): Stored | undefined {
+  recognise(owner: number, row: Record<string, unknown>): StoredRecord | undefined {
     const { client_key, created_at } = row;
     if (typeof client_key !== 'string' || typeof created_at !== 'string') return undefined;
     // In earlier versions, all foods of an import were created at the same time.
-    const byName = !chanceIn(created_at);
+    const byName = !randomDigitsOf(created_at);
     const there = this.sql.all<Row & { is_theirs: number }>(
       `SELECT row.*, EXISTS (SELECT 1 FROM client_keys
          WHERE owner = ?1 AND table_name = ?2 AND id = row.id AND key LIKE ?3 || ':%') AS is_theirs
@@ -115,7 +115,7 @@ export class Records {
   }
 
   /** Returns a record of this owner, even if it is deleted. */
-  find(owner: number, id: unknown): Stored | undefined {
+  find(owner: number, id: unknown): StoredRecord | undefined {
     const row = typeof id === 'number' ? this.#row(owner, id) : undefined;
     return row && wire(row);
   }
@@ -149,7 +149,7 @@ export class Records {
        VALUES (?, ?, ?, ?, ?, ?, ?, ?)`,
       this.#isFree(formerId, clock.now) ? formerId : null,
       owner,
-      toJson({ ...blank[this.table], ...Object.fromEntries(fields) }),
+      toJson({ ...blankRecords[this.table], ...Object.fromEntries(fields) }),
       visibility,
       madeOf(body, clock.now),
       at,
@@ -230,7 +230,7 @@ export class Records {
   }
 
   /** Returns what other people share with this one, with the owners' names. */
-  shared(owner: number, id?: number): Stored[] {
+  shared(owner: number, id?: number): StoredRecord[] {
     return this.sql
       .all<Row & { name: string }>(
         `SELECT row.*, coalesce(nickname, full_name, username) AS name
@@ -244,7 +244,7 @@ export class Records {
       .map((row) => ({ ...wire(row), _shared_by: row.name }));
   }
 
-  changedSince(owner: number, since: number): Stored[] {
+  changedSince(owner: number, since: number): StoredRecord[] {
     return this.sql
       .all<Row>(`SELECT * FROM ${this.table} WHERE owner = ? AND changed_at > ?`, owner, since)
       .map(wire);
@@ -260,12 +260,15 @@ export class Records {
   }
 
   /** Returns the fields of a record that a request contains. */
-  #fields(body: Record<string, unknown>, before?: Filed): Record<string, unknown> {
-    const fields: Record<string, unknown> & Filed = sent(body, shapes[this.table]);
+  #fields(body: Record<string, unknown>, before?: StoredCategories): Record<string, unknown> {
+    const fields: Record<string, unknown> & StoredCategories = readSent(
+      body,
+      recordShapes[this.table],
+    );
     if (this.table !== 'foods') return fields;
     const { category, categories, ...otherFields } = fields;
     const known = before?.categories ?? [before?.category ?? ''];
-    return { ...otherFields, ...refiled({ category, categories }, known) };
+    return { ...otherFields, ...categoriesAfter({ category, categories }, known) };
   }
 
   #isUnchanged(record: Record<string, unknown>, body: Record<string, unknown>): boolean {

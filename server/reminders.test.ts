@@ -1,8 +1,9 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { addDays } from '@/domain/dates';
+import { MINUTE } from '@/domain/lengths-of-time';
+import { pause } from '@/platform/pause';
 import { serve, type Client } from '../tests/support/serve';
 
-const MINUTE = 60_000;
 const TODAY = '2026-03-04';
 
 let server: Awaited<ReturnType<typeof serve>>;
@@ -24,7 +25,7 @@ let seen = 0;
 /** What has arrived at ntfy since this was last asked. */
 async function told(): Promise<string[]> {
   // Nothing says that a message won't come, so this waits for a moment.
-  await new Promise((resolve) => setTimeout(resolve, 100));
+  await pause(100);
   const all: { title: string; message: string }[] = await (await fetch(`${push}/messages`)).json();
   return all.slice(seen, (seen = all.length)).map(({ title, message }) => `${title} ${message}`);
 }

@@ -2,19 +2,19 @@ import type { Item } from '@/domain/food-ref';
 import type { DateKey } from '@/domain/records';
 import {
   additionOf,
-  comesBack,
-  isWanted,
+  isFastRestored,
+  replacesExisting,
   knownAgain,
-  Links,
+  ExportedIds,
   type ExportedDay,
 } from '@/domain/restore';
 import { fromJson } from '@/domain/wire';
 import { addToCatalogue } from './catalogue';
 import type { Context } from './context';
-import { all, date, list, maybe, record } from './input';
-import type { Stored } from './records';
-import type { Table } from './shapes';
-import { direct, type Clock } from './times';
+import { readAll, date, list, maybe, record } from './input';
+import type { StoredRecord } from './records';
+import type { RecordTable } from './shapes';
+import { directChange, type Clock } from './times';
 
 type Row = Record<string, unknown>;
 
@@ -33,7 +33,8 @@ const shape = {
 const EVER = ['0000-00-00', '9999-99-99'] as const;
 
 /** Returns whether a record still has its content. Of an erased one only the id is left. */
-const isWhole = (row?: Stored): row is Stored => !!row && ('name' in row || 'start_at' in row);
+const isWhole = (row?: StoredRecord): row is StoredRecord =>
+  !!row && ('name' in row || 'start_at' in row);
 
 /**
  * Converts an exported record to the form in which clients send it. An export has a picture's full
@@ -55,17 +56,17 @@ function wired(row: Row): Row {
  * Adds an export to somebody's data and removes nothing. If a record is still there, the later
  * version stays. If it was deleted since then, it comes back.
  */
-export function restore(context: Context, owner: number, body: Row, clock: Clock) {
+export function restoreExport(context: Context, owner: number, body: Row, clock: Clock) {
   const { records, days, wellness } = context;
-  const exported = all(body, shape);
+  const exported = readAll(body, shape);
 
   /** Finds the version of an exported record that is here, also under another number. */
-  function findAgain(table: Table) {
+  function findAgain(table: RecordTable) {
     const there = records[table].changedSince(owner, -1).filter(isWhole);
     return knownAgain(there.map((one) => ({ ...one, server_id: one.id })));
   }
 
-  function restoreRecords(table: Table, exported: Row[]): number[] {
+  function restoreRecords(table: RecordTable, exported: Row[]): number[] {
     if (!exported.length) return [];
     const items = records[table];
     const find = findAgain(table);
@@ -74,9 +75,9 @@ export function restore(context: Context, owner: number, body: Row, clock: Clock
       const made = row.created_at ?? row.name ?? row.start_at;
       const key = row.id ? `export:${row.id}:${made}` : undefined;
       const there = [find(row), items.known(owner, key)].find(isWhole);
-      if (there && !isWanted(row, there)) return there.id;
+      if (there && !replacesExisting(row, there)) return there.id;
       if (there) {
-        const change = { ...(there.deleted_at ? direct(row) : row), deleted_at: null };
+        const change = { ...(there.deleted_at ? directChange(row) : row), deleted_at: null };
         return items.change(owner, there.id, change, clock)!.row.id;
       }
       // The export says when the record was changed, so a newer one here stays.
@@ -86,13 +87,13 @@ export function restore(context: Context, owner: number, body: Row, clock: Clock
       const { id } =
         table === 'foods' || table === 'meals'
           ? addToCatalogue(context, table, owner, dated, clock, { isNew: !row.id, id: before })
-          : items.create(owner, direct(dated), clock, { id: before });
+          : items.create(owner, directChange(dated), clock, { id: before });
       items.remember(owner, key, id);
       return id;
     });
   }
 
-  const links = new Links<number>();
+  const links = new ExportedIds<number>();
   function restoreCatalogue(table: 'foods' | 'meals', exported: Row[]): void {
     const here = restoreRecords(table, exported.map(wired));
     for (const [place, row] of exported.entries()) links.add(table, row, here[place]!);
@@ -111,16 +112,18 @@ export function restore(context: Context, owner: number, body: Row, clock: Clock
   });
 
   function restoreDay(row: Row): void {
-    const { date: key } = all(row, { date });
+    const { date: key } = readAll(row, { date });
     const there = days.get(owner, key);
     const isDeleted = (uuid: string) => days.isDeleted(owner, key, uuid);
     const addition = additionOf(row as unknown as ExportedDay, there, isDeleted);
     if (!addition) return;
-    const { completed_at, completed_meals, notes, ...change } = addition;
-    const items = change.items.map((item) => links.relink(item, link));
+    const { completed_at, completed_meals, ...fields } = addition;
+    // An addition has null where the day lacks nothing. For `save`, null would delete the value.
+    const change = Object.fromEntries(Object.entries(fields).filter(([, value]) => value !== null));
+    const items = addition.items.map((item) => links.relink(item, link));
     // If the day is new here, a phone may still send a weight that is later than this one.
     const updated_at = days.has(owner, key) ? '' : String(row.updated_at ?? '');
-    days.save(owner, key, { ...change, items, updated_at, ...(notes && { notes }) }, clock);
+    days.save(owner, key, { ...change, items, updated_at }, clock);
     mark(key, undefined, completed_at);
     for (const slot of completed_meals) mark(key, slot, String(row.updated_at ?? ''));
   }
@@ -136,7 +139,7 @@ export function restore(context: Context, owner: number, body: Row, clock: Clock
   restoreRecords('activity', exported.activity ?? []);
   let isFasting = records.fasts.list(owner).some(({ end_at }) => !end_at);
   const fasts = (exported.fasts ?? []).filter((fast) => {
-    const comes = comesBack(fast, isFasting);
+    const comes = isFastRestored(fast, isFasting);
     isFasting ||= comes && !fast.end_at;
     return comes;
   });

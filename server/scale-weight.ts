@@ -1,5 +1,5 @@
 import type { Context } from './context';
-import { all, date } from './input';
+import { readAll, date } from './input';
 import type { Clock } from './times';
 import type { Reading } from './wellness';
 
@@ -26,7 +26,7 @@ export function putReading(
   const put = () => wellness.put(owner, row, clock);
   if (metric_type !== 'weight_kg' || !countsForDiary(context, owner, source)) return put();
 
-  const { date: day } = all(row, { date });
+  const { date: day } = readAll(row, { date });
   const onScale = () =>
     wellness
       .between(owner, day, day)

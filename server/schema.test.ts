@@ -1,12 +1,47 @@
 import { DatabaseSync } from '@photostructure/sqlite';
+import { createHash } from 'node:crypto';
 import { mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { openDatabase, Sql } from './database';
+import { blankDay, Days } from './days';
 import { versions } from './schema';
 
 const SCHEMA = "SELECT name, sql FROM sqlite_master WHERE name NOT LIKE 'sqlite%' ORDER BY name";
+
+/**
+ * The digest of each script in `schema.ts`. Add the one of a new script, which the failed test shows.
+ * If another one differs, undo the change of that script: servers that have run it never do so again.
+ */
+const DIGESTS = [
+  'ba01cd65e2b3',
+  '739eb208d593',
+  '65145ace5f7f',
+  '55e22390a2f0',
+  '6b0e3a2cb0a3',
+  'ae398c45ecdc',
+  '2fbf565fa8ad',
+  'ff5d3e10c4f6',
+  '55fc02ea966f',
+  '6f1438758dcc',
+  '03960dd2f520',
+  'c3e56acc2186',
+];
+
+test('scripts that people’s databases were made by stay as they are', () => {
+  const digest = (script: string) => createHash('sha256').update(script).digest('hex').slice(0, 12);
+  expect(versions.map(digest)).toEqual(DIGESTS);
+});
+
+test('the diary has a column for each part of a day, which is blank at first', async () => {
+  const folder = await mkdtemp(join(tmpdir(), 'zelvora-'));
+  const sql = new Sql(openDatabase(folder));
+  const day = new Days(sql).save(0, '2026-03-05', {}, { now: 1, behind: 0 });
+  expect(day).toMatchObject(blankDay('2026-03-05'));
+  sql.database.close();
+  await rm(folder, { recursive: true });
+});
 
 test('a database of any earlier version is updated, and its people can still sign in', async () => {
   const shapes = new Set<string>();

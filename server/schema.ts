@@ -1,5 +1,3 @@
-import { dayLists, type DayContent } from '@/domain/records';
-
 /**
  * Foods, meals, activity and fasts have the same columns: the record as JSON, and what is needed to
  * merge it.
@@ -19,28 +17,16 @@ CREATE TABLE ${table} (
 CREATE INDEX ${table}_changed ON ${table} (owner, changed_at);`;
 
 /**
- * The version that gave the diary the column for each part of a day. A new part takes the next
- * number.
- */
-const partsSince: Record<keyof DayContent, number> = {
-  items: 1,
-  water: 1,
-  body_stats: 1,
-  notes: 1,
-  completed_at: 1,
-  completed_meals: 1,
-};
-
-/**
  * The whole schema, with one script for each version. People's databases were made by these scripts:
- * add a new one, and never change an old one.
+ * add a new one at the end, and never change an old one. A new part of a day needs one, too. For a
+ * list it is `ALTER TABLE diary ADD COLUMN … TEXT NOT NULL DEFAULT '[]'`.
  *
  * `owner` is the id of an account, or 0 on a server without accounts. `updated_at` says when a
  * person changed something, and the later change wins. `changed_at` says when this server heard of
  * it, and a pull returns what has changed since the last one. Both are milliseconds of the server's
  * clock.
  */
-const scripts = [
+export const versions = [
   `
 CREATE TABLE clock (at INTEGER NOT NULL);
 INSERT INTO clock VALUES (0);
@@ -350,22 +336,6 @@ CREATE INDEX fasts_made ON fasts (owner, created_at);
 CREATE INDEX client_keys_of ON client_keys (owner, table_name, id);
 `,
 ];
-
-/**
- * Returns the columns that a version adds to the diary. The first version has them in its script.
- */
-const newColumns = (version: number) =>
-  Object.entries(partsSince)
-    .filter(([, since]) => version > 1 && since === version)
-    .map(([part]) => {
-      const blank = part in dayLists ? " NOT NULL DEFAULT '[]'" : '';
-      return `ALTER TABLE diary ADD COLUMN ${part} TEXT${blank};`;
-    });
-
-const newest = Math.max(scripts.length, ...Object.values(partsSince));
-export const versions = Array.from({ length: newest }, (_, at) =>
-  [scripts[at], ...newColumns(at + 1)].join('\n'),
-);
 
 /** Tables of what gives other programs access to a person's data. */
 export const programAccess = ['api_tokens', 'webhooks'];

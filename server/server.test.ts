@@ -61,11 +61,11 @@ test.each([
 
     const second = await start();
     const { items } = await second.client.get('/diary/2026-03-05');
-    const kept = items.map(({ uuid }: { uuid: string }) => uuid);
-    expect(kept).toEqual(expect.arrayContaining(answered));
+    const stored = items.map(({ uuid }: { uuid: string }) => uuid);
+    expect(stored).toEqual(expect.arrayContaining(answered));
     // A server that is asked to end answers open requests. Otherwise clients would send their
     // changes again.
-    if (signal === 'SIGTERM') expect(kept).toHaveLength(answered.length);
+    if (signal === 'SIGTERM') expect(stored).toHaveLength(answered.length);
     second.child.kill();
     await once(second.child, 'exit');
     await rm(folder, { recursive: true });
@@ -96,8 +96,8 @@ test('no answer can be shown in another site’s frame or be taken for another t
       'x-frame-options': 'DENY',
     });
     // These headers would break something.
-    const others = /strict-transport|referrer-policy|cross-origin/;
-    expect([...headers.keys()].filter((name) => others.test(name))).toEqual([]);
+    const harmful = /strict-transport|referrer-policy|cross-origin/;
+    expect([...headers.keys()].filter((name) => harmful.test(name))).toEqual([]);
   }
   await stop();
 });

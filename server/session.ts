@@ -1,13 +1,15 @@
 import { getCookie, setCookie } from 'hono/cookie';
+import { cors } from 'hono/cors';
 import { createMiddleware } from 'hono/factory';
-import type { Context as Request, Next } from 'hono';
+import type { Context as Request, MiddlewareHandler } from 'hono';
+import { DAY, HOUR, MINUTE, SECOND } from '@/domain/lengths-of-time';
 import { NOBODY } from './accounts';
 import type { Context, Env } from './context';
 import { isOn } from './environment';
 import { refuse } from './input';
-import { same } from './passwords';
+import { isSameSecret } from './passwords';
 
-export const COOKIE = 'zv_token';
+export const SESSION_COOKIE = 'zv_token';
 const reads = (method: string) => /^(GET|HEAD|OPTIONS)$/.test(method);
 const hostOf = (origin = '') => (URL.canParse(origin) ? new URL(origin).host : '');
 export const bearerOf = (c: Request) => c.req.header('authorization')?.match(/^Bearer (.+)$/)?.[1];
@@ -42,25 +44,20 @@ export const comesFromOwnPage = (c: Request): boolean =>
     ? c.req.header('sec-fetch-site') === 'same-origin'
     : hostOf(c.req.header('referer')) === calledHost(c);
 
+const allowOrigin = cors({
+  origin: (origin) => origin,
+  credentials: true,
+  allowMethods: ['GET', 'POST', 'PUT', 'PATCH', 'DELETE'],
+  allowHeaders: ['Content-Type', 'Authorization', 'X-CSRF-Token', 'X-Request-ID'],
+  maxAge: (10 * MINUTE) / SECOND,
+});
+
 /**
  * Lets pages of other addresses send requests, because the phone's app is such a page. `identify`
- * decides which of them are accepted.
+ * decides which of them are accepted. Programs that aren't pages name no origin.
  */
-export async function crossOrigin(c: Request, next: Next) {
-  const origin = c.req.header('origin');
-  if (!origin) return next();
-  c.header('Access-Control-Allow-Origin', origin);
-  c.header('Access-Control-Allow-Credentials', 'true');
-  c.header('Vary', 'Origin');
-  if (c.req.method !== 'OPTIONS') return next();
-  c.header('Access-Control-Allow-Methods', 'GET, POST, PUT, PATCH, DELETE');
-  c.header(
-    'Access-Control-Allow-Headers',
-    'Content-Type, Authorization, X-CSRF-Token, X-Request-ID',
-  );
-  c.header('Access-Control-Max-Age', '600');
-  return c.body(null, 204);
-}
+export const crossOrigin: MiddlewareHandler = (c, next) =>
+  c.req.header('origin') ? allowOrigin(c, next) : next();
 
 /**
  * Finds out who has sent a request: a phone by its token, a browser by its cookie. The cookie
@@ -72,7 +69,7 @@ export const identify = ({ accounts }: Context) =>
     const own = isOwnPage(c);
     if (!own && !accounts.exist() && !isOnThisDevice(hostOf(c.req.header('origin'))))
       refuse('server.other_site', 403);
-    const token = bearerOf(c) ?? (own ? getCookie(c, COOKIE) : undefined);
+    const token = bearerOf(c) ?? (own ? getCookie(c, SESSION_COOKIE) : undefined);
     const session = token ? accounts.session(token) : undefined;
     c.set('session', session);
     c.set('owner', session?.account.id ?? NOBODY);
@@ -86,14 +83,14 @@ export const identify = ({ accounts }: Context) =>
 export function checkWrite(c: Request<Env>): void {
   const session = c.get('session');
   if (!session || reads(c.req.method) || bearerOf(c)) return;
-  if (!same(c.req.header('x-csrf-token') ?? '', session.csrf))
+  if (!isSameSecret(c.req.header('x-csrf-token') ?? '', session.csrf))
     refuse('server.page_out_of_date', 403);
 }
 
-export const signedIn = ({ accounts }: Context) =>
+export const onlySignedIn = ({ accounts }: Context) =>
   createMiddleware<Env>(async (c, next) => {
     const signedIn = c.get('session') || !accounts.exist();
-    if (!signedIn && getCookie(c, COOKIE) && !isOwnPage(c))
+    if (!signedIn && getCookie(c, SESSION_COOKIE) && !isOwnPage(c))
       refuse('server.other_site_session', 403);
     if (!signedIn) refuse('server.sign_in_first', 401);
     checkWrite(c);
@@ -116,12 +113,12 @@ export function secureCookies(c: Request): boolean {
 }
 
 export function setSessionCookie(c: Request, { basePath }: Context, token: string, hours: number) {
-  setCookie(c, COOKIE, token, {
+  setCookie(c, SESSION_COOKIE, token, {
     path: `${basePath}/`,
     httpOnly: true,
     sameSite: 'Lax',
     secure: secureCookies(c),
     // "Never expires" is as long as browsers keep a cookie.
-    maxAge: Math.min(hours || Infinity, 400 * 24) * 3600,
+    maxAge: Math.min(hours * HOUR || Infinity, 400 * DAY) / SECOND,
   });
 }

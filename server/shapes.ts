@@ -47,7 +47,7 @@ const catalogue = {
 };
 
 /** The fields that the server stores of each record. All others are dropped. */
-export const shapes = {
+export const recordShapes = {
   foods: {
     ...catalogue,
     brand: maybe(text),
@@ -84,10 +84,10 @@ export const shapes = {
   },
 } satisfies Record<string, Record<string, Reader<unknown>>>;
 
-export type Table = keyof typeof shapes;
+export type RecordTable = keyof typeof recordShapes;
 
 /** The fields of a new record that were not sent. */
-export const blank: Record<Table, Record<string, unknown>> = {
+export const blankRecords: Record<RecordTable, Record<string, unknown>> = {
   foods: { name: '', nutrition: {}, portion: 100, unit: 'g', favorite: 0, usage_count: 0 },
   meals: {
     name: '',

@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
+import { MINUTE } from '@/domain/lengths-of-time';
 import { pushed } from '../tests/support/pushed';
 import { Client, serve } from '../tests/support/serve';
 
@@ -45,7 +46,7 @@ test('all foods or recipes can be shared at once, and only by their owner', asyn
 });
 
 test('new foods are shared from a phone, too, but not those from before the choice', async () => {
-  const minutesAgo = (count: number) => new Date(Date.now() - count * 60_000).toISOString();
+  const minutesAgo = (count: number) => new Date(Date.now() - count * MINUTE).toISOString();
   const food = (name: string, minutes: number) =>
     pushed.food({ name, created_at: minutesAgo(minutes), updated_at: minutesAgo(minutes) });
   const choice = { key: 'defaultShareVisibility', value: 'group', updated_at: minutesAgo(5) };

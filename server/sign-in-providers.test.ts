@@ -44,10 +44,10 @@ const whoIs = async (returned: Response) => {
 };
 
 test('a provider is stored, and its secret is never shown', async () => {
-  const { id, ...kept } = await add();
-  expect(kept).toMatchObject({ issuer_url: atHome().issuer_url, env_locked: false });
-  expect(kept.redirect_uris).toEqual([callback().replace(':providerId', id)]);
-  expect(kept).not.toHaveProperty('client_secret');
+  const { id, ...provider } = await add();
+  expect(provider).toMatchObject({ issuer_url: atHome().issuer_url, env_locked: false });
+  expect(provider.redirect_uris).toEqual([callback().replace(':providerId', id)]);
+  expect(provider).not.toHaveProperty('client_secret');
   const file = await readFile(join(server.folder, 'server.db-wal'), 'latin1');
   expect(file).not.toContain(KEYCLOAK_CLIENT.client_secret);
 
@@ -181,21 +181,21 @@ test('providers from the environment can’t be changed, and are switched off wh
   vi.stubEnv('OIDC_AUTO_LINK_VERIFIED_EMAIL', 'false');
   vi.stubEnv('OIDC_2_ISSUER_URL', 'https://id.example.org');
   vi.stubEnv('OIDC_2_CLIENT_ID', 'food');
-  const given = start();
-  const [first, second] = given.active();
+  const providers = start();
+  const [first, second] = providers.active();
   expect(first).toMatchObject({ auto_register_new_users: 1, auto_link_verified_email: 0 });
-  expect(given.secretOf(first!)).toBe('hidden');
-  expect(given.fixed()).toEqual([first!.id, second!.id]);
-  expect(() => given.remove(first!.id)).toThrow(/OIDC_/);
+  expect(providers.secretOf(first!)).toBe('hidden');
+  expect(providers.fixed()).toEqual([first!.id, second!.id]);
+  expect(() => providers.remove(first!.id)).toThrow(/OIDC_/);
 
-  const accounts = new Accounts(sql, given.config);
+  const accounts = new Accounts(sql, providers.config);
   const anna = await accounts.create({ username: 'Anna', password: 'Porridge 1' });
   sql.run(
     "INSERT INTO sign_in_links (provider, subject, account) VALUES (?, 'a', ?)",
     first!.id,
     anna.id,
   );
-  given.allowPasswords(false);
+  providers.allowPasswords(false);
   vi.unstubAllEnvs();
   const later = start();
   expect([later.active(), later.all().length, later.fixed()]).toEqual([[], 2, []]);

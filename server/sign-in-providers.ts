@@ -1,6 +1,6 @@
 import type { AppConfig } from './app-config';
 import type { Sql } from './database';
-import { all, flag, list, maybe, oneOf, refuse, sent, text, type Reader } from './input';
+import { readAll, flag, list, maybe, oneOf, refuse, readSent, text, type Reader } from './input';
 import { administratorsGetIn, keepWayIn } from './way-in';
 
 export interface SignInProvider {
@@ -104,13 +104,13 @@ export class SignInProviders {
       : this.config.secrets.open(client_secret);
 
   create(body: Record<string, unknown>): SignInProvider {
-    const provider = all(body, fields);
+    const provider = readAll(body, fields);
     return this.sql.write(() => this.#save(this.#insert(provider), provider));
   }
 
   update(id: number, body: Record<string, unknown>): SignInProvider {
     this.#refuseFixed(id);
-    return keepWayIn(this, () => this.#save(id, sent(body, fields)), 'server.last_way_in');
+    return keepWayIn(this, () => this.#save(id, readSent(body, fields)), 'server.last_way_in');
   }
 
   /** Removes a provider. People who signed in with it keep their accounts. */
@@ -202,7 +202,7 @@ function describedBy(environment: string): Fields {
   const value = (field: string) => process.env[environment + field.toUpperCase()] || undefined;
   const values = Object.fromEntries(Object.keys(fields).map((field) => [field, value(field)]));
   const redirect_uris = (value('redirect_uris') ?? '').split(/[\s,]+/);
-  return all({ ...values, redirect_uris, client_secret: null }, fields);
+  return readAll({ ...values, redirect_uris, client_secret: null }, fields);
 }
 
 /** Returns the path at which a provider leads people back to this server. */

@@ -1,8 +1,8 @@
 import type { IDToken } from 'openid-client';
 import type { Account } from './accounts';
 import type { Context } from './context';
-import { MOST_LETTERS, refuse } from './input';
-import { Issuer, nameOf, type Pending } from './issuer';
+import { LONGEST_NAME, refuse } from './input';
+import { Issuer, type PendingSignIn, providerName } from './issuer';
 import type { SignInProvider } from './sign-in-providers';
 import { stamp } from './times';
 
@@ -24,7 +24,7 @@ export class SignIn {
     new Issuer(provider, this.context.signInProviders.secretOf(provider));
 
   /** `returned` is the address at which the person came back from the provider. */
-  async finish(provider: SignInProvider, returned: URL, pending: Pending) {
+  async finish(provider: SignInProvider, returned: URL, pending: PendingSignIn) {
     const { claims, idToken } = await this.issuer(provider).finish(returned, pending);
     return { account: await this.#accountOf(provider, claims), idToken };
   }
@@ -33,13 +33,13 @@ export class SignIn {
   async link(
     provider: SignInProvider,
     returned: URL,
-    pending: Pending,
+    pending: PendingSignIn,
     account: number,
   ): Promise<void> {
     const { sub } = (await this.issuer(provider).finish(returned, pending)).claims;
     const owner = this.#linkedTo(provider, sub);
     if (owner !== undefined && owner !== account)
-      refuse('server.sign_in_taken', 409, { value: nameOf(provider) });
+      refuse('server.sign_in_taken', 409, { value: providerName(provider) });
     this.#keepLink(provider, sub, account, null);
   }
 
@@ -87,14 +87,14 @@ export class SignIn {
       .filter((account) => account.email?.toLowerCase() === address);
     // A couple may share an address, but not a diary.
     if (found.length > 1)
-      refuse('server.address_shared', 409, { address, provider: nameOf(provider) });
+      refuse('server.address_shared', 409, { address, provider: providerName(provider) });
     return found[0];
   }
 
   async #register(provider: SignInProvider, claims: IDToken): Promise<Account> {
     const { accounts } = this.context;
     if (!provider.auto_register_new_users) refuse('server.sign_in_unknown', 403);
-    const short = (claim: unknown) => String(claim).slice(0, MOST_LETTERS);
+    const short = (claim: unknown) => String(claim).slice(0, LONGEST_NAME);
     const wanted = short(claims.preferred_username ?? claims.email ?? claims.name ?? claims.sub);
     let username = wanted;
     for (let n = 2; accounts.named(username); n += 1) username = `${wanted} ${n}`;

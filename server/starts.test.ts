@@ -1,9 +1,9 @@
 import { expect, onTestFinished, test } from 'vitest';
 import { localId, serverId } from '@/domain/ids';
+import { DAY } from '@/domain/lengths-of-time';
 import { pushed } from '../tests/support/pushed';
 import { serve, type Client } from '../tests/support/serve';
 
-const DAY = 24 * 3_600_000;
 const ago = (ms: number) => new Date(Date.now() - ms).toISOString().replace('Z', '+00:00');
 
 async function start() {
@@ -65,8 +65,8 @@ test('two phones bring lost records back once, with their old ids', async () => 
   expect((await push([monday])).foods).toMatchObject([
     { server_id: 70, row: { name: 'Oat milk' } },
   ]);
-  const [milk, ...others] = await phone.get('/foods');
-  expect([milk, others]).toMatchObject([{ id: 70, created_at: tuesday.created_at }, []]);
+  const [milk, ...furtherFoods] = await phone.get('/foods');
+  expect([milk, furtherFoods]).toMatchObject([{ id: 70, created_at: tuesday.created_at }, []]);
 
   const gone = { server_id: serverId(71), updated_at: ago(DAY) };
   await push([pushed.food({ ...gone, deleted_at: ago(DAY) })]);

@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import type { Context as Request } from 'hono';
 import { createMiddleware } from 'hono/factory';
+import { DAY } from '@/domain/lengths-of-time';
 import type { AppConfig } from './app-config';
 import type { Context } from './context';
 import type { Sql } from './database';
@@ -20,7 +21,7 @@ const NUMBERED = ['foods', 'meals', 'activity', 'fasts', 'diary', 'workouts'];
  * from the clock, because phones may have ids that the lost server gave out after the copy was
  * made.
  */
-export const beginAnew = (sql: Sql): void =>
+export const noteStart = (sql: Sql): void =>
   sql.write(() => {
     sql.run('UPDATE starts SET until = (SELECT at FROM clock) WHERE until IS NULL');
     sql.run('INSERT INTO starts (name) VALUES (?)', randomUUID());
@@ -45,7 +46,7 @@ export const currentStart = (sql: Sql): string =>
 /**
  * Returns whether this server, or the one that it was copied from, had such a start at this time.
  */
-export const hasGiven = (sql: Sql, name: string, at: number): boolean =>
+export const hadStart = (sql: Sql, name: string, at: number): boolean =>
   !!sql.get(
     'SELECT 1 FROM starts WHERE name = ? AND coalesce(until, (SELECT at FROM clock)) >= ?',
     name,
@@ -81,7 +82,7 @@ const heardBy = (c: Request) => {
  * Answers a phone that has lost its server as if this one were away, while nobody uses it yet. Its
  * person has to make an account first.
  */
-export const isAway = ({ accounts }: Pick<Context, 'accounts'>) =>
+export const awayUntilUsed = ({ accounts }: Pick<Context, 'accounts'>) =>
   createMiddleware((c, next) => {
     const isKnown = bearerOf(c) ?? heardBy(c);
     return isKnown && !accounts.exist() && accounts.areAwaited()
@@ -89,12 +90,12 @@ export const isAway = ({ accounts }: Pick<Context, 'accounts'>) =>
       : next();
   });
 
-const MONTH = 31 * 24 * 3_600_000;
+const MONTH = 31 * DAY;
 
 /**
- * A new machine may not know the time yet. It is later than what the lost server has told its phones:
- * otherwise all that they bring would count as written now, in whatever order it comes. A phone can't
- * set the clock at will, though.
+ * Sets the server's time forward to the last one that the lost server has told a phone, because the
+ * clock of a new machine may be behind. Otherwise all that phones bring would count as written now, in
+ * whatever order it comes. A time far in the future is ignored, so no phone can set the clock at will.
  */
 function goOnFrom(sql: Sql, heard: number): void {
   if (heard < Date.now() + MONTH) sql.run('UPDATE clock SET at = ?1 WHERE at < ?1', heard);
@@ -104,12 +105,12 @@ function goOnFrom(sql: Sql, heard: number): void {
  * Refuses all requests of a phone that knows more than this server, and tells it that the server
  * has lost something.
  */
-export const hasLost = ({ config, sql }: Pick<Context, 'config' | 'sql'>) =>
+export const refuseAfterLoss = ({ config, sql }: Pick<Context, 'config' | 'sql'>) =>
   createMiddleware((c, next) => {
     const heard = heardBy(c);
     if (!heard) return next();
     const { start, at } = heard;
-    const isKnown = hasGiven(sql, start, at) && at >= Number(config.get(KEYS_LOST_AT) ?? 0);
+    const isKnown = hadStart(sql, start, at) && at >= Number(config.get(KEYS_LOST_AT) ?? 0);
     if (isKnown) return next();
     goOnFrom(sql, at);
     return refuse('server.lost_something', 409);

@@ -1,5 +1,7 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { localId, serverId } from '@/domain/ids';
+import { MINUTE } from '@/domain/lengths-of-time';
+import { pause } from '@/platform/pause';
 import { pushed } from '../tests/support/pushed';
 import { serve, type Client } from '../tests/support/serve';
 
@@ -11,7 +13,7 @@ beforeEach(async () => {
 });
 afterEach(() => server.stop());
 
-const minutes = (n: number) => n * 60_000;
+const minutes = (n: number) => n * MINUTE;
 const ago = (ms: number) => new Date(Date.now() - ms).toISOString();
 const push = (tables: object, client_now = ago(0)) =>
   phone.post('/sync/push', { ...tables, client_now });
@@ -154,7 +156,7 @@ test('a browser that sends an unchanged day overwrites no change of a phone', as
   const day = '/diary/2026-03-05';
   const stored = await phone.put(day, { notes: 'tired', body_stats: { weight: 80 } });
   const before = ago(0);
-  await new Promise((resolve) => setTimeout(resolve, 20));
+  await pause(20);
   await phone.put(day, { ...stored, items: [item('tea')] });
   const offline = { notes: 'slept well', notes_updated_at: before, body_stats: { weight: 79 } };
   await push({ diary: pushed.day({ date: '2026-03-05', ...offline, updated_at: before }) });
@@ -201,8 +203,8 @@ test('cleared data is gone on every device, and an export brings it back once', 
   await phone.del('/data');
   await phone.post('/data/import', exported);
   await phone.post('/data/import', exported);
-  const [restored, ...others] = await phone.get('/foods');
-  expect([restored.name, others]).toEqual(['Oats', []]);
+  const [restored, ...furtherFoods] = await phone.get('/foods');
+  expect([restored.name, furtherFoods]).toEqual(['Oats', []]);
   const day = await phone.get('/diary/2026-03-05');
   expect(day).toMatchObject({ body_stats: { weight: 80 }, notes: 'hm' });
   expect(day.items).toMatchObject([{ name: 'porridge', food_server_id: restored.id }]);

@@ -1,5 +1,5 @@
 import type { TextKey, Voice } from '@/domain/text-key';
-import { format, type Values } from '@/i18n/format';
+import { format, type TextValues } from '@/i18n/format';
 import { nameKeys } from '@/i18n/name-keys';
 import de from '@/i18n/de.json' with { type: 'json' };
 import en from '@/i18n/en.json' with { type: 'json' };
@@ -24,7 +24,7 @@ function find(catalog: Tree | undefined, key: string): string | undefined {
  * Returns a text for somebody who isn't looking at the page, for a letter or a push message. It is
  * in English if the language lacks it.
  */
-export function say(language: string, key: TextKey, values: Values = {}): string {
+export function say(language: string, key: TextKey, values: TextValues = {}): string {
   const own = Object.hasOwn(CATALOGS, language) ? find(CATALOGS[language], key) : undefined;
   return format(own ?? find(en, key) ?? key, values, own === undefined ? 'en' : language);
 }

@@ -14,8 +14,8 @@ export interface Clock {
   /** How far the device's clock is behind the server's. */
   behind: number;
   /**
-   * What a browser had seen of this server when somebody changed a record there. The change is later,
-   * also where the clock that it was written by was set right since.
+   * The server's last time that a browser knew when somebody changed a record in it. The change counts
+   * as later than that, even if the browser's clock has been corrected since.
    */
   seen?: number;
 }
@@ -43,7 +43,7 @@ export function serverTime(text: unknown, { now, behind, seen = 0 }: Clock): num
  * of its device, by which its own time can be read. A request without a clock may have been under
  * way for long, so it can't bring back a deleted record.
  */
-export const direct = (body: Record<string, unknown>): Record<string, unknown> => ({
+export const directChange = (body: Record<string, unknown>): Record<string, unknown> => ({
   ...body,
   updated_at: body.client_now ? body.updated_at : undefined,
   deleted_at: body.client_now ? null : undefined,

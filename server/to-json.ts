@@ -1,14 +1,14 @@
 /** In characters. Nobody writes texts of this length. */
-export const LONGEST = 50_000;
+export const LONGEST_TEXT = 50_000;
 /** If the upload of a photo fails, its record holds the photo itself as a text. */
 const LARGEST_PICTURE = 5_000_000;
 const PICTURES = ['img_url', 'imgUrl'];
 
 function cut(name: string, value: unknown): unknown {
-  if (name.length > LONGEST) return undefined;
-  if (typeof value !== 'string' || value.length <= LONGEST) return value;
+  if (name.length > LONGEST_TEXT) return undefined;
+  if (typeof value !== 'string' || value.length <= LONGEST_TEXT) return value;
   if (PICTURES.includes(name)) return value.length > LARGEST_PICTURE ? null : value;
-  return value.slice(0, LONGEST);
+  return value.slice(0, LONGEST_TEXT);
 }
 
 /**
@@ -17,5 +17,5 @@ function cut(name: string, value: unknown): unknown {
  */
 export function toJson(record: unknown): string {
   const json = JSON.stringify(record);
-  return json.length > LONGEST ? JSON.stringify(record, cut) : json;
+  return json.length > LONGEST_TEXT ? JSON.stringify(record, cut) : json;
 }

@@ -1,8 +1,8 @@
-import { setTimeout } from 'node:timers/promises';
+import { pause } from '@/platform/pause';
 
 /**
- * In milliseconds: long work runs for the first time, then other requests are answered for the
- * second.
+ * In milliseconds. Long work runs for `WORK`. Then it rests for `REST`, and other requests are
+ * answered.
  */
 const WORK = 10;
 const REST = 2;
@@ -13,7 +13,7 @@ export async function unhurried<Result>(steps: Generator<unknown, Result>): Prom
     const { done, value } = steps.next();
     if (done) return value;
     if (performance.now() - begun < WORK) continue;
-    await setTimeout(REST);
+    await pause(REST);
     begun = performance.now();
   }
 }

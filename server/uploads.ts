@@ -4,19 +4,19 @@ import { mkdir, open, readFile, rename } from 'node:fs/promises';
 import { join } from 'node:path';
 import { Hono } from 'hono';
 import { bodyLimit } from 'hono/body-limit';
-import { HEAD, pictureKind } from '@/domain/picture-kind';
+import { DAY } from '@/domain/lengths-of-time';
+import { HEAD_LENGTH, pictureKind } from '@/domain/picture-kind';
 import type { Context, Env } from './context';
-import { all, bodyOf, list, refuse, text } from './input';
+import { readAll, bodyOf, list, refuse, text } from './input';
 
 const LARGEST = 15 * 1024 * 1024;
 const NAME = /^\d{13}-[0-9a-f]{16}\.(jpg|png|gif|webp|avif)$/;
 export const isUpload = (name: string) => NAME.test(name);
 const TYPES: Record<string, string> = { jpg: 'image/jpeg' };
-const DAY = 24 * 3_600_000;
 
 /** Keeps a picture as a file and returns its address, or undefined if browsers can't show it. */
 async function store(folder: string, bytes: Buffer, before?: unknown): Promise<string | undefined> {
-  const kind = pictureKind(bytes.toString('latin1', 0, HEAD));
+  const kind = pictureKind(bytes.toString('latin1', 0, HEAD_LENGTH));
   if (!kind) return undefined;
   const name = nameFor(kind, before);
   await keep(join(folder, 'uploads'), name, bytes);
@@ -89,7 +89,7 @@ const nameFor = (kind: string, before: unknown): string =>
 /** Returns which of some pictures are not here, by their names. */
 export const missingUploads = ({ folder }: Context) =>
   new Hono<Env>().post('/missing', async (c) => {
-    const { names } = all(await bodyOf(c), { names: list(text) });
+    const { names } = readAll(await bodyOf(c), { names: list(text) });
     const isHere = (name: string) => isUpload(name) && existsSync(join(folder, 'uploads', name));
     return c.json({ missing: names.filter((name) => !isHere(name)) });
   });

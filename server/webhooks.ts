@@ -52,7 +52,7 @@ function signerOf(secret: string): Signer {
  * Returns the headers by which a receiver knows who has sent a message, and that nobody has changed
  * it.
  */
-export function signed(secret: string, id: string, at: Date, body: string) {
+export function signatureHeaders(secret: string, id: string, at: Date, body: string) {
   return {
     'webhook-id': id,
     'webhook-timestamp': String(Math.floor(at.getTime() / 1000)),
@@ -186,7 +186,7 @@ export class Webhooks {
         method: 'POST',
         headers: {
           'Content-Type': 'application/json',
-          ...signed(secret, `msg_${randomUUID()}`, at, body),
+          ...signatureHeaders(secret, `msg_${randomUUID()}`, at, body),
         },
         body,
         redirect: 'manual',

@@ -2,13 +2,11 @@ import { readFile, rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { addDays, localDateStr } from '@/domain/dates';
+import { DAY, MINUTE } from '@/domain/lengths-of-time';
 import { measured, recordedWorkout } from '../dev/made-up/measured';
 import { livedDay } from '../dev/made-up/person';
 import { serve, type Client } from '../tests/support/serve';
 import { allow, connect, register } from '../tests/support/wear';
-
-const MINUTE = 60_000;
-const DAY = 24 * 60 * MINUTE;
 
 let server: Awaited<ReturnType<typeof serve>>;
 let robin: Client;

@@ -1,6 +1,7 @@
+import { DAY } from '@/domain/lengths-of-time';
 import type { DateKey } from '@/domain/records';
 import type { Sql } from './database';
-import { all, anything, date, flag, maybe, number, refuse, sent, text } from './input';
+import { readAll, anything, date, flag, maybe, number, refuse, readSent, text } from './input';
 import { serverTime, stamp, type Clock } from './times';
 
 export interface Reading {
@@ -58,8 +59,8 @@ const workoutOf = ({ id, source, source_id, date, record, ...row }: Stored<Worko
   deleted_at: row.deleted_at && stamp(row.deleted_at),
 });
 
-/** In milliseconds. In every time zone yesterday began less than this ago. */
-const LATELY = 3 * 24 * 3_600_000;
+/** In every time zone yesterday began less than this ago. */
+const LATELY = 3 * DAY;
 
 /** What wearables and scales have measured: a value for each day, source and metric, and workouts. */
 export class Wellness {
@@ -104,7 +105,7 @@ export class Wellness {
 
   /** Stores a reading. Of two values the later one stays. */
   put(owner: number, body: Record<string, unknown>, clock: Clock) {
-    const { date, source, metric_type, value, metadata } = all(body, reading);
+    const { date, source, metric_type, value, metadata } = readAll(body, reading);
     const { changes } = this.sql.run(
       `INSERT INTO wellness (owner, date, source, metric_type, value, metadata, updated_at, changed_at)
        VALUES (?, ?, ?, ?, ?, ?, ?, ?)
@@ -169,8 +170,8 @@ export class Wellness {
    * stays.
    */
   putWorkout(owner: number, body: Record<string, unknown>, clock: Clock): number {
-    const { source, source_id, date: day } = all(body, { source: text, source_id: text, date });
-    const known = Object.entries(sent(body, workout)).filter(([, value]) => value !== null);
+    const { source, source_id, date: day } = readAll(body, { source: text, source_id: text, date });
+    const known = Object.entries(readSent(body, workout)).filter(([, value]) => value !== null);
     const record = JSON.stringify(Object.fromEntries(known));
     const { changes } = this.sql.run(
       `INSERT INTO workouts (owner, source, source_id, date, record, updated_at, changed_at)

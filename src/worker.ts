@@ -4,6 +4,7 @@ import { ExpirationPlugin } from 'workbox-expiration';
 import { PrecacheController, PrecacheRoute } from 'workbox-precaching';
 import { registerRoute } from 'workbox-routing';
 import { CacheFirst, NetworkFirst, NetworkOnly } from 'workbox-strategies';
+import { DAY, SECOND } from '@/domain/lengths-of-time';
 import { SERVICES, type Services } from '@/domain/services';
 
 /*
@@ -44,7 +45,6 @@ declare const self: {
   addEventListener(type: 'message', run: (event: MessageEvent) => void): void;
 };
 
-const DAY = 24 * 3600;
 const PAGE = 'index.html';
 const home = new URL('.', self.location.href);
 const services = { ...SERVICES, ...self.__ZV_CONFIG__?.services };
@@ -206,7 +206,11 @@ const keepOnly = (type: RegExp) => ({
       : null,
 });
 const atMost = (maxEntries: number, days: number) =>
-  new ExpirationPlugin({ maxEntries, maxAgeSeconds: days * DAY, purgeOnQuotaError: true });
+  new ExpirationPlugin({
+    maxEntries,
+    maxAgeSeconds: (days * DAY) / SECOND,
+    purgeOnQuotaError: true,
+  });
 
 /**
  * Asks for pictures of other hosts in a way that scripts may read them. Otherwise browsers count

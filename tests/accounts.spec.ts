@@ -6,10 +6,10 @@ import type { TestServer } from './server';
 const PASSWORD = 'Correct horse 1';
 
 /** Makes accounts with a password. `signUp` alone makes them without one. */
-async function makeAccounts(server: TestServer, first: string, ...others: string[]) {
+async function makeAccounts(server: TestServer, first: string, ...furtherNames: string[]) {
   await server.anybody.post('/auth/register', { username: first, password: PASSWORD });
   const admin = await server.signUp(first);
-  for (const username of others)
+  for (const username of furtherNames)
     await admin.post('/auth/register', { username, password: PASSWORD });
 }
 

@@ -116,8 +116,8 @@ test('saving right after a new serving size stores the values for it', async ({ 
   await field(page, 'Serving Size').fill('150');
   await tap(page, 'Save');
   await expect(page.getByText('Saved', { exact: true })).toBeVisible();
-  const kept = await server.anybody.get(`/foods/${id}`);
-  expect(kept).toMatchObject({ portion: 150, nutrition: { calories: 375, fat: 1.5 } });
+  const food = await server.anybody.get(`/foods/${id}`);
+  expect(food).toMatchObject({ portion: 150, nutrition: { calories: 375, fat: 1.5 } });
 });
 
 test.describe('a barcode that belongs to another food', () => {

@@ -1,8 +1,8 @@
 import type { Locator, Page } from '@playwright/test';
+import { HOUR, MINUTE } from '@/domain/lengths-of-time';
 import type { Fast } from '@/domain/records';
 import { expect, test, ways } from './journey';
 
-const HOUR = 3_600_000;
 const settings = { fastingEnabled: true };
 
 const card = (page: Page) => page.getByRole('region', { name: 'Fasting', exact: true });
@@ -102,7 +102,7 @@ test('a phone reminds of a fast’s goal at its time, also while closed, and not
 });
 
 test('a fast from another device is shown, and no second one begins', async ({ open, server }) => {
-  const start_at = new Date(Date.now() - 16 * HOUR - 5 * 60_000).toISOString();
+  const start_at = new Date(Date.now() - 16 * HOUR - 5 * MINUTE).toISOString();
   const { id } = await server.anybody.post('/fasts/start', { start_at });
   const heal = server.faults.answer('GET /api/fasts/active', 500, { error: 'Broken' });
   const { page } = await open('web', { settings: { ...settings, ...due() } });

@@ -179,10 +179,10 @@ test.describe('a saved meal', () => {
     await page.getByRole('alertdialog').getByRole('button', { name: 'Delete' }).click();
     await expect(page.getByText('Deleted')).toBeVisible();
     await expect(button(page, /^Usual breakfast/)).toBeHidden();
-    const [copy, ...others] = await server.anybody.get('/meals');
+    const [copy, ...furtherMeals] = await server.anybody.get('/meals');
     expect(copy.name).toBe('Copy of Usual breakfast');
     expect(copy.source_app).toBeUndefined();
-    expect(others).toEqual([]);
+    expect(furtherMeals).toEqual([]);
   });
 });
 

@@ -127,7 +127,7 @@ test('goals and whole sets of them can be changed without a connection, and are 
   const app = await open('web', { days, settings, account: 'ann' });
   const { page } = app;
   const ann = await server.signUp('ann');
-  const kept = async () => (await ann.get('/settings')).goals;
+  const storedGoals = async () => (await ann.get('/settings')).goals;
   await go(page, 'Goals');
   await expect(nutrients(page)).toContainText('500 / 2,600 kcal');
 
@@ -146,7 +146,7 @@ test('goals and whole sets of them can be changed without a connection, and are 
   await go(page, 'Goals');
   await expect(nutrients(page)).toContainText('500 / 2,600 kcal');
   await app.goOnline();
-  await expect.poll(async () => (await kept())?.sodium.max).toBe(1500);
+  await expect.poll(async () => (await storedGoals())?.sodium.max).toBe(1500);
 
   await tab(page, 'Templates').click();
   await button(page, 'Apply').click();
@@ -154,7 +154,7 @@ test('goals and whole sets of them can be changed without a connection, and are 
   await sheet(page).getByRole('button', { name: 'Apply' }).click();
   await expect(page.getByText('"<b>Cut</b>" applied')).toBeVisible();
   await expect(button(page, /^Sodium/)).toContainText('2,300 mg');
-  await expect.poll(async () => (await kept()).sodium.max).toBe(2300);
+  await expect.poll(async () => (await storedGoals()).sodium.max).toBe(2300);
 });
 
 for (const appearance of ['dark', 'light'])

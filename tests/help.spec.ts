@@ -18,8 +18,8 @@ test('people can read and share the log, and it contains no secrets', async ({ o
   const text = readFileSync(phone.file(new URL(url).pathname), 'utf8');
   expect(text).toMatch(/^Zelvora v1\.4\.0 · native \(server\) ·/);
   expect(text).toContain('coffee at noon');
-  const kept = { prefixedKey: 'capacitor-storage_zv:authToken' };
-  expect(text).not.toContain(phone.secureStorage.methods.internalGetItem(kept).data);
+  const item = { prefixedKey: 'capacitor-storage_zv:authToken' };
+  expect(text).not.toContain(phone.secureStorage.methods.internalGetItem(item).data);
 
   await button('Clear').click();
   await button('Close').click();

@@ -1,5 +1,5 @@
 import { expect, type Page } from '@playwright/test';
-import { KEPT_WAYS, type Way } from '@/app/runtime/way';
+import { STORED_WAYS, type Way } from '@/app/runtime/way';
 import { settingScope } from '@/app/settings/storage';
 import type { CurrentUser } from '@/domain/records';
 
@@ -15,7 +15,7 @@ export function localStorageOf({ way, server, user, settings = {} }: Keepsakes) 
   const serverUrl = way === 'phone with server' ? server : '';
   const userId = way === 'phone alone' ? 1 : user?.id;
   const items: Record<string, string | undefined> = {
-    'zv:nativeMode': KEPT_WAYS[way],
+    'zv:nativeMode': STORED_WAYS[way],
     'zv:serverUrl': serverUrl,
     'zv:lastServerUrl': serverUrl,
     'hv:userId': userId?.toString(),

@@ -117,9 +117,9 @@ test('ingredients of a recipe can be changed, moved and removed', async ({ open,
   await expect(page.getByLabel('Total weight')).toHaveValue('200');
   await save(page);
   await expect(page.getByText('Saved', { exact: true })).toBeVisible();
-  const kept = await server.anybody.get(`/meals/${id}`);
-  expect(kept).toMatchObject({ portion: 100, servings: 2, nutrition: { calories: 250 } });
-  expect(kept.items).toMatchObject([{ name: 'Beef', portion: 200, quantity: 1 }]);
+  const meal = await server.anybody.get(`/meals/${id}`);
+  expect(meal).toMatchObject({ portion: 100, servings: 2, nutrition: { calories: 250 } });
+  expect(meal.items).toMatchObject([{ name: 'Beef', portion: 200, quantity: 1 }]);
 });
 
 test('a shared ingredient is copied to the person’s foods, and their own one stays the same food', async ({

@@ -1,5 +1,6 @@
 import type { Page } from '@playwright/test';
 import { localDateStr } from '@/domain/dates';
+import { DAY } from '@/domain/lengths-of-time';
 import type { DiaryDay, DiaryItem, Food } from '@/domain/records';
 import { expect, test } from './journey';
 
@@ -54,9 +55,9 @@ test('a food that was added without a connection stays the same food afterwards,
   await expect(meal(page, 'Dinner')).toContainText(/Soup.*240/s);
   await expect(waiting(page, /waiting/)).toBeHidden();
 
-  const [soup, ...others]: Food[] = await ann.get('/foods');
+  const [soup, ...furtherFoods]: Food[] = await ann.get('/foods');
   const { items }: DiaryDay = await ann.get(`/diary/${today}`);
-  expect(others).toEqual([]);
+  expect(furtherFoods).toEqual([]);
   expect(items.map((item) => item.food_server_id)).toEqual([undefined, soup!.id, soup!.id]);
 });
 
@@ -147,7 +148,7 @@ test('a day that couldn’t be read says so, takes entries, and loads later by i
   open,
   server,
 }) => {
-  const yesterday = localDateStr(new Date(Date.now() - 86_400_000));
+  const yesterday = localDateStr(new Date(Date.now() - DAY));
   const days = [...morning.days, { date: yesterday, items: [{ ...oats, name: 'Porridge' }] }];
   const { page } = await open('web', { ...morning, days });
   await expect(meal(page, 'Breakfast')).toContainText('Oats');

@@ -116,8 +116,12 @@ test('a photo can be cropped, and is stored as a file', async ({ open, server })
   await tap(page, 'Save');
   await expect(page.getByText('Saved', { exact: true })).toBeVisible();
   const [{ img_url }]: [Food & { img_url: string }] = await server.anybody.get('/foods');
-  const kept = await (await fetch(server.url + img_url)).arrayBuffer();
-  expect(await sharp(kept).metadata()).toMatchObject({ width: 512, height: 512, format: 'jpeg' });
+  const picture = await (await fetch(server.url + img_url)).arrayBuffer();
+  expect(await sharp(picture).metadata()).toMatchObject({
+    width: 512,
+    height: 512,
+    format: 'jpeg',
+  });
 });
 
 test('a camera that opens after its sheet was closed is switched off', async ({ open }) => {

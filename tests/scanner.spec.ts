@@ -22,8 +22,8 @@ const says = (page: Page, text: string) =>
   expect(scanner(page).getByRole('status')).toHaveText(text);
 
 async function openGallery(page: Page, storage: Record<string, string> = {}) {
-  await page.addInitScript((kept) => {
-    for (const [key, value] of Object.entries(kept)) localStorage.setItem(key, value);
+  await page.addInitScript((settings) => {
+    for (const [key, value] of Object.entries(settings)) localStorage.setItem(key, value);
     // Notes every camera that was opened, to check that none stays on.
     const { mediaDevices } = navigator;
     const open = mediaDevices.getUserMedia.bind(mediaDevices);
@@ -90,8 +90,8 @@ test('changing the engine keeps the camera, and is remembered', async ({ page, s
   await scanner(page).getByLabel('Library').selectOption('Quagga2');
   await show('4000000000006');
   await expect(scanned(page)).toHaveText('4000000000006');
-  const kept = await page.evaluate(() => ({ ...localStorage }));
-  expect(kept).toMatchObject({ hv_scanEngine: 'quagga2', hv_scanCamId: before });
+  const stored = await page.evaluate(() => ({ ...localStorage }));
+  expect(stored).toMatchObject({ hv_scanEngine: 'quagga2', hv_scanCamId: before });
 });
 
 test('closing the scanner during the question for permission never switches the camera on', async ({

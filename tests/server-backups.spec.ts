@@ -57,8 +57,8 @@ test('the schedule for backups shows what the server uses, and a phone can downl
   await count.blur();
   await expect(page.getByText('must be a number from 1 to 99')).toBeVisible();
   await expect(count).toHaveValue('7');
-  const kept = await ada.get('/full-backup/schedule');
-  expect(kept).toMatchObject({ schedule: 'weekly', time: '03:00', retention: 7 });
+  const schedule = await ada.get('/full-backup/schedule');
+  expect(schedule).toMatchObject({ schedule: 'weekly', time: '03:00', retention: 7 });
 
   await button(page, 'Create Backup').click();
   await button(page, 'Download').click();

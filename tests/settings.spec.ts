@@ -105,8 +105,8 @@ test('looking at the settings changes none', async ({ open, server }) => {
   await entry(page, 'Regional & Units').click();
   await expect(select(page, 'Distance')).toHaveValue('mi');
   // The app sets this one itself when it starts.
-  const { timezone: _, ...kept } = await server.anybody.get('/settings');
-  expect(kept).toEqual({});
+  const { timezone: _, ...stored } = await server.anybody.get('/settings');
+  expect(stored).toEqual({});
 });
 
 test('typing in the search of an open section continues in the list', async ({ open }) => {

@@ -117,7 +117,11 @@ for (const path of FULL_OF_SHEETS)
       // This closes whatever the last button has opened.
       await page.goto('about:blank');
       await page.goto(`${server.url}/#${path}`);
-      await buttons.first().waitFor();
+      // The buttons of a header may come later than the others, and would move those behind them.
+      await buttons
+        .nth(all - 1)
+        .waitFor({ timeout: 2000 })
+        .catch(() => {});
       await buttons
         .nth(place)
         .click({ timeout: 2000 })

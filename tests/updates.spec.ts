@@ -33,10 +33,10 @@ test('a phone offers a newer release, and installs only the published package', 
   await button('Download & Install').click();
   await expect.poll(() => phone.fileOpener.opened).toEqual(['app-v1.5.0.apk']);
 
-  const kept = phone.file('/files/updates/app-v1.5.0.apk');
-  const content = readFileSync(kept);
+  const downloaded = phone.file('/files/updates/app-v1.5.0.apk');
+  const content = readFileSync(downloaded);
   content[1000]! ^= 1;
-  writeFileSync(kept, content);
+  writeFileSync(downloaded, content);
   await button('Install').click();
   await expect(page.getByRole('alert')).toContainText('is not the file that was published');
   await expect(button('Download & Install')).toBeVisible();

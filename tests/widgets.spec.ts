@@ -15,8 +15,8 @@ test.beforeAll(async () => {
 test.afterAll(() => gallery.close());
 
 async function openGallery(page: Page, settings: Record<string, unknown> = {}) {
-  await page.addInitScript((kept) => {
-    for (const [key, value] of Object.entries(kept))
+  await page.addInitScript((settings) => {
+    for (const [key, value] of Object.entries(settings))
       localStorage.setItem(`hv_${key}`, JSON.stringify(value));
   }, settings);
   await page.goto(gallery.url);
@@ -278,8 +278,8 @@ test('only large photos are made smaller', async ({ page }) => {
     const image = new Image();
     image.src = await kit.downscaleImage(draw(4000, 3000));
     await image.decode();
-    const kept = await Promise.all(same.map((url) => kit.downscaleImage(url)));
-    return [image.width, image.height, ...kept.map((url, place) => url === same[place])];
+    const unchanged = await Promise.all(same.map((url) => kit.downscaleImage(url)));
+    return [image.width, image.height, ...unchanged.map((url, place) => url === same[place])];
   });
   expect(sizes).toEqual([1920, 1440, true, true, true, true]);
 });

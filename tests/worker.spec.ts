@@ -6,7 +6,7 @@ import { Hono } from 'hono';
 import { localDateStr } from '@/domain/dates';
 import type { DiaryItem } from '@/domain/records';
 import { listen } from '../server/listen';
-import { builtPage, page as pageApp, typeOf } from '../server/page';
+import { builtPage, servePage, typeOf } from '../server/page';
 import { serve } from './support/serve';
 import { deployment } from './builds';
 import { expect, test } from './journey';
@@ -115,18 +115,17 @@ test('a changed configuration of the server reaches the browser with a new page'
   const app = new Hono()
     .get('/index.html', (c, next) => (isGuarded ? Promise.resolve(c.html('Sign in')) : next()))
     .get('*', (c) =>
-      pageApp(builtPage(), `self.__ZV_CONFIG__={"services":{"name":"${name}"}}`).fetch(c.req.raw),
+      servePage(builtPage(), `self.__ZV_CONFIG__={"services":{"name":"${name}"}}`).fetch(c.req.raw),
     );
   const { url, close } = await listen(app, 0, '127.0.0.1');
   const configured = () => page.evaluate(() => JSON.stringify(window.__ZV_CONFIG__));
   await page.goto(url);
   await pageIsStored(page);
   name = 'second';
-  await page.reload();
-  expect(await configured()).toContain('first');
-
   // A proxy's sign-in page must not count as a newer version.
   isGuarded = true;
+  await page.reload();
+  expect(await configured()).toContain('first');
   const isWaiting = await page.evaluate(async () => {
     const registration = (await navigator.serviceWorker.getRegistration())!;
     await registration.update();
@@ -140,11 +139,14 @@ test('a changed configuration of the server reaches the browser with a new page'
     const registration = (await navigator.serviceWorker.getRegistration())!;
     await registration.update();
     while (!registration.waiting) await new Promise((resolve) => setTimeout(resolve, 50));
-    registration.waiting.postMessage({ type: 'SKIP_WAITING' });
-    while (registration.waiting) await new Promise((resolve) => setTimeout(resolve, 50));
   });
-  await page.reload();
-  expect(await configured()).toContain('second');
+  // The new page is used once the old one is closed. Switching while it is open could fail here,
+  // because Chromium may never finish a switch that begins soon after a reload.
+  await expect(async () => {
+    await page.goto('about:blank');
+    await page.goto(url);
+    expect(await configured()).toContain('second');
+  }).toPass();
   await close();
 });
 
@@ -159,7 +161,9 @@ test('an interrupted first visit continues later, and stores each file as it was
       isOnline &&= batches.length <= 4;
       return next();
     })
-    .get('*', (c) => (isOnline ? pageApp(builtPage(), '').fetch(c.req.raw) : c.text('Away', 503)));
+    .get('*', (c) =>
+      isOnline ? servePage(builtPage(), '').fetch(c.req.raw) : c.text('Away', 503),
+    );
   const { url, close } = await listen(app, 0, '127.0.0.1');
   await page.goto(url);
   await expect.poll(() => isOnline, { timeout: 60_000 }).toBe(false);

@@ -1,6 +1,7 @@
 import { spawn } from 'node:child_process';
 import { createServer as createSocket, type AddressInfo } from 'node:net';
 import { createServer } from 'vite';
+import { pause } from '@/platform/pause';
 import { serveServices } from '../dev/services';
 
 /**
@@ -64,8 +65,7 @@ const server = spawn(
 );
 process.on('exit', () => server.kill());
 process.on('SIGINT', () => process.exit(130));
-while (!(await fetch(`${target}/api/health`).catch(() => null)))
-  await new Promise((resolve) => setTimeout(resolve, 100));
+while (!(await fetch(`${target}/api/health`).catch(() => null))) await pause(100);
 console.log(`Zelvora is on http://localhost:${port}`);
 console.log(`Letters sent to 127.0.0.1:${outside.mail.port} are on ${outside.url}/mail`);
 console.log(`Access to watches and scales is taken away on ${outside.url}/withings/account`);

@@ -1,3 +1,4 @@
+import { DAY } from '@/domain/lengths-of-time';
 import type { DateKey } from '@/domain/records';
 
 /**
@@ -80,7 +81,7 @@ export function chance(account: number, date: DateKey, name: string, from = 0, t
 
 type Luck = (name: string, from: number, to: number) => number;
 
-const dayNumber = (date: DateKey) => Date.parse(date) / 86_400_000;
+const dayNumber = (date: DateKey) => Date.parse(date) / DAY;
 /** Monday is 0. The first day of all was a Thursday. */
 const weekday = (date: DateKey) => (dayNumber(date) + 3) % 7;
 

@@ -1,4 +1,5 @@
 import { noonOf } from '@/domain/dates';
+import { DAY, SECOND } from '@/domain/lengths-of-time';
 import type { DateKey } from '@/domain/records';
 import { hoursOver, measured } from './measured';
 import { chance, FIRST_ACCOUNT, KCAL_AT_REST_PER_HOUR, livedDay, type LivedDay } from './person';
@@ -81,7 +82,7 @@ const MOMENTS: Record<string, (day: LivedDay, date: DateKey) => Moment | false |
   BasalMetabolicRate: ({ weighing }) =>
     weighing && [
       weighing.at,
-      { basalMetabolicRate: { inWatts: (KCAL_AT_REST_PER_HOUR * 24 * 4184) / 86_400 } },
+      { basalMetabolicRate: { inWatts: (KCAL_AT_REST_PER_HOUR * 24 * 4184) / (DAY / SECOND) } },
       `basalMetabolicRate=${KCAL_AT_REST_PER_HOUR * 24} kilocaloriesPerDay`,
     ],
 };

@@ -60,10 +60,10 @@ test('the stand-in’s plugins have no method that Android’s lack', () => {
       const source = sources.find((one) => nameIn(one) === name);
       if (!source) return [name];
       const known = [...methodsIn(source), ...inherited];
-      const kept = patientIn(source);
+      const patientOnAndroid = patientIn(source);
       return [
         ...Object.keys(methods).filter((method) => !known.includes(method)),
-        ...patient.filter((event) => !kept.includes(event)),
+        ...patient.filter((event) => !patientOnAndroid.includes(event)),
       ].map((what) => `${name}.${what}`);
     });
   expect(invented).toEqual([]);

@@ -1,11 +1,11 @@
 /** The messages between the page and the phone, as JSON over one WebSocket. */
 
-export type ToPhone = Call | { storage: StorageChange };
+export type ToPhone = PluginCall | { storage: StorageChange };
 
 /**
  * A call of a plugin's method. Adding a listener is a call, too, and each event is an answer to it.
  */
-export interface Call {
+export interface PluginCall {
   id: string;
   plugin: string;
   method: string;
@@ -15,10 +15,12 @@ export interface Call {
 export type StorageChange = ['setItem', string, string] | ['removeItem', string] | ['clear'];
 
 export type ToPage =
-  { id: string; data: unknown } | { id: string; error: { message: string; code?: string } } | News;
+  | { id: string; data: unknown }
+  | { id: string; error: { message: string; code?: string } }
+  | PhoneNews;
 
 /** Messages that the phone sends by itself. */
-export type News =
+export type PhoneNews =
   | { surroundings: Surroundings }
   /** The browser over the app shows this address, or closes. */
   | { browser: string | null }
@@ -32,7 +34,7 @@ export interface Surroundings {
 }
 
 /** What the phone gives the page's first script. */
-export interface Start {
+export interface PageStart {
   key: string;
   plugins: unknown[];
   storage: Record<string, string>;

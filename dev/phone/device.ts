@@ -1,6 +1,6 @@
 import { lstatSync, mkdirSync, realpathSync } from 'node:fs';
 import { dirname, join, sep } from 'node:path';
-import type { News, StorageChange, Surroundings } from './bridge';
+import type { PhoneNews, StorageChange, Surroundings } from './bridge';
 import { JsonFile } from './json-file';
 
 /**
@@ -11,7 +11,7 @@ export class Device {
   readonly localStorage: JsonFile<string>;
   surroundings: Surroundings = { online: true, visible: true };
   /** Sends news to the page, if one is open. */
-  tell: (news: News) => void = () => {};
+  tell: (news: PhoneNews) => void = () => {};
 
   constructor(readonly folder: string) {
     this.localStorage = new JsonFile(this.file('local-storage.json'));

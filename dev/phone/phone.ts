@@ -1,4 +1,4 @@
-import type { Call } from './bridge';
+import type { PluginCall } from './bridge';
 import { Device } from './device';
 import { Plugin } from './plugin';
 import { App } from './plugins/app';
@@ -66,7 +66,7 @@ export class Phone extends Device {
    * has added a listener.
    */
   async call(
-    { id, plugin: name, method, options = {} }: Call,
+    { id, plugin: name, method, options = {} }: PluginCall,
     answer: (json: string) => void,
   ): Promise<void> {
     const plugin = this.plugins.find((each) => each.name === name);

@@ -67,7 +67,7 @@ test('files have the content that was written, and none is outside the phone’s
   await files.appendText('a/b.txt', '!');
   await files.writeBase64('a/c#1.png', picture);
   expect(await files.readText('a/b.txt')).toBe('é!');
-  expect(await files.readBase64('a/c#1.png')).toBe(picture);
+  expect(await files.readPart('a/c#1.png', 0, 3)).toBe(picture);
   expect(await files.listFolder('a')).toMatchObject([{ name: 'b.txt', size: 3 }, { size: 3 }]);
   expect(await files.fileUri('a/c#1.png')).toBe('file:///files/a/c%231.png');
   await expect(files.readText('missing')).rejects.toMatchObject({ code: 'OS-PLUG-FILE-0008' });

@@ -8,8 +8,8 @@ import { getMimeType } from 'hono/utils/mime';
 import { WebSocketServer, type WebSocket } from 'ws';
 import type { Services } from '@/domain/services';
 import { listen } from '../../server/listen';
-import { builtPage, page } from '../../server/page';
-import type { Start, ToPage, ToPhone } from './bridge';
+import { builtPage, servePage } from '../../server/page';
+import type { PageStart, ToPage, ToPhone } from './bridge';
 import { Phone } from './phone';
 
 const shell = readFileSync(new URL('shell.js', import.meta.url), 'utf8');
@@ -48,16 +48,17 @@ export async function servePhone(
     return c.body(new Uint8Array(content));
   });
   app.get('*', (c) => {
-    const start: Start = {
+    const start: PageStart = {
       key,
       plugins: phone.headers,
       storage: Object.fromEntries(phone.localStorage),
       surroundings: phone.surroundings,
     };
     const json = JSON.stringify(start).replaceAll('<', '\\u003c');
-    return page(builtPage(), `window.__ZV_CONFIG__=${config};{const phone=${json};${shell}}`).fetch(
-      c.req.raw,
-    );
+    return servePage(
+      builtPage(),
+      `window.__ZV_CONFIG__=${config};{const phone=${json};${shell}}`,
+    ).fetch(c.req.raw);
   });
 
   const sockets = new WebSocketServer({ noServer: true });

@@ -2,10 +2,8 @@ import { randomBytes, randomUUID } from 'node:crypto';
 import { Hono, type Context } from 'hono';
 import { html } from 'hono/html';
 
-const MINUTE = 60_000;
-
 /** An app that may ask people for their readings. Somebody has registered it. */
-export interface App {
+export interface RegisteredApp {
   id: string;
   secret: string;
   redirects: string[];
@@ -13,7 +11,7 @@ export interface App {
 }
 /** Somebody's permission for an app to read what was measured. */
 export interface Grant {
-  app: App;
+  app: RegisteredApp;
   /** The number of the made-up person. */
   account: number;
   scope: string;
@@ -36,7 +34,7 @@ type Content = ReturnType<typeof html>;
  * read their data, and can take that back.
  */
 export class Consent {
-  readonly #apps = new Map<string, App>();
+  readonly #apps = new Map<string, RegisteredApp>();
   readonly #codes = new Map<string, Asked>();
   #grants: Grant[] = [];
 
@@ -96,7 +94,7 @@ export class Consent {
       status,
     );
 
-  register(redirects: string[], isPublished = true): App {
+  register(redirects: string[], isPublished = true): RegisteredApp {
     const app = {
       id: `app-${randomUUID()}`,
       secret: randomBytes(20).toString('hex'),
@@ -106,11 +104,11 @@ export class Consent {
     this.#apps.set(app.id, app);
     return app;
   }
-  appOf = (form: Record<string, unknown>): App | undefined => {
+  appOf = (form: Record<string, unknown>): RegisteredApp | undefined => {
     const app = this.#apps.get(String(form.client_id));
     return app?.secret === form.client_secret ? app : undefined;
   };
-  known = (id: unknown): App | undefined => this.#apps.get(String(id));
+  known = (id: unknown): RegisteredApp | undefined => this.#apps.get(String(id));
 
   /** The page on which apps are registered. */
   console = () =>
@@ -204,7 +202,7 @@ export class Consent {
       });
 
   /** Returns what a code was made for. It is valid once, and only with the same address and app. */
-  grantFor(app: App, code: unknown, redirect: unknown): Omit<Asked, 'until'> | undefined {
+  grantFor(app: RegisteredApp, code: unknown, redirect: unknown): Omit<Asked, 'until'> | undefined {
     const asked = this.#codes.get(String(code));
     this.#codes.delete(String(code));
     const isGood = asked && asked.grant.app === app && asked.redirect === redirect;
@@ -222,9 +220,9 @@ export class Consent {
     const counts = (until = 0) => until > Date.now();
     return this.#grants.find((grant) => counts(grant[kind].get(String(token))));
   }
-  static token(tokens: Map<string, number>, minutes: number): string {
+  static token(tokens: Map<string, number>, lasts: number): string {
     const token = randomUUID();
-    tokens.set(token, Date.now() + minutes * MINUTE);
+    tokens.set(token, Date.now() + lasts);
     return token;
   }
 }

@@ -1,5 +1,5 @@
 import { Hono } from 'hono';
-import { rows } from './products';
+import { productRows } from './products';
 
 /** The key that this stand-in takes. */
 export const USDA_KEY = 'usda-key';
@@ -11,7 +11,7 @@ const nutrient = (nutrientId: number, unitName: string, value: number) => ({
 });
 
 /** All values are per 100 g or ml, whatever the serving size says. */
-const branded = rows.map((row, place) => {
+const branded = productRows.map((row, place) => {
   const [kcal, fat, saturated, carbohydrates, sugars, fiber, proteins, salt] = row.values;
   return {
     fdcId: 2_000_000 + place,

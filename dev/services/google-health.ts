@@ -1,15 +1,15 @@
 import { createHash } from 'node:crypto';
 import { Hono, type Context } from 'hono';
 import { addDays, noonOf } from '@/domain/dates';
+import { DAY, HOUR, MINUTE, SECOND } from '@/domain/lengths-of-time';
 import type { DateKey } from '@/domain/records';
 import { hoursOver, measured, recordedWorkout } from '../made-up/measured';
 import { livedDay, type SleepStretch } from '../made-up/person';
 import { trackOf } from '../made-up/track';
 import { bearerIn, Consent, isReachable, type Grant } from './consent';
 
-const MINUTE = 60_000;
-const WEEK = 7 * 24 * 60;
-const HALF_A_YEAR = 183 * 24 * 60;
+const WEEK = 7 * DAY;
+const HALF_A_YEAR = 183 * DAY;
 const PER_MINUTE = 300;
 
 type Values = Record<string, number | undefined>;
@@ -261,12 +261,12 @@ export function googleHealth() {
         );
       const lasts = app.isPublished ? HALF_A_YEAR : WEEK;
       return c.json({
-        access_token: Consent.token(grant.access, 60),
+        access_token: Consent.token(grant.access, HOUR),
         expires_in: 3599,
         token_type: 'Bearer',
         scope: grant.scope,
         ...(isNew && { refresh_token: Consent.token(grant.refresh, lasts) }),
-        ...(isNew && !app.isPublished && { refresh_token_expires_in: WEEK * 60 }),
+        ...(isNew && !app.isPublished && { refresh_token_expires_in: WEEK / SECOND }),
       });
     })
     .post('/revoke', async (c) => {

@@ -6,7 +6,7 @@ import { addressesAt } from '../../server/addresses';
 import { foodDataCentral } from './food-data-central';
 import { googleHealth } from './google-health';
 import { keycloak } from './keycloak';
-import { inbox, mailServer, type Received } from './mail';
+import { inbox, mailServer, type ReceivedLetter } from './mail';
 import { anthropic, gemini, openAi } from './models';
 import { openFoodFacts } from './open-food-facts';
 import { pushServices } from './push-services';
@@ -20,7 +20,7 @@ import { withings } from './withings';
  * All outside services that Zelvora asks, on this computer. Their interfaces are the public ones,
  * their contents are made up.
  */
-export function services(faults?: Faults, letters: Received[] = []): Hono {
+export function services(faults?: Faults, letters: ReceivedLetter[] = []): Hono {
   return new Hono()
     .use(cors())
     .use(faults?.middleware ?? ((_, next) => next()))

@@ -4,7 +4,7 @@ import { simpleParser } from 'mailparser';
 import { generate, type GenerateResult } from 'selfsigned';
 import { SMTPServer } from 'smtp-server';
 
-export interface Received {
+export interface ReceivedLetter {
   /** The recipients that the sender has named to the mail server, whatever the letter says. */
   to: string[];
   from: string;
@@ -29,7 +29,7 @@ let certificate: GenerateResult | undefined;
 export async function mailServer() {
   certificate ??= generate([{ name: 'commonName', value: 'localhost' }], { keySize: 2048 });
   const { private: key, cert } = certificate;
-  const letters: Received[] = [];
+  const letters: ReceivedLetter[] = [];
   const server = new SMTPServer({
     key,
     cert,
@@ -64,4 +64,4 @@ export async function mailServer() {
 }
 
 /** Lists the letters that have arrived. */
-export const inbox = (letters: Received[]) => new Hono().get('/', (c) => c.json(letters));
+export const inbox = (letters: ReceivedLetter[]) => new Hono().get('/', (c) => c.json(letters));

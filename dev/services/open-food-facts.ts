@@ -1,6 +1,6 @@
 import { Hono } from 'hono';
 import sharp from 'sharp';
-import { rows, type Row } from './products';
+import { productRows, type ProductRow } from './products';
 
 export type Product = Record<string, unknown> & { code: string };
 
@@ -8,7 +8,7 @@ const ENERGY = 4.184;
 /** Enough hits for a list of several pages. */
 const MANY = 2500;
 
-const nutriments = (row: Row) => {
+const nutriments = (row: ProductRow) => {
   const [kcal, fat, saturated, carbohydrates, sugars, fiber, proteins, salt] = row.values;
   const values = { fat, carbohydrates, sugars, fiber, proteins, salt, sodium: salt / 2.5 };
   const all = { ...values, 'saturated-fat': saturated, 'energy-kcal': kcal, energy: kcal * ENERGY };
@@ -20,7 +20,7 @@ const countries = new Intl.DisplayNames('en', { type: 'region' });
 const countryTag = (code: string) =>
   `en:${countries.of(code.toUpperCase())!.toLowerCase().replaceAll(' ', '-')}`;
 
-const shown = (row: Row): Product => ({
+const shown = (row: ProductRow): Product => ({
   code: row.code,
   product_name: row.name,
   product_name_en: row.name,
@@ -134,7 +134,7 @@ export const CONTRIBUTOR = { user_id: 'cook', password: 'kitchen' };
 /** The product server and the search of Open Food Facts, as their documentation describes them. */
 export function openFoodFacts() {
   const products = new Map<string, Product>();
-  for (const row of rows) products.set(row.code, shown(row));
+  for (const row of productRows) products.set(row.code, shown(row));
   for (const product of awkward) products.set(product.code, product);
 
   /** Finds a product. Codes are padded to 13 digits, as the service does it. */

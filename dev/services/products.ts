@@ -4,7 +4,7 @@
  */
 type Values = [number, number, number, number, number, number, number, number];
 
-export interface Row {
+export interface ProductRow {
   code: string;
   name: string;
   brand: string;
@@ -81,10 +81,10 @@ const table = `
 2000000010595|Vegetable Lasagne|Casa Loma|Ready meals|118 4.6 2.1 13 3 1.5 5 0.8|400 g|400|b|4|it|100g
 2000000010601|Olive Oil Extra Virgin|Thalassa|Oils|822 91 14 0 0 0 0 0|1 tbsp (14 g)|14|c|2|gr|100ml`;
 
-export const rows = table
+export const productRows = table
   .trim()
   .split('\n')
-  .map((line): Row => {
+  .map((line): ProductRow => {
     const [code, name, brand, category, values, serving, size, nutriscore, nova, country, per] =
       line.split('|') as string[] & { length: 11 };
     return {

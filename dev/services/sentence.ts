@@ -1,4 +1,4 @@
-import type { Kind, ParseResult } from '@/domain/smart-log/answer';
+import type { ParseResult, SaidKind } from '@/domain/smart-log/answer';
 
 const NUMBERS: Record<string, number> = {
   a: 1,
@@ -32,7 +32,7 @@ function itemIn(part: string): ParseResult['items'] {
   const said = words.join(' ');
   if (!said || NO_FOOD.test(said)) return [];
   const [, what = said, marked = 'food'] = /^(.*) (meal|recipe)$/.exec(said) ?? [];
-  const kind = (said === 'water' ? 'water' : marked) as Kind;
+  const kind = (said === 'water' ? 'water' : marked) as SaidKind;
   const isCounted = kind === 'water' && unit && !/^(ml|oz|l)$/.test(unit);
   return [{ name: isCounted ? unit : what, quantity: quantity || 1, unit, kind }];
 }

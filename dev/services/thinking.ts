@@ -6,7 +6,7 @@ import { parseSentence } from './sentence';
 const wasm = fileURLToPath(import.meta.resolve('zxing-wasm/reader/zxing_reader.wasm'));
 let isReady = false;
 
-/** Reads a QR code in the picture. So only the whole picture gets the right answer. */
+/** Returns the text of the QR code in a picture. A picture that was damaged on its way has none. */
 async function readPicture(base64: string): Promise<string> {
   if (!isReady) prepareZXingModule({ overrides: { wasmBinary: readFileSync(wasm).buffer } });
   isReady = true;
@@ -18,7 +18,7 @@ async function readPicture(base64: string): Promise<string> {
 }
 
 /** What a model is asked, in the same form for all interfaces. */
-export interface Heard {
+export interface ModelQuestion {
   system: string;
   /** The person's last words. */
   words: string;
@@ -29,7 +29,7 @@ export interface Heard {
   /** The results of the calls since these words. */
   results: string[];
 }
-export interface Said {
+export interface ModelAnswer {
   text: string;
   calls: { name: string; args: Record<string, unknown> }[];
 }
@@ -49,7 +49,7 @@ function recordAt(text: string): Record<string, unknown> {
  * Finds calls such as `log_food {"food":"Oats","meal":0}`, or a name alone. Only tools that are
  * offered are called.
  */
-const callsIn = (text: string, tools: string[]): Said['calls'] =>
+const callsIn = (text: string, tools: string[]): ModelAnswer['calls'] =>
   [...text.matchAll(/\b[a-z]+(?:_[a-z]+)+\b/g)].flatMap(({ 0: name, index }) => {
     const rest = text.slice(index + name.length).trimStart();
     return tools.includes(name) ? [{ name, args: rest.startsWith('{') ? recordAt(rest) : {} }] : [];
@@ -61,7 +61,13 @@ const summaryIn = (system: string) => /^TODAY'S SUMMARY.*?(?=\n\n|$(?![^]))/ms.e
  * Answers for all models. It makes the calls that the person's words or the code in the picture ask
  * for, and repeats their results. Otherwise it says what it sees, or what it was told about today.
  */
-export async function think({ system, words, picture, tools, results }: Heard): Promise<Said> {
+export async function think({
+  system,
+  words,
+  picture,
+  tools,
+  results,
+}: ModelQuestion): Promise<ModelAnswer> {
   if (results.length) return { text: results.join('\n'), calls: [] };
   if (/^You are a food and water parser/.test(system))
     return { text: parseSentence(system, words), calls: [] };

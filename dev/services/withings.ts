@@ -1,15 +1,15 @@
 import { createHmac, randomUUID } from 'node:crypto';
 import { Hono, type Context } from 'hono';
 import { addDays, localDateStr, noonOf } from '@/domain/dates';
+import { DAY, HOUR, MINUTE, SECOND } from '@/domain/lengths-of-time';
 import type { DateKey } from '@/domain/records';
 import { hoursOver, measured } from '../made-up/measured';
 import { livedDay } from '../made-up/person';
-import { bearerIn, Consent, isReachable, type App, type Grant } from './consent';
+import { bearerIn, Consent, isReachable, type RegisteredApp, type Grant } from './consent';
 
-const MINUTE = 60_000;
-const ACCESS = 3 * 60;
-const REFRESH = 365 * 24 * 60;
-const GRACE = 8 * 60;
+const ACCESS = 3 * HOUR;
+const REFRESH = 365 * DAY;
+const GRACE = 8 * HOUR;
 const PER_MINUTE = 120;
 const GROUPS_A_PAGE = 100;
 
@@ -96,18 +96,18 @@ export function withings() {
   const say = (c: Context, body: object) => c.json({ status: 0, body });
   const refuse = (c: Context, status: number, error: string) =>
     c.json({ status, body: {}, error: `XRequestID: 1 ${error}` });
-  const sign = (app: App, ...parts: unknown[]) =>
+  const sign = (app: RegisteredApp, ...parts: unknown[]) =>
     createHmac('sha256', app.secret).update(parts.join()).digest('hex');
 
   /** Makes new tokens. Each renewal gives a new refresh token, and the old one ends soon. */
   function tokensFor(grant: Grant) {
     for (const [token, until] of grant.refresh)
-      grant.refresh.set(token, Math.min(until, Date.now() + GRACE * MINUTE));
+      grant.refresh.set(token, Math.min(until, Date.now() + GRACE));
     return {
       userid: String(2040 + grant.account),
       access_token: Consent.token(grant.access, ACCESS),
       refresh_token: Consent.token(grant.refresh, REFRESH),
-      expires_in: ACCESS * 60,
+      expires_in: ACCESS / SECOND,
       scope: grant.scope,
       csrf_token: 'c3',
       token_type: 'Bearer',

@@ -25,7 +25,7 @@ async function settle(path: string): Promise<void> {
  * Packs all data of the server into one file and returns its path. `work` is a folder for temporary
  * files.
  */
-export async function pack(folder: string, work: string): Promise<string> {
+export async function packBackup(folder: string, work: string): Promise<string> {
   const copy = join(work, DATABASE);
   await copyDatabase(join(folder, DATABASE), copy);
   const path = join(work, 'backup.zip');
@@ -93,7 +93,7 @@ function checkDatabase(work: string, own: Database): void {
  * Checks a backup and then unpacks it. Pictures go straight to the server's own, because a picture
  * never changes. The database goes to the folder `work`, and its path is returned.
  */
-export async function unpack(
+export async function unpackBackup(
   path: string,
   own: Database,
   folder: string,

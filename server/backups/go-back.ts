@@ -1,6 +1,6 @@
 import type { Sql } from '../database';
 import { links, programAccess, personal } from '../schema';
-import { beginAnew, hasGiven } from '../starts';
+import { noteStart, hadStart } from '../starts';
 import { goBackToDays } from './days';
 
 /** Returns the name that a server has given itself. */
@@ -13,11 +13,11 @@ function isFromHere(sql: Sql): boolean {
     `SELECT name, coalesce(until, (SELECT at FROM old.clock)) AS at FROM old.starts
      ORDER BY at DESC LIMIT 1`,
   )!;
-  return hasGiven(sql, name, at) && (!!name || nameIn(sql, 'main') === nameIn(sql, 'old'));
+  return hadStart(sql, name, at) && (!!name || nameIn(sql, 'main') === nameIn(sql, 'old'));
 }
 
 /** Replaces the server's data with that of the attached backup `old`. */
-export const restore = (sql: Sql): void =>
+export const restoreBackup = (sql: Sql): void =>
   sql.write(() => (isFromHere(sql) ? goBack(sql) : becomeCopy(sql)));
 
 /**
@@ -52,7 +52,7 @@ function becomeCopy(sql: Sql): void {
   for (const table of tables)
     if (!revocable.includes(table)) sql.run(`INSERT INTO main.${table} SELECT * FROM old.${table}`);
   replaceConfig(sql);
-  beginAnew(sql);
+  noteStart(sql);
 }
 
 /**

@@ -2,14 +2,15 @@ import { rmSync } from 'node:fs';
 import { mkdir, mkdtemp, readdir, rename, rm, stat } from 'node:fs/promises';
 import { join } from 'node:path';
 import { isBackupDue, type BackupSchedule } from '@/domain/backup-schedule';
+import { HOUR } from '@/domain/lengths-of-time';
 import { oneByOne } from '@/domain/one-by-one';
 import type { Context } from '../context';
 import { Sql } from '../database';
 import { refuse } from '../input';
 import { sealSettings } from '../settings';
 import { noticeLostKeys } from '../starts';
-import { pack, unpack } from './archive';
-import { restore } from './go-back';
+import { packBackup, unpackBackup } from './archive';
+import { restoreBackup } from './go-back';
 import { Schedule } from './schedule';
 
 export interface StoredBackup {
@@ -19,7 +20,6 @@ export interface StoredBackup {
   size: number;
 }
 
-const HOUR = 3_600_000;
 const NAME = /^[\w.-]+\.zip$/;
 /** The names of scheduled backups begin with this. Only these are deleted automatically. */
 const AUTO = 'zelvora-backup-auto-';
@@ -67,7 +67,7 @@ export class Backups {
   create = ({ isAutomatic = false } = {}): Promise<string> =>
     this.#inTurn(() =>
       this.work(async (work) => {
-        const path = await pack(this.context.folder, work);
+        const path = await packBackup(this.context.folder, work);
         const stamp = new Date().toISOString().replace(/[:.]/g, '-').slice(0, 19);
         const name = `${isAutomatic ? AUTO : 'zelvora-backup-'}${stamp}.zip`;
         await rename(path, join(this.#folder, name));
@@ -85,13 +85,13 @@ export class Backups {
       this.work(async (work) => {
         const { folder } = this.context;
         const { database } = this.context.sql;
-        const copy = await unpack(path, database, folder, work);
+        const copy = await unpackBackup(path, database, folder, work);
         const sql = new Sql(database);
         sql.run('ATTACH ? AS old', copy);
         try {
           // A backup of an earlier version holds keys in plain text. They must never get into this database's file.
           sealSettings(sql, this.context.config.secrets, 'old');
-          restore(sql);
+          restoreBackup(sql);
           noticeLostKeys(this.context.config);
         } finally {
           database.exec('DETACH old');

@@ -37,7 +37,7 @@ async function* fileIn(form: AsyncIterable<Uint8Array>, boundary: string): Async
 }
 
 /** Writes the file of a form to the disk. There is never more than a piece of it in memory. */
-export async function receive(c: Request, path: string): Promise<void> {
+export async function receiveBackup(c: Request, path: string): Promise<void> {
   const boundary = /boundary="?([^";]+)/.exec(c.req.header('content-type') ?? '')?.[1];
   const { body } = c.req.raw;
   if (!boundary || !body) return refuse('server.form_with_backup');

@@ -1,14 +1,14 @@
+import { MINUTE, SECOND } from '@/domain/lengths-of-time';
 import { readyService } from '@/domain/push-services';
 import { remindersBetween, type Reminder } from '@/domain/reminders';
 import { weekLines } from '@/domain/reminders/week';
-import { claim } from '../claims';
+import { claimMessage } from '../claims';
 import type { Context } from '../context';
 import { sendPushOnce } from '../push-message';
 import { News } from './news';
 import { personOf, settingsOf } from './person';
-import { PATIENCE, Unsent } from './unsent';
+import { MOST_DELAY, Unsent } from './unsent';
 
-const MINUTE = 60_000;
 /**
  * Some mail servers check a letter for minutes before they accept it. With a shorter time-out it would
  * count as failed and be sent again.
@@ -16,7 +16,7 @@ const MINUTE = 60_000;
 const MAIL_PATIENCE = 5 * MINUTE;
 const SERVED = 'reminders_served';
 
-/** Each of these leads to a message. */
+/** The settings with which people turn messages on. */
 const SWITCHES = [
   'notifWaterReminders',
   'notifMealReminders',
@@ -57,7 +57,7 @@ export class Reminders {
       }
     };
     // More often than each minute: lunch is at 12:00, not shortly before 12:01.
-    setInterval(look, 10_000).unref();
+    setInterval(look, 10 * SECOND).unref();
   }
 
   /** Sends what has become due with the minute that began last. */
@@ -84,8 +84,8 @@ export class Reminders {
   #lastServed(minute: number): number {
     const last = this.#served ?? Number(this.context.config.get(SERVED) ?? NaN);
     // A machine's clock that was set back a little catches up first. Set back by far, it begins anew.
-    const isKnown = last <= minute + PATIENCE;
-    return isKnown ? Math.max(last, minute - PATIENCE - 1) : minute - MINUTE;
+    const isKnown = last <= minute + MOST_DELAY;
+    return isKnown ? Math.max(last, minute - MOST_DELAY - 1) : minute - MINUTE;
   }
 
   #people = (): number[] =>
@@ -112,11 +112,11 @@ export class Reminders {
       // A fast reaches its goal again if its start is corrected. If the server learns of it late, its goal
       // may lie before `since`.
       const isFirst =
-        (isNext || kind === 'fast') && claim(this.context, owner, `${way} ${name}`, date);
+        (isNext || kind === 'fast') && claimMessage(this.context, owner, `${way} ${name}`, date);
       const isDue = isFirst || (isNext && kind === 'fast') || this.#unsent.has(key);
       if (isDue) void this.#send(key, at, work);
     };
-    const early = minute - PATIENCE - 1;
+    const early = minute - MOST_DELAY - 1;
     // The server may have learnt of a fast up to a minute ago.
     const fastsAfter = early - MINUTE;
     for (const reminder of remindersBetween(isBehind ? early : since, minute, person, fastsAfter)) {

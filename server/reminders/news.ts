@@ -4,12 +4,12 @@ import { goalValueForDate } from '@/domain/goals';
 import { readyService } from '@/domain/push-services';
 import { readingOf, readingsBySource } from '@/domain/readings';
 import type { DateKey } from '@/domain/records';
-import type { Message } from '@/domain/reminders';
+import type { ReminderText } from '@/domain/reminders';
 import { BODY_ALERT, bodyAlert, workoutClaim, workoutMessage } from '@/domain/reminders/news';
 import { stepNews } from '@/domain/step-goal';
 import type { WorkoutDraft } from '@/domain/wire';
 import { hourIn } from '@/domain/zoned-time';
-import { claim, giveBack } from '../claims';
+import { claimMessage, giveBackClaim } from '../claims';
 import type { Context } from '../context';
 import { today, zoneOf } from '../person-day';
 import { sendPushOnce } from '../push-message';
@@ -18,7 +18,7 @@ import type { Measured } from '../wellness';
 import { settingsOf } from './person';
 import { Unsent } from './unsent';
 
-interface Found extends Message {
+interface Found extends ReminderText {
   /** The server or device that sends the message claims it under this key for this day. */
   key: string;
   day: DateKey;
@@ -62,11 +62,11 @@ export class News {
     if (!service) return;
     let isTold = true;
     for (const { key, day, title, body, priority = 5 } of this.#find(owner, heard, wishes)) {
-      if (!claim(this.context, owner, key, day)) continue;
+      if (!claimMessage(this.context, owner, key, day)) continue;
       await sendPushOnce(service, wishes, { title, message: body, priority }).catch((error) => {
         isTold = false;
         // Now this server or a device can send the message later.
-        giveBack(this.context, owner, key);
+        giveBackClaim(this.context, owner, key);
         console.warn('[reminders] not told, tried again:', (error as Error).message);
       });
     }

@@ -3,7 +3,7 @@ import { usualSettings } from '@/app/settings/usual';
 import { addDays } from '@/domain/dates';
 import { readingsBySource } from '@/domain/readings';
 import type { DateKey, Fast } from '@/domain/records';
-import type { LoggedDay, Person } from '@/domain/reminders';
+import type { LoggedDay, RemindedPerson } from '@/domain/reminders';
 import { NOBODY } from '../accounts';
 import type { Context } from '../context';
 import { blankDay } from '../days';
@@ -32,7 +32,7 @@ function once<Value>(read: () => Value): () => Value {
  * Returns what the rules for reminders can ask about somebody. Everything is read when it is first
  * asked for, and only once.
  */
-export function personOf(context: Context, owner: number, wishes: StoredSettings): Person {
+export function personOf(context: Context, owner: number, wishes: StoredSettings): RemindedPerson {
   const { days, wellness, records } = context;
   const now = today(context, owner);
   const read = new Map<DateKey, LoggedDay>();

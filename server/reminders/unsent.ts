@@ -1,7 +1,8 @@
+import { MINUTE } from '@/domain/lengths-of-time';
 import type { Config } from '../config';
 
-/** For this long a message that is late is still sent, in milliseconds. */
-export const PATIENCE = 15 * 60_000;
+/** A message that is later than this isn't sent any more. */
+export const MOST_DELAY = 15 * MINUTE;
 
 /** Remembers what still has to be sent, and since when. The list survives a restart. */
 export class Unsent {
@@ -25,7 +26,7 @@ export class Unsent {
 
   /** Returns everything that isn't too old to be sent. */
   list(now: number): string[] {
-    for (const [key, at] of this.#since) if (at < now - PATIENCE) this.delete(key);
+    for (const [key, at] of this.#since) if (at < now - MOST_DELAY) this.delete(key);
     return [...this.#since.keys()];
   }
 

@@ -2,9 +2,9 @@ import { Hono } from 'hono';
 import type { ActivityPolicy } from '@/domain/records';
 import type { Context, Env } from '../context';
 import { activityOn } from '../energy';
-import { all, bodyOf, date, dateParam, daysAsked, idParam, refuse, text } from '../input';
+import { readAll, bodyOf, date, dateParam, daysAsked, idParam, refuse, text } from '../input';
 import { today } from '../person-day';
-import { clockOf, direct } from '../times';
+import { clockOf, directChange } from '../times';
 
 export function activity(context: Context) {
   const { records, sql } = context;
@@ -26,18 +26,23 @@ export function activity(context: Context) {
     })
     .post('/', async (c) => {
       const [owner, body] = [c.get('owner'), await bodyOf(c)];
-      all(body, { date, name: text });
+      readAll(body, { date, name: text });
       const entry = sql.write(
         () =>
           entries.known(owner, body.client_key) ??
-          entries.create(owner, direct(body), clockOf(sql.tick(), body.client_now)),
+          entries.create(owner, directChange(body), clockOf(sql.tick(), body.client_now)),
       );
       return c.json(entry);
     })
     .put('/:id', async (c) => {
       const [id, body] = [idParam(c), await bodyOf(c)];
       const changed = sql.write(() =>
-        entries.change(c.get('owner'), id, direct(body), clockOf(sql.tick(), body.client_now)),
+        entries.change(
+          c.get('owner'),
+          id,
+          directChange(body),
+          clockOf(sql.tick(), body.client_now),
+        ),
       );
       return c.json(changed?.row ?? missing());
     })

@@ -1,9 +1,9 @@
 import { Hono } from 'hono';
 import { chatWithProvider } from '@/assistant/model-providers';
-import type { Access, Message, Reply, Round, ToolOffer } from '@/assistant/question';
+import type { ModelAccess, ModelMessage, Reply, Round, ToolOffer } from '@/assistant/question';
 import type { Context, Env } from '../context';
 import {
-  all,
+  readAll,
   bodyOf,
   list,
   maybe,
@@ -16,7 +16,7 @@ import {
 } from '../input';
 
 /** Returns the language model that the environment sets for everybody, if it does. */
-export function modelOfServer(): Access | undefined {
+export function modelOfServer(): ModelAccess | undefined {
   const { AI_PROVIDER, AI_API_KEY = '', AI_MODEL = '', AI_BASE_URL = '' } = process.env;
   return AI_PROVIDER
     ? { provider: AI_PROVIDER, apiKey: AI_API_KEY, model: AI_MODEL, baseUrl: AI_BASE_URL }
@@ -31,8 +31,8 @@ interface Part {
 const speaker = oneOf('user', 'assistant');
 
 /** A message is text, or a picture with text beside it. */
-function messageOf(sent: Sent): Message {
-  const { role } = all(sent, { role: speaker });
+function messageOf(sent: Sent): ModelMessage {
+  const { role } = readAll(sent, { role: speaker });
   if (typeof sent.content === 'string') return { role, text: sent.content };
   const parts: Part[] = list(record)(sent.content, 'content');
   const url = parts.find((part) => part.image_url)?.image_url?.url ?? '';
@@ -59,7 +59,7 @@ function roundOf(sent: Sent, answers: Sent[]): Round {
   const calls = list(record)(sent.calls, 'calls') as unknown as Reply['calls'];
   const results = calls.map((call, place) => {
     const answer = answers.find(({ tool_call_id }) => tool_call_id === String(place));
-    const { content } = all(
+    const { content } = readAll(
       answer ?? refuse('server.tool_without_answer', 400, { name: call.name }),
       { content: text },
     );
@@ -72,7 +72,7 @@ function roundOf(sent: Sent, answers: Sent[]): Round {
  * Splits a conversation into the messages and the rounds of calls after them, each with its
  * answers.
  */
-function conversationOf(sent: Sent[]): { messages: Message[]; rounds: Round[] } {
+function conversationOf(sent: Sent[]): { messages: ModelMessage[]; rounds: Round[] } {
   const first = sent.findIndex(({ calls }) => calls);
   if (first < 0) return { messages: sent.map(messageOf), rounds: [] };
   const since = sent.slice(first);
@@ -84,7 +84,7 @@ function conversationOf(sent: Sent[]): { messages: Message[]; rounds: Round[] } 
 }
 
 const tool = (value: unknown, name: string) =>
-  all(record(value, name), {
+  readAll(record(value, name), {
     name: text,
     description: text,
     parameters: record,
@@ -95,7 +95,7 @@ export const ai = ({ services, chat, sql }: Context) =>
     /** Asks the model with the server's own key, which nobody else gets to see. */
     .post('/chat', async (c) => {
       const access = modelOfServer() ?? refuse('server.no_assistant', 404);
-      const asked = all(await bodyOf(c), {
+      const asked = readAll(await bodyOf(c), {
         systemPrompt: text,
         messages: list(record),
         tools: maybe(list(tool)),
@@ -110,7 +110,7 @@ export const ai = ({ services, chat, sql }: Context) =>
     })
     .get('/history', (c) => c.json(chat.since(c.get('owner'))))
     .post('/history', async (c) => {
-      const { role, content } = all(await bodyOf(c), { role: speaker, content: text });
+      const { role, content } = readAll(await bodyOf(c), { role: speaker, content: text });
       return c.json(sql.write(() => chat.add(c.get('owner'), role, content, sql.tick())));
     })
     .delete('/history', (c) => {

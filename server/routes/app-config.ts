@@ -1,8 +1,8 @@
 import { Hono } from 'hono';
-import { administrators, isAdministrator } from '../administrators';
+import { onlyAdministrators, isAdministrator } from '../administrators';
 import type { Context, Env } from '../context';
 import { isOn } from '../environment';
-import { all, anything, bodyOf, maybe, text } from '../input';
+import { readAll, anything, bodyOf, maybe, text } from '../input';
 import { mailAddress } from '../letters';
 import { mailSettings, sendLetter } from '../mail';
 import { voiceIn } from '../texts';
@@ -33,13 +33,13 @@ export function appConfig(context: Context) {
         registration_open: !accounts.exist(),
       }),
     )
-    .put('/', administrators(context), async (c) => {
-      const { key, value } = all(await bodyOf(c), { key: text, value: anything });
+    .put('/', onlyAdministrators(context), async (c) => {
+      const { key, value } = readAll(await bodyOf(c), { key: text, value: anything });
       config.chooseAsked(key, value);
       return c.json({ ok: true });
     })
-    .post('/test-email', administrators(context), async (c) => {
-      const { to, ...typed } = all(await bodyOf(c), { to: mailAddress, ...mailForm });
+    .post('/test-email', onlyAdministrators(context), async (c) => {
+      const { to, ...typed } = readAll(await bodyOf(c), { to: mailAddress, ...mailForm });
       const known = mailSettings(config);
       // The environment's password goes only to the mail server that the environment names.
       const settings = config.isFixed('smtp_host')

@@ -2,10 +2,10 @@ import { deleteCookie } from 'hono/cookie';
 import { Hono } from 'hono';
 import { userOf } from '../accounts';
 import type { Context, Env } from '../context';
-import { all, bodyOf, maybe, oneOf, refuse, sent, shortText, text } from '../input';
+import { readAll, bodyOf, maybe, oneOf, refuse, readSent, shortText, text } from '../input';
 import { openSession } from '../open-session';
-import { Attempts, digest, isPassword, refuseCrowd, same } from '../passwords';
-import { checkWrite, COOKIE, secureCookies } from '../session';
+import { Attempts, digest, isPassword, refuseCrowd, isSameSecret } from '../passwords';
+import { checkWrite, SESSION_COOKIE, secureCookies } from '../session';
 
 const newAccount = {
   username: shortText,
@@ -48,23 +48,23 @@ export function auth(context: Context) {
       });
     })
     .post('/login', async (c) => {
-      const { username, password } = all(await bodyOf(c), { username: text, password: text });
+      const { username, password } = readAll(await bodyOf(c), { username: text, password: text });
       if (!config.isOn('password_login')) refuse('server.passwords_off', 403);
       const who = digest(username.trim().toLowerCase());
       attempts.check(who);
       refuseCrowd();
       // The attempt counts as failed until the password is known to be right, so that many attempts
       // at once don't get around the wait.
-      attempts.failed(who, Date.now());
+      attempts.count(who, Date.now());
       const account = accounts.named(username);
       if (!(await isPassword(password, account?.password ?? undefined)) || !account)
         return refuse('server.wrong_password', 401);
-      attempts.succeeded(who);
+      attempts.forget(who);
       accounts.renewHash(account, password).catch(() => {});
       return openSession(context, c, account);
     })
     .post('/register', async (c) => {
-      const account = all(await bodyOf(c), newAccount);
+      const account = readAll(await bodyOf(c), newAccount);
       if (accounts.exist()) {
         checkWrite(c);
         if (c.get('session')?.account.role !== 'admin')
@@ -74,22 +74,22 @@ export function auth(context: Context) {
       return openSession(context, c, await accounts.create(account, { onlyFirst: true }));
     })
     .post('/recover', async (c) => {
-      const { token } = sent(await bodyOf(c), { token: text });
+      const { token } = readSent(await bodyOf(c), { token: text });
       const expected = process.env.RECOVERY_TOKEN;
       attempts.check('recovery');
-      if (!expected || !same(token ?? '', expected)) {
-        attempts.failed('recovery', Date.now());
+      if (!expected || !isSameSecret(token ?? '', expected)) {
+        attempts.count('recovery', Date.now());
         return refuse('server.wrong_recovery_token', 403);
       }
       accounts.removeAll();
-      deleteCookie(c, COOKIE, { path: `${context.basePath}/` });
+      deleteCookie(c, SESSION_COOKIE, { path: `${context.basePath}/` });
       return c.json({ ok: true });
     })
     .post('/logout', (c) => {
       checkWrite(c);
       const session = c.get('session');
       if (session) accounts.close(session);
-      deleteCookie(c, COOKIE, { path: `${context.basePath}/` });
+      deleteCookie(c, SESSION_COOKIE, { path: `${context.basePath}/` });
       return c.json({ ok: true });
     });
 }

@@ -1,8 +1,8 @@
 import { Hono } from 'hono';
 import { addToCatalogue, unlinked } from '../catalogue';
 import type { Context, Env } from '../context';
-import { all, bodyOf, date, idParam, list, maybe, number, oneOf, refuse } from '../input';
-import { clockOf, direct } from '../times';
+import { readAll, bodyOf, date, idParam, list, maybe, number, oneOf, refuse } from '../input';
+import { clockOf, directChange } from '../times';
 
 /** Foods, or meals with their recipes: one's own and what others share. */
 export function catalogue(context: Context, table: 'foods' | 'meals') {
@@ -33,7 +33,12 @@ export function catalogue(context: Context, table: 'foods' | 'meals') {
     .put('/:id', async (c) => {
       const [id, body] = [idParam(c), await bodyOf(c)];
       const changed = sql.write(() =>
-        records.change(c.get('owner'), id, direct(body), clockOf(sql.tick(), body.client_now)),
+        records.change(
+          c.get('owner'),
+          id,
+          directChange(body),
+          clockOf(sql.tick(), body.client_now),
+        ),
       );
       return c.json(changed?.row ?? missing());
     })
@@ -54,19 +59,19 @@ export function catalogue(context: Context, table: 'foods' | 'meals') {
           const theirs = { ...copy, ...unlinked(source), created_at: null };
           return addToCatalogue(context, table, owner, theirs, clock);
         }
-        const second = { ...direct(copy), name: `${own.name} (copy)`, created_at: null };
+        const second = { ...directChange(copy), name: `${own.name} (copy)`, created_at: null };
         return records.known(owner, client_key) ?? records.create(owner, second, clock);
       });
       return c.json(copied);
     })
     .post('/:id/used', async (c) => {
-      const [id, body] = [idParam(c), all(await bodyOf(c), { date })];
+      const [id, body] = [idParam(c), readAll(await bodyOf(c), { date })];
       const used = sql.write(() => records.use(c.get('owner'), id, body.date, sql.tick()));
       return used ? c.json({ ok: true }) : missing();
     })
     .patch('/:id/share', async (c) => {
       const [id, body] = [idParam(c), await bodyOf(c)];
-      const { visibility, user_ids } = all(body, {
+      const { visibility, user_ids } = readAll(body, {
         visibility: oneOf('private', 'group', 'specific'),
         user_ids: maybe(list(number)),
       });

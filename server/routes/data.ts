@@ -1,7 +1,7 @@
 import { Hono } from 'hono';
 import type { Context, Env } from '../context';
 import { bodyOf } from '../input';
-import { restore } from '../restore';
+import { restoreExport } from '../restore';
 import { clockOf } from '../times';
 
 /**
@@ -13,7 +13,9 @@ export const data = (context: Context) =>
     .post('/import', async (c) => {
       const body = await bodyOf(c);
       const { sql } = context;
-      return c.json(sql.write(() => restore(context, c.get('owner'), body, clockOf(sql.tick()))));
+      return c.json(
+        sql.write(() => restoreExport(context, c.get('owner'), body, clockOf(sql.tick()))),
+      );
     })
     .delete('/', (c) => {
       const { sql, records, days, wellness, chat } = context;

@@ -2,7 +2,7 @@ import { Hono } from 'hono';
 import type { Context, Env } from '../context';
 import { blankDay } from '../days';
 import {
-  all,
+  readAll,
   bodyOf,
   dateParam,
   flag,
@@ -13,14 +13,14 @@ import {
   timeOf,
   type Reader,
 } from '../input';
-import { clockOf, direct } from '../times';
+import { clockOf, directChange } from '../times';
 
 const marked = {
   completed: ((value, name) => !!flag(value, name)) as Reader<boolean>,
   at: maybe(text),
   client_now: maybe(text),
 };
-export const slot: Reader<number> = (value, name) => {
+export const mealSlot: Reader<number> = (value, name) => {
   const place = number(value, name);
   return Number.isInteger(place) && place >= 0 && place < 32 ? place : refuse('server.slot');
 };
@@ -39,12 +39,12 @@ export const diary = ({ days, sql }: Context) =>
     .put('/:date', async (c) => {
       const [date, body] = [dateParam(c), await bodyOf(c)];
       const saved = sql.write(() =>
-        days.save(c.get('owner'), date, direct(body), clockOf(sql.tick(), body.client_now)),
+        days.save(c.get('owner'), date, directChange(body), clockOf(sql.tick(), body.client_now)),
       );
       return c.json(saved);
     })
     .put('/:date/completion', async (c) => {
-      const [date, { client_now, ...mark }] = [dateParam(c), all(await bodyOf(c), marked)];
+      const [date, { client_now, ...mark }] = [dateParam(c), readAll(await bodyOf(c), marked)];
       const { completed_at } = sql.write(() =>
         days.mark(c.get('owner'), date, mark, clockOf(sql.tick(), client_now)),
       );
@@ -52,7 +52,7 @@ export const diary = ({ days, sql }: Context) =>
     })
     .put('/:date/meal-completion', async (c) => {
       const [date, body] = [dateParam(c), await bodyOf(c)];
-      const { client_now, ...mark } = all(body, { ...marked, slot });
+      const { client_now, ...mark } = readAll(body, { ...marked, slot: mealSlot });
       const { completed_meals } = sql.write(() =>
         days.mark(c.get('owner'), date, mark, clockOf(sql.tick(), client_now)),
       );

@@ -1,9 +1,8 @@
 import { Hono } from 'hono';
+import { DAY } from '@/domain/lengths-of-time';
 import type { Context, Env } from '../context';
 import { bodyOf, idParam, refuse } from '../input';
-import { clockOf, direct } from '../times';
-
-const DAY = 24 * 3_600_000;
+import { clockOf, directChange } from '../times';
 
 /** A fast may have begun within the last day; anything else begins now. */
 function startOf(asked: unknown, now: number): string {
@@ -54,7 +53,7 @@ export function fasts({ records, sql }: Context) {
     .patch('/:id', async (c) => {
       const [id, body] = [idParam(c), await bodyOf(c)];
       const changed = sql.write(() =>
-        fasts.change(c.get('owner'), id, direct(body), clockOf(sql.tick(), body.client_now)),
+        fasts.change(c.get('owner'), id, directChange(body), clockOf(sql.tick(), body.client_now)),
       );
       return c.json(changed?.row ?? missing());
     })

@@ -3,13 +3,12 @@ import { stat } from 'node:fs/promises';
 import { join } from 'node:path';
 import { Readable } from 'node:stream';
 import { Hono } from 'hono';
-import { administrators } from '../administrators';
+import { MINUTE } from '@/domain/lengths-of-time';
+import { onlyAdministrators } from '../administrators';
 import { Backups } from '../backups';
-import { receive } from '../backups/upload';
+import { receiveBackup } from '../backups/upload';
 import type { Context, Env } from '../context';
 import { bodyOf } from '../input';
-
-const MINUTE = 60_000;
 
 /** Requests of administrators for backups of all that the server has. */
 export function fullBackup(context: Context) {
@@ -23,7 +22,7 @@ export function fullBackup(context: Context) {
   if (context.keepsTime) setInterval(() => void backups.createIfDue(), MINUTE).unref();
 
   return new Hono<Env>()
-    .use(administrators(context, 'server.backups_by_administrators'))
+    .use(onlyAdministrators(context, 'server.backups_by_administrators'))
     .get('/', async (c) => c.json(await backups.list()))
     .post('/', async (c) => c.json({ filename: await backups.create() }))
     .get('/schedule', (c) => c.json(backups.schedule.read()))
@@ -31,7 +30,7 @@ export function fullBackup(context: Context) {
     .post('/upload-restore', (c) =>
       backups.work(async (folder) => {
         const path = join(folder, 'uploaded.zip');
-        await receive(c, path);
+        await receiveBackup(c, path);
         await restore(path);
         return c.json({ ok: true });
       }),

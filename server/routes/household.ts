@@ -1,11 +1,11 @@
 import { Hono, type Context as Request } from 'hono';
 import { deleteCookie } from 'hono/cookie';
 import type { Account } from '../accounts';
-import { administrators } from '../administrators';
+import { onlyAdministrators } from '../administrators';
 import type { Context, Env } from '../context';
-import { all, bodyOf, idParam, maybe, oneOf, refuse, text } from '../input';
+import { readAll, bodyOf, idParam, maybe, oneOf, refuse, text } from '../input';
 import { mailAddress } from '../letters';
-import { COOKIE } from '../session';
+import { SESSION_COOKIE } from '../session';
 
 const role = oneOf('user', 'admin');
 
@@ -35,18 +35,18 @@ const shown = ({ id, username, full_name, nickname, role, avatar_url }: Account)
 /** Requests of administrators about the accounts of their server. */
 export function household(context: Context) {
   const { accounts, basePath, letters, links, sql } = context;
-  const only = administrators(context);
+  const only = onlyAdministrators(context);
   const person = (c: Request<Env>) =>
     accounts.get(idParam(c)) ?? refuse('server.no_such_account', 404);
 
   return new Hono<Env>()
     .get('/users', only, (c) => c.json(accounts.all().map(shown)))
     .put('/users/:id/role', only, async (c) => {
-      const asked = all(await bodyOf(c), { role });
+      const asked = readAll(await bodyOf(c), { role });
       return c.json({ user: shown(accounts.setRole(person(c).id, asked.role)) });
     })
     .put('/users/:id/password', only, async (c) => {
-      const { new_password } = all(await bodyOf(c), { new_password: text });
+      const { new_password } = readAll(await bodyOf(c), { new_password: text });
       await accounts.setPassword(person(c).id, new_password, { except: c.get('session') });
       return c.json({ ok: true });
     })
@@ -57,7 +57,7 @@ export function household(context: Context) {
     })
     .get('/invites', only, (c) => c.json(links.invitations()))
     .post('/invite', only, async (c) => {
-      const asked = all(await bodyOf(c), { email: maybe(mailAddress), role });
+      const asked = readAll(await bodyOf(c), { email: maybe(mailAddress), role });
       const { account } = c.get('session') ?? refuse('server.no_accounts', 409);
       return c.json(await letters.invite(account, asked.role, asked.email));
     })
@@ -67,7 +67,7 @@ export function household(context: Context) {
     })
     .delete('/management', only, (c) => {
       accounts.removeAll(c.get('session')?.account);
-      deleteCookie(c, COOKIE, { path: `${basePath}/` });
+      deleteCookie(c, SESSION_COOKIE, { path: `${basePath}/` });
       return c.json({ ok: true });
     });
 }

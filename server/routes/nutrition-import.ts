@@ -2,8 +2,8 @@ import { Hono, type Context as Request } from 'hono';
 import { settingTable } from '@/app/settings/table';
 import { isHistorySource } from '@/domain/nutrition-history';
 import type { Context, Env } from '../context';
-import { all, list, maybe, oneOf, parseJson, refuse, text } from '../input';
-import { commit, preview, type History } from '../nutrition-import';
+import { readAll, list, maybe, oneOf, parseJson, refuse, text } from '../input';
+import { importHistory, previewHistory, type HistoryImport } from '../nutrition-import';
 
 /** Requests that import past days from another tracker's file. */
 export function nutritionImport(context: Context) {
@@ -15,7 +15,7 @@ export function nutritionImport(context: Context) {
     if (!(file instanceof File)) return refuse('server.form_with_file');
     const source = form.get('source');
     if (!isHistorySource(source)) return refuse('server.no_such_source');
-    const sent = all(Object.fromEntries(form), {
+    const sent = readAll(Object.fromEntries(form), {
       mealNames: maybe(text),
       shownNames: maybe(text),
       timezone: maybe(text),
@@ -29,7 +29,7 @@ export function nutritionImport(context: Context) {
       settings.get(c.get('owner'), key) ?? settingTable[key].fallback;
     const names = sent.mealNames === null ? known('mealNames') : parseJson(sent.mealNames);
     const mealNames = list(text)(names, 'mealNames');
-    const history: History = {
+    const history: HistoryImport = {
       file,
       source,
       mealNames: mealNames.length ? mealNames : settingTable.mealNames.fallback,
@@ -43,7 +43,9 @@ export function nutritionImport(context: Context) {
 
   return new Hono<Env>()
     .post('/preview', async (c) =>
-      c.json(await preview(context, c.get('owner'), await readForm(c))),
+      c.json(await previewHistory(context, c.get('owner'), await readForm(c))),
     )
-    .post('/commit', async (c) => c.json(await commit(context, c.get('owner'), await readForm(c))));
+    .post('/commit', async (c) =>
+      c.json(await importHistory(context, c.get('owner'), await readForm(c))),
+    );
 }

@@ -2,15 +2,15 @@ import { createHash, randomBytes } from 'node:crypto';
 import { Hono, type Context as Request } from 'hono';
 import { getCookie, setCookie } from 'hono/cookie';
 import { HTTPException } from 'hono/http-exception';
+import { MINUTE } from '@/domain/lengths-of-time';
 import type { Context, Env } from '../context';
-import { all, bodyOf, idParam, maybe, refuse, sent, text } from '../input';
+import { readAll, bodyOf, idParam, maybe, refuse, readSent, text } from '../input';
 import { checkWrite, comesFromOwnPage, originOf, setSessionCookie } from '../session';
-import type { Pending } from '../issuer';
+import type { PendingSignIn } from '../issuer';
 import { callbackPath, type SignInProvider } from '../sign-in-providers';
 import { SignIn } from '../sign-in';
 import { Waiting } from '../waiting';
 
-const MINUTE = 60_000;
 /** A browser leads back to the phone's app by this address. */
 const APP = 'zelvora://oidc-callback';
 
@@ -20,7 +20,7 @@ interface Origin {
   route: string;
   mobile: boolean;
 }
-interface Begun extends Pending, Origin {
+interface Begun extends PendingSignIn, Origin {
   provider: number;
   /** The address to which the provider leads the person back. */
   callback: string;
@@ -146,7 +146,7 @@ export function oidc(context: Context) {
       });
     })
     .post('/handoff', async (c) => {
-      const { code, verifier } = all(await bodyOf(c), { code: text, verifier: maybe(text) });
+      const { code, verifier } = readAll(await bodyOf(c), { code: text, verifier: maybe(text) });
       const handOff = handOffs.take(code);
       const digest = createHash('sha256')
         .update(verifier ?? '')
@@ -157,7 +157,7 @@ export function oidc(context: Context) {
     })
     .post('/logout', async (c) => {
       checkWrite(c);
-      const hint = sent(await bodyOf(c), { providerId: maybe(text), idTokenHint: maybe(text) });
+      const hint = readSent(await bodyOf(c), { providerId: maybe(text), idTokenHint: maybe(text) });
       const session = c.get('session');
       const provider = session?.provider ?? Number(hint.providerId);
       const idToken = session?.id_token ?? hint.idTokenHint;

@@ -1,17 +1,17 @@
 import { Hono, type Context as Request } from 'hono';
 import { HTTPException } from 'hono/http-exception';
+import { DAY, SECOND } from '@/domain/lengths-of-time';
 import { SERVICES } from '@/domain/services';
 import about from '../../package.json' with { type: 'json' };
 import type { Context, Env } from '../context';
-import { all, bodyOf, maybe, oneOf, refuse, text } from '../input';
+import { readAll, bodyOf, maybe, oneOf, refuse, text } from '../input';
 import { fetchOutside } from '../fetch-outside';
 
 const ASKED = ['openFoodFacts', 'openFoodFactsSearch', 'foodDataCentral'] as const;
-const DAY = 24 * 3_600_000;
 const MOST_KEPT = 1000;
 /** The size of all kept answers together, in characters. */
 const LARGEST = 30_000_000;
-const PATIENCE = 20_000;
+const PATIENCE = 20 * SECOND;
 const AGENT = `Zelvora/${about.version} (self-hosted)`;
 
 interface Answer {
@@ -103,7 +103,7 @@ export const contributions = ({ services = SERVICES }: Context) =>
 export const recipeProxy = () =>
   new Hono<Env>().post('/', async (c) => {
     const body = await bodyOf(c);
-    const { baseUrl, token, path, method } = all(body, {
+    const { baseUrl, token, path, method } = readAll(body, {
       baseUrl: text,
       token: text,
       path: text,

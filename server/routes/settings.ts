@@ -1,7 +1,7 @@
 import { Hono } from 'hono';
-import { claim } from '../claims';
+import { claimMessage } from '../claims';
 import type { Context, Env } from '../context';
-import { all, anything, bodyOf, date, maybe, oneOf, record, text, whole } from '../input';
+import { readAll, anything, bodyOf, date, maybe, oneOf, record, text, whole } from '../input';
 import { sendPush } from '../push-message';
 import { clockOf } from '../times';
 
@@ -10,12 +10,12 @@ export function settings(context: Context) {
   return new Hono<Env>()
     .get('/', (c) => c.json(settings.all(c.get('owner'))))
     .put('/', async (c) => {
-      const change = all(await bodyOf(c), { key: text, value: anything });
+      const change = readAll(await bodyOf(c), { key: text, value: anything });
       sql.write(() => settings.put(c.get('owner'), change, clockOf(sql.tick())));
       return c.json({ ok: true });
     })
     .put('/bulk', async (c) => {
-      const changes = all(await bodyOf(c), { settings: record }).settings;
+      const changes = readAll(await bodyOf(c), { settings: record }).settings;
       sql.write(() => {
         const clock = clockOf(sql.tick());
         for (const [key, value] of Object.entries(changes))
@@ -28,7 +28,7 @@ export function settings(context: Context) {
       return c.json({ ok: true });
     })
     .post('/push-test', async (c) => {
-      const { service, ...message } = all(await bodyOf(c), {
+      const { service, ...message } = readAll(await bodyOf(c), {
         service: oneOf('apprise', 'gotify', 'ntfy'),
         title: text,
         message: text,
@@ -38,7 +38,7 @@ export function settings(context: Context) {
       return c.json({ ok: true });
     })
     .post('/claim-celebration', async (c) => {
-      const { key, date: day } = all(await bodyOf(c), { key: text, date: maybe(date) });
-      return c.json({ fired: claim(context, c.get('owner'), key, day ?? undefined) });
+      const { key, date: day } = readAll(await bodyOf(c), { key: text, date: maybe(date) });
+      return c.json({ fired: claimMessage(context, c.get('owner'), key, day ?? undefined) });
     });
 }

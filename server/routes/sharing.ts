@@ -1,6 +1,16 @@
 import { Hono } from 'hono';
 import type { Context, Env } from '../context';
-import { all, bodyOf, list, number, oneOf, parseJson, refuse, text, type Reader } from '../input';
+import {
+  readAll,
+  bodyOf,
+  list,
+  number,
+  oneOf,
+  parseJson,
+  refuse,
+  text,
+  type Reader,
+} from '../input';
 
 /** What people can share all at once, with the rows that belong to it. */
 const kinds = {
@@ -77,7 +87,7 @@ export function sharingStatus({ records, sharing, sql }: Context) {
 export const bulkShare = ({ accounts, records, sql }: Context) =>
   new Hono<Env>().post('/bulk-share', async (c) => {
     const shape = { visibility, targets: list(oneOf(...names)), user_ids: people };
-    const asked = all(await bodyOf(c), shape);
+    const asked = readAll(await bodyOf(c), shape);
     if (!accounts.exist()) refuse('server.sharing_needs_accounts', 409);
     const chosen = asked.visibility === 'specific' ? asked.user_ids : [];
     sql.write(() => {

@@ -1,7 +1,7 @@
 import { Hono, type Context as Request } from 'hono';
 import { HTTPException } from 'hono/http-exception';
 import type { Context, Env } from '../context';
-import { all, bodyOf, flag, idParam } from '../input';
+import { readAll, bodyOf, flag, idParam } from '../input';
 import { Issuer } from '../issuer';
 import { callbackPath, type SignInProvider } from '../sign-in-providers';
 import { originOf } from '../session';
@@ -46,7 +46,7 @@ export function signInProviders(context: Context) {
       }
     })
     .put('/password-login', async (c) => {
-      providers.allowPasswords(all(await bodyOf(c), { enabled: flag }).enabled === 1);
+      providers.allowPasswords(readAll(await bodyOf(c), { enabled: flag }).enabled === 1);
       return c.json(passwords());
     });
 }

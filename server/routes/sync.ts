@@ -4,7 +4,7 @@ import { visibilityOfNew } from '../catalogue';
 import type { Context, Env } from '../context';
 import {
   answerOf,
-  all,
+  readAll,
   bodyOf,
   date,
   list,
@@ -17,7 +17,7 @@ import {
 } from '../input';
 import { putReading } from '../scale-weight';
 import type { Records } from '../records';
-import type { Table } from '../shapes';
+import type { RecordTable } from '../shapes';
 import { currentStart } from '../starts';
 import { clockOf, stamp, type Clock } from '../times';
 
@@ -25,7 +25,7 @@ type Row = Record<string, unknown>;
 const rows = maybe(list(record));
 
 /** A row without this field is no whole record, only a change of one. */
-const NEEDED: Record<Table, string> = {
+const NEEDED: Record<RecordTable, string> = {
   foods: 'name',
   meals: 'name',
   activity: 'date',
@@ -75,14 +75,14 @@ export function sync(context: Context) {
   const tables: [string, (owner: number, row: Row, clock: Clock) => unknown][] = [
     [
       'settings',
-      (owner, row, clock) => settings.put(owner, { ...row, ...all(row, { key: text }) }, clock),
+      (owner, row, clock) => settings.put(owner, { ...row, ...readAll(row, { key: text }) }, clock),
     ],
     ['foods', pushItem('foods')],
     ['meals', pushItem('meals')],
     [
       'diary',
       (owner, row, clock) => {
-        const { id, date: day } = days.save(owner, all(row, { date }).date, row, clock);
+        const { id, date: day } = days.save(owner, readAll(row, { date }).date, row, clock);
         return { client_id: row.client_id ?? null, server_id: id, date: day };
       },
     ],
@@ -116,7 +116,7 @@ export function sync(context: Context) {
   return new Hono<Env>()
     .post('/push', async (c) => {
       const [owner, body] = [c.get('owner'), await bodyOf(c)];
-      const pushed = all(body, Object.fromEntries(tables.map(([name]) => [name, rows])));
+      const pushed = readAll(body, Object.fromEntries(tables.map(([name]) => [name, rows])));
       const answer = sql.write(() => {
         const clock = clockOf(sql.tick(), body.client_now, body.client_behind);
         const answers = tables.map(([name, push]) => [

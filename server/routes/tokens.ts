@@ -1,10 +1,10 @@
 import { Hono } from 'hono';
 import type { ApiTokens } from '../api-tokens';
 import type { Env } from '../context';
-import { all, bodyOf, idParam, list, maybe, oneOf, refuse, text, type Reader } from '../input';
-import { ACCESS } from './v1';
+import { readAll, bodyOf, idParam, list, maybe, oneOf, refuse, text, type Reader } from '../input';
+import { PROGRAM_ROUTES } from './v1';
 
-const scopes = [...new Set(ACCESS.map(({ scope }) => scope))];
+const scopes = [...new Set(PROGRAM_ROUTES.map(({ scope }) => scope))];
 
 const line: Reader<string> = (value, name) =>
   text(value, name).trim() || refuse('server.name_needed');
@@ -26,13 +26,13 @@ export const tokens = (tokens: ApiTokens) =>
         tokens: tokens.of(c.get('owner')),
         known_scopes: scopes,
         scope_descriptions: Object.fromEntries(
-          ACCESS.map(({ scope, description }) => [scope, description]),
+          PROGRAM_ROUTES.map(({ scope, description }) => [scope, description]),
         ),
         mcp_state: { enabled: false, write: false, destroy: false },
       }),
     )
     .post('/', async (c) => {
-      const asked = all(await bodyOf(c), {
+      const asked = readAll(await bodyOf(c), {
         name: line,
         scopes: list(oneOf(...scopes)),
         expires_at: maybe(later),

@@ -1,17 +1,23 @@
 import { Hono } from 'hono';
-import { CHANNELS, releaseOf, releasesOf, type Channel, type ReleaseInfo } from '@/domain/releases';
+import { HOUR, SECOND } from '@/domain/lengths-of-time';
+import {
+  CHANNELS,
+  releaseOf,
+  releasesOf,
+  type UpdateChannel,
+  type ReleaseInfo,
+} from '@/domain/releases';
 import { compareSemver } from '@/domain/versions';
 import about from '../../package.json' with { type: 'json' };
-import { administrators } from '../administrators';
+import { onlyAdministrators } from '../administrators';
 import type { Context, Env } from '../context';
-import { all, anything, bodyOf, refuse } from '../input';
+import { readAll, anything, bodyOf, refuse } from '../input';
 import { fetchOutside } from '../fetch-outside';
 
-const HOUR = 3_600_000;
-const PATIENCE = 15_000;
+const PATIENCE = 15 * SECOND;
 const CURRENT = `v${about.version}`;
 
-async function newest(releases: string, channel: Channel): Promise<ReleaseInfo | null> {
+async function newest(releases: string, channel: UpdateChannel): Promise<ReleaseInfo | null> {
   const { path, newest } = CHANNELS[channel];
   const response = await fetchOutside(releases + path, {
     headers: {
@@ -32,14 +38,14 @@ async function newest(releases: string, channel: Channel): Promise<ReleaseInfo |
 export function updates(context: Context) {
   const { config, services } = context;
   const releases = services ? services.releases : releasesOf(about.repository);
-  const cache = new Map<Channel, { at: number; release: ReleaseInfo | null }>();
+  const cache = new Map<UpdateChannel, { at: number; release: ReleaseInfo | null }>();
   const isOff = () => !releases || config.get('update_checks') === 'false';
 
   return new Hono<Env>()
-    .use(administrators(context, 'server.updates_by_administrators'))
+    .use(onlyAdministrators(context, 'server.updates_by_administrators'))
     .get('/server-status', async (c) => {
       if (isOff()) return c.json({ disabled: true, available: false, current: CURRENT });
-      const channel: Channel = c.req.query('channel') === 'dev' ? 'dev' : 'stable';
+      const channel: UpdateChannel = c.req.query('channel') === 'dev' ? 'dev' : 'stable';
       let known = cache.get(channel);
       if (!known || c.req.query('force') === '1' || Date.now() - known.at > HOUR)
         known = { at: Date.now(), release: await newest(releases, channel) };
@@ -56,7 +62,7 @@ export function updates(context: Context) {
       });
     })
     .put('/config', async (c) => {
-      const { enabled } = all(await bodyOf(c), { enabled: anything });
+      const { enabled } = readAll(await bodyOf(c), { enabled: anything });
       config.set('update_checks', String(enabled === true));
       return c.json({ ok: true });
     });

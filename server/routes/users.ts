@@ -2,9 +2,19 @@ import { deleteCookie } from 'hono/cookie';
 import { Hono, type Context as Request } from 'hono';
 import { userOf } from '../accounts';
 import type { Context, Env } from '../context';
-import { all, bodyOf, date, maybe, refuse, sent, shortText, text, textUpTo } from '../input';
+import {
+  readAll,
+  bodyOf,
+  date,
+  maybe,
+  refuse,
+  readSent,
+  shortText,
+  text,
+  textUpTo,
+} from '../input';
 import { Attempts, isPassword } from '../passwords';
-import { COOKIE } from '../session';
+import { SESSION_COOKIE } from '../session';
 
 const profile = {
   username: shortText,
@@ -36,7 +46,7 @@ export function users({ accounts, basePath }: Context) {
     )
     .put('/profile', async (c) => {
       const session = ownSession(c);
-      const changes = sent(await bodyOf(c), profile);
+      const changes = readSent(await bodyOf(c), profile);
       const taken = changes.username && accounts.named(changes.username);
       if (changes.username?.trim() === '') refuse('server.user_name_needed');
       if (taken && taken.id !== session.account.id)
@@ -47,20 +57,20 @@ export function users({ accounts, basePath }: Context) {
       const session = ownSession(c);
       const { id, password } = session.account;
       const known = { current_password: maybe(text), new_password: text };
-      const { current_password, new_password } = all(await bodyOf(c), known);
+      const { current_password, new_password } = readAll(await bodyOf(c), known);
       if (password) {
         attempts.check(String(id));
-        attempts.failed(String(id), Date.now());
+        attempts.count(String(id), Date.now());
         if (!(await isPassword(current_password ?? '', password)))
           refuse('server.current_password_wrong');
-        attempts.succeeded(String(id));
+        attempts.forget(String(id));
       }
       await accounts.setPassword(id, new_password, { except: session });
       return c.json({ ok: true });
     })
     .delete('/me', (c) => {
       accounts.remove(ownSession(c).account);
-      deleteCookie(c, COOKIE, { path: `${basePath}/` });
+      deleteCookie(c, SESSION_COOKIE, { path: `${basePath}/` });
       return c.json({ ok: true });
     });
 }

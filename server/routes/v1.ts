@@ -7,7 +7,7 @@ import type { ApiTokens } from '../api-tokens';
 import type { Context, Env } from '../context';
 import { blankDay } from '../days';
 import {
-  all,
+  readAll,
   bodyOf,
   dateParam,
   list,
@@ -16,25 +16,25 @@ import {
   oneOf,
   record,
   refuse,
-  sent,
+  readSent,
   text,
   whole,
 } from '../input';
-import type { Stored } from '../records';
+import type { StoredRecord } from '../records';
 import { bearerOf } from '../session';
-import { shapes } from '../shapes';
+import { recordShapes } from '../shapes';
 import { clockOf, stamp } from '../times';
-import { slot } from './diary';
+import { mealSlot } from './diary';
 
 type Answer = (context: Context, c: Request<Env>) => Response | Promise<Response>;
 type Kind = 'food' | 'meal' | 'recipe';
 
 const MOST = 200;
 
-const kindOf = ({ is_recipe }: Stored): Kind => (is_recipe ? 'recipe' : 'meal');
+const kindOf = ({ is_recipe }: StoredRecord): Kind => (is_recipe ? 'recipe' : 'meal');
 
 /** A food as other programs get it. Its fields must not change. */
-const shownFood = (kind: Kind, row: Stored) => ({
+const shownFood = (kind: Kind, row: StoredRecord) => ({
   kind,
   id: row.id,
   name: String(row.name),
@@ -48,7 +48,7 @@ const shownFood = (kind: Kind, row: Stored) => ({
 
 const listFoods: Answer = ({ records }, c) => {
   const asked = { q: maybe(text), limit: maybe(whole), offset: maybe(whole) };
-  const { q, limit, offset } = all(c.req.query(), asked);
+  const { q, limit, offset } = readAll(c.req.query(), asked);
   const owner = c.get('owner');
   const own = [
     ...records.foods.list(owner).map((row) => shownFood('food', row)),
@@ -71,13 +71,13 @@ function dayOf(context: Context, c: Request<Env>) {
 
 const entry = {
   uuid: text,
-  meal: slot,
+  meal: mealSlot,
   name: text,
   brand: maybe(text),
   portion: maybe(number),
   unit: maybe(text),
   quantity: maybe(number),
-  nutrition: shapes.foods.nutrition,
+  nutrition: recordShapes.foods.nutrition,
 };
 
 /**
@@ -85,7 +85,7 @@ const entry = {
  * other fields change it, or these fields describe all of it.
  */
 function described({ records }: Context, owner: number, item: Record<string, unknown>): Loggable {
-  const { kind, id } = all(item, {
+  const { kind, id } = readAll(item, {
     kind: maybe(oneOf('food', 'meal', 'recipe')),
     id: maybe(number),
   });
@@ -96,7 +96,7 @@ function described({ records }: Context, owner: number, item: Record<string, unk
     quantity: 1,
     ...stored,
     imgUrl: stored?.img_url,
-    ...sent(item, entry),
+    ...readSent(item, entry),
   } as Loggable;
   if (!food.name?.trim()) refuse('server.entry_needs_name');
   // Entries refer to foods and recipes, but not to meals.
@@ -107,7 +107,7 @@ function described({ records }: Context, owner: number, item: Record<string, unk
 const addEntries: Answer = async (context, c) => {
   const { days, sql } = context;
   const [owner, date] = [c.get('owner'), dateParam(c)];
-  const { items } = all(await bodyOf(c), { items: list(record) });
+  const { items } = readAll(await bodyOf(c), { items: list(record) });
   const meals = mealsOf(context, owner).length;
   const added = sql.write(() => {
     const now = sql.tick();
@@ -129,7 +129,7 @@ const addEntries: Answer = async (context, c) => {
 };
 
 /** Everything that a token can give access to. `docs/federation.md` describes it. */
-export const ACCESS: {
+export const PROGRAM_ROUTES: {
   scope: string;
   description: string;
   method: 'GET' | 'POST';
@@ -165,7 +165,7 @@ export const ACCESS: {
  */
 export function v1(context: Context, tokens: ApiTokens) {
   const app = new Hono<Env>();
-  for (const { scope, method, path, answer } of ACCESS)
+  for (const { scope, method, path, answer } of PROGRAM_ROUTES)
     app.on(method, path, (c) => {
       const token = tokens.use(bearerOf(c) ?? '') ?? refuse('server.token_opens_nothing', 401);
       if (!token.scopes.includes(scope)) refuse('server.token_lacks_scope', 403, { scope });

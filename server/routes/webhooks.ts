@@ -2,7 +2,7 @@ import { Hono } from 'hono';
 import { DAY_EVENTS, type DayEventType } from '@/domain/day-events';
 import type { Env } from '../context';
 import {
-  all,
+  readAll,
   bodyOf,
   flag,
   idParam,
@@ -43,7 +43,7 @@ export const webhooks = (webhooks: Webhooks) =>
       }),
     )
     .post('/', async (c) => {
-      const asked = all(await bodyOf(c), {
+      const asked = readAll(await bodyOf(c), {
         url: target,
         events: list(oneOf(...events)),
         secret: maybe(text),
@@ -52,7 +52,7 @@ export const webhooks = (webhooks: Webhooks) =>
       return c.json(webhooks.create(c.get('owner'), asked.url, asked.events, asked.secret?.trim()));
     })
     .put('/:id', async (c) => {
-      const { enabled } = all(await bodyOf(c), { enabled: flag });
+      const { enabled } = readAll(await bodyOf(c), { enabled: flag });
       return c.json({ webhook: webhooks.enable(c.get('owner'), idParam(c), !!enabled) });
     })
     .post('/:id/test', async (c) => c.json(await webhooks.test(c.get('owner'), idParam(c))))

@@ -2,14 +2,15 @@ import { randomUUID } from 'node:crypto';
 import { Hono, type Context as Request } from 'hono';
 import { getCookie } from 'hono/cookie';
 import { addDays } from '@/domain/dates';
+import { MINUTE } from '@/domain/lengths-of-time';
 import type { DateKey } from '@/domain/records';
 import { troubleText, type LinkTrouble } from '@/domain/wellness/link-trouble';
 import { NOBODY } from '../accounts';
 import { isAdministrator } from '../administrators';
 import type { Context, Env } from '../context';
-import { all, bodyOf, date, maybe, refuse, text } from '../input';
+import { readAll, bodyOf, date, maybe, refuse, text } from '../input';
 import { today } from '../person-day';
-import { bearerOf, COOKIE, isOnThisDevice, originOf } from '../session';
+import { bearerOf, SESSION_COOKIE, isOnThisDevice, originOf } from '../session';
 import { clockOf, stamp } from '../times';
 import { Waiting } from '../waiting';
 import type { WellnessLinks } from '../wellness-links';
@@ -17,11 +18,10 @@ import type { Link } from '../wellness-links/links';
 import {
   Trouble,
   type ClientApp,
-  type Names,
+  type ProviderIds,
   type WatchProvider,
 } from '../wellness-links/watch-provider';
 
-const MINUTE = 60_000;
 const LONGEST = 366;
 
 /** What this server remembers while somebody is on a provider's page. */
@@ -40,7 +40,7 @@ interface Away {
 
 /** Returns the days that a request names, the newest first. */
 function daysIn(body: Record<string, unknown>, last: DateKey): DateKey[] {
-  const asked = all(body, { date: maybe(date), from: maybe(date), to: maybe(date) });
+  const asked = readAll(body, { date: maybe(date), from: maybe(date), to: maybe(date) });
   const to = asked.date ?? asked.to ?? last;
   const from = asked.date ?? asked.from ?? to;
   const days: DateKey[] = [];
@@ -68,7 +68,7 @@ export function wellnessLinks(context: Context, wellness: WellnessLinks) {
    * cookie, because the request seems to come from that site.
    */
   function sessionOf(c: Request): string | undefined {
-    const token = bearerOf(c) ?? getCookie(c, COOKIE);
+    const token = bearerOf(c) ?? getCookie(c, SESSION_COOKIE);
     return token ? accounts.session(token)?.token : undefined;
   }
 
@@ -141,7 +141,7 @@ export function wellnessLinks(context: Context, wellness: WellnessLinks) {
     .get('/:provider/config', (c) => c.json(apps.shown(c.get('owner'), providerOf(c))))
     .put('/:provider/config', async (c) => {
       const provider = providerOf(c);
-      const typed = all(await bodyOf(c), {
+      const typed = readAll(await bodyOf(c), {
         client_id: maybe(text),
         client_secret: maybe(text),
         redirect_uri: maybe(text),
@@ -169,7 +169,7 @@ export function wellnessLinks(context: Context, wellness: WellnessLinks) {
         connected: !!link?.access,
         configured: !!app,
         redirectUri: app?.redirectUri ?? null,
-        ...(link?.access && (JSON.parse(link.names) as Names)),
+        ...(link?.access && (JSON.parse(link.names) as ProviderIds)),
         lastSyncedAt: link?.synced_at ? stamp(link.synced_at) : null,
         trouble: link?.trouble ?? null,
         progress: (link?.access && fetching.progress(link)) || null,

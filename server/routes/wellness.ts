@@ -1,7 +1,7 @@
 import { Hono, type Context as RequestContext } from 'hono';
 import type { Context, Env } from '../context';
 import { burnedBefore } from '../energy';
-import { all, date, daysAsked, maybe, refuse, text } from '../input';
+import { readAll, date, daysAsked, maybe, refuse, text } from '../input';
 import { today } from '../person-day';
 
 /**
@@ -21,11 +21,11 @@ export function wellness(context: Context) {
   const daysOf = (c: RequestContext<Env>) => daysAsked(c, today(context, c.get('owner')));
   return new Hono<Env>()
     .get('/latest', (c) => {
-      const { metric } = all(c.req.query(), { metric: text });
+      const { metric } = readAll(c.req.query(), { metric: text });
       return c.json(wellness.latest(c.get('owner'), metric) ?? null);
     })
     .get('/calories-out', (c) => {
-      const asked = all(c.req.query(), { date: maybe(date) }).date;
+      const asked = readAll(c.req.query(), { date: maybe(date) }).date;
       return c.json(burnedBefore(context, c.get('owner'), asked ?? today(context, c.get('owner'))));
     })
     .get('/:provider/data', (c) => {

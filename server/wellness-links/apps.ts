@@ -1,4 +1,4 @@
-import { MASK, type ConfigKey } from '../app-config';
+import { SECRET_MASK, type ConfigKey } from '../app-config';
 import type { Context } from '../context';
 import { refuse } from '../input';
 import type { ClientApp, WatchProvider } from './watch-provider';
@@ -81,7 +81,7 @@ export class Apps {
     const { sql, config } = this.context;
     const stored =
       this.#own(owner, provider) ?? (isForEverybody ? this.#shared(provider) : undefined);
-    const secret = app.secret && app.secret !== MASK ? app.secret : stored?.secret;
+    const secret = app.secret && app.secret !== SECRET_MASK ? app.secret : stored?.secret;
     if (app.id && !secret) refuse('server.client_secret_missing');
     sql.write(() => {
       sql.run('DELETE FROM wellness_apps WHERE owner = ? AND source = ?', owner, provider.source);

@@ -1,8 +1,10 @@
 import { mean } from '@/domain/arithmetic';
 import { addDays } from '@/domain/dates';
+import { HOUR, MINUTE, SECOND } from '@/domain/lengths-of-time';
 import type { DateKey } from '@/domain/records';
 import { sleepScore } from '@/domain/wellness/sleep-score';
 import { momentIn } from '@/domain/zoned-time';
+import { noLongerThan } from '@/platform/pause';
 import type { Context } from '../context';
 import { putReading, removeReading } from '../scale-weight';
 import { today, zoneOf } from '../person-day';
@@ -10,19 +12,17 @@ import { clockOf, type Clock } from '../times';
 import type { Reading } from '../wellness';
 import type { Link, Links } from './links';
 import { isPossible } from './possible';
-import { Trouble, type Found, type WatchProvider, type Span } from './watch-provider';
+import { Trouble, type FoundReadings, type WatchProvider, type DaySpan } from './watch-provider';
 
-const MINUTE = 60_000;
-const HOUR = 60 * MINUTE;
 /**
  * Watches send their last hours late. A day is final only if it was read this long after its end.
  */
 const LATE = 12 * HOUR;
 /**
- * In milliseconds. People who fetch a whole year get an answer after this time. The rest is fetched
- * in the background.
+ * People who fetch a whole year get an answer after this time. The rest is fetched in the
+ * background.
  */
-const LONGEST_WAIT = 10_000;
+const LONGEST_WAIT = 10 * SECOND;
 /**
  * After an outage the provider is asked again after this time, then after twice as long, and so on.
  */
@@ -118,13 +118,10 @@ export class Fetching {
       const due = new Set(this.#due(link.id));
       return wanted.filter((day) => due.has(day));
     };
-    let timer: NodeJS.Timeout | undefined;
-    const isOver = new Promise<'over'>((resolve) => {
-      timer = setTimeout(() => resolve('over'), LONGEST_WAIT);
-    });
+    const end = performance.now() + LONGEST_WAIT;
     let trouble: Trouble | 'over' | undefined;
-    while (!trouble && left().length) trouble = await Promise.race([this.#piece(link.id), isOver]);
-    clearTimeout(timer);
+    while (!trouble && left().length)
+      trouble = await noLongerThan(end - performance.now(), this.#piece(link.id), 'over');
     if (!this.links.get(link.id)) trouble = new Trouble('ended', 'disconnected meanwhile');
     const missing = trouble instanceof Trouble && trouble.endsLink ? wanted : left();
     return {
@@ -183,7 +180,11 @@ export class Fetching {
   }
 
   /** Returns the newest days that are still to come, as many as the provider gives at once. */
-  #next({ id, source, days_read }: Link): { provider: WatchProvider; span: Span; days: DateKey[] } {
+  #next({ id, source, days_read }: Link): {
+    provider: WatchProvider;
+    span: DaySpan;
+    days: DateKey[];
+  } {
     const provider = this.providers.find((one) => one.source === source)!;
     const due = this.#due(id);
     const [first, later] = provider.pieces;
@@ -218,7 +219,7 @@ export class Fetching {
   }
 
   /** Stores the readings of some days, and the workouts: all of them or none. */
-  #keep(id: number, found: Found, days: DateKey[], at: number): void {
+  #keep(id: number, found: FoundReadings, days: DateKey[], at: number): void {
     const { sql, wellness } = this.context;
     sql.write(() => {
       // By now the link may be gone, or belong to the server's first account, which takes over
@@ -251,7 +252,12 @@ export class Fetching {
     });
   }
 
-  #keepReadings({ owner, source }: Link, found: Found, read: DateKey[], clock: Clock): void {
+  #keepReadings(
+    { owner, source }: Link,
+    found: FoundReadings,
+    read: DateKey[],
+    clock: Clock,
+  ): void {
     const { wellness } = this.context;
     const isFound = ({ date, metric_type }: Reading) =>
       found.days[date]?.[metric_type] !== undefined;

@@ -1,20 +1,21 @@
 import * as oidc from 'openid-client';
 import { addDays } from '@/domain/dates';
+import { MINUTE } from '@/domain/lengths-of-time';
 import type { DateKey } from '@/domain/records';
 import type { Services } from '@/domain/services';
 import { GOOGLE_SCOPES } from '@/domain/wellness/access';
 import type { StageSpan } from '@/domain/wellness/night-sessions';
 import { analyzeSleepStages, timeline } from '@/domain/wellness/night-stages';
 import {
-  send,
+  askProvider,
   Trouble,
-  type Access,
+  type ReadingAccess,
   type ClientApp,
   type FoundWorkout,
   type WatchProvider,
-  type Span,
+  type DaySpan,
   type Tokens,
-  type Values,
+  type MetricValues,
 } from './watch-provider';
 import { readTrack } from './track';
 
@@ -82,7 +83,7 @@ interface Sum {
   scope: string;
   /** The most days that one request may ask for. */
   days: number;
-  metrics: (sum: Fields) => Values;
+  metrics: (sum: Fields) => MetricValues;
 }
 
 /** The types of data that Google adds up for each day. */
@@ -143,7 +144,7 @@ const LEVELS: Sum = {
 };
 
 /** The types of data that have one value a day. */
-const DAILY: Record<string, (day: Fields) => Values> = {
+const DAILY: Record<string, (day: Fields) => MetricValues> = {
   'daily-resting-heart-rate': ({ beatsPerMinute }) => ({ resting_hr: amount(beatsPerMinute) }),
   'daily-heart-rate-variability': (day) => ({
     hrv_daily_rmssd: amount(day.averageHeartRateVariabilityMilliseconds),
@@ -194,13 +195,13 @@ function stagesOf({ stages = [], shortAwakenings = [] }: Night): StageSpan[] {
   return timeline([...parted, ...awakenings].filter(({ start, end }) => end > start));
 }
 
-function nightMetrics(night: Night): Values {
+function nightMetrics(night: Night): MetricValues {
   const { summary = {}, interval } = night;
   const asleep = amount(summary.minutesAsleep);
   const inBed = amount(summary.minutesInSleepPeriod);
   const minutesIn = (stage: string) =>
     amount(summary.stagesSummary?.find(({ type }) => type === stage)?.minutes);
-  const metrics: Values = {
+  const metrics: MetricValues = {
     sleep_duration_min: asleep,
     sleep_wake_min: amount(summary.minutesAwake),
     sleep_efficiency: asleep && inBed ? (asleep / inBed) * 100 : undefined,
@@ -227,7 +228,7 @@ const asleepIn = ({ summary }: Night) => amount(summary?.minutesAsleep) ?? 0;
 const isMain = ({ metadata }: Night) => !!metadata?.mainSleep;
 
 /** Returns the night that ended on each day: the main one, or else the longest that isn't a nap. */
-function nightsByDay(nights: Night[]): Record<DateKey, Values> {
+function nightsByDay(nights: Night[]): Record<DateKey, MetricValues> {
   const chosen: Record<DateKey, Night> = {};
   for (const night of nights) {
     const { date } = clockAt(night.interval, 'end');
@@ -292,7 +293,6 @@ const CLOSE = 14;
 interface Refusal {
   error?: { message?: string; status?: string; details?: { reason?: string }[] };
 }
-const MINUTE = 60_000;
 const REASONS: Record<string, 'scope' | 'not_enabled' | 'no_readings'> = {
   ACCESS_TOKEN_SCOPE_INSUFFICIENT: 'scope',
   SERVICE_DISABLED: 'not_enabled',
@@ -322,7 +322,7 @@ function tokenTrouble(error: Error, isRenewal: boolean): Trouble {
 
 const fieldOf = (type: string) => type.replace(/-(\w)/g, (_, letter) => letter.toUpperCase());
 /** Splits a span into parts of at most this many days. */
-function partsOf({ from, to }: Span, days: number): Span[] {
+function partsOf({ from, to }: DaySpan, days: number): DaySpan[] {
   const last = addDays(from, days - 1);
   return last >= to
     ? [{ from, to }]
@@ -357,7 +357,7 @@ export function googleHealth(at: Services, rest: Rest): WatchProvider {
 
   /** Sends a request. After an outage it tries again, because most are over after a moment. */
   async function call(token: string, url: string, body?: object, pauses = [1000, 4000]) {
-    const response = await send(url, {
+    const response = await askProvider(url, {
       method: body ? 'POST' : 'GET',
       headers: {
         Authorization: `Bearer ${token}`,
@@ -372,7 +372,7 @@ export function googleHealth(at: Services, rest: Rest): WatchProvider {
     await rest(pause);
     return call(token, url, body, laterPauses);
   }
-  const get = <Answer>(access: Access, path: string, body?: object): Promise<Answer> =>
+  const get = <Answer>(access: ReadingAccess, path: string, body?: object): Promise<Answer> =>
     access.ask(async (token) => {
       const response = await call(token, `${users}/${path}`, body);
       return (await response.json().catch(() => {
@@ -381,7 +381,12 @@ export function googleHealth(at: Services, rest: Rest): WatchProvider {
     });
 
   /** Returns all entries of a type, which come in pages. */
-  async function entries<Entry>(access: Access, type: string, filter: string, pageSize: number) {
+  async function entries<Entry>(
+    access: ReadingAccess,
+    type: string,
+    filter: string,
+    pageSize: number,
+  ) {
     const found: Entry[] = [];
     let pageToken = '';
     do {
@@ -395,16 +400,16 @@ export function googleHealth(at: Services, rest: Rest): WatchProvider {
     } while (pageToken);
     return found;
   }
-  const within = (field: string, { from, to }: Span) =>
+  const within = (field: string, { from, to }: DaySpan) =>
     `${field} >= "${from}" AND ${field} < "${addDays(to, 1)}"`;
 
-  type Days = Record<DateKey, Values>;
+  type Days = Record<DateKey, MetricValues>;
 
   async function sums(
-    access: Access,
+    access: ReadingAccess,
     type: string,
     { metrics }: Sum,
-    { from, to }: Span,
+    { from, to }: DaySpan,
   ): Promise<Days> {
     const range = { start: { date: dateOf(from) }, end: { date: dateOf(addDays(to, 1)) } };
     const { rollupDataPoints: points = [] } = await get<{
@@ -418,13 +423,13 @@ export function googleHealth(at: Services, rest: Rest): WatchProvider {
     );
   }
 
-  async function activeMinutes(access: Access, sum: Sum, span: Span): Promise<Days> {
+  async function activeMinutes(access: ReadingAccess, sum: Sum, span: DaySpan): Promise<Days> {
     const days = await sums(access, 'active-minutes', sum, span);
     const isRecorded = Object.values(days).some((day) => day.active_minutes !== undefined);
     return isRecorded ? days : sums(access, 'activity-level', LEVELS, span);
   }
 
-  async function daily(access: Access, type: string, span: Span): Promise<Days> {
+  async function daily(access: ReadingAccess, type: string, span: DaySpan): Promise<Days> {
     const field = `${type.replaceAll('-', '_')}.date`;
     const points = await entries<Record<string, Fields & { date: CivilTime['date'] }>>(
       access,
@@ -440,7 +445,7 @@ export function googleHealth(at: Services, rest: Rest): WatchProvider {
     );
   }
 
-  const nights = async (access: Access, span: Span): Promise<Days> =>
+  const nights = async (access: ReadingAccess, span: DaySpan): Promise<Days> =>
     nightsByDay(
       (
         await entries<{ sleep: Night }>(
@@ -453,7 +458,7 @@ export function googleHealth(at: Services, rest: Rest): WatchProvider {
     );
 
   /** Adds the highest heart rate, which the summary of a workout lacks. */
-  async function withPeak(access: Access, workout: FoundWorkout, { interval }: Exercise) {
+  async function withPeak(access: ReadingAccess, workout: FoundWorkout, { interval }: Exercise) {
     if (!workout.avg_hr) return workout;
     const range = { startTime: interval.startTime, endTime: interval.endTime };
     const path = 'dataTypes/heart-rate/dataPoints:rollUp';
@@ -464,7 +469,7 @@ export function googleHealth(at: Services, rest: Rest): WatchProvider {
     return { ...workout, max_hr: Math.max(0, ...peaks) || null };
   }
 
-  async function workouts(access: Access, span: Span): Promise<FoundWorkout[]> {
+  async function workouts(access: ReadingAccess, span: DaySpan): Promise<FoundWorkout[]> {
     const field = 'exercise.interval.civil_start_time';
     const found = await entries<{ dataPointName: string; exercise: Exercise }>(
       access,

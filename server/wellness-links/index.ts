@@ -3,6 +3,7 @@ import type { DateKey } from '@/domain/records';
 import { readyService } from '@/domain/push-services';
 import { SERVICES } from '@/domain/services';
 import { troubleText } from '@/domain/wellness/link-trouble';
+import { pause } from '@/platform/pause';
 import type { Context } from '../context';
 import { today, zoneOf } from '../person-day';
 import { sendPush } from '../push-message';
@@ -13,12 +14,11 @@ import { Fetching } from './fetching';
 import { googleHealth } from './google-health';
 import { Links, type Link } from './links';
 import type { ClientApp, Grant, WatchProvider, Trouble } from './watch-provider';
-import { lastTime, scheduleOf } from './schedule';
+import { lastSyncTime, scheduleOf } from './schedule';
 import { withings } from './withings';
 
 /** Stand-ins need no rest between two requests. */
 const noRest = async () => {};
-const sleep = (ms: number) => new Promise<void>((resolve) => setTimeout(resolve, ms));
 
 /** Runs scheduled work. Its failure must neither end the server nor hold other work up. */
 function attempt(work: () => void): void {
@@ -38,7 +38,7 @@ export class WellnessLinks {
 
   constructor(private readonly context: Context) {
     const { services } = context;
-    const rest = services ? noRest : sleep;
+    const rest = services ? noRest : pause;
     this.providers = [
       googleHealth({ ...SERVICES, ...services }, rest),
       withings({ ...SERVICES, ...services }),
@@ -94,7 +94,7 @@ export class WellnessLinks {
     const provider = this.providers.find(({ source }) => source === link.source)!;
     if (this.#modeOf(link.owner, provider) !== 'scheduled') return;
     const zone = zoneOf(this.context, link.owner);
-    const time = lastTime(scheduleOf(settings.all(link.owner), link.source), zone, now);
+    const time = lastSyncTime(scheduleOf(settings.all(link.owner), link.source), zone, now);
     // If the clock was set back, `scheduled_at` is in the future. It must not delay the next sync.
     const served = link.scheduled_at > now ? 0 : link.scheduled_at;
     if (time === undefined || time <= served) return;

@@ -1,11 +1,12 @@
+import { MINUTE } from '@/domain/lengths-of-time';
 import type { Context } from '../context';
 import type { Apps } from './apps';
 import {
   Trouble,
-  type Access,
+  type ReadingAccess,
   type ClientApp,
   type Grant,
-  type Names,
+  type ProviderIds,
   type WatchProvider,
   type Tokens,
 } from './watch-provider';
@@ -37,10 +38,9 @@ interface Opened extends StoredAccess {
 }
 
 /**
- * In milliseconds. A token that ends sooner is renewed first, because it could end while the
- * request is under way.
+ * A token that ends sooner is renewed first, because it could end while the request is under way.
  */
-const SOON = 60_000;
+const SOON = MINUTE;
 
 const isTrouble = (error: unknown, ...kinds: Trouble['kind'][]): error is Trouble =>
   error instanceof Trouble && (!kinds.length || kinds.includes(error.kind));
@@ -71,7 +71,8 @@ export class Links {
   all = (): Link[] =>
     this.context.sql.all('SELECT * FROM wellness_links WHERE access IS NOT NULL ORDER BY id');
 
-  #seal = (kept: StoredAccess): string => this.context.config.secrets.seal(JSON.stringify(kept));
+  #seal = (access: StoredAccess): string =>
+    this.context.config.secrets.seal(JSON.stringify(access));
 
   /**
    * Stores a new link. If somebody connects the same account again, what was fetched before isn't
@@ -114,7 +115,7 @@ export class Links {
     const opened = link && this.#open(link);
     this.#remove(owner, provider.source);
     if (!opened) return;
-    const names = JSON.parse(link.names) as Names;
+    const names = JSON.parse(link.names) as ProviderIds;
     provider
       .revoke(opened.app, { tokens: opened.tokens, names })
       .catch((error: Error) => console.warn(`[wellness] ${provider.name} revoke:`, error.message));
@@ -196,7 +197,7 @@ export class Links {
    * Returns what a provider's code needs to send requests for a link. It always gets a token that
    * is still valid.
    */
-  access(id: number, provider: WatchProvider): Access {
+  access(id: number, provider: WatchProvider): ReadingAccess {
     const token = async () => {
       const opened = this.#current(id);
       return opened.tokens.expiresAt - SOON > Date.now()

@@ -1,17 +1,19 @@
-const DAY = 24 * 60;
+import { DAY, MINUTE } from '@/domain/lengths-of-time';
+
+const MINUTES_A_DAY = DAY / MINUTE;
 
 /** The lowest and the highest possible value of each metric. */
 const LIMITS: [least: number, most: number, metrics: string[]][] = [
   [0, 200_000, ['steps']],
   [0, 1000, ['distance_km', 'floors']],
   [300, 20_000, ['calories_out', 'basal_metabolic_rate']],
-  [0, DAY, ['active_minutes']],
+  [0, MINUTES_A_DAY, ['active_minutes']],
   // Hard minutes count double.
-  [0, 2 * DAY, ['active_zone_minutes']],
-  [1, DAY, ['sleep_duration_min']],
+  [0, 2 * MINUTES_A_DAY, ['active_zone_minutes']],
+  [1, MINUTES_A_DAY, ['sleep_duration_min']],
   [
     0,
-    DAY,
+    MINUTES_A_DAY,
     [
       'sleep_deep_min',
       'sleep_light_min',

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { lastTime, scheduleOf } from './schedule';
+import { lastSyncTime, scheduleOf } from './schedule';
 
 const VIENNA = 'Europe/Vienna';
 const at = (time: string) => Date.parse(`${time}:00+02:00`);
@@ -38,6 +38,6 @@ test.each([
   const settings = Object.fromEntries(
     Object.entries(chosen).map(([name, value]) => [`withingsSync${name}`, value]),
   );
-  const last = lastTime(scheduleOf(settings, 'withings'), VIENNA, at(now));
+  const last = lastSyncTime(scheduleOf(settings, 'withings'), VIENNA, at(now));
   expect(last).toBe(time && at(time));
 });

@@ -1,21 +1,22 @@
 import { addDays } from '@/domain/dates';
+import { DAY, MINUTE } from '@/domain/lengths-of-time';
 import { dateIn, momentIn } from '@/domain/zoned-time';
 
 /**
  * When somebody wants their readings to be fetched. The defaults are those that the settings show.
  */
-export interface Schedule {
+export interface SyncSchedule {
   /** In minutes. */
   interval: number;
   start: string | null;
   end: string | null;
 }
 
-const MINUTE = 60_000;
-const DAILY = 1440;
+/** In minutes, as people choose an interval. */
+const DAILY = DAY / MINUTE;
 const USUAL_TIME = '14:00';
 
-export function scheduleOf(settings: Record<string, unknown>, source: string): Schedule {
+export function scheduleOf(settings: Record<string, unknown>, source: string): SyncSchedule {
   const chosen = (name: string) => settings[`${source}Sync${name}`];
   const time = (name: string) => {
     const value = String(chosen(name) ?? '');
@@ -32,8 +33,8 @@ export function scheduleOf(settings: Record<string, unknown>, source: string): S
  * Returns the last time at which readings should have been fetched, or undefined outside of the
  * chosen hours. If the server was off at that time, the readings are fetched later.
  */
-export function lastTime(
-  { interval, start, end }: Schedule,
+export function lastSyncTime(
+  { interval, start, end }: SyncSchedule,
   timezone: string,
   now: number,
 ): number | undefined {

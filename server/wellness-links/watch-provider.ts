@@ -23,20 +23,22 @@ export interface Tokens {
   scope: string;
 }
 /** The person's ids at a provider, as the request for a link's status returns them. */
-export type Names = Partial<Record<'withingsUserId' | 'fitbitUserId' | 'googleUserId', string>>;
+export type ProviderIds = Partial<
+  Record<'withingsUserId' | 'fitbitUserId' | 'googleUserId', string>
+>;
 export interface Grant {
   tokens: Tokens;
-  names: Names;
+  names: ProviderIds;
 }
 
-export interface Span {
+export interface DaySpan {
   from: DateKey;
   to: DateKey;
 }
-export type Values = Record<string, number | undefined>;
+export type MetricValues = Record<string, number | undefined>;
 export type FoundWorkout = Omit<WireWorkout, 'source'> & { source_id: string };
-export interface Found {
-  days: Record<DateKey, Values>;
+export interface FoundReadings {
+  days: Record<DateKey, MetricValues>;
   workouts: FoundWorkout[];
   /**
    * Whether these are all readings of the days. If so, a stored one that is missing here was
@@ -48,7 +50,7 @@ export interface Found {
 }
 
 /** This server's access to a person's readings. */
-export interface Access {
+export interface ReadingAccess {
   /** What the person allows, in the provider's words. */
   scope: string;
   /**
@@ -87,9 +89,9 @@ export interface WatchProvider {
   /** Tells the provider that access isn't needed any more. */
   revoke(app: ClientApp, grant: Grant): Promise<void>;
 
-  read(access: Access, span: Span, wants: { workouts: boolean }): Promise<Found>;
-  workouts?(access: Access, span: Span): Promise<FoundWorkout[]>;
-  route?(access: Access, workout: string): Promise<RoutePoint[]>;
+  read(access: ReadingAccess, span: DaySpan, wants: { workouts: boolean }): Promise<FoundReadings>;
+  workouts?(access: ReadingAccess, span: DaySpan): Promise<FoundWorkout[]>;
+  route?(access: ReadingAccess, workout: string): Promise<RoutePoint[]>;
 }
 
 /**
@@ -126,7 +128,7 @@ export class Trouble extends Error {
 const PATIENCE = 20_000;
 
 /** Sends a request to a provider. One without any answer counts as an outage of the provider. */
-export const send = (url: string, options: RequestInit = {}): Promise<Response> =>
+export const askProvider = (url: string, options: RequestInit = {}): Promise<Response> =>
   fetchOutside(url, {
     redirect: 'manual',
     signal: AbortSignal.timeout(PATIENCE),

@@ -1,17 +1,18 @@
 import { createHmac } from 'node:crypto';
 import { addDays } from '@/domain/dates';
+import { MINUTE } from '@/domain/lengths-of-time';
 import type { DateKey } from '@/domain/records';
 import type { Services } from '@/domain/services';
 import { dateIn, momentIn } from '@/domain/zoned-time';
 import {
-  send,
+  askProvider,
   Trouble,
-  type Access,
+  type ReadingAccess,
   type ClientApp,
   type WatchProvider,
-  type Span,
+  type DaySpan,
   type Tokens,
-  type Values,
+  type MetricValues,
 } from './watch-provider';
 
 interface Measure {
@@ -94,7 +95,7 @@ const isForBloodPressure = ({ modelid, model_id }: Group) => {
 /** Returns the value of a measure. A multiplication would leave rounding errors. */
 const valueOf = ({ value, unit }: Measure) => Number(`${value}e${unit}`);
 
-function metricsOf(measure: Measure, group: Group): Values {
+function metricsOf(measure: Measure, group: Group): MetricValues {
   const { type, position = WHOLE_BODY } = measure;
   const value = valueOf(measure);
   if (type in SEGMENTS)
@@ -109,7 +110,7 @@ function metricsOf(measure: Measure, group: Group): Values {
  * Returns the share of water in the body. Withings gives its mass, which is compared with the
  * weight of the same moment, or else of the same day.
  */
-function waterOf(groups: Group[]): Values {
+function waterOf(groups: Group[]): MetricValues {
   const all = groups.flatMap(({ date, measures }) => measures.map((one) => ({ ...one, date })));
   const water = all.findLast(({ type }) => type === WATER);
   const weights = all.filter(({ type }) => type === 1);
@@ -122,9 +123,9 @@ function waterOf(groups: Group[]): Values {
  * Returns what was measured on a day. If a metric was measured several times, the latest value
  * counts. One weighing may come in several groups.
  */
-function dayOf(groups: Group[]): Values {
+function dayOf(groups: Group[]): MetricValues {
   const inOrder = groups.toSorted((one, other) => one.date - other.date);
-  const day: Values = {};
+  const day: MetricValues = {};
   for (const group of inOrder)
     for (const measure of group.measures)
       for (const [metric, value] of Object.entries(metricsOf(measure, group)))
@@ -134,7 +135,6 @@ function dayOf(groups: Group[]): Values {
 
 const NOT_ALLOWED = [214, 277, 2553, 2555];
 const MISTAKES = [223, 225, 238, 254, 290, 297, 321, 400, 503, 523, 532];
-const MINUTE = 60_000;
 
 /**
  * The status of an answer if a code or a token isn't valid any more, but also if a parameter is
@@ -158,7 +158,11 @@ async function post<Body>(
   form: Record<string, string>,
   headers: Record<string, string> = {},
 ): Promise<Body> {
-  const response = await send(url, { method: 'POST', body: new URLSearchParams(form), headers });
+  const response = await askProvider(url, {
+    method: 'POST',
+    body: new URLSearchParams(form),
+    headers,
+  });
   const answer = (await response.json().catch(() => null)) as {
     status: number;
     body: Body;
@@ -196,7 +200,7 @@ export function withings(at: Services): WatchProvider {
    * Returns all groups of a span. The days on either side are asked for, too, because it may be
    * another date where the person is.
    */
-  async function groupsOf({ ask }: Access, { from, to }: Span) {
+  async function groupsOf({ ask }: ReadingAccess, { from, to }: DaySpan) {
     const groups: Group[] = [];
     let page: Page = {};
     do {

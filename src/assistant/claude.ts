@@ -7,9 +7,15 @@ import type {
   Tool,
 } from '@anthropic-ai/sdk/resources/messages';
 import { DEFAULT_AI_MODELS } from './models';
-import { joined, MOST_WORDS, type Message, type ModelProvider, type Round } from './question';
+import {
+  joinedText,
+  MOST_TOKENS,
+  type ModelMessage,
+  type ModelProvider,
+  type Round,
+} from './question';
 
-const messageOf = ({ role, text, picture }: Message): MessageParam => ({
+const messageOf = ({ role, text, picture }: ModelMessage): MessageParam => ({
   role,
   content: picture
     ? [
@@ -50,7 +56,7 @@ export const claude: ModelProvider<Partial<Answer>> = {
     },
     body: {
       model: model || DEFAULT_AI_MODELS.claude,
-      max_tokens: MOST_WORDS,
+      max_tokens: MOST_TOKENS,
       system,
       messages: [...messages.map(messageOf), ...rounds.flatMap(roundOf)],
       ...(tools.length && {
@@ -65,7 +71,7 @@ export const claude: ModelProvider<Partial<Answer>> = {
   read({ content = [], stop_reason }) {
     const blocks = stop_reason === 'tool_use' ? content : [];
     return {
-      text: joined(content.filter((block) => block.type === 'text')),
+      text: joinedText(content.filter((block) => block.type === 'text')),
       isCut: stop_reason === 'max_tokens',
       calls: blocks.flatMap((block) =>
         block.type === 'tool_use'

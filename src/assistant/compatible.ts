@@ -4,10 +4,10 @@ import type {
   ChatCompletionMessage,
   ChatCompletionMessageParam,
 } from 'openai/resources/chat/completions';
-import { MOST_WORDS, type Message, type ModelProvider, type Round } from './question';
+import { MOST_TOKENS, type ModelMessage, type ModelProvider, type Round } from './question';
 
-/** A message as most model servers take it, our own included. */
-export const openAiMessage = ({ role, text, picture }: Message) =>
+/** Returns a message in the form that most model servers accept, including our own. */
+export const openAiMessage = ({ role, text, picture }: ModelMessage) =>
   ({
     role,
     content: picture
@@ -49,7 +49,7 @@ export const compatible: ModelProvider<Partial<ChatCompletion>> = {
           ...rounds.flatMap(roundOf),
         ],
         stream: false,
-        [isOriginal ? 'max_completion_tokens' : 'max_tokens']: MOST_WORDS,
+        [isOriginal ? 'max_completion_tokens' : 'max_tokens']: MOST_TOKENS,
         ...(tools.length && {
           tools: tools.map(({ parameters, ...tool }) => ({
             type: 'function' as const,

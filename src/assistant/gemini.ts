@@ -6,9 +6,9 @@ import type {
   Schema,
 } from '@google/genai';
 import { resolveGeminiModel } from './models';
-import { joined, type Message, type ModelProvider, type Round } from './question';
+import { joinedText, type ModelMessage, type ModelProvider, type Round } from './question';
 
-const contentOf = ({ role, text, picture }: Message): Content => ({
+const contentOf = ({ role, text, picture }: ModelMessage): Content => ({
   role: role === 'assistant' ? 'model' : 'user',
   parts: [
     ...(picture ? [{ inlineData: { mimeType: picture.mimeType, data: picture.base64 } }] : []),
@@ -64,7 +64,7 @@ export const gemini: ModelProvider<Pick<GenerateContentResponse, 'candidates'>> 
     const { content, finishReason, finishMessage } = candidates?.[0] ?? {};
     const parts = content?.parts ?? [];
     return {
-      text: joined(parts.filter(({ thought }) => !thought)) || finishMessage || '',
+      text: joinedText(parts.filter(({ thought }) => !thought)) || finishMessage || '',
       isCut: String(finishReason) === 'MAX_TOKENS',
       calls: parts.flatMap(({ functionCall: call }) =>
         call ? [{ id: call.id ?? '', name: call.name ?? '', args: call.args ?? {} }] : [],

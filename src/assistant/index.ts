@@ -6,7 +6,7 @@ import { openAiMessage } from './compatible';
 import { chatWithProvider } from './model-providers';
 import type { Question, Reply } from './question';
 
-export type { Message, Picture, Question, Reply } from './question';
+export type { ModelMessage, Picture, Question, Reply } from './question';
 export { acquireWakeLock } from './wake-lock';
 
 /** Asks the model of the server, which takes precedence over the person's own. */

@@ -7,7 +7,7 @@ import { Nutrition } from '@/domain/nutrition';
 import type { DateKey } from '@/domain/records';
 import { dateWords, named, translate } from '@/i18n';
 import { numberText } from '@/i18n/digits.svelte';
-import { today } from './today';
+import { todaysDate } from './today';
 
 interface Logged {
   kcal: number;
@@ -17,7 +17,7 @@ interface Logged {
   date: DateKey;
 }
 
-/** "Logged 1,200 kcal to Lunch: Rice" */
+/** Returns a line such as "Logged 1,200 kcal to Lunch: Rice". */
 export function loggedLine({ kcal, place, name, date }: Logged): string {
   const { value, unit } = Nutrition.displayEnergy(kcal, settings.energyUnit.get());
   const values = {
@@ -26,7 +26,7 @@ export function loggedLine({ kcal, place, name, date }: Logged): string {
   };
   const day = get(dateWords)(noonOf(date), { month: 'short', day: 'numeric' });
   const line =
-    date === today()
+    date === todaysDate()
       ? translate('kivo.logged', values)
       : translate('kivo.logged_on', { ...values, date: day });
   return name === QUICK_CALORIES ? line : `${line}: ${oneLine(name)}`;

@@ -4,12 +4,12 @@ import { MODEL_KEY } from '../../dev/services/models';
 import { Faults } from '../../tests/support/faults';
 import { photoOfLabel } from '../../tests/photos';
 import { converse } from './converse';
-import { chatWithProvider, type Access, type Message } from './model-providers';
+import { chatWithProvider, type ModelAccess, type ModelMessage } from './model-providers';
 import type { Question, ToolCall, ToolOffer } from './question';
 
 const faults = new Faults();
 let services: Awaited<ReturnType<typeof serveServices>>;
-let message: Message;
+let message: ModelMessage;
 beforeAll(async () => {
   services = await serveServices(0, faults);
   const picture = { mimeType: 'image/jpeg', base64: (await photoOfLabel([1])).toString('base64') };
@@ -17,13 +17,13 @@ beforeAll(async () => {
 });
 afterAll(() => services.close());
 
-const askFor = (access: Partial<Access>, question: Question) =>
+const askFor = (access: Partial<ModelAccess>, question: Question) =>
   chatWithProvider(
     { provider: 'claude', apiKey: MODEL_KEY, model: '', baseUrl: '', ...access },
     question,
     services.addresses,
   );
-const ask = async (access: Partial<Access>) =>
+const ask = async (access: Partial<ModelAccess>) =>
   (await askFor(access, { system: 'Read.', messages: [message] })).text;
 
 test.each([

@@ -4,9 +4,9 @@ import { claude } from './claude';
 import { compatible } from './compatible';
 import { gemini } from './gemini';
 import { DEFAULT_AI_MODELS, normalizeModelId } from './models';
-import type { Access, ModelProvider, Question, Reply } from './question';
+import type { ModelAccess, ModelProvider, Question, Reply } from './question';
 
-export type { Access, Message, Picture, Question, Reply } from './question';
+export type { ModelAccess, ModelMessage, Picture, Question, Reply } from './question';
 
 const MODEL_PROVIDERS: Record<string, ModelProvider<never>> = {
   claude,
@@ -45,7 +45,7 @@ const MODEL_PROVIDERS: Record<string, ModelProvider<never>> = {
 
 /** Asks a provider for the model's next reply, with the person's key. */
 export async function chatWithProvider(
-  access: Access,
+  access: ModelAccess,
   question: Question,
   services: Services = SERVICES,
   signal?: AbortSignal,

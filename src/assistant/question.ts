@@ -4,7 +4,7 @@ export interface Picture {
   mimeType: string;
   base64: string;
 }
-export interface Message {
+export interface ModelMessage {
   role: 'user' | 'assistant';
   text: string;
   picture?: Picture;
@@ -28,7 +28,10 @@ export interface ToolCall {
   name: string;
   args: Record<string, unknown>;
 }
-/** A reply of the model. With the results of its calls `turn` is sent back unchanged. */
+/**
+ * A reply of the model. `turn` has to be sent back unchanged, together with the results of the
+ * calls.
+ */
 export interface Reply {
   text: string;
   /** The model had more to say than it may at once. */
@@ -44,14 +47,14 @@ export interface Round {
 /** What a model is asked: the conversation so far, and the tools that it may call. */
 export interface Question {
   system: string;
-  messages: Message[];
+  messages: ModelMessage[];
   tools?: ToolOffer[];
   /** The calls since the last message, and their results. */
   rounds?: Round[];
 }
 
 /** How to reach a model. */
-export interface Access {
+export interface ModelAccess {
   provider: string;
   apiKey: string;
   /** Empty for the provider's default. */
@@ -64,14 +67,14 @@ export interface ModelProvider<Answer> {
   /** The provider's name in error messages. */
   name: string;
   call(
-    access: Access,
+    access: ModelAccess,
     question: Question,
     services: Services,
   ): { url: string; headers: Record<string, string>; body: object };
   read(answer: Answer): Reply;
 }
 
-export const MOST_WORDS = 4096;
+export const MOST_TOKENS = 4096;
 
-export const joined = (parts: readonly { text?: string }[] = []) =>
+export const joinedText = (parts: readonly { text?: string }[] = []) =>
   parts.flatMap(({ text }) => text ?? []).join('\n');

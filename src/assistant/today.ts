@@ -18,7 +18,7 @@ import { now } from '@/platform/clock';
 import { isNative } from '@/platform/native';
 import { languageSaid, mealNames } from './words';
 
-export const today = () => localDateStr(now());
+export const todaysDate = () => localDateStr(now());
 
 /** The person's units. Without a choice distances are in kilometres here. */
 export const unitsSaid = () => ({
@@ -30,7 +30,7 @@ export const unitsSaid = () => ({
   distUnit: getSetting('distUnit', 'km'),
 });
 
-const readToday = async () => wholeDay(today(), await ZvApi.getDiaryDate(today()));
+const readToday = async () => wholeDay(todaysDate(), await ZvApi.getDiaryDate(todaysDate()));
 
 /**
  * The digests of all days. They are read once, for the first question; today is read each time, because
@@ -97,7 +97,7 @@ function profile(): told.Profile {
 
 /** Collects what the model is told about the person and their day. What can't be loaded is called unknown. */
 export async function situation(): Promise<Situation> {
-  const date = today();
+  const date = todaysDate();
   const units = unitsSaid();
   const reading = readToday();
   const names = mealNames();

@@ -17,7 +17,7 @@ async function open() {
   const browser = await startBrowser();
   const { envLocks, settings } = await import('@/app/settings');
   const { answerTurn } = await import('./turn');
-  const { today } = await import('./today');
+  const { todaysDate } = await import('./today');
   envLocks.update((locks) => ({ ...locks, ai: true }));
   const written: string[] = [];
   const proposals: unknown[] = [];
@@ -37,8 +37,8 @@ async function open() {
     });
   const call = async (name: string, args = {}) =>
     JSON.parse(await say(`${name} ${JSON.stringify(args)}`));
-  const logged = async () => (await browser.ann.get(`/diary/${today()}`)).items ?? [];
-  return { ...browser, settings, say, call, written, proposals, today, logged };
+  const logged = async () => (await browser.ann.get(`/diary/${todaysDate()}`)).items ?? [];
+  return { ...browser, settings, say, call, written, proposals, todaysDate, logged };
 }
 
 test.each(['claude', 'openai', 'gemini'])(
@@ -87,7 +87,7 @@ test('calories without a meal go to the last one, and a date that doesn’t exis
 });
 
 test('exercise is logged only if the person uses it, and never without a number', async () => {
-  const { ann, settings, call, written, today } = await open();
+  const { ann, settings, call, written, todaysDate } = await open();
   const hike = {
     name: 'Morning hike',
     kcal: 350.4,
@@ -98,7 +98,7 @@ test('exercise is logged only if the person uses it, and never without a number'
   expect((await call('add_activity_entry', hike)).error).toMatch(/disabled/);
   settings.diaryShowActivity.set(true);
   expect(await call('add_activity_entry', hike)).toMatchObject({ ok: true, kcal: 350, met: 25 });
-  expect(await ann.get(`/activity/${today()}`)).toMatchObject([
+  expect(await ann.get(`/activity/${todaysDate()}`)).toMatchObject([
     { name: 'Morning hike', kcal: 350, source: 'manual_form', duration_min: null },
   ]);
   expect(written).toEqual(['Logged 350 kcal to Activity: Morning hike']);
@@ -124,20 +124,22 @@ test('a cancelled question logs nothing, whatever the model still asks for', asy
 });
 
 test('data that can’t be read is called unknown, not empty', async () => {
-  const { say, call, faults, ann, today, settings } = await open();
+  const { say, call, faults, ann, todaysDate, settings } = await open();
   settings.fitbitEnabled.set(true);
-  await ann.put(`/diary/${today()}`, { notes: 'Rest day' });
+  await ann.put(`/diary/${todaysDate()}`, { notes: 'Rest day' });
   faults.answer('GET /api/diary*', 500, { error: 'Broken' });
   faults.answer('GET /api/wellness/fitbit/*', 500, { error: 'Broken' });
   const summary = await say('How am I doing?');
   expect(summary).toMatch(/Food: unknown/);
   expect(summary).toMatch(/streak: unknown/);
   expect(summary).toMatch(/Fitbit: unknown.*\nWorkouts today: unknown/);
-  expect(await call('get_wellness_data', { from: today(), to: today() })).toEqual({
+  expect(await call('get_wellness_data', { from: todaysDate(), to: todaysDate() })).toEqual({
     error: 'Could not read the measurements of fitbit',
   });
   expect(await call('get_logging_streak')).toHaveProperty('error');
-  expect(await call('get_diary', { date: today() })).toEqual({ error: 'Could not load diary' });
+  expect(await call('get_diary', { date: todaysDate() })).toEqual({
+    error: 'Could not load diary',
+  });
   faults.clear();
   expect(await call('get_logging_streak')).toMatchObject({ streak_days: 1, today_logged: true });
 });
@@ -200,9 +202,9 @@ test('an empty answer counts as a failure', async () => {
 test('a phone without a server can answer every tool call itself', async () => {
   openWindowOn(startPhone().phone);
   const { runTool, TOOLS } = await import('./tools');
-  const { today } = await import('./today');
+  const { todaysDate } = await import('./today');
   const { dbUpsertWorkoutLocal } = await import('@/db');
-  const date = today();
+  const date = todaysDate();
   await dbUpsertWorkoutLocal({
     source: 'health_connect',
     source_id: 'a',

@@ -3,7 +3,7 @@ import type { DateKey, NutritionMap } from '@/domain/records';
 import { translate } from '@/i18n';
 import { converse } from './converse';
 import { askForReply } from './index';
-import type { Message } from './question';
+import type { ModelMessage } from './question';
 import { situation } from './today';
 import { runTool, toolsFor } from './tools';
 
@@ -16,11 +16,11 @@ export type Proposal =
       /** The index of the meal. */
       meal: number;
       date: DateKey;
-      /** Whole grams. */
+      /** The weight in whole grams. */
       serving_grams: number | null;
       /** "1 plate"; may be the empty text. */
       serving_size: string;
-      /** Of the whole serving; `calories` is above 0. */
+      /** The values of the whole serving. `calories` is above 0. */
       nutrition: NutritionMap;
     }
   | {
@@ -37,22 +37,25 @@ export type Proposal =
 
 export interface Turn {
   /** The end of the conversation. Only the last message may have a picture. */
-  messages: Message[];
+  messages: ModelMessage[];
   /** Whether a card is shown that the person hasn't decided about. */
   hasProposal: boolean;
   /** Clearing, signing out or another account ends the turn: nothing more is shown, stored or logged. */
   signal: AbortSignal;
-  /** What is being looked up, in words. */
+  /** Called with a text that says what is being looked up. */
   onStatus(text: string): void;
-  /** "Logged 1,200 kcal to Lunch": the app's own words, from the stored entry. */
+  /**
+   * Called with a line in the app's own words once something was logged, such as "Logged 1,200 kcal
+   * to Lunch".
+   */
   onWritten(line: string): void;
   onProposal(proposal: Proposal): void;
 }
 
-const isSaid = ({ text, picture }: Message) => !!text.trim() || !!picture;
+const isSaid = ({ text, picture }: ModelMessage) => !!text.trim() || !!picture;
 
 /** Providers refuse blank messages, and conversations that begin with the assistant. */
-function conversationOf(messages: readonly Message[]): Message[] {
+function conversationOf(messages: readonly ModelMessage[]): ModelMessage[] {
   const said = messages.filter(isSaid);
   const first = said.findIndex(({ role }) => role === 'user');
   return said.slice(Math.max(0, first));

@@ -5,7 +5,7 @@ import type { DateKey } from '@/domain/records';
 import { loadExpenditure } from './expenditure';
 
 /** Returns how many kcal of a date's exercise may be eaten on top of its goal. */
-export async function earnedOn(date: DateKey): Promise<number> {
+export async function energyEarnedOn(date: DateKey): Promise<number> {
   const { diaryShowActivity, calorieAdjustFromActivity, manualActivityPolicy } = settings;
   if (!diaryShowActivity.get() || !calorieAdjustFromActivity.get()) return 0;
   try {
@@ -25,7 +25,7 @@ export async function calorieGoalOf(
   followed = loadExpenditure(settings.calorieGoalMode.get(), date),
 ): Promise<DayEnergy> {
   const { goals, calorieGoalFactor, calorieGoalMode } = settings;
-  const [expenditure, earned] = await Promise.all([followed, earnedOn(date)]);
+  const [expenditure, earned] = await Promise.all([followed, energyEarnedOn(date)]);
   const fixed = fixedCalorieGoal(goals.get(), date);
   return {
     base: effectiveCalorieGoal(fixed, expenditure, calorieGoalFactor.get()),

@@ -6,7 +6,7 @@ import { resizeItem } from '@/domain/amount';
 import { addItems, changeItem, DayChanged, removeItem, setNote, wholeDay } from '@/domain/day';
 import { noChange } from '@/domain/merge-day';
 import type { DateKey, DiaryDay, DiaryItem, DiaryWritePayload } from '@/domain/records';
-import { changeDay, readAhead } from './change-day';
+import { changeDay, readDayAhead } from './change-day';
 import { loadEntry, resetDiaryState } from './load';
 import { currentDate, currentEntry, diaryLoadError } from './state';
 
@@ -229,14 +229,14 @@ test('edits lose nothing, however they overlap', async () => {
 });
 
 test('a day that was read early is used for one edit, and a failed early read for none', async () => {
-  readAhead(DAY);
+  readDayAhead(DAY);
   await changeDay(DAY, add('soup'));
   expect(backend.getDiaryDate).toHaveBeenCalledOnce();
   await changeDay(DAY, add('bread'));
   expect(backend.getDiaryDate).toHaveBeenCalledTimes(2);
 
   backend.getDiaryDate.mockRejectedValueOnce(new Error('Not now'));
-  readAhead(DAY);
+  readDayAhead(DAY);
   await changeDay(DAY, add('cake'));
   expect(uuids(backend.days.get(DAY))).toEqual(['soup', 'bread', 'cake']);
 });

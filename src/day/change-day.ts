@@ -3,12 +3,15 @@ import { portableAssetUrl } from '@/app/runtime';
 import { ZvApi } from '@/data/api';
 import { crossOut, DayUnread, writeDown } from '@/data/offline';
 import { DayChanged, wholeDay, writePayload } from '@/domain/day';
+import { MINUTE, SECOND } from '@/domain/lengths-of-time';
 import { oneByOne } from '@/domain/one-by-one';
 import type { DateKey, DiaryDay } from '@/domain/records';
 import { translate } from '@/i18n';
 import { isNative } from '@/platform/native';
+import { noLongerThan, pause } from '@/platform/pause';
 import { tellSaved } from './saved';
-import { expectedDay, lastKnown, showDay, showEdit, type DayEdit, type WaitingEdit } from './state';
+import { ShownEdit } from './shown-edit';
+import { expectedDay, lastKnown, type DayEdit } from './state';
 
 const turns = new Map<DateKey, ReturnType<typeof oneByOne>>();
 
@@ -21,14 +24,14 @@ export function inTurn<Result>(date: DateKey, work: () => Promise<Result>): Prom
 
 export const readDay = async (date: DateKey) => wholeDay(date, await ZvApi.getDiaryDate(date));
 
-const READ_FOR = 60_000;
+const READ_FOR = MINUTE;
 const ahead = new Map<DateKey, Promise<DiaryDay>>();
 
 /**
  * Reads a day early for an edit that will follow soon, so that the edit doesn't have to wait for
  * the answer.
  */
-export function readAhead(date: DateKey): void {
+export function readDayAhead(date: DateKey): void {
   // A phone reads its own database, which takes no time.
   if (isNative) return;
   const read = readDay(date);
@@ -49,20 +52,14 @@ export function forgetTurns(): void {
   ahead.clear();
 }
 
-/**
- * In milliseconds. If the server is slow, or the browser's storage hangs, an edit waits no longer
- * than this.
- */
-const PATIENCE = 1000;
+/** If the server is slow, or the browser's storage hangs, an edit waits no longer than this. */
+const PATIENCE = SECOND;
 /**
  * In milliseconds. On a phone an edit is shown only when the database has stored it, so that an app
  * killed in that moment loses nothing that was visible. A busy database delays it no longer than
  * this.
  */
 const MOMENT = 100;
-
-const later = <Value>(milliseconds: number, value: Value) =>
-  new Promise<Value>((resolve) => setTimeout(resolve, milliseconds, value));
 
 /**
  * Returns the day as it is now. If the server is slow, the last known version is used instead,
@@ -74,15 +71,15 @@ function dayToEdit(date: DateKey): Promise<DiaryDay> {
     throw error;
   });
   const last = isNative ? null : lastKnown(date);
-  if (!last) return fresh;
-  return Promise.race([fresh, later(PATIENCE, last)]);
+  return last ? noLongerThan(PATIENCE, fresh, last) : fresh;
 }
 
 /**
  * Stores an edit in the browser while the server is still being asked for the day, because the page
- * may be closed before the answer comes. If there is no room, the edit goes on without that.
+ * may be closed before the answer comes. Returns its place in the outbox. If there is no room, the
+ * edit goes on without that.
  */
-async function keepEdit(date: DateKey, edit: DayEdit): Promise<number | undefined> {
+async function storeDraft(date: DateKey, edit: DayEdit): Promise<number | undefined> {
   if (isNative) return undefined;
   try {
     const before = expectedDay(date);
@@ -92,6 +89,16 @@ async function keepEdit(date: DateKey, edit: DayEdit): Promise<number | undefine
   } catch {
     return undefined;
   }
+}
+
+/** Starts again as long as the day was changed elsewhere between reading and saving it. */
+async function untilUnchanged<Saved>(save: () => Promise<Saved>): Promise<Saved> {
+  for (;;)
+    try {
+      return await save();
+    } catch (error) {
+      if (!(error instanceof DayChanged)) throw error;
+    }
 }
 
 /**
@@ -106,56 +113,43 @@ export async function changeDay(
   edit: DayEdit,
   account = accountGeneration(),
 ): Promise<DiaryDay> {
+  const isSignedIn = () => accountGeneration() === account;
   const check = () => {
-    if (accountGeneration() !== account) throw new Error(translate('errors.account_changed'));
+    if (!isSignedIn()) throw new Error(translate('errors.account_changed'));
   };
   check();
-  const keeping = keepEdit(date, edit);
-  let waiting: WaitingEdit | undefined;
-  let isOver = false;
-  const kept = isNative
-    ? later(MOMENT, undefined)
-    : Promise.race([keeping, later(PATIENCE, undefined)]);
-  const showing = kept.then(() => {
-    if (!isOver && accountGeneration() === account) waiting = showEdit(date, edit);
-  });
-  let before: DiaryDay | undefined;
-  async function attempt(): Promise<DiaryDay> {
-    before = await dayToEdit(date);
+  const draft = storeDraft(date, edit);
+  const dropDraft = async () => {
+    const place = await draft;
+    if (place) await crossOut(place);
+  };
+  const isSafe = isNative ? pause(MOMENT) : noLongerThan(PATIENCE, draft);
+  const shown = new ShownEdit(date, edit, isSafe, isSignedIn);
+
+  async function save(): Promise<DiaryDay> {
+    const before = await dayToEdit(date);
     check();
-    const after = edit(before);
-    if (!isNative) showDay(after, waiting);
-    const written_at = await keeping;
+    const after = shown.applyTo(before);
     if (after === before) {
-      if (written_at) await crossOut(written_at);
+      await dropDraft();
       return before;
     }
-    const payload = { ...writePayload(before, after, portableAssetUrl), written_at };
-    return wholeDay(date, await ZvApi.saveDiaryDate(date, payload));
+    const payload = writePayload(before, after, portableAssetUrl);
+    const saved = await ZvApi.saveDiaryDate(date, { ...payload, written_at: await draft });
+    return wholeDay(date, saved);
   }
+
   return inTurn(date, async () => {
-    if (!isNative) await showing;
+    if (!isNative) await shown.begun;
     try {
-      let saved: DiaryDay | undefined;
-      while (!saved)
-        saved = await attempt().catch((error) => {
-          if (!(error instanceof DayChanged)) throw error;
-          return undefined;
-        });
-      isOver = true;
-      if (accountGeneration() === account) {
-        showDay(saved, waiting);
-        tellSaved(saved);
-      }
+      const saved = await untilUnchanged(save);
+      shown.finish(saved);
+      if (isSignedIn()) tellSaved(saved);
       return saved;
     } catch (error) {
-      isOver = true;
-      // The edit is undone only if the same person is still signed in.
-      if (accountGeneration() === account) {
-        showDay(before, waiting);
-        const written_at = await keeping;
-        if (written_at) await crossOut(written_at);
-      }
+      shown.undo();
+      // Another person's outbox is open by now, and the draft isn't in that one.
+      if (isSignedIn()) await dropDraft();
       throw error;
     }
   });

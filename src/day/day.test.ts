@@ -50,7 +50,7 @@ beforeEach(async () => {
 test('the start and the first screen read the day only once', async () => {
   day.resetDiaryState();
   const read = vi.spyOn(backend, 'getDiaryDate');
-  const [early, shown] = await Promise.all([day.openFirst(), day.openDay(get(day.currentDate))]);
+  const [early, shown] = await Promise.all([day.readFirstDay(), day.openDay(get(day.currentDate))]);
   expect(early).toEqual(shown);
   expect(read).toHaveBeenCalledOnce();
 });
@@ -222,8 +222,11 @@ test('burned energy isn’t shown on another day', async () => {
 });
 
 test('a value that one screen passes to the next is read only once', () => {
-  day.handOver({ lastMealAdded: 2, foodStore: 'meals' });
-  expect([day.pickUp('lastMealAdded'), day.pickUp('lastMealAdded')]).toEqual([2, null]);
+  day.passToNextScreen({ lastMealAdded: 2, foodStore: 'meals' });
+  expect([
+    day.takeFromLastScreen('lastMealAdded'),
+    day.takeFromLastScreen('lastMealAdded'),
+  ]).toEqual([2, null]);
   day.clearFoodEditorState();
   expect(get(day.editorState).foodStore).toBe('foodList');
 });

@@ -9,13 +9,13 @@ import { translate } from '@/i18n';
 import { onDaySaved } from './saved';
 
 type Digests = ReadonlyMap<DateKey, DayDigest>;
-const kept = writable<Digests | null>(null);
+const latest = writable<Digests | null>(null);
 
 /**
  * The digests of all days, which are a few numbers for each. Null until they are needed for the
  * first time.
  */
-export const dayDigests: Readable<Digests | null> = { subscribe: kept.subscribe };
+export const dayDigests: Readable<Digests | null> = { subscribe: latest.subscribe };
 
 /** Replaced when somebody else signs in, so that they don't wait for reads of the person before. */
 let inTurn = oneByOne();
@@ -26,7 +26,7 @@ const read = (dates?: readonly DateKey[]): Promise<Digests> =>
   inTurn(async () => {
     const account = accountGeneration();
     saved.clear();
-    const known = dates && get(kept);
+    const known = dates && get(latest);
     const days = known
       ? await Promise.all(dates.map((date) => ZvApi.getDiaryDate(date)))
       : await ZvApi.getAllDiary();
@@ -34,7 +34,7 @@ const read = (dates?: readonly DateKey[]): Promise<Digests> =>
     const digests = new Map(known);
     for (const day of days) digests.set(day.date, digestDay(day));
     for (const [date, digest] of saved) digests.set(date, digest);
-    kept.set(digests);
+    latest.set(digests);
     return digests;
   });
 
@@ -52,7 +52,7 @@ const FEW = 50;
 /** Keeps the digests current once they were read. */
 export function followDigests(): void {
   onNews(({ days }) => {
-    const isWanted = get(kept) || reading;
+    const isWanted = get(latest) || reading;
     if (!isWanted || days?.length === 0) return;
     // This reads again even if a read is running, because that one may miss what has just arrived.
     read(days && days.length <= FEW ? days : undefined).catch(() => {});
@@ -60,12 +60,12 @@ export function followDigests(): void {
   onDaySaved((day) => {
     const digest = digestDay(day);
     saved.set(day.date, digest);
-    kept.update((digests) => digests && new Map(digests).set(day.date, digest));
+    latest.update((digests) => digests && new Map(digests).set(day.date, digest));
   });
   onAccountChange(() => {
     inTurn = oneByOne();
     reading = undefined;
     saved.clear();
-    kept.set(null);
+    latest.set(null);
   });
 }

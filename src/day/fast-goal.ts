@@ -5,10 +5,12 @@ import { isNative } from '@/app/runtime';
 import { currentUser, onAccountChange } from '@/app/session';
 import { settings } from '@/app/settings';
 import { withDecimals } from '@/domain/arithmetic';
-import { goalMoment, goalOf } from '@/domain/fasting';
+import { goalHoursOf, goalMoment } from '@/domain/fasting';
+import { HOUR } from '@/domain/lengths-of-time';
 import { oneByOne } from '@/domain/one-by-one';
 import type { Fast } from '@/domain/records';
 import { translate } from '@/i18n';
+import { deviceStorage } from '@/platform/browser-storage';
 import { now } from '@/platform/clock';
 import { withdrawNotification } from '@/platform/notifications';
 import { activeFast, loadFasting } from './fasts';
@@ -16,7 +18,6 @@ import { activeFast, loadFasting } from './fasts';
 const KEY = '_fastGoalTold';
 /** The id of the notification. No other kind uses it. */
 const MESSAGE = 3000;
-const HOUR = 3_600_000;
 
 /** The fast whose goal message was shown, or is scheduled on this phone, and for when. */
 type FastMessage = Pick<Fast, 'id' | 'start_at'> & { at: number };
@@ -28,18 +29,8 @@ let timer: ReturnType<typeof setTimeout>;
 
 function remember(next: FastMessage | null) {
   told = next;
-  try {
-    localStorage.setItem(KEY, JSON.stringify(next));
-  } catch {
-    // If the storage is full, the message may come again after a restart.
-  }
-}
-function remembered(): FastMessage | null {
-  try {
-    return JSON.parse(localStorage.getItem(KEY) ?? 'null') as FastMessage | null;
-  } catch {
-    return null;
-  }
+  // If the storage is full, the message may come again after a restart.
+  deviceStorage.write(KEY, JSON.stringify(next));
 }
 
 /** A phone shows the message by itself when its time comes; a browser has to be open then. */
@@ -59,7 +50,7 @@ async function tell(fast: Fast | null): Promise<void> {
     notify(
       'fastingNotifyOnGoal',
       translate('fasting.goal_reached'),
-      translate('fasting.goal_reached_message', { hours: withDecimals(goalOf(fast), 1) }),
+      translate('fasting.goal_reached_message', { hours: withDecimals(goalHoursOf(fast), 1) }),
       { id: MESSAGE, at, isOnlyHere: true },
     );
 
@@ -90,7 +81,7 @@ async function tell(fast: Fast | null): Promise<void> {
  */
 export function followFasts(): void {
   const { fastingEnabled, fastingNotifyOnGoal, notifLocalEnabled } = settings;
-  told = remembered();
+  told = deviceStorage.readJson<FastMessage>(KEY);
 
   let person = '';
   const read = () => void (person && !document.hidden && loadFasting());

@@ -2,6 +2,7 @@
 import { get } from 'svelte/store';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { serverId } from '@/domain/ids';
+import { HOUR } from '@/domain/lengths-of-time';
 import type { Fast } from '@/domain/records';
 
 const { notify, showSuccess, api } = vi.hoisted(() => ({
@@ -33,7 +34,6 @@ import {
   startFast,
 } from './fasts';
 
-const HOUR = 3_600_000;
 const NOON = new Date('2026-03-05T12:00');
 const fast = (id: number, hours: number, changes: Partial<Fast> = {}): Fast => ({
   id: serverId(id),

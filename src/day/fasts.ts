@@ -7,8 +7,9 @@ import * as api from '@/data/api/fasts';
 import { fullSync, syncState } from '@/data/sync';
 import { positiveOr, withDecimals } from '@/domain/arithmetic';
 import { localDateStr } from '@/domain/dates';
-import { goalOf, hoursOf, lengthOf, scheduleSays } from '@/domain/fasting';
+import { goalHoursOf, hoursOf, lengthOf, scheduleSays } from '@/domain/fasting';
 import type { RowId } from '@/domain/ids';
+import { SECOND } from '@/domain/lengths-of-time';
 import type { Fast } from '@/domain/records';
 import { USUAL_GOAL } from '@/domain/wire';
 import { translate } from '@/i18n';
@@ -28,7 +29,7 @@ export const elapsedMs: Readable<number> = derived(
   (fast, set) => {
     const tick = () => set(fast ? lengthOf(fast, now()) : 0);
     tick();
-    const timer = fast && setInterval(tick, 1000);
+    const timer = fast && setInterval(tick, SECOND);
     return () => clearInterval(timer ?? undefined);
   },
   0,
@@ -79,7 +80,7 @@ export const startFast = (goal: number): Promise<void> =>
   change(api.startFast(goal), (fast) => {
     activeFast.set(fast);
     showSuccess(
-      translate('fasting.toast.started', { hours: numberText(goalOf({ goal_hours: goal })) }),
+      translate('fasting.toast.started', { hours: numberText(goalHoursOf({ goal_hours: goal })) }),
     );
   });
 
@@ -96,7 +97,7 @@ export async function endFast(): Promise<void> {
 }
 
 /** Corrects the start of the running fast. */
-export const moveStart = ({ id }: Fast, start: Date): Promise<void> =>
+export const moveFastStart = ({ id }: Fast, start: Date): Promise<void> =>
   change(api.changeFast(id, { start_at: start.toISOString() }), (fast) => {
     if (!fast) throw new Error(translate('fasting.toast.not_updated'));
     activeFast.set(fast.end_at ? null : fast);

@@ -1,6 +1,7 @@
 import { claimCelebration } from '@/data/api/settings';
 import { addDays, localDateStr } from '@/domain/dates';
 import type { DateKey } from '@/domain/records';
+import { deviceStorage } from '@/platform/browser-storage';
 import { now } from '@/platform/clock';
 
 const KEY = '_celebratedToday';
@@ -13,10 +14,7 @@ interface ShownMessages {
 }
 
 function toldBy(today: DateKey): ShownMessages {
-  let known: Partial<ShownMessages> = {};
-  try {
-    known = JSON.parse(localStorage.getItem(KEY) ?? '{}') as Partial<ShownMessages>;
-  } catch {}
+  const known = deviceStorage.readJson<Partial<ShownMessages>>(KEY) ?? {};
   const listOf = (list: unknown): string[] => (Array.isArray(list) ? list : []);
   const keys = listOf(known.keys);
   if (known._date === today) return { _date: today, keys, before: listOf(known.before) };
@@ -37,10 +35,7 @@ export async function isFirstToTell(
   const told = toldBy(today);
   const list = date && date < today ? 'before' : 'keys';
   if (told[list].includes(key)) return false;
-  try {
-    localStorage.setItem(KEY, JSON.stringify({ ...told, [list]: [...told[list], key] }));
-  } catch {
-    // If the storage is full, it may be shown again after a restart.
-  }
+  // If the storage is full, the message may be shown again.
+  deviceStorage.write(KEY, JSON.stringify({ ...told, [list]: [...told[list], key] }));
   return claimCelebration(claim, date);
 }

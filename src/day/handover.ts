@@ -42,17 +42,19 @@ const empty: EditorHandover = {
 
 export const editorState = writable(empty);
 
-export const handOver = (prepared: Partial<EditorHandover>) =>
+export const passToNextScreen = (prepared: Partial<EditorHandover>) =>
   editorState.update((state) => ({ ...state, ...prepared }));
 
 /** Returns what was passed on, and clears it. */
-export function pickUp<Key extends keyof EditorHandover>(key: Key): EditorHandover[Key] {
+export function takeFromLastScreen<Key extends keyof EditorHandover>(
+  key: Key,
+): EditorHandover[Key] {
   const prepared = get(editorState)[key];
-  handOver({ [key]: empty[key] });
+  passToNextScreen({ [key]: empty[key] });
   return prepared;
 }
 
-const forget = (...keys: (keyof EditorHandover)[]) => keys.forEach(pickUp);
+const forget = (...keys: (keyof EditorHandover)[]) => keys.forEach(takeFromLastScreen);
 export const clearFoodEditorState = () =>
   forget('foodPrefill', 'foodStore', 'foodDiaryCtx', 'foodSteps');
 export const clearMealEditorState = () => forget('mealPrefill', 'mealIsRecipe');

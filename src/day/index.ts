@@ -1,7 +1,7 @@
 export { currentDate, currentEntry, diaryLoadError, diaryLoadErrorMsg } from './state';
-export { changeDay, readAhead } from './change-day';
-export { loadEntry, nextDay, openDay, openFirst, prevDay, resetDiaryState } from './load';
-export { holdDay, returnToToday } from './today';
+export { changeDay, readDayAhead } from './change-day';
+export { loadEntry, nextDay, openDay, readFirstDay, prevDay, resetDiaryState } from './load';
+export { keepDiaryDate, returnToToday } from './today';
 export {
   addDiaryItem,
   addDiaryItems,
@@ -40,7 +40,7 @@ export {
   updateActivity,
 } from './activity';
 export { dayExpenditure, loadExpenditure } from './expenditure';
-export { calorieGoalOf, earnedOn } from './calorie-goal';
+export { calorieGoalOf, energyEarnedOn } from './calorie-goal';
 export { dayDigests, readDigests } from './digests';
 export { onDaySaved } from './saved';
 export { getActivityHabits, latestWeight } from './habits';
@@ -48,8 +48,8 @@ export {
   clearFoodEditorState,
   clearMealEditorState,
   editorState,
-  handOver,
-  pickUp,
+  passToNextScreen,
+  takeFromLastScreen,
   type EditorHandover,
 } from './handover';
 export { installDay } from './install';

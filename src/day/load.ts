@@ -75,7 +75,7 @@ async function readAgain(date: DateKey): Promise<void> {
 let first: { date: DateKey; day: Promise<DiaryDay | null> } | undefined;
 
 /** Asks for the first day before there is a screen, so that the screen finds it there or on its way. */
-export function openFirst(): Promise<DiaryDay | null> {
+export function readFirstDay(): Promise<DiaryDay | null> {
   const date = get(currentDate);
   first = { date, day: loadEntry(date) };
   return first.day;

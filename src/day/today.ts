@@ -10,13 +10,13 @@ let holders = 0;
  * Keeps the diary on its date at midnight while something is being logged there. Returns a function
  * that ends this.
  */
-export function holdDay(): () => void {
+export function keepDiaryDate(): () => void {
   holders += 1;
   return () => void (holders -= 1);
 }
 
 /**
- * Moves the diary on to today, unless `holdDay` keeps it on its date. The day is read again in both
+ * Moves the diary on to today, unless `keepDiaryDate` keeps it on its date. The day is read again in both
  * cases.
  */
 export const returnToToday = () => loadEntry(holders ? get(currentDate) : localDateStr(now()));

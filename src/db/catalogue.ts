@@ -21,7 +21,7 @@ interface Kind<Draft, Saved extends Draft, Wire, Column extends string> {
 }
 
 /** The operations on foods and meals. Their rows differ only in the columns. */
-export function catalogue<
+export function catalogueTable<
   Draft extends { name: string },
   Saved extends Draft,
   Wire,

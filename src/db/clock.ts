@@ -1,3 +1,4 @@
+import { MINUTE, SECOND } from '@/domain/lengths-of-time';
 import { madeAt } from '@/domain/made-at';
 import { now } from '@/platform/clock';
 import type { Sql } from '@/platform/sqlite';
@@ -10,9 +11,6 @@ let offset: number | null = null;
  */
 let heard = { time: 0, at: 0 };
 let last = 0;
-
-const MINUTE = 60_000;
-const SECOND = 1000;
 
 const sinceHeard = () => heard.time + performance.now() - heard.at;
 
@@ -55,17 +53,17 @@ const PENDING = DATED.map(
  * the server.
  */
 export async function startClock(sql: Pick<Sql, 'query'>): Promise<void> {
-  const [kept] = await sql.query<{ measured: string | null; told: string | null }>(
+  const [stored] = await sql.query<{ measured: string | null; told: string | null }>(
     `SELECT (SELECT value FROM sync_meta WHERE key = 'clock_offset_ms') AS measured,
        (SELECT value ->> 'heard' FROM sync_meta WHERE key = 'server_heard') AS told`,
   );
   // A phone alone uses its own clock.
-  if (!kept?.measured) return;
-  useClockOffset(Number(kept.measured));
+  if (!stored?.measured) return;
+  useClockOffset(Number(stored.measured));
   const [row] = await sql.query<{ latest: string | null }>(
     `SELECT max(at) AS latest FROM (${PENDING.join(' UNION ALL ')})`,
   );
-  const seen = [kept.told, row?.latest].map((time) => Date.parse(time ?? '') || 0);
+  const seen = [stored.told, row?.latest].map((time) => Date.parse(time ?? '') || 0);
   hearServerTime(Math.max(...seen));
 }
 

@@ -49,8 +49,8 @@ async function mark(
 }
 
 /**
- * A phone alone has no server to send it to, unless the data once belonged to an account to which
- * it may return.
+ * Puts a mark into the queue for the server. A phone alone does so only if its data once belonged
+ * to an account, because the person may return to it.
  */
 const queue = (
   sql: Sql,
@@ -91,8 +91,10 @@ export const dbSetMealCompletion = (
 ): Promise<number[]> =>
   transaction(async (sql) => {
     const { completed_meals } = await mark(sql, date, slot, (stored) => {
-      const others = parseCompletedMeals(stored.completed_meals).filter((one) => one !== slot);
-      return { completed_meals: completedMealsColumn(completed ? [...others, slot] : others) };
+      const otherMeals = parseCompletedMeals(stored.completed_meals).filter((one) => one !== slot);
+      return {
+        completed_meals: completedMealsColumn(completed ? [...otherMeals, slot] : otherMeals),
+      };
     });
     await queue(sql, date, slot, { completed, queued });
     return parseCompletedMeals(completed_meals);

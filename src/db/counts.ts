@@ -16,17 +16,17 @@ const KINDS = {
   workouts: { table: 'workouts', where: 'true', waits: unsentWorkouts },
   settings: { table: 'user_settings', where: alive, waits: pending },
 };
-export type Kind = keyof typeof KINDS;
-export type Counts = Record<Kind, number>;
+export type DataKind = keyof typeof KINDS;
+export type DataCounts = Record<DataKind, number>;
 
 /** Counts the data of each kind. With `waiting` it counts only what the server doesn't have yet. */
-export const dbCountByKind = ({ waiting = false } = {}): Promise<Counts> =>
+export const dbCountByKind = ({ waiting = false } = {}): Promise<DataCounts> =>
   read(async (sql) => {
     const counts = Object.entries(KINDS).map(
       ([kind, { table, where, waits }]) =>
         `(SELECT count(*) FROM ${table} WHERE user_id = 1 AND ${where}
           ${waiting ? `AND ${waits}` : ''}) AS ${kind}`,
     );
-    const [row] = await sql.query<Counts>(`SELECT ${counts.join(', ')}`);
+    const [row] = await sql.query<DataCounts>(`SELECT ${counts.join(', ')}`);
     return row!;
   });

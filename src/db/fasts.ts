@@ -75,11 +75,11 @@ export type FastChanges = Partial<Pick<Fast, 'start_at' | 'end_at' | 'goal_hours
 export const dbUpdateFast = (id: LocalId, changes: FastChanges): Promise<Fast | null> =>
   transaction(async (sql) => {
     const fast = await fastIn(sql, id);
-    const given = FAST_COLUMNS.filter((column) => changes[column] !== undefined);
-    if (!fast || !given.length) return fast;
+    const changed = FAST_COLUMNS.filter((column) => changes[column] !== undefined);
+    if (!fast || !changed.length) return fast;
     const next = {
       ...fast,
-      ...Object.fromEntries(given.map((column) => [column, changes[column]])),
+      ...Object.fromEntries(changed.map((column) => [column, changes[column]])),
     };
     return save(sql, next, id, serverNowIso());
   });

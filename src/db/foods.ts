@@ -1,11 +1,11 @@
 import type { LocalId } from '@/domain/ids';
 import type { DateKey, Food, FoodDraft } from '@/domain/records';
 import { FOOD_COLUMNS, foodColumns, foodFromWire, foodToWire, type WireFood } from '@/domain/wire';
-import { catalogue, newestFirst } from './catalogue';
+import { catalogueTable, newestFirst } from './catalogue';
 import { read, transaction, type Sql } from './connection';
 import { readMany } from './rows';
 
-const foods = catalogue<FoodDraft, Food, WireFood, (typeof FOOD_COLUMNS)[number]>({
+const foods = catalogueTable<FoodDraft, Food, WireFood, (typeof FOOD_COLUMNS)[number]>({
   table: 'foods',
   columns: FOOD_COLUMNS,
   toWire: foodToWire,

@@ -1,3 +1,5 @@
+import { pause } from '@/platform/pause';
+
 /** In milliseconds. One tap needs several operations, and the next one may follow within this time. */
 const BREATH = 20;
 /** In milliseconds. Background work waits no longer than this. */
@@ -20,8 +22,7 @@ export function noteUse(): () => void {
 async function whileInUse(): Promise<void> {
   const begun = performance.now();
   const isInUse = () => running > 0 || performance.now() - endedAt < BREATH;
-  while (isInUse() && performance.now() - begun < PATIENCE)
-    await new Promise((resolve) => setTimeout(resolve, 5));
+  while (isInUse() && performance.now() - begun < PATIENCE) await pause(5);
 }
 
 /**

@@ -121,7 +121,7 @@ export {
 export { dbAddToDays, dbMissingOfDays, type DayAddition } from './restored-days';
 
 // Counts the data, and says to whom it belongs.
-export { dbCountByKind, type Counts, type Kind } from './counts';
+export { dbCountByKind, type DataCounts, type DataKind } from './counts';
 export {
   dbClearUserData,
   dbCountUnsynced,

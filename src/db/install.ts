@@ -21,10 +21,10 @@ export function dbInstallId(): Promise<string> {
 export const forgetInstallId = () => void (known = undefined);
 
 async function findInstallId(): Promise<string> {
-  const kept = (await readText(FILE).catch(() => '')).trim();
+  const inFile = (await readText(FILE).catch(() => '')).trim();
   const id = await transaction(async (sql) => {
     const stored = await getMetaIn(sql, 'install_id');
-    if (stored && stored === kept) return stored;
+    if (stored && stored === inFile) return stored;
     if (stored) {
       const before = new Set([...(await earlierIds(sql)), stored]);
       await setMetaIn(sql, 'install_ids_before', JSON.stringify([...before]));
@@ -33,7 +33,7 @@ async function findInstallId(): Promise<string> {
     await setMetaIn(sql, 'install_id', fresh);
     return fresh;
   });
-  if (id !== kept)
+  if (id !== inFile)
     await writeText(FILE, id).catch((error: Error) =>
       console.warn('[db-native] could not keep the install id file:', error.message),
     );

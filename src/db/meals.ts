@@ -8,11 +8,11 @@ import {
   ownIngredient,
   type WireMeal,
 } from '@/domain/wire';
-import { catalogue, newestFirst } from './catalogue';
+import { catalogueTable, newestFirst } from './catalogue';
 import { read, transaction } from './connection';
 import { readMany } from './rows';
 
-const meals = catalogue<MealDraft, Meal, WireMeal, (typeof MEAL_COLUMNS)[number]>({
+const meals = catalogueTable<MealDraft, Meal, WireMeal, (typeof MEAL_COLUMNS)[number]>({
   table: 'meals',
   columns: MEAL_COLUMNS,
   toWire: mealToWire,

@@ -33,7 +33,7 @@ export const dbUpsertDiaryFromServer = (
   current: Current = always,
 ): Promise<Applied<WireDay>> =>
   transaction(async (sql) => {
-    const applied: Applied<WireDay> = { kept: [], unfit: [] };
+    const applied: Applied<WireDay> = { unsent: [], unfit: [] };
     if (!current()) return applied;
     const dates = listed(days.map(({ date }) => date));
     const unsent = await sql.query<{ date: DateKey }>(
@@ -48,7 +48,7 @@ export const dbUpsertDiaryFromServer = (
     const gone = days.filter((day) => day.deleted_at);
     const taken: WireDay[] = [];
     for (const day of days.filter((one) => !one.deleted_at))
-      (!day.date ? applied.unfit : pending.has(day.date) ? applied.kept : taken).push(day);
+      (!day.date ? applied.unfit : pending.has(day.date) ? applied.unsent : taken).push(day);
     await sql.runAll([
       {
         statement: `DELETE FROM diary WHERE server_id IN (SELECT value FROM json_each(?))

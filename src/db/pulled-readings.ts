@@ -27,7 +27,7 @@ export const dbUpsertWellnessFromServer = (
   current: Current = always,
 ): Promise<Applied<WireWellness>> =>
   transaction(async (sql) => {
-    if (!current()) return { kept: [], unfit: [] };
+    if (!current()) return { unsent: [], unfit: [] };
     const now = serverNowIso();
     const fits = (reading: WireWellness) =>
       !!(reading.date && reading.source && reading.metric_type);
@@ -41,7 +41,7 @@ export const dbUpsertWellnessFromServer = (
         })),
       ),
     ]);
-    return { kept: [], unfit: readings.filter((reading) => !fits(reading)) };
+    return { unsent: [], unfit: readings.filter((reading) => !fits(reading)) };
   });
 
 const workoutWriter = (...track: string[]) =>
@@ -65,7 +65,7 @@ export const dbUpsertWorkoutFromServer = (
   current: Current = always,
 ): Promise<Applied<WireWorkout>> =>
   transaction(async (sql) => {
-    if (!current()) return { kept: [], unfit: [] };
+    if (!current()) return { unsent: [], unfit: [] };
     const live = workouts.filter((workout) => !workout.deleted_at);
     const fits = ({ source, source_id, date }: WireWorkout) => !!(source && source_id && date);
     const rows = live.filter(fits).map((workout) => ({
@@ -81,7 +81,7 @@ export const dbUpsertWorkoutFromServer = (
       takeWorkouts(rows.filter((row) => !row.gps_data)),
       takeTracks(rows.filter((row) => row.gps_data)),
     ]);
-    return { kept: [], unfit: live.filter((workout) => !fits(workout)) };
+    return { unsent: [], unfit: live.filter((workout) => !fits(workout)) };
   });
 
 export interface ServerDeletions {

@@ -1,4 +1,4 @@
-import { refiled } from '@/domain/categories';
+import { categoriesAfter } from '@/domain/categories';
 import type { LocalId, ServerId } from '@/domain/ids';
 import {
   ACTIVITY_COLUMNS,
@@ -26,7 +26,7 @@ import { listed, writer } from './rows';
 /** Rows from the server that weren't stored. */
 export interface Applied<Row> {
   /** These rows were changed here, and the server doesn't have the change yet. The next push sends it. */
-  kept: Row[];
+  unsent: Row[];
   /** These rows can't be stored, because they lack a name or an id. */
   unfit: Row[];
 }
@@ -69,7 +69,7 @@ const usage = (sent: WireFood | WireMeal, known?: KnownRow): Cells => ({
 });
 
 /** How to turn a record of the server or of a backup into a row of each table. */
-export const kinds = {
+export const pulledTables = {
   foods: {
     needs: 'name',
     known: [...USAGE, 'categories'],
@@ -79,7 +79,7 @@ export const kinds = {
       // Earlier versions of the server send only the first category.
       if (columns.categories === null && known?.categories) {
         const before = fromJson<string[]>(known.categories, []);
-        const { categories } = refiled({ category: columns.category }, before);
+        const { categories } = categoriesAfter({ category: columns.category }, before);
         columns.categories = toJson(categories, []);
       }
       return Object.assign(columns, usage(food, known));
@@ -111,15 +111,17 @@ export const kinds = {
     cells: (fast: WireFast): Cells => fastColumns(fast),
   },
 };
-export type PulledTable = keyof typeof kinds;
-export type PulledRow<Table extends PulledTable> = Parameters<(typeof kinds)[Table]['cells']>[0];
+export type PulledTable = keyof typeof pulledTables;
+export type PulledRow<Table extends PulledTable> = Parameters<
+  (typeof pulledTables)[Table]['cells']
+>[0];
 
 async function apply<Row extends ReceivedRow>(
   sql: Sql,
   table: PulledTable,
   rows: Row[],
 ): Promise<Applied<Row>> {
-  const { needs, known: more, write, cells } = kinds[table];
+  const { needs, known: more, write, cells } = pulledTables[table];
   const wanted = ['id', 'server_id', 'created_at', 'deleted_at', 'sync_status', ...more];
   const found = await sql.query<KnownRow>(
     `SELECT ${wanted.join(', ')} FROM ${table}
@@ -127,7 +129,7 @@ async function apply<Row extends ReceivedRow>(
     [listed(rows.map((row) => row.id))],
   );
   const known = new Map<unknown, KnownRow>(found.map((row) => [row.server_id, row]));
-  const applied: Applied<Row> = { kept: [], unfit: [] };
+  const applied: Applied<Row> = { unsent: [], unfit: [] };
   const taken: Cells[] = [];
   for (const row of rows) {
     const here = known.get(row.id);
@@ -137,7 +139,7 @@ async function apply<Row extends ReceivedRow>(
     if (deleted_at) columns[needs] ??= '';
     if (!row.id || columns[needs] == null) applied.unfit.push(row);
     else if (here?.sync_status === 'pending' && (here.deleted_at || !deleted_at))
-      applied.kept.push(row);
+      applied.unsent.push(row);
     else
       taken.push(
         Object.assign(columns, {
@@ -167,7 +169,7 @@ export const dbUpsertFromServer = <Table extends PulledTable>(
   current: Current = always,
 ): Promise<Applied<PulledRow<Table>>> =>
   transaction(async (sql) => {
-    if (!current()) return { kept: [], unfit: [] };
+    if (!current()) return { unsent: [], unfit: [] };
     if (table === 'foods') forgetFoods();
     return apply<PulledRow<Table> & ReceivedRow>(sql, table, rows);
   });

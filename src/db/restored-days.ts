@@ -1,5 +1,5 @@
 import { mergeDay, noChange } from '@/domain/merge-day';
-import { makeLists, type DateKey } from '@/domain/records';
+import { makeLists, type DateKey, type DayContent } from '@/domain/records';
 import { additionOf, type Addition, type ExportedDay } from '@/domain/restore';
 import { dayFromWire, type DayRow } from '@/domain/wire';
 import { serverNowIso } from './clock';
@@ -56,11 +56,12 @@ export const dbAddToDays = (days: DayAddition[]) =>
         { ...noChange(), ...makeLists((list) => addition[list]) },
       );
       const day = {
-        ...addition,
         ...makeLists((list) => merged[list]),
         body_stats: { ...there?.body_stats, ...addition.body_stats },
         notes: (addition.notes ?? there?.notes) || '',
-      };
+        completed_at: addition.completed_at,
+        completed_meals: addition.completed_meals,
+      } satisfies DayContent;
       return savedRow(addition.date, day, row, timeOf(addition));
     });
     const marks = added.flatMap(({ addition }) => {

@@ -1,6 +1,6 @@
 import { localId, type LocalId, type ServerId } from '@/domain/ids';
 import { inParts } from '@/domain/parts';
-import { isWanted, knownAgain, type Marks } from '@/domain/restore';
+import { knownAgain, type Marks, replacesExisting } from '@/domain/restore';
 import {
   foodToWire,
   mealToWire,
@@ -17,7 +17,7 @@ import type { SqlValue } from '@/platform/sqlite';
 import { madeNow, serverNowIso } from './clock';
 import { read, transaction, type Reader } from './connection';
 import { forgetFoods } from './foods';
-import { kinds, type KnownRow, type PulledTable } from './pulled';
+import { pulledTables, type KnownRow, type PulledTable } from './pulled';
 import { readMany, writer } from './rows';
 
 /** The ids that a record of a backup has on this phone. */
@@ -45,8 +45,8 @@ async function findAgain(sql: Reader, table: PulledTable) {
     columns: [
       'id, server_id, created_at, updated_at, deleted_at, sync_status',
       CALLED[table],
-      `${kinds[table].needs} AS needed`,
-      ...kinds[table].known,
+      `${pulledTables[table].needs} AS needed`,
+      ...pulledTables[table].known,
     ].join(', '),
     long: [],
     where: 'user_id = 1',
@@ -59,7 +59,7 @@ async function findAgain(sql: Reader, table: PulledTable) {
 export const dbWantedRows = (table: PulledTable, rows: Exported[]) =>
   read(async (sql) => {
     const { find } = await findAgain(sql, table);
-    return rows.filter((row) => isWanted(row, find(row)));
+    return rows.filter((row) => replacesExisting(row, find(row)));
   });
 
 /**
@@ -90,7 +90,7 @@ const AT_ONCE = 500;
 export const dbRestoreRows = (table: PulledTable, rows: Exported[]): Promise<RowIds[]> =>
   transaction(async (sql) => {
     if (table === 'foods') forgetFoods();
-    const { write, cells } = kinds[table];
+    const { write, cells } = pulledTables[table];
     const { find, there } = await findAgain(sql, table);
     const [last] = await sql.query<{ seq: number }>(
       'SELECT seq FROM sqlite_sequence WHERE name = ?',
@@ -110,7 +110,7 @@ export const dbRestoreRows = (table: PulledTable, rows: Exported[]): Promise<Row
     let changes: Parameters<typeof write>[0] = [];
     function restore(row: Exported): RowIds {
       const known = find(row);
-      if (known && !isWanted(row, known)) return known;
+      if (known && !replacesExisting(row, known)) return known;
       const server = row.server_id as ServerId | null | undefined;
       const is = known ?? {
         id: newId(Number(row.id)),

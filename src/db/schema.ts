@@ -1,4 +1,4 @@
-import { eachList, type DayContent } from '@/domain/records';
+import { eachList, type DayContent, type DayTimes } from '@/domain/records';
 
 /**
  * The tables of `zelvora_local`. The plugin splits the script at each ";" at the end of a line.
@@ -247,7 +247,7 @@ export const addedColumns: {
       heard_body_stats: 'TEXT DEFAULT NULL',
       body_stats_at: 'TEXT DEFAULT NULL',
       marked_at: 'TEXT DEFAULT NULL',
-    } satisfies Record<keyof DayContent, string> & Record<string, string>,
+    } satisfies Record<keyof (DayContent & DayTimes), string> & Record<string, string>,
     filled: {
       notes_dirty: `UPDATE diary SET notes_dirty = 1,
         notes_updated_at = coalesce(notes_updated_at, updated_at)

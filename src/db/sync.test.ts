@@ -71,7 +71,7 @@ test('only measurements and notes that have changed here are sent', async () => 
   };
   await save({ weight: 79 });
   expect(await push()).toMatchObject({ server_id: 3, body_stats: { weight: 79, waist: null } });
-  expect(await push()).not.toHaveProperty('notes');
+  expect((await push()).notes).toBeUndefined();
   expect(await push(false)).toMatchObject({ notes: 'hi' });
 
   const { diary } = await pendingRows(db);
@@ -87,7 +87,7 @@ test('only measurements and notes that have changed here are sent', async () => 
   await db.dbBodyStatsHeard(DATE, { fat: 20 }, at);
   await db.dbSetDiaryCompletion(DATE, true);
   expect(await push(false)).toMatchObject({ body_stats: {} });
-  expect(await push(false)).not.toHaveProperty('notes');
+  expect((await push(false)).notes).toBeUndefined();
 });
 
 test('a weight keeps its own time, whatever else changes on its day', async () => {
@@ -148,7 +148,7 @@ test('a pull doesn’t overwrite unsent changes, and reports them', async () => 
   await db.dbUpdateFood(localId(taken!.id), { ...taken!, name: 'Mine' });
   const nameless = { id: 8, name: null };
   expect(await db.dbUpsertFromServer('foods', [food, nameless as never])).toEqual({
-    kept: [food],
+    unsent: [food],
     unfit: [nameless],
   });
   expect(await db.dbGetFoods()).toMatchObject([{ name: 'Mine' }]);
@@ -158,18 +158,18 @@ test('a pull doesn’t overwrite unsent changes, and reports them', async () => 
   const day = { id: serverId(1), date: DATE, notes: 'theirs', ...current };
   await db.dbUpsertDiaryFromServer([day]);
   await db.dbSaveDiaryDate(DATE, { notes: 'mine' });
-  expect((await db.dbUpsertDiaryFromServer([day])).kept).toEqual([day]);
+  expect((await db.dbUpsertDiaryFromServer([day])).unsent).toEqual([day]);
   await db.dbMarkSynced('diary', (await pendingRows(db)).diary);
   await db.dbSetDiaryCompletion(DATE, true, { queued: true });
   await db.dbMarkSynced('diary', (await pendingRows(db)).diary);
-  expect((await db.dbUpsertDiaryFromServer([day])).kept).toEqual([day]);
+  expect((await db.dbUpsertDiaryFromServer([day])).unsent).toEqual([day]);
   const [mark] = await db.dbGetCompletionOps();
   await db.dbDeleteCompletionOp(mark!.id);
   await db.dbUpsertDiaryFromServer([day]);
   expect(await db.dbGetDiaryDate(DATE)).toMatchObject({ notes: 'theirs', completed_at: null });
 
   expect(await db.dbUpsertFromServer('foods', [food], () => false)).toEqual({
-    kept: [],
+    unsent: [],
     unfit: [],
   });
   expect(await db.dbGetFoods()).toEqual([]);

@@ -90,8 +90,8 @@ export function adaptiveTdee(
   const diary = new Map(days.map((day) => [day.date, day]));
   const measured = new Map<DateKey, WeightReading>();
   for (const reading of readings) {
-    const kept = measured.get(reading.date);
-    if (!(reading.value! > 0) || (kept && rank(kept.source) <= rank(reading.source))) continue;
+    const known = measured.get(reading.date);
+    if (!(reading.value! > 0) || (known && rank(known.source) <= rank(reading.source))) continue;
     measured.set(reading.date, reading);
   }
 

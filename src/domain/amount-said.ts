@@ -60,7 +60,7 @@ function unitSaid(food: FoodDraft, { portion, unit, name }: AmountSaid): [string
  */
 export function amountSaid(food: FoodDraft, said: AmountSaid) {
   const own = food.unit || 'g';
-  const kept = portionOf(food);
+  const usual = portionOf(food);
   const quantity = positiveOr(1, said.quantity);
   const resized = (portion: number, unit: string, times: number) =>
     resizeItem(food, { portion, unit, quantity: times }, food);
@@ -68,9 +68,9 @@ export function amountSaid(food: FoodDraft, said: AmountSaid) {
   const [unit, times] = unitSaid(food, said);
   // "A slice" is an amount, but "grams" without a number means the usual portion.
   const isUsual = !unit || (!said.portion && quantity <= 1 && (unitGrams(unit) ?? 2) * times <= 1);
-  if (isUsual) return resized(kept, own, quantity);
+  if (isUsual) return resized(usual, own, quantity);
   const portion = positiveOr(1, said.portion) * times;
   if (areRelated(own, unit, withDensity(food))) return resized(portion, unit, quantity);
   const portions = portionsIn(food, portion, unit);
-  return portions === null ? null : resized(kept, own, portions * quantity);
+  return portions === null ? null : resized(usual, own, portions * quantity);
 }

@@ -2,7 +2,13 @@ import { positiveOr, readNumber, roundTo } from './arithmetic';
 import { foodLink, pickDiaryItemFields } from './entry';
 import { Nutrition, portionNutrition, scaleNutrition } from './nutrition';
 import type { DiaryItem, FoodDraft, Meal, SplitItem } from './records';
-import { areRelated, servingRatio, toNutritionBasis, unitBasis, type Measured } from './units';
+import {
+  areRelated,
+  type MeasurableFood,
+  servingRatio,
+  toNutritionBasis,
+  unitBasis,
+} from './units';
 
 /** An amount as it is typed. A value that isn't above 0 means the stored portion, or one serving. */
 export interface TypedAmount {
@@ -22,7 +28,7 @@ export const portionText = (portion: number) =>
   String(roundTo(portion, 4) === portion ? portion : Number(portion.toPrecision(4)));
 
 /** If a food has no density, one millilitre counts as one gram. */
-export const withDensity = (food: Measured | null | undefined): Measured | null =>
+export const withDensity = (food: MeasurableFood | null | undefined): MeasurableFood | null =>
   food ? { ...food, density_g_ml: positiveOr(1, food.density_g_ml) } : null;
 
 type Portion = Pick<FoodDraft, 'portion' | 'unit'>;
@@ -47,11 +53,11 @@ export function portionFor(unit: string, ...records: Portion[]): string | null {
 }
 
 /** Whether an amount in this unit has a known weight. Otherwise it is a number of pieces. */
-export const isMeasured = (unit: string, food?: Measured | null) =>
+export const hasKnownWeight = (unit: string, food?: MeasurableFood | null) =>
   areRelated('g', unit, withDensity(food));
 
 /** Returns the weight of a food's stored portion in grams, or null if the food is counted. */
-export function portionGrams(food: Portion & Measured): number | null {
+export function portionGrams(food: Portion & MeasurableFood): number | null {
   const measured = withDensity(food)!;
   const amount = toNutritionBasis(portionOf(food), food.unit || 'g', measured);
   return amount && amount * (food.nutrition_basis === 'ml' ? measured.density_g_ml! : 1);
@@ -62,12 +68,16 @@ export function portionGrams(food: Portion & Measured): number | null {
  * two pieces of apple are two portions of apple. Returns null for a weight of a food that is stored
  * by the piece, because nothing says what a piece weighs.
  */
-export function portionsIn(food: Portion & Measured, portion: number, unit: string): number | null {
+export function portionsIn(
+  food: Portion & MeasurableFood,
+  portion: number,
+  unit: string,
+): number | null {
   const own = food.unit || 'g';
   const measured = withDensity(food);
   if (areRelated(own, unit, measured))
     return servingRatio(portionOf(food), own, portion, unit, measured);
-  return isMeasured(unit, food) ? null : portion;
+  return hasKnownWeight(unit, food) ? null : portion;
 }
 
 /** Rounds grams to one decimal, but never to 0, which would mean that nothing was eaten. */
@@ -80,8 +90,8 @@ const resizeIngredient = (ingredient: SplitItem, factor: number): SplitItem => (
 });
 
 /** The food or recipe behind an entry. If there is none, the entry itself is used. */
-type FoodOfItem = (Partial<Portion> & Measured) | null;
-const foodOf = (item: Portion, food: FoodOfItem = null): Portion & Measured => ({
+type FoodOfItem = (Partial<Portion> & MeasurableFood) | null;
+const foodOf = (item: Portion, food: FoodOfItem = null): Portion & MeasurableFood => ({
   portion: item.portion,
   unit: item.unit,
   ...food,
@@ -92,14 +102,14 @@ const foodOf = (item: Portion, food: FoodOfItem = null): Portion & Measured => (
  * if it can.
  */
 export function countedAs(item: Portion, unit: string, food?: FoodOfItem) {
-  const kept = foodOf(item, food);
-  return portionsIn(kept, 1, unit) === null
-    ? { portion: portionOf(kept), unit: kept.unit || 'g' }
+  const whole = foodOf(item, food);
+  return portionsIn(whole, 1, unit) === null
+    ? { portion: portionOf(whole), unit: whole.unit || 'g' }
     : null;
 }
 
 /** Returns the factor that turns the nutrition of one amount of a food into that of another. */
-function ratioOf(food: Portion & Measured, from: [number, string], to: [number, string]) {
+function ratioOf(food: Portion & MeasurableFood, from: [number, string], to: [number, string]) {
   const [before, after] = [from, to].map((amount) => portionsIn(food, ...amount));
   const measured = withDensity(food);
   // Two weights can't be compared if the first one was only counted as a portion.
@@ -116,8 +126,8 @@ export function resizeItem(item: SplitItem, amount: TypedAmount, food?: FoodOfIt
   // If nobody has changed the portion, it keeps the decimals that the field has rounded away.
   const wanted = portion === shown ? stored : portion;
   const quantity = positiveOr(1, typed(amount.quantity));
-  const kept = foodOf(item, food);
-  const ratio = ratioOf(kept, [stored, item.unit || 'g'], [wanted, amount.unit]);
+  const whole = foodOf(item, food);
+  const ratio = ratioOf(whole, [stored, item.unit || 'g'], [wanted, amount.unit]);
   const changes: Partial<SplitItem> = {
     portion,
     unit: amount.unit,

@@ -1,3 +1,4 @@
+import { DAY, HOUR, MINUTE } from './lengths-of-time';
 import { joinTime } from './time-text';
 
 export type BackupRhythm = 'off' | 'daily' | 'weekly' | 'monthly';
@@ -15,12 +16,11 @@ export interface BackupSchedule {
   envLocked: boolean;
 }
 
-const HOUR = 3_600_000;
 /**
- * How old, in hours, the last backup must be. A little less than a day, a week or a month, so that
- * somebody who opens the app slightly earlier than the last time still gets one.
+ * How old the last backup must be. A little less than a day, a week or a month, so that somebody who
+ * opens the app slightly earlier than the last time still gets one.
  */
-const YOUNGEST: Record<string, number> = { daily: 22, weekly: 6.5 * 24, monthly: 28 * 24 };
+const YOUNGEST: Record<string, number> = { daily: 22 * HOUR, weekly: 6.5 * DAY, monthly: 28 * DAY };
 const DAYS: Record<string, number> = { weekly: 7, monthly: 28 };
 
 export const isRhythm = (value: unknown): value is BackupRhythm =>
@@ -39,8 +39,8 @@ export function usableRetention(typed: unknown): number | null {
 }
 
 /** Returns how many automatic backups to keep. It is never 0, whatever is stored. */
-export const retentionOf = (kept: unknown): number =>
-  Math.min(99, Math.max(1, parseInt(String(kept), 10) || 7));
+export const retentionOf = (stored: unknown): number =>
+  Math.min(99, Math.max(1, parseInt(String(stored), 10) || 7));
 
 /** Returns a time of day, some days from today, in the local time zone. */
 function timeOn(now: Date, time: string, days: number): Date {
@@ -64,7 +64,7 @@ export function isBackupDue(
   if (Number.isNaN(last) || last > now.getTime()) return true;
   const today = timeOn(now, at, 0);
   const passed = today <= now ? today : timeOn(now, at, -1);
-  return passed.getTime() > last && now.getTime() - last >= youngest * HOUR;
+  return passed.getTime() > last && now.getTime() - last >= youngest;
 }
 
 /** Returns when the next backup is expected, or null if none is planned. */
@@ -74,7 +74,7 @@ export function nextBackupAt(
 ): Date | null {
   if (!plan || plan.schedule === 'off') return null;
   const last = Date.parse(plan.lastAutoRun ?? '');
-  const pause = ((DAYS[plan.schedule] ?? 1) - 0.5) * 24 * HOUR;
+  const pause = ((DAYS[plan.schedule] ?? 1) - 0.5) * DAY;
   const earliest = last <= now.getTime() ? last + pause : 0;
   let days = 0;
   const candidate = () => timeOn(now, plan.time, days);
@@ -88,7 +88,7 @@ export type BackupAge = [unit: 'min' | 'hr' | 'days', count: number];
 export function backupAge(time: string | null | undefined, now: Date): BackupAge | null {
   const age = now.getTime() - Date.parse(time ?? '');
   if (!(age >= 0)) return null;
-  if (age < HOUR) return ['min', Math.max(1, Math.round(age / 60_000))];
+  if (age < HOUR) return ['min', Math.max(1, Math.round(age / MINUTE))];
   if (age < 36 * HOUR) return ['hr', Math.round(age / HOUR)];
-  return ['days', Math.round(age / HOUR / 24)];
+  return ['days', Math.round(age / DAY)];
 }

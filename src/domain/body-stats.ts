@@ -83,7 +83,10 @@ export function bodyStatChanges(
 ): BodyStats {
   const changes = stampBodyStatUnits(typed, weightUnit, lengthUnit);
   if (!changes.lengths_unit || (before.lengths_unit || lengthUnit) === lengthUnit) return changes;
-  const others = LENGTH_MEASUREMENTS.filter((key) => !(key in typed) && isGiven(before[key]));
-  const converted = others.map((key) => [key, bodyStatValue(before, key, weightUnit, lengthUnit)]);
+  const otherLengths = LENGTH_MEASUREMENTS.filter((key) => !(key in typed) && isGiven(before[key]));
+  const converted = otherLengths.map((key) => [
+    key,
+    bodyStatValue(before, key, weightUnit, lengthUnit),
+  ]);
   return { ...Object.fromEntries(converted), ...changes };
 }

@@ -23,7 +23,7 @@ export const canGoBack = (shown: Month, min: DateKey) =>
   !min || count(shown) >= count(monthOf(min));
 export const canGoOn = (shown: Month, max: DateKey) => !max || count(shown) <= count(monthOf(max));
 
-export function daysOf({ year, month }: Month): DateKey[] {
+export function datesOfMonth({ year, month }: Month): DateKey[] {
   const length = new Date(year, month + 1, 0).getDate();
   return Array.from({ length }, (_, day) => localDateStr(new Date(year, month, day + 1, 12)));
 }

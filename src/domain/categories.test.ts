@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { addCategory, catDisplay, refiled } from './categories';
+import { addCategory, catDisplay, categoriesAfter } from './categories';
 
 test.each([
   ['Fruit', 'Fruit'],
@@ -28,8 +28,11 @@ test.each([
   ['the second one as the first', { category: 'B' }, ['B']],
   ['no first one', { category: null }, ['B']],
 ])('a food of A and B that gets %s', (_, change, categories) =>
-  expect(refiled(change, ['A', 'B'])).toEqual({ category: categories[0] ?? null, categories }),
+  expect(categoriesAfter(change, ['A', 'B'])).toEqual({
+    category: categories[0] ?? null,
+    categories,
+  }),
 );
 
 test('changing other fields doesn’t change the categories', () =>
-  expect(refiled({}, ['A'])).toEqual({}));
+  expect(categoriesAfter({}, ['A'])).toEqual({}));

@@ -26,7 +26,7 @@ export function addCategory(
 }
 
 /** The categories of a food as they are stored and sent. `category` is the first of `categories`. */
-export interface Filed {
+export interface StoredCategories {
   category?: string | null;
   categories?: string[] | null;
 }
@@ -35,7 +35,10 @@ export interface Filed {
  * Returns the categories after a change. A change with only `category` comes from a program that
  * knows only the first one, so the others stay. A change without either returns neither.
  */
-export function refiled(change: Filed, before: readonly string[] = []): Filed {
+export function categoriesAfter(
+  change: StoredCategories,
+  before: readonly string[] = [],
+): StoredCategories {
   const { category, categories } = change;
   if (!categories && category === undefined) return {};
   const all = categories ?? [category ?? '', ...before.slice(1)];

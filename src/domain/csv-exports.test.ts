@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { activityTable, diaryTable, fullNutritionTable } from './csv-exports';
 import type { ActivityEntry, DiaryDay, DiaryItem } from './records';
-import { finish, readTable } from './table';
+import { readTable, runToEnd } from './table';
 
 const item: DiaryItem = {
   uuid: 'a',
@@ -14,7 +14,7 @@ const item: DiaryItem = {
 };
 const day = (...items: DiaryItem[]) => ({ date: '2026-03-05', items }) as unknown as DiaryDay;
 const read = (text: string) => {
-  const { titles, rows } = finish(readTable(text));
+  const { titles, rows } = runToEnd(readTable(text));
   return [titles, ...rows.map(({ cells }) => cells)];
 };
 

@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest';
 import { csvLine } from './csv';
-import { finish, readTable } from './table';
+import { readTable, runToEnd } from './table';
 
 test('a CSV file can be read again, and no text in it runs as a formula', () => {
   const line = csvLine(['cup, heaped', 'say "hi"', '=1+1', -2, null, '-']);
   expect(line).toBe('"cup, heaped","say ""hi""",\'=1+1,-2,,\'-\n');
-  expect(finish(readTable(line)).titles.slice(0, 2)).toEqual(['cup, heaped', 'say "hi"']);
+  expect(runToEnd(readTable(line)).titles.slice(0, 2)).toEqual(['cup, heaped', 'say "hi"']);
 });

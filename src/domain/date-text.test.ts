@@ -1,5 +1,12 @@
 import { expect, it } from 'vitest';
-import { addMonths, canGoBack, canGoOn, daysOf, firstWeekday, yearsOffered } from './calendar';
+import {
+  addMonths,
+  canGoBack,
+  canGoOn,
+  datesOfMonth,
+  firstWeekday,
+  yearsOffered,
+} from './calendar';
 import { dateFormatOf, dateToText, maskDate, textToDate } from './date-text';
 import { fromTwelve, timeFormatOf, timeToText, toTwelve } from './time-text';
 
@@ -37,7 +44,7 @@ it('the calendar’s pages go on over the end of a year, and one page past its l
   const april = { year: 2025, month: 3 };
   expect([march, april].map((shown) => canGoOn(shown, '2025-03-10'))).toEqual([true, false]);
   expect([march, april].map((shown) => canGoBack(shown, '2025-04-30'))).toEqual([false, true]);
-  expect(daysOf({ year: 2024, month: 1 }).at(-1)).toBe('2024-02-29');
+  expect(datesOfMonth({ year: 2024, month: 1 }).at(-1)).toBe('2024-02-29');
   expect(firstWeekday(march)).toBe(6);
 });
 

@@ -65,9 +65,9 @@ const isUnit = (key: string) => key.endsWith('_unit');
 
 /** Returns the measurements with a new value, and the units. */
 function statsLogged(before: BodyStats, after: BodyStats): BodyStats | null {
-  const given = Object.entries(after).filter(([, value]) => value !== null && value !== '');
-  const logged = given.filter(([key, value]) => !isUnit(key) && value !== before[key]);
-  const units = given.filter(([key]) => isUnit(key));
+  const filled = Object.entries(after).filter(([, value]) => value !== null && value !== '');
+  const logged = filled.filter(([key, value]) => !isUnit(key) && value !== before[key]);
+  const units = filled.filter(([key]) => isUnit(key));
   return logged.length ? Object.fromEntries([...logged, ...units]) : null;
 }
 

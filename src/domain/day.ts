@@ -184,8 +184,8 @@ export const setBodyStats = (day: DiaryDay, values: BodyStats): DiaryDay => ({
 
 /** Marks a meal as completed or not. The completed meals are in ascending order. */
 export function markMeal(day: DiaryDay, slot: number, completed: boolean): DiaryDay {
-  const others = (day.completed_meals ?? []).filter((one) => one !== slot);
-  const slots = completed ? [...others, slot] : others;
+  const otherSlots = (day.completed_meals ?? []).filter((one) => one !== slot);
+  const slots = completed ? [...otherSlots, slot] : otherSlots;
   return { ...day, completed_meals: slots.sort((one, other) => one - other) };
 }
 
@@ -204,8 +204,8 @@ export function writePayload(
   portable: (imgUrl: string) => string,
 ): DiaryWritePayload {
   const cut = (item: DiaryItem): DiaryItem => {
-    const kept = pickDiaryItemFields(item);
-    return kept.imgUrl ? { ...kept, imgUrl: portable(kept.imgUrl) } : kept;
+    const entry = pickDiaryItemFields(item);
+    return entry.imgUrl ? { ...entry, imgUrl: portable(entry.imgUrl) } : entry;
   };
   return {
     ...makeLists((list) => after[list]),

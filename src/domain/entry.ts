@@ -35,11 +35,11 @@ const FIELDS = [
 /** Returns an entry with only its own fields, because it is often made from a food, which has more. */
 export function pickDiaryItemFields<Item extends Partial<SplitItem>>(item: Item): Item {
   const whole = { ...item, nutrition: portionNutrition(item) };
-  const kept = FIELDS.flatMap((field) =>
+  const fields = FIELDS.flatMap((field) =>
     whole[field] === undefined ? [] : [[field, whole[field]]],
   );
   const ingredients = item._splitItems?.map(pickDiaryItemFields);
-  return { ...Object.fromEntries(kept), ...(ingredients && { _splitItems: ingredients }) };
+  return { ...Object.fromEntries(fields), ...(ingredients && { _splitItems: ingredients }) };
 }
 
 /** Returns the food's id on the server, or null if only one device knows the food. */

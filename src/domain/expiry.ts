@@ -1,4 +1,5 @@
-const DAY = 86_400_000;
+import { DAY } from './lengths-of-time';
+
 /** Dates with more than four digits in the year can't be read back. */
 const LAST = Date.parse('9999-12-31');
 

@@ -7,14 +7,15 @@ import {
   endedText,
   fastingDays,
   fastingStats,
+  isGoal,
   momentText,
   scheduleSays,
   startProblem,
 } from './fasting';
 import { serverId } from './ids';
+import { HOUR, MINUTE } from './lengths-of-time';
 import type { Fast } from './records';
 
-const HOUR = 3_600_000;
 let ids = 0;
 /** Makes a fast of some hours that ended at a local time. */
 function fast(end: string, hours: number, goal_hours = 16): Fast {
@@ -82,10 +83,10 @@ test('the chart shows each day’s longest fast, and the longest of all fills it
 
 test.each([
   [durationText(-5, translate), '0h 0m'],
-  [durationText(16 * HOUR + 5 * 60_000 + 59_000, translate), '16h 5m'],
+  [durationText(16 * HOUR + 5 * MINUTE + 59_000, translate), '16h 5m'],
   [alignedDurationText(16 * HOUR - 20_000, translate), '16h 00m'],
   [endedText(119_000, translate), 'just now'],
-  [endedText(59 * 60_000, translate), '59m ago'],
+  [endedText(59 * MINUTE, translate), '59m ago'],
   [endedText(23.9 * HOUR, translate), '23h ago'],
   [endedText(24 * HOUR, translate), 'yesterday'],
   [endedText(50 * HOUR, translate), '2d ago'],
@@ -108,14 +109,21 @@ test.each([
 
 test.each([
   [NaN, 'Invalid date/time'],
-  [-60_000, "Start time can't be in the future"],
+  [-MINUTE, "Start time can't be in the future"],
   [0, ''],
   [168 * HOUR, ''],
-  [168 * HOUR + 60_000, 'Start time too far in the past (max 7 days ago)'],
+  [168 * HOUR + MINUTE, 'Start time too far in the past (max 7 days ago)'],
 ])('a start %s ms ago: "%s"', (ago, problem) => {
   const key = startProblem(new Date(now.getTime() - ago), now);
   expect(key ? translate(key) : '').toBe(problem);
 });
+
+test.each([
+  [0, false],
+  [0.5, true],
+  [168, true],
+  [168.5, false],
+])('%s hours as a goal: %s', (hours, isPossible) => expect(isGoal(hours)).toBe(isPossible));
 
 const daily = { days: [0, 1, 2, 3, 4, 5, 6], time: '08:00', lastFired: null };
 test.each([

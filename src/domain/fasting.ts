@@ -1,15 +1,13 @@
 import { positiveOr, roundTo } from './arithmetic';
 import { dateToText, typedFormat } from './date-text';
 import { addDays, localDateStr } from './dates';
+import { DAY, DAYS_A_WEEK, HOUR, MINUTE } from './lengths-of-time';
 import type { DateKey, Fast } from './records';
 import { ageOf, agoText } from './size-and-age';
 import type { Say, TextKey } from './text-key';
 import { timeOfDayText } from './time-of-day';
 import { splitTime, timeToText } from './time-text';
 import { USUAL_GOAL } from './wire';
-
-const MINUTE = 60_000;
-const HOUR = 60 * MINUTE;
 
 export const FASTING_PRESETS: readonly { label: string; hours: number }[] = [
   { label: '14:10', hours: 14 },
@@ -20,13 +18,14 @@ export const FASTING_PRESETS: readonly { label: string; hours: number }[] = [
 ];
 
 /** In hours. No goal is longer than a week, and no start can be moved back further. */
-const MOST = 168;
+const MOST = (DAYS_A_WEEK * DAY) / HOUR;
 export const isGoal = (hours: number) => hours > 0 && hours <= MOST;
 
 export const isEnded = (fast: Fast) => !!fast.end_at;
-export const goalOf = ({ goal_hours }: Pick<Fast, 'goal_hours'>) =>
+export const goalHoursOf = ({ goal_hours }: Pick<Fast, 'goal_hours'>) =>
   positiveOr(USUAL_GOAL, goal_hours);
-export const goalMoment = (fast: Fast) => new Date(Date.parse(fast.start_at) + goalOf(fast) * HOUR);
+export const goalMoment = (fast: Fast) =>
+  new Date(Date.parse(fast.start_at) + goalHoursOf(fast) * HOUR);
 
 /**
  * Returns how long a fast has lasted, in milliseconds. It is never below 0, even if this device's
@@ -35,7 +34,7 @@ export const goalMoment = (fast: Fast) => new Date(Date.parse(fast.start_at) + g
 export const lengthOf = ({ start_at, end_at }: Fast, now: Date) =>
   Math.max(0, (end_at ? Date.parse(end_at) : now.getTime()) - Date.parse(start_at));
 export const hoursOf = (fast: Fast, now: Date) => lengthOf(fast, now) / HOUR;
-export const isReached = (fast: Fast, now: Date) => hoursOf(fast, now) >= goalOf(fast);
+export const isReached = (fast: Fast, now: Date) => hoursOf(fast, now) >= goalHoursOf(fast);
 
 export const lastEnded = (fasts: readonly Fast[] = []): Fast | undefined =>
   fasts.filter(isEnded).sort((a, b) => b.end_at!.localeCompare(a.end_at!))[0];

@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest';
-import { energyUnitOf, feetToCm, firstGoals, type Person } from './first-goals';
+import { energyUnitOf, feetToCm, firstGoals, type NewUser } from './first-goals';
 
 const today = '2027-01-01';
-const man: Person = {
+const man: NewUser = {
   gender: 'male',
   birthDate: today.replace('2027', '1997'),
   heightCm: 180,
@@ -11,7 +11,7 @@ const man: Person = {
   activity: 'moderate',
 };
 
-test.each<[string, Partial<Person>, object]>([
+test.each<[string, Partial<NewUser>, object]>([
   ['wants to lose', {}, { expenditure: 2761, share: 80, energy: 2209, waterMl: 3300 }],
   ['stays within a hundredth', { targetKg: 80.5 }, { share: 100, energy: 2761 }],
   ['wants to gain', { targetKg: 81 }, { share: 120, energy: 3313 }],

@@ -3,7 +3,7 @@ import { Nutrition } from './nutrition';
 import type { DateKey, Goal } from './records';
 
 /** What a new user has told about themselves. Values that are missing or impossible are null. */
-export interface Person {
+export interface NewUser {
   gender: string;
   birthDate: DateKey;
   heightCm: number | null;
@@ -52,7 +52,7 @@ const waterFor = (weight: number, activity: string) =>
   Math.round((weight * ML_PER_KG + (WATER_FOR[activity] ?? 0)) / 50) * 50;
 
 /** Computes the first goals for a person with common formulas. */
-export function firstGoals(person: Person, today: DateKey): FirstGoals {
+export function firstGoals(person: NewUser, today: DateKey): FirstGoals {
   const { gender, birthDate, heightCm, weightKg, targetKg, activity } = person;
   const age = ageOn(today, birthDate);
   const expenditure = Nutrition.calculateTDEE({

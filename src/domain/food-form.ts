@@ -24,7 +24,7 @@ export interface FoodForm {
 }
 
 /** Returns the text of a number for a field, with as many decimals as people type. */
-export const numberText = (value: unknown) => {
+export const fieldText = (value: unknown) => {
   const number = parseDecimal(value);
   return Number.isFinite(number) ? String(roundTo(number, 4)) : '';
 };
@@ -54,13 +54,13 @@ export function formOf(food: Partial<FoodDraft>): FoodForm {
     imgUrl: food.imgUrl ?? '',
     favorite: !!food.favorite,
     categories: food.categories ?? [],
-    portion: numberText(portionOf(food)),
+    portion: fieldText(portionOf(food)),
     unit: food.unit || 'g',
-    values: mapValues(nutrition, numberText),
+    values: mapValues(nutrition, fieldText),
     derived: _derived,
     nutrition_basis: food.nutrition_basis ?? null,
     alt_units: (food.alt_units ?? []).map(({ abbr, grams }) => ({ abbr, grams: String(grams) })),
-    density_g_ml: numberText(food.density_g_ml),
+    density_g_ml: fieldText(food.density_g_ml),
   };
 }
 
@@ -69,7 +69,7 @@ export function formOf(food: Partial<FoodDraft>): FoodForm {
  * shows fewer decimals.
  */
 function portionTyped({ portion, unit }: FoodForm, food: Partial<FoodDraft>): number {
-  const isSame = unit === food.unit && portion === numberText(portionOf(food));
+  const isSame = unit === food.unit && portion === fieldText(portionOf(food));
   return isSame ? positiveOr(100, food.portion) : positiveOr(100, readNumber(portion));
 }
 
@@ -108,7 +108,7 @@ export const scaleValues = (values: FoodForm['values'], from: number, to: number
     Object.entries(values)
       .map(([id, text]) => [id, readNumber(text) * (to / from)] as const)
       .filter(([, amount]) => amount > 0)
-      .map(([id, amount]) => [id, numberText(amount)]),
+      .map(([id, amount]) => [id, fieldText(amount)]),
   );
 
 /** Changes the value of one nutrient. Sodium also changes salt, and salt sodium. */
@@ -121,7 +121,7 @@ export function typeNutrient(
     [id]: readNumber(text),
   });
   return {
-    values: { ...values, ...mapValues(made, numberText), [id]: text },
+    values: { ...values, ...mapValues(made, fieldText), [id]: text },
     derived: { ...derived, ..._derived, [id]: false },
   };
 }

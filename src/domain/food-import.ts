@@ -1,7 +1,7 @@
 import { csvLine } from './csv';
 import { NUTRIMENTS } from './nutrients';
 import type { NutritionMap } from './records';
-import { finish, readTable } from './table';
+import { readTable, runToEnd } from './table';
 import type { Say } from './text-key';
 import { decimalSign, saysNothing, writtenNumber, type DecimalSign } from './written-numbers';
 
@@ -142,7 +142,7 @@ export function parseFoodsJson(text: string, say: Say): FoodImportResult {
 }
 
 export function parseFoodsCsv(text: string, say: Say): FoodImportResult {
-  const { titles, rows, separator } = finish(readTable(text));
+  const { titles, rows, separator } = runToEnd(readTable(text));
   if (!rows.length) return failed(say('bulk_import.problems.no_rows'), text);
   if (!titles.includes('name') || !titles.includes('calories')) {
     const got = titles.join(', ');

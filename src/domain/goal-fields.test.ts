@@ -27,6 +27,7 @@ const learnt = {
   isLearnt: true,
 };
 const eating = (base: number) => ({ ...day, energy: { ...day.energy, base } });
+const active = { ...day, energy: { ...day.energy, base: 450, earned: 50 } };
 
 function row(id: string, goal: Goal, values: DayValues) {
   const field = goalFields(values.units.energyUnit, true).find((one) => one.id === id)!;
@@ -39,6 +40,7 @@ test.each<[string, string, Goal, DayValues, unknown[]]>([
   ['energy typed in kJ', 'calories', { max: 8786 / 4.184 }, day, [500, 2100, 'kcal', 24, false]],
   ['a tenth too much', 'calories', { max: 455 }, eating(455), [500, 455, 'kcal', 100, false]],
   ['too much energy', 'calories', { max: 450 }, eating(450), [500, 450, 'kcal', 100, true]],
+  ['too much, but for exercise', 'calories', { max: 450 }, active, [500, 450, 'kcal', 100, false]],
   ['energy that is learnt', 'calories', { max: 2000 }, learnt, [500, 2600, 'kcal', 19, false]],
   ['a percentage', 'proteins', { max: 30, isPercent: true }, learnt, [null, 195, 'g', 0, false]],
   ['more than a maximum', 'sugars', { max: 25 }, day, [30, 25, 'g', 100, true]],

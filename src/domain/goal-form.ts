@@ -1,5 +1,6 @@
 import { parseDecimal } from './arithmetic';
 import { goalValueForDate, gramsToPercent, percentToGrams } from './goals';
+import { DAYS_A_WEEK } from './lengths-of-time';
 import { Nutrition } from './nutrition';
 import type { Goal } from './records';
 
@@ -18,8 +19,6 @@ export interface GoalForm {
 /** The person's unit of energy, because energy is stored in kcal. Null for all other goals. */
 type EnergyUnit = string | null;
 
-const WEEK = 7;
-
 export function goalToForm(goal: Goal | undefined, energyUnit: EnergyUnit): GoalForm {
   const text = (value: unknown) => {
     const number = parseDecimal(value);
@@ -27,7 +26,7 @@ export function goalToForm(goal: Goal | undefined, energyUnit: EnergyUnit): Goal
     return String(energyUnit ? Nutrition.displayEnergy(number, energyUnit).value : number);
   };
   const sharedGoal = goal?.sharedGoal !== false;
-  const days = Array.from({ length: WEEK }, (_, day) =>
+  const days = Array.from({ length: DAYS_A_WEEK }, (_, day) =>
     sharedGoal ? '' : text(goal?.days?.[day]),
   );
   return {
@@ -49,7 +48,7 @@ export function formToGoal({ value, days, ...switches }: GoalForm, energyUnit: E
     return typed && energyUnit === 'kJ' ? Nutrition.kjToKcal(typed) : typed;
   };
   const { sharedGoal, isMin } = switches;
-  const values = sharedGoal ? Array<number | null>(WEEK).fill(read(value)) : days.map(read);
+  const values = sharedGoal ? Array<number | null>(DAYS_A_WEEK).fill(read(value)) : days.map(read);
   const most = Math.max(...values.map((one) => one ?? 0));
   const single = sharedGoal ? values[0]! : most || null;
   return { ...switches, days: values, [isMin ? 'min' : 'max']: single };

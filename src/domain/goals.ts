@@ -139,14 +139,14 @@ export const goalStorageKey = (id: string) => (id === 'kilojoules' ? 'calories' 
 
 /** Converts goals of earlier versions, which had a separate one in kilojoules. */
 export function migrateKilojouleGoal(goals: Goals): Goals {
-  const { kilojoules: old, ...others } = goals;
+  const { kilojoules: old, ...otherGoals } = goals;
   if (!old) return goals;
   const set = [single(old), ...(old.days ?? []).map(read)].some((value) => value && value > 0);
-  if (others.calories || !set) return others;
+  if (otherGoals.calories || !set) return otherGoals;
 
   const toKcal = (value: number | null | undefined) => value && Nutrition.kjToKcal(value);
   const calories: Goal = { ...old, max: toKcal(old.max), min: toKcal(old.min) };
   if (old.days) calories.days = old.days.map((day) => toKcal(day) ?? null);
   for (const key of ['max', 'min'] as const) if (calories[key] == null) delete calories[key];
-  return { ...others, calories };
+  return { ...otherGoals, calories };
 }

@@ -1,4 +1,4 @@
-import { isMeasured, portionGrams } from './amount';
+import { hasKnownWeight, portionGrams } from './amount';
 import { positiveOr, roundTo } from './arithmetic';
 import { mealWeight } from './meal-weight';
 import { Nutrition, portionNutrition, scaleNutrition } from './nutrition';
@@ -26,15 +26,15 @@ export function asIngredient<Record extends Pickable>(record: Record): Record {
  * Makes an ingredient from a food that is counted in pieces or slices. It stores the weight of one,
  * because the meal doesn't store the food itself.
  */
-export function weighed<Item extends Ingredient>(item: Item, food: FoodDraft): Item {
+export function withPieceWeight<Item extends Ingredient>(item: Item, food: FoodDraft): Item {
   const unit = item.unit || 'g';
-  const grams = isMeasured(unit, item) ? null : portionGrams(food);
+  const grams = hasKnownWeight(unit, item) ? null : portionGrams(food);
   if (!grams) return item;
   return { ...item, alt_units: [...(item.alt_units ?? []), { abbr: unit, grams }] };
 }
 
 /** Turns two portions of 150 g into one of 300 g. */
-export function folded<Item extends Ingredient>(item: Item): Item {
+export function asOnePortion<Item extends Ingredient>(item: Item): Item {
   const quantity = positiveOr(1, item.quantity);
   return {
     ...item,

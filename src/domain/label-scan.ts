@@ -1,5 +1,5 @@
 import { parseDecimal } from './arithmetic';
-import { numberText, typeNutrient, type FoodForm } from './food-form';
+import { fieldText, typeNutrient, type FoodForm } from './food-form';
 import { NUTRIMENTS } from './nutrients';
 import { Nutrition } from './nutrition';
 import { unitBasis } from './units';
@@ -71,7 +71,7 @@ export function applyLabel(form: FoodForm, label: Label, photographed = form): F
     next.portion = '100';
     next.unit = unitBasis(unit) === 'ml' ? 'ml' : 'g';
   } else {
-    if (portion > 0) next.portion = numberText(portion);
+    if (portion > 0) next.portion = fieldText(portion);
     if (unit) next.unit = unit;
   }
 
@@ -82,9 +82,9 @@ export function applyLabel(form: FoodForm, label: Label, photographed = form): F
     if (other && !values.has(other)) {
       // The old value was computed from the one that is being replaced.
       if (next.derived[other]) delete next.values[other];
-      Object.assign(next, typeNutrient(next, id, numberText(amount)));
+      Object.assign(next, typeNutrient(next, id, fieldText(amount)));
     } else {
-      next.values[id] = numberText(amount);
+      next.values[id] = fieldText(amount);
       next.derived[id] = false;
     }
   }

@@ -1,4 +1,4 @@
-import { cookedFrom, stated, type MealForm } from './meal-form';
+import { cookedFrom, type MealForm, statedNutrition } from './meal-form';
 import { mealWeight } from './meal-weight';
 import type { MealDraft, Source } from './records';
 import { storedMoment } from './time-of-day';
@@ -13,7 +13,7 @@ export const isNewer = (theirs: string | undefined, ours: string | undefined): b
   millis(theirs) > millis(ours);
 
 /** Returns the address if it belongs to a web page, because an address can also be a script. */
-export const pageOf = (address: string | null | undefined): string | null =>
+export const webPageOf = (address: string | null | undefined): string | null =>
   address && URL.canParse(address) && /^https?:$/.test(new URL(address).protocol) ? address : null;
 
 /**
@@ -21,13 +21,13 @@ export const pageOf = (address: string | null | undefined): string | null =>
  * is that of the whole dish. Its weight stays if the ingredients weigh the same as before, because
  * somebody may have weighed the dish.
  */
-export const refreshed = (form: MealForm, recipe: MealDraft): MealForm => ({
+export const updatedFromSource = (form: MealForm, recipe: MealDraft): MealForm => ({
   ...form,
   ...(mealWeight(recipe.items) !== mealWeight(form.items) && cookedFrom(recipe.items, form)),
   name: recipe.name || form.name,
   items: recipe.items,
   imgUrl: recipe.imgUrl || form.imgUrl,
   servings: recipe.servings ? String(recipe.servings) : form.servings,
-  stated: stated(recipe.nutrition),
+  stated: statedNutrition(recipe.nutrition),
   source: { ...form.source, source_url: recipe.source_url || form.source.source_url },
 });

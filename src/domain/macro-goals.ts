@@ -39,13 +39,13 @@ export function withMacroPreset(goals: Goals, { protein, carbs, fat }: MacroSpli
   const calories = fixedCalorieGoal(goals);
   const goalOf = (id: string, percent: number): Goal => {
     const grams = percentToGrams(percent, calories, KCAL_PER_GRAM[id]);
-    const { min: _min, ...kept } = goals[id] ?? {};
+    const { min: _min, ...choices } = goals[id] ?? {};
     return {
       sharedGoal: true,
       isMin: false,
       showInDiary: true,
       showInStats: true,
-      ...kept,
+      ...choices,
       isPercent: false,
       max: grams,
       days: Array(7).fill(grams),

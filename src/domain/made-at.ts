@@ -9,4 +9,4 @@ export const madeAt = (time: string, chance: number): string =>
   time.replace(/(?<=\.\d{3})/, chance.toFixed(6).slice(2));
 
 /** Returns the random digits of a creation time. Records of earlier versions have none. */
-export const chanceIn = (made: unknown): string => CHANCE.exec(String(made))?.[1] ?? '';
+export const randomDigitsOf = (made: unknown): string => CHANCE.exec(String(made))?.[1] ?? '';

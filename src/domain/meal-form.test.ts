@@ -1,9 +1,15 @@
 import { expect, test } from 'vitest';
 import { resizeItem } from './amount';
 import { localId, serverId } from './ids';
-import { asIngredient, folded, weighed, withoutPictures, withPictures } from './ingredient';
-import { isNewer, pageOf, refreshed, sourceNumber } from './linked-recipe';
-import { cookedFrom, formOfMeal, mealOf, totalsOf, type MealForm } from './meal-form';
+import {
+  asIngredient,
+  asOnePortion,
+  withoutPictures,
+  withPictures,
+  withPieceWeight,
+} from './ingredient';
+import { isNewer, sourceNumber, updatedFromSource, webPageOf } from './linked-recipe';
+import { cookedFrom, formOfMeal, mealOfForm, totalsOf, type MealForm } from './meal-form';
 import { mealWeight } from './meal-weight';
 import type { Ingredient, MealDraft } from './records';
 
@@ -29,7 +35,10 @@ test.each([
 test('slices of a bread that is stored in grams have a weight, and can be changed to grams', () => {
   const bread = kcal(250);
   const slices = { portion: '2', unit: 'slice', quantity: '1' };
-  const item = weighed({ ...bread, ...resizeItem(bread, slices, bread) } as Ingredient, bread);
+  const item = withPieceWeight(
+    { ...bread, ...resizeItem(bread, slices, bread) } as Ingredient,
+    bread,
+  );
   expect(mealWeight([item])).toBe(200);
   const half = { portion: '50', unit: 'g', quantity: '1' };
   expect(resizeItem(item, half, item).nutrition).toEqual({ calories: 125 });
@@ -38,7 +47,7 @@ test('slices of a bread that is stored in grams have a weight, and can be change
 test('confirming an ingredient’s amount unchanged changes nothing', () => {
   const item = kcal(50, 100, { quantity: 2 });
   const typed = { portion: '100', unit: 'g', quantity: '2' };
-  const confirmed = folded({ ...item, ...resizeItem(item, typed) } as Ingredient);
+  const confirmed = asOnePortion({ ...item, ...resizeItem(item, typed) } as Ingredient);
   expect(confirmed).toMatchObject({ portion: 200, quantity: 1, nutrition: { calories: 100 } });
 });
 
@@ -86,7 +95,7 @@ test.each([
   ['no servings', { ...stew, servings: null, portion: 900, nutrition: { calories: 600 } }],
   ['values of its source', { ...stew, source_app: 'panvelo', nutrition: { calories: 0.1 } }],
 ])('a recipe with %s that is saved untouched stays as it is', (_, recipe) =>
-  expect(mealOf(formOfMeal(recipe, true), recipe)).toMatchObject(recipe),
+  expect(mealOfForm(formOfMeal(recipe, true), recipe)).toMatchObject(recipe),
 );
 
 test('a serving that is shown as 333.3 g counts as a whole one', () =>
@@ -97,7 +106,7 @@ test('a serving that is shown as 333.3 g counts as a whole one', () =>
 
 const saved = (changes: Partial<MealForm>) => {
   const { id: _, ...fresh } = stew;
-  return mealOf({ ...formOfMeal(fresh, true), weight: '900', ...changes });
+  return mealOfForm({ ...formOfMeal(fresh, true), weight: '900', ...changes });
 };
 test.each([
   [{ servings: '3' }, { portion: 300, servings: 3, nutrition: { calories: 200 } }],
@@ -121,18 +130,18 @@ test('a linked recipe has the values of its source until an ingredient changes',
     items: [rest, kcal(370, 50)],
   };
   const form = formOfMeal(linked, true);
-  const first = mealOf(form, linked);
+  const first = mealOfForm(form, linked);
   expect(first.nutrition.calories).toBe(500);
   const again = formOfMeal({ ...first, id: localId(1) }, true);
   expect(totalsOf(again).calories).toBe(2000);
 
   const richer = { ...again, ...cookedFrom([rest, kcal(3700, 500)], again) };
-  expect(mealOf(richer, first).nutrition.calories).toBe(1300);
-  expect(mealOf(refreshed(richer, linked), first)).toMatchObject({
+  expect(mealOfForm(richer, first).nutrition.calories).toBe(1300);
+  expect(mealOfForm(updatedFromSource(richer, linked), first)).toMatchObject({
     portion: 37.5,
     nutrition: { calories: 500 },
   });
-  expect(refreshed({ ...again, weight: '120' }, linked).weight).toBe('120');
+  expect(updatedFromSource({ ...again, weight: '120' }, linked).weight).toBe('120');
 });
 
 test('a draft contains no pictures, and gets those back that are known', () => {
@@ -160,6 +169,6 @@ test.each([
 );
 
 test('only a web address becomes a link', () => {
-  expect(pageOf('https://kitchen.example/1')).toBe('https://kitchen.example/1');
-  expect(pageOf('javascript:alert(1)')).toBeNull();
+  expect(webPageOf('https://kitchen.example/1')).toBe('https://kitchen.example/1');
+  expect(webPageOf('javascript:alert(1)')).toBeNull();
 });

@@ -1,12 +1,12 @@
 import { positiveOr, readNumber } from './arithmetic';
-import { numberText } from './food-form';
+import { fieldText } from './food-form';
 import { mealWeight } from './meal-weight';
 import { hasPositiveValue } from './nutrients';
 import { Nutrition, scaleNutrition } from './nutrition';
 import type { Ingredient, MealDraft, NutritionMap, Source } from './records';
 
 /** The nutrition that the source of a recipe states, and for how many servings. */
-export interface Stated {
+export interface StatedNutrition {
   nutrition: NutritionMap;
   servings: number;
 }
@@ -28,7 +28,7 @@ export interface MealForm {
    * The nutrition that the recipe's source states. It is used instead of the ingredients' sum until one of
    * them changes.
    */
-  stated: Stated | null;
+  stated: StatedNutrition | null;
   source: Source;
 }
 
@@ -38,7 +38,10 @@ export function servingsOf(text: string): number | null {
   return Number.isNaN(number) ? null : Math.max(1, number);
 }
 
-export const stated = (nutrition: NutritionMap = {}, servings = 1): Stated | null =>
+export const statedNutrition = (
+  nutrition: NutritionMap = {},
+  servings = 1,
+): StatedNutrition | null =>
   Object.values(nutrition).some(hasPositiveValue) ? { nutrition, servings } : null;
 
 /**
@@ -46,7 +49,7 @@ export const stated = (nutrition: NutritionMap = {}, servings = 1): Stated | nul
  * yet, it is that of the whole dish.
  */
 const statedOf = ({ id, source_app, nutrition }: Partial<MealDraft>, servings: number) =>
-  source_app ? stated(nutrition, id ? servings : 1) : null;
+  source_app ? statedNutrition(nutrition, id ? servings : 1) : null;
 
 export function formOfMeal(meal: Partial<MealDraft>, isRecipe: boolean): MealForm {
   const { source_app = null, source_external_id = null, source_url = null } = meal;
@@ -60,7 +63,7 @@ export function formOfMeal(meal: Partial<MealDraft>, isRecipe: boolean): MealFor
     categories: meal.categories ?? [],
     items: meal.items ?? [],
     isRecipe,
-    weight: isRecipe && portion ? numberText(portion * servings) : '',
+    weight: isRecipe && portion ? fieldText(portion * servings) : '',
     unit: (isRecipe && meal.unit) || 'g',
     servings: meal.id && meal.servings == null ? '' : String(servings),
     stated: isRecipe ? statedOf(meal, servings) : null,
@@ -114,7 +117,7 @@ function servingFor(form: MealForm, meal: Partial<MealDraft>) {
 }
 
 /** Turns a form into a meal. Fields that the form doesn't have come from the original record. */
-export function mealOf(form: MealForm, meal: Partial<MealDraft> = {}): MealDraft {
+export function mealOfForm(form: MealForm, meal: Partial<MealDraft> = {}): MealDraft {
   const { name, notes, imgUrl, categories, items, isRecipe, source } = form;
   return {
     ...meal,

@@ -1,11 +1,11 @@
 import { expect, test } from 'vitest';
-import { followNames, keepNames, withNewMeal, type MealRow } from './meal-names';
+import { followNames, keepNames, type MealNameRow, withNewMeal } from './meal-names';
 
 const NAMES = ['Breakfast', 'Lunch', 'Dinner', 'Snacks'];
 const shown = followNames([], NAMES);
-const type = (rows: MealRow[], place: number, text: string) =>
+const type = (rows: MealNameRow[], place: number, text: string) =>
   rows.map((row, at) => (at === place ? { ...row, text } : row));
-const texts = (rows: MealRow[]) => rows.map(({ text }) => text);
+const texts = (rows: MealNameRow[]) => rows.map(({ text }) => text);
 const typing = type(shown, 2, 'Din');
 
 test.each<[what: string, names: string[], rows: string[], kept: string[]]>([

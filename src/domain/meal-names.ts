@@ -1,23 +1,23 @@
 /** A row in which the name of a meal is edited. */
-export interface MealRow {
+export interface MealNameRow {
   id: number;
   text: string;
   /** The stored name. Null if the row is new or empty. */
-  kept: string | null;
+  stored: string | null;
 }
 
 const isName = (text: string) => !!text.trim();
 
 /** Makes sure that there is one empty row, at the end. */
-export const withNewMeal = (rows: readonly MealRow[]): MealRow[] => [
+export const withNewMeal = (rows: readonly MealNameRow[]): MealNameRow[] => [
   ...rows.filter(({ text }) => isName(text)),
-  { id: Math.max(0, ...rows.map(({ id }) => id)) + 1, text: '', kept: null },
+  { id: Math.max(0, ...rows.map(({ id }) => id)) + 1, text: '', stored: null },
 ];
 
 /** Returns the names to store, and the rows after that. If no row has a name, nothing changes. */
-export function keepNames(rows: readonly MealRow[]): { names: string[]; rows: MealRow[] } {
+export function keepNames(rows: readonly MealNameRow[]): { names: string[]; rows: MealNameRow[] } {
   const names = rows.map(({ text }) => text).filter(isName);
-  const after = rows.map((row) => ({ ...row, kept: isName(row.text) ? row.text : null }));
+  const after = rows.map((row) => ({ ...row, stored: isName(row.text) ? row.text : null }));
   return { names, rows: names.length ? after : [...rows] };
 }
 
@@ -25,26 +25,28 @@ export function keepNames(rows: readonly MealRow[]): { names: string[]; rows: Me
  * Updates the rows when the stored names have changed, for example on another device. Text that is
  * being typed stays in the row of its name.
  */
-export function followNames(rows: readonly MealRow[], names: readonly string[]): MealRow[] {
-  const before = rows.filter(({ kept }) => kept !== null);
+export function followNames(rows: readonly MealNameRow[], names: readonly string[]): MealNameRow[] {
+  const before = rows.filter(({ stored }) => stored !== null);
   const free = new Set(before);
-  const take = (row: MealRow | undefined) => (row && free.delete(row) ? row : undefined);
+  const take = (row: MealNameRow | undefined) => (row && free.delete(row) ? row : undefined);
   // Names are matched by their place first, then anywhere in the list. The rest are renamed.
   const found = names.map((name, place) =>
-    before[place]?.kept === name ? take(before[place]) : undefined,
+    before[place]?.stored === name ? take(before[place]) : undefined,
   );
-  names.forEach((name, at) => (found[at] ??= take([...free].find(({ kept }) => kept === name))));
+  names.forEach(
+    (name, at) => (found[at] ??= take([...free].find(({ stored }) => stored === name))),
+  );
   names.forEach((_, at) => (found[at] ??= take(before[at])));
 
   let id = Math.max(0, ...rows.map((row) => row.id));
-  const followed = names.map((name, at): MealRow => {
+  const followed = names.map((name, at): MealNameRow => {
     const row = found[at];
     return {
       id: row?.id ?? ++id,
-      text: row && row.text !== row.kept ? row.text : name,
-      kept: name,
+      text: row && row.text !== row.stored ? row.text : name,
+      stored: name,
     };
   });
-  rows.forEach((row, place) => row.kept === null && followed.splice(place, 0, row));
+  rows.forEach((row, place) => row.stored === null && followed.splice(place, 0, row));
   return followed;
 }

@@ -48,7 +48,8 @@ const change: fc.Arbitrary<DayVersion> = fc
     ...day,
     items: items as DiaryItem[],
     body_stats_at: Object.fromEntries(Object.keys(day.body_stats).map((key) => [key, at])),
-    ...(notes !== undefined && { notes, notes_updated_at: at }),
+    notes,
+    notes_updated_at: notes === undefined ? undefined : at,
   }));
 
 test('merging a day gives the same result in any order, also if changes arrive twice', () => {

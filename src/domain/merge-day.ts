@@ -1,19 +1,23 @@
 import {
   eachList,
   makeLists,
+  type BodyStats,
   type DayFields,
   type DayLists,
+  type DayTimes,
   type DeletedUuids,
   type ListEntry,
 } from './records';
 
+/**
+ * The fields of a change. Those that it says nothing about are undefined, but none may be left out:
+ * wherever a day travels, the compiler then asks for a new field.
+ */
+export type ChangedFields = { [Name in keyof DayFields]: DayFields[Name] | undefined };
+
 /** A day, or one change of it. Both are merged in the same way. */
-export interface DayVersion extends DayLists, Omit<DayFields, 'notes'> {
-  /** When each measurement was written. One without a time counts as the oldest. */
-  body_stats_at?: Record<string, string>;
-  /** Missing if this version says nothing about the notes. */
-  notes?: string | null;
-  notes_updated_at?: string | null;
+export interface DayVersion extends DayLists, ChangedFields, DayTimes {
+  body_stats: BodyStats;
   deleted_uuids: DeletedUuids;
 }
 
@@ -21,6 +25,9 @@ export interface DayVersion extends DayLists, Omit<DayFields, 'notes'> {
 export const noChange = (): DayVersion => ({
   ...makeLists(() => []),
   body_stats: {},
+  body_stats_at: undefined,
+  notes: undefined,
+  notes_updated_at: undefined,
   deleted_uuids: eachList(() => []),
 });
 
@@ -109,7 +116,8 @@ export function mergeDay(a: DayVersion, b: DayVersion): DayVersion {
   return {
     ...makeLists((list) => mergeEntries(a[list], b[list], deleted_uuids[list])),
     ...mergeBodyStats(a, b),
-    ...(notes !== undefined && { notes, notes_updated_at }),
+    notes,
+    notes_updated_at,
     deleted_uuids,
   };
 }

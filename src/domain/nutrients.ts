@@ -78,8 +78,8 @@ export function percentDailyValue(
   nutrient: Pick<NutrientDef, 'dv'> | null | undefined,
   amount: number | string | null | undefined,
 ): number | null {
-  const given = amount == null || amount === '' ? NaN : Number(amount);
-  return nutrient?.dv && Number.isFinite(given) ? Math.round((given / nutrient.dv) * 100) : null;
+  const known = amount == null || amount === '' ? NaN : Number(amount);
+  return nutrient?.dv && Number.isFinite(known) ? Math.round((known / nutrient.dv) * 100) : null;
 }
 
 /** Whether a value was computed: salt from sodium, or sodium from salt. */

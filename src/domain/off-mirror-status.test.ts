@@ -1,9 +1,10 @@
 import { expect, test } from 'vitest';
 import { translate } from '@/i18n';
+import { HOUR } from './lengths-of-time';
 import { offMirrorCard, type OffMirrorStatus } from './off-mirror-status';
 
 const now = Date.parse('2027-01-03T12:00:00Z');
-const hours = (count: number) => now - count * 3_600_000;
+const hours = (count: number) => now - count * HOUR;
 const GB = 1024 ** 3;
 
 test.each<[OffMirrorStatus | null, status: string, badge: string, text: string]>([

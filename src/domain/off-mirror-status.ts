@@ -1,5 +1,6 @@
 import type english from '@/i18n/en.json';
 import { withDecimals } from './arithmetic';
+import { DAY } from './lengths-of-time';
 import type { Say } from './text-key';
 
 /** What a server says about its own copy of Open Food Facts. */
@@ -23,7 +24,6 @@ const KEY = <
   name: Name,
 ) => `settings.connected_services.off.mirror_state.${name}` as const;
 
-const DAY = 86_400_000;
 const INTERVALS = { off: Infinity, daily: DAY, weekly: 7 * DAY, monthly: 30 * DAY };
 
 function formatMirrorSize(bytes: number | null | undefined, say: Say): string {

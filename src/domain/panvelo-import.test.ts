@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { localId } from './ids';
-import { importedRecipe, placeOf, renewed } from './panvelo-import';
+import { importedRecipe, ownCopyOf, renewed } from './panvelo-import';
 import type { Food, MealDraft } from './records';
 
 const recipe = (items: object[], more: Partial<MealDraft> = {}) =>
@@ -50,8 +50,8 @@ test('an ingredient is matched by its source, or else by its barcode', () => {
   ] as Food[];
   const food = (more: object) => ({ name: 'Oats', nutrition: {}, ...more });
   const known = { source_app: 'panvelo', source_external_id: 'pantry:1', barcode: '36' };
-  expect(placeOf(food(known), own)).toEqual({ known: own[0] });
-  expect(placeOf(food({ barcode: '36' }), own)).toEqual({ sameBarcode: own[1] });
-  expect(placeOf(food({}), own)).toBeNull();
+  expect(ownCopyOf(food(known), own)).toEqual({ known: own[0] });
+  expect(ownCopyOf(food({ barcode: '36' }), own)).toEqual({ sameBarcode: own[1] });
+  expect(ownCopyOf(food({}), own)).toBeNull();
   expect(renewed(own[0]!, food({ notes: 'New' }))).toMatchObject({ favorite: 1, notes: 'New' });
 });

@@ -37,13 +37,13 @@ const isFrom = (one: Source, other: Source) =>
   one.source_app === other.source_app &&
   one.source_external_id === other.source_external_id;
 
-export type Place<Own> = { known: Own } | { sameBarcode: Own } | null;
+export type OwnCopy<Own> = { known: Own } | { sameBarcode: Own } | null;
 
 /** Finds out whether the person has a listed record already. */
-export function placeOf<Own extends Food | Meal>(
+export function ownCopyOf<Own extends Food | Meal>(
   record: FoodDraft | MealDraft,
   own: readonly Own[],
-): Place<Own> {
+): OwnCopy<Own> {
   const known = own.find((one) => isFrom(one, record));
   if (known) return { known };
   const sameBarcode = findSameBarcode(own, record);

@@ -1,5 +1,5 @@
 /** How many of the first bytes of a file `pictureKind` needs. */
-export const HEAD = 16;
+export const HEAD_LENGTH = 16;
 
 /**
  * Returns the type of a picture, judged by its first bytes because names and types can be wrong.

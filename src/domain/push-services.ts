@@ -113,12 +113,12 @@ export const readyService = (
 /** Returns the request that sends a message. Throws if the settings are incomplete. */
 export function pushServiceRequest(
   id: PushServiceId,
-  kept: Partial<Record<PushServiceField, unknown>>,
+  stored: Partial<Record<PushServiceField, unknown>>,
   message: PushMessage,
 ): PushServiceRequest {
   const settings = Object.fromEntries(
     PUSH_SERVICE_FIELDS.map((field) => {
-      const text = String(kept[field] ?? '').trim();
+      const text = String(stored[field] ?? '').trim();
       return [field, field.endsWith('Url') ? text.replace(/\/+$/, '') : text];
     }),
   ) as unknown as PushServiceSettings;

@@ -142,8 +142,9 @@ interface DayList<Entry> {
 const listOf = <Entry extends ListEntry>(tombstone: string): DayList<Entry> => ({ tombstone });
 
 /**
- * The lists that a day keeps. To add one, add a row: types, merging, storing, syncing, backups and
- * restoring follow from this table, and the compiler names anything else that a list needs.
+ * The lists that a day keeps. To add one, add a row, and its column on the server (`schema.ts`):
+ * types, merging, syncing, backups and restoring follow from this table, and the compiler names
+ * anything else that a list needs.
  */
 export const dayLists = {
   items: listOf<DiaryItem>('item'),
@@ -169,12 +170,18 @@ export const makeLists = (make: (name: DayListName) => ListEntry[]): DayLists =>
 
 /**
  * What a day keeps besides its lists. If a new field is missing anywhere, the compiler names the
- * place.
+ * place. A figure needs no field: it is one of the `body_stats`.
  */
 export interface DayFields {
   /** In a change of a day, null or the empty text deletes the value. */
   body_stats: BodyStats;
   notes: string | null;
+}
+/** When the fields of a day were written. Of two versions the later one counts. */
+export interface DayTimes {
+  /** Contains deleted measurements, too. A measurement without a time counts as the oldest. */
+  body_stats_at: Record<string, string> | undefined;
+  notes_updated_at: string | null | undefined;
 }
 /** What is marked as complete. Marks are sent to the server separately from their day. */
 export interface DayMarks {
@@ -199,10 +206,14 @@ export interface DiaryWritePayload extends DayLists, DayFields {
  * One day. It has the same form in every backend, in `currentEntry` and in edits. Pictures have the
  * address under which they are stored, so components call `resolveAssetUrl` before they show one.
  */
-export interface DiaryDay extends DayLists, Partial<DayFields>, Partial<DayMarks> {
+export interface DiaryDay
+  extends
+    DayLists,
+    Partial<DayFields>,
+    Partial<Omit<DayTimes, 'body_stats_at'>>,
+    Partial<DayMarks> {
   date: DateKey;
   body_stats: BodyStats;
-  notes_updated_at?: string | null;
   id?: RowId;
   updated_at?: string;
   _pending?: boolean;

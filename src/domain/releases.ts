@@ -1,9 +1,9 @@
 import { compareSemver } from './versions';
 
-export type Channel = 'stable' | 'dev';
+export type UpdateChannel = 'stable' | 'dev';
 
 /** An Android package. */
-export interface Package {
+export interface AndroidPackage {
   name: string;
   url: string;
   size: number;
@@ -20,7 +20,7 @@ export interface ReleaseInfo {
   notesUrl: string;
   publishedAt: string;
   /** Null if the release has none, and in a browser. */
-  apkAsset: Package | null;
+  apkAsset: AndroidPackage | null;
 }
 
 /** A release in the form in which GitHub lists it. */
@@ -51,7 +51,7 @@ const DEV = /^v\d+\.\d+\.\d+-dev\.?\d+$/;
 
 /** For each channel the address of its releases, and how to find the newest. */
 export const CHANNELS: Record<
-  Channel,
+  UpdateChannel,
   { path: string; newest: (listed: unknown) => ListedRelease | undefined }
 > = {
   stable: { path: '/latest', newest: (listed) => listed as ListedRelease },
@@ -74,7 +74,7 @@ const isForWatches = (name: string) =>
   /(^|[^\da-z])(wear|watch)([^\da-z]|$)/i.test(name.replace(/\.apk$/i, ''));
 
 /** Whether a phone can download the package, store it under its name, and check its content. */
-export const isPackage = ({ name, url, size, digest }: Partial<Package>): boolean =>
+export const isPackage = ({ name, url, size, digest }: Partial<AndroidPackage>): boolean =>
   /^[\w][\w.+ -]*\.apk$/i.test(name ?? '') &&
   isSafe(url ?? '') &&
   size! > 0 &&
@@ -83,7 +83,7 @@ export const isPackage = ({ name, url, size, digest }: Partial<Package>): boolea
 export function releaseOf(listed: ListedRelease): ReleaseInfo {
   const packages = (listed.assets ?? []).map(
     ({ name, browser_download_url, size, digest }) =>
-      ({ name, url: browser_download_url, size, digest }) as Package,
+      ({ name, url: browser_download_url, size, digest }) as AndroidPackage,
   );
   return {
     version: listed.tag_name || listed.name || '',

@@ -4,18 +4,23 @@ import { digestDay } from './day-digest';
 import type { DiaryDay, Goals } from './records';
 import {
   datesOfRange,
-  goalOf,
   quickRanges,
   seriesCsv,
   seriesOf,
+  statsGoalOf,
   summaryOf,
   trendLine,
   weeklyTrend,
 } from './series';
-import { STATS_METRICS, type Units } from './statistics-metrics';
+import { STATS_METRICS, type StatsUnits } from './statistics-metrics';
 
 const metric = (key: string) => STATS_METRICS.find((one) => one.key === key)!;
-const units: Units = { energyUnit: 'kcal', weightUnit: 'kg', lengthUnit: 'cm', waterUnit: 'oz' };
+const units: StatsUnits = {
+  energyUnit: 'kcal',
+  weightUnit: 'kg',
+  lengthUnit: 'cm',
+  waterUnit: 'oz',
+};
 const DAY = '2026-03-05';
 const points = (...values: (number | null)[]) =>
   values.map((val, day) => ({ date: `2026-03-${String(day + 1).padStart(2, '0')}`, val }));
@@ -98,5 +103,5 @@ test.each<[key: string, goals: Goals, value: number | undefined]>([
   ['hv_sleep', { sleep_duration_min: { min: 450 } }, 7.5],
   ['fat', {}, undefined],
 ])('the goal of %s with %j is %s', (key, goals, value) => {
-  expect(goalOf(metric(key), goals, units)?.value).toBe(value);
+  expect(statsGoalOf(metric(key), goals, units)?.value).toBe(value);
 });

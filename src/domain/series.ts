@@ -4,7 +4,7 @@ import type { DayDigest } from './day-digest';
 import { averageGoalValue, fixedCalorieGoal, KCAL_PER_GRAM, percentToGrams } from './goals';
 import { readingOf, type Readings } from './readings';
 import type { DateKey, Goals } from './records';
-import type { StatsMetric, Units } from './statistics-metrics';
+import type { StatsMetric, StatsUnits } from './statistics-metrics';
 import { straightLine } from './straight-line';
 
 /** The value of a metric on one day, or null if it isn't known. */
@@ -64,7 +64,7 @@ function measured(
   { reading, inUnits }: StatsMetric,
   readings: Readings,
   date: DateKey,
-  units: Units,
+  units: StatsUnits,
 ) {
   const value = reading ? readingOf(readings, date, reading) : null;
   return value !== null && inUnits ? inUnits(value, units) : value;
@@ -79,7 +79,7 @@ export const seriesOf = (
   dates: readonly DateKey[],
   days: ReadonlyMap<DateKey, DayDigest>,
   readings: Readings,
-  units: Units,
+  units: StatsUnits,
 ): StatsPoint[] =>
   dates.map((date) => {
     const day = days.get(date);
@@ -118,7 +118,11 @@ export interface StatsGoal {
 }
 
 /** Returns the goal as one number for the whole range, or null if none should be shown. */
-export function goalOf(metric: StatsMetric, goals: Goals, units: Units): StatsGoal | null {
+export function statsGoalOf(
+  metric: StatsMetric,
+  goals: Goals,
+  units: StatsUnits,
+): StatsGoal | null {
   const goal = goals[metric.kind === 'wellness' ? metric.reading! : metric.key];
   const average = goal?.showInStats === false ? null : averageGoalValue(goal);
   if (!goal || !average) return null;

@@ -1,4 +1,5 @@
 import { withDecimals } from './arithmetic';
+import { DAY, HOUR, MINUTE, SECOND } from './lengths-of-time';
 import type { Say } from './text-key';
 
 const UNITS = [
@@ -19,10 +20,10 @@ export function formatBytes(bytes?: number | null, nameOf = (unit: string) => un
 }
 
 const STEPS = [
-  ['days', 86_400_000],
-  ['hours', 3_600_000],
-  ['minutes', 60_000],
-  ['seconds', 1000],
+  ['days', DAY],
+  ['hours', HOUR],
+  ['minutes', MINUTE],
+  ['seconds', SECOND],
 ] as const;
 
 export interface Age {

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
-import { metricsFor, type Measured } from './statistics-metrics';
+import { type MeasuringPerson, metricsFor } from './statistics-metrics';
 
-const nobody: Measured = {
+const nobody: MeasuringPerson = {
   hiddenBodyStats: [],
   waterShowInStats: true,
   wellnessMetrics: null,
@@ -9,7 +9,7 @@ const nobody: Measured = {
   garmin: false,
   withings: false,
 };
-const keys = (person: Partial<Measured>) =>
+const keys = (person: Partial<MeasuringPerson>) =>
   metricsFor({ ...nobody, ...person }).map(({ key }) => key);
 
 test('without a watch the statistics offer nutrients, the body and water', () => {
@@ -23,7 +23,7 @@ test('without a watch the statistics offer nutrients, the body and water', () =>
 });
 
 const TRACKED = ['hv_steps', 'hv_active', 'hv_sleep', 'hv_rhr', 'hv_hrv', 'hv_spo2'];
-test.each<[source: string, person: Partial<Measured>, more: string[]]>([
+test.each<[source: string, person: Partial<MeasuringPerson>, more: string[]]>([
   ['a scale', { withings: true }, ['hv_muscle']],
   ['a watch', { garmin: true }, TRACKED],
   ['one that does both', { fitbitFamily: true }, [...TRACKED, 'hv_muscle']],

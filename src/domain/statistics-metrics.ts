@@ -7,13 +7,13 @@ import { Nutrition } from './nutrition';
 import type { TextKey } from './text-key';
 import { waterFromMl, type WaterUnit } from './water';
 
-export interface Units {
+export interface StatsUnits {
   energyUnit: string;
   weightUnit: string;
   lengthUnit: string;
   waterUnit: WaterUnit;
 }
-type InUnits = (value: number, units: Units) => number;
+type InUnits = (value: number, units: StatsUnits) => number;
 
 /** Something that the statistics show day by day. */
 export interface StatsMetric {
@@ -26,7 +26,7 @@ export interface StatsMetric {
   /** The setting that contains the unit, or the unit itself. */
   unit: string;
   /** Returns the logged value of a day in the person's units, or null. */
-  logged?(day: DayDigest, units: Units): number | null;
+  logged?(day: DayDigest, units: StatsUnits): number | null;
   /** The name of the measurement from watches or scales. It counts more than what was logged. */
   reading?: string;
   from?: 'trackers' | 'scales';
@@ -107,7 +107,7 @@ export const STATS_METRICS: readonly StatsMetric[] = [
 ];
 
 /** What a person measures and wants to see, from their settings. */
-export interface Measured {
+export interface MeasuringPerson {
   hiddenBodyStats: readonly string[];
   waterShowInStats: boolean;
   /** Null means all. */
@@ -118,7 +118,7 @@ export interface Measured {
 }
 
 /** Returns the metrics that this person can have values for. */
-export function metricsFor(person: Measured): StatsMetric[] {
+export function metricsFor(person: MeasuringPerson): StatsMetric[] {
   const sources = {
     trackers: person.fitbitFamily || person.garmin,
     scales: person.fitbitFamily || person.withings,

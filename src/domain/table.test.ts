@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest';
-import { finish, readTable } from './table';
+import { readTable, runToEnd } from './table';
 
 const read = (text: string) => {
-  const { titles, rows } = finish(readTable(text));
+  const { titles, rows } = runToEnd(readTable(text));
   return [titles, ...rows.map(({ cells }) => cells)];
 };
 
@@ -42,12 +42,12 @@ test.each([
 
 test('lines of a table are counted as a spreadsheet does', () => {
   const text = 'sep=;\na;b\n\n"two\nlines";1\n;;\n3;';
-  expect(finish(readTable(text)).rows.map(({ line }) => line)).toEqual([3, 5]);
+  expect(runToEnd(readTable(text)).rows.map(({ line }) => line)).toEqual([3, 5]);
 });
 
 test('a long file of quotation marks is read as quickly as others', () => {
   const text = 'a,"b\n'.repeat(200_000);
-  expect(finish(readTable(text)).rows).toHaveLength(199_999);
+  expect(runToEnd(readTable(text)).rows).toHaveLength(199_999);
 });
 
 test('a line that is quoted as a whole, or has another separator, is divided like the others', () => {

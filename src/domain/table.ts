@@ -71,14 +71,14 @@ export interface TableRow {
   line: number;
   cells: string[];
 }
-export interface Table {
+export interface TextTable {
   separator: string;
   titles: string[];
   rows: TableRow[];
 }
 
 /** Reads a table whose first row has the titles. The caller of a long one can pause after each row. */
-export function* readTable(text: string): Generator<void, Table> {
+export function* readTable(text: string): Generator<void, TextTable> {
   // This line tells spreadsheets the separator. They don't show it, so it doesn't count.
   const [hint = '', said] = /^\uFEFF?"?sep=([,;\t])"?(?:\r\n|\r|\n)/i.exec(text) ?? [];
   const content = text.slice(hint.length).replace(/^\uFEFF/, '');
@@ -95,7 +95,7 @@ export function* readTable(text: string): Generator<void, Table> {
 }
 
 /** Does all steps of long work at once. */
-export function finish<Result>(steps: Generator<unknown, Result>): Result {
+export function runToEnd<Result>(steps: Generator<unknown, Result>): Result {
   for (;;) {
     const { done, value } = steps.next();
     if (done) return value;

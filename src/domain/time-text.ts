@@ -1,4 +1,4 @@
-export type Half = 'AM' | 'PM';
+export type HalfOfDay = 'AM' | 'PM';
 
 const two = (n: number) => String(n).padStart(2, '0');
 
@@ -16,11 +16,11 @@ export function readTime(stored: unknown): string | undefined {
 }
 
 /** Converts an hour to a 12-hour clock. */
-export const toTwelve = (hour: number): [hour: number, half: Half] => [
+export const toTwelve = (hour: number): [hour: number, half: HalfOfDay] => [
   hour % 12 || 12,
   hour < 12 ? 'AM' : 'PM',
 ];
-export const fromTwelve = (hour: number, half: Half) => (hour % 12) + (half === 'PM' ? 12 : 0);
+export const fromTwelve = (hour: number, half: HalfOfDay) => (hour % 12) + (half === 'PM' ? 12 : 0);
 
 /** Returns the usual time format of a language, for people who haven't chosen one. */
 export function timeFormatOf(language: string): '12h' | '24h' {

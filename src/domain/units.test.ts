@@ -1,15 +1,13 @@
 import { describe, expect, it } from 'vitest';
-import { diaryFoodRef } from './food-ref';
-import { serverId, localId } from './ids';
 import {
   addUnit,
   altUnitGrams,
+  type MeasurableFood,
   parseAltUnits,
   searchUnits,
   servingRatio,
   unitGrams,
   unitGroupsWithCustom,
-  type Measured,
 } from './units';
 
 const slice = [{ abbr: 'slice', grams: 25 }];
@@ -48,7 +46,7 @@ it('own units are read from a list or its text, without unusable ones', () => {
   const twice = JSON.stringify([{ abbr: 'Slice', grams: 0 }, ...slice]);
   expect(altUnitGrams(twice, 'SLICE')).toBe(25);
   const stored: unknown = { alt_units: twice };
-  expect(servingRatio(100, 'g', 3, 'slice', stored as Measured)).toBe(0.75);
+  expect(servingRatio(100, 'g', 3, 'slice', stored as MeasurableFood)).toBe(0.75);
 });
 
 it('own units come first, and there are no empty groups', () => {
@@ -75,24 +73,6 @@ it('units are found by their English name and the one in the person’s language
   expect([found('schei'), found('slic')]).toEqual(
     Array(2).fill([{ abbr: 'slice', full: 'slice' }]),
   );
-});
-
-it('entries are matched with their food, on the phone and on the web', () => {
-  const known = { id: localId(3), food_server_id: serverId(7) };
-  const unsent = { id: localId(3), food_server_id: null };
-  const old = { id: localId(3) };
-  expect([known, unsent, old, {}, null].map((item) => diaryFoodRef(item, true))).toEqual([
-    { serverId: 7 },
-    { localId: 3, unsent: true },
-    { localId: 3, unsent: false },
-    null,
-    null,
-  ]);
-  expect([known, unsent, old].map((item) => diaryFoodRef(item))).toEqual([
-    { serverId: 7 },
-    null,
-    { serverId: 3 },
-  ]);
 });
 
 it.each([

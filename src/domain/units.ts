@@ -120,7 +120,7 @@ export function altUnitGrams(altUnits: unknown, unit: Unit): number | null {
 }
 
 /** The fields of a food that convert between its units. */
-export type Measured = Pick<FoodDraft, 'nutrition_basis' | 'alt_units' | 'density_g_ml'>;
+export type MeasurableFood = Pick<FoodDraft, 'nutrition_basis' | 'alt_units' | 'density_g_ml'>;
 
 /**
  * Converts an amount to grams or millilitres, whichever the food's nutrition uses. Returns null if
@@ -129,7 +129,7 @@ export type Measured = Pick<FoodDraft, 'nutrition_basis' | 'alt_units' | 'densit
 export function toNutritionBasis(
   quantity: number,
   unit: Unit,
-  food?: Measured | null,
+  food?: MeasurableFood | null,
 ): number | null {
   const factor = unitGrams(unit);
   if (factor === null) return null;
@@ -141,7 +141,7 @@ export function toNutritionBasis(
   return basis === 'g' ? amount * density : basis === 'ml' ? amount / density : null;
 }
 
-function amountOf(quantity: number, unit: Unit, food?: Measured | null): number | null {
+function amountOf(quantity: number, unit: Unit, food?: MeasurableFood | null): number | null {
   const grams = altUnitGrams(food?.alt_units, unit);
   if (grams === null) return toNutritionBasis(quantity, unit, food);
   if (food?.nutrition_basis !== 'ml') return quantity * grams;
@@ -149,7 +149,7 @@ function amountOf(quantity: number, unit: Unit, food?: Measured | null): number 
 }
 
 /** Whether an amount in one unit can be converted to the other. */
-export const areRelated = (one: Unit, other: Unit, food?: Measured | null): boolean =>
+export const areRelated = (one: Unit, other: Unit, food?: MeasurableFood | null): boolean =>
   plain(one) === plain(other) || [one, other].every((unit) => amountOf(1, unit, food) !== null);
 
 type Quantity = number | string | null | undefined;
@@ -160,7 +160,7 @@ export function servingRatio(
   fromUnit: Unit,
   toQuantity: Quantity,
   toUnit: Unit,
-  food?: Measured | null,
+  food?: MeasurableFood | null,
 ): number {
   const read = (quantity: Quantity, instead: number) => {
     const number = parseFloat(String(quantity));

@@ -1,7 +1,5 @@
+import { DAY, MINUTE } from './lengths-of-time';
 import type { DateKey } from './records';
-
-const MINUTE = 60_000;
-const DAY = 24 * 60 * MINUTE;
 
 /** The last format is reused, because creating one takes a hundred times as long as using it. */
 let last: { timezone: string; format: Intl.DateTimeFormat } | undefined;

@@ -1,20 +1,23 @@
 import { roundTo } from '@/domain/arithmetic';
-import type { Values } from './format';
+import type { TextValues } from './format';
 
 /**
- * How this device writes numbers. Its own answer takes a slow phone a fifth of a second: so it is asked
- * once, behind the first screen, and the next start knows.
+ * How this device writes numbers. To ask the browser takes a slow phone a fifth of a second, so
+ * that happens once, after the first screen, and the answer is stored for the next start.
  */
 interface Digits {
   language: string;
   separator: string;
-  /** Some write 1500, but 15.000. */
+  /** The smallest number with a separator. Some languages write 1500, but 15.000. */
   from: number;
   point: string;
 }
 const KEY = 'zv:digits';
 
-/** Where it was never asked: a thin space means the same to everybody. */
+/**
+ * Returns what is used until the browser was asked. Everybody understands a thin space between
+ * thousands.
+ */
 const guess = (language: string): Digits => ({
   language: '',
   separator: language.startsWith('en') ? ',' : '\u202f',
@@ -23,13 +26,13 @@ const guess = (language: string): Digits => ({
 });
 
 function read(): Digits {
-  // A server that writes a letter has no browser.
+  // The server writes letters with this module, and it has no browser.
   const language = globalThis.navigator?.language ?? 'en';
   try {
-    const kept = JSON.parse(localStorage.getItem(KEY) ?? 'null') as Digits | null;
-    if (kept?.language === language && kept.point) return kept;
+    const known = JSON.parse(localStorage.getItem(KEY) ?? 'null') as Digits | null;
+    if (known?.language === language && known.point) return known;
   } catch {
-    // Without storage it is asked at each start.
+    // Without storage the browser is asked at each start.
   }
   return guess(language);
 }
@@ -38,7 +41,7 @@ let atStart: Digits | undefined;
 let learnt = $state.raw<Digits>();
 const current = () => learnt ?? (atStart ??= read());
 
-/** A number as the device writes it, rounded to so many decimals: "1,234.5". */
+/** Returns a number as the device writes it, such as "1,234.5", rounded to this many decimals. */
 export function numberText(value: number, decimals = 1): string {
   const { separator, from, point } = current();
   const [whole = '', fraction] = String(roundTo(value, decimals)).split('.');
@@ -46,8 +49,8 @@ export function numberText(value: number, decimals = 1): string {
   return fraction ? grouped + point + fraction : grouped;
 }
 
-/** The values of a sentence, its numbers as the device writes them. */
-export const writtenOut = (values: Values = {}): Values =>
+/** Returns the values for a text, with all numbers as the device writes them. */
+export const writtenOut = (values: TextValues = {}): TextValues =>
   Object.fromEntries(
     Object.entries(values).map(([name, value]) => [
       name,
@@ -74,7 +77,7 @@ export function learnDigits(): void {
     try {
       localStorage.setItem(KEY, JSON.stringify(learnt));
     } catch {
-      // Without storage it is known until the page closes.
+      // Without storage the answer is known until the page closes.
     }
   }, 5000);
 }

@@ -1,4 +1,4 @@
-export type Values = Record<string, string | number>;
+export type TextValues = Record<string, string | number>;
 
 const BODY = String.raw`\{((?:[^{}]|\{[^{}]*\})*)\}`;
 const BRANCH = new RegExp(String.raw`(=\d+|\w+)\s*${BODY}`, 'g');
@@ -15,13 +15,13 @@ function pluralRules(locale: string): Intl.PluralRules {
   return known;
 }
 
-function fill(text: string, values: Values, locale: string): string {
+function fill(text: string, values: TextValues, locale: string): string {
   if (/[{}]/.test(text.replace(PLURAL, '').replace(ARGUMENT, '')))
     throw new Error('Only names and plurals can stand in braces.');
   const value = (name: string) => {
-    const given = values[name];
-    if (given === undefined) throw new Error(`There is no value for "${name}".`);
-    return given;
+    const known = values[name];
+    if (known === undefined) throw new Error(`There is no value for "${name}".`);
+    return known;
   };
   return text
     .replace(PLURAL, (_, name: string, branches: string) => {
@@ -38,10 +38,11 @@ function fill(text: string, values: Values, locale: string): string {
 }
 
 /**
- * Fills in a message: the part of ICU's syntax that the catalogs use, at a twentieth of the weight of
- * all of it. A message that cannot be filled in shows as stored.
+ * Fills the values into a text. It knows only the part of the ICU syntax that the catalogs use,
+ * because a library for all of it is twenty times as large. A text that can't be filled in is
+ * returned as it is stored.
  */
-export function format(text: string, values: Values, locale: string): string {
+export function format(text: string, values: TextValues, locale: string): string {
   try {
     return fill(text, values, locale);
   } catch (error) {

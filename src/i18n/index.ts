@@ -1,7 +1,7 @@
 import { derived, get, writable, type Readable } from 'svelte/store';
 import first from 'virtual:first-texts/en';
 import type { TextKey } from '@/domain/text-key';
-import { format, type Values } from './format';
+import { format, type TextValues } from './format';
 import { nameKeys, type NameKind } from './name-keys';
 
 export type { TextKey };
@@ -9,21 +9,26 @@ export type { TextKey };
 type Tree = { [name: string]: Tree | string };
 
 export interface Lookup {
-  (key: TextKey, values?: Values): string;
-  /** A key made at run time may not be there: then the fallback shows. */
-  (key: string, values: Values | undefined, fallback: string): string;
+  (key: TextKey, values?: TextValues): string;
+  /**
+   * For keys that are put together at run time. If there is no such text, the fallback is returned.
+   */
+  (key: string, values: TextValues | undefined, fallback: string): string;
 }
 
 type Catalog = () => Promise<{ default: Tree }>;
 interface Locale {
   code: string;
   label: string;
-  /** What the first screen says. */
+  /** Only the texts that the first screen needs. */
   first: Catalog;
   load: Catalog;
 }
 
-/** The interface languages in menu order, each catalog loaded when first chosen. */
+/**
+ * The languages of the app in the order of the menu. A catalog is loaded when its language is first
+ * chosen.
+ */
 export const LOCALES: readonly Locale[] = [
   {
     code: 'en',
@@ -57,7 +62,7 @@ export const LOCALES: readonly Locale[] = [
   },
 ];
 
-/** What any language falls back to. */
+/** The texts in English, which are shown if a language lacks them. */
 let fallbacks: Tree = first;
 const state = writable({ locale: 'en', texts: fallbacks });
 
@@ -70,7 +75,10 @@ async function show(code: string): Promise<void> {
   if (wanted === code) state.set({ locale: own?.code ?? 'en', texts: catalog });
 }
 
-/** A screen that isn't among the first waits for the rest of the texts, in English and in its language. */
+/**
+ * Loads all texts in English and in the language in effect. Every screen but the first one waits
+ * for them.
+ */
 export function allTexts(): Promise<void> {
   arriving ??= import('./en.json')
     .then(({ default: all }) => {
@@ -85,8 +93,9 @@ export function allTexts(): Promise<void> {
 }
 
 /**
- * Switches once the catalog is there; one that fails to load leaves the language as it was. A code
- * without a catalog is English, also for dates and screen readers. It needn't even be a language.
+ * Changes the language once its catalog is loaded. If that fails, the language stays as it was. A
+ * code without a catalog counts as English, also for dates and screen readers. It needn't even be
+ * the code of a language.
  */
 export async function setLocale(code: string): Promise<void> {
   wanted = code;
@@ -108,25 +117,27 @@ function find(tree: Tree, key: string): string | undefined {
 
 export const locale: Readable<string> = derived(state, ($state) => $state.locale);
 
-/** `$t('nav.diary')`: the text of a key in the language in effect, else in English. */
+/**
+ * `$t('nav.diary')` returns a text in the language in effect, or in English if it isn't translated.
+ */
 export const t: Readable<Lookup> = derived(state, ({ locale, texts }) => {
-  return (key: string, values?: Values, fallback: string = key) => {
+  return (key: string, values?: TextValues, fallback: string = key) => {
     const text = find(texts, key) ?? find(fallbacks, key) ?? fallback;
     return values ? format(text, values, locale) : text;
   };
 });
 
-/** The same outside components. */
-export const translate: Lookup = (key: string, values?: Values, fallback: string = key) =>
+/** Returns the same text as `$t`, for code that isn't in a component. */
+export const translate: Lookup = (key: string, values?: TextValues, fallback: string = key) =>
   get(t)(key, values, fallback);
 
-/** A text in English. Searches find it in every language, as they find the names of stored values. */
+/** Returns a text in English, because searches find English words in every language. */
 export const inEnglish = (key: string): string => find(fallbacks, key) ?? key;
 
 /**
- * What the language in effect calls a value that is stored and sent in English: `$named('units', 'slice')`.
- * What people have named themselves stays as they wrote it. The name of a unit may depend on how many
- * there are: "2 Scheiben".
+ * `$named('units', 'slice')` returns the name of a value in the language in effect. The value
+ * itself is stored and sent in English. Names that people have given themselves stay as they wrote
+ * them. The name of a unit may depend on the count, as in "2 Scheiben".
  */
 export const named = derived(state, ({ locale, texts }) => {
   return (kind: NameKind, value: string, count = 1): string => {
@@ -145,13 +156,14 @@ const SIGNS: Record<string, string> = {
 const escape = (value: string | number) =>
   typeof value === 'number' ? value : value.replace(/[&<>"']/g, (sign) => SIGNS[sign] ?? sign);
 
-type Markup = (key: TextKey, values?: Values) => string;
+type Markup = (key: TextKey, values?: TextValues) => string;
 
 type DateWords = (date: Date, options: Intl.DateTimeFormatOptions) => string;
 
 /**
- * A date in words, such as `$dateWords(date, { month: 'short', day: 'numeric' })`. Its words are those of the
- * language in effect, their order the device's where that speaks the same language: "3 Mar" in Britain.
+ * `$dateWords(date, { month: 'short', day: 'numeric' })` returns a date in words of the language in
+ * effect. If the device has the same language, the words are in the order of its region, such as "3
+ * Mar" in Britain.
  */
 export const dateWords: Readable<DateWords> = derived(locale, ($locale): DateWords => {
   const device = [
@@ -169,7 +181,10 @@ export const dateWords: Readable<DateWords> = derived(locale, ($locale): DateWor
   };
 });
 
-/** For the few texts that hold markup, shown with `{@html}`: a value shows exactly as typed. */
+/**
+ * Returns one of the few texts that contain markup, to be shown with `{@html}`. The values are
+ * escaped, so that they appear exactly as they were typed.
+ */
 export const markup: Readable<Markup> = derived(t, ($t): Markup => {
   return (key, values = {}) => {
     const safe = Object.entries(values).map(([name, value]) => [name, escape(value)] as const);

@@ -10,8 +10,9 @@ const nameIn = (value: string) =>
     .replaceAll(' ', '_');
 
 /**
- * Where catalogs may have the name of a value that is stored in English: "names.units.fl_oz". Litres of water
- * are "L", those of a recipe "l".
+ * Returns the keys under which a catalog may have the name of a value that is stored in English,
+ * such as "names.units.fl_oz". The second key keeps capital letters, because water is measured in
+ * "L" and the milk of a recipe in "l".
  */
 export const nameKeys = (kind: NameKind, value: string): string[] =>
   [nameIn(value), value].map((name) => `names.${kind}.${name}`);

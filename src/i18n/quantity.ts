@@ -6,8 +6,9 @@ import { locale, named } from './index';
 const NO_BREAK = '\u00a0';
 
 /**
- * `$quantity(2, 'slice')`: an amount as people read it, with the unit's name in the language in effect. All
- * languages but English keep even the shortest units apart: "100g", "100 g". Russian writes "22%".
+ * `$quantity(2, 'slice')` returns an amount as people read it, with the name of the unit in the
+ * language in effect. English writes "100g", and all other languages "100 g". Only the percent sign
+ * has no space in Russian either.
  */
 export const quantity = derived([named, locale], ([$named, $locale]) => {
   return (amount: number, unit?: string | null) => {

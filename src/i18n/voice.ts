@@ -3,7 +3,7 @@ import type { Voice } from '@/domain/text-key';
 import { numberText, writtenOut } from './digits.svelte';
 import { named, translate } from '.';
 
-/** How this device speaks to its person outside of the app. */
+/** The words and numbers of notifications, as this device writes them. */
 export const deviceVoice: Voice = {
   say: (key, values) => translate(key, writtenOut(values)),
   nameOf: (kind, value) => get(named)(kind, value),

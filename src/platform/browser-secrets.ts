@@ -57,16 +57,16 @@ export async function openBrowserStore(): Promise<SecretStore> {
 }
 
 async function readOrMakeKey(database: IDBPDatabase<Schema>): Promise<CryptoKey> {
-  const kept = await database.get('key', KEY);
-  if (kept) return kept;
+  const stored = await database.get('key', KEY);
+  if (stored) return stored;
   const fresh = await crypto.subtle.generateKey({ name: AES, length: 256 }, false, [
     'encrypt',
     'decrypt',
   ]);
   // If another tab was faster, its key is used.
-  const turn = database.transaction('key', 'readwrite');
-  const first = await turn.store.get(KEY);
-  if (!first) await turn.store.put(fresh, KEY);
-  await turn.done;
+  const transaction = database.transaction('key', 'readwrite');
+  const first = await transaction.store.get(KEY);
+  if (!first) await transaction.store.put(fresh, KEY);
+  await transaction.done;
   return first ?? fresh;
 }

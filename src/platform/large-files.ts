@@ -7,7 +7,7 @@ import {
   readPart,
   renameFile,
   writeBase64,
-  type Place,
+  type BaseFolder,
 } from './files';
 
 /** The phone's shell can pass only some megabytes at once. */
@@ -16,10 +16,10 @@ const HALF = '.part';
 
 /** Files that this page is writing. Other incomplete files were left behind when the app was killed. */
 const writing = new Set<string>();
-const nameOf = (path: string, place?: Place) => `${place} ${path}`;
+const nameOf = (path: string, place?: BaseFolder) => `${place} ${path}`;
 
 /** Opens a file of any size, which can be read in parts. */
-export async function openFile(path: string, place?: Place) {
+export async function openFile(path: string, place?: BaseFolder) {
   const size = await fileSize(path, place);
   return {
     size,
@@ -40,7 +40,7 @@ export async function openFile(path: string, place?: Place) {
  * Writes a file of any size in parts. Until it is complete it has another name, so that nobody
  * takes it for the whole file, and an existing file stays until then.
  */
-export function writeFile(path: string, place?: Place): WritableStream<Uint8Array> {
+export function writeFile(path: string, place?: BaseFolder): WritableStream<Uint8Array> {
   const half = path + HALF;
   const held = new Uint8Array(PIECE);
   let length = 0;
@@ -87,7 +87,7 @@ export function writeFile(path: string, place?: Place): WritableStream<Uint8Arra
 }
 
 /** Deletes incomplete files that were left in a folder when the app was killed. */
-export async function removeHalfFiles(folder: string, place?: Place): Promise<void> {
+export async function removeHalfFiles(folder: string, place?: BaseFolder): Promise<void> {
   for (const { name } of await listFolder(folder, place)) {
     const path = `${folder}/${name}`;
     if (name.endsWith(HALF) && !writing.has(nameOf(path, place))) await deleteFile(path, place);

@@ -11,7 +11,7 @@ import { isNative } from './native';
  * Returns the module, not the plugin: `await` would call `then` on the plugin, which takes it for a method
  * of the phone.
  */
-export const service = () => import('@capacitor/local-notifications');
+export const notificationPlugin = () => import('@capacitor/local-notifications');
 
 /**
  * The question for permission while the person hasn't answered it. Other callers wait for the same
@@ -24,7 +24,7 @@ let wasAsked = false;
 export async function checkPermission(): Promise<boolean> {
   await asking?.catch(() => {});
   if (isNative) {
-    const { LocalNotifications } = await service();
+    const { LocalNotifications } = await notificationPlugin();
     return (await LocalNotifications.checkPermissions()).display === 'granted';
   }
   return globalThis.Notification?.permission === 'granted';
@@ -32,7 +32,7 @@ export async function checkPermission(): Promise<boolean> {
 
 async function ask(): Promise<boolean> {
   if (isNative) {
-    const { LocalNotifications } = await service();
+    const { LocalNotifications } = await notificationPlugin();
     return (await LocalNotifications.requestPermissions()).display === 'granted';
   }
   return (await globalThis.Notification?.requestPermission()) === 'granted';
@@ -58,12 +58,12 @@ export const askPermission = async (): Promise<boolean> =>
  * Why no notification can be shown: the page has no https, the browser can't show any, or the
  * person has refused.
  */
-export type Refusal = 'http' | 'browser' | 'page' | 'phone';
+export type NotificationRefusal = 'http' | 'browser' | 'page' | 'phone';
 
-async function findRefusal(): Promise<Refusal | null> {
+async function findRefusal(): Promise<NotificationRefusal | null> {
   await asking?.catch(() => {});
   if (isNative) {
-    const { LocalNotifications } = await service();
+    const { LocalNotifications } = await notificationPlugin();
     return (await LocalNotifications.checkPermissions()).display === 'denied' ? 'phone' : null;
   }
   if (globalThis.isSecureContext === false) return 'http';
@@ -75,20 +75,22 @@ async function findRefusal(): Promise<Refusal | null> {
  * Follows the reason while something shows it, because the person may change the permission in the
  * device's settings.
  */
-export const refusal: Readable<Refusal | null> = readable<Refusal | null>(null, (set) => {
-  const look = () => void findRefusal().then(set, () => {});
-  look();
-  onasked = look;
-  return on(document, 'visibilitychange', look);
-});
+export const notificationRefusal: Readable<NotificationRefusal | null> =
+  readable<NotificationRefusal | null>(null, (set) => {
+    const look = () => void findRefusal().then(set, () => {});
+    look();
+    onasked = look;
+    return on(document, 'visibilitychange', look);
+  });
 
 /**
  * Whether a notification would be shown. A phone may still ask for permission when the first one
  * comes.
  */
-export const canShow = async () => (isNative ? !(await findRefusal()) : checkPermission());
+export const canShowNotifications = async () =>
+  isNative ? !(await findRefusal()) : checkPermission();
 
-export interface Message {
+export interface NotificationMessage {
   title: string;
   body: string;
   /** The app's icon beside the message. Only in a browser. */
@@ -117,13 +119,19 @@ async function showInBrowser(title: string, options: NotificationOptions): Promi
  * asking for an exact time would open Android's settings.
  */
 export async function canBeExact(): Promise<boolean> {
-  const { LocalNotifications } = await service();
+  const { LocalNotifications } = await notificationPlugin();
   const { exact_alarm } = await LocalNotifications.checkExactNotificationSetting();
   return exact_alarm === 'granted';
 }
 
 /** Shows a notification. Never throws: if that fails, it is logged. */
-export async function showNotification({ title, body, icon, id, at }: Message): Promise<void> {
+export async function showNotification({
+  title,
+  body,
+  icon,
+  id,
+  at,
+}: NotificationMessage): Promise<void> {
   try {
     const isAllowed = (await checkPermission()) || (isNative && (await requestPermission()));
     if (!isAllowed) return console.warn('[notifications] permission denied');
@@ -137,7 +145,7 @@ export async function showNotification({ title, body, icon, id, at }: Message): 
       ...(at && { schedule: { at, allowWhileIdle: true } }),
       isExactNotification: !!at && (await canBeExact()),
     };
-    const { LocalNotifications } = await service();
+    const { LocalNotifications } = await notificationPlugin();
     await LocalNotifications.schedule({ notifications: [notification] });
   } catch (error) {
     console.error('[notifications] schedule FAILED:', error);
@@ -148,7 +156,7 @@ export async function showNotification({ title, body, icon, id, at }: Message): 
 export async function withdrawNotification(id: number): Promise<void> {
   if (!isNative) return;
   try {
-    const { LocalNotifications } = await service();
+    const { LocalNotifications } = await notificationPlugin();
     await LocalNotifications.cancel({ notifications: [{ id }] });
   } catch (error) {
     console.error('[notifications] cancel FAILED:', error);

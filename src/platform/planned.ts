@@ -1,5 +1,6 @@
+import { HOUR } from '@/domain/lengths-of-time';
 import { now } from './clock';
-import { canBeExact, service } from './notifications';
+import { canBeExact, notificationPlugin } from './notifications';
 
 /** A notification that the phone shows when it is due, even if the app is closed. */
 export interface Planned {
@@ -11,8 +12,8 @@ export interface Planned {
   at: number;
 }
 
-/** In milliseconds. Android may show a notification this much later. */
-const LATE = 3_600_000;
+/** Android may show a notification this much later. */
+const LATE = HOUR;
 
 /**
  * Schedules the wanted notifications, and cancels all others with ids of this kind. A wanted one
@@ -24,7 +25,7 @@ export async function planNotifications(
   isOurs: (id: number) => boolean,
   { anew = false } = {},
 ): Promise<void> {
-  const { LocalNotifications } = await service();
+  const { LocalNotifications } = await notificationPlugin();
   const moment = now().getTime();
   // Android's list also contains notifications that were shown already.
   const known = (await LocalNotifications.getPending()).notifications.filter(

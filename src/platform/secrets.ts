@@ -52,12 +52,12 @@ export function keepSecretValue(key: string, value: string | null): Promise<void
  */
 export function moveSecretValue(from: string, to: string): Promise<void> {
   const value = values.get(from);
-  const kept = values.get(to);
+  const existing = values.get(to);
   if (value === undefined) return Promise.resolve();
   values.delete(from);
-  if (kept === undefined) values.set(to, value);
+  if (existing === undefined) values.set(to, value);
   return inTurn(async (store) => {
-    if (kept === undefined) await store.write(to, value);
+    if (existing === undefined) await store.write(to, value);
     await store.remove(from);
   });
 }

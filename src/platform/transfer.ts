@@ -1,8 +1,8 @@
 import { FileTransfer } from '@capacitor/file-transfer';
-import { deleteFile, futureUri, renameFile, type Place } from './files';
+import { deleteFile, futureUri, renameFile, type BaseFolder } from './files';
 
 interface DownloadOptions {
-  place?: Place;
+  place?: BaseFolder;
   headers?: Record<string, string>;
   /** Called with the part that was downloaded, from 0 to 1. */
   onprogress?: (part: number) => void;

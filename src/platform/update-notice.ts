@@ -1,6 +1,6 @@
 import { translate } from '@/i18n';
 import { isNative } from './native';
-import { checkPermission, service, withdrawNotification } from './notifications';
+import { checkPermission, notificationPlugin, withdrawNotification } from './notifications';
 
 /* The phone's notification about a newer version. */
 
@@ -23,7 +23,7 @@ export async function showUpdateNotification({ version, notesUrl }: Release): Pr
   if (!isNative || !version) return false;
   try {
     if (!(await checkPermission())) return false;
-    const { LocalNotifications } = await service();
+    const { LocalNotifications } = await notificationPlugin();
     await LocalNotifications.createChannel({
       id: CHANNEL,
       name: translate('updates.notice.channel'),
@@ -53,7 +53,7 @@ export const cancelUpdateNotification = () => withdrawNotification(UPDATE_NOTIFI
 
 /** Also reports the tap that started the app. */
 export const onUpdateTap = async (open: () => unknown) =>
-  (await service()).LocalNotifications.addListener(
+  (await notificationPlugin()).LocalNotifications.addListener(
     'localNotificationActionPerformed',
     ({ notification }) => {
       if (notification.id === UPDATE_NOTIFICATION_ID) open();

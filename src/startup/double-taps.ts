@@ -1,5 +1,5 @@
-const SECOND_TAP = 350;
-const THINGS =
+const DOUBLE_TAP = 350;
+const TAPPABLE =
   'button, a, input, select, textarea, summary, label, [role="button"], [role="option"]';
 
 interface Tap {
@@ -19,7 +19,7 @@ export function guardDoubleTaps(): void {
   function isAstray(event: MouseEvent) {
     const isTouch = (event as PointerEvent).pointerType === 'touch';
     const isSecond =
-      event.detail > 1 || (isTouch && !!first && event.timeStamp - first.at < SECOND_TAP);
+      event.detail > 1 || (isTouch && !!first && event.timeStamp - first.at < DOUBLE_TAP);
     if (!first || !isSecond || first.thing.contains(event.target as Element)) return false;
     const { left, right, top, bottom } = first.place;
     const { clientX: x, clientY: y } = event;
@@ -34,7 +34,7 @@ export function guardDoubleTaps(): void {
       event.stopImmediatePropagation();
       return;
     }
-    const thing = (event.target as Element).closest(THINGS);
+    const thing = (event.target as Element).closest(TAPPABLE);
     first = thing
       ? { thing, place: thing.getBoundingClientRect(), at: event.timeStamp }
       : undefined;

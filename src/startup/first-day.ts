@@ -9,7 +9,8 @@ import {
   whenLocalCopyIsCurrent,
 } from '@/app/session';
 import { askFirstQuestions as ask } from '@/data/api/ahead';
-import { currentDate, openFirst } from '@/day';
+import { currentDate, readFirstDay } from '@/day';
+import { noLongerThan } from '@/platform/pause';
 
 const opensDiary = () => get(route).path === '/';
 
@@ -31,5 +32,5 @@ const BLINK = 300;
 export async function openFirstDay(): Promise<void> {
   const user = get(currentUser);
   if (!user || !opensDiary() || !(await whenLocalCopyIsCurrent(user.id, BLINK))) return;
-  await Promise.race([openFirst(), new Promise((resolve) => setTimeout(resolve, BLINK))]);
+  await noLongerThan(BLINK, readFirstDay());
 }

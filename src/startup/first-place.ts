@@ -1,5 +1,5 @@
 import { get } from 'svelte/store';
-import { findPlace, route } from '@/app/navigation';
+import { findScreen, route } from '@/app/navigation';
 import { setupRequired } from '@/app/session';
 import { getSetting, settings } from '@/app/settings';
 import { storedProgress } from '@/components/account/wizard/progress';
@@ -8,7 +8,7 @@ import { screens } from '../routes';
 
 /** Fetches the code of a screen. For the screen in the address this happens while the app still starts. */
 export function fetchScreen(path = get(route).path): void {
-  findPlace(screens, path)
+  findScreen(screens, path)
     .screen.load()
     .catch(() => {});
 }

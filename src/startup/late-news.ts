@@ -13,6 +13,7 @@ import {
 } from '@/app/updates/stored-state';
 import { checkForPwaUpdate, registerPwaSw } from '@/app/updates/page';
 import { followReminders } from '@/day/reminders';
+import { HOUR } from '@/domain/lengths-of-time';
 import { onResume } from '@/platform/lifecycle';
 import { isNative } from '@/platform/native';
 import { requestPermission } from '@/platform/notifications';
@@ -61,7 +62,7 @@ function followPage(): void {
   let timer: ReturnType<typeof setInterval> | undefined;
   settings.updateCheckInterval.subscribe((hours) => {
     clearInterval(timer);
-    if (Number(hours) > 0) timer = setInterval(checkForPwaUpdate, Number(hours) * 3_600_000);
+    if (Number(hours) > 0) timer = setInterval(checkForPwaUpdate, Number(hours) * HOUR);
   });
   document.addEventListener('visibilitychange', () => {
     if (document.hidden) return;

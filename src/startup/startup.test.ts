@@ -2,7 +2,7 @@
 import { get } from 'svelte/store';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { currentDate } from '@/day/state';
-import { holdDay } from '@/day/today';
+import { keepDiaryDate } from '@/day/today';
 import { runSteps, type Step } from './steps';
 import { followToday } from './today';
 
@@ -46,7 +46,7 @@ test('a diary that shows today moves on half a minute after midnight, but anothe
   vi.advanceTimersByTime(1000);
   expect(get(currentDate)).toBe('2026-03-29');
 
-  const letGo = holdDay();
+  const letGo = keepDiaryDate();
   vi.advanceTimersByTime(86_400_000);
   expect(get(currentDate)).toBe('2026-03-29');
   letGo();

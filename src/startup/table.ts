@@ -16,7 +16,7 @@ import {
   followSessionEnd,
   followSettings,
   handleOidcReturn,
-  openSession,
+  restoreSession,
 } from '@/data/account';
 import { fetchBackend } from '@/data/api';
 import { followPhoneNetwork, wireOffline } from '@/data/offline';
@@ -70,7 +70,7 @@ export const steps: Step[] = [
   { name: 'network', in: ['phone with server'], run: startNetworkMonitor },
   { name: 'account of this phone', in: ['phone with server'], run: followAccount },
   // The server is asked while other steps run.
-  { name: 'session', run: openSession },
+  { name: 'session', run: restoreSession },
   { name: 'language', wait: true, run: followLanguage },
   { name: 'colour scheme', run: followColourScheme },
   { name: 'pictures on this phone', in: PHONE, wait: true, run: loadImageMap },

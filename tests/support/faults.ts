@@ -2,6 +2,7 @@ import type { HttpBindings } from '@hono/node-server';
 import { RESPONSE_ALREADY_SENT } from '@hono/node-server/utils/response';
 import { Hono, type Context as Request } from 'hono';
 import { createMiddleware } from 'hono/factory';
+import { pause } from '@/platform/pause';
 import type { Context } from '../../server/context';
 import { provider } from './sign-in-provider';
 
@@ -51,7 +52,7 @@ export class Faults {
 
   /** The request waits before the server does anything. */
   delay(route: string, ms: number, times = Infinity) {
-    const before = () => new Promise<void>((resolve) => setTimeout(resolve, ms));
+    const before = () => pause(ms);
     return this.#add({ route: patternOf(route), times, before });
   }
 

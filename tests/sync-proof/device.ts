@@ -3,13 +3,13 @@ import { runInBrowser, type Site } from './browser';
 import { runOn } from '../../dev/phone/globals';
 import { Phone } from '../../dev/phone/phone';
 import { openWindowOn } from '../../dev/phone/window';
-import { layLine, type Trouble } from './line';
+import { layLine, type LineTrouble } from './line';
 
 /**
  * This program is one device with a person at it. It runs in a process of its own, from the start
  * of the app until it is killed.
  */
-export interface Start {
+export interface DeviceStart {
   /** The folder with the device's data. */
   folder: string;
   /** In milliseconds. The device's clock is ahead by this. */
@@ -17,7 +17,7 @@ export interface Start {
   /** Only a browser has this. */
   site?: Site;
 }
-const { folder, site, ...start }: Start = JSON.parse(process.argv[2]!);
+const { folder, site, ...start }: DeviceStart = JSON.parse(process.argv[2]!);
 let { ahead } = start;
 let passed = 0;
 
@@ -54,7 +54,7 @@ const orders = {
     await enter(session);
   },
   connect: async (online: boolean) => phone.network.turn(online),
-  meet: async (more: Partial<Trouble>) => void Object.assign(trouble, more),
+  meet: async (more: Partial<LineTrouble>) => void Object.assign(trouble, more),
   setClock: async (next: number) => void (ahead = next),
   /** Sets the device's clock forward. */
   wait: async (milliseconds: number) => void (passed += milliseconds),

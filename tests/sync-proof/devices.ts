@@ -8,7 +8,7 @@ import { localStorageOf } from '../keepsakes';
 import { Phone } from '../../dev/phone/phone';
 import type { Client } from '../support/serve';
 import type { Site } from './browser';
-import type { Order, Orders, Start } from './device';
+import type { Order, Orders, DeviceStart } from './device';
 
 type Answer<Name extends Order> = Awaited<ReturnType<Orders[Name]>>;
 
@@ -38,8 +38,8 @@ export class Device {
     const { user }: { user: CurrentUser } = await person.get('/auth/me');
     const server = person.url;
     const phone = new Phone(device.#folder);
-    for (const kept of localStorageOf({ way: 'phone with server', server, user }))
-      phone.localStorage.set(kept.name, kept.value);
+    for (const { name, value } of localStorageOf({ way: 'phone with server', server, user }))
+      phone.localStorage.set(name, value);
     phone.secureStorage.put('zv:authToken', tokenOf(person));
     phone.close();
     await device.start();
@@ -60,15 +60,15 @@ export class Device {
     const device = new Device(name, program, ahead, { server: person.url, cookie });
     const { user }: { user: CurrentUser } = await person.get('/auth/me');
     const browser = new Phone(device.#folder);
-    for (const kept of localStorageOf({ way: 'web', server: person.url, user }))
-      browser.localStorage.set(kept.name, kept.value);
+    for (const { name, value } of localStorageOf({ way: 'web', server: person.url, user }))
+      browser.localStorage.set(name, value);
     browser.close();
     await device.start();
     return device;
   }
 
   async start(): Promise<void> {
-    const start: Start = { folder: this.#folder, ahead: this.ahead, site: this.site };
+    const start: DeviceStart = { folder: this.#folder, ahead: this.ahead, site: this.site };
     const app = fork(this.program, [JSON.stringify(start)], {
       execArgv: [],
       serialization: 'advanced',

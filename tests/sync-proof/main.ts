@@ -1,5 +1,6 @@
 import { rmSync } from 'node:fs';
 import { dirname } from 'node:path';
+import { MINUTE } from '@/domain/lengths-of-time';
 import { buildDevice } from './build';
 import { prove } from './proof';
 
@@ -11,7 +12,7 @@ const [minutes = 1, seed = Date.now() % 1_000_000] = process.argv.slice(2).map(N
 
 const program = await buildDevice();
 process.on('exit', () => rmSync(dirname(program), { recursive: true }));
-const end = performance.now() + minutes * 60_000;
+const end = performance.now() + minutes * MINUTE;
 for (let run = seed; performance.now() < end; run++)
   console.log(`Seed ${run}: ${await prove({ program, seed: run, rounds: 10 })} actions, all there`);
 process.exit();

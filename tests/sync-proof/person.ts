@@ -4,8 +4,10 @@ import { queuedSettings } from '@/data/offline';
 import { addDiaryItem, changeDay, removeDiaryItem, updateDiaryItem } from '@/day';
 import { saveBodyStats, setDayCompletion, setMealCompletion } from '@/day';
 import { addWater, setNote } from '@/domain/day';
+import { MINUTE } from '@/domain/lengths-of-time';
 import type { DateKey, DiaryItem, Fast } from '@/domain/records';
 import { isNative } from '@/platform/native';
+import { pause } from '@/platform/pause';
 import { newUuid } from '@/platform/random';
 import { ENDED } from './ledger';
 
@@ -96,8 +98,8 @@ export const acts = {
   async undrink({ date, pick }) {
     const log = one((await ZvApi.getDiaryDate(date)).water, pick);
     if (!log) return;
-    const others = ({ uuid }: typeof log) => uuid !== log.uuid;
-    await changeDay(date, (day) => ({ ...day, water: day.water.filter(others) }));
+    const isAnother = ({ uuid }: typeof log) => uuid !== log.uuid;
+    await changeDay(date, (day) => ({ ...day, water: day.water.filter(isAnother) }));
     return { thing: `${date} water ${log.uuid}`, before: String(log.amount), after: null };
   },
   async note({ date, version }) {
@@ -221,7 +223,7 @@ export const acts = {
       pick,
     );
     if (!fast) return;
-    const end_at = new Date(Date.parse(fast.start_at) + version * 60_000).toISOString();
+    const end_at = new Date(Date.parse(fast.start_at) + version * MINUTE).toISOString();
     await ZvApi.patch(`/api/fasts/${fast.id}`, { end_at, notes: text(version) });
     const after = stateOf({ ...fast, end_at });
     return { thing: `fast ${fast.goal_hours}`, before: stateOf(fast), after };
@@ -232,8 +234,7 @@ export const acts = {
     settings.appriseTag.set(text(version));
     // This takes milliseconds, also when the app has just been opened. Nobody closes it faster.
     const end = Date.now() + 2000;
-    while (Date.now() < end && !(await isWrittenDown('appriseTag')))
-      await new Promise((resolve) => setTimeout(resolve));
+    while (Date.now() < end && !(await isWrittenDown('appriseTag'))) await pause(0);
     return { thing: 'setting', before, after: text(version) };
   },
 } satisfies Record<string, Act>;

@@ -1,8 +1,8 @@
 import { loadAuthToken } from '@/app/runtime';
 import { whenLocalCopyIsCurrent } from '@/app/session';
 import { startSettings } from '@/app/settings';
-import { followSettings, openSession } from '@/data/account';
-import { enter } from '@/data/account/sign-in';
+import { followSettings, restoreSession } from '@/data/account';
+import { enterSession } from '@/data/account/sign-in';
 import type { OpenedSession } from '@/data/api/account';
 import { fullSync, startNetworkMonitor } from '@/data/sync';
 import { installDay } from '@/day';
@@ -16,10 +16,10 @@ export async function open() {
   await startNetworkMonitor();
   followAccount();
   followSettings();
-  await openSession();
+  await restoreSession();
   return {
     async enter(session: OpenedSession) {
-      await enter(session);
+      await enterSession(session);
       if (!(await whenLocalCopyIsCurrent(undefined, 10_000)))
         throw new Error('The copy stays closed.');
     },

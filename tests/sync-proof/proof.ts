@@ -1,15 +1,16 @@
+import { HOUR, SECOND } from '@/domain/lengths-of-time';
+import { pause } from '@/platform/pause';
 import { serve } from '../support/serve';
 import { Chance } from './chance';
 import { Device } from './devices';
 import { Ledger } from './ledger';
-import { NONE } from './line';
+import { NO_TROUBLE } from './line';
 import { mishapsOf } from './mishaps';
 import type { ActName } from './person';
 
 const DATES = ['2026-03-05', '2026-03-06'];
-const HOUR = 3_600_000;
 /** In milliseconds. A device's clock is ahead by one of these. */
-const CLOCKS = [0, 20_000, -20_000, 3 * HOUR, -3 * HOUR];
+const CLOCKS = [0, 20 * SECOND, -20 * SECOND, 3 * HOUR, -3 * HOUR];
 
 /** How often people do each thing. */
 const ACTS: Record<ActName, number> = {
@@ -124,7 +125,7 @@ export async function prove({ program, seed, rounds }: Options): Promise<number>
     faults.clear();
     for (const device of patients) {
       await device.do('connect', true);
-      await device.do('meet', NONE);
+      await device.do('meet', NO_TROUBLE);
     }
     const sent = () => faults.requests.filter(({ method }) => method !== 'GET').length;
     for (let times = 0, before = -1; times < 300; times++) {
@@ -132,7 +133,7 @@ export async function prove({ program, seed, rounds }: Options): Promise<number>
       for (const device of patients) runs.push(await sync(device));
       if (runs.every(({ ok }) => ok) && before === sent()) return true;
       before = sent();
-      await new Promise((resolve) => setTimeout(resolve, 20));
+      await pause(20);
     }
     return false;
   }

@@ -1,7 +1,7 @@
 import { startSettings } from '@/app/settings';
-import { followSettings, loadServerSettings, openSession } from '@/data/account';
+import { followSettings, loadServerSettings, restoreSession } from '@/data/account';
 import { sendWaitingSettings } from '@/data/account/send-settings';
-import { enter } from '@/data/account/sign-in';
+import { enterSession } from '@/data/account/sign-in';
 import { flushOutbox, wireOffline } from '@/data/offline';
 import { installDay } from '@/day';
 
@@ -11,9 +11,9 @@ export async function open() {
   installDay();
   followSettings();
   wireOffline();
-  await openSession();
+  await restoreSession();
   return {
-    enter,
+    enter: enterSession,
     async sync() {
       await sendWaitingSettings();
       const ok = await flushOutbox();

@@ -1,3 +1,4 @@
+import { deviceStorage } from '@/platform/browser-storage';
 import { nowIso } from '@/platform/clock';
 import { deleteFile, fileExists, fileUri, listFolder, writeText } from '@/platform/files';
 import { withoutSecrets } from '@/platform/secrets';
@@ -38,7 +39,7 @@ export async function writeCrash(crash: Crash): Promise<void> {
   const path = `${FOLDER}/crash-${nowIso().replace(/[:.]/g, '-').slice(0, 19)}.log`;
   try {
     await writeText(path, report(crash));
-    localStorage.setItem(LAST, path);
+    deviceStorage.write(LAST, path);
     const files = (await listFolder(FOLDER)).filter(({ name }) => name.endsWith('.log'));
     files.sort((a, b) => (b.mtime ?? 0) - (a.mtime ?? 0));
     for (const { name } of files.slice(KEPT)) await deleteFile(`${FOLDER}/${name}`);
@@ -47,11 +48,11 @@ export async function writeCrash(crash: Crash): Promise<void> {
   }
 }
 
-export const hasCrashFile = () => !!localStorage.getItem(LAST);
-export const clearCrashMarker = () => localStorage.removeItem(LAST);
+export const hasCrashFile = () => !!deviceStorage.read(LAST);
+export const clearCrashMarker = () => deviceStorage.write(LAST, null);
 
 export async function getCrashFileInfo(): Promise<FileOfLog | null> {
-  const path = isNative && localStorage.getItem(LAST);
+  const path = isNative && deviceStorage.read(LAST);
   if (!path) return null;
   if (!(await fileExists(path))) {
     clearCrashMarker();

@@ -1,3 +1,4 @@
+import { deviceStorage } from '@/platform/browser-storage';
 import { nowIso } from '@/platform/clock';
 import { withoutSecrets } from '@/platform/secrets';
 import { getWay, isNative } from '../runtime';
@@ -10,13 +11,7 @@ export function setDiagnosticsVersion(text: string): void {
   version = text;
 }
 
-export function isVerboseLogging(): boolean {
-  try {
-    return localStorage.getItem('zv:verboseLogging') === '1';
-  } catch {
-    return false;
-  }
-}
+export const isVerboseLogging = () => deviceStorage.read('zv:verboseLogging') === '1';
 
 /** Logs a line that matters only to somebody who looks for a fault. */
 export function logVerbose(...parts: unknown[]): void {

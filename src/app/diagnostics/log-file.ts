@@ -1,3 +1,4 @@
+import { DAY, DAYS_A_WEEK } from '@/domain/lengths-of-time';
 import { oneByOne } from '@/domain/one-by-one';
 import { now } from '@/platform/clock';
 import {
@@ -13,7 +14,7 @@ import { diagnosticsHeader, isVerboseLogging } from './lines';
 
 /** A phone writes one log file a day while verbose logging is on. */
 const FOLDER = 'logs';
-const WEEK = 7 * 24 * 60 * 60 * 1000;
+const WEEK = DAYS_A_WEEK * DAY;
 
 export interface FileOfLog {
   path: string;

@@ -40,8 +40,8 @@ export function installRequestIdFetch(): void {
 
     const headers = new Headers(asked?.headers);
     new Headers(options?.headers).forEach((value, name) => headers.set(name, value));
-    const given = headers.get(HEADER);
-    const id = given && WELL_FORMED.test(given) ? given : newUuid();
+    const sentId = headers.get(HEADER);
+    const id = sentId && WELL_FORMED.test(sentId) ? sentId : newUuid();
     headers.set(HEADER, id);
 
     const method = (options?.method ?? asked?.method ?? 'GET').toUpperCase();

@@ -2,4 +2,4 @@ export { closeOnBack, handleBackButton, pressBack, registerBackHandler } from '.
 export { holdPage } from './hold-page';
 export { accessIn, followLink } from './links';
 export { goBack, navigateBack, navigateTo, route, type Route } from './route';
-export { findPlace, type Place, type Screen } from './screens';
+export { findScreen, type FoundScreen, type Screen } from './screens';

@@ -15,12 +15,12 @@ const watchProviders = {
 export function accessIn(query: URLSearchParams) {
   const returned = (result: string) =>
     Object.entries(watchProviders).find(([name]) => query.get(name) === result)?.[1];
-  const given = returned('connected');
-  const name = given ?? returned('error');
+  const connected = returned('connected');
+  const name = connected ?? returned('error');
   return (
     name && {
       name,
-      isGiven: !!given,
+      isGiven: !!connected,
       reason: query.get('msg') || translate('errors.authorization_failed'),
     }
   );

@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { get } from 'svelte/store';
 import { toasts } from '@/app/notices';
-import { findPlace, followLink, pressBack, registerBackHandler, type Screen } from '.';
+import { findScreen, followLink, pressBack, registerBackHandler, type Screen } from '.';
 
 const { exitApp, closeBrowser } = vi.hoisted(() => ({ exitApp: vi.fn(), closeBrowser: vi.fn() }));
 vi.mock('@/platform/lifecycle', () => ({ exitApp }));
@@ -34,7 +34,7 @@ test.each([
   ['/foods/other', '/', {}],
   ['/settings/updates/more', '/', {}],
 ])('%s shows %s', (path, screen, params) => {
-  const place = findPlace(screens, path);
+  const place = findScreen(screens, path);
   expect(place.screen.path).toBe(screen);
   expect(place.params).toEqual(params);
 });

@@ -12,7 +12,7 @@ export interface Screen {
   full?: true;
 }
 
-export interface Place {
+export interface FoundScreen {
   screen: Screen;
   params: { id?: string; section?: string };
 }
@@ -26,7 +26,7 @@ function decoded(segment: string): string | undefined {
 }
 
 /** Returns the screen for a path. An unknown path leads to the first screen. */
-export function findPlace(screens: Screen[], path: string): Place {
+export function findScreen(screens: Screen[], path: string): FoundScreen {
   const segments = path.split('/').filter(Boolean);
   const join = (some: string[]) => `/${some.join('/').toLowerCase()}`;
   const whole = join(segments);

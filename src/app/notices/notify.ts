@@ -1,6 +1,10 @@
 import { isNative, resolveAssetUrl } from '@/app/runtime';
 import { getSetting, settings } from '@/app/settings';
-import { requestPermission, showNotification, type Message } from '@/platform/notifications';
+import {
+  requestPermission,
+  showNotification,
+  type NotificationMessage,
+} from '@/platform/notifications';
 
 /** The kinds of messages, each named by the setting that switches it on. */
 export type Notice =
@@ -23,7 +27,7 @@ export async function allowNotices(kind: Notice): Promise<void> {
   await requestPermission().catch(() => false);
 }
 
-interface NoticeOptions extends Pick<Message, 'id' | 'at'> {
+interface NoticeOptions extends Pick<NotificationMessage, 'id' | 'at'> {
   priority?: number;
   /** Shows the message on this device only. If the push service gets it too, then from the server. */
   isOnlyHere?: boolean;

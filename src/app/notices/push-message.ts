@@ -15,8 +15,8 @@ import { isNative } from '@/platform/native';
  * server does, with the settings that it has stored.
  */
 export async function sendPush(service: PushServiceId, message: PushMessage): Promise<void> {
-  const kept = Object.fromEntries(PUSH_SERVICE_FIELDS.map((field) => [field, getSetting(field)]));
-  const { url, body, headers } = pushServiceRequest(service, kept, message);
+  const fields = Object.fromEntries(PUSH_SERVICE_FIELDS.map((field) => [field, getSetting(field)]));
+  const { url, body, headers } = pushServiceRequest(service, fields, message);
   const { name } = PUSH_SERVICES[service];
   if (isNative) {
     const { status } = await phoneRequest('POST', url, body, headers);

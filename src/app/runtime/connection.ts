@@ -15,12 +15,12 @@ export const getServerUrl = () => (isNative ? localStorage.getItem('zv:serverUrl
 export const getLastServerUrl = () => getServerUrl() || localStorage.getItem('zv:lastServerUrl');
 
 export function setServerUrl(url: string | null): void {
-  const kept = url?.replace(/\/$/, '');
+  const address = url?.replace(/\/$/, '');
   // The saved token must not be sent to another server.
-  if ((kept || null) !== (getServerUrl() || null)) void clearSavedToken();
-  if (kept) {
-    localStorage.setItem('zv:serverUrl', kept);
-    localStorage.setItem('zv:lastServerUrl', kept);
+  if ((address || null) !== (getServerUrl() || null)) void clearSavedToken();
+  if (address) {
+    localStorage.setItem('zv:serverUrl', address);
+    localStorage.setItem('zv:lastServerUrl', address);
   } else localStorage.removeItem('zv:serverUrl');
   void bootMirrorAuth();
 }
@@ -33,9 +33,9 @@ export const getAuthToken = () => readSecretValue(TOKEN);
 
 /** Takes effect at once. The promise resolves when the token is stored for the next start. */
 export function setAuthToken(token: string | null): Promise<void> {
-  const kept = keepSecretValue(TOKEN, token || null);
+  const stored = keepSecretValue(TOKEN, token || null);
   void bootMirrorAuth();
-  return kept;
+  return stored;
 }
 
 /** Reads the token, also one that an earlier version left in plain storage. */

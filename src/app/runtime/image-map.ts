@@ -19,8 +19,8 @@ export async function loadImageMap(): Promise<void> {
     const { getMeta } = await import('@/db/meta');
     if (parseInt((await getMeta('image_cache_version')) ?? '1', 10) !== VERSION)
       return setImageMap(null);
-    const kept = await getMeta('image_map');
-    if (kept) setImageMap(JSON.parse(kept));
+    const stored = await getMeta('image_map');
+    if (stored) setImageMap(JSON.parse(stored));
   } catch (error) {
     console.warn('[image-cache] map not loaded:', (error as Error).message);
   }

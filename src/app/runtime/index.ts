@@ -1,5 +1,5 @@
 export { isNative } from '@/platform/native';
-export { getWay, KEPT_WAYS, needsNativeSetup, setWay, ways, type Way } from './way';
+export { getWay, STORED_WAYS, needsNativeSetup, setWay, ways, type Way } from './way';
 export {
   apiUrl,
   bootMirrorAuth,

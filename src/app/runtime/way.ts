@@ -6,18 +6,18 @@ export const ways = ['web', 'phone with server', 'phone alone'] as const;
 export type Way = (typeof ways)[number] | 'new phone';
 
 /** The words with which a phone stores its choice. */
-export const KEPT_WAYS: Partial<Record<Way, string>> = {
+export const STORED_WAYS: Partial<Record<Way, string>> = {
   'phone with server': 'server',
   'phone alone': 'local',
 };
 
 export function getWay(): Way {
   if (!isNative) return 'web';
-  const kept = localStorage.getItem('zv:nativeMode');
-  return ways.find((way) => kept && KEPT_WAYS[way] === kept) ?? 'new phone';
+  const choice = localStorage.getItem('zv:nativeMode');
+  return ways.find((way) => choice && STORED_WAYS[way] === choice) ?? 'new phone';
 }
 
 export const setWay = (way: 'phone with server' | 'phone alone') =>
-  localStorage.setItem('zv:nativeMode', KEPT_WAYS[way]!);
+  localStorage.setItem('zv:nativeMode', STORED_WAYS[way]!);
 
 export const needsNativeSetup = () => getWay() === 'new phone';

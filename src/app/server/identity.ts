@@ -1,3 +1,5 @@
+import { SECOND } from '@/domain/lengths-of-time';
+import { pause } from '@/platform/pause';
 import { getServerUrl } from '../runtime';
 import { serverKey } from '../session';
 import { request } from './request';
@@ -40,7 +42,7 @@ async function remembered(key: string): Promise<Identity> {
 async function identityOf(url: string | null, tries = 1): Promise<Identity> {
   const key = serverKey(url);
   for (let left = tries; url && key && left && !known.has(key); left--) {
-    if (left < tries) await new Promise((resolve) => setTimeout(resolve, 1000));
+    if (left < tries) await pause(SECOND);
     await ask(url, key).catch(() => {});
   }
   return known.get(key) ?? remembered(key);

@@ -1,4 +1,6 @@
+import { MINUTE } from '@/domain/lengths-of-time';
 import { translate } from '@/i18n';
+import { noLongerThan } from '@/platform/pause';
 
 /** How many bytes per millisecond even a bad line carries. */
 const SLOW_LINE = 10;
@@ -13,21 +15,13 @@ function weightOf(sent: unknown): number {
 
 /** After so many milliseconds without an answer from the server, screens show the local copies. */
 const SILENCE = 1000;
-/**
- * Requests with a longer time limit than this may take minutes, so their silence doesn't mean that
- * the server is away.
- */
-const MINUTE = 60_000;
 let askedAt: number | undefined;
 
 /** Whether the server has answered no request for a while, and this work isn't done either. */
 export async function staysSilent(work: Promise<unknown>): Promise<boolean> {
   const left = SILENCE - (performance.now() - (askedAt ?? performance.now()));
   const isDone = () => false;
-  return Promise.race([
-    work.then(isDone, isDone),
-    new Promise<boolean>((resolve) => setTimeout(resolve, left, true)),
-  ]);
+  return noLongerThan(left, work.then(isDone, isDone), true);
 }
 
 /**
@@ -39,6 +33,8 @@ export function patience(milliseconds: number, goesUp: unknown) {
   const giveUp = () =>
     limit.abort(new DOMException(translate('errors.no_answer_in_time'), 'TimeoutError'));
   let timer: ReturnType<typeof setTimeout>;
+  // Requests with a longer time limit may take minutes, so their silence doesn't mean that the server
+  // is away.
   const isAnsweredAtOnce = milliseconds < MINUTE;
   if (isAnsweredAtOnce) askedAt ??= performance.now();
   const wait = (longer = 0) => {

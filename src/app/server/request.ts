@@ -1,9 +1,9 @@
 import { apiUrl, getAuthToken, getServerUrl, isNative } from '../runtime';
 import { allTexts, translate } from '@/i18n';
-import type { Values } from '@/i18n/format';
+import type { TextValues } from '@/i18n/format';
+import { noLongerThan } from '@/platform/pause';
 import { patience } from './patience';
 import { tellSessionRefused } from './refused';
-import { pause } from '@/platform/pause';
 
 interface Details {
   status?: number;
@@ -83,7 +83,7 @@ export function wordsOf(answer: unknown): string | undefined {
   const { error, code, values } = (answer ?? {}) as {
     error?: unknown;
     code?: unknown;
-    values?: Values;
+    values?: TextValues;
   };
   if (typeof error !== 'string' || !error) return undefined;
   return typeof code === 'string' ? translate(code, values, error) : error;
@@ -174,7 +174,11 @@ async function send<Answer>(
   const offline = (status === 401 && session) || undefined;
   if (offline) tellSessionRefused(path);
   // The first screen has only its own texts, and the server may refuse what it asks for.
-  else await Promise.race([allTexts().catch(() => {}), pause(TEXTS_TAKE)]);
+  else
+    await noLongerThan(
+      TEXTS_TAKE,
+      allTexts().catch(() => {}),
+    );
   const message = wordsOf(answer) ?? translate('errors.status', { status });
   throw new ServerError(message, { status, answer, offline });
 }

@@ -1,4 +1,5 @@
 import { get, writable } from 'svelte/store';
+import { MINUTE } from '@/domain/lengths-of-time';
 import { when } from '@/platform/when';
 import { getAuthToken, getServerUrl, getWay } from '../runtime';
 import { storedUserId } from './person';
@@ -32,7 +33,7 @@ export const signedInId = () => Number(storedUserId() ?? LOCAL_USER.id);
 export const localCopyIsCurrent = (userId = signedInId()) =>
   getWay() !== 'phone with server' || accountReadyFor(get(accountGate), userId);
 
-export const whenLocalCopyIsCurrent = async (userId = signedInId(), timeout = 60_000) =>
+export const whenLocalCopyIsCurrent = async (userId = signedInId(), timeout = MINUTE) =>
   localCopyIsCurrent(userId) || when(accountGate, (gate) => accountReadyFor(gate, userId), timeout);
 
 /**

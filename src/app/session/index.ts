@@ -19,7 +19,7 @@ export {
   keepLocalUser,
   storedUser,
   storedUserMgmt,
-  placeOf,
+  storageIdOf,
   sameSession,
   setUserMgmt,
   showPerson,

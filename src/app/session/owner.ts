@@ -16,9 +16,9 @@ export interface AccountOwnerTag {
 /** Returns null if the data belongs to nobody yet. */
 export async function readOwner(): Promise<AccountOwnerTag | null> {
   const { getMeta } = await import('@/db/meta');
-  const kept = await getMeta('account');
+  const tag = await getMeta('account');
   try {
-    return JSON.parse(kept ?? 'null');
+    return JSON.parse(tag ?? 'null');
   } catch {
     return null;
   }

@@ -1,10 +1,11 @@
 import { get } from 'svelte/store';
 import type { CurrentUser } from '@/domain/records';
+import { deviceStorage } from '@/platform/browser-storage';
 import { now } from '@/platform/clock';
 import { getAuthToken, getServerUrl, isNative } from '../runtime';
 import { accountChanged, currentUser, LOCAL_USER, userMgmtActive } from './state';
 
-/** The number under which this device keeps a person's settings, drafts and copies; see `placeOf`. */
+/** The number under which this device keeps a person's settings, drafts and copies; see `storageIdOf`. */
 const ID = 'hv:userId';
 const USER = 'zv:cachedUser';
 const ACCOUNTS = 'zv:cachedUserMgmt';
@@ -32,27 +33,20 @@ function keepId(id: number | null): void {
 
 /** Returns the user who was signed in last, for a start without a network. */
 export function storedUser(): CurrentUser | null {
-  try {
-    const user = JSON.parse(localStorage.getItem(USER) ?? 'null') as CurrentUser | null;
-    return user?.id ? user : null;
-  } catch {
-    return null;
-  }
+  const user = deviceStorage.readJson<CurrentUser>(USER);
+  return user?.id ? user : null;
 }
 
 /** Whether the server had accounts when it last answered, or null if it never has. */
 export function storedUserMgmt(): boolean | null {
-  const kept = localStorage.getItem(ACCOUNTS);
-  return kept === null ? null : kept === '1';
+  const stored = localStorage.getItem(ACCOUNTS);
+  return stored === null ? null : stored === '1';
 }
 
 export function setUserMgmt(active: boolean): void {
   userMgmtActive.set(active);
-  try {
-    keep(ACCOUNTS, active ? '1' : '0');
-  } catch {
-    // The storage is full. The server says it again at the next start.
-  }
+  // If this can't be stored, the server says it again at the next start.
+  deviceStorage.write(ACCOUNTS, active ? '1' : '0');
 }
 
 export const keepCsrf = (csrf: string | null | undefined) => keep(CSRF, csrf);
@@ -77,7 +71,7 @@ export const isKnownHere = (user: CurrentUser) => !isNative && readPlaces().has(
  * The number under which this device keeps what belongs to a person. On a phone it is their id. In a browser
  * it is the first id that their user name had here, because a new server may give that id to somebody else.
  */
-export function placeOf(user: CurrentUser): number {
+export function storageIdOf(user: CurrentUser): number {
   if (isNative) return user.id;
   const places = readPlaces();
   const last = storedUser();
@@ -94,7 +88,7 @@ export function placeOf(user: CurrentUser): number {
 
 /** Stores the account as the server described it, so that a reload finds it without a network. */
 export function keepAccount(user: CurrentUser): void {
-  keepId(placeOf(user));
+  keepId(storageIdOf(user));
   keep(USER, JSON.stringify(user));
 }
 

@@ -2,11 +2,16 @@ import { isDateKey } from '@/domain/dates';
 import type { DateKey } from '@/domain/records';
 import { foldSearchText } from '@/domain/search';
 import { nowIso } from '@/platform/clock';
+import { pause } from '@/platform/pause';
 import { openBrowserDatabase, TABLE_NAMES } from './browser-database';
 import { clearSettings, getAllSettings, isSetting, setSetting } from './storage';
-import { pause } from '@/platform/pause';
 
-/** The records of the browser's own database. */
+/*
+ * Reads and writes the records of the browser's own database. No part of the app calls this, and none
+ * should: screens get the user's data from `ZvApi`. It is for tests and tools that look into this
+ * database, or repair records of the first versions.
+ */
+
 interface StoredRecord {
   id?: number;
   dateTime?: string;
@@ -76,8 +81,8 @@ export async function getDate(date: DateKey): Promise<StoredDay | null> {
     );
   }
   await pause(80);
-  const day = (await getAll('diary')).find((kept: StoredDay) =>
-    kept.date ? kept.date === date : kept.dateTime?.startsWith(date),
+  const day = (await getAll('diary')).find((one: StoredDay) =>
+    one.date ? one.date === date : one.dateTime?.startsWith(date),
   );
   if (!day || day.date) return day ?? null;
   console.log('[DB] repairing legacy entry: adding date field', date, 'to id', day.id);
@@ -88,8 +93,8 @@ export async function getDate(date: DateKey): Promise<StoredDay | null> {
 export { getDate as getDiaryForDate };
 
 export async function saveDate(date: DateKey, day: StoredRecord): Promise<IDBValidKey> {
-  const [kept] = await getByIndex('diary', 'date', date);
-  return kept ? put('diary', { ...day, id: kept.id, date }) : add('diary', { ...day, date });
+  const [before] = await getByIndex('diary', 'date', date);
+  return before ? put('diary', { ...day, id: before.id, date }) : add('diary', { ...day, date });
 }
 
 export async function getDiaryRange(from: DateKey, to: DateKey): Promise<StoredDay[]> {
@@ -112,14 +117,14 @@ export async function importAll(data: Record<string, unknown>): Promise<void> {
   for (const name of TABLE_NAMES) {
     const records = data[name];
     if (!Array.isArray(records)) continue;
-    const turn = database.transaction(name, 'readwrite');
+    const transaction = database.transaction(name, 'readwrite');
     try {
-      await turn.store.clear();
-      for (const kept of records) await turn.store.put(kept);
+      await transaction.store.clear();
+      for (const record of records) await transaction.store.put(record);
     } catch (error) {
       // Everything stays as it was before.
-      turn.abort();
-      await turn.done.catch(() => {});
+      transaction.abort();
+      await transaction.done.catch(() => {});
       throw error;
     }
   }

@@ -3,7 +3,7 @@ import { PUSH_SERVICE_FIELDS, type PushServiceField } from '@/domain/push-servic
 import { settings } from './stores';
 import type { StoredSettings } from './table';
 
-const OTHERS = [
+const OTHER_KEYS = [
   'language',
   'timezone',
   'mealNames',
@@ -25,14 +25,14 @@ const OTHERS = [
 
 type ReminderKey =
   | Extract<keyof StoredSettings, `notif${string}` | `weeklySummary${string}`>
-  | (typeof OTHERS)[number]
+  | (typeof OTHER_KEYS)[number]
   | PushServiceField;
 export type ReminderSettings = Pick<StoredSettings, ReminderKey>;
 
 const keys = Object.keys(settings).filter(
   (key): key is ReminderKey =>
     /^(notif|weeklySummary)/.test(key) ||
-    [...OTHERS, ...PUSH_SERVICE_FIELDS].some((other) => other === key),
+    [...OTHER_KEYS, ...PUSH_SERVICE_FIELDS].some((other) => other === key),
 );
 
 /** All settings that decide what somebody is reminded of, in which words, and how. */

@@ -11,14 +11,14 @@ const ADDRESSES: Partial<Record<SettingKey, SettingKey>> = {
 };
 
 /** Examples of the entries of lists that are empty by default. */
-const THINGS = [{}];
+const RECORDS = [{}];
 const NAMES = [''];
 const LISTS: Partial<Record<SettingKey, readonly unknown[]>> = {
   bodyStatsOrder: NAMES,
-  customNutriments: THINGS,
-  customUnits: THINGS,
-  fastingCustomPresets: THINGS,
-  goalTemplates: THINGS,
+  customNutriments: RECORDS,
+  customUnits: RECORDS,
+  fastingCustomPresets: RECORDS,
+  goalTemplates: RECORDS,
   hiddenBodyStats: NAMES,
   nutrimentsOrder: NAMES,
   statsHiddenMetrics: NAMES,

@@ -1,3 +1,4 @@
+import { deviceStorage } from '@/platform/browser-storage';
 import { isNative } from '@/platform/native';
 import { keepSecretValue, readSecretValue, secretKeys } from '@/platform/secrets';
 import { SECRETS } from './table';
@@ -7,21 +8,15 @@ import { SECRETS } from './table';
  * server. Secret ones have the same keys in a secure store.
  */
 
-function stored(key: string): string | null {
-  try {
-    return localStorage.getItem(key);
-  } catch {
-    return null;
-  }
-}
-
-export const signedInId = () => stored('hv:userId') || null;
+const storedUserId = () => deviceStorage.read('hv:userId') || null;
 
 /**
  * Returns the part of a setting's key that names the server. Only a phone can change its server. In
  * a browser this part is empty.
  */
-export function settingScope(serverUrl = isNative ? stored('zv:serverUrl') : null): string {
+export function settingScope(
+  serverUrl = isNative ? deviceStorage.read('zv:serverUrl') : null,
+): string {
   const server = (serverUrl ?? '').trim().replace(/\/+$/, '').toLowerCase();
   return server && `@${server.replace(/^https?:\/\//, '').replace(/[^a-z0-9.-]/g, '-')}`;
 }
@@ -31,7 +26,7 @@ export function settingScope(serverUrl = isNative ? stored('zv:serverUrl') : nul
  * server may have changed.
  */
 export function settingPrefix(
-  userId: string | number | null = signedInId(),
+  userId: string | number | null = storedUserId(),
   serverUrl?: string | null,
 ): string {
   return userId ? `hv_u${userId}${settingScope(serverUrl)}_` : 'hv_';

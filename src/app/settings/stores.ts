@@ -2,6 +2,7 @@ import { writable, type Writable } from 'svelte/store';
 import { dateFormatOf } from '@/domain/date-text';
 import { timeFormatOf } from '@/domain/time-text';
 import { chooseInitialLocale } from '@/i18n';
+import { deviceStorage } from '@/platform/browser-storage';
 import { getSetting, setSetting, settingPrefix } from './storage';
 import { settingTable, USER_PREFS, type StoredSettings } from './table';
 
@@ -26,18 +27,18 @@ let shownScope = '';
 function createSettingStore<Value>(key: string, fallback: Value): SettingStore<Value> {
   let value = fallback;
   const shown = writable(fallback);
-  const kept = () => getSetting(key, defaultOf(key, fallback));
+  const storedValue = () => getSetting(key, defaultOf(key, fallback));
   function show(next: Value) {
     value = next;
     shown.set(next);
   }
   refreshers.set(key, () => {
-    const next = kept();
+    const next = storedValue();
     if (!same(next, value)) show(next);
   });
   function set(next: Value) {
     show(next);
-    if (same(kept(), next)) return;
+    if (same(storedValue(), next)) return;
     written = key;
     try {
       setSetting(key, next, true);
@@ -49,7 +50,7 @@ function createSettingStore<Value>(key: string, fallback: Value): SettingStore<V
     subscribe: shown.subscribe,
     get: () => value,
     set,
-    update: (change) => set(change(kept())),
+    update: (change) => set(change(storedValue())),
   };
 }
 
@@ -59,8 +60,8 @@ const LAST_LANGUAGE = 'zv:language';
  * one.
  */
 const languageOfDevice = () =>
-  localStorage.getItem(LAST_LANGUAGE) || chooseInitialLocale(navigator.languages);
-export const rememberLanguage = (code: string) => localStorage.setItem(LAST_LANGUAGE, code);
+  deviceStorage.read(LAST_LANGUAGE) || chooseInitialLocale(navigator.languages);
+export const rememberLanguage = (code: string) => deviceStorage.write(LAST_LANGUAGE, code);
 
 let formats: { date: string; time: string } | undefined;
 /** Working them out takes a slow phone a tenth of its start, so it does that only once. */

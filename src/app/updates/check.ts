@@ -7,7 +7,7 @@ import { currentUser } from '@/app/session';
 import { CHANNELS, releaseOf, type ReleaseInfo } from '@/domain/releases';
 import { phoneRequest } from '@/platform/http';
 import { isNative } from '@/platform/native';
-import { getChannel, isFresh, keepRelease, storedRelease } from './stored-state';
+import { getChannel, isCheckRecent, keepRelease, storedRelease } from './stored-state';
 
 /** What a server tells its administrators about newer versions of itself. */
 export interface ServerUpdateStatus {
@@ -22,7 +22,7 @@ export interface ServerUpdateStatus {
   published_at?: string;
 }
 
-export const AGENT = `Morvane-Zelvora/${APP_VERSION}`;
+export const USER_AGENT = `Morvane-Zelvora/${APP_VERSION}`;
 const PATIENCE = 20_000;
 
 /** Without a list of releases there is nothing to check, so the app doesn't offer it. */
@@ -38,7 +38,7 @@ async function askListing(): Promise<ReleaseInfo | null> {
   const { path, newest } = CHANNELS[getChannel()];
   const { status, data } = await phoneRequest('GET', services.releases + path, undefined, {
     Accept: 'application/vnd.github+json',
-    'User-Agent': AGENT,
+    'User-Agent': USER_AGENT,
   });
   // The repository has no release yet.
   if (status === 404) return null;
@@ -90,7 +90,7 @@ export async function lookForRelease(): Promise<ReleaseInfo | null> {
 export async function checkForUpdate({
   force = false,
 }: CheckOptions = {}): Promise<ReleaseInfo | null> {
-  if (!force && isFresh()) return storedRelease();
+  if (!force && isCheckRecent()) return storedRelease();
   if (!isNative) {
     const status = await checkServerUpdate({ force });
     return status?.latest && !status.disabled ? releaseFrom(status) : null;

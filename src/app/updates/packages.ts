@@ -1,5 +1,6 @@
 import { APP_VERSION } from '@/app/diagnostics/version';
-import { isPackage, versionOfFile, type Package, type ReleaseInfo } from '@/domain/releases';
+import { DAY, DAYS_A_WEEK } from '@/domain/lengths-of-time';
+import { isPackage, versionOfFile, type AndroidPackage, type ReleaseInfo } from '@/domain/releases';
 import { compareSemver } from '@/domain/versions';
 import { translate } from '@/i18n';
 import { now } from '@/platform/clock';
@@ -7,12 +8,11 @@ import { deleteFile, listFolder, makeFolder } from '@/platform/files';
 import { isNative } from '@/platform/native';
 import { digestOf, openInstaller } from '@/platform/packages';
 import { downloadFile } from '@/platform/transfer';
-import { AGENT } from './check';
+import { USER_AGENT } from './check';
 
 /* A phone keeps at most one Android package: that of the release which was last offered. */
 
 const FOLDER = 'updates';
-const WEEK = 7;
 const pathOf = (name: string) => `${FOLDER}/${name}`;
 const isApk = ({ name }: { name: string }) => /\.apk$/i.test(name);
 const files = () => listFolder(FOLDER).catch(() => []);
@@ -24,10 +24,10 @@ export interface UpdateCache {
 
 export async function getUpdateCacheInfo(): Promise<UpdateCache | null> {
   if (!isNative) return null;
-  const kept = (await files()).map(({ name, size }) => {
+  const packages = (await files()).map(({ name, size }) => {
     return { name, size: size ?? 0, version: versionOfFile(name) };
   });
-  return { files: kept, totalBytes: kept.reduce((sum, { size }) => sum + size, 0) };
+  return { files: packages, totalBytes: packages.reduce((sum, { size }) => sum + size, 0) };
 }
 
 const remove = async (those: { name: string }[]) =>
@@ -36,15 +36,15 @@ const remove = async (those: { name: string }[]) =>
 export const clearUpdateCache = async () => remove(await files());
 
 /** Deletes packages that are installed by now, or that have been there for long. */
-export async function cleanUpdateCache({ alsoOlderThanDays = WEEK } = {}): Promise<void> {
-  const oldest = now().getTime() - alsoOlderThanDays * 86_400_000;
+export async function cleanUpdateCache({ alsoOlderThanDays = DAYS_A_WEEK } = {}): Promise<void> {
+  const oldest = now().getTime() - alsoOlderThanDays * DAY;
   const isStale = ({ name, mtime }: { name: string; mtime?: number }) =>
     compareSemver(versionOfFile(name), APP_VERSION) !== 1 || (!!mtime && mtime < oldest);
   await remove((await files()).filter((file) => isApk(file) && isStale(file)));
 }
 
 /** A release that an earlier version stored may lack the checksum that is needed to trust its package. */
-const packageOf = (release: ReleaseInfo | null): Package | null =>
+const packageOf = (release: ReleaseInfo | null): AndroidPackage | null =>
   release?.apkAsset && isPackage(release.apkAsset) ? release.apkAsset : null;
 
 /** Whether the release's package has been downloaded completely. */
@@ -55,7 +55,7 @@ export async function isApkStaged(release: ReleaseInfo | null): Promise<boolean>
 }
 
 /** Makes sure that a package is the one that the list of releases describes, before anything opens it. */
-async function check({ name, digest }: Package): Promise<void> {
+async function check({ name, digest }: AndroidPackage): Promise<void> {
   const found = await digestOf(pathOf(name));
   if (`sha256:${found}` === digest.toLowerCase()) return;
   await deleteFile(pathOf(name));
@@ -77,7 +77,7 @@ export async function downloadAndInstallApk(
   if (!(await isApkStaged(release))) {
     await remove((await files()).filter(isApk));
     await downloadFile(wanted.url, path, {
-      headers: { 'User-Agent': AGENT },
+      headers: { 'User-Agent': USER_AGENT },
       onprogress: (part) => onprogress(Math.min(99, Math.floor(part * 100))),
     }).catch((error: Error) => {
       throw new Error(error.message || translate('updates.errors.download_failed'));

@@ -1,7 +1,9 @@
 import { getSetting, settings } from '@/app/settings';
 import { APP_VERSION } from '@/app/diagnostics/version';
-import type { Channel, ReleaseInfo } from '@/domain/releases';
+import { HOUR } from '@/domain/lengths-of-time';
+import type { ReleaseInfo, UpdateChannel } from '@/domain/releases';
 import { compareSemver } from '@/domain/versions';
+import { deviceStorage } from '@/platform/browser-storage';
 import { now, nowIso } from '@/platform/clock';
 import { checksAreOff, updateAvailable } from '.';
 
@@ -17,33 +19,14 @@ const KEYS = {
   notified: 'zv_updates_notified_version',
 };
 
-/** Returns undefined if the storage can't be read. */
-function read(key: keyof typeof KEYS): string | null | undefined {
-  try {
-    return localStorage.getItem(KEYS[key]);
-  } catch {
-    return undefined;
-  }
-}
-function write(key: keyof typeof KEYS, value: string | null): void {
-  try {
-    if (value === null) localStorage.removeItem(KEYS[key]);
-    else localStorage.setItem(KEYS[key], value);
-  } catch {
-    // If the storage is full, the value isn't stored.
-  }
-}
+const read = (key: keyof typeof KEYS) => deviceStorage.read(KEYS[key]);
+const write = (key: keyof typeof KEYS, value: string | null) =>
+  deviceStorage.write(KEYS[key], value);
 
 export const isUpdateAvailable = (release: ReleaseInfo | null): release is ReleaseInfo =>
   !!release?.version && compareSemver(release.version, APP_VERSION) === 1;
 
-export function storedRelease(): ReleaseInfo | null {
-  try {
-    return JSON.parse(read('latest') ?? 'null') as ReleaseInfo | null;
-  } catch {
-    return null;
-  }
-}
+export const storedRelease = () => deviceStorage.readJson<ReleaseInfo>(KEYS.latest);
 
 export function refreshUpdateAvailableStore(): void {
   const latest = storedRelease();
@@ -66,19 +49,19 @@ export function getLastChecked(): Date | null {
  * Whether the last answer is still recent. If no interval is set it always is, because then nobody
  * checks without being asked.
  */
-export function isFresh(): boolean {
+export function isCheckRecent(): boolean {
   const hours = Number(settings.updateCheckInterval.get());
   if (!(hours > 0)) return true;
   const at = getLastChecked();
-  return !!at && now().getTime() - at.getTime() <= Math.max(1, hours) * 3_600_000;
+  return !!at && now().getTime() - at.getTime() <= Math.max(1, hours) * HOUR;
 }
 
 /** Earlier versions called this channel "beta". */
-export const getChannel = (): Channel =>
+export const getChannel = (): UpdateChannel =>
   ['dev', 'beta'].includes(read('channel') ?? '') ? 'dev' : 'stable';
 
 /** Forgets the known release, because it belongs to the other channel. */
-export function setChannel(channel: Channel): void {
+export function setChannel(channel: UpdateChannel): void {
   write('channel', channel);
   write('latest', null);
   write('checkedAt', null);
@@ -104,7 +87,7 @@ export function migrateAutoCheck(): void {
     getSetting('setupComplete') === true ||
     read('channel') ||
     read('latest') ||
-    localStorage.getItem('zv_token') !== null;
+    deviceStorage.read('zv_token') !== null;
   if (isOld) setAutoCheck(true);
 }
 

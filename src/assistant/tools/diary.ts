@@ -3,7 +3,7 @@ import { dateToRead, daysSaid } from '@/domain/assistant/arguments';
 import { reportActivity, reportDay } from '@/domain/assistant/day-report';
 import { averagesOf, streakOf } from '@/domain/assistant/history';
 import { wholeDay } from '@/domain/day';
-import { allDays, today, unitsSaid } from '../today';
+import { allDays, todaysDate, unitsSaid } from '../today';
 import { mealNames } from '../words';
 import { dateRange, fields, number, orSay, text, type Tool } from './tool';
 
@@ -34,7 +34,7 @@ export const get_diary_averages: Tool = {
   ),
   async run({ days }) {
     const known = await orSay('Could not compute diary averages.', allDays());
-    return averagesOf(known, today(), daysSaid(days, 28, 3650));
+    return averagesOf(known, todaysDate(), daysSaid(days, 28, 3650));
   },
 };
 
@@ -42,7 +42,7 @@ export const get_logging_streak: Tool = {
   description:
     "The current streak of consecutive days on which the diary holds ANY content (food items, water, body stats or day notes), walking back from today, or from yesterday when today is not yet logged so an ongoing day isn't penalized. THE tool for every streak question; DO NOT use get_diary_averages with a huge window instead. Returns { streak_days, streak_start, streak_end, today_logged }. streak_days=0 when the most recent logging was 2+ days ago.",
   parameters: fields({}),
-  run: async () => streakOf(await orSay('Could not compute streak', allDays()), today()),
+  run: async () => streakOf(await orSay('Could not compute streak', allDays()), todaysDate()),
 };
 
 export const get_activity_log: Tool = {

@@ -6,12 +6,12 @@ import { calorieGoalOf } from '@/day';
 import { roundTo } from '@/domain/arithmetic';
 import { daysSaid } from '@/domain/assistant/arguments';
 import { reportMeal } from '@/domain/assistant/day-report';
-import { fastingStats, goalOf, hoursOf, isEnded, isReached } from '@/domain/fasting';
+import { fastingStats, goalHoursOf, hoursOf, isEnded, isReached } from '@/domain/fasting';
 import { nutrientGoal } from '@/domain/goals';
 import type { Fast } from '@/domain/records';
 import { foldSearchText } from '@/domain/search';
 import { now } from '@/platform/clock';
-import { today } from '../today';
+import { todaysDate } from '../today';
 import { fields, number, orSay, text, type Tool } from './tool';
 
 const MOST_MEALS = 50;
@@ -42,7 +42,7 @@ export const get_goals: Tool = {
     "The user's nutrition and wellness goals: calorie, macro and other nutrient targets. `today` is what each comes to today: percentages as grams, and the calorie goal as the diary shows it.",
   parameters: fields({}),
   async run() {
-    const [date, goals] = [today(), settings.goals.get()];
+    const [date, goals] = [todaysDate(), settings.goals.get()];
     const energy = await calorieGoalOf(date);
     const goalOfToday = (id: string) =>
       id === 'calories' ? energy.base + energy.earned : nutrientGoal(goals, id, date, energy);
@@ -73,7 +73,7 @@ export const get_fasting_history: Tool = {
     return {
       active_fast: active && {
         start_at: active.start_at,
-        goal_hours: goalOf(active),
+        goal_hours: goalHoursOf(active),
         elapsed_hours: roundTo(hoursOf(active, now()), 1),
       },
       stats: fastingStats(fasts, active, now()),

@@ -18,7 +18,7 @@ import { isPartialOffInfo } from '@/domain/food-sources/off-refresh';
 import type { FoundFood } from '@/domain/food-sources/found-food';
 import type { Food } from '@/domain/records';
 import { nowIso } from '@/platform/clock';
-import { today } from '../today';
+import { todaysDate } from '../today';
 import type { Turn } from '../turn';
 import { mealNames, unitMeant } from '../words';
 import { fields, number, orSay, text, type Tool } from './tool';
@@ -156,7 +156,7 @@ DO NOT CALL THIS TOOL when the user wants a food SAVED rather than LOGGED ("crea
     const { entry, ...logged } = await logEntry(
       food,
       place,
-      dateToLog(args.date, today()),
+      dateToLog(args.date, todaysDate()),
       turn,
     ).catch((cause: Error) => {
       throw new Error(`Failed to log food: ${cause.message}`, { cause });

@@ -12,7 +12,7 @@ import { quickCalories } from '@/domain/entry';
 import type { ActivitySource } from '@/domain/records';
 import { translate } from '@/i18n';
 import { loggedLine } from '../logged-line';
-import { today } from '../today';
+import { todaysDate } from '../today';
 import { mealNames } from '../words';
 import { fields, flag, hasPicture, number, text, type Tool } from './tool';
 import { logEntry } from './write';
@@ -44,7 +44,7 @@ function activitySaid(args: Args) {
     );
   const { met, duration_min: minutes } = args;
   return {
-    date: dateToLog(args.date, today()),
+    date: dateToLog(args.date, todaysDate()),
     name,
     kcal,
     source,
@@ -146,7 +146,7 @@ export const log_quick_calories: Tool = {
     const { entry, date, meal, meal_name, kcal } = await logEntry(
       food,
       place,
-      dateToLog(args.date, today()),
+      dateToLog(args.date, todaysDate()),
       turn,
     ).catch((cause: Error) => {
       throw new Error(`Failed to log quick calories: ${cause.message}`, { cause });

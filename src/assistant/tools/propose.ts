@@ -1,7 +1,7 @@
 import { settings } from '@/app/settings';
 import { above0, dateToLog, mealSaid, nutritionSaid, textSaid } from '@/domain/assistant/arguments';
 import { NUTRIMENTS } from '@/domain/nutrients';
-import { today } from '../today';
+import { todaysDate } from '../today';
 import type { Proposal, Turn } from '../turn';
 import { mealNames, unitMeant } from '../words';
 import { fields, hasPicture, number, text, type Tool } from './tool';
@@ -60,7 +60,7 @@ export const propose_quick_calories: Tool = {
       kind: 'calories',
       name: typeof args.name === 'string' ? textSaid(args.name, 60) : 'Estimated meal',
       meal: mealSaid(args.meal, mealNames().length),
-      date: dateToLog(args.date, today()),
+      date: dateToLog(args.date, todaysDate()),
       serving_grams: whole(args.serving_grams),
       serving_size: textSaid(args.serving_size, 80),
       nutrition,

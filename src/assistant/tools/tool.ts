@@ -6,7 +6,7 @@ export interface Tool {
   /** The description for the model. */
   description: string;
   parameters: Schema;
-  /** Whether the tool is offered in a turn; without it always. */
+  /** Whether the tool is offered in a turn. Without this function it always is. */
   isOffered?(turn: Turn): boolean;
   /** Returns the result for the model. When it throws, the model gets the `error`. */
   run(args: Args, turn: Turn): object | Promise<object>;

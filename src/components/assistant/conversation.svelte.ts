@@ -7,6 +7,7 @@ import { envLocks, settings } from '@/app/settings';
 import { acquireWakeLock } from '@/assistant';
 import { answerTurn } from '@/assistant/turn';
 import { translate } from '@/i18n';
+import { deviceStorage } from '@/platform/browser-storage';
 import { now } from '@/platform/clock';
 import { Card } from './cards/card.svelte';
 import { modelsWords, PICTURE, storedLine, type ChatMessage } from './history';
@@ -41,7 +42,7 @@ export class Conversation {
 
   #turn = $state.raw<AbortController>();
   readonly isSending = $derived(!!this.#turn);
-  #seen = $state(Number(localStorage.getItem(SEEN)) || 0);
+  #seen = $state(Number(deviceStorage.read(SEEN)) || 0);
   readonly hasNews = $derived(!this.isOpen && this.messages.length > this.#seen);
   /** Whether the last question failed, without anything having been logged. */
   #hasFailed = $state(false);
@@ -76,7 +77,7 @@ export class Conversation {
     const isShorter = this.#history.hasRead && length < untrack(() => this.#seen);
     if (!this.isOpen && !isShorter) return;
     this.#seen = length;
-    localStorage.setItem(SEEN, String(length));
+    deviceStorage.write(SEEN, String(length));
   }
 
   send = () => {

@@ -6,6 +6,7 @@ import {
   hasChatHistory,
 } from '@/data/api/assistant';
 import { oneByOne } from '@/domain/one-by-one';
+import { deviceStorage } from '@/platform/browser-storage';
 import { mergeHistory, readOldHistory, type ChatMessage } from './history';
 
 /** An earlier version stored the conversation under this key. */
@@ -31,11 +32,11 @@ export class ServerHistory {
    * confirmed it. Then all are read again.
    */
   #isUnsure = true;
-  #mustClear = localStorage.getItem(CLEARED) === settingPrefix();
+  #mustClear = deviceStorage.read(CLEARED) === settingPrefix();
   #willRead = false;
 
   constructor(readonly shown: Shown) {
-    shown.messages = readOldHistory(localStorage.getItem(OLD));
+    shown.messages = readOldHistory(deviceStorage.read(OLD));
   }
 
   /** Reads new messages from other devices, and sends those that haven't arrived. */
@@ -49,8 +50,8 @@ export class ServerHistory {
   send = () => void this.#inTurn(this.#exchange).catch(() => (this.#isUnsure = true));
 
   clear(): void {
-    localStorage.removeItem(OLD);
-    if (hasChatHistory()) localStorage.setItem(CLEARED, settingPrefix());
+    deviceStorage.write(OLD, null);
+    if (hasChatHistory()) deviceStorage.write(CLEARED, settingPrefix());
     this.#mustClear = true;
     this.send();
   }
@@ -69,7 +70,7 @@ export class ServerHistory {
     if (!hasChatHistory()) return void (this.hasRead = true);
     if (this.#mustClear) {
       await clearChatHistory();
-      localStorage.removeItem(CLEARED);
+      deviceStorage.write(CLEARED, null);
       this.#mustClear = false;
     }
     if (this.#isUnsure) {
@@ -87,6 +88,6 @@ export class ServerHistory {
       await addToChatHistory({ role, content });
       message.isKept = true;
     }
-    localStorage.removeItem(OLD);
+    deviceStorage.write(OLD, null);
   };
 }

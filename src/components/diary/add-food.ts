@@ -1,6 +1,6 @@
 import { navigateTo } from '@/app/navigation';
 import { readScroll } from '@/components/ui/scroll';
-import { handOver } from '@/day';
+import { passToNextScreen } from '@/day';
 import type { DateKey } from '@/domain/records';
 
 /**
@@ -8,7 +8,7 @@ import type { DateKey } from '@/domain/records';
  * there replaces that entry.
  */
 export function addFood(meal: number, date: DateKey, replaces?: string) {
-  handOver({ diaryScrollY: readScroll() });
+  passToNextScreen({ diaryScrollY: readScroll() });
   const entry = replaces ? `&replaces=${encodeURIComponent(replaces)}` : '';
   void navigateTo(`/foods?pick=1&meal=${meal}&date=${date}${entry}`);
 }

@@ -3,7 +3,7 @@ import { showError } from '@/app/notices';
 import { explain } from '@/app/server/explain';
 import type { DiaryItem } from '@/domain/records';
 import type { Sentence } from '@/domain/text-key';
-import type { Overlay } from './feature';
+import type { DiarySheet } from './feature';
 import type { Layout } from './layout.svelte';
 import type { ShownDay } from './shown-day.svelte';
 
@@ -23,14 +23,14 @@ export interface Mode {
 /** The sheets over the day. Its methods run what people do there, and report failures. */
 export class Diary {
   /** The open sheet. There is never more than one. */
-  overlay = $state.raw<Overlay | null>(null);
+  overlay = $state.raw<DiarySheet | null>(null);
   mode = $state.raw<Mode | null>(null);
   /**
    * All sheets that are mounted: a closed one may still be fading out, or open again because it
    * couldn't be saved.
    */
-  drawn = $state.raw<readonly Overlay[]>([]);
-  readonly #saving = new WeakSet<Overlay>();
+  drawn = $state.raw<readonly DiarySheet[]>([]);
+  readonly #saving = new WeakSet<DiarySheet>();
   #busy = false;
 
   constructor(
@@ -38,7 +38,7 @@ export class Diary {
     readonly layout: Layout,
   ) {}
 
-  readonly open = (overlay: Overlay) => {
+  readonly open = (overlay: DiarySheet) => {
     const last = this.drawn.at(-1);
     const staying = this.drawn.filter((one) => one === last || this.#saving.has(one));
     this.drawn = [...staying, overlay];

@@ -11,7 +11,7 @@ export function editEntry(diary: Diary, item: DiaryItem, date: DateKey) {
 }
 
 /** Returns what taps on an entry do, for every row that shows one. */
-export function getTaps() {
+export function getEntryTaps() {
   const diary = getDiary();
   const { day } = diary;
   return {

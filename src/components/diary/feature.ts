@@ -29,8 +29,8 @@ interface Places {
   dockText: object;
   dockPanel: object;
 }
-export type Place = keyof Places;
-export type PartProps<Where extends Place> = Places[Where];
+export type DiaryPlace = keyof Places;
+export type PartProps<Where extends DiaryPlace> = Places[Where];
 
 type Switch = {
   [Key in keyof StoredSettings]: StoredSettings[Key] extends boolean ? Key : never;
@@ -85,7 +85,7 @@ export interface Sheets {
   menu: { title: Label; choices: readonly Choice[] };
 }
 export type SheetKind = keyof Sheets;
-export type Overlay = { [Kind in SheetKind]: { kind: Kind } & Sheets[Kind] }[SheetKind];
+export type DiarySheet = { [Kind in SheetKind]: { kind: Kind } & Sheets[Kind] }[SheetKind];
 /** `sheet` stays the same as long as the component exists. */
 export interface SheetProps<Kind extends SheetKind> {
   sheet: Sheets[Kind];
@@ -95,7 +95,7 @@ export type LoadSheet<Kind extends SheetKind> = () => Promise<{
   default: Component<SheetProps<Kind>>;
 }>;
 
-export type Feature = { [Where in Place]?: Part<Places[Where]> } & {
+export type Feature = { [Where in DiaryPlace]?: Part<Places[Where]> } & {
   /** The setting that switches all parts of the feature on and off. */
   setting?: Switch;
   sheets?: { [Kind in SheetKind]?: LoadSheet<Kind> };

@@ -84,13 +84,13 @@ export const features = [
   { entryActions: () => import('./remove/actions'), mealActions: () => import('./remove/actions') },
 ] as const satisfies readonly Feature[];
 
-export const rows: readonly Feature[] = features;
+export const featureRows: readonly Feature[] = features;
 
 type KindOf<Row> = Row extends { sheets: infer Some } ? keyof Some : never;
 type None<Kind extends never> = Kind;
 /** This doesn't compile while a kind of sheet has no component in the table. */
 export type Undrawn = None<Exclude<SheetKind, KindOf<(typeof features)[number]>>>;
 
-export const sheets = Object.assign({}, ...rows.map((row) => row.sheets)) as {
+export const sheets = Object.assign({}, ...featureRows.map((row) => row.sheets)) as {
   [Kind in SheetKind]: LoadSheet<Kind>;
 };

@@ -2,24 +2,17 @@ import { MediaQuery } from 'svelte/reactivity';
 import { fromStore } from 'svelte/store';
 import { settings } from '@/app/settings';
 import { isWideContent } from '@/components/ui/wide-content';
+import { deviceStorage } from '@/platform/browser-storage';
 import { fold } from '@/platform/fold';
 
 const KEY = 'zv:diaryRailMode';
-
-function readMode(): 'pinned' | 'hidden' {
-  try {
-    return localStorage.getItem(KEY) === 'hidden' ? 'hidden' : 'pinned';
-  } catch {
-    return 'pinned';
-  }
-}
 
 /** Decides which areas the diary has. The stylesheets decide where they are. */
 export class Layout {
   readonly #wideWindow = new MediaQuery('min-width: 1280px');
   readonly #fold = fromStore(fold);
   readonly #forced = fromStore(settings.forceMobileLayout);
-  #mode = $state(readMode());
+  #mode = $state(deviceStorage.read(KEY) === 'hidden' ? 'hidden' : 'pinned');
   /** Whether hidden widgets are shown over the day for a moment. */
   peeks = $state(false);
 
@@ -35,10 +28,6 @@ export class Layout {
   setMode(mode: 'pinned' | 'hidden') {
     this.#mode = mode;
     this.peeks = false;
-    try {
-      localStorage.setItem(KEY, mode);
-    } catch {
-      // If it can't be stored, the choice lasts until the screen is closed.
-    }
+    deviceStorage.write(KEY, mode);
   }
 }

@@ -4,7 +4,7 @@ import type { Hit } from './finder.svelte';
 export const hasValues = ({ source, item }: Hit) => !source.hasValues || source.hasValues(item);
 
 /** Returns the hit with its whole record. This is a promise only if something has to be loaded. */
-export const complete = (hit: Hit): Hit | Promise<Hit> => {
+export const withWholeRecord = (hit: Hit): Hit | Promise<Hit> => {
   const { source, item } = hit;
   return source.complete ? source.complete(item).then((item) => ({ ...hit, item })) : hit;
 };
@@ -19,7 +19,7 @@ const isClear = (hit: Hit) => hasValues(hit) && Number(hit.item.nutrition.calori
  * Returns the hit with its nutrition, or null if its source has none. The whole record is loaded
  * only if the hit lacks values.
  */
-export async function edible(hit: Hit): Promise<Hit | null> {
-  const whole = isClear(hit) ? hit : await complete(hit);
+export async function withNutrition(hit: Hit): Promise<Hit | null> {
+  const whole = isClear(hit) ? hit : await withWholeRecord(hit);
   return hasValues(whole) ? whole : null;
 }

@@ -4,14 +4,14 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { offlineState } from '@/data/offline';
 import { Finder } from './finder.svelte';
 import { OFF_QUALITY } from './quality.svelte';
-import { SOURCES, type Page, type Source } from './sources';
+import { SOURCES, type ResultPage, type Source } from './sources';
 import { FOODS, MEALS, type Found } from './tabs';
 
 /** A request to the source `market`, which has 120 foods for every text. */
 interface Asked {
   text: string;
   page: number;
-  answer: (page?: Partial<Page>) => Promise<void>;
+  answer: (page?: Partial<ResultPage>) => Promise<void>;
   fail: (message: string) => Promise<void>;
 }
 const asked: Asked[] = [];
@@ -30,7 +30,7 @@ const market: Source = {
         const barcode = `${text}-${(page - 1) * size + place}`;
         return { name: barcode, barcode, completeness: (place % 10) / 10, nutrition: {} };
       });
-      const answer = async (changed: Partial<Page> = {}) => {
+      const answer = async (changed: Partial<ResultPage> = {}) => {
         resolve({ items, totalHits: 120, hasMore: page * size < 120, ...changed });
         await vi.advanceTimersByTimeAsync(0);
       };

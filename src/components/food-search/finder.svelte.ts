@@ -42,18 +42,18 @@ export interface Whereabouts {
 }
 
 /** The key that means all sources. */
-export const ALL = 'all';
+export const ALL_SOURCES_KEY = 'all';
 /** The key of the person's own records. */
-export const LOCAL = 'local';
+export const LOCAL_SOURCE_KEY = 'local';
 
 /** Rows are drawn in groups of this size, which fills any number of columns up to six. */
-export const PART = 60;
+export const ROWS_A_GROUP = 60;
 /**
  * With every letter only a screenful of rows is drawn. The rest follows when the person stops
  * typing, and more when they come near the end.
  */
 const AT_ONCE = 20;
-const DRAWN = 2 * PART;
+const DRAWN = 2 * ROWS_A_GROUP;
 const RESTED = 150;
 const ASKED_AFTER = 400;
 
@@ -82,7 +82,7 @@ export class Finder {
       !this.library.own(FOODS).items.length,
   );
   readonly #chosen = $derived(
-    this.#choice ?? [this.#isNew ? ALL : settings.foodsDefaultSource.get()],
+    this.#choice ?? [this.#isNew ? ALL_SOURCES_KEY : settings.foodsDefaultSource.get()],
   );
   #category = $state('');
 
@@ -120,21 +120,26 @@ export class Finder {
   readonly offered = $derived(this.#offeredOn(this.tab));
   /** If none of the chosen sources is offered on this tab, the person's own list is shown. */
   readonly shown = $derived.by(() => {
-    if (this.#chosen.includes(ALL)) return this.offered;
+    if (this.#chosen.includes(ALL_SOURCES_KEY)) return this.offered;
     const chosen = this.offered.filter(({ key }) => this.#chosen.includes(key));
     return chosen.length ? chosen : this.offered.slice(0, 1);
   });
   readonly isMixed = $derived(this.shown.length > 1);
   /** The keys of the chips that are on. */
   readonly chosen = $derived(
-    this.isMixed && this.#chosen.includes(ALL) ? [ALL] : this.shown.map(({ key }) => key),
+    this.isMixed && this.#chosen.includes(ALL_SOURCES_KEY)
+      ? [ALL_SOURCES_KEY]
+      : this.shown.map(({ key }) => key),
   );
   readonly #asked = $derived.by(() =>
     this.#results.filter(({ source }) => this.shown.includes(source)),
   );
 
   readonly categories = $derived(
-    this.#showsCategories.current && this.tab === FOODS && this.chosen[0] === LOCAL && !this.isMixed
+    this.#showsCategories.current &&
+      this.tab === FOODS &&
+      this.chosen[0] === LOCAL_SOURCE_KEY &&
+      !this.isMixed
       ? this.#categories.current
       : [],
   );
@@ -272,7 +277,7 @@ export class Finder {
     this.#category = '';
     // With several sources nothing is shown until something is typed. Meals are few, so the
     // person's own list is shown instead.
-    if (this.isMixed && this.tab !== FOODS) this.#choice = [LOCAL];
+    if (this.isMixed && this.tab !== FOODS) this.#choice = [LOCAL_SOURCE_KEY];
     void this.library.readSharing();
   }
   choose(key: string) {
@@ -280,9 +285,9 @@ export class Finder {
   }
   /** Shows the results of a source, or hides them again. */
   toggle(key: string) {
-    const others = this.chosen.filter((one) => one !== key && one !== ALL);
+    const others = this.chosen.filter((one) => one !== key && one !== ALL_SOURCES_KEY);
     const chosen = this.chosen.includes(key) ? others : [...others, key];
-    if (key !== ALL && chosen.length) this.#choice = chosen;
+    if (key !== ALL_SOURCES_KEY && chosen.length) this.#choice = chosen;
   }
   filter(category: string) {
     this.#category = category === this.#category ? '' : category;

@@ -10,13 +10,13 @@ import { translate } from '@/i18n';
 import { TABS, type Found, type CatalogueRecord, type Tab } from './tabs';
 
 /** One list, prepared so that it can be drawn and searched quickly. */
-export interface List {
+export interface CatalogueList {
   /** The records in the order in which they are listed while nothing is searched. */
   items: readonly Found[];
   search: Search<Found>;
 }
 
-function listOf(records: readonly Found[], { order }: Tab): List {
+function listOf(records: readonly Found[], { order }: Tab): CatalogueList {
   const sorted = inOrder(records, order.get());
   return { items: favouritesFirst(sorted), search: searchOf(sorted) };
 }

@@ -12,7 +12,7 @@ const made = new WeakMap<Found, CatalogueRecord>();
  * Creates a record of the person's own for a result from an outside source or from somebody else,
  * with the values of `as`. Returns nothing if the result is such a record already.
  */
-export async function make(
+export async function makeOwn(
   { tab, isMixed }: Pick<Finder, 'tab' | 'isMixed'>,
   found: Found,
   as = found,

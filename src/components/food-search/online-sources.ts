@@ -10,7 +10,7 @@ import { originCode, originCountryName, originFlag } from '@/domain/food-sources
 import { mapPanveloRecipe, mealieHit, panveloHit } from '@/domain/food-sources/recipe-servers';
 import { locale, t, translate } from '@/i18n';
 import { gradeColour, gradeIn, OFF_QUALITY, USDA_QUALITY } from './quality.svelte';
-import type { OnlineSource, Mark } from './sources';
+import type { OnlineSource, ResultMark } from './sources';
 import { FOODS, RECIPES, type Found } from './tabs';
 
 const offEnabled = fromStore(settings.offEnabled);
@@ -30,7 +30,7 @@ function countryName(tag: Found['originTag']): string {
   return new Intl.DisplayNames(language.current, { type: 'region' }).of(code) ?? code;
 }
 
-function offMarks(item: Found): Mark[] {
+function offMarks(item: Found): ResultMark[] {
   const { originTag, completeness } = item;
   const flag = originFlag(originTag);
   const country = countryName(originTag);
@@ -56,7 +56,7 @@ const LETTERS: Record<string, string> = {
   Branded: 'B',
   Experimental: 'X',
 };
-function usdaMarks(item: Found): Mark[] {
+function usdaMarks(item: Found): ResultMark[] {
   const { dataType } = item;
   if (!dataType) return [];
   const grade = gradeIn(USDA_QUALITY, item);

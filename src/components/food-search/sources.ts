@@ -1,17 +1,17 @@
-import type { Library, List } from './library.svelte';
+import type { Library, CatalogueList } from './library.svelte';
 import { ONLINE_SOURCES } from './online-sources';
 import type { Quality } from './quality.svelte';
 import { TABS, type Found, type Tab } from './tabs';
 
 /** One page of an outside source's results. */
-export interface Page {
+export interface ResultPage {
   items: readonly Found[];
   totalHits: number;
   hasMore: boolean;
 }
 
 /** A small sign next to a result: a letter, a flag, or a dot if it has no text. */
-export interface Mark {
+export interface ResultMark {
   text?: string;
   colour?: string;
   title: string;
@@ -34,7 +34,7 @@ interface Place {
   icon?: string;
   /** Returns the texts below a result's name. */
   facts?: (item: Found) => readonly string[];
-  marks?: (item: Found) => readonly Mark[];
+  marks?: (item: Found) => readonly ResultMark[];
   /** The grades by which results can be hidden. */
   quality?: Quality;
   /**
@@ -52,7 +52,7 @@ interface Place {
 }
 /** A source whose records are on this device. It is searched with every letter. */
 interface LocalSource extends Place {
-  list: (library: Library, tab: Tab) => List;
+  list: (library: Library, tab: Tab) => CatalogueList;
   /** Loads the records when they are needed for the first time. */
   load?: (library: Library) => unknown;
   search?: undefined;
@@ -62,7 +62,7 @@ export interface OnlineSource extends Place {
   list?: undefined;
   load?: undefined;
   /** Its error says what went wrong, in the person's language. */
-  search: (text: string, page: number, size: number) => Promise<Page>;
+  search: (text: string, page: number, size: number) => Promise<ResultPage>;
   /** The size of a page if no other source is searched. With `last` there are no further pages then. */
   alone?: { size: number; last?: true };
   keyOf: NonNullable<Place['keyOf']>;

@@ -12,7 +12,7 @@ export interface HitTaps {
   /** Whether the details of this hit are open beside the list. */
   isSeen?: (hit: Hit) => boolean;
   /** Returns the checkbox of a row, if several can be chosen. */
-  checkOf?: (hit: Hit) => Check | null;
+  checkOf?: (hit: Hit) => RowCheckbox | null;
   /**
    * Creates a record with the name that was searched without a result. The name is empty if the
    * list itself is empty.
@@ -20,7 +20,7 @@ export interface HitTaps {
   create?: (name: string) => unknown;
 }
 
-export interface Check {
+export interface RowCheckbox {
   isOn: boolean;
   /** Undefined if this one can't be chosen. */
   toggle?: () => void;

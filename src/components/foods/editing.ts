@@ -2,7 +2,7 @@ import { navigateTo } from '@/app/navigation';
 import type { Finder } from '@/components/food-search/finder.svelte';
 import { FOODS, isOwn, RECIPES, type Found } from '@/components/food-search/tabs';
 import { offStatus } from '@/data/sources/open-food-facts';
-import { handOver } from '@/day';
+import { passToNextScreen } from '@/day';
 import type { MealDraft } from '@/domain/records';
 import { keepPlace } from './place';
 import type { Slot } from './slot';
@@ -11,7 +11,12 @@ import type { Slot } from './slot';
  * Opens the editor for a record of the given list, or else of the one that is shown. If there is a
  * slot, the food is logged there as soon as it is saved.
  */
-export function edit(finder: Finder, record: Found | null, slot: Slot | null, tab = finder.tab) {
+export function openEditor(
+  finder: Finder,
+  record: Found | null,
+  slot: Slot | null,
+  tab = finder.tab,
+) {
   keepPlace(finder);
   // The person's own records have their id in the address, so that they are found again after a reload.
   const address = record && isOwn(record) ? `/${record.id}` : '';
@@ -19,17 +24,17 @@ export function edit(finder: Finder, record: Found | null, slot: Slot | null, ta
   const isBlank = record && offStatus(record) !== 'ok';
   const prefill = record && { ...record, ...(isBlank && { nutrition: {} }) };
   if (tab === FOODS) {
-    handOver({ foodPrefill: prefill, foodStore: tab.store, foodDiaryCtx: slot });
+    passToNextScreen({ foodPrefill: prefill, foodStore: tab.store, foodDiaryCtx: slot });
     void navigateTo(`/foods/edit${address}`);
   } else {
-    handOver({ mealPrefill: prefill as MealDraft | null, mealIsRecipe: tab === RECIPES });
+    passToNextScreen({ mealPrefill: prefill as MealDraft | null, mealIsRecipe: tab === RECIPES });
     void navigateTo(`/meal-editor${address}`);
   }
 }
 
 /** Opens the editor for a new record, with the name that was searched without a result. */
-export const create = (finder: Finder, name: string, slot: Slot | null) =>
-  edit(
+export const openEmptyEditor = (finder: Finder, name: string, slot: Slot | null) =>
+  openEditor(
     finder,
     name ? { name, nutrition: {}, ...(finder.tab !== FOODS && { items: [] }) } : null,
     slot,

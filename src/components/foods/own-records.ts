@@ -42,7 +42,7 @@ export const keepFound = (finder: Finder, item: Found) =>
   );
 
 /** Creates a copy of a meal, but without its source and how often it was used. */
-export function clone(finder: Finder, meal: MealDraft) {
+export function cloneMeal(finder: Finder, meal: MealDraft) {
   const { name, notes, categories, items, imgUrl, nutrition } = meal;
   const { portion, unit, servings, is_recipe } = meal;
   const create = () =>

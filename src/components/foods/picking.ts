@@ -1,7 +1,7 @@
 import { get } from 'svelte/store';
 import type { Finder } from '@/components/food-search/finder.svelte';
 import type { FoodAmount } from '@/components/food-search/food-amount.svelte';
-import { entryOf, make, partsOf } from '@/components/food-search/make';
+import { entryOf, makeOwn, partsOf } from '@/components/food-search/make';
 import { isOwn, TABS, type Found } from '@/components/food-search/tabs';
 import { ZvApi } from '@/data/api';
 import { addDiaryItems, currentDate } from '@/day';
@@ -17,14 +17,14 @@ import type { Slot } from './slot';
  * nothing is and the function throws. They return the toasts to show.
  */
 
-export interface Notice {
+export interface FoodsToast {
   text: string;
   type: 'success' | 'error' | 'info';
   duration: number;
 }
 
-const success = (text: string): Notice => ({ text, type: 'success', duration: 2500 });
-export const added = ({ replaces }: Slot) =>
+const success = (text: string): FoodsToast => ({ text, type: 'success', duration: 2500 });
+export const addedToast = ({ replaces }: Slot) =>
   success(translate(replaces ? 'diary.toast.item_replaced' : 'foods.toast.added_to_diary'));
 const copied = (isCopy: boolean) =>
   isCopy ? [success(translate('foods.toast.saved_to_catalog'))] : [];
@@ -35,11 +35,11 @@ export async function logFoods(
   amounts: readonly FoodAmount[],
   { meal, date, replaces }: Slot,
   done = success(translate('foods.toast.added_items', { count: amounts.length })),
-): Promise<Notice[]> {
+): Promise<FoodsToast[]> {
   const entries: Loggable[] = [];
   let hasCopy = false;
   for (const amount of amounts) {
-    const record = await make(finder, amount.food, amount.entry);
+    const record = await makeOwn(finder, amount.food, amount.entry);
     entries.push(entryOf(amount, record));
     hasCopy ||= !!record && !!amount.food._shared_by;
   }
@@ -57,10 +57,10 @@ async function logEntries(entries: readonly Loggable[], { meal, date, replaces }
   }
 }
 
-export async function logMeal(finder: Finder, found: Found, slot: Slot): Promise<Notice[]> {
+export async function logMeal(finder: Finder, found: Found, slot: Slot): Promise<FoodsToast[]> {
   const { library } = finder;
   const date = slot.date ?? get(currentDate);
-  const copy = await make(finder, found);
+  const copy = await makeOwn(finder, found);
   const meal: Found = copy ?? found;
   await logEntries(partsOf(meal), { ...slot, date });
   if (isOwn(meal)) ZvApi.markMealUsed(meal.id!, date).catch(() => {});
@@ -69,12 +69,12 @@ export async function logMeal(finder: Finder, found: Found, slot: Slot): Promise
   const isKnown = !library.hasFailed && !library.isLoading && !found._shared_by;
   const known = isKnown ? TABS.map((tab) => library.own(tab).items) : [];
   const names = missingItemNames(meal.items, known).join(', ');
-  if (!names) return [...copied(!!copy), added(slot)];
+  if (!names) return [...copied(!!copy), addedToast(slot)];
   const text = translate('foods.toast.meal_stale_ingredients', { names });
   return [{ text, type: 'info', duration: 6000 }];
 }
 
-export async function logMeals(meals: readonly Found[], slot: Slot): Promise<Notice[]> {
+export async function logMeals(meals: readonly Found[], slot: Slot): Promise<FoodsToast[]> {
   await logEntries(meals.flatMap(partsOf), slot);
   return [success(translate('foods.toast.added_meals', { count: meals.length }))];
 }
@@ -84,7 +84,7 @@ export async function logAgain(
   name: string,
   entries: readonly DiaryItem[],
   slot: Slot,
-): Promise<Notice[]> {
+): Promise<FoodsToast[]> {
   await logEntries(entries, slot);
   return [success(translate('foods.toast.added_named', { name }))];
 }

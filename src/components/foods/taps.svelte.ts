@@ -4,21 +4,21 @@ import { fromStore, get } from 'svelte/store';
 import { navigateBack } from '@/app/navigation';
 import { showError, showToast } from '@/app/notices';
 import { settings } from '@/app/settings';
-import { complete, edible, hasValues } from '@/components/food-search/complete';
+import { hasValues, withNutrition, withWholeRecord } from '@/components/food-search/complete';
 import type { Finder, Hit } from '@/components/food-search/finder.svelte';
 import { FoodAmount } from '@/components/food-search/food-amount.svelte';
 import { FOODS, isOwn, MEALS, type Found } from '@/components/food-search/tabs';
-import type { Check, HitTaps } from '@/components/food-search/taps';
+import type { RowCheckbox, HitTaps } from '@/components/food-search/taps';
 import { Sheets } from '@/components/ui/sheets.svelte';
-import { currentDate, handOver, readAhead } from '@/day';
+import { currentDate, passToNextScreen, readDayAhead } from '@/day';
 import { offStatus } from '@/data/sources/open-food-facts';
 import { findSameBarcode } from '@/domain/food-form';
 import { productCode } from '@/domain/product-code';
 import type { DiaryItem } from '@/domain/records';
 import { translate } from '@/i18n';
-import { create, edit } from './editing';
+import { openEditor, openEmptyEditor } from './editing';
 import { keepFound } from './own-records';
-import { added, logAgain, logFoods, logMeal, logMeals, type Notice } from './picking';
+import { addedToast, logAgain, logFoods, logMeal, logMeals, type FoodsToast } from './picking';
 import { productWith } from './scan/product';
 import { Selection } from './selection.svelte';
 import { SHEETS } from './sheets';
@@ -65,9 +65,9 @@ export class FoodsTaps implements HitTaps {
   #use(hit: Hit) {
     const { finder, slot } = this;
     const { item, source } = hit;
-    if (source.isImport) return edit(finder, item, slot);
+    if (source.isImport) return openEditor(finder, item, slot);
     if (!slot) return this.#show(hit);
-    if (!hasValues(hit)) return edit(finder, item, slot);
+    if (!hasValues(hit)) return openEditor(finder, item, slot);
     if (finder.tab === MEALS) return this.#log((slot) => logMeal(finder, item, slot));
     return this.#measure(item, slot);
   }
@@ -94,7 +94,7 @@ export class FoodsTaps implements HitTaps {
     const { food, notice } = found;
     if (notice) showToast(notice.text, notice.duration, notice.type);
     if (slot && !notice && offStatus(food) === 'ok') return this.#measure(food, slot);
-    if (slot || notice || own) return edit(finder, food, slot, FOODS);
+    if (slot || notice || own) return openEditor(finder, food, slot, FOODS);
     if (finder.tab !== FOODS) finder.open(FOODS);
     this.sheets.open('detail', finder.hitOf('off', food));
   };
@@ -107,7 +107,7 @@ export class FoodsTaps implements HitTaps {
     const whole = await this.#completed(hit);
     if (!whole) return;
     if (hasValues(whole)) await keepFound(this.finder, whole.item);
-    else edit(this.finder, whole.item, null);
+    else openEditor(this.finder, whole.item, null);
   }
 
   get awaited() {
@@ -119,7 +119,7 @@ export class FoodsTaps implements HitTaps {
    */
   #completed(hit: Hit): Hit | Promise<Hit | null> {
     this.waiting.wanted = null;
-    const whole = complete(hit);
+    const whole = withWholeRecord(hit);
     return whole instanceof Promise ? this.waiting.for(hit, whole) : whole;
   }
 
@@ -152,7 +152,7 @@ export class FoodsTaps implements HitTaps {
   #show(hit: Hit) {
     if (this.hasColumn) this.seen = hit;
     else if (this.finder.tab === FOODS) this.sheets.open('detail', hit);
-    else edit(this.finder, hit.item, null);
+    else openEditor(this.finder, hit.item, null);
   }
 
   readonly openParts = (hit: Hit) => {
@@ -170,7 +170,7 @@ export class FoodsTaps implements HitTaps {
     if (!this.selection.isOn) this.sheets.open('menu', hit);
   };
 
-  readonly checkOf = (hit: Hit): Check | null => {
+  readonly checkOf = (hit: Hit): RowCheckbox | null => {
     const { selection, picked } = this;
     if (selection.isOn) {
       const toggle = isOwn(hit.item) ? () => selection.toggle(hit.item) : undefined;
@@ -183,7 +183,7 @@ export class FoodsTaps implements HitTaps {
     return { isOn, toggle: () => (this.picked = isOn ? others : [...others, hit]) };
   };
 
-  readonly create = (name = '') => create(this.finder, name, this.slot);
+  readonly create = (name = '') => openEmptyEditor(this.finder, name, this.slot);
 
   /** Logs a food whose details are shown. The person stays on this screen. */
   addTo(hit: Hit, meal: number, name: string) {
@@ -197,7 +197,8 @@ export class FoodsTaps implements HitTaps {
     const name = this.#target?.name;
     const text = name && translate('foods.detail.added_to', { meal: name });
     return this.#log(
-      (slot) => logFoods(this.finder, [amount], slot, { ...added(slot), ...(text && { text }) }),
+      (slot) =>
+        logFoods(this.finder, [amount], slot, { ...addedToast(slot), ...(text && { text }) }),
       this.#target,
     );
   }
@@ -207,7 +208,9 @@ export class FoodsTaps implements HitTaps {
     if (finder.tab === MEALS) return this.#log((slot) => logMeals(items, slot));
     if (this.isLogging) return;
     this.isLogging = true;
-    const wholes = await Promise.all(picked.map(edible)).finally(() => (this.isLogging = false));
+    const wholes = await Promise.all(picked.map(withNutrition)).finally(
+      () => (this.isLogging = false),
+    );
     if (this.#isGone || this.picked !== picked) return;
     const names = items.flatMap(({ name }, place) => (wholes[place] ? [] : name)).join(', ');
     if (names) showError(translate('foods.off_skipped', { names }));
@@ -226,14 +229,14 @@ export class FoodsTaps implements HitTaps {
 
   /** Reads the day early, while the person types the amount. */
   #expectLog({ date }: Slot) {
-    readAhead(date ?? get(currentDate));
+    readDayAhead(date ?? get(currentDate));
   }
 
   /**
    * Logs something and shows the result. Then it leads back to the diary, unless the person has
    * chosen the meal on this screen.
    */
-  async #log(work: (slot: Slot) => Promise<Notice[]>, slot: Target | null = this.slot) {
+  async #log(work: (slot: Slot) => Promise<FoodsToast[]>, slot: Target | null = this.slot) {
     if (!slot || this.isLogging) return;
     this.isLogging = true;
     try {
@@ -242,7 +245,7 @@ export class FoodsTaps implements HitTaps {
       if (this.#isGone) return;
       this.sheets.close();
       if (slot.name !== undefined) return;
-      handOver({ lastMealAdded: slot.meal, lastDateAdded: slot.date });
+      passToNextScreen({ lastMealAdded: slot.meal, lastDateAdded: slot.date });
       void navigateBack();
     } catch (error) {
       showError((error as Error).message);

@@ -10,9 +10,9 @@ import { FoodAmount } from '@/components/food-search/food-amount.svelte';
 import { logFoods } from './picking';
 import { FoodsTaps } from './taps.svelte';
 
-vi.mock('./picking', () => ({ logFoods: vi.fn(async () => []), added: () => ({}) }));
+vi.mock('./picking', () => ({ logFoods: vi.fn(async () => []), addedToast: () => ({}) }));
 vi.mock('./sheets', () => ({ SHEETS: { amount: async () => ({ default: () => {} }) } }));
-vi.mock('@/day', async (original) => ({ ...(await original<object>()), readAhead: vi.fn() }));
+vi.mock('@/day', async (original) => ({ ...(await original<object>()), readDayAhead: vi.fn() }));
 vi.mock('@/app/navigation', async (original) => ({
   ...(await original<object>()),
   navigateBack: vi.fn(),

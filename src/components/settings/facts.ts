@@ -3,7 +3,7 @@ import { innerWidth } from 'svelte/reactivity/window';
 import { getWay } from '@/app/runtime';
 import { currentUser, userMgmtActive } from '@/app/session';
 import { envLocks, settings, type StoredSettings } from '@/app/settings';
-import { refusal } from '@/platform/notifications';
+import { notificationRefusal } from '@/platform/notifications';
 import type { Condition, Facts } from './section';
 
 const values = Object.defineProperties(
@@ -19,7 +19,7 @@ const values = Object.defineProperties(
 const user = fromStore(currentUser);
 const accounts = fromStore(userMgmtActive);
 const locks = fromStore(envLocks);
-const refused = fromStore(refusal);
+const refused = fromStore(notificationRefusal);
 
 /** What the settings depend on. A component that reads one of these values is updated when it changes. */
 export const facts: Facts = {
@@ -44,4 +44,4 @@ export const facts: Facts = {
   },
 };
 
-export const holds = ({ when }: { when?: Condition }) => when?.(facts) ?? true;
+export const conditionHolds = ({ when }: { when?: Condition }) => when?.(facts) ?? true;

@@ -18,7 +18,7 @@ function screenOf(element: HTMLElement): Element {
 const follow = (scroller: Element, name: keyof typeof leftAt) =>
   on(scroller, 'scroll', () => (leftAt[name] = scroller.scrollTop), { passive: true });
 
-export const keepList: Attachment<HTMLElement> = (list) => {
+export const keepListScrolled: Attachment<HTMLElement> = (list) => {
   const scroller = screenOf(list);
   const stopReturn = restoreScroll(list.parentElement, leftAt.list);
   const stop = follow(scroller, 'list');
@@ -28,7 +28,7 @@ export const keepList: Attachment<HTMLElement> = (list) => {
   };
 };
 
-export const keepRail: Attachment<HTMLElement> = (rail) => {
+export const keepRailScrolled: Attachment<HTMLElement> = (rail) => {
   screenOf(rail);
   rail.scrollTop = leftAt.rail;
   return follow(rail, 'rail');

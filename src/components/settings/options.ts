@@ -1,6 +1,6 @@
 import { derived } from 'svelte/store';
 import { locale, t } from '@/i18n';
-import { holds } from './facts';
+import { conditionHolds } from './facts';
 import type { Option } from './section';
 
 /**
@@ -27,7 +27,7 @@ export const optionsOf = derived([t, locale], ([$t, $locale]) => {
         countries.push({ value, label: nameOf('region', option.region) });
       } else if ('language' in option) {
         otherOptions.push({ value, label: nameOf('language', option.language) });
-      } else if (holds(option)) {
+      } else if (conditionHolds(option)) {
         otherOptions.push({ value, label: $t(option.label, undefined, option.label) });
       }
     }

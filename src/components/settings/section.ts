@@ -2,10 +2,10 @@ import type { Component } from 'svelte';
 import type { Way } from '@/app/runtime';
 import type { EnvLocks, StoredSettings } from '@/app/settings';
 import type { TextKey } from '@/i18n';
-import type { Refusal } from '@/platform/notifications';
+import type { NotificationRefusal } from '@/platform/notifications';
 
 /** Texts that are the same in every language. */
-export type Same = ('°F' | '°C') | ('OFF' | 'USDA');
+export type Untranslated = ('°F' | '°C') | ('OFF' | 'USDA');
 
 /** The facts that decide whether something is shown. */
 export interface Facts {
@@ -17,7 +17,7 @@ export interface Facts {
   hasAccounts: boolean;
   locks: EnvLocks;
   /** Why this device can't show notifications. Null if it can. */
-  refusal: Refusal | null;
+  refusal: NotificationRefusal | null;
   /** The width of the window, in pixels. */
   width: number;
 }
@@ -54,8 +54,8 @@ interface Time extends Labelled {
 }
 export type Option =
   | TextKey
-  | Same
-  | { label: TextKey | Same; when: Condition }
+  | Untranslated
+  | { label: TextKey | Untranslated; when: Condition }
   /** The code of a country or language. The browser knows its name. */
   | { region: string }
   | { language: string };
@@ -74,10 +74,10 @@ interface NumberSelect extends Labelled {
 
 export type SettingRow = Switch | Select | NumberSelect | Time | Words;
 
-export type Load = () => Promise<{ default: Component }>;
+export type LoadComponent = () => Promise<{ default: Component }>;
 
 interface Own {
-  load: Load;
+  load: LoadComponent;
   /** The keys of the names of the settings in this component, for the search. */
   names: readonly string[];
 }

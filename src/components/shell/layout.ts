@@ -1,5 +1,5 @@
 /** The width of a sidebar that stays open, in pixels. */
-export const SIDEBAR = 280;
+export const SIDEBAR_WIDTH = 280;
 
 interface Facts {
   /** Whether the screen is shown without bars. */
@@ -24,6 +24,6 @@ export function layoutFor(facts: Facts): Layout {
   return {
     bottomNav: !full && navStyle !== 'sidebar',
     sidebar: pinned ? 'pinned' : hasSidebar ? 'drawer' : 'none',
-    wide: !forceMobileLayout && width - (pinned ? SIDEBAR : 0) >= 720,
+    wide: !forceMobileLayout && width - (pinned ? SIDEBAR_WIDTH : 0) >= 720,
   };
 }

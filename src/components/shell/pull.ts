@@ -2,7 +2,7 @@
  * In pixels. The screen refreshes if it is pulled down this far, and can't be pulled further than
  * `LIMIT`.
  */
-export const TRIGGER = 64;
+export const REFRESH_DISTANCE = 64;
 const LIMIT = 88;
 const DEAD_ZONE = 10;
 
@@ -10,7 +10,7 @@ const DEAD_ZONE = 10;
  * Returns how far the screen is pulled down if a finger has moved by this much. Returns null if the
  * person swipes or scrolls instead.
  */
-export function pulled(right: number, down: number): number | null {
+export function distancePulled(right: number, down: number): number | null {
   const sideways = Math.abs(right) > DEAD_ZONE && Math.abs(right) > Math.abs(down);
   if (sideways || down < -DEAD_ZONE) return null;
   return Math.min(LIMIT, Math.max(0, down - DEAD_ZONE) * 0.5);

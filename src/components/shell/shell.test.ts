@@ -4,7 +4,7 @@ import { describeConnectionIssue } from './connection-issue';
 import { windowContent } from './content';
 import { leadsTo } from './destinations';
 import { layoutFor } from './layout';
-import { pulled } from './pull';
+import { distancePulled } from './pull';
 
 const signedIn = {
   nativeSetupPending: false,
@@ -78,7 +78,7 @@ test.each([
 ])(
   'a finger that moves %i px right and %i px down pulls the list by %s px',
   (right, down, offset) => {
-    expect(pulled(right, down)).toBe(offset);
+    expect(distancePulled(right, down)).toBe(offset);
   },
 );
 

@@ -1,5 +1,5 @@
 import { get } from 'svelte/store';
-import type { Counts } from '@/db';
+import type { DataCounts } from '@/db';
 import { locale, translate } from '@/i18n';
 
 const KINDS = [
@@ -12,13 +12,13 @@ const KINDS = [
   'wellness',
   'workouts',
   'settings',
-] as const satisfies (keyof Counts)[];
+] as const satisfies (keyof DataCounts)[];
 
 /**
  * Returns a text such as "214 foods, 3 meals, and 1,095 diary days". Kinds without any records are
  * left out.
  */
-export function countsInWords(counts: Counts): string {
+export function countsInWords(counts: DataCounts): string {
   const parts = KINDS.filter((kind) => counts[kind] > 0).map((kind) =>
     translate(`settings_merge.counts.${kind}`, { count: counts[kind] }),
   );

@@ -48,8 +48,10 @@ export class KnownReadings {
     for (const source of READING_SOURCES) {
       const days = news[source];
       if (!days) continue;
-      const others = Object.entries(merged[source] ?? {}).filter(([date]) => !dates.includes(date));
-      merged[source] = { ...Object.fromEntries(others), ...days };
+      const otherDays = Object.entries(merged[source] ?? {}).filter(
+        ([date]) => !dates.includes(date),
+      );
+      merged[source] = { ...Object.fromEntries(otherDays), ...days };
     }
     this.current = merged;
   }

@@ -7,7 +7,7 @@ import type { DateKey } from '@/domain/records';
 import { t } from '@/i18n';
 
 /** A source of readings, with the texts for its button. */
-export interface Source {
+export interface ReadingsDevice {
   id: ReadingSource | 'phone';
   name: string;
   /** The label of its button. */
@@ -42,7 +42,7 @@ export class Sources {
     this.#day = day;
   }
 
-  readonly #phone = $derived.by((): Source[] => {
+  readonly #phone = $derived.by((): ReadingsDevice[] => {
     if (!isNative || !this.#readsPhone.current) return [];
     const label = this.#t.current('wellness_page.sync.health_connect');
     const { date, today } = this.#day();
@@ -58,9 +58,9 @@ export class Sources {
       },
     ];
   });
-  readonly all = $derived<Source[]>([
+  readonly all = $derived<ReadingsDevice[]>([
     ...this.#phone,
-    ...makers.flatMap((source): Source[] => {
+    ...makers.flatMap((source): ReadingsDevice[] => {
       const link = this.#links.current[source];
       if (!isConnected(link)) return [];
       const { name, account } = WATCH_PROVIDERS[source];

@@ -1,8 +1,8 @@
-export type Tab = 'activity' | 'sleep' | 'heart' | 'body';
+export type WellnessTab = 'activity' | 'sleep' | 'heart' | 'body';
 
-export const TABS = [
+export const WELLNESS_TABS = [
   { id: 'activity', icon: 'directions_walk' },
   { id: 'sleep', icon: 'bed' },
   { id: 'heart', icon: 'favorite' },
   { id: 'body', icon: 'monitor_weight' },
-] as const satisfies readonly { id: Tab; icon: string }[];
+] as const satisfies readonly { id: WellnessTab; icon: string }[];

@@ -10,39 +10,34 @@ import {
 import { offlineState } from '@/data/offline';
 import { isConnected, lastSync, links, WATCH_PROVIDERS, syncOnOpening } from '@/data/wellness';
 import { addDays, isDateKey, localDateStr } from '@/domain/dates';
+import { DAYS_A_WEEK } from '@/domain/lengths-of-time';
 import { READING_SOURCES, type Readings } from '@/domain/readings';
 import type { DateKey } from '@/domain/records';
-import { chronotype } from '@/domain/wellness/chronotype';
+import { chronotype, DAYS_LOOKED_BACK } from '@/domain/wellness/chronotype';
 import type { WellnessUnits } from '@/domain/wellness/metric-value';
 import type { Wearer } from '@/domain/wellness/metrics';
 import { newlyReached } from '@/domain/wellness/new-goals';
 import { baselineOf } from '@/domain/wellness/readiness';
 import { computeReadiness } from '@/domain/wellness/readiness-card';
 import { DEBT_WINDOWS, sleepDebt } from '@/domain/wellness/sleep-debt';
-import { bodyOf, dayOf, pastDays } from '@/domain/wellness/day-values';
+import { bodyValuesOn, cardValuesOn, pastDays } from '@/domain/wellness/day-values';
 import type { RecordedWorkout } from '@/domain/wire';
+import { tabStorage } from '@/platform/browser-storage';
 import { now } from '@/platform/clock';
 import { today } from '@/platform/today';
 import { KnownReadings } from './readings.svelte';
 import { Sources } from './sources.svelte';
-import { TABS, type Tab } from './tabs';
+import { WELLNESS_TABS, type WellnessTab } from './tabs';
 import { Workouts } from './workouts.svelte';
 
-/** The number of days that are read. No card needs more. */
-const HISTORY = 45;
-const WEEK = 7;
 const FLASH = 1200;
 
 /** Returns the day that another screen has asked for. The next call returns null. */
 function takeTarget(today: DateKey): DateKey | null {
   const TARGET = 'zv:wellnessTargetDate';
-  try {
-    const date = sessionStorage.getItem(TARGET);
-    sessionStorage.removeItem(TARGET);
-    return isDateKey(date) && date <= today ? date : null;
-  } catch {
-    return null;
-  }
+  const date = tabStorage.read(TARGET);
+  tabStorage.write(TARGET, null);
+  return isDateKey(date) && date <= today ? date : null;
 }
 
 /** The state of the screen. Everything but the readings is computed. */
@@ -86,13 +81,13 @@ export class Wellness {
   });
 
   readonly tabs = $derived(
-    TABS.filter(({ id }) =>
+    WELLNESS_TABS.filter(({ id }) =>
       id === 'body'
         ? this.#settings.withings.current || this.#settings.phone.current
         : this.#wearsWatch.current,
     ),
   );
-  chosen = $state<Tab>('activity');
+  chosen = $state<WellnessTab>('activity');
   readonly tab = $derived(
     (this.tabs.find(({ id }) => id === this.chosen) ?? this.tabs[0])?.id ?? 'activity',
   );
@@ -124,8 +119,8 @@ export class Wellness {
     );
     return Object.fromEntries(counted.map((source) => [source, current[source]]));
   });
-  readonly day = $derived(dayOf(this.#worn, this.date));
-  readonly body = $derived(bodyOf(this.readings.current, this.date));
+  readonly day = $derived(cardValuesOn(this.#worn, this.date));
+  readonly body = $derived(bodyValuesOn(this.readings.current, this.date));
   readonly hasReadings = $derived(
     Object.values(this.readings.current).some((days) => Object.keys(days).length),
   );
@@ -141,7 +136,7 @@ export class Wellness {
   );
 
   /* These values are about the days up to today, whatever day is shown. */
-  readonly week = $derived(pastDays(this.#worn, this.today, WEEK));
+  readonly week = $derived(pastDays(this.#worn, this.today, DAYS_A_WEEK));
   readonly #debts = $derived(
     DEBT_WINDOWS.map((nights) =>
       sleepDebt(this.#worn, this.today, nights, this.#settings.goals.current),
@@ -157,7 +152,7 @@ export class Wellness {
   );
   readonly chronotype = $derived(chronotype(this.#worn, this.today));
   readonly readiness = $derived(
-    computeReadiness(dayOf(this.#worn, this.today), baselineOf(this.#worn, this.today)),
+    computeReadiness(cardValuesOn(this.#worn, this.today), baselineOf(this.#worn, this.today)),
   );
 
   readonly #connection = fromStore(offlineState);
@@ -196,7 +191,7 @@ export class Wellness {
   }
 
   get #oldest(): DateKey {
-    return addDays(this.today, 1 - HISTORY);
+    return addDays(this.today, 1 - DAYS_LOOKED_BACK);
   }
 
   /** Runs `work` now, and whenever there may be new readings. */

@@ -33,7 +33,7 @@ test('with a fingerprint people can open their session again after signing out',
   const phone = await reopen();
   await phone.loadAuthState();
   expect([phone.who(), phone.getAuthToken()]).toEqual([undefined, null]);
-  await phone.enter((await phone.reopenSession(phone.readSavedToken()!))!);
+  await phone.enterSession((await phone.reopenSession(phone.readSavedToken()!))!);
   expect(phone.who()).toBe('ann');
   expect((await laptop.get('/auth/me')).user.username).toBe('ann');
 });

@@ -1,5 +1,5 @@
 import type { ServerError } from '@/app/server/request';
-import { isKnownHere, placeOf } from '@/app/session';
+import { isKnownHere, storageIdOf } from '@/app/session';
 import {
   clearSettings,
   getSetting,
@@ -14,7 +14,7 @@ import type { CurrentUser } from '@/domain/records';
 import { payOwedSignOut } from './owed-sign-out';
 import { bulkSet } from './send-settings';
 import { showAccount } from './session';
-import { enter } from './sign-in';
+import { enterSession } from './sign-in';
 
 /** Returns the stored text, unless it is blank. */
 const written = (key: string) => String(getSetting(key) ?? '').trim() || undefined;
@@ -72,12 +72,12 @@ export async function makeFirstAccount({
   const chosen = syncedSettings();
 
   const isBack = isKnownHere(session.user);
-  const place = placeOf(session.user);
+  const place = storageIdOf(session.user);
   // These settings belong to somebody else, who had this number on an earlier server at this address.
   if (!isBack) clearSettings(isUnder(settingPrefix(place)));
   migrateSettingsPrefix(null, place);
 
-  if (!(await enter(session))) return false;
+  if (!(await enterSession(session))) return false;
   void bulkSet({ ...syncedSettings(), ...chosen });
   if (Object.values(profile).some(Boolean))
     await ZvApi.updateProfile(profile).then(

@@ -21,7 +21,7 @@ const withdrawQuestion = () =>
   });
 
 /** Finds out who is signed in. Until then nothing is shown. */
-export async function openSession(): Promise<void> {
+export async function restoreSession(): Promise<void> {
   onAccountChange(withdrawQuestion);
   onAccountChange(forgetSyncs);
   await loadAuthState().finally(() => authLoaded.set(true));
@@ -34,7 +34,7 @@ export function followOtherTabs(): void {
     authLoaded.set(false);
     accountChanged();
     currentUser.set(null);
-    await openSession();
+    await restoreSession();
   }
   addEventListener('storage', follow);
   // A page that comes back from the browser's history has missed such changes.

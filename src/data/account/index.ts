@@ -5,11 +5,16 @@ export { bulkSet, followSettings, sendWaitingSettings } from './send-settings';
 export { askEnvLocks, followEnvLocks } from './env-locks';
 export { finishLeaving } from './leave';
 export { hasSettings, loadServerSettings } from './load-settings';
-export { followOtherTabs, followServerSettings, followSessionEnd, openSession } from './follow';
+export { followOtherTabs, followServerSettings, followSessionEnd, restoreSession } from './follow';
 export { checkSession, loadAuthState, setLocalUser, showAccount } from './session';
-export { askAuthStatus, enter, recover, signIn } from './sign-in';
+export { askAuthStatus, enterSession, endAllAccounts, signIn } from './sign-in';
 export { logout } from './sign-out';
-export { arrival, followSignInLink, handleOidcReturn, signInThrough } from './provider-sign-in';
+export {
+  sessionToJoin,
+  followSignInLink,
+  handleOidcReturn,
+  signInThrough,
+} from './provider-sign-in';
 export {
   secureCookiesBlocked,
   signInMethods,

@@ -13,7 +13,12 @@ import { getAutoCheck, setAutoCheck } from '@/app/updates/stored-state';
 import { readSettings } from '@/data/api/account';
 import { queuedSettings } from '@/data/offline';
 import { checkOnline, heardQuery } from '@/data/sync';
-import { canSyncSettings, watchSending, withoutSecretValues, type Values } from './send-settings';
+import {
+  canSyncSettings,
+  watchSending,
+  withoutSecretValues,
+  type SettingValues,
+} from './send-settings';
 
 let loading: { isOurs: () => boolean; done: Promise<void> } | undefined;
 
@@ -45,7 +50,7 @@ async function load(isOurs: () => boolean): Promise<void> {
   // answer, and no longer waits afterwards.
   const [before, values] = await Promise.all([
     waiting(),
-    readSettings<Values>(isNative ? await heardQuery() : ''),
+    readSettings<SettingValues>(isNative ? await heardQuery() : ''),
   ]);
   const unsent = new Set([...before, ...(await waiting())]);
   if (!isOurs()) return;
@@ -73,7 +78,7 @@ async function pendingRows(): Promise<string[]> {
  * Stores the server's values in the phone's database, too, because the next sync compares its rows
  * with the server's.
  */
-async function mirror(values: Values): Promise<void> {
+async function mirror(values: SettingValues): Promise<void> {
   const account = accountGeneration();
   const { dbMirrorSettings } = await import('@/db');
   if (accountGeneration() === account) await dbMirrorSettings(withoutSecretValues(values));

@@ -20,7 +20,7 @@ import {
   settingPrefix,
   USER_PREFS,
 } from '@/app/settings';
-import { hasLost, stopSync } from '@/data/sync';
+import { hasServerLostData, stopSync } from '@/data/sync';
 import {
   dbClearUserData,
   dbCountUnsynced,
@@ -73,7 +73,7 @@ export async function prepareLocalAccount(
   const owner = await readOwner();
   const { same, ambiguous, ...match } = await matchOwner(owner, account, getServerUrl(), 3);
   // If a server has lost everything, its people had to make new accounts, maybe at a new address.
-  const isLost = !same && !ambiguous && !owner?.local && (await hasLost());
+  const isLost = !same && !ambiguous && !owner?.local && (await hasServerLostData());
   const isNamesake =
     isLost && !!owner?.n && owner.n.toLowerCase() === account.username?.toLowerCase();
   const isBack = isNamesake && (owner?.s === serverKey() || (await sameServer()));

@@ -1,7 +1,7 @@
 import { signInProblem } from '@/app/session';
 import type { OpenedSession } from '@/data/api/account';
 import { payOwedSignOut } from './owed-sign-out';
-import { askAuthStatus, enter } from './sign-in';
+import { askAuthStatus, enterSession } from './sign-in';
 import { signInMethods, signInProblemReason, type AuthStatus } from './status';
 
 /**
@@ -10,7 +10,7 @@ import { signInMethods, signInProblemReason, type AuthStatus } from './status';
  */
 export async function enterByLink(open: () => Promise<OpenedSession>) {
   await payOwedSignOut();
-  const isHeld = await enter(await open());
+  const isHeld = await enterSession(await open());
   const status = await askAuthStatus().catch((): AuthStatus => ({}));
   signInProblem.set(isHeld ? null : signInProblemReason(status));
   // If passwords are switched off, the person has to link another account to be able to sign in again.

@@ -5,7 +5,7 @@ import type { CurrentUser } from '@/domain/records';
 
 export type Account = Pick<CurrentUser, 'id' | 'created_at'> & { username?: string };
 
-export interface Match {
+export interface OwnerMatch {
   same: boolean;
   /**
    * Only the person can say whether it is the same server: its address is different, and its name
@@ -34,7 +34,7 @@ export async function matchOwner(
   account: Account,
   url = getServerUrl(),
   tries = 1,
-): Promise<Match> {
+): Promise<OwnerMatch> {
   if (!owner?.u) return { same: true, tag: await tagOf(account, url) };
   const { id, created_at: created, username } = account;
   // The moment at which the account was made counts more than its id, because a server that gives

@@ -3,10 +3,10 @@ import { needsNativeSetup } from '@/app/runtime';
 import { storedUserId, whenLocalCopyIsCurrent } from '@/app/session';
 import { checkOnline } from '@/data/sync';
 import { dbGetPendingSettings, dbMarkSettingsSynced, dbUpsertSettings } from '@/db';
-import { valuesOf, withoutSecretValues, type Carrier } from './send-settings';
+import { valuesOf, withoutSecretValues, type SettingsCarrier } from './send-settings';
 
 /** On a phone the database remembers which settings the server doesn't have yet. */
-export const phone: Carrier = {
+export const phoneCarrier: SettingsCarrier = {
   async writeDown(keys) {
     const user = storedUserId();
     if (needsNativeSetup() || !(await whenLocalCopyIsCurrent()) || storedUserId() !== user) return;

@@ -4,8 +4,10 @@ import { showError, showSuccess } from '@/app/notices';
 import { apiUrl, getWay, isNative, setAuthToken, setWay } from '@/app/runtime';
 import { endSession, nativeSetupPending } from '@/app/session';
 import { askMe, asOwnerOf, providerPath } from '@/data/api/account';
+import { MINUTE } from '@/domain/lengths-of-time';
 import { translate } from '@/i18n';
 import { openBrowser } from '@/platform/browser';
+import { deviceStorage, tabStorage } from '@/platform/browser-storage';
 import { now } from '@/platform/clock';
 import { appChallengeParam, redeemHandoff, type HandedOff } from './hand-off';
 import { checkSession, loadAuthState } from './session';
@@ -22,18 +24,18 @@ const joining = () => (getWay() === 'phone alone' && localStorage.getItem(JOININ
  * Set when the person of a phone alone is back from a sign-in provider, with a session at the
  * server that they chose.
  */
-export const arrival = writable<{ url: string; session: NewSession } | null>(null);
+export const sessionToJoin = writable<{ url: string; session: NewSession } | null>(null);
 
 /** Marks the tab that opened a provider's page, because the person comes back to the same tab. */
 const GONE = 'zv:atProvider';
 /** When this phone last sent somebody to a provider. */
 const BEGUN = 'zv:signInBegun';
-const PATIENCE = 10 * 60_000;
+const PATIENCE = 10 * MINUTE;
 /** The provider needs this to end its own session at a sign-out. */
 const HINT = 'zv:oidc_logout_hint';
 
 function leaveFor(path: string): void {
-  sessionStorage.setItem(GONE, 'true');
+  tabStorage.write(GONE, 'true');
   location.assign(apiUrl(path));
 }
 
@@ -68,8 +70,8 @@ export async function handleOidcReturn(): Promise<boolean> {
   query.delete('oidc');
   query.delete('oidc_error');
   location.replace(`#${path}${query.size ? `?${query}` : ''}`);
-  const wasGone = !!sessionStorage.getItem(GONE);
-  sessionStorage.removeItem(GONE);
+  const wasGone = !!tabStorage.read(GONE);
+  tabStorage.write(GONE, null);
 
   if (failure !== null) {
     // Anybody could send a link with an error text, so the text is shown only in the tab that
@@ -111,7 +113,7 @@ export async function followSignInLink(query: URLSearchParams): Promise<void> {
 
 async function join(url: string, token: string): Promise<void> {
   const { user } = await askMe(asOwnerOf(token, url));
-  arrival.set({ url, session: { token, user: user ?? undefined } });
+  sessionToJoin.set({ url, session: { token, user: user ?? undefined } });
   location.hash = '#/settings/serverConnection';
 }
 
@@ -123,7 +125,7 @@ async function enter({ token, id_token_hint, provider_id }: HandedOff): Promise<
   await setAuthToken(token);
   if (id_token_hint && provider_id) {
     const hint = { providerId: String(provider_id), idTokenHint: id_token_hint };
-    localStorage.setItem(HINT, JSON.stringify(hint));
+    deviceStorage.write(HINT, JSON.stringify(hint));
   }
   showSuccess(translate('common.signed_in'));
   location.hash = '#/';
@@ -134,14 +136,8 @@ async function enter({ token, id_token_hint, provider_id }: HandedOff): Promise<
   } else await loadAuthState();
 }
 
-export function signOutHint(): object | undefined {
-  try {
-    return JSON.parse(localStorage.getItem(HINT) ?? 'null') ?? undefined;
-  } catch {
-    return undefined;
-  }
-}
-export const forgetSignOutHint = () => localStorage.removeItem(HINT);
+export const signOutHint = () => deviceStorage.readJson<object>(HINT) ?? undefined;
+export const forgetSignOutHint = () => deviceStorage.write(HINT, null);
 
 /** Decodes an error, which is encoded once more than the rest of the address. */
 function decoded(text: string): string {

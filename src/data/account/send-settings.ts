@@ -4,17 +4,17 @@ import { _applySetting, getSetting, onSyncedChange, SECRETS, USER_PREFS } from '
 import { writeSetting, writeSettings } from '@/data/api/account';
 import { saveSettings, writeDownSettings } from '@/data/offline';
 
-export type Values = Record<string, unknown>;
+export type SettingValues = Record<string, unknown>;
 
 /** How changed settings get from this device to the server. */
-export interface Carrier {
+export interface SettingsCarrier {
   /** Remembers that these settings have changed, even if the app ends now. */
   writeDown(keys: string[]): Promise<void>;
   /** Sends them with this request. If it fails, they are sent later. */
   send(keys: string[], request: () => Promise<unknown>): Promise<void>;
 }
-const browser: Carrier = { writeDown: writeDownSettings, send: saveSettings };
-const carrier = async () => (isNative ? (await import('./phone-settings')).phone : browser);
+const browser: SettingsCarrier = { writeDown: writeDownSettings, send: saveSettings };
+const carrier = async () => (isNative ? (await import('./phone-settings')).phoneCarrier : browser);
 
 const PAUSE = 600;
 
@@ -35,14 +35,14 @@ export function watchSending(): (key: string) => boolean {
 /** Without accounts settings stay on the device, and a phone alone has no server. */
 export const canSyncSettings = () => !!storedUserId() && (!isNative || !!getServerUrl());
 
-export const valuesOf = (keys: Iterable<string>): Values =>
+export const valuesOf = (keys: Iterable<string>): SettingValues =>
   Object.fromEntries(Array.from(keys, (key) => [key, getSetting(key)]));
 
 /**
  * Leaves out the values of secrets, because this is stored in plain text. They are filled in when
  * they are sent.
  */
-export const withoutSecretValues = (values: Values): Values =>
+export const withoutSecretValues = (values: SettingValues): SettingValues =>
   Object.fromEntries(
     Object.entries(values).map(([key, value]) => [key, SECRETS.has(key) ? null : value]),
   );
@@ -71,7 +71,7 @@ export async function sendWaitingSettings(): Promise<void> {
 }
 
 /** Writes many settings and sends them in one request. */
-export async function bulkSet(values: Values): Promise<void> {
+export async function bulkSet(values: SettingValues): Promise<void> {
   for (const [key, value] of Object.entries(values ?? {})) _applySetting(key, value);
   const synced = Object.keys(values ?? {}).filter((key) => USER_PREFS.has(key));
   if (!synced.length) return;

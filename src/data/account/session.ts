@@ -65,15 +65,15 @@ export async function loadAuthState(): Promise<void> {
     if (!needsNativeSetup()) updateOldSettings();
     return;
   }
-  const kept = isNative && storedUser();
-  if (kept) showStored(kept);
+  const lastUser = isNative && storedUser();
+  if (lastUser) showStored(lastUser);
   else if (isNative) {
     // On this server the id of a phone alone may belong to somebody.
     keepLocalUser({ setUserId: false });
     reloadSettingStores();
   }
   const checked = checkSession(isNative ? 3000 : 8000);
-  if (kept || ((await staysSilent(checked)) && showLast())) return;
+  if (lastUser || ((await staysSilent(checked)) && showLast())) return;
   await checked;
 }
 

@@ -10,7 +10,7 @@ import { keepForFinger } from './fingerprint';
  * Signs a person in once the server has opened their session. All ways to sign in end here. Returns
  * false if the browser didn't keep the session.
  */
-export async function enter({ user, token }: OpenedSession): Promise<boolean> {
+export async function enterSession({ user, token }: OpenedSession): Promise<boolean> {
   // A phone's session is worth nothing without its token, so the token is stored before anything else.
   if (isNative && token) await setAuthToken(token);
   keepAccount(user);
@@ -22,13 +22,13 @@ export async function enter({ user, token }: OpenedSession): Promise<boolean> {
 
 export async function signIn(username: string, password: string): Promise<boolean> {
   await payOwedSignOut();
-  return enter(await openSession(username.trim(), password));
+  return enterSession(await openSession(username.trim(), password));
 }
 
 /**
  * Ends all accounts with the token that only the server's owner can read. Then `loadAuthState`
  * finds the server's one user.
  */
-export const recover = (token: string) => endAccounts(token.trim());
+export const endAllAccounts = (token: string) => endAccounts(token.trim());
 
 export { askStatus as askAuthStatus } from '@/data/api/account';

@@ -21,7 +21,7 @@ export function signInMethods({ oidc }: AuthStatus): SignInMethods {
   };
 }
 
-interface Place {
+interface PageContext {
   native?: boolean;
   secureContext?: boolean;
 }
@@ -29,9 +29,9 @@ interface Place {
 /** Whether the browser would drop the session's cookie. */
 export const secureCookiesBlocked = (
   status: AuthStatus,
-  { native = false, secureContext = globalThis.isSecureContext ?? true }: Place = {},
+  { native = false, secureContext = globalThis.isSecureContext ?? true }: PageContext = {},
 ) => !native && status.secure_cookies === true && !secureContext;
 
 /** Returns why nobody is signed in although the password was right. */
-export const signInProblemReason = (status: AuthStatus, place?: Place) =>
+export const signInProblemReason = (status: AuthStatus, place?: PageContext) =>
   secureCookiesBlocked(status, place) ? 'http' : 'dropped';

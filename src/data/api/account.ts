@@ -110,9 +110,9 @@ export interface LinkedAccount {
 interface Links {
   links?: LinkedAccount[];
 }
-export const readLinks = () => request<Links>('GET', '/api/auth/oidc/links');
+export const readLinkedAccounts = () => request<Links>('GET', '/api/auth/oidc/links');
 /** Returns the links that are left. */
-export const unlink = (id: LinkedAccount['id']) =>
+export const unlinkAccount = (id: LinkedAccount['id']) =>
   request<Links>('POST', `/api/auth/oidc/unlink/${id}`);
 /** The current password is needed if there is one. */
 export const changePassword = (new_password: string, current_password?: string) =>

@@ -4,7 +4,7 @@ import { hasPulled, syncNow } from '@/data/sync';
 import type { Fast } from '@/domain/records';
 import { translate } from '@/i18n';
 import { ZvApi } from './index';
-import { online } from './online';
+import { onlineApi } from './online';
 import { portable } from './pictures';
 
 const EVER = ['1900-01-01', '2999-12-31'] as const;
@@ -21,7 +21,7 @@ async function whoKnowsAll() {
   // New records get their server ids first.
   if (way === 'web') {
     await flushOutbox();
-    return online;
+    return onlineApi;
   }
   if (way === 'phone with server') {
     await syncNow();
@@ -44,7 +44,7 @@ export async function readAllRecords() {
   ]);
   const activity = await api.getActivityRange(...EVER);
   const fasts =
-    api === online
+    api === onlineApi
       ? await api.get<Fast[]>(`/api/fasts?limit=${ALL}`)
       : await (await import('@/db')).dbGetFasts(ALL);
   return {

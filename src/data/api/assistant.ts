@@ -1,10 +1,11 @@
 import { getServerUrl, isNative } from '@/app/runtime';
 import { request, type ServerError } from '@/app/server/request';
+import { MINUTE } from '@/domain/lengths-of-time';
 import { translate } from '@/i18n';
 import { ZvApi } from './index';
 
 /** A model may take minutes to answer, so the request waits that long. */
-const PATIENCE = 10 * 60_000;
+const PATIENCE = 10 * MINUTE;
 
 interface ChatRequest {
   systemPrompt: string;

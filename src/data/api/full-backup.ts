@@ -2,6 +2,7 @@ import { apiUrl } from '@/app/runtime';
 import { request, sessionHeaders } from '@/app/server/request';
 import { upload } from '@/app/server/upload';
 import type { BackupSchedule } from '@/domain/backup-schedule';
+import { HOUR } from '@/domain/lengths-of-time';
 
 /* Backups of the whole server, for its administrators. */
 
@@ -16,7 +17,7 @@ const PATH = '/api/full-backup';
 const pathOf = (name: string, action = '') => `${PATH}/${encodeURIComponent(name)}${action}`;
 
 /** A small server may take hours to pack years of photos. */
-const timeout = 6 * 3_600_000;
+const timeout = 6 * HOUR;
 
 export const listBackups = () => request<StoredBackup[]>('GET', PATH);
 export const createBackup = () => request('POST', PATH, { timeout });

@@ -3,7 +3,7 @@ import type { CurrentUser } from '@/domain/records';
 import type { NewAccount, OpenedSession } from './account';
 
 export type Role = 'user' | 'admin';
-export type Person = Pick<
+export type HouseholdMember = Pick<
   CurrentUser,
   'id' | 'username' | 'full_name' | 'nickname' | 'role' | 'avatar_url'
 >;
@@ -34,7 +34,7 @@ const INVITES = '/api/auth/invites';
 /** The server answers only after its mail server has. */
 const WITH_MAIL = 20_000;
 
-export const readPeople = () => request<Person[]>('GET', PEOPLE);
+export const readPeople = () => request<HouseholdMember[]>('GET', PEOPLE);
 export const addPerson = (person: NewAccount & { role: Role }) =>
   request('POST', '/api/auth/register', { body: person });
 export const changeRole = (id: number, role: Role) =>

@@ -1,4 +1,5 @@
 import { request } from '@/app/server/request';
+import { MINUTE } from '@/domain/lengths-of-time';
 import type { ActivityEntry, ActivitySum, CurrentUser } from '@/domain/records';
 import {
   dayFromWire,
@@ -15,7 +16,7 @@ import { loadable, portable } from './pictures';
 import { readingsOf } from './readings';
 
 /** Longer than for other requests, because a photo may take a while over a slow line. */
-const UPLOAD = 60_000;
+const UPLOAD = MINUTE;
 
 const shownFood = (food: WireFood) => loadable(foodFromWire(food));
 const shownMeal = (meal: WireMeal) => loadable(mealFromWire(meal));

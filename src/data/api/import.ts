@@ -1,12 +1,13 @@
 import { ServerError, type request } from '@/app/server/request';
 import { phonePicturesIn } from '@/domain/item-image';
+import { MINUTE } from '@/domain/lengths-of-time';
 import { fileOf } from '@/platform/data-url';
 import { accountCheck } from './account-check';
 import type { Importable } from './contract';
 import { portable } from './pictures';
 
 /** A small server may need minutes for years of days. */
-const LONG = 10 * 60_000;
+const LONG = 10 * MINUTE;
 /** How many photos are uploaded at the same time. */
 const AT_ONCE = 4;
 const CATALOGUE = ['foodList', 'meals', 'recipes'] as const;

@@ -1,4 +1,5 @@
 import { request } from '@/app/server/request';
+import { MINUTE } from '@/domain/lengths-of-time';
 import type { HistorySourceId, Unread } from '@/domain/nutrition-history';
 import type { DateKey } from '@/domain/records';
 
@@ -35,7 +36,7 @@ export interface NutritionImportCommitResult {
 }
 
 /** A small server may need minutes for three years of another tracker. */
-const timeout = 5 * 60_000;
+const timeout = 5 * MINUTE;
 
 function formOf(file: File, source: HistorySourceId, { mealNames, shownNames, ...habits }: Habits) {
   const form = new FormData();

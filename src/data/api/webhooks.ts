@@ -32,7 +32,7 @@ export const makeWebhook = (webhook: NewWebhook) =>
   request<{ secret: string; webhook: Webhook }>('POST', PATH, { body: webhook });
 export const switchWebhook = (id: number, enabled: boolean) =>
   request('PUT', `${PATH}/${id}`, { body: { enabled } });
-export const sendTest = (id: number) =>
+export const sendWebhookTest = (id: number) =>
   request<{ ok: boolean; last_delivery_error?: string | null }>('POST', `${PATH}/${id}/test`, {
     // The server answers only after the other program has, so this takes longer.
     timeout: 15_000,

@@ -1,4 +1,5 @@
 import { request } from '@/app/server/request';
+import { HOUR } from '@/domain/lengths-of-time';
 import type { DateKey } from '@/domain/records';
 import type { LinkTrouble } from '@/domain/wellness/link-trouble';
 import type { RecordedWorkout, RoutePoint } from '@/domain/wire';
@@ -43,7 +44,7 @@ export interface ProviderStatus {
   /** How many days the server has read of those that it reads in the background. */
   progress?: { done: number; total: number } | null;
 }
-export const getStatus = (path: WatchProviderPath) =>
+export const getWatchStatus = (path: WatchProviderPath) =>
   ZvApi.get<ProviderStatus>(`/api/wellness/${path}/status`);
 
 /** Returns the address of the page on which the provider asks the person for access. */
@@ -89,7 +90,7 @@ export async function getSharedCredentials(path: WatchProviderPath): Promise<Cre
 }
 
 /** One day, or a range of days. */
-export type Span = { date: DateKey } | { from: DateKey; to: DateKey };
+export type DaySpan = { date: DateKey } | { from: DateKey; to: DateKey };
 /** The result of reading from a provider. Each provider fills in only some of these fields. */
 export interface SyncAnswer {
   /** How many days were read. */
@@ -105,13 +106,13 @@ export interface SyncAnswer {
 }
 
 /** A provider may need many minutes for a year of days, so the request waits that long. */
-const PATIENCE = 60 * 60_000;
+const PATIENCE = HOUR;
 const work = <Answer>(path: string, body?: object) =>
   request<Answer>('POST', `/api/wellness/${path}`, { body, timeout: PATIENCE });
 
-export const syncReadings = (path: WatchProviderPath, span: Span) =>
+export const syncReadings = (path: WatchProviderPath, span: DaySpan) =>
   work<SyncAnswer>(`${path}/sync`, span);
-export const syncWorkouts = (span: Span) => work('fitbit/workouts/sync', span);
+export const syncWorkouts = (span: DaySpan) => work('fitbit/workouts/sync', span);
 /**
  * Loads a workout's route from the provider. The server stores it, and from then on it is part of
  * the workout.

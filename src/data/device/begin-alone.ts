@@ -2,7 +2,7 @@ import { readOwner } from '@/app/session';
 import { clearSettings } from '@/app/settings';
 import { isSetting } from '@/app/settings/storage';
 import { useAlone } from '@/data/account/connect';
-import { dbCountByKind, dbCountUnsynced, type Counts } from '@/db';
+import { dbCountByKind, dbCountUnsynced, type DataCounts } from '@/db';
 import { clearCopy } from './clear-copy';
 import { clearDrafts } from './drafts';
 
@@ -15,7 +15,7 @@ const isAccounts = async () => {
  * Returns how many records of an account are on this phone, and how many of them no server has.
  * Returns null if there are none.
  */
-export async function countOfAccount(): Promise<{ counts: Counts; unsent: number } | null> {
+export async function countOfAccount(): Promise<{ counts: DataCounts; unsent: number } | null> {
   if (!(await isAccounts())) return null;
   // The settings came from the server, so they aren't counted.
   const counts = { ...(await dbCountByKind()), settings: 0 };

@@ -1,6 +1,7 @@
 // @vitest-environment jsdom
 import 'fake-indexeddb/auto';
 import { beforeEach, expect, test, vi } from 'vitest';
+import { HOUR } from '@/domain/lengths-of-time';
 import {
   clearDraft,
   draftKey,
@@ -14,7 +15,6 @@ import {
   sweepDrafts,
 } from './drafts';
 
-const HOURS = 60 * 60 * 1000;
 const signIn = (id: string) => localStorage.setItem('hv:userId', id);
 const drafts = () => Object.keys(localStorage).filter((key) => key.includes(':draft:'));
 
@@ -40,7 +40,7 @@ test.each([
 test('a draft and its photo are kept for exactly four hours', async () => {
   const key = draftKey('food');
   saveDraft(key, { name: 'Oats', imgUrl: 'data:photo' });
-  vi.advanceTimersByTime(4 * HOURS);
+  vi.advanceTimersByTime(4 * HOUR);
   expect(loadDraft(key)).toEqual({ name: 'Oats' });
   expect(await loadDraftImg(key)).toBe('data:photo');
   vi.advanceTimersByTime(1);
@@ -121,7 +121,7 @@ test('if a draft can’t be copied for lack of space, it stays and the next star
 test('cleaning up deletes everybody’s old and broken drafts, and no others', () => {
   localStorage.setItem('zv:drafts:scoped', '1');
   saveDraft('zv:u1@10.0.0.5_81:meal:draft:new', {});
-  vi.advanceTimersByTime(5 * HOURS);
+  vi.advanceTimersByTime(5 * HOUR);
   saveDraft('zv:u2:food:draft:new', {});
   localStorage.setItem('zv:food:draft:edit:1', '{"state":{}}');
   sweepDrafts();

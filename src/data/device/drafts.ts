@@ -1,7 +1,9 @@
 import { openDB, type IDBPDatabase } from 'idb';
 import { getServerUrl } from '@/app/runtime';
 import { storedUserId } from '@/app/session';
+import { HOUR } from '@/domain/lengths-of-time';
 import { pickIdentity, type Picked } from '@/domain/pick-identity';
+import { deviceStorage } from '@/platform/browser-storage';
 import { now } from '@/platform/clock';
 
 /*
@@ -17,30 +19,31 @@ interface Pictured {
   photoPreviewUrl?: string | null;
 }
 
-const FOUR_HOURS = 4 * 60 * 60 * 1000;
+const MOST_AGE = 4 * HOUR;
 const MOVED = 'zv:drafts:scoped';
 const UNSCOPED = /^zv:(food|meal):draft:/;
 const DRAFT = /^zv:(u[^:]+:)?(food|meal):draft:/;
-
-function quietly<Result>(run: () => Result): Result | undefined {
-  try {
-    return run();
-  } catch {
-    return undefined;
-  }
-}
 
 /**
  * Returns the part of a draft's key that names the person and their server. Empty if nobody is
  * signed in.
  */
-export const draftScope = () =>
-  quietly(() => {
+export function draftScope(): string {
+  try {
     const user = storedUserId();
     const server = (getServerUrl() ?? '').trim().replace(/\/+$/, '').toLowerCase();
-    const place = server.replace(/^https?:\/\//, '').replaceAll(':', '_');
-    return user ? `u${user}${place && `@${place}`}:` : '';
-  }) ?? '';
+    const address = server.replace(/^https?:\/\//, '').replaceAll(':', '_');
+    return user ? `u${user}${address && `@${address}`}:` : '';
+  } catch {
+    return '';
+  }
+}
+
+interface Draft {
+  /** When it was left, in milliseconds. */
+  at?: number;
+  state?: unknown;
+}
 
 /** Returns the key for the draft of a saved record, of one taken from a source, or of a new one. */
 export function draftKey(editor: Editor, id?: unknown, prefill?: Picked | null): string {
@@ -57,13 +60,12 @@ export function draftKey(editor: Editor, id?: unknown, prefill?: Picked | null):
 export function newItemKey(editor: Editor): string {
   const plain = draftKey(editor);
   const named = plain.replace(/new$/, 'pick:name:');
-  const left = (key: string) => JSON.parse(localStorage.getItem(key)!).at as number;
-  const found = quietly(() =>
-    Object.keys(localStorage)
-      .filter((key) => key.startsWith(plain) || key.startsWith(named))
-      .sort((a, b) => left(b) - left(a)),
-  );
-  return found?.[0] ?? plain;
+  const leftAt = (key: string) => deviceStorage.readJson<Draft>(key)?.at ?? 0;
+  const [latest = plain] = deviceStorage
+    .keys()
+    .filter((key) => key.startsWith(plain) || key.startsWith(named))
+    .sort((a, b) => leftAt(b) - leftAt(a));
+  return latest;
 }
 
 /**
@@ -75,22 +77,20 @@ export function saveDraft(key: string, state: object): void {
   const photo = imgUrl || photoPreviewUrl;
   void (photo ? saveDraftImg(key, photo) : clearDraftImg(key));
   const text = photo ? rest : state;
-  const entry = JSON.stringify({ at: now().getTime(), state: text });
-  quietly(() => localStorage.setItem(key, entry));
+  deviceStorage.write(key, JSON.stringify({ at: now().getTime(), state: text }));
 }
 
-export const loadDraft = <Draft>(key: string, { maxAgeMs = FOUR_HOURS } = {}): Draft | null =>
-  quietly(() => {
-    const text = localStorage.getItem(key);
-    if (text === null) return null;
-    const entry = JSON.parse(text);
-    if (entry?.at && entry.state && now().getTime() - entry.at <= maxAgeMs) return entry.state;
-    clearDraft(key);
-    return null;
-  }) ?? null;
+export function loadDraft<State>(key: string, { maxAgeMs = MOST_AGE } = {}): State | null {
+  const draft = deviceStorage.readJson<Draft>(key);
+  if (!draft) return null;
+  if (draft.at && draft.state && now().getTime() - draft.at <= maxAgeMs)
+    return draft.state as State;
+  clearDraft(key);
+  return null;
+}
 
 export function clearDraft(key: string): void {
-  quietly(() => localStorage.removeItem(key));
+  deviceStorage.write(key, null);
   void clearDraftImg(key);
 }
 
@@ -124,12 +124,12 @@ export const saveDraftImg = async (key: string, dataUrl: string): Promise<void> 
 export const clearDraftImg = async (key: string): Promise<void> =>
   void (await withPhotos((photos) => photos.delete('imgs', photoKey(key))));
 
-export const loadDraftImg = (key: string, { maxAgeMs = FOUR_HOURS } = {}): Promise<string | null> =>
+export const loadDraftImg = (key: string, { maxAgeMs = MOST_AGE } = {}): Promise<string | null> =>
   withPhotos(async (photos) => {
-    const kept = await photos.get('imgs', photoKey(key));
-    const old = kept?.at && now().getTime() - kept.at > maxAgeMs;
-    if (old) await photos.delete('imgs', photoKey(key));
-    return (!old && kept?.dataUrl) || null;
+    const photo = await photos.get('imgs', photoKey(key));
+    const isOld = photo?.at && now().getTime() - photo.at > maxAgeMs;
+    if (isOld) await photos.delete('imgs', photoKey(key));
+    return (!isOld && photo?.dataUrl) || null;
   });
 
 /** Returns a function that saves the latest state once the person has stopped typing for a moment. */
@@ -155,15 +155,15 @@ export function makeDebouncedPersist(key: string, delay = 400) {
   return Object.assign(persist, { cancel, flush });
 }
 
-const keysLike = (pattern: RegExp) => Object.keys(localStorage).filter((key) => pattern.test(key));
+const keysLike = (pattern: RegExp) => deviceStorage.keys().filter((key) => pattern.test(key));
 
 const movePhoto = (from: string, to: string) =>
   withPhotos(async (photos) => {
-    const turn = photos.transaction('imgs', 'readwrite');
-    const kept = await turn.store.get(photoKey(from));
-    if (kept) await turn.store.put(kept, photoKey(to));
-    await turn.store.delete(photoKey(from));
-    await turn.done;
+    const { store, done } = photos.transaction('imgs', 'readwrite');
+    const photo = await store.get(photoKey(from));
+    if (photo) await store.put(photo, photoKey(to));
+    await store.delete(photoKey(from));
+    await done;
   });
 
 /**
@@ -171,37 +171,31 @@ const movePhoto = (from: string, to: string) =>
  * no room for a copy, the draft stays, and the next start tries again.
  */
 export function migrateUnscopedDrafts(): void {
-  quietly(() => {
-    if (localStorage.getItem(MOVED) === '1') return;
-    const scope = draftScope();
-    for (const key of keysLike(UNSCOPED)) {
-      if (!scope) {
-        clearDraft(key);
-        continue;
-      }
-      const scoped = key.replace('zv:', `zv:${scope}`);
-      localStorage.setItem(scoped, localStorage.getItem(key)!);
-      localStorage.removeItem(key);
-      void movePhoto(key, scoped);
+  if (deviceStorage.read(MOVED) === '1') return;
+  const scope = draftScope();
+  for (const key of keysLike(UNSCOPED)) {
+    if (!scope) {
+      clearDraft(key);
+      continue;
     }
-    localStorage.setItem(MOVED, '1');
-  });
+    const scoped = key.replace('zv:', `zv:${scope}`);
+    if (!deviceStorage.write(scoped, deviceStorage.read(key))) return;
+    deviceStorage.write(key, null);
+    void movePhoto(key, scoped);
+  }
+  deviceStorage.write(MOVED, '1');
 }
 
 /** Deletes the drafts of the person signed in. */
 export function clearDrafts(): void {
   const scope = `zv:${draftScope()}`;
-  quietly(() => {
-    for (const key of keysLike(DRAFT)) if (key.startsWith(scope)) clearDraft(key);
-  });
+  for (const key of keysLike(DRAFT)) if (key.startsWith(scope)) clearDraft(key);
 }
 
 /** Deletes drafts that are too old or can't be read, whoever they belong to. */
 export function sweepDrafts(): void {
-  quietly(() => {
-    // An earlier version wrote this draft for every meal without an id.
-    clearDraft('zv:meal:draft:edit:undefined');
-    migrateUnscopedDrafts();
-    for (const key of keysLike(DRAFT)) loadDraft(key);
-  });
+  // An earlier version wrote this draft for every meal without an id.
+  clearDraft('zv:meal:draft:edit:undefined');
+  migrateUnscopedDrafts();
+  for (const key of keysLike(DRAFT)) loadDraft(key);
 }

@@ -6,13 +6,13 @@ import { claimForServer, ensureLocalAccount } from '@/data/account';
 import { useServer, type NewSession } from '@/data/account/connect';
 import { asOwnerOf, closeSession, PATHS } from '@/data/api/account';
 import { cacheAllImages } from '@/data/sources/image-cache';
-import { picturesLeftOut, pushAll, type Refusals, type OnProgress } from '@/data/sync';
-import { dbCountByKind, type Counts, type Kind } from '@/db';
+import { picturesLeftOut, pushAll, type RefusedTables, type OnPushProgress } from '@/data/sync';
+import { dbCountByKind, type DataCounts, type DataKind } from '@/db';
 import { translate } from '@/i18n';
 
 /* Moves the data of a phone alone to the server that it has from now on. */
 
-export interface LocalDataCounts extends Counts {
+export interface LocalDataCounts extends DataCounts {
   total: number;
 }
 
@@ -75,22 +75,22 @@ export function giveUpMove({ url, session: { token } }: Destination): void {
 
 export interface UploadReport {
   /** How many records of each kind the server has accepted. */
-  success: Counts;
+  success: DataCounts;
   /** What the server hasn't accepted. It stays here, and a later sync sends it. */
-  errors: { stage: Kind | 'pictures'; name: string; message: string }[];
+  errors: { stage: DataKind | 'pictures'; name: string; message: string }[];
   total: number;
   totalSuccess: number;
 }
 
 /** Returns why the server has refused a kind. It has recipes among the meals. */
-const refusalOf = (refusals: Refusals, kind: Kind) =>
+const refusalOf = (refusals: RefusedTables, kind: DataKind) =>
   refusals.get(kind === 'recipes' ? 'meals' : kind);
 
 /**
  * Loads the pictures that the phone has no copy of. They are on its earlier server, which may soon
  * be gone.
  */
-async function fetchPictures(onProgress?: OnProgress): Promise<void> {
+async function fetchPictures(onProgress?: OnPushProgress): Promise<void> {
   const server = getLastServerUrl();
   if (!server) return;
   await request('GET', PATHS.health, { server, session: false, timeout: 3000 })
@@ -119,24 +119,24 @@ async function pictureErrors(): Promise<UploadReport['errors']> {
 /** Moves to the server and sends all data of the phone. Rejects only if nothing has changed. */
 export async function uploadLocalToServer(
   to: Destination,
-  onProgress?: OnProgress,
+  onProgress?: OnPushProgress,
 ): Promise<UploadReport> {
   const chosen = chosenSettings();
   await fetchPictures(onProgress);
   await moveToServer(to);
   const { user } = to.session;
   if (user) await ensureLocalAccount(user);
-  async function countWaiting(): Promise<Counts> {
+  async function countWaiting(): Promise<DataCounts> {
     const counts = await dbCountByKind({ waiting: true });
     // Settings that nobody has chosen are sent, too, but the person couldn't say what they are.
     return { ...counts, settings: Math.min(counts.settings, chosen) };
   }
   const before = await countWaiting();
-  const refusals: Refusals = new Map();
+  const refusals: RefusedTables = new Map();
   const failure = await pushAll(onProgress, refusals).then(() => undefined, explain);
   const left = await countWaiting();
 
-  const kinds = Object.keys(before) as Kind[];
+  const kinds = Object.keys(before) as DataKind[];
   const success = { ...before };
   for (const kind of kinds) success[kind] = Math.max(0, before[kind] - left[kind]);
   const errors: UploadReport['errors'] = kinds.flatMap((stage) => {

@@ -8,7 +8,7 @@ import { activityTable, diaryTable, fullNutritionTable, type Table } from '@/dom
 import { jsonParts } from '@/domain/json-parts';
 import { translate } from '@/i18n';
 import { nowIso } from '@/platform/clock';
-import { deliver } from './file';
+import { deliverFile } from './file';
 
 const SCOPE =
   'foods, meals, recipes, diary (with notes), activity, fasts, settings. Excluded by design: wellness metrics + Kivo-computed scores, workouts, AI chat history, food/meal sharing grants, federation API tokens, and OAuth wearable tokens. Use Local Full Backup (.zip) for those.';
@@ -48,7 +48,7 @@ export const exportPortableJson = job(FAILED, async (check) => {
       settings: Object.keys(settings).length,
     },
   };
-  await deliver('backup', 'json', jsonParts({ _manifest, ...lists, settings, exportedAt }));
+  await deliverFile('backup', 'json', jsonParts({ _manifest, ...lists, settings, exportedAt }));
   showSuccess(translate('settings_import_export.toast.backup_exported'));
 });
 
@@ -66,7 +66,7 @@ const tableExport = <Row>(
   job(FAILED, async (check) => {
     const rows = await read();
     check();
-    await deliver(name, 'csv', linesOf(table(), rows));
+    await deliverFile(name, 'csv', linesOf(table(), rows));
     showSuccess(translate(`settings_import_export.toast.${done}`));
   });
 

@@ -22,12 +22,11 @@ function keyed(foods: readonly ImportedFood[]) {
   });
 }
 
-function done(n: number, skipped: number): string {
-  if (!skipped)
-    return translate(`settings_import_export.toast.imported_foods${n === 1 ? '_one' : ''}`, { n });
-  const kind = n === 1 ? 'food' : 'foods';
-  return translate(`settings_import_export.toast.imported_${kind}_skipped`, { n, skipped });
-}
+const done = (n: number, skipped: number) =>
+  translate(`settings_import_export.toast.imported_foods${skipped ? '_skipped' : ''}`, {
+    n,
+    skipped,
+  });
 
 /** Adds a list of foods to the catalogue, all of them or none. */
 export const foodsImport = job(

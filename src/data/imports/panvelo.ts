@@ -11,7 +11,7 @@ import {
   type PantryItem,
 } from '@/data/sources/panvelo';
 import { mapPanveloRecipe, type PanveloRecipe } from '@/domain/food-sources/recipe-servers';
-import { importedRecipe, placeOf, renewed } from '@/domain/panvelo-import';
+import { importedRecipe, ownCopyOf, renewed } from '@/domain/panvelo-import';
 import type { Food, Meal } from '@/domain/records';
 import { translate, type TextKey } from '@/i18n';
 import { AccountChanged, accountCheck } from './job';
@@ -136,7 +136,7 @@ export const recipeImport = job<PanveloRecipe, Meal>({
     const recipe = await getPanveloRecipe(id);
     if (!recipe) throw new Error(translate('panvelo_import.recipes.one_failed', { id }));
     const record = importedRecipe(mapPanveloRecipe(recipe));
-    const place = placeOf(record, own);
+    const place = ownCopyOf(record, own);
     if (!place || !('known' in place)) {
       await ZvApi.createMeal(record);
       return 'imported';
@@ -158,7 +158,7 @@ export const pantryImport = job<PantryItem, Food>({
   own: () => ZvApi.getFoods(),
   async take(item, own) {
     const food = pantryFood(item);
-    const place = placeOf(food, own);
+    const place = ownCopyOf(food, own);
     if (place && 'sameBarcode' in place) return 'collided';
     if (!place) {
       await ZvApi.createFood(food);

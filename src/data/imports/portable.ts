@@ -5,7 +5,7 @@ import { ZvApi } from '@/data/api';
 import { addCategory } from '@/domain/categories';
 import { decodeText } from '@/domain/decode-text';
 import type { Category } from '@/domain/records';
-import { fitting } from '@/domain/restore';
+import { storableRecords } from '@/domain/restore';
 import { fromJson } from '@/domain/wire';
 import { translate } from '@/i18n';
 import { job } from './job';
@@ -26,7 +26,7 @@ function readExport(text: string): Row {
   const parsed = parse(text);
   if (!LISTS.some((name) => Array.isArray(parsed?.[name])))
     throw new Error(translate('errors.not_a_backup'));
-  const lists = LISTS.map((name) => [name, fitting(name, parsed![name])]);
+  const lists = LISTS.map((name) => [name, storableRecords(name, parsed![name])]);
   return { ...parsed, ...Object.fromEntries(lists) };
 }
 

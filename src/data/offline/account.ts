@@ -3,8 +3,9 @@ import type { ServerError } from '@/app/server/request';
 import { currentUser } from '@/app/session';
 import type { CurrentUser } from '@/domain/records';
 import { now } from '@/platform/clock';
-import { COPIES, openOfflineDb } from './database';
-import { write, type Call } from './exchange';
+import { noLongerThan } from '@/platform/pause';
+import { COPY_STORES, openOfflineDb } from './database';
+import { storeAndSend, type Call } from './exchange';
 import { readOutbox, settle } from './outbox';
 import { shrinkPhotoForOutbox } from './photo';
 import { stillGoesUp } from './pictures';
@@ -13,7 +14,7 @@ import { callOnline } from './server';
 import { offlineState } from './state';
 
 const changeProfile = ({ path, body, send }: Call) =>
-  write<{ user: CurrentUser }>({
+  storeAndSend<{ user: CurrentUser }>({
     kind: 'requests',
     entry: {
       type: 'request',
@@ -44,8 +45,7 @@ async function upload({ path, body, isWhole, send }: Call): Promise<{ url: strin
     if (!error.offline) throw error;
     return undefined;
   });
-  const isLate = new Promise<undefined>((resolve) => setTimeout(resolve, PATIENCE));
-  const there = await Promise.race([answer, isLate]);
+  const there = answer && (await noLongerThan(PATIENCE, answer));
   if (there) return there;
   const url = await shrinkPhotoForOutbox((body as unknown as FormData).get('file') as File);
   if (sending) stillGoesUp(url, sending);
@@ -63,14 +63,14 @@ async function eraseAll({ send }: Call): Promise<unknown> {
     ({ type }) => type === 'diary' || type === 'catalog',
   );
   const kinds = ['foods', 'meals', 'diary', 'activity', 'fasts'];
-  await settle(db, waiting, kinds, async (turn) => {
-    for (const store of COPIES) await turn.objectStore(store).clear();
+  await settle(db, waiting, kinds, async (transaction) => {
+    for (const store of COPY_STORES) await transaction.objectStore(store).clear();
   });
   return answer;
 }
 
 /** Requests about the whole account: its profile, photos, and the deletion of all data. */
-export const account: Routes = {
+export const accountRoutes: Routes = {
   'PUT /api/auth/profile': changeProfile,
   'POST /api/upload': upload,
   'DELETE /api/data': eraseAll,

@@ -6,7 +6,7 @@ import { activityColumns } from '@/domain/wire';
 import { replaceCachedRows, rowsIn } from './copies';
 import { openOfflineDb } from './database';
 import type { OutboxEntry, Row } from './entries';
-import { read, type Call } from './exchange';
+import { readOrRecall, type Call } from './exchange';
 import { mergeQueuedRows } from './merge';
 import { readOutbox } from './outbox';
 import { records } from './records';
@@ -15,11 +15,11 @@ import { callOnline } from './server';
 
 function entries(call: Call, from: DateKey, to: DateKey): Promise<Row[]> {
   const isAsked = ({ date }: Row) => !!date && date >= from && date <= to;
-  return read<Row[]>(call, {
+  return readOrRecall<Row[]>(call, {
     kind: 'activity',
-    keep: (turn, rows) => replaceCachedRows(turn, 'activity', rows, isAsked),
+    keep: (transaction, rows) => replaceCachedRows(transaction, 'activity', rows, isAsked),
     // All activities are read, because a waiting change may have moved an activity to another day.
-    recall: (turn) => rowsIn(turn, 'activity'),
+    recall: (transaction) => rowsIn(transaction, 'activity'),
     show: (rows = [], waiting) => mergeQueuedRows(rows, waiting, 'activity').filter(isAsked),
   });
 }
@@ -37,8 +37,8 @@ async function sum(call: Call): Promise<ActivitySum> {
     isAway = error;
   });
   const db = await opening;
-  const kept = await db.write(['activity_sums'], async (turn) => {
-    const sums = turn.objectStore('activity_sums');
+  const stored = await db.write(['activity_sums'], async (transaction) => {
+    const sums = transaction.objectStore('activity_sums');
     if (answer) await sums.put({ ...answer, date });
     return sums.get(date);
   });
@@ -56,12 +56,12 @@ async function sum(call: Call): Promise<ActivitySum> {
   );
   const manual = rows.reduce((total, { kcal }) => total + toNumber(kcal), 0);
   const policy = (query.get('policy') ?? 'wearable_wins') as ActivityPolicy;
-  return { ...activitySum(manual, (answer ?? kept)?.wearable ?? 0, policy), _stale: true };
+  return { ...activitySum(manual, (answer ?? stored)?.wearable ?? 0, policy), _stale: true };
 }
 
 const one = records('activity');
 
-export const activity: Routes = {
+export const activityRoutes: Routes = {
   'GET /api/activity/:date': (call) => entries(call, call.date, call.date),
   'GET /api/activity': (call) => entries(call, call.query.get('from')!, call.query.get('to')!),
   'GET /api/activity/sum/:date': sum,

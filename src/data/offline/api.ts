@@ -2,20 +2,27 @@ import type { request, RequestOptions } from '@/app/server/request';
 import { isDateKey } from '@/domain/dates';
 import type { RowId } from '@/domain/ids';
 import { remapTempIds, remapTempPath, tempIdsIn } from '@/domain/temp-ids';
-import { account } from './account';
-import { activity } from './activity';
-import { catalogue } from './catalogue';
+import { accountRoutes } from './account';
+import { activityRoutes } from './activity';
+import { catalogueRoutes } from './catalogue';
 import { openOfflineDb } from './database';
-import { days } from './days';
+import { dayRoutes } from './days';
 import type { Call } from './exchange';
-import { fasts } from './fasts';
+import { fastRoutes } from './fasts';
 import { mapTempId, readOutbox } from './outbox';
 import { withAddresses } from './pictures';
-import { isMeasured, readings, readMeasured } from './readings';
+import { isMeasured, readingRoutes, readMeasured } from './readings';
 import type { Routes } from './routes';
 import { callOnline } from './server';
 
-const routes: Routes = { ...catalogue, ...days, ...activity, ...fasts, ...readings, ...account };
+const routes: Routes = {
+  ...catalogueRoutes,
+  ...dayRoutes,
+  ...activityRoutes,
+  ...fastRoutes,
+  ...readingRoutes,
+  ...accountRoutes,
+};
 
 /**
  * Returns the request's name in the table, with ":id" and ":date" in place of the values, and these

@@ -2,12 +2,12 @@ import { get } from 'svelte/store';
 import { expect, test, vi } from 'vitest';
 import { addDays } from '@/domain/dates';
 import type { DiaryDay, Food } from '@/domain/records';
+import { pause } from '@/platform/pause';
 import { startBrowser } from '../../../tests/support/signed-in';
 
 const DATE = '2026-03-05';
 const food = (name: string) => ({ name, nutrition: { calories: 100 } });
 const names = (rows: { name: string }[]) => rows.map(({ name }) => name);
-const pause = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));
 
 test.each([
   ['answered', (_: object) => {}],
@@ -137,7 +137,9 @@ test('many changes of a day are sent as one, and measurements keep their time', 
   await day.addDiaryItem(food('Tea'), 0, DATE);
   expect(await pendingCount()).toBe(8);
   const db = await openOfflineDb();
-  expect(await db.read(['outbox'], (turn) => turn.objectStore('outbox').count())).toBe(2);
+  expect(
+    await db.read(['outbox'], (transaction) => transaction.objectStore('outbox').count()),
+  ).toBe(2);
   connect(true);
   expect(await flushOutbox()).toBe(true);
   const { items, body_stats }: DiaryDay = await ann.get(`/diary/${DATE}`);

@@ -1,6 +1,6 @@
 import { keepList, rowsIn } from './copies';
 import type { Row } from './entries';
-import { read, type Call } from './exchange';
+import { readOrRecall, type Call } from './exchange';
 import { mergeQueuedRows } from './merge';
 import { records } from './records';
 import type { Routes } from './routes';
@@ -14,10 +14,10 @@ function own(call: Call, store: 'foods' | 'meals' | 'recipes'): Promise<Row[]> {
   const belongs = ({ is_recipe }: Row) => !!is_recipe === (store === 'recipes');
   // What others share is available only while the server is.
   if (call.query.has('group')) return call.send();
-  return read<Row[]>(call, {
+  return readOrRecall<Row[]>(call, {
     kind: table,
-    keep: (turn, rows) => keepList(turn, store, rows),
-    recall: (turn) => rowsIn(turn, store),
+    keep: (transaction, rows) => keepList(transaction, store, rows),
+    recall: (transaction) => rowsIn(transaction, store),
     show(rows, waiting) {
       if (rows && !waiting.length) return rows;
       const shown = mergeQueuedRows(rows ?? [], waiting, table).filter(belongs);
@@ -29,7 +29,7 @@ function own(call: Call, store: 'foods' | 'meals' | 'recipes'): Promise<Row[]> {
 const foods = records('foods');
 const meals = records('meals');
 
-export const catalogue: Routes = {
+export const catalogueRoutes: Routes = {
   'GET /api/foods': (call) => own(call, 'foods'),
   'GET /api/foods/:id': foods.find,
   'POST /api/foods': (call) => foods.create(call),

@@ -1,4 +1,5 @@
 import { EMPTY_PULL } from '@/app/server/empty-pull';
+import { SECOND } from '@/domain/lengths-of-time';
 import { now } from '@/platform/clock';
 import { callOnline } from './server';
 
@@ -7,7 +8,6 @@ let ahead: { least: number; most: number; set: number } | undefined;
 
 /** Changes when somebody sets this browser's clock, but not with time. */
 const clockSet = () => now().getTime() - performance.now();
-const SECOND = 1000;
 
 /** Learns from an answer that contains the server's time. `asked` is when its request was sent. */
 export function hearTime(told: string | undefined, asked: number): void {

@@ -28,7 +28,7 @@ interface Stores extends DBSchema {
   outbox: { key: number; value: OutboxEntry | NewEntry };
 }
 type StoreName = StoreNames<Stores>;
-export type Turn = IDBPTransaction<Stores, StoreName[], 'readwrite'>;
+export type Transaction = IDBPTransaction<Stores, StoreName[], 'readwrite'>;
 
 const VERSION = 4;
 const KEYS: Record<StoreName, string | null> = {
@@ -43,15 +43,15 @@ const KEYS: Record<StoreName, string | null> = {
   meta: null,
   outbox: 'seq',
 };
-export const ALL = Object.keys(KEYS) as StoreName[];
-export const COPIES = ALL.filter((store) => store !== 'outbox');
+export const ALL_STORES = Object.keys(KEYS) as StoreName[];
+export const COPY_STORES = ALL_STORES.filter((store) => store !== 'outbox');
 
 function connect(name: string, ended: () => void): Promise<IDBPDatabase<Stores> | null> {
   if (!globalThis.indexedDB) return Promise.resolve(null);
   return new Promise((resolve) => {
     openDB<Stores>(name, VERSION, {
       upgrade(database) {
-        for (const store of ALL)
+        for (const store of ALL_STORES)
           if (!database.objectStoreNames.contains(store))
             database.createObjectStore(store, {
               keyPath: KEYS[store],
@@ -96,11 +96,11 @@ export class OfflineDb {
   }
 
   /** Reads from several stores at the same moment. Returns undefined if that fails. */
-  read<Found>(stores: StoreName[], work: (turn: Turn) => Promise<Found>) {
+  read<Found>(stores: StoreName[], work: (transaction: Transaction) => Promise<Found>) {
     return this.#take('readonly', stores, work);
   }
   /** Writes everything or nothing. Returns undefined if it was nothing. */
-  write<Done>(stores: StoreName[], work: (turn: Turn) => Promise<Done>) {
+  write<Done>(stores: StoreName[], work: (transaction: Transaction) => Promise<Done>) {
     return this.#take('readwrite', stores, work);
   }
   close(): void {
@@ -111,16 +111,16 @@ export class OfflineDb {
   async #take<Result>(
     mode: 'readonly' | 'readwrite',
     stores: StoreName[],
-    work: (turn: Turn) => Promise<Result>,
+    work: (transaction: Transaction) => Promise<Result>,
   ): Promise<Result | undefined> {
     if (!this.connection) return undefined;
     try {
-      const turn = this.connection.transaction(stores, mode) as Turn;
-      const worked = work(turn).catch((error) => {
-        turn.abort();
+      const transaction = this.connection.transaction(stores, mode) as Transaction;
+      const worked = work(transaction).catch((error) => {
+        transaction.abort();
         throw error;
       });
-      return (await Promise.all([worked, turn.done]))[0];
+      return (await Promise.all([worked, transaction.done]))[0];
     } catch (error) {
       console.warn('[offline] the copies of this browser failed:', (error as Error).message);
       return undefined;
@@ -156,17 +156,19 @@ async function open(person: string, before: typeof opened): Promise<OfflineDb> {
  * before, and so does this browser.
  */
 async function moveOutbox(from: OfflineDb, to: OfflineDb): Promise<boolean> {
-  const waiting = await from.read(['outbox', 'meta'], async (turn) => ({
-    entries: await turn.objectStore('outbox').getAll(),
-    ids: await turn.objectStore('meta').get('idMap'),
+  const waiting = await from.read(['outbox', 'meta'], async (transaction) => ({
+    entries: await transaction.objectStore('outbox').getAll(),
+    ids: await transaction.objectStore('meta').get('idMap'),
   }));
-  const moved = await to.write(['outbox', 'meta'], async (turn) => {
+  const moved = await to.write(['outbox', 'meta'], async (transaction) => {
     for (const entry of waiting!.entries) {
       const { seq: _place, ...rest } = entry as OutboxEntry;
-      await turn.objectStore('outbox').add(rest as NewEntry);
+      await transaction.objectStore('outbox').add(rest as NewEntry);
     }
-    const ids = await turn.objectStore('meta').get('idMap');
-    await turn.objectStore('meta').put({ ...(ids as IdMap), ...(waiting!.ids as IdMap) }, 'idMap');
+    const ids = await transaction.objectStore('meta').get('idMap');
+    await transaction
+      .objectStore('meta')
+      .put({ ...(ids as IdMap), ...(waiting!.ids as IdMap) }, 'idMap');
     return true;
   });
   return !!moved;
@@ -175,8 +177,8 @@ async function moveOutbox(from: OfflineDb, to: OfflineDb): Promise<boolean> {
 /** Deletes everything in the database for good. */
 export async function clearOfflineDb(): Promise<void> {
   const db = await openOfflineDb();
-  await db.write(ALL, async (turn) => {
-    for (const store of ALL) await turn.objectStore(store).clear();
+  await db.write(ALL_STORES, async (transaction) => {
+    for (const store of ALL_STORES) await transaction.objectStore(store).clear();
   });
   db.close();
   opened = undefined;

@@ -1,8 +1,8 @@
-import { mergeDay } from '@/domain/merge-day';
-import { makeLists, type DateKey, type DiaryWritePayload } from '@/domain/records';
+import { mergeDay, type ChangedFields } from '@/domain/merge-day';
+import { makeLists, type DateKey, type DayFields, type DiaryWritePayload } from '@/domain/records';
 import { changedStats, noteOrNull, type WireDay } from '@/domain/wire';
 import { now } from '@/platform/clock';
-import { openOfflineDb, type Turn } from './database';
+import { openOfflineDb, type Transaction } from './database';
 import type { DayEntry, OutboxEntry } from './entries';
 import { flushWaiting } from './flush';
 import { changeOf } from './merge';
@@ -10,7 +10,7 @@ import { isUnderWay, keepEntries, thisPage } from './outbox';
 import { needsConnection } from './server';
 
 type NewDayEntry = Omit<DayEntry, 'seq'>;
-type Before = Partial<Pick<WireDay, 'id' | 'notes' | 'body_stats' | '_unread'>>;
+type Before = Partial<Pick<WireDay, 'id' | '_unread' | keyof DayFields>>;
 
 /**
  * Makes an outbox entry from a changed day. It contains only the measurements and notes that the
@@ -25,14 +25,17 @@ export function dayEntry(
   const isNoted = noteOrNull(notes) !== noteOrNull(before.notes);
   // The new note would replace one that nobody has seen on this device.
   if (isNoted && before._unread) throw needsConnection();
-  const body_stats = changedStats(before.body_stats, rest.body_stats);
+  const changed = {
+    body_stats: changedStats(before.body_stats, rest.body_stats),
+    notes: isNoted ? notes : undefined,
+  } satisfies ChangedFields;
   return {
     type: 'diary',
     date,
     at,
     note_at: isNoted ? at : null,
     server_id: before.id,
-    day: { ...rest, body_stats, ...(isNoted && { notes }) },
+    day: { ...rest, ...changed },
   };
 }
 
@@ -54,25 +57,30 @@ export async function writeDown(
 /** Removes a change that was given up. */
 export async function crossOut(place: number): Promise<void> {
   const db = await openOfflineDb();
-  await db.write(['outbox'], (turn) => turn.objectStore('outbox').delete(place));
+  await db.write(['outbox'], (transaction) => transaction.objectStore('outbox').delete(place));
   flushWaiting();
 }
 
 /** Whether a change contains nothing whose time matters. */
-const isUndated = ({ note_at, day }: DayEntry) =>
-  note_at === null && !Object.keys(day.body_stats ?? {}).length;
+function isUndated({ note_at, day }: DayEntry): boolean {
+  const isIn: Record<keyof DayFields, boolean> = {
+    body_stats: !!Object.keys(day.body_stats ?? {}).length,
+    notes: note_at !== null,
+  };
+  return !Object.values(isIn).includes(true);
+}
 
 /**
  * Joins a new change with the last one of the same day that waits. Otherwise the outbox would hold
  * hundreds of copies of a day with hundreds of changes.
  */
 export async function joinDay(
-  turn: Turn,
+  transaction: Transaction,
   entry: NewDayEntry,
   waiting: OutboxEntry[],
   draft?: number,
 ): Promise<NewDayEntry> {
-  const outbox = turn.objectStore('outbox');
+  const outbox = transaction.objectStore('outbox');
   if (draft) await outbox.delete(draft);
   const last = waiting.findLast(
     (one): one is DayEntry => one.type === 'diary' && one.date === entry.date && !isUnderWay(one),

@@ -5,10 +5,10 @@ import type { DateKey, DiaryDay, DiaryWritePayload } from '@/domain/records';
 import { dayFromWire, type WireDay } from '@/domain/wire';
 import { translate } from '@/i18n';
 import { dayIn, keepList, keepRow, listIn, rowIn, rowsIn } from './copies';
-import { ALL, openOfflineDb, type Turn } from './database';
+import { ALL_STORES, openOfflineDb, type Transaction } from './database';
 import { dayEntry, joinDay } from './day-entries';
 import type { OutboxEntry, Row } from './entries';
-import { read, write, type Call } from './exchange';
+import { readOrRecall, storeAndSend, type Call } from './exchange';
 import { mergeQueuedDays } from './merge';
 import { entriesIn, isDraft, settle } from './outbox';
 import type { Routes } from './routes';
@@ -50,12 +50,12 @@ async function readDay(call: Call): Promise<WireDay> {
       throw error;
     });
   }
-  const day = await read<WireDay>(
+  const day = await readOrRecall<WireDay>(
     { ...call, send },
     {
       kind: 'diary',
-      keep: (turn, day) => keepRow(turn, 'diary', { ...day, date } as Row),
-      recall: (turn) => dayIn(turn, date),
+      keep: (transaction, day) => keepRow(transaction, 'diary', { ...day, date } as Row),
+      recall: (transaction) => dayIn(transaction, date),
       show: (day, waiting) => shown(day, waiting, date),
     },
   );
@@ -70,8 +70,8 @@ async function readDay(call: Call): Promise<WireDay> {
  */
 export async function copiedDay(date: DateKey): Promise<DiaryDay | null> {
   const db = await openOfflineDb();
-  const day = await db.read(ALL, async (turn) =>
-    shown(await dayIn(turn, date), await entriesIn(turn), date),
+  const day = await db.read(ALL_STORES, async (transaction) =>
+    shown(await dayIn(transaction, date), await entriesIn(transaction), date),
   );
   if (!day || day._unread) return null;
   if (!seen.has(date)) seen.set(date, { day, isCopy: true });
@@ -87,13 +87,13 @@ async function saveDay({ date, body, send }: Call): Promise<WireDay> {
   // would look like changes.
   if (made_from !== undefined && made_from !== (before?.updated_at ?? null)) throw new DayChanged();
   const entry = dayEntry(date, change, before);
-  const saved = await write<WireDay>({
+  const saved = await storeAndSend<WireDay>({
     kind: 'diary',
     entry,
-    join: (turn, waiting) => joinDay(turn, entry, waiting, written_at),
+    join: (transaction, waiting) => joinDay(transaction, entry, waiting, written_at),
     send: () => send(entry.day),
-    keep: (turn, saved) => keepRow(turn, 'diary', saved as Row),
-    preview: async (turn, waiting) => shown(await dayIn(turn, date), waiting, date),
+    keep: (transaction, saved) => keepRow(transaction, 'diary', saved as Row),
+    preview: async (transaction, waiting) => shown(await dayIn(transaction, date), waiting, date),
     mayGo: !isCopy,
   });
   // The next change may be based on this answer, without reading the day again.
@@ -106,9 +106,9 @@ async function mark({ date, body, send }: Call) {
   const marks = await send<Partial<WireDay>>(body);
   const { completed_at, completed_meals } = marks;
   const news = completed_meals ? { completed_meals } : { completed_at };
-  await settle(await openOfflineDb(), [], ['diary'], async (turn) => {
-    const day = await rowIn(turn, 'diary', date);
-    if (day) await keepRow(turn, 'diary', { ...day, ...news });
+  await settle(await openOfflineDb(), [], ['diary'], async (transaction) => {
+    const day = await rowIn(transaction, 'diary', date);
+    if (day) await keepRow(transaction, 'diary', { ...day, ...news });
   });
   return marks;
 }
@@ -123,7 +123,8 @@ const unchangedLists = new WeakSet<WireDay[]>();
  */
 async function allDays({ path, isWhole, send }: Call): Promise<WireDay[]> {
   const db = await openOfflineDb();
-  const read = (turn: Turn) => listIn(turn, 'diary') as Promise<WireDay[] | undefined>;
+  const read = (transaction: Transaction) =>
+    listIn(transaction, 'diary') as Promise<WireDay[] | undefined>;
   const known = (!isWhole && (await db.read(['meta'], read))) || [];
   const since = changedAt(known).reduce((latest, time) => Math.max(latest, time), 0);
   if (!since) return send();
@@ -139,19 +140,19 @@ async function allDays({ path, isWhole, send }: Call): Promise<WireDay[]> {
   return all;
 }
 
-export const days: Routes = {
+export const dayRoutes: Routes = {
   'GET /api/diary/:date': readDay,
   'PUT /api/diary/:date': saveDay,
   'GET /api/diary': (call) =>
-    read<WireDay[]>(
+    readOrRecall<WireDay[]>(
       { ...call, send: () => allDays(call) as Promise<never> },
       {
         kind: 'diary',
-        keep: (turn, all) =>
+        keep: (transaction, all) =>
           unchangedLists.has(all)
-            ? turn.objectStore('diary').clear()
-            : keepList(turn, 'diary', all as Row[]),
-        recall: (turn) => rowsIn(turn, 'diary') as Promise<WireDay[] | undefined>,
+            ? transaction.objectStore('diary').clear()
+            : keepList(transaction, 'diary', all as Row[]),
+        recall: (transaction) => rowsIn(transaction, 'diary') as Promise<WireDay[] | undefined>,
         // Without a list from the server there is no whole diary, even if changes wait.
         show: (all, waiting) =>
           all &&

@@ -3,7 +3,13 @@ import type { RowId } from '@/domain/ids';
 import type { DateKey } from '@/domain/records';
 import { tempIdsIn } from '@/domain/temp-ids';
 import { translate } from '@/i18n';
-import { ALL, COPIES, openOfflineDb, type OfflineDb, type Turn } from './database';
+import {
+  ALL_STORES,
+  COPY_STORES,
+  openOfflineDb,
+  type OfflineDb,
+  type Transaction,
+} from './database';
 import { nameOf, type NewEntry, type OutboxEntry } from './entries';
 import { flushSoon, flushWaiting, retryLater } from './flush';
 import {
@@ -11,14 +17,14 @@ import {
   isDraft,
   isUnderWay,
   keepEntries,
-  noAnswer,
-  onTheirOwn,
+  noteUnanswered,
+  sendOnTheirOwn,
   readOutbox,
   settle,
   timesTaken,
 } from './outbox';
 import { pictureIn } from './pictures';
-import { noteSeen } from './seen';
+import { noteServerTimes } from './seen';
 import { needsConnection } from './server';
 import { isOnline } from './state';
 
@@ -41,15 +47,15 @@ interface Reading<Answer> {
   /** The kind of record that it reads. */
   kind: string;
   /** Stores the server's answer. */
-  keep(turn: Turn, answer: Answer): Promise<unknown>;
+  keep(transaction: Transaction, answer: Answer): Promise<unknown>;
   /** Returns the stored answer, or undefined if there is none. */
-  recall(turn: Turn): Promise<Answer | undefined>;
+  recall(transaction: Transaction): Promise<Answer | undefined>;
   /** Adds the waiting changes to an answer. Returns undefined if nothing is known. */
   show(answer: Answer | undefined, waiting: OutboxEntry[]): Answer | undefined;
 }
 
 /** Returns the server's answer or, if it is away, the stored one. Waiting changes are always added. */
-export async function read<Answer>(call: Call, reading: Reading<Answer>): Promise<Answer> {
+export async function readOrRecall<Answer>(call: Call, reading: Reading<Answer>): Promise<Answer> {
   const { kind, keep, recall, show } = reading;
   const opening = openOfflineDb();
   const before = timesTaken(kind);
@@ -59,21 +65,21 @@ export async function read<Answer>(call: Call, reading: Reading<Answer>): Promis
   } catch (error) {
     if (!(error as ServerError).offline || call.isWhole) throw error;
     const db = await opening;
-    const known = await db.read(ALL, async (turn) =>
-      show(await recall(turn), await entriesIn(turn)),
+    const known = await db.read(ALL_STORES, async (transaction) =>
+      show(await recall(transaction), await entriesIn(transaction)),
     );
     if (known === undefined) throw error;
-    noteSeen(known);
+    noteServerTimes(known);
     return known;
   }
   const db = await opening;
   const waiting = await readOutbox(db);
   // The server has accepted a change meanwhile, and the answer may or may not contain it. So it is
   // read again.
-  if (timesTaken(kind) !== before) return read(call, reading);
-  void db.write(COPIES, (turn) => keep(turn, answer));
+  if (timesTaken(kind) !== before) return readOrRecall(call, reading);
+  void db.write(COPY_STORES, (transaction) => keep(transaction, answer));
   const shown = show(answer, waiting);
-  noteSeen(answer);
+  noteServerTimes(answer);
   if (shown === undefined) throw new ServerError(translate('server.nothing_here'), { status: 404 });
   return shown;
 }
@@ -85,13 +91,13 @@ interface Writing<Answer> {
   /** Sends the change in a request of its own, if nothing else has to be sent before it. */
   send(): Promise<Answer>;
   /** Updates the copies with the server's answer. */
-  keep?(turn: Turn, answer: Answer): Promise<unknown>;
+  keep?(transaction: Transaction, answer: Answer): Promise<unknown>;
   /** Returns what the screen shows until the server has answered. */
-  preview(turn: Turn, waiting: OutboxEntry[]): Promise<Answer>;
+  preview(transaction: Transaction, waiting: OutboxEntry[]): Promise<Answer>;
   isAhead?(entry: OutboxEntry): boolean;
   mayGo?: boolean;
   /** Returns the entry to store, if it replaces others that wait. */
-  join?(turn: Turn, waiting: OutboxEntry[]): Promise<NewEntry>;
+  join?(transaction: Transaction, waiting: OutboxEntry[]): Promise<NewEntry>;
 }
 
 const linksOf = (entry: NewEntry) =>
@@ -101,7 +107,7 @@ const linksOf = (entry: NewEntry) =>
  * Stores a change in the outbox, then sends it. So neither a closed page nor a lost answer loses
  * it. If the server refuses the change, it is dropped and this rejects.
  */
-export async function write<Answer>(writing: Writing<Answer>): Promise<Answer> {
+export async function storeAndSend<Answer>(writing: Writing<Answer>): Promise<Answer> {
   const { kind, entry, send, keep, preview, isAhead = () => true, mayGo = true } = writing;
   const { join = async () => entry } = writing;
   const db = await openOfflineDb();
@@ -110,17 +116,19 @@ export async function write<Answer>(writing: Writing<Answer>): Promise<Answer> {
   const goesFirst = (one: OutboxEntry) =>
     nameOf(one) === nameOf(entry) || !(isUnderWay(one) || pictureIn(one));
   let isDirect = mayGo && isOnline() && !tempIdsIn(linksOf(entry)).size && !pictureIn(entry);
-  const kept = await keepEntries(db, async (turn, waiting) => {
+  const stored = await keepEntries(db, async (transaction, waiting) => {
     isDirect &&= !waiting.some((one) => !isDraft(one) && goesFirst(one) && isAhead(one));
-    return [{ ...(await join(turn, waiting)), tried: isDirect }];
+    return [{ ...(await join(transaction, waiting)), tried: isDirect }];
   });
-  const answered = isDirect && (await sendEntries(db, kept, kind, send, keep));
+  const answered = isDirect && (await sendEntries(db, stored, kind, send, keep));
   if (answered) return answered.answer;
   if (!isDirect) {
-    if (!kept.length) throw needsConnection();
+    if (!stored.length) throw needsConnection();
     flushSoon();
   }
-  return (await db.read(ALL, async (turn) => preview(turn, await entriesIn(turn))))!;
+  return (await db.read(ALL_STORES, async (transaction) =>
+    preview(transaction, await entriesIn(transaction)),
+  ))!;
 }
 
 /**
@@ -129,26 +137,26 @@ export async function write<Answer>(writing: Writing<Answer>): Promise<Answer> {
  */
 export async function sendEntries<Answer>(
   db: OfflineDb,
-  kept: OutboxEntry[],
+  entries: OutboxEntry[],
   kind: string,
   send: () => Promise<Answer>,
   keep?: Writing<Answer>['keep'],
 ): Promise<{ answer: Answer } | undefined> {
   try {
     db.checkPerson();
-    const answer = await onTheirOwn(kept, async () => {
+    const answer = await sendOnTheirOwn(entries, async () => {
       const answer = await send();
-      noteSeen(answer);
-      await settle(db, kept, [kind], async (turn) => keep?.(turn, answer));
+      noteServerTimes(answer);
+      await settle(db, entries, [kind], async (transaction) => keep?.(transaction, answer));
       return answer;
     });
     flushWaiting();
     return { answer };
   } catch (error) {
     if (!(error instanceof ServerError)) throw error;
-    if (!error.offline) await settle(db, kept, []).then(flushWaiting);
-    if (!kept.length || !error.offline) throw error;
-    await noAnswer(db, kept);
+    if (!error.offline) await settle(db, entries, []).then(flushWaiting);
+    if (!entries.length || !error.offline) throw error;
+    await noteUnanswered(db, entries);
     retryLater();
     return undefined;
   }

@@ -1,17 +1,17 @@
+import { DAY } from '@/domain/lengths-of-time';
 import { USUAL_GOAL } from '@/domain/wire';
 import { translate } from '@/i18n';
 import { now } from '@/platform/clock';
-import { noteHeard, replaceCachedRows, rowsIn } from './copies';
+import { noteWholeList, replaceCachedRows, rowsIn } from './copies';
 import { openOfflineDb } from './database';
 import type { OutboxEntry, Row } from './entries';
-import { read, type Call } from './exchange';
+import { readOrRecall, type Call } from './exchange';
 import { mergeQueuedRows } from './merge';
 import { readOutbox } from './outbox';
 import { records } from './records';
 import type { Routes } from './routes';
 import { isOnline } from './state';
 
-const DAY = 24 * 3_600_000;
 const USUAL = 60;
 
 const isFast = (entry: OutboxEntry) => entry.type === 'catalog' && entry.table === 'fasts';
@@ -35,25 +35,25 @@ function known(rows: Row[] | undefined, waiting: OutboxEntry[]): Row[] | undefin
 
 function list(call: Call): Promise<Row[]> {
   const limit = Math.max(1, Number(call.query.get('limit')) || USUAL);
-  return read<Row[]>(call, {
+  return readOrRecall<Row[]>(call, {
     kind: 'fasts',
-    async keep(turn, rows) {
+    async keep(transaction, rows) {
       const oldest = rows.length < limit ? '' : startOf(rows.at(-1)!);
-      await replaceCachedRows(turn, 'fasts', rows, (row) => startOf(row) >= oldest);
-      await noteHeard(turn, 'fasts');
+      await replaceCachedRows(transaction, 'fasts', rows, (row) => startOf(row) >= oldest);
+      await noteWholeList(transaction, 'fasts');
     },
-    recall: (turn) => rowsIn(turn, 'fasts'),
+    recall: (transaction) => rowsIn(transaction, 'fasts'),
     show: (rows, waiting) => known(rows, waiting)?.slice(0, limit),
   });
 }
 
 const active = (call: Call) =>
-  read<Row | null>(call, {
+  readOrRecall<Row | null>(call, {
     kind: 'fasts',
-    keep: (turn, fast) =>
-      replaceCachedRows(turn, 'fasts', fast ? [fast] : [], ({ end_at }) => !end_at),
-    async recall(turn) {
-      const rows = await rowsIn(turn, 'fasts');
+    keep: (transaction, fast) =>
+      replaceCachedRows(transaction, 'fasts', fast ? [fast] : [], ({ end_at }) => !end_at),
+    async recall(transaction) {
+      const rows = await rowsIn(transaction, 'fasts');
       return rows && runningIn(rows);
     },
     show(fast, waiting) {
@@ -77,14 +77,15 @@ function newFast({ start_at, goal_hours }: Record<string, unknown>) {
 
 async function start(call: Call): Promise<Row> {
   const db = await openOfflineDb();
-  const rows = (await db.read(['fasts', 'meta'], (turn) => rowsIn(turn, 'fasts'))) ?? [];
+  const rows =
+    (await db.read(['fasts', 'meta'], (transaction) => rowsIn(transaction, 'fasts'))) ?? [];
   const running = runningIn(mergeQueuedRows(rows, await readOutbox(db), 'fasts'));
   // If the server can be reached, it decides.
   if (running && (running._pending || !isOnline())) throw new Error(translate('fasting.end_first'));
   return one.create(call, newFast(call.body));
 }
 
-export const fasts: Routes = {
+export const fastRoutes: Routes = {
   'GET /api/fasts': list,
   'GET /api/fasts/active': active,
   'POST /api/fasts/start': start,

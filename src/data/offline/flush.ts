@@ -8,11 +8,11 @@ import { openOfflineDb, type OfflineDb } from './database';
 import type { OutboxEntry, RequestEntry } from './entries';
 import { isUnderWay, readOutbox, settle, tellSynced } from './outbox';
 import { isVoid, parcelsOf, readyParcels, type Parcel } from './parcels';
-import { pictureIn, sendPicture } from './pictures';
+import { pictureIn, uploadWaitingPicture } from './pictures';
 import { sendParcels } from './send-parcels';
 import { Refusals } from './refusals';
 import { callOnline } from './server';
-import { changeState, isOnline, offlineState } from './state';
+import { changeOfflineState, isOnline, offlineState } from './state';
 
 const PAUSE = { first: 3000, longest: 30_000 };
 let pause = PAUSE.first;
@@ -65,16 +65,16 @@ async function flush(): Promise<boolean> {
       if (!ready.length) return finish(waiting, refusals, hasSent);
       if (!get(currentUser)) return false;
       if (!isOnline()) break;
-      changeState({ syncing: true });
+      changeOfflineState({ syncing: true });
       // Entries that can't be removed from the outbox would be sent for ever.
       if (!(await send(db, ready, refusals))) break;
     }
   } catch (error) {
     if (!(error instanceof ServerError)) console.warn('[offline]', (error as Error).message);
     const isRefusal = error instanceof ServerError && !error.offline;
-    changeState({ error: isRefusal ? explain(error) : null });
+    changeOfflineState({ error: isRefusal ? explain(error) : null });
   } finally {
-    changeState({ syncing: false });
+    changeOfflineState({ syncing: false });
   }
   retryLater();
   return false;
@@ -88,13 +88,13 @@ async function send(db: OfflineDb, ready: Parcel[], refusals: Refusals): Promise
   const needless = ready.filter(isVoid).flatMap(({ entries }) => entries);
   if (needless.length) return settle(db, needless, []);
   const light = ready.filter(({ content }) => !pictureIn(content));
-  if (!light.length) return sendPicture(db, pictureIn(ready)!);
+  if (!light.length) return uploadWaitingPicture(db, pictureIn(ready)!);
   const request = light.find(({ table }) => table === 'requests');
   return request ? sendRequest(db, request, refusals) : sendParcels(db, light, refusals);
 }
 
 function finish(waiting: OutboxEntry[], { reason }: Refusals, hasSent: boolean): boolean {
-  changeState({ error: reason });
+  changeOfflineState({ error: reason });
   if (reason) {
     retryLater();
     return false;

@@ -6,16 +6,16 @@ import { clearOfflineDb, openOfflineDb } from './database';
 import { forgetSeen } from './days';
 import { flushOutbox, resetPause } from './flush';
 import { followTabs, readOutbox } from './outbox';
-import { changeState } from './state';
+import { changeOfflineState } from './state';
 
 /** Sends the outbox as soon as there is a connection and somebody is signed in. */
 export function wireOffline(): void {
   addEventListener('online', () => {
     resetPause();
-    changeState({ online: true });
+    changeOfflineState({ online: true });
     void flushOutbox();
   });
-  addEventListener('offline', () => changeState({ online: false }));
+  addEventListener('offline', () => changeOfflineState({ online: false }));
   document.addEventListener('visibilitychange', () => document.hidden || flushOutbox());
   followTabs(() => tellNews('zv:offline-synced'));
   onAccountChange(forgetSeen);
@@ -25,7 +25,7 @@ export function wireOffline(): void {
 
 /** Follows the phone's network. A phone reports changes itself, but may have slept through one. */
 export async function followPhoneNetwork(): Promise<void> {
-  const take = ({ connected }: { connected: boolean }) => changeState({ online: connected });
+  const take = ({ connected }: { connected: boolean }) => changeOfflineState({ online: connected });
   const look = async () => take(await networkStatus());
   void onNetworkChange(take);
   void onResume(look);
@@ -36,5 +36,5 @@ export async function followPhoneNetwork(): Promise<void> {
 export async function clearOffline(): Promise<void> {
   await clearOfflineDb();
   forgetSeen();
-  changeState({ pending: 0, syncing: false, error: null });
+  changeOfflineState({ pending: 0, syncing: false, error: null });
 }

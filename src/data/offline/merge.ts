@@ -1,6 +1,6 @@
 import type { RowId } from '@/domain/ids';
 import { mergeDay, noChange, type DayVersion } from '@/domain/merge-day';
-import { makeLists, type DateKey } from '@/domain/records';
+import { makeLists, type DateKey, type DayTimes } from '@/domain/records';
 import { dayFromWire, type WireDay } from '@/domain/wire';
 import { isoTime, type DayEntry, type OutboxEntry, type Row, type Table } from './entries';
 
@@ -9,11 +9,13 @@ import { isoTime, type DayEntry, type OutboxEntry, type Row, type Table } from '
 /** Turns an outbox entry into a change of its day. */
 export function changeOf({ day, at, note_at }: DayEntry): DayVersion {
   const { body_stats = {}, notes, deleted_uuids } = day;
+  const isNoted = note_at !== null;
   return {
     ...makeLists((list) => day[list] ?? []),
     body_stats,
     body_stats_at: Object.fromEntries(Object.keys(body_stats).map((key) => [key, isoTime(at)])),
-    ...(note_at !== null && { notes, notes_updated_at: isoTime(note_at ?? at) }),
+    notes: isNoted ? notes : undefined,
+    notes_updated_at: isNoted ? isoTime(note_at ?? at) : undefined,
     deleted_uuids: { ...noChange().deleted_uuids, ...deleted_uuids },
   };
 }
@@ -21,7 +23,7 @@ export function changeOf({ day, at, note_at }: DayEntry): DayVersion {
 export function layOverDay(day: WireDay, change: DayVersion): WireDay {
   // Times are left out, so that a change made here always shows. The server decides later which one
   // counts.
-  const untimed = { body_stats_at: undefined, notes_updated_at: null };
+  const untimed: DayTimes = { body_stats_at: undefined, notes_updated_at: null };
   const before = { ...noChange(), ...dayFromWire(day), ...untimed };
   const {
     deleted_uuids: _gone,

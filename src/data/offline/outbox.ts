@@ -4,10 +4,10 @@ import type { RowId, TempId } from '@/domain/ids';
 import { remapTempIds, type IdMap } from '@/domain/temp-ids';
 import { now } from '@/platform/clock';
 import { makeRoom } from './copies';
-import { ALL, openOfflineDb, type OfflineDb, type Turn } from './database';
+import { ALL_STORES, openOfflineDb, type OfflineDb, type Transaction } from './database';
 import { nameOf, type NewEntry, type OutboxEntry } from './entries';
-import { lastSeen } from './seen';
-import { changeState, offlineState } from './state';
+import { latestServerTime } from './seen';
+import { changeOfflineState, offlineState } from './state';
 
 let ids: IdMap = {};
 
@@ -32,10 +32,10 @@ const count = (entries: OutboxEntry[]) =>
   entries.reduce((sum, entry) => sum + ((entry.type === 'diary' && entry.changes) || 1), 0);
 
 /** Returns all entries in their order. Ids that the server has replaced are up to date. */
-export async function entriesIn(turn: Turn): Promise<OutboxEntry[]> {
-  const entries = (await turn.objectStore('outbox').getAll()) as OutboxEntry[];
-  ids = ((await turn.objectStore('meta').get('idMap')) as IdMap | undefined) ?? {};
-  changeState({ pending: count(entries.filter((entry) => !isUnderWay(entry))) });
+export async function entriesIn(transaction: Transaction): Promise<OutboxEntry[]> {
+  const entries = (await transaction.objectStore('outbox').getAll()) as OutboxEntry[];
+  ids = ((await transaction.objectStore('meta').get('idMap')) as IdMap | undefined) ?? {};
+  changeOfflineState({ pending: count(entries.filter((entry) => !isUnderWay(entry))) });
   return remapTempIds(entries, mapTempId);
 }
 export const readOutbox = async (db: OfflineDb) =>
@@ -53,23 +53,26 @@ export const pendingCount = async () =>
  */
 export async function keepEntries(
   db: OfflineDb,
-  make: (turn: Turn, waiting: OutboxEntry[]) => Promise<NewEntry[]>,
+  make: (transaction: Transaction, waiting: OutboxEntry[]) => Promise<NewEntry[]>,
 ): Promise<OutboxEntry[]> {
-  const seen = lastSeen();
+  const seen = latestServerTime();
   const add = () =>
-    db.write(['outbox', 'meta'], async (turn) => {
-      const kept: OutboxEntry[] = [];
-      for (const entry of await make(turn, await entriesIn(turn)))
-        kept.push({ ...entry, seq: await turn.objectStore('outbox').add({ ...entry, seen }) });
-      return kept;
+    db.write(['outbox', 'meta'], async (transaction) => {
+      const stored: OutboxEntry[] = [];
+      for (const entry of await make(transaction, await entriesIn(transaction)))
+        stored.push({
+          ...entry,
+          seq: await transaction.objectStore('outbox').add({ ...entry, seen }),
+        });
+      return stored;
     });
-  const kept = (await add()) ?? (await makeRoom(db), await add()) ?? [];
-  if (kept.some((entry) => !entry.tried && !isDraft(entry))) tell();
-  return kept;
+  const stored = (await add()) ?? (await makeRoom(db), await add()) ?? [];
+  if (stored.some((entry) => !entry.tried && !isDraft(entry))) tell();
+  return stored;
 }
 
 /** Makes sure that these entries aren't sent with the rest of the outbox before `send` has ended. */
-export async function onTheirOwn<Answer>(
+export async function sendOnTheirOwn<Answer>(
   entries: OutboxEntry[],
   send: () => Promise<Answer>,
 ): Promise<Answer> {
@@ -85,10 +88,10 @@ export async function onTheirOwn<Answer>(
  * The server dates a change by the moment at which it arrives. If a record was changed again during
  * a request, that change must count as newer, so it gets the current time.
  */
-async function renew(turn: Turn, sent: OutboxEntry[]): Promise<void> {
+async function renew(transaction: Transaction, sent: OutboxEntry[]): Promise<void> {
   const names = new Set(sent.map(nameOf));
   const known = new Set(sent.map(({ seq }) => seq));
-  const outbox = turn.objectStore('outbox');
+  const outbox = transaction.objectStore('outbox');
   let at = now().getTime();
   for (const entry of (await outbox.getAll()) as OutboxEntry[]) {
     if (known.has(entry.seq) || !names.has(nameOf(entry))) continue;
@@ -98,16 +101,16 @@ async function renew(turn: Turn, sent: OutboxEntry[]): Promise<void> {
   }
 }
 /** Call this for entries that got no answer. */
-export const noAnswer = (db: OfflineDb, sent: OutboxEntry[]) =>
-  db.write(['outbox'], (turn) => renew(turn, sent));
+export const noteUnanswered = (db: OfflineDb, sent: OutboxEntry[]) =>
+  db.write(['outbox'], (transaction) => renew(transaction, sent));
 
 /** Notes that the server may have these entries from now on, even if no answer comes. */
 export const markTried = (db: OfflineDb, entries: OutboxEntry[]) =>
-  db.write(['outbox'], async (turn) => {
-    const store = turn.objectStore('outbox');
+  db.write(['outbox'], async (transaction) => {
+    const store = transaction.objectStore('outbox');
     for (const { seq } of entries) {
-      const kept = (await store.get(seq)) as OutboxEntry | undefined;
-      if (kept && !kept.tried) await store.put({ ...kept, tried: true });
+      const entry = (await store.get(seq)) as OutboxEntry | undefined;
+      if (entry && !entry.tried) await store.put({ ...entry, tried: true });
     }
   });
 
@@ -144,19 +147,19 @@ export async function settle(
   db: OfflineDb,
   entries: OutboxEntry[],
   kinds: Iterable<string>,
-  inform: (turn: Turn) => Promise<unknown> = async () => {},
+  inform: (transaction: Transaction) => Promise<unknown> = async () => {},
 ): Promise<boolean> {
-  async function forget(turn: Turn) {
-    for (const { seq } of entries) await turn.objectStore('outbox').delete(seq);
-    await renew(turn, entries);
+  async function forget(transaction: Transaction) {
+    for (const { seq } of entries) await transaction.objectStore('outbox').delete(seq);
+    await renew(transaction, entries);
     return true;
   }
   // This comes first, so that no older answer is stored from now on.
   for (const kind of kinds) taken.set(kind, (taken.get(kind) ?? 0) + 1);
-  const all = async (turn: Turn) => (await inform(turn), forget(turn));
+  const all = async (transaction: Transaction) => (await inform(transaction), forget(transaction));
   // If there is no room for the copies, the entries are removed all the same, because otherwise
   // they would be sent again.
-  const isDone = (await db.write(ALL, all)) || (await db.write(['outbox'], forget));
+  const isDone = (await db.write(ALL_STORES, all)) || (await db.write(['outbox'], forget));
   if (get(offlineState).pending) await readOutbox(db);
   tell();
   return !!isDone;
@@ -165,8 +168,8 @@ export async function settle(
 /** More ids than a page needs while it is open. */
 const REMEMBERED = 1000;
 
-export const learnIds = async (turn: Turn, learnt: IdMap) => {
-  const known = (await turn.objectStore('meta').get('idMap')) as IdMap | undefined;
+export const learnIds = async (transaction: Transaction, learnt: IdMap) => {
+  const known = (await transaction.objectStore('meta').get('idMap')) as IdMap | undefined;
   const all = Object.entries({ ...known, ...learnt });
-  await turn.objectStore('meta').put(Object.fromEntries(all.slice(-REMEMBERED)), 'idMap');
+  await transaction.objectStore('meta').put(Object.fromEntries(all.slice(-REMEMBERED)), 'idMap');
 };

@@ -58,7 +58,7 @@ function dayOf(entries: DayEntry[]) {
     server_id,
     date,
     ...change,
-    ...('notes' in change && { notes: change.notes ?? '' }),
+    notes: change.notes === null ? '' : change.notes,
     // The server uses this time only for measurements, so a snack that was logged later must not
     // make a weight look newer.
     updated_at: measured.at(-1) ?? isoTime(at),

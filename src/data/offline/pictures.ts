@@ -64,11 +64,11 @@ async function addressOf(picture: string): Promise<string> {
  * Uploads a picture and puts its address into all entries that contain it. Returns whether the
  * entries could be written.
  */
-export async function sendPicture(db: OfflineDb, picture: string): Promise<boolean> {
+export async function uploadWaitingPicture(db: OfflineDb, picture: string): Promise<boolean> {
   db.checkPerson();
   addresses.set(picture, await addressOf(picture));
-  const isDone = await db.write(['outbox'], async (turn) => {
-    const store = turn.objectStore('outbox');
+  const isDone = await db.write(['outbox'], async (transaction) => {
+    const store = transaction.objectStore('outbox');
     for (const entry of await store.getAll())
       if (pictureIn(entry)) await store.put(withAddresses(entry));
     return true;

@@ -1,8 +1,8 @@
 import { READING_SOURCES } from '@/domain/readings';
 import type { DateKey } from '@/domain/records';
 import { cacheRead } from './copies';
-import type { Turn } from './database';
-import { read, type Call } from './exchange';
+import type { Transaction } from './database';
+import { readOrRecall, type Call } from './exchange';
 import type { Routes } from './routes';
 
 type Days = Record<DateKey, unknown>;
@@ -18,23 +18,23 @@ function readDays(call: Call): Promise<Days> {
     ? [query.get('date')!, query.get('date')!]
     : [query.get('from') ?? '', query.get('to') ?? '~'];
   const isAsked = ([date]: [DateKey, unknown]) => date >= from && date <= to;
-  const knownIn = async (turn: Turn) =>
-    Object.entries(((await turn.objectStore('reads').get(key))?.body ?? {}) as Days);
-  return read<Days>(call, {
+  const knownIn = async (transaction: Transaction) =>
+    Object.entries(((await transaction.objectStore('reads').get(key))?.body ?? {}) as Days);
+  return readOrRecall<Days>(call, {
     kind: 'wellness',
-    async keep(turn, answer) {
-      const others = (await knownIn(turn)).filter((day) => !isAsked(day));
-      await cacheRead(turn, key, { ...Object.fromEntries(others), ...answer });
+    async keep(transaction, answer) {
+      const otherDays = (await knownIn(transaction)).filter((day) => !isAsked(day));
+      await cacheRead(transaction, key, { ...Object.fromEntries(otherDays), ...answer });
     },
-    async recall(turn) {
-      const days = (await knownIn(turn)).filter(isAsked);
+    async recall(transaction) {
+      const days = (await knownIn(transaction)).filter(isAsked);
       return days.length ? Object.fromEntries(days) : undefined;
     },
     show: (answer) => answer,
   });
 }
 
-export const readings: Routes = Object.fromEntries(
+export const readingRoutes: Routes = Object.fromEntries(
   READING_SOURCES.map((source) => [`GET /api/wellness/${source}/data`, readDays]),
 );
 
@@ -48,9 +48,9 @@ const MEASURED =
 export const isMeasured = (method: string, path: string) => method === 'GET' && MEASURED.test(path);
 
 export const readMeasured = (call: Call) =>
-  read<unknown>(call, {
+  readOrRecall<unknown>(call, {
     kind: 'wellness',
-    keep: (turn, answer) => cacheRead(turn, call.path, answer),
-    recall: async (turn) => (await turn.objectStore('reads').get(call.path))?.body,
+    keep: (transaction, answer) => cacheRead(transaction, call.path, answer),
+    recall: async (transaction) => (await transaction.objectStore('reads').get(call.path))?.body,
     show: (answer) => answer,
   });

@@ -2,9 +2,9 @@ import type { RowId, ServerId } from '@/domain/ids';
 import { now } from '@/platform/clock';
 import { newUuid } from '@/platform/random';
 import { noteRow, rowIn, type RowStore } from './copies';
-import type { Turn } from './database';
+import type { Transaction } from './database';
 import { isoTime, type CatalogEntry, type OutboxEntry, type Row, type Table } from './entries';
-import { read, write, type Call } from './exchange';
+import { readOrRecall, storeAndSend, type Call } from './exchange';
 import { mergeQueuedRows } from './merge';
 import { learnIds, mapTempId, newTempId } from './outbox';
 
@@ -15,9 +15,9 @@ const STORES: Record<Table, RowStore[]> = {
   fasts: ['fasts'],
 };
 
-async function recall(turn: Turn, table: Table, id: RowId): Promise<Row | undefined> {
+async function recall(transaction: Transaction, table: Table, id: RowId): Promise<Row | undefined> {
   for (const store of STORES[table]) {
-    const row = await rowIn(turn, store, id);
+    const row = await rowIn(transaction, store, id);
     if (row) return row;
   }
   return undefined;
@@ -42,9 +42,9 @@ export function records(table: Table, isAhead?: (entry: OutboxEntry) => boolean)
       kind: table,
       entry: { type: 'catalog' as const, table, action, id, data, client_key, at },
       /** By now the server may have given the row another id, or another tab may have deleted it. */
-      async preview(turn: Turn, waiting: OutboxEntry[]): Promise<Row> {
+      async preview(transaction: Transaction, waiting: OutboxEntry[]): Promise<Row> {
         const here = { ...data, id: mapTempId(id) };
-        return show((await recall(turn, table, here.id)) ?? here, waiting, here.id) ?? here;
+        return show((await recall(transaction, table, here.id)) ?? here, waiting, here.id) ?? here;
       },
       isAhead,
     };
@@ -52,39 +52,40 @@ export function records(table: Table, isAhead?: (entry: OutboxEntry) => boolean)
 
   return {
     find: (call: Call) =>
-      read<Row>(call, {
+      readOrRecall<Row>(call, {
         kind: table,
         // Records that others share aren't stored among the person's own.
-        keep: async (turn, row) => row._shared_by || noteRow(turn, table, row),
-        recall: (turn) => recall(turn, table, call.id),
+        keep: async (transaction, row) => row._shared_by || noteRow(transaction, table, row),
+        recall: (transaction) => recall(transaction, table, call.id),
         show: (row, waiting) => show(row, waiting, call.id),
       }),
 
     create({ body, send }: Call, data = body) {
       const id = newTempId();
       const client_key = String(body.client_key ?? newUuid());
-      return write<Row>({
+      return storeAndSend<Row>({
         ...queued('create', id, data, client_key),
         send: () => send({ ...body, client_key }),
-        async keep(turn, row) {
-          await noteRow(turn, table, row);
-          await learnIds(turn, { [id]: row.id as ServerId });
+        async keep(transaction, row) {
+          await noteRow(transaction, table, row);
+          await learnIds(transaction, { [id]: row.id as ServerId });
         },
       });
     },
 
     change: ({ id, body, send }: Call, data = body) =>
-      write<Row>({
+      storeAndSend<Row>({
         ...queued('update', id, data),
         send,
-        keep: (turn, row) => noteRow(turn, table, row),
+        keep: (transaction, row) => noteRow(transaction, table, row),
       }),
 
     remove: ({ id, send }: Call) =>
-      write<unknown>({
+      storeAndSend<unknown>({
         ...queued('delete', id, null),
         send,
-        keep: (turn) => noteRow(turn, table, { id, deleted_at: isoTime(now().getTime()) }),
+        keep: (transaction) =>
+          noteRow(transaction, table, { id, deleted_at: isoTime(now().getTime()) }),
         preview: async () => ({ ok: true }),
       }),
   };

@@ -4,10 +4,10 @@ const OF_SERVER = '+00:00';
 let last = '';
 
 /** Returns the latest time of the server that this page knows. */
-export const lastSeen = () => last;
+export const latestServerTime = () => last;
 
 /** Call this with every answer of the server, and with every record that a screen gets from the copies. */
-export function noteSeen(answer: unknown): void {
+export function noteServerTimes(answer: unknown): void {
   for (const row of Array.isArray(answer) ? answer : [answer]) {
     const time = (row as { updated_at?: string } | null)?.updated_at;
     if (time && time > last && time.endsWith(OF_SERVER)) last = time;

@@ -10,12 +10,12 @@ import { translate } from '@/i18n';
 import { now } from '@/platform/clock';
 import { clockBehind, hearTime } from './clock';
 import { noteDay, noteRow } from './copies';
-import type { OfflineDb, Turn } from './database';
+import type { OfflineDb, Transaction } from './database';
 import type { Row } from './entries';
-import { markTried, learnIds, noAnswer, settle } from './outbox';
+import { markTried, learnIds, noteUnanswered, settle } from './outbox';
 import type { Parcel } from './parcels';
 import type { Refusals } from './refusals';
-import { noteSeen } from './seen';
+import { noteServerTimes } from './seen';
 import { callOnline } from './server';
 
 const TABLES = ['foods', 'meals', 'diary', 'activity', 'fasts', 'wellness', 'settings', 'workouts'];
@@ -47,7 +47,7 @@ export async function sendParcels(
     answer = await callOnline('POST', '/api/sync/push', { body: sent });
     hearTime(answer.server_time, asked.getTime());
   } catch (error) {
-    await noAnswer(
+    await noteUnanswered(
       db,
       parcels.flatMap((parcel) => parcel.entries),
     );
@@ -56,7 +56,7 @@ export async function sendParcels(
     return true;
   }
 
-  noteSeen({ updated_at: answer.server_time });
+  noteServerTimes({ updated_at: answer.server_time });
   const { taken, refused } = readPushAnswer(body, answer, reasonIn);
   for (const [table, reason] of refused) {
     console.error('[offline] your server refused what was waiting:', reason);
@@ -72,7 +72,7 @@ export async function sendParcels(
     db,
     there.flatMap(({ parcel }) => parcel.entries),
     there.map(({ parcel }) => parcel.table),
-    (turn) => inform(turn, there),
+    (transaction) => inform(transaction, there),
   );
 }
 
@@ -91,7 +91,7 @@ const findAnswer = ({ content }: Parcel, entries: PushedEntry[] = []) =>
 const isMissing = ({ client_id, deleted_at }: Parcel['content'], said: Taken['said']) =>
   !!client_id && !deleted_at && !said?.server_id;
 
-async function inform(turn: Turn, taken: Taken[]): Promise<void> {
+async function inform(transaction: Transaction, taken: Taken[]): Promise<void> {
   const learnt: IdMap = {};
   for (const { parcel, said } of taken) {
     const { table, content } = parcel;
@@ -99,9 +99,9 @@ async function inform(turn: Turn, taken: Taken[]): Promise<void> {
     const id = said?.server_id ?? (server_id as ServerId | null);
     if (client_id && id) learnt[client_id as number] = id;
     if (table === 'diary')
-      await noteDay(turn, String(content.date), content as never as DayVersion);
+      await noteDay(transaction, String(content.date), content as never as DayVersion);
     else if (table !== 'settings' && table !== 'requests' && id)
-      await noteRow(turn, table, { ...fields, ...said?.row, id } as Row);
+      await noteRow(transaction, table, { ...fields, ...said?.row, id } as Row);
   }
-  await learnIds(turn, learnt);
+  await learnIds(transaction, learnt);
 }

@@ -1,7 +1,7 @@
 import { get } from 'svelte/store';
 import { request, ServerError } from '@/app/server/request';
 import { translate } from '@/i18n';
-import { changeState, offlineState } from './state';
+import { changeOfflineState, offlineState } from './state';
 
 export const needsConnection = (cause?: unknown) =>
   new ServerError(translate('errors.needs_connection'), { cause });
@@ -19,11 +19,11 @@ export const callOnline: typeof request = async (method, path, options) => {
   const patience = method === 'GET' && !get(offlineState).online && { timeout: BRIEF };
   try {
     const answer = await request<never>(method, path, { ...options, ...patience });
-    changeState({ online: true });
+    changeOfflineState({ online: true });
     return answer;
   } catch (error) {
     const { offline, reason } = error as ServerError;
-    changeState({ online: !offline });
+    changeOfflineState({ online: !offline });
     throw offline && !reason ? needsConnection(error) : error;
   }
 };

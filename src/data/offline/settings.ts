@@ -1,6 +1,6 @@
 import { ServerError } from '@/app/server/request';
 import { now } from '@/platform/clock';
-import { openOfflineDb, type Turn } from './database';
+import { openOfflineDb, type Transaction } from './database';
 import type { OutboxEntry } from './entries';
 import { sendEntries } from './exchange';
 import { flushSoon } from './flush';
@@ -14,11 +14,16 @@ const isSetting = (entry: OutboxEntry) => entry.type === 'setting';
  * values. A draft replaces only other drafts: if an entry is being sent at the moment, the next
  * request has to wait for it.
  */
-async function entriesFor(keys: string[], turn: Turn, waiting: OutboxEntry[], page?: string) {
+async function entriesFor(
+  keys: string[],
+  transaction: Transaction,
+  waiting: OutboxEntry[],
+  page?: string,
+) {
   const isReplaced = (one: OutboxEntry) => isDraft(one) || !(page || isUnderWay(one));
   for (const one of waiting)
     if (one.type === 'setting' && keys.includes(one.key) && isReplaced(one))
-      await turn.objectStore('outbox').delete(one.seq);
+      await transaction.objectStore('outbox').delete(one.seq);
   const at = now().getTime();
   return keys.map((key) => ({ type: 'setting' as const, key, at, ...(page && { page }) }));
 }
@@ -29,20 +34,22 @@ async function entriesFor(keys: string[], turn: Turn, waiting: OutboxEntry[], pa
  */
 export async function writeDownSettings(keys: string[]): Promise<void> {
   const db = await openOfflineDb();
-  await keepEntries(db, (turn, waiting) => entriesFor(keys, turn, waiting, thisPage()));
+  await keepEntries(db, (transaction, waiting) =>
+    entriesFor(keys, transaction, waiting, thisPage()),
+  );
 }
 
 /** Sends settings in a request of their own, or with the outbox if other settings wait there. */
 export async function saveSettings(keys: string[], send: () => Promise<unknown>): Promise<void> {
   const db = await openOfflineDb();
   let isDirect = isOnline();
-  const kept = await keepEntries(db, async (turn, waiting) => {
+  const stored = await keepEntries(db, async (transaction, waiting) => {
     isDirect &&= !waiting.some((one) => isSetting(one) && !isDraft(one));
-    const entries = await entriesFor(keys, turn, waiting);
+    const entries = await entriesFor(keys, transaction, waiting);
     return entries.map((entry) => ({ ...entry, tried: isDirect }));
   });
   if (!isDirect) return flushSoon();
-  await sendEntries(db, kept, 'settings', () =>
+  await sendEntries(db, stored, 'settings', () =>
     send().catch(({ message, status }: ServerError) => {
       // An error without the server's reason doesn't count as a refusal, so the settings stay in
       // the outbox.

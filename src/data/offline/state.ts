@@ -19,7 +19,7 @@ export const offlineState = writable<OfflineState>({
   error: null,
 });
 
-export function changeState(changes: Partial<OfflineState>): void {
+export function changeOfflineState(changes: Partial<OfflineState>): void {
   const state = get(offlineState);
   const names = Object.keys(changes) as (keyof OfflineState)[];
   if (names.some((name) => state[name] !== changes[name]))

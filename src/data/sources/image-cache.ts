@@ -1,7 +1,7 @@
 import { getServerUrl, keepImageCopies, keptImageCopies, type ImageMap } from '@/app/runtime';
 import { storedUser } from '@/app/session';
 import { dbShownPictures } from '@/db';
-import { HEAD, pictureKind } from '@/domain/picture-kind';
+import { HEAD_LENGTH, pictureKind } from '@/domain/picture-kind';
 import { fileExists, makeFolder, pageUrl, readPart } from '@/platform/files';
 import { downloadWhole } from '@/platform/transfer';
 
@@ -43,7 +43,8 @@ async function missingPictures(server: string): Promise<string[]> {
  * ever.
  */
 async function checkPicture(path: string): Promise<void> {
-  if (!pictureKind(atob(await readPart(path, 0, HEAD)))) throw new Error('It is no picture.');
+  if (!pictureKind(atob(await readPart(path, 0, HEAD_LENGTH))))
+    throw new Error('It is no picture.');
 }
 
 /**

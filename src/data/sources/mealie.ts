@@ -6,7 +6,7 @@ import {
   askRecipeServer,
   connectionOf,
   requestFromRecipeServer,
-  type Connection,
+  type RecipeServerConnection,
 } from './recipe-server';
 
 interface ListAnswer {
@@ -56,7 +56,7 @@ export function mealiePicture(id?: string): string {
   return baseUrl && id ? `${baseUrl}/api/media/recipes/${id}/images/original.webp` : '';
 }
 
-export async function testMealie(connection: Connection): Promise<string> {
+export async function testMealie(connection: RecipeServerConnection): Promise<string> {
   await requestFromRecipeServer('mealie', '/api/recipes?perPage=1&page=1', connection);
   return translate('food_sources.verified.mealie');
 }

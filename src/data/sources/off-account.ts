@@ -2,10 +2,11 @@ import { getServerUrl, isNative } from '@/app/runtime';
 import { services } from '@/app/runtime/services';
 import { request } from '@/app/server/request';
 import { settings } from '@/app/settings';
+import { MINUTE } from '@/domain/lengths-of-time';
 import { translate } from '@/i18n';
 
-/** In milliseconds. A picture may take a while over a slow line. */
-const PATIENCE = 60_000;
+/** A picture may take a while over a slow line. */
+const PATIENCE = MINUTE;
 
 /** The two forms of Open Food Facts: one for a product's text and values, and one for its picture. */
 type Form = 'product_jqm2.pl' | 'product_image_upload.pl';

@@ -14,6 +14,7 @@ import { rankSearchResults } from '@/domain/food-sources/off-ranking';
 import type { FoundFood } from '@/domain/food-sources/found-food';
 import type { FoodDraft } from '@/domain/records';
 import { translate } from '@/i18n';
+import { noLongerThan } from '@/platform/pause';
 import { askSearch, askService, type FoundPage } from './ask';
 import { sendToOff } from './off-account';
 import { Recent } from './recent';
@@ -116,8 +117,8 @@ const BRIEF = 5000;
  * in time.
  */
 export async function completeOff<Hit extends FoundFood>(hit: Hit): Promise<Hit> {
-  const late = new Promise<null>((resolve) => setTimeout(resolve, BRIEF, null));
-  const whole = await Promise.race([fetchProductByCode(hit.barcode ?? ''), late]).catch(() => null);
+  const loading = fetchProductByCode(hit.barcode ?? '').catch(() => null);
+  const whole = await noLongerThan(BRIEF, loading, null);
   return withWhole(hit, whole);
 }
 

@@ -2,7 +2,11 @@ import type { PanveloRecipe } from '@/domain/food-sources/recipe-servers';
 import type { FoodDraft } from '@/domain/records';
 import { translate } from '@/i18n';
 import type { FoundPage } from './ask';
-import { askRecipeServer, requestFromRecipeServer, type Connection } from './recipe-server';
+import {
+  askRecipeServer,
+  requestFromRecipeServer,
+  type RecipeServerConnection,
+} from './recipe-server';
 
 interface ListAnswer<Item> {
   items?: Item[];
@@ -61,7 +65,7 @@ interface Account {
   scopes?: string[];
 }
 
-export async function testPanvelo(connection: Connection): Promise<string> {
+export async function testPanvelo(connection: RecipeServerConnection): Promise<string> {
   const { user, scopes = [] } =
     (await requestFromRecipeServer<Account | null>('panvelo', '/api/v1/me', connection)) ?? {};
   if (!scopes.includes('read:recipes')) throw new Error(translate('food_sources.panvelo_scope'));

@@ -4,17 +4,17 @@ import { settings } from '@/app/settings';
 import { translate } from '@/i18n';
 
 export type RecipeServer = 'mealie' | 'panvelo';
-export interface Connection {
+export interface RecipeServerConnection {
   baseUrl: string;
   token: string;
 }
 
 /** Returns the address and the token of a recipe server, from the settings. */
-export const connectionOf = (server: RecipeServer): Connection => ({
+export const connectionOf = (server: RecipeServer): RecipeServerConnection => ({
   baseUrl: settings[`${server}BaseUrl`].get().replace(/\/$/, ''),
   token: settings[`${server}ApiToken`].get(),
 });
-const isWhole = ({ baseUrl, token }: Connection) => !!baseUrl && !!token;
+const isWhole = ({ baseUrl, token }: RecipeServerConnection) => !!baseUrl && !!token;
 export const isConfigured = (server: RecipeServer) => isWhole(connectionOf(server));
 
 /**

@@ -1,8 +1,8 @@
 import { expect, test, vi } from 'vitest';
 import { localId } from '@/domain/ids';
+import { HOUR } from '@/domain/lengths-of-time';
 import { startSignedIn } from '../../../dev/phone/signed-in';
 
-const HOUR = 3_600_000;
 /** Only the phone's clock is wrong. */
 const clock = vi.hoisted(() => ({ ahead: 0 }));
 vi.mock('@/platform/clock', () => {

@@ -1,6 +1,7 @@
 import { EMPTY_PULL } from '@/app/server/empty-pull';
 import { request } from '@/app/server/request';
 import { dbClockOffset, dbCountUnsynced, dbSetClockOffset, hearServerTime } from '@/db';
+import { MINUTE } from '@/domain/lengths-of-time';
 import { now } from '@/platform/clock';
 import type { Task } from './task';
 
@@ -15,26 +16,24 @@ export interface ClockSample {
   offset: number;
 }
 
-const MINUTE = 60_000;
-
 /**
  * Whether a new sample replaces the stored one. Quick answers are more exact than slow ones, unless
  * somebody has set a clock since.
  */
-export function betterClockSample(kept: ClockSample | undefined, next: ClockSample): boolean {
-  if (!kept) return true;
+export function betterClockSample(known: ClockSample | undefined, next: ClockSample): boolean {
+  if (!known) return true;
   // The server wrote down its time somewhere between request and answer. The longer that took, the
   // less exact is the offset.
   const unsure = next.rtt / 2;
   return (
-    Math.abs(next.offset - kept.offset) > MINUTE + unsure ||
-    Math.abs(next.at - kept.at) > 5 * MINUTE ||
-    next.rtt < kept.rtt ||
-    (next.kind === 'push' && kept.kind === 'pull' && next.rtt <= 2 * kept.rtt)
+    Math.abs(next.offset - known.offset) > MINUTE + unsure ||
+    Math.abs(next.at - known.at) > 5 * MINUTE ||
+    next.rtt < known.rtt ||
+    (next.kind === 'push' && known.kind === 'pull' && next.rtt <= 2 * known.rtt)
   );
 }
 
-let kept: ClockSample | undefined;
+let bestSample: ClockSample | undefined;
 
 /** Learns how far the server's clock is ahead. `start` is when the request was sent. */
 export async function takeClockSample(
@@ -48,8 +47,8 @@ export async function takeClockSample(
   hearServerTime(told);
   const offset = told - (start + at) / 2;
   const sample = { rtt: Math.max(0, at - start), kind, at, offset };
-  if (!betterClockSample(kept, sample)) return;
-  kept = sample;
+  if (!betterClockSample(bestSample, sample)) return;
+  bestSample = sample;
   await dbSetClockOffset(offset).catch(() => {});
 }
 

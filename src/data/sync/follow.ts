@@ -1,10 +1,11 @@
 import { onAccountChange } from '@/app/session';
 import { onResume } from '@/platform/lifecycle';
+import { noLongerThan } from '@/platform/pause';
 import { bringBack } from './heard';
-import { pushChanges, type Refusals, type OnProgress } from './push';
+import { pushChanges, type RefusedTables, type OnPushProgress } from './push';
 import { checkOnline } from './reachable';
 import { fullSync } from './run';
-import { changeState } from './state';
+import { changeSyncState } from './state';
 import { inTask, inTurn, stopTasks } from './task';
 
 let scheduled: ReturnType<typeof setTimeout> | undefined;
@@ -18,7 +19,7 @@ const push = (force = false) =>
   );
 
 /** Sends everything that waits, and reports the progress. */
-export const pushAll = (onProgress?: OnProgress, refusals?: Refusals): Promise<unknown> =>
+export const pushAll = (onProgress?: OnPushProgress, refusals?: RefusedTables): Promise<unknown> =>
   inTask((task) => inTurn(() => bringBack(task, () => pushChanges(task, onProgress, refusals))));
 
 /** Sends everything that waits, once no further change has been made for a while. */
@@ -47,15 +48,14 @@ export async function pushBeforeSignOut(timeout = 4000): Promise<boolean> {
       console.warn('[sync] push before sign-out failed:', error.message);
       return false;
     });
-  const late = new Promise<boolean>((resolve) => setTimeout(resolve, timeout, false));
-  return Promise.race([sent, late]).finally(stopSync);
+  return noLongerThan(timeout, sent, false).finally(stopSync);
 }
 
 /** Follows the phone's network for as long as the page is open. */
 export function startNetworkMonitor(): void {
   addEventListener('online', () => void fullSync(false, true));
-  addEventListener('offline', () => changeState({ online: false }));
-  onAccountChange(() => changeState({ lastSync: null, error: null, showErrorBanner: false }));
+  addEventListener('offline', () => changeSyncState({ online: false }));
+  onAccountChange(() => changeSyncState({ lastSync: null, error: null, showErrorBanner: false }));
 }
 
 /** Syncs regularly while the app is open, and at once when it comes back to the front. */

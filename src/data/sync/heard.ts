@@ -32,7 +32,7 @@ export const withHeard = async (path: string): Promise<string> =>
   [path, await heardQuery()].filter(Boolean).join(path.includes('?') ? '&' : '?');
 
 /** Whether the server has lost data that this phone knows. Rejects without a clear answer. */
-export async function hasLost(): Promise<boolean> {
+export async function hasServerLostData(): Promise<boolean> {
   const heard = new URLSearchParams(await heardQuery());
   if (heard.has('lost')) return true;
   return request('GET', await withHeard(EMPTY_PULL)).then(

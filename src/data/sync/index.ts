@@ -5,7 +5,7 @@ import type * as Pictures from './pictures';
 import type * as Reachable from './reachable';
 import type * as Run from './run';
 
-export type { Refusals, OnProgress } from './push';
+export type { RefusedTables, OnPushProgress } from './push';
 export type { SyncRun } from './run';
 export { syncState, type ConnectionIssue, type SyncState } from './state';
 
@@ -15,7 +15,7 @@ export const fullSync: typeof Run.fullSync = async (...options) =>
 export const syncNow = async () => (await import('./run')).syncNow();
 export const hasPulled = async () => (await import('./run')).hasPulled();
 export const heardQuery = async () => (await import('./heard')).heardQuery();
-export const hasLost = async () => (await import('./heard')).hasLost();
+export const hasServerLostData = async () => (await import('./heard')).hasServerLostData();
 export const checkOnline: typeof Reachable.checkOnline = async (...options) =>
   (await import('./reachable')).checkOnline(...options);
 export const flushCompletionOps: typeof Marks.flushCompletionOps = async () =>

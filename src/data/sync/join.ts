@@ -13,8 +13,8 @@ import type { Fast } from '@/domain/records';
 import { USUAL_MEALS } from '@/domain/usual-meals';
 import { jsonValue } from '@/domain/wire';
 import { ask } from './ask';
-import { defaultOf, isSame } from './settings';
-import { CURSOR } from './take';
+import { defaultOf, isSameValue } from './settings';
+import { PULLED_UP_TO } from './take';
 import type { Task } from './task';
 
 /** Set in the phone's database when it gets an account, until both have been joined. */
@@ -38,7 +38,7 @@ export async function joinAccount(task: Task): Promise<void> {
 
 /** Adds the usual meals if the account has entries in more meals than the phone has names for. */
 async function nameMeals(): Promise<void> {
-  if (!(await getMeta(CURSOR))) return;
+  if (!(await getMeta(PULLED_UP_TO))) return;
   const { mealNames } = settings;
   if ((await dbLastMeal()) >= mealNames.get().length)
     mealNames.update((names) => joinedSetting('mealNames', names, USUAL_MEALS) as string[]);
@@ -52,8 +52,8 @@ async function joinSettings(task: Task): Promise<void> {
     if (SECRETS.has(key) || !Object.hasOwn(theirs, key)) continue;
     const [mine, other] = [jsonValue(value), theirs[key]];
     // If the phone has the default, nobody has chosen it there.
-    const both = isSame(mine, defaultOf(key)) ? other : joinedSetting(key, mine, other);
-    if (!isSame(both, mine)) joined[key] = both;
+    const both = isSameValue(mine, defaultOf(key)) ? other : joinedSetting(key, mine, other);
+    if (!isSameValue(both, mine)) joined[key] = both;
   }
   if (!task.current()) return;
   await dbUpsertSettings(joined);

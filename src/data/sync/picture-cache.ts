@@ -1,13 +1,16 @@
 import { get } from 'svelte/store';
 import { cacheAllImages } from '@/data/sources/image-cache';
 import { translate } from '@/i18n';
-import { changeState, syncState } from './state';
+import { changeSyncState, syncState } from './state';
 import { inTask, type Task } from './task';
 
 /** The progress of a sync is shown instead, if one is running. */
 const show = (done: number, total: number) => {
   if (total && !get(syncState).syncing)
-    changeState({ phase: 'images', progress: translate('sync.progress.images', { done, total }) });
+    changeSyncState({
+      phase: 'images',
+      progress: translate('sync.progress.images', { done, total }),
+    });
 };
 
 /** Resolves when the session ends, so that nobody waits for a picture that is still loading. */
@@ -24,6 +27,6 @@ export function cachePictures(): void {
     .catch((error: Error) => console.warn('[sync] Image caching failed:', error.message))
     .finally(() => {
       running = undefined;
-      if (get(syncState).phase === 'images') changeState({ phase: '', progress: '' });
+      if (get(syncState).phase === 'images') changeSyncState({ phase: '', progress: '' });
     });
 }

@@ -5,8 +5,8 @@ import { phonePicturesIn, uploadsIn } from '@/domain/item-image';
 import { fileExists, ownPathOf } from '@/platform/files';
 import { openFile } from '@/platform/large-files';
 import { ask } from './ask';
-import type { OnProgress } from './push';
-import { CURSOR } from './take';
+import type { OnPushProgress } from './push';
+import { PULLED_UP_TO } from './take';
 import type { Task } from './task';
 
 /**
@@ -76,7 +76,7 @@ async function bringPicture(task: Task, address: string): Promise<string> {
  */
 async function findLacking(task: Task): Promise<string[]> {
   lacking.clear();
-  const shown = (await getMeta(CURSOR)) ? [] : await dbUnsentUploads();
+  const shown = (await getMeta(PULLED_UP_TO)) ? [] : await dbUnsentUploads();
   if (!shown.length) return [];
   const names = shown.map(nameOf);
   // A server that can't answer this gets all of them.
@@ -96,7 +96,10 @@ const refusalIn = (error: ServerError) =>
  * Uploads the pictures of this phone and puts their new addresses into all records. Returns the
  * error if that fails, because records without pictures can be sent all the same.
  */
-export async function sendPictures(task: Task, onProgress: OnProgress): Promise<Error | undefined> {
+export async function sendPictures(
+  task: Task,
+  onProgress: OnPushProgress,
+): Promise<Error | undefined> {
   let failure: Error | undefined;
   async function sendAll(pictures: string[], send: typeof sendPicture): Promise<void> {
     for (const [place, picture] of pictures.entries()) {

@@ -1,8 +1,9 @@
 import { getMeta, inBackground, setMeta, type Applied, type ServerDeletions } from '@/db';
+import { pause } from '@/platform/pause';
 import { exchange } from './heard';
 import { noteSkipped } from './skipped-rows';
 import { noteNews } from './news';
-import { CURSOR, take, type Changes } from './take';
+import { PULLED_UP_TO, storeRows, type Changes } from './take';
 import type { Task } from './task';
 
 interface Answer extends Changes {
@@ -22,15 +23,13 @@ const ROWS = { first: 100, fewest: 50, most: 500 };
 const UNNOTICED = 50;
 const nextSize = (written: number, took: number) =>
   Math.min(ROWS.most, Math.max(ROWS.fewest, Math.round((written / took) * UNNOTICED)));
-/** Gives the screens time to react. */
-const moment = () => new Promise((resolve) => setTimeout(resolve));
 
 /**
  * Loads everything that has changed on the server since the last time. If it is interrupted, the
  * next pull loads the same again, which does no harm.
  */
 export async function pullChanges(task: Task): Promise<void> {
-  const since = (await getMeta(CURSOR)) ?? BEGINNING;
+  const since = (await getMeta(PULLED_UP_TO)) ?? BEGINNING;
   const path = `/api/sync/pull?since=${encodeURIComponent(since)}`;
   const { deletions, chat_history, ...answer } = await exchange<Answer>(task, 'pull', path);
   const changes: Changes = {
@@ -45,10 +44,10 @@ export async function pullChanges(task: Task): Promise<void> {
     window.dispatchEvent(
       new CustomEvent('zv:chat-updated', { detail: { messages: chat_history } }),
     );
-  if (answer.server_time) await setMeta(CURSOR, answer.server_time);
+  if (answer.server_time) await setMeta(PULLED_UP_TO, answer.server_time);
 }
 
-const lists = Object.keys(take) as (keyof Changes)[];
+const lists = Object.keys(storeRows) as (keyof Changes)[];
 
 async function takeAll(changes: Changes, task: Task): Promise<void> {
   let size = ROWS.first;
@@ -57,15 +56,16 @@ async function takeAll(changes: Changes, task: Task): Promise<void> {
     for (let place = 0; place < rows.length;) {
       if (!task.current()) return;
       const part = rows.slice(place, place + size);
-      const write = (): Promise<Applied<object> | void> => take[list](part, task);
+      const write = (): Promise<Applied<object> | void> => storeRows[list](part, task);
       const { result, took } = await inBackground(write);
-      const { kept = [], unfit = [] } = result ?? {};
+      const { unsent = [], unfit = [] } = result ?? {};
       place += part.length;
       size = nextSize(part.length, took);
       for (const row of unfit) console.warn(`[sync] pull skip ${list}:`, row);
-      await noteSkipped(list, kept);
+      await noteSkipped(list, unsent);
       noteNews(list, part);
-      await moment();
+      // Gives the screens time to react.
+      await pause(0);
     }
   }
 }

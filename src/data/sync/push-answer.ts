@@ -10,7 +10,7 @@ import {
 } from '@/db';
 import type { ServerId } from '@/domain/ids';
 import type { PushAnswer, PushedEntry, SettingRow } from '@/domain/wire';
-import { THERE } from './push-body';
+import { SERVER_TABLES } from './push-body';
 import { takeSettings } from './settings';
 import type { Task } from './task';
 
@@ -55,8 +55,8 @@ export async function takeAnswer(
 ): Promise<PushedRow[]> {
   const { current } = task;
   const created: PushedRow[] = [];
-  for (const table of Object.keys(THERE) as PushedTable[]) {
-    const entries = taken[THERE[table]];
+  for (const table of Object.keys(SERVER_TABLES) as PushedTable[]) {
+    const entries = taken[SERVER_TABLES[table]];
     if (!entries) continue;
     const there = table === 'wellness_data' ? rows[table] : arrived(rows[table], entries);
     await dbMarkSynced(table, there, current);
@@ -65,7 +65,7 @@ export async function takeAnswer(
       created.push(...createdIn(table, rows[table], there));
   }
   for (const table of COMPARED)
-    await dbUpsertFromServer(table, theirs(taken[THERE[table]]), current);
+    await dbUpsertFromServer(table, theirs(taken[SERVER_TABLES[table]]), current);
   if (taken.settings) {
     await dbMarkSettingsSynced(settings, current);
     await takeSettings(theirs(taken.settings), task);

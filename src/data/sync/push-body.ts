@@ -15,7 +15,7 @@ import {
 import { settingsToPush } from './settings';
 
 /** The server's names for the phone's tables. */
-export const THERE = {
+export const SERVER_TABLES = {
   foods: 'foods',
   meals: 'meals',
   diary: 'diary',

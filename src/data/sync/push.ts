@@ -17,7 +17,7 @@ import { exchange } from './heard';
 import { joinAccount } from './join';
 import { flushCompletionOps } from './marks';
 import { sendPictures, withoutWaiting } from './pictures';
-import { bodyOf, THERE } from './push-body';
+import { bodyOf, SERVER_TABLES } from './push-body';
 import { takeAnswer } from './push-answer';
 import type { Task } from './task';
 
@@ -35,10 +35,10 @@ const GROUPS: PushedTable[][] = [
 const ALL = GROUPS.flat();
 
 /** Tables that the server has refused, each with its reason. Their rows wait for the next sync. */
-export type Refusals = Map<string, string>;
+export type RefusedTables = Map<string, string>;
 
 /** Reports how many rows of a table were sent, and how many there are. */
-export type OnProgress = (kind: PushedTable | 'pictures', done: number, count: number) => void;
+export type OnPushProgress = (kind: PushedTable | 'pictures', done: number, count: number) => void;
 
 /**
  * Sends everything that the server doesn't have yet. Changes that are made meanwhile go with the
@@ -46,9 +46,9 @@ export type OnProgress = (kind: PushedTable | 'pictures', done: number, count: n
  */
 export async function pushChanges(
   task: Task,
-  onProgress: OnProgress = () => {},
-  refusals: Refusals = new Map(),
-): Promise<Refusals> {
+  onProgress: OnPushProgress = () => {},
+  refusals: RefusedTables = new Map(),
+): Promise<RefusedTables> {
   await learnTime(task);
   await joinAccount(task);
   await flushCompletionOps().catch((error: ServerError) => {
@@ -64,7 +64,7 @@ export async function pushChanges(
     // Entries that refer to the new foods and meals now get their server ids, so they have changed
     // and are sent, too.
     await dbLinkDiaryItems(created.splice(0), task.current);
-    const tables = group.filter((table) => !refusals.has(THERE[table]));
+    const tables = group.filter((table) => !refusals.has(SERVER_TABLES[table]));
     const pending = await dbGetPendingIds();
     for (const ids of requests(pending, tables)) {
       created.push(...(await send(task, ids, refusals)));
@@ -76,7 +76,7 @@ export async function pushChanges(
   return refusals;
 }
 
-function progress(onProgress: OnProgress) {
+function progress(onProgress: OnPushProgress) {
   const sent: Partial<Record<PushedTable, number>> = {};
   return (ids: Partial<PendingIds>, pending: PendingIds) => {
     for (const table of ALL) {
@@ -105,7 +105,7 @@ function requests(ids: PendingIds, tables: PushedTable[]): Partial<PendingIds>[]
 async function send(
   task: Task,
   ids: Partial<PendingIds>,
-  refusals: Refusals,
+  refusals: RefusedTables,
 ): Promise<PushedRow[]> {
   const rows = withoutWaiting(await dbGetPendingChanges(ids));
   // Settings go with the first request, because they say who may see new foods.

@@ -2,15 +2,15 @@ import { getServerUrl } from '@/app/runtime';
 import { request, type ServerError } from '@/app/server/request';
 import { networkStatus } from '@/platform/network';
 import { nowIso } from '@/platform/clock';
-import { changeState, type ConnectionIssue } from './state';
+import { changeSyncState, type ConnectionIssue } from './state';
 
 /** In milliseconds. For so long a server that didn't answer counts as away. */
-const AWAY = 15_000;
+const AWAY_FOR = 15_000;
 /**
  * In milliseconds. An open app syncs every 30 s, so as long as the server answers, no sync has to
  * check first.
  */
-const THERE = 45_000;
+const REACHABLE_FOR = 45_000;
 
 let answeredAt = -Infinity;
 let failedAt = -Infinity;
@@ -21,8 +21,8 @@ const isWithin = (time: number, at: number) => performance.now() - at < time;
 /** Whether the server can be reached. */
 export async function checkOnline(force = false, showBanner = false): Promise<boolean> {
   if (force) return ask(showBanner);
-  if (isWithin(AWAY, failedAt)) return false;
-  if (isWithin(THERE, answeredAt)) return true;
+  if (isWithin(AWAY_FOR, failedAt)) return false;
+  if (isWithin(REACHABLE_FOR, answeredAt)) return true;
   return (asking ??= ask(showBanner).finally(() => (asking = undefined)));
 }
 
@@ -40,7 +40,7 @@ async function ask(showBanner: boolean): Promise<boolean> {
 export function noteAnswer(): void {
   failedAt = -Infinity;
   answeredAt = performance.now();
-  changeState({ online: true, connectionIssue: null, showErrorBanner: false });
+  changeSyncState({ online: true, connectionIssue: null, showErrorBanner: false });
 }
 
 /** Notes that the server can't be reached, and why as far as the phone can tell. */
@@ -61,7 +61,7 @@ export async function noteUnreachable(
     at: nowIso(),
   };
   console.warn(`[sync] ${issue.host} is out of reach (${connectionType}):`, error.message);
-  changeState({
+  changeSyncState({
     online: false,
     connectionIssue: issue,
     ...(showBanner && { showErrorBanner: true }),

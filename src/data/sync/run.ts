@@ -6,6 +6,7 @@ import type { ServerError } from '@/app/server/request';
 import { storedUserMgmt } from '@/app/session';
 import { settings } from '@/app/settings';
 import { getMeta } from '@/db';
+import { MINUTE } from '@/domain/lengths-of-time';
 import { translate } from '@/i18n';
 import { nowIso } from '@/platform/clock';
 import { when } from '@/platform/when';
@@ -17,8 +18,8 @@ import { tellScreens } from './news';
 import { pullChanges } from './pull';
 import { pushChanges } from './push';
 import { checkOnline, noteAnswer, noteUnreachable } from './reachable';
-import { changeState, syncState, type ConnectionIssue } from './state';
-import { CURSOR } from './take';
+import { changeSyncState, syncState, type ConnectionIssue } from './state';
+import { PULLED_UP_TO } from './take';
 import { inTask, inTurn, type Task } from './task';
 
 export type SyncRun =
@@ -29,8 +30,8 @@ export type SyncRun =
 
 let isFailing = false;
 
-/** In milliseconds. `syncNow` waits no longer for a sync that is already running. */
-const PATIENCE = 60_000;
+/** `syncNow` waits no longer for a sync that is already running. */
+const PATIENCE = MINUTE;
 
 /**
  * Syncs everything up to now. If a sync is already running it may miss the latest changes, so
@@ -42,7 +43,7 @@ export async function syncNow(): Promise<SyncRun> {
 }
 
 /** Whether a sync has ever loaded everything from the server. */
-export const hasPulled = async () => !!(await getMeta(CURSOR));
+export const hasPulled = async () => !!(await getMeta(PULLED_UP_TO));
 
 /**
  * Syncs this phone with its server. Never rejects. `quiet` means that nobody has asked for it,
@@ -57,7 +58,7 @@ export async function fullSync(quiet = false, force = false, showBanner = false)
     return { ok: false, reason: 'not_authenticated' };
   }
   const show = (phase: 'health' | 'pushing' | 'pulling') =>
-    !quiet && changeState({ phase, progress: translate(`sync.progress.${phase}`) });
+    !quiet && changeSyncState({ phase, progress: translate(`sync.progress.${phase}`) });
 
   async function run(task: Task): Promise<SyncRun> {
     if (!(await checkOnline(force, showBanner)))
@@ -78,7 +79,7 @@ export async function fullSync(quiet = false, force = false, showBanner = false)
       throw new Error(translate('sync.refused', { reason: [...refusals.values()].join(' ') }));
     isFailing = false;
     noteAnswer();
-    changeState({ lastSync: nowIso(), error: null });
+    changeSyncState({ lastSync: nowIso(), error: null });
     return { ok: true };
   }
 
@@ -90,7 +91,7 @@ export async function fullSync(quiet = false, force = false, showBanner = false)
       return { ok: false, reason: 'offline', issue: await noteUnreachable(error, showBanner) };
     console.error('[sync] error:', error, '| phase:', get(syncState).phase);
     const reason = inWords(error);
-    changeState({ error: reason, ...(showBanner && { showErrorBanner: true }) });
+    changeSyncState({ error: reason, ...(showBanner && { showErrorBanner: true }) });
     // A sync runs every half minute, so the person is told only about the first one that fails.
     if (!isFailing) {
       const said = reason || translate('sync.unknown_error');
@@ -100,8 +101,8 @@ export async function fullSync(quiet = false, force = false, showBanner = false)
     return { ok: false, reason: 'error', error: error.message };
   }
 
-  changeState({ syncing: true });
+  changeSyncState({ syncing: true });
   return inTask((task) =>
     inTurn(() => bringBack(task, () => run(task))).catch((error) => explain(task, error)),
-  ).finally(() => changeState({ syncing: false, phase: '', progress: '' }));
+  ).finally(() => changeSyncState({ syncing: false, phase: '', progress: '' }));
 }

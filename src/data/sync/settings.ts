@@ -18,7 +18,7 @@ export const settingsToPush = (rows: SettingRow[]) =>
     ...(SECRETS.has(row.key) && { value: getSetting(row.key) }),
   }));
 
-export const isSame = (one: unknown, other: unknown) =>
+export const isSameValue = (one: unknown, other: unknown) =>
   JSON.stringify(one) === JSON.stringify(other);
 
 export const defaultOf = (key: string): unknown =>
@@ -30,17 +30,17 @@ export async function takeSettings(
   { current }: Task,
 ): Promise<Applied<WireSetting>> {
   const pending = new Set((await dbGetPendingSettings()).map(({ key }) => key));
-  if (!current()) return { kept: [], unfit: [] };
+  if (!current()) return { unsent: [], unfit: [] };
   const isOurs = ({ key, value }: WireSetting) =>
-    (pending.has(key) || isRecentlyChanged(key)) && !isSame(getSetting(key), jsonValue(value));
+    (pending.has(key) || isRecentlyChanged(key)) && !isSameValue(getSetting(key), jsonValue(value));
   const shared = settings.filter(({ key }) => !DEVICE_PREFS.has(key));
-  const kept = shared.filter(isOurs);
-  const taken = shared.filter((setting) => !kept.includes(setting));
+  const unsent = shared.filter(isOurs);
+  const taken = shared.filter((setting) => !unsent.includes(setting));
   for (const { key, value, deleted_at } of taken)
     _applySetting(key, deleted_at ? defaultOf(key) : jsonValue(value));
   await dbUpsertSettingFromServer(
     taken.map((row) => (SECRETS.has(row.key) ? { ...row, value: null } : row)),
     current,
   );
-  return { kept, unfit: [] };
+  return { unsent, unfit: [] };
 }

@@ -3,8 +3,8 @@ import { fromJson, type WireDay, type WireSetting } from '@/domain/wire';
 import { ask } from './ask';
 import { withHeard } from './heard';
 import { noteNews } from './news';
-import type { Refusals } from './push';
-import { CURSOR, take, type Changes } from './take';
+import type { RefusedTables } from './push';
+import { PULLED_UP_TO, storeRows, type Changes } from './take';
 import type { Task } from './task';
 
 /**
@@ -19,7 +19,7 @@ const MANY = 100;
 
 /** Returns places such as "diary/2026-03-05" or "settings/energyUnit". */
 const readSkipped = async () => fromJson<string[]>(await getMeta(KEY), []);
-const writeSkipped = (kept: Iterable<string>) => setMeta(KEY, JSON.stringify([...kept]));
+const writeSkipped = (places: Iterable<string>) => setMeta(KEY, JSON.stringify([...places]));
 
 interface Row {
   key?: string;
@@ -38,20 +38,20 @@ export async function noteSkipped(table: keyof Changes, rows: Row[]): Promise<vo
   await writeSkipped(new Set([...(await readSkipped()), ...places]));
 }
 
-export async function fetchSkipped(task: Task, refusals: Refusals): Promise<void> {
+export async function fetchSkipped(task: Task, refusals: RefusedTables): Promise<void> {
   const left = new Set(await readSkipped());
   const tableOf = (place: string) => place.split('/')[0] as keyof Changes;
   const due = [...left].filter((place) => !refusals.has(tableOf(place)));
   if (due.length > MANY) {
-    await setMeta(CURSOR, '');
+    await setMeta(PULLED_UP_TO, '');
     return void (await writeSkipped([...left].filter((place) => !due.includes(place))));
   }
   for (const place of due) {
     const rows = await find(task, place);
-    const applied = await take[tableOf(place)](rows as never[], task);
+    const applied = await storeRows[tableOf(place)](rows as never[], task);
     if (!task.current()) return;
     noteNews(tableOf(place), rows);
-    if (!applied?.kept.length) left.delete(place);
+    if (!applied?.unsent.length) left.delete(place);
     await writeSkipped(left);
   }
 }

@@ -36,5 +36,5 @@ export const syncState = writable<SyncState>({
   showErrorBanner: false,
 });
 
-export const changeState = (changes: Partial<SyncState>) =>
+export const changeSyncState = (changes: Partial<SyncState>) =>
   syncState.update((state) => ({ ...state, ...changes }));

@@ -23,7 +23,7 @@ import { takeSettings } from './settings';
 import type { Task } from './task';
 
 /** The key under which the phone stores up to when it has loaded all changes. */
-export const CURSOR = 'last_sync_at';
+export const PULLED_UP_TO = 'last_sync_at';
 
 /** The changes in the server's answer. Any list may be missing. */
 export interface Changes {
@@ -45,7 +45,7 @@ type Take<Row> = (rows: Row[], task: Task) => Promise<Applied<Row> | void>;
  * How the rows of each list are stored, in this order. Rows with changes that the server doesn't
  * have yet stay as they are.
  */
-export const take: { [List in keyof Changes]-?: Take<NonNullable<Changes[List]>[number]> } = {
+export const storeRows: { [List in keyof Changes]-?: Take<NonNullable<Changes[List]>[number]> } = {
   foods: (rows, { current }) => dbUpsertFromServer('foods', rows, current),
   meals: (rows, { current }) => dbUpsertFromServer('meals', rows, current),
   diary: (rows, { current }) => dbUpsertDiaryFromServer(rows, current),

@@ -3,7 +3,7 @@ import { isNative } from '@/app/runtime';
 import { READING_SOURCES } from '@/domain/readings';
 import { onResume } from '@/platform/lifecycle';
 import { noteSync } from './last-sync';
-import { end, links, readStatus, readStatuses } from './links';
+import { endAction, links, readStatus, readStatuses } from './links';
 import { WATCH_PROVIDERS } from './watch-providers';
 import { bringHere } from './sync';
 
@@ -32,7 +32,7 @@ async function followProgress(): Promise<void> {
 export function followLinks(): () => void {
   void readStatuses();
   function lookAgain() {
-    for (const source of READING_SOURCES) end(source, 'connecting');
+    for (const source of READING_SOURCES) endAction(source, 'connecting');
     void readStatuses();
   }
   const comeBack = ({ persisted }: PageTransitionEvent) => persisted && lookAgain();

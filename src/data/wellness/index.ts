@@ -1,9 +1,9 @@
 export { followLinks } from './follow';
 export { lastSync, type LastSync } from './last-sync';
 export {
-  configure,
-  connect,
-  disconnect,
+  configureWatch,
+  connectWatch,
+  disconnectWatch,
   isConnected,
   links,
   readStatus,

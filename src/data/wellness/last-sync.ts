@@ -1,5 +1,7 @@
 import { readonly, writable } from 'svelte/store';
+import { MINUTE } from '@/domain/lengths-of-time';
 import type { DateKey } from '@/domain/records';
+import { deviceStorage } from '@/platform/browser-storage';
 import { now } from '@/platform/clock';
 
 /*
@@ -17,18 +19,10 @@ export interface LastSync {
 const LAST = 'zv:wellnessLastSync';
 /** With a date behind it, the key for the time at which that day was fetched. */
 const MARK = 'hv_wellness_lastSync_';
-const FRESH = 15 * 60_000;
-
-function quietly<Result>(run: () => Result): Result | undefined {
-  try {
-    return run();
-  } catch {
-    return undefined;
-  }
-}
+const FRESH = 15 * MINUTE;
 
 function read(): LastSync {
-  const [at, name = ''] = (quietly(() => localStorage.getItem(LAST)) ?? '').split(/\|(.*)/s);
+  const [at, name = ''] = (deviceStorage.read(LAST) ?? '').split(/\|(.*)/s);
   return { at: Number(at) || 0, name };
 }
 
@@ -38,24 +32,22 @@ export const lastSync = readonly(shown);
 
 export function noteSync(name: string): void {
   const at = now().getTime();
-  quietly(() => localStorage.setItem(LAST, `${at}|${name}`));
+  deviceStorage.write(LAST, `${at}|${name}`);
   shown.set({ at, name });
 }
 
-const isFresh = (key: string) =>
-  now().getTime() - Number(quietly(() => localStorage.getItem(key)) ?? 0) < FRESH;
+const isFresh = (key: string) => now().getTime() - Number(deviceStorage.read(key)) < FRESH;
 export const isDayFresh = (date: DateKey) => isFresh(MARK + date);
 
-const marks = () =>
-  quietly(() => Object.keys(localStorage).filter((key) => key.startsWith(MARK))) ?? [];
+const marks = () => deviceStorage.keys().filter((key) => key.startsWith(MARK));
 
-export function noteDay(date: DateKey): void {
-  for (const key of marks()) if (!isFresh(key)) quietly(() => localStorage.removeItem(key));
-  quietly(() => localStorage.setItem(MARK + date, String(now().getTime())));
+export function noteDayFetched(date: DateKey): void {
+  for (const key of marks()) if (!isFresh(key)) deviceStorage.write(key, null);
+  deviceStorage.write(MARK + date, String(now().getTime()));
 }
 
 /** Call this when somebody else signs in, because the times belong to the person before. */
 export function forgetSyncs(): void {
-  for (const key of [LAST, ...marks()]) quietly(() => localStorage.removeItem(key));
+  for (const key of [LAST, ...marks()]) deviceStorage.write(key, null);
   shown.set({ at: 0, name: '' });
 }

@@ -6,7 +6,7 @@ import { onAccountChange, sameSession } from '@/app/session';
 import {
   beginAccess,
   endAccess,
-  getStatus,
+  getWatchStatus,
   saveCredentials,
   type Credentials,
   type ProviderStatus,
@@ -14,6 +14,7 @@ import {
 import type { ReadingSource } from '@/domain/readings';
 import { translate } from '@/i18n';
 import { openBrowser } from '@/platform/browser';
+import { pause } from '@/platform/pause';
 import { WATCH_PROVIDERS } from './watch-providers';
 
 export type LinkAction = 'connecting' | 'syncing' | 'disconnecting';
@@ -47,8 +48,8 @@ export async function readStatus(source: ReadingSource): Promise<Link> {
   const { path, olderPath } = WATCH_PROVIDERS[source];
   const isOurs = sameSession();
   const [status, older] = await Promise.all([
-    getStatus(path).catch(() => null),
-    olderPath && getStatus(olderPath).catch(() => null),
+    getWatchStatus(path).catch(() => null),
+    olderPath && getWatchStatus(olderPath).catch(() => null),
   ]);
   if (isOurs())
     change(source, {
@@ -60,14 +61,17 @@ export async function readStatus(source: ReadingSource): Promise<Link> {
 export const readStatuses = () => Promise.all(sources.map(readStatus));
 
 /** Saves credentials, then reads the state of the link again. Only the first of these can fail. */
-export async function configure(source: ReadingSource, credentials: Credentials): Promise<void> {
+export async function configureWatch(
+  source: ReadingSource,
+  credentials: Credentials,
+): Promise<void> {
   await saveCredentials(WATCH_PROVIDERS[source].path, credentials);
   change(source, { status: null });
   await readStatus(source);
 }
 
 /** Marks a link as busy while some work goes on. A second tap meanwhile does nothing. */
-export async function during<Result>(
+export async function runAction<Result>(
   source: ReadingSource,
   action: LinkAction,
   work: () => Promise<Result>,
@@ -78,10 +82,10 @@ export async function during<Result>(
   try {
     return await work();
   } finally {
-    end(source, action);
+    endAction(source, action);
   }
 }
-export const end = (source: ReadingSource, action: LinkAction) =>
+export const endAction = (source: ReadingSource, action: LinkAction) =>
   change(source, { doing: get(state)[source].doing.filter((one) => one !== action) });
 
 /** In milliseconds. Longer than a browser takes to leave the page. */
@@ -91,21 +95,21 @@ const LEAVING = 10_000;
  * Opens the provider's page that asks for access, or shows why that isn't possible. `followLinks`
  * notices the result.
  */
-export async function connect(source: ReadingSource): Promise<void> {
+export async function connectWatch(source: ReadingSource): Promise<void> {
   const lead = async () => {
     const { url } = await beginAccess(WATCH_PROVIDERS[source].path, isNative);
     if (isNative) return openBrowser(url);
     location.assign(url);
-    return new Promise((resolve) => setTimeout(resolve, LEAVING));
+    return pause(LEAVING);
   };
-  await during(source, 'connecting', lead).catch((error) =>
+  await runAction(source, 'connecting', lead).catch((error) =>
     showError(explain(error) || translate(`settings_wellness.${source}.auth_start_failed`)),
   );
 }
 
 /** Rejects unless the server confirms it. */
-export async function disconnect(source: ReadingSource): Promise<void> {
-  await during(source, 'disconnecting', async () => {
+export async function disconnectWatch(source: ReadingSource): Promise<void> {
+  await runAction(source, 'disconnecting', async () => {
     const { path, olderPath, name } = WATCH_PROVIDERS[source];
     const ends = await Promise.allSettled([path, olderPath ?? []].flat().map(endAccess));
     const failure = ends.find((one) => one.status === 'rejected');

@@ -4,18 +4,17 @@ import { isNative } from '@/app/runtime';
 import { explain } from '@/app/server/explain';
 import type { ServerError } from '@/app/server/request';
 import { settings } from '@/app/settings';
-import { syncReadings, syncWorkouts, type Span, type SyncAnswer } from '@/data/api/wellness';
+import { syncReadings, syncWorkouts, type DaySpan, type SyncAnswer } from '@/data/api/wellness';
 import { fullSync, syncHealthConnect, syncState } from '@/data/sync';
 import { addDays } from '@/domain/dates';
+import { MINUTE } from '@/domain/lengths-of-time';
 import { READING_SOURCES, type ReadingSource } from '@/domain/readings';
 import type { DateKey } from '@/domain/records';
 import { translate } from '@/i18n';
 import { when } from '@/platform/when';
-import { isDayFresh, noteDay, noteSync } from './last-sync';
-import { during, isConnected, links, readStatus } from './links';
+import { isDayFresh, noteDayFetched, noteSync } from './last-sync';
+import { runAction, isConnected, links, readStatus } from './links';
 import { WATCH_PROVIDERS } from './watch-providers';
-
-const MINUTE = 60_000;
 
 /** Loads onto the phone what the server has fetched. This needs a sync that begins afterwards. */
 export async function bringHere(): Promise<void> {
@@ -29,7 +28,7 @@ export async function bringHere(): Promise<void> {
  * may have ended it.
  */
 async function sync(source: ReadingSource, work: () => Promise<SyncAnswer>) {
-  return during(source, 'syncing', async () => {
+  return runAction(source, 'syncing', async () => {
     try {
       const answer = await work();
       await bringHere();
@@ -79,11 +78,11 @@ export async function syncDays(source: ReadingSource, date: DateKey, quiet = fal
   const count = quiet ? 1 : Number(range.get()) || 1;
   const isOneDay = source === 'fitbit' && count === 1;
   // Only Fitbit's older interface can be asked for several days.
-  const span: Span = isOneDay ? { date } : { from: addDays(date, 1 - count), to: date };
+  const span: DaySpan = isOneDay ? { date } : { from: addDays(date, 1 - count), to: date };
   try {
     const answer = await sync(source, () => syncReadings(olderPath ?? path, span));
     if (!answer) return;
-    if (source === 'fitbit') noteDay(date);
+    if (source === 'fitbit') noteDayFetched(date);
     const isDone = isOneDay && !answer.rateLimited && !answer.left;
     if (!quiet) showSuccess(isDone ? translate('sync.synced') : synced(source, answer));
   } catch (error) {

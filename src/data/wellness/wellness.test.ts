@@ -38,15 +38,15 @@ async function start(...linked: ReadingSource[]) {
 }
 
 test('a watch counts as disconnected only if the server has confirmed it', async () => {
-  const { disconnect, link, faults } = await start('fitbit', 'withings');
+  const { disconnectWatch, link, faults } = await start('fitbit', 'withings');
   expect(link('fitbit')).toMatchObject({ status: { connected: true }, isOlder: false, doing: [] });
   const heal = faults.answer('DELETE /api/wellness/*', 503, { error: 'Not now.' });
-  await expect(disconnect('fitbit')).rejects.toThrow('Not now.');
+  await expect(disconnectWatch('fitbit')).rejects.toThrow('Not now.');
   expect(link('fitbit')).toMatchObject({ status: { connected: true }, doing: [] });
   heal();
   // A server may no longer know the older interface.
   faults.answer('DELETE /api/wellness/fitbit/disconnect', 404, { error: 'There is nothing here.' });
-  await disconnect('fitbit');
+  await disconnectWatch('fitbit');
   expect(link('fitbit').status).toMatchObject({ connected: false, configured: true });
   expect(link('withings').status).toMatchObject({ connected: true });
 });
@@ -70,14 +70,14 @@ test('if a provider has ended the access, the next sync says so', async () => {
 });
 
 test('saved credentials count as saved, even if the next request fails', async () => {
-  const { configure, link, faults, ann } = await start();
+  const { configureWatch, link, faults, ann } = await start();
   faults.answer('GET /api/wellness/withings/status', 500, { error: 'Not now.' });
-  await configure('withings', { id: 'key', secret: 'secret', redirectUri: '' });
+  await configureWatch('withings', { id: 'key', secret: 'secret', redirectUri: '' });
   expect(link('withings').status).toEqual({ connected: false });
   faults.clear();
   // An empty secret keeps the stored one.
   const redirectUri = 'https://food.example.org/api/wellness/withings/callback';
-  await configure('withings', { id: 'other', secret: '', redirectUri });
+  await configureWatch('withings', { id: 'other', secret: '', redirectUri });
   expect(link('withings').status).toMatchObject({ configured: true });
   expect(await ann.get('/app-config')).toMatchObject({
     withings_client_id: 'other',
@@ -147,8 +147,8 @@ test('the wellness screen asks for news at most every quarter of an hour', async
   await syncOnOpening(TODAY);
   expect([asked('fitbit/sync').length, asked('garmin/sync').length]).toEqual([2, 1]);
 
-  const { openSession } = await import('@/data/account');
-  await openSession();
+  const { restoreSession } = await import('@/data/account');
+  await restoreSession();
   await signIn('ben');
   expect(get(lastSync)).toEqual({ name: '', at: 0 });
   expect(Object.keys(localStorage).filter((key) => /lastSync/i.test(key))).toEqual([]);

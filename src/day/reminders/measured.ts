@@ -7,7 +7,7 @@ import { BODY_ALERT, bodyAlert, workoutClaim, workoutMessage } from '@/domain/re
 import { allTexts } from '@/i18n';
 import { deviceVoice } from '@/i18n/voice';
 import { now } from '@/platform/clock';
-import { canShow } from '@/platform/notifications';
+import { canShowNotifications } from '@/platform/notifications';
 import { isFirstToTell } from '../first-to-tell';
 import { serverReminds } from './server-reminds';
 
@@ -20,7 +20,7 @@ export async function tellMeasured(): Promise<void> {
   const { notifLocalEnabled, notifWellnessAlerts, notifWorkoutSummary } = wishes;
   if (!notifLocalEnabled || !(notifWellnessAlerts || notifWorkoutSummary)) return;
   // Only a device that can show the message may claim it.
-  if ((await serverReminds(wishes)) || !(await canShow())) return;
+  if ((await serverReminds(wishes)) || !(await canShowNotifications())) return;
   await allTexts();
   const today = localDateStr(now());
 

@@ -3,14 +3,13 @@ import type { ReminderSettings } from '@/app/settings/reminding';
 import { ZvApi } from '@/data/api';
 import { addDays, localDateStr } from '@/domain/dates';
 import { wholeDay } from '@/domain/day';
+import { DAYS_A_WEEK } from '@/domain/lengths-of-time';
 import type { DateKey, DiaryDay } from '@/domain/records';
-import type { Person } from '@/domain/reminders';
+import type { RemindedPerson } from '@/domain/reminders';
 import { datesBetween } from '@/domain/series';
 import { deviceVoice } from '@/i18n/voice';
 import { calorieGoalOf } from '../calorie-goal';
 import { loadExpenditure } from '../expenditure';
-
-const WEEK = 7;
 
 /**
  * Returns the calorie goals of days on which something was eaten, because reminders concern no
@@ -35,9 +34,9 @@ export async function readPerson(
   wishes: ReminderSettings,
   now: Date,
   ahead: number,
-): Promise<Person> {
+): Promise<RemindedPerson> {
   const today = localDateStr(now);
-  const first = addDays(today, -WEEK);
+  const first = addDays(today, -DAYS_A_WEEK);
   const read = async (date: DateKey) => wholeDay(date, await ZvApi.getDiaryDate(date));
   const [days, readings] = await Promise.all([
     Promise.all(datesBetween(first, addDays(today, ahead)).map(read)),

@@ -2,6 +2,7 @@ import { derived, get } from 'svelte/store';
 import { afterSync, onNews } from '@/app/news';
 import { accountGeneration, currentUser, localCopyIsCurrent } from '@/app/session';
 import { reminderSettings } from '@/app/settings/reminding';
+import { DAY, HOUR } from '@/domain/lengths-of-time';
 import { oneByOne } from '@/domain/one-by-one';
 import { isReminded, remindersBetween, type Reminder } from '@/domain/reminders';
 import { allTexts, locale } from '@/i18n';
@@ -15,10 +16,8 @@ import { readPerson } from './person';
 import { onlyOnce } from './rung';
 import { serverReminds } from './server-reminds';
 
-const HOUR = 3_600_000;
-const DAY = 24 * HOUR;
-/** In days. People who don't open the app for longer get no more reminders. */
-const AHEAD = 14;
+/** People who don't open the app for longer get no more reminders. */
+const DAYS_AHEAD = 14;
 /** Android allows an app 500 scheduled notifications. */
 const MOST = 450;
 
@@ -40,7 +39,7 @@ const isReminder = (id: number) => [1, 2, 4, 6].includes(Math.floor(id / 1000));
  */
 function idOf({ kind, date, place }: Reminder): number {
   const [first, perDay] = IDS[kind];
-  const day = Math.floor(Date.parse(date) / DAY) % (AHEAD + 2);
+  const day = Math.floor(Date.parse(date) / DAY) % (DAYS_AHEAD + 2);
   return first + day * perDay + Math.min(place, perDay - 1);
 }
 
@@ -53,9 +52,9 @@ async function findReminders(): Promise<Reminder[]> {
   if (!(await askPermission())) return [];
   await allTexts();
   const moment = now();
-  const person = await readPerson(wishes, moment, AHEAD);
+  const person = await readPerson(wishes, moment, DAYS_AHEAD);
   const from = moment.getTime() - HOUR;
-  return remindersBetween(from, from + AHEAD * DAY, person).slice(0, MOST);
+  return remindersBetween(from, from + DAYS_AHEAD * DAY, person).slice(0, MOST);
 }
 
 let planned: string | undefined;

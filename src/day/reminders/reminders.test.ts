@@ -1,11 +1,11 @@
 import { afterEach, expect, onTestFinished, test, vi } from 'vitest';
+import { MINUTE } from '@/domain/lengths-of-time';
 import { startPhone } from '../../../dev/phone/in-process';
 import type { Phone } from '../../../dev/phone/phone';
 import { startSignedIn } from '../../../dev/phone/signed-in';
 import { openWindowOn } from '../../../dev/phone/window';
 import { serve } from '../../../tests/support/serve';
 
-const MINUTE = 60_000;
 const clock = (time: string) => vi.useFakeTimers({ toFake: ['Date'], now: new Date(time) });
 afterEach(() => void vi.useRealTimers().unstubAllEnvs());
 

@@ -1,18 +1,14 @@
 import { addDays, localDateStr } from '@/domain/dates';
 import type { Reminder } from '@/domain/reminders';
+import { deviceStorage } from '@/platform/browser-storage';
 
 /** Stores the times of the reminders that were planned last, in milliseconds, by date and name. */
 const KEY = '_remindersPlanned';
 
 const keyOf = ({ date, name }: Reminder) => `${date} ${name}`;
 
-function plannedBefore(): [key: string, at: number][] {
-  try {
-    return Object.entries(JSON.parse(localStorage.getItem(KEY) ?? '{}') as Record<string, number>);
-  } catch {
-    return [];
-  }
-}
+const plannedBefore = () =>
+  Object.entries(deviceStorage.readJson<Record<string, number>>(KEY) ?? {});
 
 /**
  * Leaves out reminders that this phone has shown already. When a person travels west, the same time of day
@@ -26,10 +22,7 @@ export function onlyOnce<One extends Reminder>(wanted: readonly One[], now: Date
   const left = wanted.filter((one) => one.at <= moment || !known.has(keyOf(one)));
   const next = left.filter(({ at }) => at > moment);
   const planned = [...rung, ...next.map((one) => [keyOf(one), one.at] as const)];
-  try {
-    localStorage.setItem(KEY, JSON.stringify(Object.fromEntries(planned)));
-  } catch {
-    // If the storage is full, a traveller may be reminded twice.
-  }
+  // If the storage is full, a traveller may be reminded twice.
+  deviceStorage.write(KEY, JSON.stringify(Object.fromEntries(planned)));
   return left;
 }

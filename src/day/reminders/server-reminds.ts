@@ -4,13 +4,14 @@ import type { ReminderSettings } from '@/app/settings/reminding';
 import { sendWaitingSettings } from '@/data/account';
 import { writeSettings } from '@/data/api/account';
 import { PUSH_SERVICE_FIELDS, readyService } from '@/domain/push-services';
+import { deviceStorage } from '@/platform/browser-storage';
 
 /** Holds the address of a server without accounts while it reminds with the settings of this device. */
 const TOLD = '_serverReminds';
 let told = '';
 
 const address = () => getServerUrl() ?? '';
-const wasTold = () => localStorage.getItem(TOLD) === address();
+const wasTold = () => deviceStorage.read(TOLD) === address();
 
 /**
  * Without accounts, settings stay on their device. But a server that reminds has to know them, so
@@ -19,13 +20,12 @@ const wasTold = () => localStorage.getItem(TOLD) === address();
 async function tell(wishes: ReminderSettings, isReady: boolean): Promise<void> {
   const text = JSON.stringify(wishes);
   if (text === told || (!isReady && !wasTold())) return;
-  const { timezone, ...others } = wishes;
+  const { timezone, ...rest } = wishes;
   const push = Object.fromEntries(PUSH_SERVICE_FIELDS.map((field) => [field, wishes[field]]));
-  const reminders = Object.fromEntries(Object.entries(others).filter(([key]) => !(key in push)));
+  const reminders = Object.fromEntries(Object.entries(rest).filter(([key]) => !(key in push)));
   await writeSettings({ ...push, timezone, reminders });
   told = text;
-  if (isReady) localStorage.setItem(TOLD, address());
-  else localStorage.removeItem(TOLD);
+  deviceStorage.write(TOLD, isReady ? address() : null);
 }
 
 /** Whether the server doesn't know the person's push service yet, because there was no connection. */

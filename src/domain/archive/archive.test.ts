@@ -1,6 +1,6 @@
 import { randomBytes } from 'node:crypto';
 import { expect, test } from 'vitest';
-import { readArchive, writeArchive, type Source } from './index';
+import { type ReadableFile, readArchive, writeArchive } from './index';
 
 /** Makes a file in memory that records what was written, and the largest piece that was ever read. */
 function file() {
@@ -8,7 +8,7 @@ function file() {
   const writable = new WritableStream<Uint8Array>({ write: (piece) => void pieces.push(piece) });
   return { writable, whole: () => Buffer.concat(pieces) };
 }
-const sourceOf = (bytes: Uint8Array): Source => ({
+const sourceOf = (bytes: Uint8Array): ReadableFile => ({
   size: bytes.length,
   read: async (from, length) => bytes.subarray(from, from + length),
 });

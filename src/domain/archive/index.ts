@@ -16,15 +16,15 @@ const PIECE = 1024 * 1024;
 configure({ useWebWorkers: false, chunkSize: PIECE });
 
 /** A file, wherever it is stored, that can be read from any position. */
-export interface Source {
+export interface ReadableFile {
   size: number;
   read(from: number, length: number): Promise<Uint8Array>;
 }
-export type Content = string | Uint8Array | Blob | ReadableStream<Uint8Array>;
+export type FileContent = string | Uint8Array | Blob | ReadableStream<Uint8Array>;
 
 export interface ArchiveWriter {
   /** Adds a file to the archive. Each waits for those before it. */
-  add(name: string, content: Content): Promise<void>;
+  add(name: string, content: FileContent): Promise<void>;
   /** Writes the directory at the end. Without it the archive can't be read. */
   finish(): Promise<void>;
 }
@@ -43,7 +43,7 @@ export interface Archive {
 /** Photos are compressed already. Compressing them again would take long and save nothing. */
 const isPacked = (name: string) => /\.(jpe?g|png|webp|gif|avif|heic|zip)$/i.test(name);
 
-const streamOf = (content: Content): ReadableStream<Uint8Array> =>
+const streamOf = (content: FileContent): ReadableStream<Uint8Array> =>
   content instanceof ReadableStream ? content : new Blob([content as BlobPart]).stream();
 
 /** Writes an archive into a file, piece by piece. */
@@ -59,9 +59,9 @@ export function writeArchive(file: WritableStream<Uint8Array>): ArchiveWriter {
   };
 }
 
-class SourceReader extends Reader<Source> {
-  readonly #source: Source;
-  constructor(source: Source) {
+class SourceReader extends Reader<ReadableFile> {
+  readonly #source: ReadableFile;
+  constructor(source: ReadableFile) {
     super(source);
     this.#source = source;
     this.size = source.size;
@@ -72,7 +72,7 @@ class SourceReader extends Reader<Source> {
 }
 
 /** Opens an archive by the directory at its end. Rejects if there is none, as in an incomplete file. */
-export async function readArchive(file: Blob | Source): Promise<Archive> {
+export async function readArchive(file: Blob | ReadableFile): Promise<Archive> {
   const reader = file instanceof Blob ? new BlobReader(file) : new SourceReader(file);
   const zip = new ZipReader(reader, { checkSignature: true });
   const entries = new Map<string, FileEntry>();

@@ -1,9 +1,11 @@
 import { toNumber, roundTo } from '../arithmetic';
 import { POUNDS_PER_KG } from '../body-stats';
 import { Nutrition } from '../nutrition';
-import { addDays, noonOf } from '../dates';
+import { addDays } from '../dates';
+import { MINUTE } from '../lengths-of-time';
 import type { WellnessByDate } from '../readings';
 import type { DateKey } from '../records';
+import { startOfWeek } from '../week';
 import type { NumberRule } from '../wellness/metrics/row';
 import {
   formatDistanceKm,
@@ -42,9 +44,6 @@ export const readingsInUnits = (days: WellnessByDate, units: WellnessUnits): Wel
     ]),
   );
 
-/** Returns the first day of the week of a date. */
-const weekOf = (date: DateKey) => addDays(date, -((noonOf(date).getDay() + 6) % 7));
-
 /**
  * Shortens long lists of readings to averages, because a model can't read years of them. Above 92
  * days there is one for each week, under its first day, and above a year one for each month.
@@ -55,7 +54,8 @@ export function readingsInBrief(days: WellnessByDate): object {
   const isWithin = (span: number) => !from || dates.at(-1)! < addDays(from, span);
   if (isWithin(92)) return days;
   const means_by = isWithin(366) ? 'week' : 'month';
-  const periodOf = (date: DateKey) => (means_by === 'week' ? weekOf(date) : date.slice(0, 7));
+  const periodOf = (date: DateKey) =>
+    means_by === 'week' ? startOfWeek(date, 'means') : date.slice(0, 7);
   const sums = new Map<string, Map<string, number[]>>();
   for (const date of dates)
     for (const [id, value] of Object.entries(days[date]!)) {
@@ -170,7 +170,7 @@ export function workoutText(workout: WorkoutDraft, units: WellnessUnits): string
   const energy = Nutrition.displayEnergy(workout.calories ?? 0, units.energyUnit);
   const distance = formatDistanceKm(toNumber(workout.distance_km), units.distUnit);
   const parts = [
-    workout.duration_ms && `${Math.round(workout.duration_ms / 60_000)} min`,
+    workout.duration_ms && `${Math.round(workout.duration_ms / MINUTE)} min`,
     workout.distance_km && `${distance.value} ${distance.unit}`,
     workout.calories && `${energy.value} ${energy.unit}`,
     workout.avg_hr && `avg HR ${workout.avg_hr} bpm`,

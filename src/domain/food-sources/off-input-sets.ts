@@ -98,11 +98,14 @@ export function roundSignificant(value: number, count: number): number {
   if (!Number.isFinite(value) || !value || Math.abs(value) >= 1e21) return value;
   const [mantissa = '', exponent] = Math.abs(value).toExponential(100).split('e');
   const digits = mantissa.replace('.', '');
-  const kept = BigInt(digits.slice(0, count));
+  const significant = BigInt(digits.slice(0, count));
   const rest = digits.slice(count);
   const half = '5'.padEnd(rest.length, '0');
-  const isUp = rest > half || (rest === half && kept % 2n === 1n);
-  return Math.sign(value) * Number(`${isUp ? kept + 1n : kept}e${Number(exponent) - count + 1}`);
+  const isUp = rest > half || (rest === half && significant % 2n === 1n);
+  return (
+    Math.sign(value) *
+    Number(`${isUp ? significant + 1n : significant}e${Number(exponent) - count + 1}`)
+  );
 }
 
 /**

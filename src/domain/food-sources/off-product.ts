@@ -73,14 +73,14 @@ export function pickOffProductName(product: OffProduct | null | undefined, langu
   const own = textOf(product.lang || product.lc).toLowerCase();
   const isPreferred = user && user !== 'en';
   for (const field of ['product_name', 'generic_name']) {
-    const others = Object.keys(product)
+    const otherLanguages = Object.keys(product)
       .filter((key) => new RegExp(`^${field}_[a-z]{2}$`).test(key))
       .sort();
     const fields = [
       ...(isPreferred ? [`${field}_${user}`] : []),
       field,
       ...[user, own, 'en'].filter(Boolean).map((code) => `${field}_${code}`),
-      ...others,
+      ...otherLanguages,
     ];
     const name = fields.map((key) => textOf(product[key])).find(Boolean);
     if (name) return name;

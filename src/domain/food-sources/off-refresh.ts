@@ -1,5 +1,5 @@
 import { parseDecimal, positiveOr, roundTo } from '../arithmetic';
-import { numberText, type FoodForm } from '../food-form';
+import { fieldText, type FoodForm } from '../food-form';
 import type { FoodDraft, NutritionMap } from '../records';
 import { unitGrams } from '../units';
 import type { OffNutritionInfo } from './off-product';
@@ -54,7 +54,7 @@ export function applyOffRefresh(form: FoodForm, product: RefreshSource): Refresh
   if (!present.length)
     return { form: next, changed: 0, reason: preparedOnly ? 'prepared_only' : 'no_nutrition' };
   if (isNew) {
-    next.portion = numberText(positiveOr(100, product.portion));
+    next.portion = fieldText(positiveOr(100, product.portion));
     next.unit = product.unit || 'g';
   }
   const ratio = offPortionRatio([next.portion, next.unit], [product.portion, product.unit]);
@@ -64,7 +64,7 @@ export function applyOffRefresh(form: FoodForm, product: RefreshSource): Refresh
     const amount = Number(nutrition[id]);
     const value = ratio === 1 ? amount : roundTo(amount * ratio, 2);
     const isKnown = !Number.isFinite(amount) || sameNutrientValue(form.values[id], value);
-    return isKnown ? [] : [[id, numberText(value)] as const];
+    return isKnown ? [] : [[id, fieldText(value)] as const];
   });
   next.values = { ...form.values, ...Object.fromEntries(fresh) };
   if (present.includes('salt') || present.includes('sodium')) {

@@ -1,4 +1,5 @@
 import { roundTo, toNumber } from '../arithmetic';
+import { inStoredOrder } from '../lists';
 import { Nutrition } from '../nutrition';
 import type { NutritionMap } from '../records';
 import { lookupOffUnit, OFF_IU_FACTORS } from './off-units';
@@ -98,12 +99,7 @@ export function mapUsdaFood(food: UsdaFood): FoundFood {
 }
 
 const USDA_DATA_TYPES = ['Foundation', 'SR Legacy', 'Survey (FNDDS)', 'Branded', 'Experimental'];
-const rank = ({ dataType }: FoundFood) =>
-  (USDA_DATA_TYPES.indexOf(dataType ?? '') + 1 || Infinity) - 1;
 
 /** Sorts foods from laboratories before those from package labels. */
 export const sortUsdaByDataType = (foods: readonly FoundFood[]) =>
-  [...foods].sort((one, other) => {
-    const [first, second] = [rank(one), rank(other)];
-    return first === second ? 0 : first - second;
-  });
+  inStoredOrder(foods, USDA_DATA_TYPES, ({ dataType }) => dataType ?? '');

@@ -2,11 +2,11 @@ import { readFileSync } from 'node:fs';
 import { expect, test } from 'vitest';
 import { savedAs } from '../../../tests/support/saved-as';
 import { decodeText } from '../decode-text';
-import { finish } from '../table';
-import { mealOf, readHistory, type HistorySourceId } from '.';
+import { runToEnd } from '../table';
+import { mealMeant, readHistory, type HistorySourceId } from '.';
 
 const all = (id: HistorySourceId, text: string, monthFirst = false) =>
-  finish(readHistory(id, text, { monthFirst }));
+  runToEnd(readHistory(id, text, { monthFirst }));
 const read = (...asked: Parameters<typeof all>) =>
   all(...asked).items.map(({ date, meal, name, brand, portion, unit, nutrition }) => [
     date,
@@ -160,10 +160,13 @@ test('a file with other content is refused', () => {
 
 test('meals in a file are matched by their names', () => {
   const names = ['Breakfast', 'Snacks', 'Dinner'];
-  expect(mealOf(' snack', names)).toEqual({ meal: 1, isKnown: true });
-  expect(mealOf('Brunch', names)).toEqual({ meal: 2, isKnown: false });
-  expect(mealOf('Ужин', names, ['Завтрак', 'Перекус', 'Ужин'])).toEqual({ meal: 2, isKnown: true });
-  expect(mealOf('', names)).toEqual({ meal: 2, isKnown: true });
+  expect(mealMeant(' snack', names)).toEqual({ meal: 1, isKnown: true });
+  expect(mealMeant('Brunch', names)).toEqual({ meal: 2, isKnown: false });
+  expect(mealMeant('Ужин', names, ['Завтрак', 'Перекус', 'Ужин'])).toEqual({
+    meal: 2,
+    isKnown: true,
+  });
+  expect(mealMeant('', names)).toEqual({ meal: 2, isKnown: true });
 });
 
 test('if no nutrient shows the decimal sign, the amounts do', () => {

@@ -35,7 +35,7 @@ const sound = (name: string) => name.trim().toLowerCase().replace(/s$/, '');
  * Finds the meal that a label means, by its stored name or by the one that the person reads. A label that
  * is neither means the last meal.
  */
-export function mealOf(
+export function mealMeant(
   label: string,
   mealNames: readonly string[],
   shownNames: readonly string[] = [],

@@ -1,10 +1,10 @@
 import type { DateKey, NutritionMap } from '../records';
-import type { Table, TableRow } from '../table';
+import type { TableRow, TextTable } from '../table';
 import type { Sentence } from '../text-key';
 import { decimalSign, saysNothing, writtenNumber } from '../written-numbers';
 import { columnsOf } from './columns';
 import type { HistorySource } from './sources';
-import { dateReader, partsOfAmount, readTime } from './values';
+import { dateReader, partsOfAmount, timeFromFile } from './values';
 
 /** One entry of the other tracker. */
 export interface HistoryItem {
@@ -35,7 +35,7 @@ type Cell = (column: number) => string;
  * or some energy. For food the function returns an entry, or why it can't be read. Other lines are
  * exercise, sums and remarks.
  */
-export function lineReader(source: HistorySource, table: Table, monthFirst: boolean) {
+export function lineReader(source: HistorySource, table: TextTable, monthFirst: boolean) {
   const { titles, rows, separator } = table;
   const at = columnsOf(source, titles);
   function* cellsIn(columns: readonly number[]) {
@@ -73,7 +73,7 @@ export function lineReader(source: HistorySource, table: Table, monthFirst: bool
     [at.date, day],
     ...figures.map((column) => [column, number] as const),
     [at.quantity, (text) => number(partsOfAmount(text).count)],
-    [at.time, readTime],
+    [at.time, timeFromFile],
   ]);
   const unreadIn = (cell: Cell) =>
     [...readers]
@@ -109,7 +109,7 @@ export function lineReader(source: HistorySource, table: Table, monthFirst: bool
       portion: number(count) || 1,
       unit: unit || cell(at.unit) || 'serving',
       nutrition,
-      time: readTime(cell(at.time)) ?? '',
+      time: timeFromFile(cell(at.time)) ?? '',
       notes: cell(at.notes),
     };
     return { item, unread: unread.map((column) => tell('without', column)) };

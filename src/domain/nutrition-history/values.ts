@@ -47,7 +47,7 @@ export function dateReader(
 }
 
 /** Reads "8:30 pm" as "20:30". */
-export function readTime(text: string): string | undefined {
+export function timeFromFile(text: string): string | undefined {
   const [, hour, minute, half] =
     /^(\d{1,2})[:.h](\d{2})(?:[:.]\d{2})?\s*(?:([ap])\.?m\.?)?$/i.exec(text.trim()) ?? [];
   if (!hour) return undefined;

@@ -1,17 +1,18 @@
 import { roundTo } from '../arithmetic';
 import { addDays } from '../dates';
-import { goalMoment, goalOf } from '../fasting';
+import { goalHoursOf, goalMoment } from '../fasting';
+import { MINUTE } from '../lengths-of-time';
 import type { DateKey } from '../records';
 import { datesBetween } from '../series';
 import { readTime } from '../time-text';
 import { dateIn, momentIn } from '../zoned-time';
-import type { Person, Wishes } from './person';
-import { RULES, type Message, type TimedKind } from './rules';
+import type { RemindedPerson, Wishes } from './person';
+import { type ReminderText, RULES, type TimedKind } from './rules';
 
-export type { LoggedDay, Person, Wishes } from './person';
-export type { Message } from './rules';
+export type { LoggedDay, RemindedPerson, Wishes } from './person';
+export type { ReminderText } from './rules';
 
-export interface Reminder extends Message {
+export interface Reminder extends ReminderText {
   kind: TimedKind | 'fast';
   date: DateKey;
   /** The number of the reminder among those of its kind on this day. */
@@ -22,12 +23,15 @@ export interface Reminder extends Message {
   at: number;
 }
 
-const MINUTE = 60_000;
-
 type IsAsked = (at: number) => boolean;
 const KINDS = Object.keys(RULES) as TimedKind[];
 
-function ofKind(kind: TimedKind, person: Person, date: DateKey, isAsked: IsAsked): Reminder[] {
+function ofKind(
+  kind: TimedKind,
+  person: RemindedPerson,
+  date: DateKey,
+  isAsked: IsAsked,
+): Reminder[] {
   const { wishes, timezone } = person;
   const { isOn, times, ahead, message } = RULES[kind];
   if (!isOn(wishes)) return [];
@@ -41,7 +45,7 @@ function ofKind(kind: TimedKind, person: Person, date: DateKey, isAsked: IsAsked
   });
 }
 
-function timedOn(person: Person, date: DateKey, isAsked: IsAsked): Reminder[] {
+function timedOn(person: RemindedPerson, date: DateKey, isAsked: IsAsked): Reminder[] {
   return KINDS.flatMap((kind) => {
     try {
       return ofKind(kind, person, date, isAsked);
@@ -53,12 +57,12 @@ function timedOn(person: Person, date: DateKey, isAsked: IsAsked): Reminder[] {
   });
 }
 
-function ofFasts({ wishes, timezone, fasts, voice }: Person, isAsked: IsAsked): Reminder[] {
+function ofFasts({ wishes, timezone, fasts, voice }: RemindedPerson, isAsked: IsAsked): Reminder[] {
   if (!wishes.fastingEnabled || !wishes.fastingNotifyOnGoal) return [];
   return fasts().flatMap((fast, place) => {
     const at = goalMoment(fast).getTime();
     if (!isAsked(at)) return [];
-    const hours = voice.number(roundTo(goalOf(fast), 1), 1);
+    const hours = voice.number(roundTo(goalHoursOf(fast), 1), 1);
     return {
       title: voice.say('fasting.goal_reached'),
       body: voice.say('fasting.goal_reached_message', { hours }),
@@ -79,7 +83,7 @@ function ofFasts({ wishes, timezone, fasts, voice }: Person, isAsked: IsAsked): 
 export function remindersBetween(
   after: number,
   until: number,
-  person: Person,
+  person: RemindedPerson,
   fastsAfter = after,
 ): Reminder[] {
   const isAsked = (at: number) => at > after && at <= until;

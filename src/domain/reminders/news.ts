@@ -3,13 +3,13 @@ import type { Readings } from '../readings';
 import type { DateKey } from '../records';
 import type { Voice } from '../text-key';
 import type { WorkoutDraft } from '../wire';
-import { measured, type Values } from '../wellness/figures';
+import { type DayReadings, knownValues } from '../wellness/figures';
 import { formatMetricValue, type WellnessUnits } from '../wellness/metric-value';
 import { WELLNESS_METRICS } from '../wellness/metrics';
 import { baselineOf } from '../wellness/readiness';
 import { pastDay } from '../wellness/day-values';
 import { workoutKey, workoutLine } from '../wellness/workouts';
-import type { Message } from './rules';
+import type { ReminderText } from './rules';
 
 /* Messages that don't depend on the time. They are shown when new data comes in. */
 
@@ -40,16 +40,16 @@ export function bodyAlert(
   date: DateKey,
   units: WellnessUnits,
   { say, nameOf, number }: Voice,
-): Message | null {
+): ReminderText | null {
   const [day, before] = [pastDay(readings, date), baselineOf(readings, date)];
-  const write = (metric: string, values: Values) => {
+  const write = (metric: string, values: DayReadings) => {
     const row = WELLNESS_METRICS.find(({ id }) => id === metric)!;
     const { value, unit } = formatMetricValue(row, values, units, say)!;
     return `${signedFor(number, value)} ${unit && nameOf('units', unit)}`.trim();
   };
   const lines = ALARMING.flatMap(({ metrics, isOff }) => {
     const metric = metrics.find((one) => day[one]! > 0);
-    const known = metric ? measured(before, metric) : [];
+    const known = metric ? knownValues(before, metric) : [];
     if (!metric || known.length < NEEDED || !isOff(day[metric]! / mean(known))) return [];
     const { label } = WELLNESS_METRICS.find(({ id }) => id === metric)!;
     const usual = write(metric, { [metric]: mean(known) });
@@ -62,7 +62,7 @@ export function workoutMessage(
   workout: WorkoutDraft,
   units: WellnessUnits,
   { say, nameOf, number }: Voice,
-): Message {
+): ReminderText {
   const name = workout.activity_name || workout.activity_type;
   return {
     title: name ? `🏅 ${nameOf('activities', name)}` : say('reminders.workout'),

@@ -37,7 +37,7 @@ export type LoggedDay = Pick<
 >;
 
 /** Everything that reminders depend on. The functions read it only if a reminder needs it. */
-export interface Person {
+export interface RemindedPerson {
   wishes: Wishes;
   timezone: string;
   voice: Voice;
@@ -51,7 +51,7 @@ export interface Person {
 }
 
 /** Returns a day's weight in the person's unit, typed or measured, or null. */
-export function weightOn({ wishes, day, readings }: Person, date: DateKey): number | null {
+export function weightOn({ wishes, day, readings }: RemindedPerson, date: DateKey): number | null {
   const { weightUnit } = wishes;
   const typed = bodyStatValue(day(date).body_stats, 'weight', weightUnit);
   if (typed) return typed;

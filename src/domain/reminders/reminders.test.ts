@@ -6,7 +6,7 @@ import { addDays } from '../dates';
 import type { WellnessByDate } from '../readings';
 import type { DateKey, DiaryItem } from '../records';
 import { momentIn } from '../zoned-time';
-import { remindersBetween, type LoggedDay, type Person, type Wishes } from '.';
+import { remindersBetween, type LoggedDay, type RemindedPerson, type Wishes } from '.';
 
 const blank = (date: DateKey): LoggedDay => ({ date, items: [], water: [], body_stats: {} });
 const eaten = (meal: number, calories: number) =>
@@ -15,8 +15,8 @@ const eaten = (meal: number, calories: number) =>
 function person(
   wishes: Partial<Wishes>,
   days: Record<DateKey, Partial<LoggedDay>> = {},
-  { fitbit, ...more }: Partial<Person> & { fitbit?: WellnessByDate } = {},
-): Person {
+  { fitbit, ...more }: Partial<RemindedPerson> & { fitbit?: WellnessByDate } = {},
+): RemindedPerson {
   return {
     timezone: 'America/Los_Angeles',
     voice: { say: translate, nameOf: get(named), number: String },
@@ -30,7 +30,7 @@ function person(
 }
 
 /** Returns the reminders of a day, with the times in the person's time zone. */
-function told(date: DateKey, who: Person): string[] {
+function told(date: DateKey, who: RemindedPerson): string[] {
   const [from, to] = [date, addDays(date, 1)].map((day) =>
     Date.parse(momentIn(who.timezone, day, '00:00')!),
   );

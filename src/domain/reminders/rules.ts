@@ -11,10 +11,10 @@ import { joinTime, readTime } from '../time-text';
 import { WATER_UNITS, waterFromMl, waterTotal } from '../water';
 import { sleepMinutesText } from '../wellness/metric-value';
 import { USUAL_SLEEP } from '../wellness/sleep-debt';
-import { weightOn, type Person, type Wishes } from './person';
+import { type RemindedPerson, weightOn, type Wishes } from './person';
 import { weekLines } from './week';
 
-export interface Message {
+export interface ReminderText {
   title: string;
   body: string;
 }
@@ -32,7 +32,7 @@ interface Rule {
    * Returns the message, or null if it isn't needed any more. `place` is the number of its time on
    * that day.
    */
-  message: (person: Person, date: DateKey, place: number) => Message | null;
+  message: (person: RemindedPerson, date: DateKey, place: number) => ReminderText | null;
 }
 
 const WATER_FROM = 8 * 60;
@@ -51,7 +51,7 @@ function waterTimes({ notifWaterInterval }: Wishes): string[] {
   });
 }
 
-function water({ wishes, day, voice }: Person, date: DateKey): Message | null {
+function water({ wishes, day, voice }: RemindedPerson, date: DateKey): ReminderText | null {
   const { say, nameOf, number } = voice;
   const { waterUnit } = wishes;
   const [drunk, goal] = [waterTotal(day(date).water), Number(wishes.waterGoalMl) || 0];
@@ -68,7 +68,7 @@ function water({ wishes, day, voice }: Person, date: DateKey): Message | null {
   };
 }
 
-function meal(person: Person, date: DateKey, place: number): Message | null {
+function meal(person: RemindedPerson, date: DateKey, place: number): ReminderText | null {
   const { say, nameOf, number } = person.voice;
   const { mealNames, energyUnit } = person.wishes;
   const day = person.day(date);
@@ -88,7 +88,7 @@ function meal(person: Person, date: DateKey, place: number): Message | null {
   };
 }
 
-function weighIn(person: Person, date: DateKey): Message | null {
+function weighIn(person: RemindedPerson, date: DateKey): ReminderText | null {
   if (weightOn(person, date)) return null;
   const { say, nameOf, number } = person.voice;
   const before = datesBetween(addDays(date, -7), addDays(date, -1)).reverse();
@@ -105,7 +105,7 @@ function weighIn(person: Person, date: DateKey): Message | null {
 /** A night counts as short if it is this many minutes below the goal. */
 const SHORT = 60;
 
-function bedtime({ wishes, readings, voice }: Person, date: DateKey): Message {
+function bedtime({ wishes, readings, voice }: RemindedPerson, date: DateKey): ReminderText {
   const { say } = voice;
   // A bedtime after midnight belongs to the end of the day before.
   const isEarly = readTime(wishes.notifBedtimeTime)! < '12:00';
@@ -121,7 +121,7 @@ function bedtime({ wishes, readings, voice }: Person, date: DateKey): Message {
   };
 }
 
-function week(person: Person, date: DateKey): Message | null {
+function week(person: RemindedPerson, date: DateKey): ReminderText | null {
   const lines = weekLines(person, date);
   const title = person.voice.say('reminders.week.title');
   return lines.length ? { title, body: lines.join(' · ') } : null;

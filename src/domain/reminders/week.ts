@@ -1,16 +1,16 @@
 import { mean, roundTo } from '../arithmetic';
 import { digestDay } from '../day-digest';
 import { addDays } from '../dates';
+import { dayStatus } from '../day-status';
 import { Nutrition } from '../nutrition';
 import { readingOf } from '../readings';
 import type { DateKey } from '../records';
 import { datesBetween } from '../series';
-import { dayStatus } from '../week-status';
 import { sleepMinutesText } from '../wellness/metric-value';
-import { weightOn, type Person } from './person';
+import { type RemindedPerson, weightOn } from './person';
 
 /** Returns a number with its sign: "−0.4", "+1.2" or "0". */
-const signed = (value: number, number: Person['voice']['number']) =>
+const signed = (value: number, number: RemindedPerson['voice']['number']) =>
   (value > 0 ? '+' : value < 0 ? '−' : '') + number(Math.abs(value));
 
 /**
@@ -18,7 +18,7 @@ const signed = (value: number, number: Person['voice']['number']) =>
  * days with a value, the number of days on which the calorie goal was kept, and the change in
  * weight.
  */
-export function weekLines(person: Person, date: DateKey): string[] {
+export function weekLines(person: RemindedPerson, date: DateKey): string[] {
   const { voice, wishes, readings, calorieGoal } = person;
   const { say, nameOf, number } = voice;
   const dates = datesBetween(addDays(date, -7), addDays(date, -1));

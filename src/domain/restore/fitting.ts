@@ -22,5 +22,5 @@ const NEEDS = {
 };
 
 /** Returns the records of an exported list that a database can store. */
-export const fitting = (list: keyof typeof NEEDS, rows: unknown): Row[] =>
+export const storableRecords = (list: keyof typeof NEEDS, rows: unknown): Row[] =>
   Array.isArray(rows) ? rows.filter(isRecord).filter(NEEDS[list]) : [];

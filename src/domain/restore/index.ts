@@ -3,10 +3,10 @@
  * deletes nothing, and doing it twice changes nothing more.
  */
 export { additionOf, uuidFrom, type Addition, type DayThere, type ExportedDay } from './days';
-export { fitting } from './fitting';
-export { isWanted, knownAgain, momentOf, type Marks } from './known-again';
-export { Links } from './links';
+export { storableRecords } from './fitting';
+export { replacesExisting, knownAgain, momentOf, type Marks } from './known-again';
+export { ExportedIds } from './links';
 
 /** Whether a fast in an export is restored. A running one isn't if another one is running already. */
-export const comesBack = (fast: Record<string, unknown>, isFasting: boolean) =>
+export const isFastRestored = (fast: Record<string, unknown>, isFasting: boolean) =>
   !!fast.end_at || !isFasting;

@@ -1,4 +1,4 @@
-import { chanceIn } from '../made-at';
+import { randomDigitsOf } from '../made-at';
 
 /** The fields by which a record is recognised in another database. */
 export interface Marks {
@@ -29,7 +29,7 @@ export function momentOf(time: unknown): number {
  * time or the server's id. The creation time alone is enough if it has random digits.
  */
 function signsOf({ id, server_id, name, brand, start_at, date, created_at }: Marks): string[] {
-  const chance = chanceIn(created_at);
+  const chance = randomDigitsOf(created_at);
   const made = momentOf(created_at) && `${momentOf(created_at)}.${chance}`;
   const called = [name, brand, start_at, date].map((part) => String(part ?? '').trim()).join('\n');
   const pairs = [
@@ -60,7 +60,7 @@ export function knownAgain<There extends Marks>(there: Iterable<There>) {
  * Whether an exported record replaces the existing one. The later version counts, and deleted
  * records come back.
  */
-export const isWanted = (
+export const replacesExisting = (
   exported: Marks,
   there: (Marks & { deleted_at?: unknown }) | undefined,
 ): boolean =>

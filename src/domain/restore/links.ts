@@ -1,7 +1,7 @@
 import { tableOf, type Item } from '../food-ref';
 
 /** Finds the records on this device to which the ids in an export belong. */
-export class Links<Ids> {
+export class ExportedIds<Ids> {
   readonly #here = new Map<string, Ids>();
 
   add(

@@ -1,6 +1,13 @@
 import { expect, test } from 'vitest';
 import type { DiaryItem } from '../records';
-import { additionOf, isWanted, knownAgain, Links, type DayThere, type Marks } from './index';
+import {
+  additionOf,
+  replacesExisting,
+  knownAgain,
+  ExportedIds,
+  type DayThere,
+  type Marks,
+} from './index';
 
 const made = '2026-03-05 12:00:00';
 const milk = { id: 1, server_id: 2, name: 'Milk', created_at: made };
@@ -22,15 +29,15 @@ test.each<[string, Marks, Marks | undefined]>([
 
 test('of an imported and a stored record the later one stays, and deleted ones come back', () => {
   const at = (updated_at: string, deleted_at?: string) => ({ updated_at, deleted_at });
-  expect(isWanted(at('2026-03-05T10:00:00Z'), at('2026-03-05 11:00:00'))).toBe(false);
-  expect(isWanted(at('2026-03-05T12:00:00+00:00'), at('2026-03-05 11:00:00'))).toBe(true);
-  expect(isWanted(at(made), at(made))).toBe(false);
-  expect(isWanted(at(made), at('2026-03-06', '2026-03-06'))).toBe(true);
-  expect(isWanted(at(made), undefined)).toBe(true);
+  expect(replacesExisting(at('2026-03-05T10:00:00Z'), at('2026-03-05 11:00:00'))).toBe(false);
+  expect(replacesExisting(at('2026-03-05T12:00:00+00:00'), at('2026-03-05 11:00:00'))).toBe(true);
+  expect(replacesExisting(at(made), at(made))).toBe(false);
+  expect(replacesExisting(at(made), at('2026-03-06', '2026-03-06'))).toBe(true);
+  expect(replacesExisting(at(made), undefined)).toBe(true);
 });
 
 test('imported entries find their foods, also in split recipes', () => {
-  const links = new Links<string>();
+  const links = new ExportedIds<string>();
   links.add('foods', { id: 1, server_id: 2 }, 'milk here');
   links.add('meals', { id: 1 }, 'soup here');
   const link = (item: object, here?: string) => ({ ...item, name: here ?? 'nothing' }) as DiaryItem;

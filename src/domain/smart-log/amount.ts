@@ -17,9 +17,9 @@ export function initialQuantity(
   food: FoodDraft,
   { quantity, unit, name }: Pick<ParsedItem, 'quantity' | 'unit'> & Partial<ParsedItem>,
 ): number | null {
-  const kept = portionOf(food);
+  const usual = portionOf(food);
   const said = amountSaid(food, unit ? { portion: quantity, unit, name } : { quantity, name });
   if (!said) return null;
-  const times = servingRatio(kept, food.unit || 'g', said.portion, said.unit, withDensity(food));
-  return rounded(kept * times * positiveOr(1, said.quantity));
+  const times = servingRatio(usual, food.unit || 'g', said.portion, said.unit, withDensity(food));
+  return rounded(usual * times * positiveOr(1, said.quantity));
 }

@@ -1,14 +1,14 @@
 import { positiveOr } from '../arithmetic';
 
 export const KINDS = ['food', 'meal', 'recipe', 'yesterday', 'water'] as const;
-export type Kind = (typeof KINDS)[number];
+export type SaidKind = (typeof KINDS)[number];
 
 /** One thing that somebody ate or drank, as they said it. */
 export interface ParsedItem {
   name: string;
   quantity: number;
   unit: string | null;
-  kind: Kind;
+  kind: SaidKind;
 }
 /** The parts of a sentence. */
 export interface ParseResult {

@@ -24,11 +24,11 @@ export function resolveMealSlot(
   const [closest] = names
     .filter((name) => name && (name.includes(said) || said.includes(name)))
     .sort((one, other) => one.length - other.length);
-  const others = Object.hasOwn(OTHER_WORDS, said) ? OTHER_WORDS[said]! : [];
+  const synonyms = Object.hasOwn(OTHER_WORDS, said) ? OTHER_WORDS[said]! : [];
   return (
     placeOf((name) => name === said) ??
     placeOf((name) => name === closest) ??
-    placeOf((name) => others.some((other) => name.startsWith(other))) ??
-    placeOf((name) => others.some((other) => name.includes(other)))
+    placeOf((name) => synonyms.some((synonym) => name.startsWith(synonym))) ??
+    placeOf((name) => synonyms.some((synonym) => name.includes(synonym)))
   );
 }

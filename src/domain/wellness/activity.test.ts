@@ -3,20 +3,20 @@ import { translate } from '@/i18n';
 import { newlyReached } from './new-goals';
 import { routeIn, stretchesOf } from './route';
 import { sparklinePath } from './sparkline';
-import { weekOf } from './week';
+import { activityOfWeek } from './week';
 import { formatWorkoutDuration, heartLine, workoutIcon, workoutLine } from './workouts';
 
 test('a week’s steps are added up, and days without data don’t count as 0', () => {
   const steps = [12_000, 8000, null, 10_000, 15_000, 9000, null];
   const days = steps.map((value): Record<string, number> => (value ? { steps: value } : {}));
-  expect(weekOf(days)).toEqual({
+  expect(activityOfWeek(days)).toEqual({
     steps: 54_000,
     average: 10_800,
     bigDays: 3,
     activeMin: 0,
     burned: 0,
   });
-  expect(weekOf([{}, { resting_hr: 55 }])).toBeNull();
+  expect(activityOfWeek([{}, { resting_hr: 55 }])).toBeNull();
 });
 
 test.each([

@@ -1,12 +1,17 @@
 import { mean } from '../arithmetic';
+import { DAY, MINUTE } from '../lengths-of-time';
 import type { Readings } from '../readings';
 import type { DateKey } from '../records';
 import type { TextKey } from '../text-key';
 import { joinTime, timeToText } from '../time-text';
 import { pastDays } from './day-values';
 
-const DAY = 1440;
-const HISTORY = 45;
+const MINUTES_A_DAY = DAY / MINUTE;
+/**
+ * How many days the chronotype looks back. No other card of the wellness screen needs more, so the
+ * screen reads as many.
+ */
+export const DAYS_LOOKED_BACK = 45;
 const NEEDED = 5;
 
 interface Type {
@@ -62,20 +67,22 @@ const TYPES: [before: number, type: Type][] = [
   ],
 ];
 
-const onClock = (minutes: number) => ((minutes % DAY) + DAY) % DAY;
+const onClock = (minutes: number) => ((minutes % MINUTES_A_DAY) + MINUTES_A_DAY) % MINUTES_A_DAY;
 
 /** Returns the middle of the night in minutes after midnight, or null. */
 export function sleepMidpoint(start: number | undefined, end: number | undefined): number | null {
   if (start === undefined || end === undefined) return null;
-  return onClock((start + (end < start ? end + DAY : end)) / 2);
+  return onClock((start + (end < start ? end + MINUTES_A_DAY : end)) / 2);
 }
 
 /** Returns the average of times of day. The average of 23:50 and 0:10 is midnight, not noon. */
 export function meanOnClock(times: readonly number[]): number {
-  const angles = times.map((time) => (time / DAY) * 2 * Math.PI);
+  const angles = times.map((time) => (time / MINUTES_A_DAY) * 2 * Math.PI);
   const middle = Math.atan2(mean(angles.map(Math.sin)), mean(angles.map(Math.cos)));
-  const about = (middle / (2 * Math.PI)) * DAY;
-  const distances = times.map((time) => onClock(time - about + DAY / 2) - DAY / 2);
+  const about = (middle / (2 * Math.PI)) * MINUTES_A_DAY;
+  const distances = times.map(
+    (time) => onClock(time - about + MINUTES_A_DAY / 2) - MINUTES_A_DAY / 2,
+  );
   return onClock(about + mean(distances));
 }
 
@@ -93,13 +100,13 @@ export function chronotypeOf(midpoint: number): Type {
  * end.
  */
 export function chronotype(readings: Readings, today: DateKey): Chronotype | null {
-  const midpoints = pastDays(readings, today, HISTORY).flatMap(
+  const midpoints = pastDays(readings, today, DAYS_LOOKED_BACK).flatMap(
     (day) => sleepMidpoint(day.sleep_start_min, day.sleep_end_min) ?? [],
   );
   const nights = midpoints.length;
   if (!nights) return null;
   if (nights < NEEDED) return { label: null, nights, needed: NEEDED };
-  const midpointMin = Math.round(meanOnClock(midpoints)) % DAY;
+  const midpointMin = Math.round(meanOnClock(midpoints)) % MINUTES_A_DAY;
   return { ...chronotypeOf(midpointMin), midpointMin, nights };
 }
 

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { readingsBySource } from '../readings';
-import { bodyOf, dayOf, pastDays } from './day-values';
+import { bodyValuesOn, cardValuesOn, pastDays } from './day-values';
 
 const DAY = '2026-03-05';
 const rows = {
@@ -17,7 +17,7 @@ const readings = readingsBySource([
 ]);
 
 test('for a single day Fitbit’s values come first, then the phone’s, then Garmin’s, except for the sleep score', () => {
-  expect(dayOf(readings, DAY)).toEqual({
+  expect(cardValuesOn(readings, DAY)).toEqual({
     steps: 8000,
     floors: 4,
     weight_kg: 81,
@@ -25,8 +25,8 @@ test('for a single day Fitbit’s values come first, then the phone’s, then Ga
     max_hr: 170,
   });
   const said = { ...readings, fitbit: { [DAY]: { sleep_score_actual: 75 } } };
-  expect(dayOf(said, DAY).sleep_score).toBe(75);
-  expect(bodyOf(readings, DAY).weight_kg).toBe(80);
+  expect(cardValuesOn(said, DAY).sleep_score).toBe(75);
+  expect(bodyValuesOn(readings, DAY).weight_kg).toBe(80);
 });
 
 test('in a list of days Garmin’s values come first', () => {

@@ -10,7 +10,7 @@ import { datesBetween } from '../series';
 const SAID = ['sleep_score', 'readiness_score', 'stress_score', 'sleep_duration_min'];
 
 /** Returns a day's values for the cards of activity, sleep and heart. */
-export function dayOf(readings: Readings, date: DateKey): Record<string, number> {
+export function cardValuesOn(readings: Readings, date: DateKey): Record<string, number> {
   const day = dayIn('card', readings, date);
   const { sleep_score } = dayIn('sleepScoreCard', readings, date);
   if (sleep_score !== undefined) day.sleep_score = sleep_score;
@@ -22,7 +22,8 @@ export function dayOf(readings: Readings, date: DateKey): Record<string, number>
 }
 
 /** Returns a day's values for the cards of the body. */
-export const bodyOf = (readings: Readings, date: DateKey) => dayIn('bodyCard', readings, date);
+export const bodyValuesOn = (readings: Readings, date: DateKey) =>
+  dayIn('bodyCard', readings, date);
 
 /** Returns a day's values for everything that looks back over weeks. */
 export function pastDay(readings: Readings, date: DateKey): Record<string, number> {

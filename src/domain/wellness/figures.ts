@@ -1,5 +1,5 @@
 /** The values of one day by metric. */
-export type Values = Readonly<Record<string, number>>;
+export type DayReadings = Readonly<Record<string, number>>;
 
 export const clamp = (value: number, low: number, high: number) =>
   Math.min(high, Math.max(low, value));
@@ -8,5 +8,5 @@ export const clamp = (value: number, low: number, high: number) =>
  * Returns the known values of a metric. 0 is left out, because it means that a measurement has
  * failed.
  */
-export const measured = (days: readonly Values[], metric: string) =>
+export const knownValues = (days: readonly DayReadings[], metric: string) =>
   days.flatMap((day) => (day[metric]! > 0 ? [day[metric]!] : []));

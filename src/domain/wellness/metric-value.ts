@@ -2,7 +2,7 @@ import { roundTo, withDecimals } from '../arithmetic';
 import { convertWeight } from '../body-stats';
 import { Nutrition } from '../nutrition';
 import type { Say } from '../text-key';
-import type { Values } from './figures';
+import type { DayReadings } from './figures';
 import type { WellnessMetric } from './metrics';
 import type { NumberRule, ValueRule, WordRule } from './metrics/row';
 
@@ -105,7 +105,7 @@ export const formatNumber = (
 /** Returns a day's value of a metric, or null if there is none. Zero is a value. */
 export function formatMetricValue(
   { id, unit, fmt = 'whole' }: Pick<WellnessMetric, 'id' | 'unit' | 'fmt'>,
-  day: Values,
+  day: DayReadings,
   units: WellnessUnits,
   say: Say,
 ): ValueText | null {

@@ -1,11 +1,11 @@
 import type { Goals } from '../records';
-import type { Values } from './figures';
+import type { DayReadings } from './figures';
 
 /**
  * Returns the goals that are reached now and weren't before. Only goals for which more is better
  * count.
  */
-export const newlyReached = (goals: Goals, values: Values, before: Values): string[] =>
+export const newlyReached = (goals: Goals, values: DayReadings, before: DayReadings): string[] =>
   Object.entries(goals).flatMap(([metric, { min }]) => {
     const wanted = Number(min);
     const isReached = (value = -Infinity) => value >= wanted;

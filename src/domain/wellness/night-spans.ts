@@ -7,7 +7,7 @@ export interface Span {
 
 const compare = (a: string, b: string) => (a < b ? -1 : a > b ? 1 : 0);
 
-export const inOrder = (a: Span, b: Span) =>
+export const byStart = (a: Span, b: Span) =>
   a.start - b.start || a.end - b.end || compare(a.id ?? '', b.id ?? '');
 
 /**
@@ -17,7 +17,7 @@ export const inOrder = (a: Span, b: Span) =>
 export function groupSpans<Kind extends Span>(spans: readonly Kind[], gap = 0): Kind[][] {
   const groups: Kind[][] = [];
   let latest = -Infinity;
-  for (const span of [...spans].sort(inOrder)) {
+  for (const span of [...spans].sort(byStart)) {
     if (span.start < latest + gap) groups.at(-1)!.push(span);
     else groups.push([span]);
     latest = Math.max(latest, span.end);

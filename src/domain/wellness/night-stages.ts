@@ -1,5 +1,6 @@
+import { MINUTE } from '../lengths-of-time';
 import type { StageSpan } from './night-sessions';
-import { inOrder } from './night-spans';
+import { byStart } from './night-spans';
 
 /** In minutes, or how often something happened. */
 export interface StageAnalysis {
@@ -18,14 +19,14 @@ const LONG_AWAKE = 5;
 const SHORT_FIRST_AWAKE = 10;
 const SHORT_LIGHT = 5;
 
-export const minutesOf = ({ start, end }: { start: number; end: number }) => (end - start) / 60_000;
+export const minutesOf = ({ start, end }: { start: number; end: number }) => (end - start) / MINUTE;
 
 const KNOWN = ['AWAKE', 'LIGHT', 'DEEP', 'REM'];
 
 /** Puts the stages in order. If two overlap, the later one begins where the earlier one ends. */
 export function timeline(stages: readonly StageSpan[]): StageSpan[] {
   let reached = -Infinity;
-  const cut = [...stages].sort(inOrder).flatMap((stage) => {
+  const cut = [...stages].sort(byStart).flatMap((stage) => {
     const start = Math.max(stage.start, reached);
     if (stage.end <= start) return [];
     reached = stage.end;

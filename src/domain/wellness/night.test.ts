@@ -1,4 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest';
+import { MINUTE } from '../lengths-of-time';
 import { sleepNightMetrics } from './night';
 import type { RawSleepSession } from './night-sessions';
 
@@ -8,7 +9,7 @@ const DATE = '2026-03-05';
 /** Returns a time of the night. Times from 18:00 on belong to the evening before. */
 const at = (time: string) => `2026-03-0${time >= '18' ? 4 : 5}T${time}:00.000Z`;
 const later = (time: string, minutes: number) =>
-  new Date(Date.parse(at(time)) + minutes * 60_000).toISOString();
+  new Date(Date.parse(at(time)) + minutes * MINUTE).toISOString();
 
 type Stages = [stage: unknown, minutes: number][];
 function session(from: string, to: string, origin = 'a', stages: Stages = []): RawSleepSession {

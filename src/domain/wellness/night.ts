@@ -1,4 +1,5 @@
 import { localDateStr } from '../dates';
+import { HOUR } from '../lengths-of-time';
 import type { DateKey } from '../records';
 import {
   readSessions,
@@ -11,7 +12,7 @@ import { coveredTime, endOf, groupSpans } from './night-spans';
 import { analyzeSleepStages, minutesOf, timeline } from './night-stages';
 
 /** If somebody is awake for less than this, it is still the same night. */
-const NIGHT_GAP = 3 * 3_600_000;
+const NIGHT_GAP = 3 * HOUR;
 
 /** Returns the longest night that ended on a date, in this device's time zone. */
 function nightOf(date: DateKey, sessions: readonly SleepSpan[]): SleepSpan[] | undefined {

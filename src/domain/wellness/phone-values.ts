@@ -1,3 +1,5 @@
+import { DAY, SECOND } from '../lengths-of-time';
+
 /** A record in the phone's health data: an object, or a text that describes it. */
 export type PhoneRecord = object | string;
 
@@ -55,7 +57,7 @@ export const parseTemperatureC = quantity('temperature|value', {
 /** In kilocalories a day. */
 export const parseBasalMetabolicRate = quantity('basalMetabolicRate|value', {
   kilocaloriesPerDay: same,
-  watts: times(86_400 / 4184),
+  watts: times(DAY / SECOND / 4184),
 });
 export const parseEnergyKcal = quantity('energy|energyKcal', {
   'kilocalories|kcal': same,

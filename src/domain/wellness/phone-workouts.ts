@@ -1,4 +1,5 @@
 import { localDateStr } from '../dates';
+import { HOUR, MINUTE } from '../lengths-of-time';
 import type { WorkoutDraft } from '../wire';
 import { parseEnergyKcal, type PhoneRecord } from './phone-values';
 
@@ -22,7 +23,7 @@ export const timedExercises = (sessions: readonly RawExercise[]) =>
 
 export const activeMinutes = (sessions: readonly RawExercise[]) =>
   timedExercises(sessions).reduce(
-    (sum, session) => sum + Math.round(lengthOf(session) / 60_000),
+    (sum, session) => sum + Math.round(lengthOf(session) / MINUTE),
     0,
   );
 
@@ -30,8 +31,6 @@ export const activeMinutes = (sessions: readonly RawExercise[]) =>
 const HAS_OFFSET = /T\d\d:\d\d:\d\d(\.\d+)?[+-]\d\d:?\d\d$/;
 const dateOf = (start: string) =>
   HAS_OFFSET.test(start) ? start.slice(0, 10) : localDateStr(new Date(start));
-
-const HOUR = 3_600_000;
 
 /**
  * Returns the energy that a workout has burned. Some apps write one record for the whole day, which

@@ -1,6 +1,6 @@
 import { roundTo } from '../arithmetic';
 import type { TextKey } from '../text-key';
-import { measured, type Values } from './figures';
+import { type DayReadings, knownValues } from './figures';
 import { recoveryOf } from './readiness';
 
 export type Tone = 'good' | 'warning' | 'bad';
@@ -52,16 +52,19 @@ export const toneOf = (score: number): Tone => bandOf(score).tone;
  * Returns today's readiness, or null if it isn't known. `day` contains today's values, whatever day
  * is shown, and `baseline` those of the days before.
  */
-export function computeReadiness(day: Values, baseline: readonly Values[]): ReadinessResult | null {
-  const [hrv] = measured([day], 'hrv_daily_rmssd');
-  const nights = measured(baseline, 'hrv_daily_rmssd').length + 1;
+export function computeReadiness(
+  day: DayReadings,
+  baseline: readonly DayReadings[],
+): ReadinessResult | null {
+  const [hrv] = knownValues([day], 'hrv_daily_rmssd');
+  const nights = knownValues(baseline, 'hrv_daily_rmssd').length + 1;
   const recovery = recoveryOf(day, baseline, baseline.at(-1)?.calories_out);
   if (hrv && !recovery) return { calibrating: true, data_days: nights, needed: NEEDED };
 
   const stored = day.readiness_score;
   const score = stored === undefined ? recovery?.score : Math.round(stored);
   if (score === undefined) return null;
-  const [rhr] = measured([day], 'resting_hr');
+  const [rhr] = knownValues([day], 'resting_hr');
   return {
     score,
     ...bandOf(score),

@@ -1,17 +1,19 @@
 import { expect, test } from 'vitest';
 import { translate } from '@/i18n';
-import type { Values } from './figures';
+import type { DayReadings } from './figures';
 import { baselineOf, recoveryOf } from './readiness';
 import { computeReadiness, type ScoredReadiness } from './readiness-card';
 import { readinessInsight } from './readiness-insight';
 import { dayScores } from './resilience';
 
-const times = (count: number, day: Values) => Array.from({ length: count }, () => day);
-const today = (hrv_daily_rmssd: number, resting_hr?: number, sleep_score?: number): Values =>
+const times = (count: number, day: DayReadings) => Array.from({ length: count }, () => day);
+const today = (hrv_daily_rmssd: number, resting_hr?: number, sleep_score?: number): DayReadings =>
   JSON.parse(JSON.stringify({ hrv_daily_rmssd, resting_hr, sleep_score }));
 const usual = times(30, today(50, 55));
+const burning = (calories_out: number, days: number) =>
+  times(days, { ...today(50, 55), calories_out });
 
-test.each<[Values, number, string]>([
+test.each<[DayReadings, number, string, before?: DayReadings[]]>([
   [today(60, 55, 80), 85, 'Optimal'],
   [today(50, 55, 80), 65, 'Good'],
   [today(40, 60, 45), 27, 'Poor'],
@@ -20,8 +22,10 @@ test.each<[Values, number, string]>([
   [today(50), 65, 'Good'],
   [{ ...today(50), readiness_score: 72.4 }, 72, 'Good'],
   [{ readiness_score: 34.6 }, 35, 'Low'],
-])('%j: %d, %s', (day, score, label) => {
-  const result = computeReadiness(day, usual) as ScoredReadiness;
+  // Much exercise on the day before lowers it.
+  [today(50, 55, 80), 45, 'Low', [...burning(2000, 6), ...burning(4000, 1)]],
+])('%j: %d, %s', (day, score, label, before = usual) => {
+  const result = computeReadiness(day, before) as ScoredReadiness;
   expect([result.score, translate(result.label)]).toEqual([score, label]);
 });
 
@@ -71,12 +75,12 @@ test('the usual values are those of the 30 days before', () => {
   expect([baseline.length, baseline[0], baseline.at(-1)]).toEqual([30, { steps: 1 }, { steps: 2 }]);
 });
 
-function driver(day: Values, baseline = usual) {
+function driver(day: DayReadings, baseline = usual) {
   const insight = readinessInsight(computeReadiness(day, baseline));
   return insight ? translate(insight.driver.key, insight.driver.values) : undefined;
 }
 
-test.each<[Values, Values[], string | undefined]>([
+test.each<[DayReadings, DayReadings[], string | undefined]>([
   [today(60, 55, 80), usual, 'Every component is strong.'],
   [today(60, 58, 80), usual, 'Resting HR (58) is up from your 55 baseline.'],
   [today(60, undefined, 80), usual, 'Every component is strong.'],
@@ -85,10 +89,7 @@ test.each<[Values, Values[], string | undefined]>([
   [today(60, 50, 45), usual, "Last night's sleep (45) is dragging"],
   [
     today(50, 55, 80),
-    [
-      ...times(6, { ...today(50, 55), calories_out: 2000 }),
-      { ...today(50, 55), calories_out: 4000 },
-    ],
+    [...burning(2000, 6), ...burning(4000, 1)],
     "Yesterday's activity load is the main drag (penalty −",
   ],
   [{ readiness_score: 70 }, usual, undefined],
@@ -97,7 +98,7 @@ test.each<[Values, Values[], string | undefined]>([
   else expect(driver(day, baseline)).toBeUndefined();
 });
 
-test.each<[string, Values, Values[], Record<string, number>]>([
+test.each<[string, DayReadings, DayReadings[], Record<string, number>]>([
   [
     'a usual month',
     today(50, 55, 80),

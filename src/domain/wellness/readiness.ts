@@ -2,7 +2,7 @@ import { mean } from '../arithmetic';
 import type { Readings } from '../readings';
 import type { DateKey } from '../records';
 import { addDays } from '../dates';
-import { clamp, measured, type Values } from './figures';
+import { clamp, type DayReadings, knownValues } from './figures';
 import { pastDays } from './day-values';
 
 /** How rested a body is, and the values behind it. Only the score is rounded. */
@@ -24,11 +24,13 @@ export interface Recovery {
 export const baselineOf = (readings: Readings, date: DateKey) =>
   pastDays(readings, addDays(date, -1), 30);
 
-function activityPenalty(burned: number | undefined, baseline: readonly Values[]): number {
-  const lately = measured(baseline.slice(-7), 'calories_out');
+function activityPenalty(burned: number | undefined, baseline: readonly DayReadings[]): number {
+  const lately = knownValues(baseline.slice(-7), 'calories_out');
   if (!burned || lately.length < 3) return 0;
   const usual = mean(lately);
-  const hardDays = measured(baseline.slice(-3), 'calories_out').filter((one) => one > 1.1 * usual);
+  const hardDays = knownValues(baseline.slice(-3), 'calories_out').filter(
+    (one) => one > 1.1 * usual,
+  );
   return clamp(Math.max(0, burned / usual - 1.25) * 40 + 3 * hardDays.length, 0, 20);
 }
 
@@ -38,20 +40,20 @@ function activityPenalty(burned: number | undefined, baseline: readonly Values[]
  * day whose effort counts.
  */
 export function recoveryOf(
-  day: Values,
-  baseline: readonly Values[],
+  day: DayReadings,
+  baseline: readonly DayReadings[],
   burned: number | undefined,
 ): Recovery | null {
-  const [hrv] = measured([day], 'hrv_daily_rmssd');
-  const usualHrv = measured(baseline, 'hrv_daily_rmssd');
+  const [hrv] = knownValues([day], 'hrv_daily_rmssd');
+  const usualHrv = knownValues(baseline, 'hrv_daily_rmssd');
   if (!hrv || usualHrv.length < 2) return null;
   const hrvBaseline = mean(usualHrv);
   const hrvRatio = hrv / hrvBaseline;
   const above = hrvRatio - 1;
   const hrvScore = clamp(65 + (above >= 0 ? above ** 0.7 * 80 : -Math.sqrt(-above) * 55), 0, 100);
 
-  const [rhr] = measured([day], 'resting_hr');
-  const usualRhr = measured([...baseline, day], 'resting_hr');
+  const [rhr] = knownValues([day], 'resting_hr');
+  const usualRhr = knownValues([...baseline, day], 'resting_hr');
   const rhrBaseline = usualRhr.length < 3 ? null : mean(usualRhr);
   const isKnown = rhr !== undefined && rhrBaseline !== null;
   const rhrScore = isKnown ? clamp(59 + (rhrBaseline / rhr - 1) * 110, 0, 100) : 59;

@@ -1,5 +1,5 @@
 import { mean, positiveOr } from '../arithmetic';
-import { clamp, measured, type Values } from './figures';
+import { clamp, type DayReadings, knownValues } from './figures';
 import { recoveryOf, type Recovery } from './readiness';
 import { USUAL_SLEEP } from './sleep-debt';
 import type { Tone } from './readiness-card';
@@ -26,21 +26,21 @@ export const RESILIENCE: Record<number, { label: TextKey; tone: Tone; text: Text
 
 const part = (value: number, most: number) => clamp(Math.round(value), 0, most);
 
-function calmness({ hrvRatio, rhrBaseline }: Recovery, day: Values): number {
-  const [rhr] = measured([day], 'resting_hr');
+function calmness({ hrvRatio, rhrBaseline }: Recovery, day: DayReadings): number {
+  const [rhr] = knownValues([day], 'resting_hr');
   const slower = rhr && rhrBaseline ? clamp((rhrBaseline - rhr) * 0.5, -5, 5) : 0;
   return part(21 + (hrvRatio - 1) * 45 + slower, 30);
 }
 
 /** The load of a usual day, if there are too few days to compare. */
 const USUAL_LOAD = 11_000;
-const loadOf = ({ steps = 0, active_minutes = 0 }: Values) => steps + 100 * active_minutes;
+const loadOf = ({ steps = 0, active_minutes = 0 }: DayReadings) => steps + 100 * active_minutes;
 
 /**
  * Compares the activity of the last week with that of the last four. Neither too little nor too
  * much gets the best score.
  */
-function activityBalance(baseline: readonly Values[]): number {
+function activityBalance(baseline: readonly DayReadings[]): number {
   const loads = (days: number) =>
     baseline
       .slice(-days)
@@ -59,8 +59,8 @@ function activityBalance(baseline: readonly Values[]): number {
   return load <= 1.3 ? 40 : load <= 1.7 ? 30 : 18;
 }
 
-function sleepPatterns(day: Values, baseline: readonly Values[], goal: number): number {
-  const nights = measured(baseline.slice(-7), 'sleep_duration_min');
+function sleepPatterns(day: DayReadings, baseline: readonly DayReadings[], goal: number): number {
+  const nights = knownValues(baseline.slice(-7), 'sleep_duration_min');
   const reserve = nights.length < 3 ? 0 : clamp((mean(nights) / goal - 1) * 25, -5, 5);
   return part((day.sleep_score === undefined ? 21 : 0.3 * day.sleep_score) + reserve, 30);
 }
@@ -71,8 +71,8 @@ function sleepPatterns(day: Values, baseline: readonly Values[], goal: number): 
  * scored once.
  */
 export function dayScores(
-  day: Values,
-  before: readonly Values[],
+  day: DayReadings,
+  before: readonly DayReadings[],
   sleepGoalMin?: unknown,
 ): Record<string, number> | null {
   if (day.readiness_score !== undefined && day.resilience_category !== undefined) return null;

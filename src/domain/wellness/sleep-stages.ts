@@ -1,4 +1,4 @@
-import type { Values } from './figures';
+import type { DayReadings } from './figures';
 
 /** The stages of a night, in the order shown. */
 export const SLEEP_STAGES = [
@@ -9,7 +9,7 @@ export const SLEEP_STAGES = [
 ] as const;
 
 /** Returns the minutes of each stage, and its percentage of the night including time awake. */
-export function stageShares(day: Values) {
+export function stageShares(day: DayReadings) {
   const minutesOf = (key: string) => day[key] ?? 0;
   const total = SLEEP_STAGES.reduce((sum, { key }) => sum + minutesOf(key), 0);
   return SLEEP_STAGES.map((stage) => {

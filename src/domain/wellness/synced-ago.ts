@@ -1,9 +1,8 @@
 import { localDateStr } from '../dates';
+import { MINUTE } from '../lengths-of-time';
 import type { DateKey } from '../records';
 import { ageOf, agoText } from '../size-and-age';
 import type { Say } from '../text-key';
-
-const MINUTE = 60_000;
 
 /** Returns how long ago a phone has synced in the background. The time is rounded to the nearest unit. */
 export function formatBackgroundSyncAgo(

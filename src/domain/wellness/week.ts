@@ -1,4 +1,4 @@
-import { measured, type Values } from './figures';
+import { type DayReadings, knownValues } from './figures';
 
 const MANY_STEPS = 10_000;
 
@@ -6,7 +6,7 @@ const sum = (values: readonly number[]) =>
   Math.round(values.reduce((total, value) => total + value, 0));
 
 /** Adds up the values of some days. Returns null if neither steps nor active minutes are known. */
-export function weekOf(days: readonly Values[]) {
+export function activityOfWeek(days: readonly DayReadings[]) {
   const steps = days.flatMap((day) => day.steps ?? []);
   const minutes = days.flatMap((day) => day.active_minutes ?? []);
   if (!steps.length && !minutes.length) return null;
@@ -17,6 +17,6 @@ export function weekOf(days: readonly Values[]) {
     bigDays: steps.filter((one) => one >= MANY_STEPS).length,
     activeMin: sum(minutes),
     /** In kcal. */
-    burned: sum(measured(days, 'calories_out')),
+    burned: sum(knownValues(days, 'calories_out')),
   };
 }

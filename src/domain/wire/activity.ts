@@ -1,7 +1,7 @@
 import { toNumber } from '../arithmetic';
 import type { RowId } from '../ids';
 import type { ActivityDraft, ActivityEntry, ActivitySource } from '../records';
-import { flag, numberOrNull, textOrNull, type Cells } from './json';
+import { zeroOrOne, numberOrNull, textOrNull, type Cells } from './json';
 import { pushHead, pushTail, type RowState } from './push';
 
 export interface WireActivity extends ActivityDraft {
@@ -35,7 +35,7 @@ export function activityColumns(entry: ActivityDraft) {
     distance: textOrNull(entry.distance)?.slice(0, 40) ?? null,
     source: entry.source || ('manual_form' as ActivitySource),
     met: met === null ? null : Math.min(25, Math.max(0, met)),
-    is_template: flag(entry.is_template),
+    is_template: zeroOrOne(entry.is_template),
   } satisfies Cells<typeof ACTIVITY_COLUMNS>;
 }
 export type ActivityRow = RowState & ReturnType<typeof activityColumns>;

@@ -1,6 +1,6 @@
 import type { RowId } from '../ids';
 import type { FoodDraft, MealDraft, NutritionMap } from '../records';
-import { flag, textOrNull, toJson, type Cells } from './json';
+import { zeroOrOne, textOrNull, toJson, type Cells } from './json';
 import type { RowState } from './push';
 
 /** Fields that have other names or types on the server and in the database than in a record. */
@@ -37,7 +37,7 @@ export const catalogueColumns = (record: CatalogueWire) =>
     unit: record.unit || 'g',
     img_url: record.img_url || null,
     notes: record.notes || null,
-    favorite: flag(record.favorite),
+    favorite: zeroOrOne(record.favorite),
     source_app: record.source_app ?? null,
     source_external_id: textOrNull(record.source_external_id),
     source_url: record.source_url ?? null,

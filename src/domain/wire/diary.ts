@@ -6,6 +6,7 @@ import {
   type BodyStats,
   type DateKey,
   type DayContent,
+  type DayTimes,
   type DeletedUuids,
   type DiaryDay,
   type ListEntry,
@@ -13,15 +14,13 @@ import {
 import { fromJson, toJson, type Cell } from './json';
 import type { RowState } from './push';
 
+type DatedContent = DayContent & DayTimes;
 /** A day as the server sends it, or as it is stored in the database. */
 export interface WireDay extends Partial<{
-  [Part in keyof DayContent]: DayContent[Part] | string | null;
+  [Part in keyof DatedContent]: DatedContent[Part] | string | null;
 }> {
   id?: RowId;
   date: DateKey;
-  notes_updated_at?: string | null;
-  /** When each measurement was written. Deleted measurements are included. */
-  body_stats_at?: Record<string, string> | string | null;
   /**
    * When the day and its meals were last marked as complete or not, by "day" or the number of the
    * meal.
@@ -77,7 +76,7 @@ export function dayColumns(day: WireDay) {
     completed_at: day.completed_at || null,
     completed_meals: completedMealsColumn(parseCompletedMeals(day.completed_meals)),
     marked_at: toJson(day.marked_at, {}),
-  } satisfies Record<keyof DayContent, Cell> & Record<string, Cell>;
+  } satisfies Record<keyof DatedContent, Cell> & Record<string, Cell>;
 }
 type DayColumns = ReturnType<typeof dayColumns>;
 export const DAY_COLUMNS = Object.keys(dayColumns({ date: '' })) as (keyof DayColumns)[];
@@ -134,6 +133,8 @@ export function dayToPush(
   const { date, deleted_at } = row;
   const unsent = unsentBodyStats(row);
   const [updated_at, body_stats] = unsent.pop() ?? [row.updated_at, {}];
+  // An empty note would count as one that was deleted just now, so it isn't always sent.
+  const isNoted = row.notes_dirty || (!keepsNotes && (row.notes || row.notes_updated_at));
   return [
     ...unsent.map(([at, earlier]) => ({ ...dayOnly(date, at), body_stats: earlier })),
     {
@@ -142,12 +143,9 @@ export function dayToPush(
       date,
       ...makeLists((list) => fromJson<ListEntry[]>(row[list], [])),
       body_stats,
-      // An empty note would count as one that was deleted just now, so it is left out.
-      ...((row.notes_dirty || (!keepsNotes && (row.notes || row.notes_updated_at))) && {
-        notes: row.notes ?? '',
-        notes_updated_at: row.notes_updated_at,
-        ...(row.notes_dirty === 2 && { notes_added: true }),
-      }),
+      notes: isNoted ? (row.notes ?? '') : undefined,
+      notes_updated_at: isNoted ? row.notes_updated_at : undefined,
+      ...(row.notes_dirty === 2 && { notes_added: true }),
       deleted_uuids,
       updated_at,
       deleted_at,

@@ -27,7 +27,7 @@ export const textOrNull = (value: unknown): string | null =>
 export const numberOrNull = (value: unknown): number | null =>
   textOrNull(value) !== null && Number.isFinite(Number(value)) ? Number(value) : null;
 
-export const flag = (value: unknown): 0 | 1 => (value ? 1 : 0);
+export const zeroOrOne = (value: unknown): 0 | 1 => (value ? 1 : 0);
 
 /** Returns the value of a JSON text. A text that isn't JSON is returned as it is. */
 export function jsonValue(stored: unknown): unknown {

@@ -7,7 +7,7 @@ import {
   type Differing,
   type Stored,
 } from './catalogue';
-import { flag, fromJson, toJson, type Cells } from './json';
+import { zeroOrOne, fromJson, toJson, type Cells } from './json';
 import { pushHead, pushTail } from './push';
 
 /** A meal or recipe as the server sends and receives it, or as it is stored in the database. */
@@ -68,7 +68,7 @@ export const MEAL_COLUMNS = [
 export const mealColumns = (meal: WireMeal, ingredient: (item: Ingredient) => Ingredient) =>
   Object.assign(catalogueColumns(meal), {
     items: JSON.stringify(fromJson<Ingredient[]>(meal.items, []).map(ingredient)),
-    is_recipe: flag(meal.is_recipe),
+    is_recipe: zeroOrOne(meal.is_recipe),
     servings: meal.servings == null ? null : Math.max(1, parseInt(String(meal.servings), 10) || 1),
     categories: meal.categories ? toJson(meal.categories, []) : null,
     import_warnings: meal.import_warnings?.length ? toJson(meal.import_warnings, []) : null,

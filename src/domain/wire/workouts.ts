@@ -1,6 +1,6 @@
 import type { LocalId, ServerId } from '../ids';
 import type { DateKey } from '../records';
-import { flag, jsonValue, textOrNull, type Cells } from './json';
+import { zeroOrOne, jsonValue, textOrNull, type Cells } from './json';
 
 export interface WorkoutDraft {
   source: string;
@@ -71,7 +71,7 @@ export const workoutColumns = (workout: WorkoutDraft) =>
     avg_hr: workout.avg_hr ?? null,
     max_hr: workout.max_hr ?? null,
     steps: workout.steps ?? null,
-    has_gps: flag(workout.has_gps),
+    has_gps: zeroOrOne(workout.has_gps),
   }) satisfies Cells<typeof WORKOUT_COLUMNS>;
 export type WorkoutRow = ReturnType<typeof workoutColumns> & {
   id: LocalId;

@@ -4,7 +4,7 @@ import { askAuthStatus, checkSession, signInProblemReason } from '@/data/account
 import { makeFirstAccount } from '@/data/account/first-account';
 import { validatePassword } from '@/domain/passwords';
 import { translate } from '@/i18n';
-import { refusal } from '../refusal';
+import { refusalText } from '../refusal';
 import type { Answers } from './answers.svelte';
 
 /** Returns false if the browser didn't keep the session. The sign-in page then says why. */
@@ -25,6 +25,6 @@ export async function openAccount(
     if (offline) throw new Error(translate('wizard.usermgmt.offline'), { cause: error });
     // Somebody else has made the first account meanwhile, so the sign-in page has to be shown.
     if (status === 403) void checkSession();
-    throw new Error(refusal(error, 'settings.users.err_registration_failed'), { cause: error });
+    throw new Error(refusalText(error, 'settings.users.err_registration_failed'), { cause: error });
   }
 }

@@ -5,7 +5,7 @@ import { feetToCm, firstGoals } from '@/domain/first-goals';
 import { now } from '@/platform/clock';
 import type { CardId, Typed } from './services';
 
-export type System = 'metric' | 'imperial';
+export type UnitSystem = 'metric' | 'imperial';
 
 /** The default values of the fields. */
 const USUAL = {
@@ -53,7 +53,7 @@ export class Answers {
   repeated = $state('');
 
   name = $state('');
-  system = $state<System | null>(null);
+  system = $state<UnitSystem | null>(null);
   gender = $state<string | null>(null);
   birthDate = $state(`${now().getFullYear() - 25}-01-01`);
   /** Whether the field contains something that isn't a date. */
@@ -102,7 +102,7 @@ export class Answers {
     );
   }
 
-  measureIn(system: System): void {
+  measureIn(system: UnitSystem): void {
     this.system = system;
     this.weight = USUAL[system].weight;
     this.#target = null;

@@ -8,12 +8,12 @@ import { now } from '@/platform/clock';
 import type { Answers } from './answers.svelte';
 
 /** Why an answer can't be right. Null if it can, and empty if its field already says what is wrong. */
-export type Refusal = string | null;
+export type AnswerProblem = string | null;
 
 const CM_PER_INCH = 2.54;
 const feet = (inches: number) => `${Math.floor(inches / 12)}′ ${inches % 12}″`;
 
-export function refusedHeight({ person, system }: Answers): Refusal {
+export function refusedHeight({ person, system }: Answers): AnswerProblem {
   const { least, most } = LIMITS.heightCm;
   if (isWithin(person.heightCm, LIMITS.heightCm)) return null;
   const [from, to] =
@@ -24,7 +24,7 @@ export function refusedHeight({ person, system }: Answers): Refusal {
 }
 
 /** Checks the current weight, or the weight that the person wants. */
-export function refusedWeight(kilograms: number | null, { unit }: Answers): Refusal {
+export function refusedWeight(kilograms: number | null, { unit }: Answers): AnswerProblem {
   if (isWithin(kilograms, LIMITS.weightKg)) return null;
   const { least, most } = LIMITS.weightKg;
   const inUnit = unit === 'lb' ? POUNDS_PER_KG : 1;
@@ -34,7 +34,7 @@ export function refusedWeight(kilograms: number | null, { unit }: Answers): Refu
   });
 }
 
-export function refusedBirth({ birthDate, isBirthWrong }: Answers): Refusal {
+export function refusedBirth({ birthDate, isBirthWrong }: Answers): AnswerProblem {
   if (isBirthWrong) return '';
   const age = ageOn(localDateStr(now()), birthDate);
   return isWithin(age, LIMITS.age)

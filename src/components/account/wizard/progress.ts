@@ -1,4 +1,5 @@
 import { storedUserId } from '@/app/session';
+import { deviceStorage } from '@/platform/browser-storage';
 
 /**
  * How far somebody has come with the first questions. It is stored until they are finished, so that
@@ -16,20 +17,9 @@ const KEY = 'zv:wizard';
 const whose = () => storedUserId() ?? '';
 
 export function storedProgress(): Progress | null {
-  try {
-    const stored = JSON.parse(localStorage.getItem(KEY) ?? 'null') as
-      (Progress & { of: string }) | null;
-    return stored?.of === whose() ? stored : null;
-  } catch {
-    return null;
-  }
+  const stored = deviceStorage.readJson<Progress & { of: string }>(KEY);
+  return stored?.of === whose() ? stored : null;
 }
 
-export function keepProgress(progress: Progress | null): void {
-  try {
-    if (progress) localStorage.setItem(KEY, JSON.stringify({ of: whose(), ...progress }));
-    else localStorage.removeItem(KEY);
-  } catch {
-    // If the storage is full or forbidden, the questions start from the beginning after a reload.
-  }
-}
+export const keepProgress = (progress: Progress | null) =>
+  deviceStorage.write(KEY, progress && JSON.stringify({ of: whose(), ...progress }));

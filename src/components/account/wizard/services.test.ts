@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { reportOf, settingsOf, type CardId, type Typed } from './services';
+import { type CardId, reportOfServices, settingsOfServices, type Typed } from './services';
 
 const NOTHING: Typed = {
   offUsername: '',
@@ -40,7 +40,9 @@ test.each([
   ],
   ['cards skipped after typing', answered({ usdaApiKey: 'key' }, ALL), { offEnabled: false }],
   ['a model of the server', answered({ aiApiKey: 'secret' }, [], true), { offEnabled: true }],
-])('%s becomes settings', (_, choice, settings) => expect(settingsOf(choice)).toEqual(settings));
+])('%s becomes settings', (_, choice, settings) =>
+  expect(settingsOfServices(choice)).toEqual(settings),
+);
 
 test.each([
   [answered({}, [], true), 'off, ai', ''],
@@ -49,7 +51,7 @@ test.each([
 ])(
   'services that work are told apart from those that were skipped',
   (choice, configured, skipped) => {
-    const { configured: working, skipped: left } = reportOf(choice);
+    const { configured: working, skipped: left } = reportOfServices(choice);
     const names = (keys: string[]) => keys.map((key) => key.split('.').at(-1)).join(', ');
     expect([names(working), names(left)]).toEqual([configured, skipped]);
   },

@@ -18,7 +18,7 @@ interface Field {
   placeholder: TextKey;
   isSecret?: true;
 }
-export interface Card {
+export interface OfferedService {
   id: CardId;
   icon: string;
   title: TextKey;
@@ -36,7 +36,7 @@ export interface Card {
   isFree?: true;
 }
 
-export const CARDS: readonly Card[] = [
+export const OFFERED_SERVICES: readonly OfferedService[] = [
   {
     id: 'off',
     icon: 'public',
@@ -130,20 +130,20 @@ interface Choice {
   isLocked: boolean;
 }
 
-const textsOf = ({ fields }: Card, typed: Typed) =>
+const textsOf = ({ fields }: OfferedService, typed: Typed) =>
   fields.map(({ key }) => [key, typed[key].trim()] as const);
 
 /** Whether everything was typed that the service needs. */
-const isComplete = (card: Card, typed: Typed) =>
+const isComplete = (card: OfferedService, typed: Typed) =>
   !!card.isFree || textsOf(card, typed).every(([, text]) => text);
 
 /**
  * Returns the settings that follow from the cards. A skipped service keeps its settings, but one
  * that is on by default is switched off.
  */
-export function settingsOf({ typed, skipped, isLocked }: Choice): Record<string, unknown> {
+export function settingsOfServices({ typed, skipped, isLocked }: Choice): Record<string, unknown> {
   return Object.fromEntries(
-    CARDS.flatMap((card) => {
+    OFFERED_SERVICES.flatMap((card) => {
       const { id, setting, isFree, providers } = card;
       if (skipped.includes(id)) return isFree ? [[setting, false]] : [];
       if (id === 'ai' && isLocked) return [];
@@ -159,14 +159,16 @@ export function settingsOf({ typed, skipped, isLocked }: Choice): Record<string,
 }
 
 /** Returns which services will work and which were skipped, by the keys of their short names. */
-export function reportOf({ typed, skipped, isLocked }: Choice) {
-  const isFixed = ({ id }: Card) => id === 'ai' && isLocked;
-  const isSkipped = (card: Card) => !isFixed(card) && skipped.includes(card.id);
-  const names = (cards: Card[]) => cards.map(({ short }) => short);
+export function reportOfServices({ typed, skipped, isLocked }: Choice) {
+  const isFixed = ({ id }: OfferedService) => id === 'ai' && isLocked;
+  const isSkipped = (card: OfferedService) => !isFixed(card) && skipped.includes(card.id);
+  const names = (cards: OfferedService[]) => cards.map(({ short }) => short);
   return {
     configured: names(
-      CARDS.filter((card) => !isSkipped(card) && (isFixed(card) || isComplete(card, typed))),
+      OFFERED_SERVICES.filter(
+        (card) => !isSkipped(card) && (isFixed(card) || isComplete(card, typed)),
+      ),
     ),
-    skipped: names(CARDS.filter(isSkipped)),
+    skipped: names(OFFERED_SERVICES.filter(isSkipped)),
   };
 }

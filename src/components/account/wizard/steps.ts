@@ -8,8 +8,8 @@ import type { TextKey } from '@/i18n';
 import { requestPermission } from '@/platform/notifications';
 import { openAccount } from './account';
 import type { Answers } from './answers.svelte';
-import { refusedBirth, refusedHeight, refusedWeight, type Refusal } from './limits';
-import { settingsOf } from './services';
+import { type AnswerProblem, refusedBirth, refusedHeight, refusedWeight } from './limits';
+import { settingsOfServices } from './services';
 import AccountStep from './steps/AccountStep.svelte';
 import ActivityStep from './steps/ActivityStep.svelte';
 import BirthStep from './steps/BirthStep.svelte';
@@ -26,7 +26,7 @@ import WeightStep from './steps/WeightStep.svelte';
 import WelcomeStep from './steps/WelcomeStep.svelte';
 import type { Wizard } from './wizard.svelte';
 
-export interface Step {
+export interface WizardStep {
   title: TextKey;
   /** `{unit}` in this text is the unit of the person's weight. */
   text: TextKey | ((wizard: Wizard) => TextKey);
@@ -37,7 +37,7 @@ export interface Step {
   /** Whether the step's answer is complete, so that the person may go on. */
   isReady?: (answers: Answers) => boolean;
   /** Returns why the answer can't be right. The person stays on the step then. */
-  refuses?: (answers: Answers) => Refusal;
+  refuses?: (answers: Answers) => AnswerProblem;
   /** The settings that follow from the answer. They are stored at the end of the wizard. */
   keeps?: (answers: Answers) => Record<string, unknown>;
   /** Whether these settings are stored as soon as the person leaves the step. */
@@ -49,7 +49,7 @@ export interface Step {
   leave?: (answers: Answers) => void | Promise<boolean>;
 }
 
-const account: Pick<Step, 'View' | 'isReady' | 'leave'> = {
+const account: Pick<WizardStep, 'View' | 'isReady' | 'leave'> = {
   View: AccountStep,
   isReady: ({ wantsAccount, username, password, repeated }) =>
     !wantsAccount || (!!username.trim() && !!password.trim() && password === repeated),
@@ -57,7 +57,7 @@ const account: Pick<Step, 'View' | 'isReady' | 'leave'> = {
 };
 
 /** All steps, in their order. */
-export const STEPS: readonly Step[] = [
+export const WIZARD_STEPS: readonly WizardStep[] = [
   {
     ...account,
     title: 'wizard.usermgmt.create_account_title',
@@ -131,7 +131,8 @@ export const STEPS: readonly Step[] = [
     title: 'wizard.integrations.title',
     text: 'wizard.integrations.desc',
     View: ServicesStep,
-    keeps: ({ typed, skipped }) => settingsOf({ typed, skipped, isLocked: get(envLocks).ai }),
+    keeps: ({ typed, skipped }) =>
+      settingsOfServices({ typed, skipped, isLocked: get(envLocks).ai }),
     isKeptAtOnce: true,
   },
   {

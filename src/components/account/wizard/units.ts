@@ -1,7 +1,7 @@
 import { getSetting } from '@/app/settings';
 import { bulkSet } from '@/data/account';
 import { energyUnitOf } from '@/domain/first-goals';
-import type { System } from './answers.svelte';
+import type { UnitSystem } from './answers.svelte';
 
 const UNITS = {
   metric: {
@@ -25,5 +25,5 @@ const UNITS = {
 /** The wizard doesn't ask for the unit of energy. If none was chosen before, the region decides. */
 const energyUnit = () => getSetting('energyUnit') ?? energyUnitOf(navigator.language ?? '');
 
-export const keepUnits = (system: System) =>
+export const keepUnits = (system: UnitSystem) =>
   void bulkSet({ ...UNITS[system], energyUnit: energyUnit() });

@@ -6,7 +6,7 @@ import { getAutoCheck, setAutoCheck } from '@/app/updates/stored-state';
 import { bulkSet, loadAuthState } from '@/data/account';
 import { Answers } from './answers.svelte';
 import { keepProgress, storedProgress } from './progress';
-import { STEPS, type Step } from './steps';
+import { WIZARD_STEPS, type WizardStep } from './steps';
 
 const OVER = { setupComplete: true, bannerStyle: 'gradient' };
 
@@ -18,8 +18,8 @@ export class Wizard {
   readonly isNew = this.way === 'web' && get(setupRequired);
   hasAccounts = $state(get(userMgmtActive));
 
-  readonly steps = $derived(STEPS.filter(({ isThere }) => isThere?.(this) ?? true));
-  step = $state.raw<Step>(STEPS[0]!);
+  readonly steps = $derived(WIZARD_STEPS.filter(({ isThere }) => isThere?.(this) ?? true));
+  step = $state.raw<WizardStep>(WIZARD_STEPS[0]!);
   /** The index of the current step, or −1 if the step no longer applies. */
   readonly place = $derived(this.steps.indexOf(this.step));
   readonly isReady = $derived(this.step.isReady?.(this.answers) ?? true);
@@ -36,7 +36,7 @@ export class Wizard {
   isBusy = $state(false);
   error = $state('');
   isDone = $state(false);
-  readonly #before = new WeakMap<Step, Record<string, unknown>>();
+  readonly #before = new WeakMap<WizardStep, Record<string, unknown>>();
 
   constructor() {
     this.answers.wantsAccount = this.isNew;
@@ -109,7 +109,7 @@ export class Wizard {
    * Stores the step's settings at once. If the person changes the answer later, settings that are
    * no longer part of it get their former value back.
    */
-  #keepNow(step: Step): void {
+  #keepNow(step: WizardStep): void {
     const chosen = step.keeps!(this.answers);
     const before = this.#before.get(step) ?? {};
     for (const key of Object.keys(chosen) as SettingKey[])

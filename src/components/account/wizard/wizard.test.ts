@@ -2,7 +2,7 @@
 import { expect, test, vi } from 'vitest';
 import { getSetting } from '@/app/settings';
 import type { Answers } from './answers.svelte';
-import { STEPS } from './steps';
+import { WIZARD_STEPS } from './steps';
 import { Wizard } from './wizard.svelte';
 
 vi.hoisted(() =>
@@ -20,7 +20,7 @@ test.each<[string, string, Partial<Answers>, boolean]>([
 ])('%s is asked again: %s', async (_, step, answer, isTaken) => {
   const wizard = new Wizard();
   wizard.answers.measureIn('metric');
-  wizard.step = STEPS.find(({ title }) => title === `wizard.${step}.title`)!;
+  wizard.step = WIZARD_STEPS.find(({ title }) => title === `wizard.${step}.title`)!;
   const { place } = wizard;
   Object.assign(wizard.answers, answer);
   await wizard.advance();
@@ -31,7 +31,7 @@ test.each<[string, string, Partial<Answers>, boolean]>([
 test('reminders that are switched off after going back stay off', async () => {
   const wizard = new Wizard();
   const choose = async (notifWaterReminders: boolean) => {
-    wizard.step = STEPS.find(({ title }) => title === 'wizard.notifications.title')!;
+    wizard.step = WIZARD_STEPS.find(({ title }) => title === 'wizard.notifications.title')!;
     Object.assign(wizard.answers, { isNotified: true, notices: { notifWaterReminders } });
     await wizard.advance();
     return getSetting('notifWaterReminders');

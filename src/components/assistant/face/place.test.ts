@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { insideWindow, placePanel } from './place';
+import { insideWindow, placeChat } from './place';
 
 test.each([
   ['where it was put', { x: 100, y: 200 }, [390, 844], { x: 100, y: 200 }],
@@ -15,5 +15,5 @@ test.each([
   ['at the top left', { x: 40, y: 20 }, [1440, 900], { left: 40, top: 96, height: 640 }],
   ['in a low window', { x: 8, y: 300 }, [800, 390], { left: 16, top: 16, height: 312 }],
 ])('the panel opens beside a face %s', (_, face, [width, height], place) => {
-  expect(placePanel(face, { width: width!, height: height! })).toEqual(place);
+  expect(placeChat(face, { width: width!, height: height! })).toEqual(place);
 });

@@ -29,7 +29,7 @@ const GAP = 16;
  * Places the panel beside the face, on the side towards the middle of the window. `face` is null if
  * the face is in its usual corner.
  */
-export function placePanel(face: Point | null, { width, height }: Size) {
+export function placeChat(face: Point | null, { width, height }: Size) {
   const { x, y } = face ?? { x: width - 80, y: height - 156 };
   const tall = Math.min(640, 0.8 * height);
   const left = x + FACE / 2 > width / 2 ? x + FACE - PANEL : x;

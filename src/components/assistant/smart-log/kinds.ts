@@ -1,6 +1,6 @@
 import { get } from 'svelte/store';
 import type { FoodAmount } from '@/components/food-search/food-amount.svelte';
-import { entryOf, make, partsOf } from '@/components/food-search/make';
+import { entryOf, makeOwn, partsOf } from '@/components/food-search/make';
 import { FOODS, type Found } from '@/components/food-search/tabs';
 import { mealCalled, mealNames, waterContainers } from '@/assistant/words';
 import { positiveOr, roundTo } from '@/domain/arithmetic';
@@ -8,7 +8,7 @@ import { mealItems } from '@/domain/day';
 import type { Loggable } from '@/domain/entry';
 import { Nutrition } from '@/domain/nutrition';
 import { initialQuantity } from '@/domain/smart-log/amount';
-import type { Kind, ParsedItem } from '@/domain/smart-log/answer';
+import type { ParsedItem, SaidKind } from '@/domain/smart-log/answer';
 import { mealsSaid } from '@/domain/smart-log/matches';
 import { waterSaid } from '@/domain/smart-log/water';
 import { translate, type Lookup } from '@/i18n';
@@ -53,7 +53,7 @@ const weighed = {
   line: ({ preview, entry }, energyText) =>
     `${energyText(preview.calories ?? 0)} · ${get(quantity)(entry.portion, entry.unit)}`,
   async log(chosen) {
-    const record = await make({ tab: FOODS, isMixed: false }, chosen.food);
+    const record = await makeOwn({ tab: FOODS, isMixed: false }, chosen.food);
     return { foods: [entryOf(chosen, record)] };
   },
 } satisfies Partial<KindRow>;
@@ -75,7 +75,7 @@ const whole = {
   }),
 } satisfies Partial<KindRow>;
 
-export const KINDS: Record<Kind, KindRow> = {
+export const KINDS: Record<SaidKind, KindRow> = {
   food: {
     ...weighed,
     find: findFood,

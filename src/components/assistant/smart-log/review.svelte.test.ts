@@ -13,20 +13,20 @@ afterEach(() => vi.unstubAllEnvs());
 async function open() {
   const browser = await startBrowser();
   const { envLocks } = await import('@/app/settings');
-  const { today } = await import('@/assistant/today');
+  const { todaysDate } = await import('@/assistant/today');
   const { addDays } = await import('@/domain/dates');
   const { Review } = await import('./review.svelte');
   envLocks.update((locks) => ({ ...locks, ai: true }));
   const close = vi.fn();
   async function say(text: string) {
-    const review = new Review(today(), 0, close);
+    const review = new Review(todaysDate(), 0, close);
     review.text = text;
     await review.parse();
     return review;
   }
   const dayOf = (date: string) => browser.ann.get(`/diary/${date}`);
-  const yesterday = addDays(today(), -1);
-  return { ...browser, say, close, yesterday, today: () => dayOf(today()) };
+  const yesterday = addDays(todaysDate(), -1);
+  return { ...browser, say, close, yesterday, today: () => dayOf(todaysDate()) };
 }
 
 const food = (name: string, portion: number, unit: string, calories: number, more = {}) => ({
@@ -39,14 +39,14 @@ const food = (name: string, portion: number, unit: string, calories: number, mor
 
 test('spoken amounts are converted to the units of the person’s own foods, which are read once', async () => {
   const { ann, say, requests, today } = await open();
-  for (const kept of [
+  for (const ownFood of [
     food('Peanut butter', 100, 'g', 588),
     food('Steak', 100, 'g', 271),
     food('Chicken', 4, 'oz', 187),
     food('Bread', 100, 'g', 250, { alt_units: [{ abbr: 'slice', grams: 40 }] }),
     food('Apple', 1, 'piece', 95),
   ])
-    await ann.post('/foods', kept);
+    await ann.post('/foods', ownFood);
   const sentence = '1 tbsp of peanut butter, 8 oz steak, 200 g chicken, 2 slices of bread';
   const review = await say(`for lunch ${sentence}, 150 g apple and 500 ml of water`);
   expect(requests('GET /api/foods')).toHaveLength(1);

@@ -2,7 +2,7 @@ import { FoodAmount } from '@/components/food-search/food-amount.svelte';
 import type { Found } from '@/components/food-search/tabs';
 import { hasValues, withValues } from './find-food';
 import { KINDS } from './kinds';
-import type { Match } from './understand';
+import type { SaidItem } from './understand';
 
 /** One thing that was said, with its match and its amount, as the person reviews it. */
 export class ReviewRow {
@@ -17,7 +17,7 @@ export class ReviewRow {
   meal = $state(0);
 
   constructor(
-    readonly match: Match,
+    readonly match: SaidItem,
     meal: number,
   ) {
     this.kind = KINDS[match.item.kind];

@@ -4,6 +4,7 @@ import { envLocks, settings } from '@/app/settings';
 import type { Found } from '@/components/food-search/tabs';
 import { acquireWakeLock, askForReply } from '@/assistant';
 import { mealNames, unitMeant, waterContainers } from '@/assistant/words';
+import { MINUTE } from '@/domain/lengths-of-time';
 import { readAnswer, type ParsedItem, type ParseResult } from '@/domain/smart-log/answer';
 import { buildSmartLogPrompt } from '@/domain/smart-log/prompt';
 import { translate } from '@/i18n';
@@ -11,7 +12,7 @@ import { KINDS } from './kinds';
 import { openShelves, type Shelves } from './shelves';
 
 /** One thing that was said, and the foods that may be meant, the best match first. */
-export interface Match {
+export interface SaidItem {
   item: ParsedItem;
   candidates: readonly Found[];
   /** Why the search failed. */
@@ -22,11 +23,11 @@ export interface Understood {
   /** The word for the meal. Null if none was named. */
   meal: string | null;
   /** Empty if the text mentions nothing to eat or drink. */
-  matches: readonly Match[];
+  matches: readonly SaidItem[];
 }
 
-/** How long to wait for the model, in milliseconds. */
-const PATIENCE = 60_000;
+/** How long to wait for the model. */
+const PATIENCE = MINUTE;
 
 async function ask(text: string): Promise<string> {
   const ending = new AbortController();
@@ -60,7 +61,7 @@ async function parse(text: string): Promise<ParseResult> {
   throw new Error(translate('smart_log.bad_answer'));
 }
 
-async function match(item: ParsedItem, shelves: Shelves): Promise<Match> {
+async function match(item: ParsedItem, shelves: Shelves): Promise<SaidItem> {
   try {
     return { item, candidates: await KINDS[item.kind].find(item, shelves) };
   } catch (error) {

@@ -5,7 +5,7 @@ import { Sheets } from '@/components/ui/sheets.svelte';
 import { localDateStr } from '@/domain/dates';
 import { t, translate } from '@/i18n';
 import { now } from '@/platform/clock';
-import { pulse } from '@/platform/haptics';
+import { vibrate } from '@/platform/haptics';
 import { listen, type Listening } from '@/platform/speech';
 import { playBeep } from './beep';
 import { holdTrouble, voiceLanguage } from './spoken';
@@ -72,7 +72,7 @@ export class VoiceLog {
   /** Begins to listen, unless the previous sentence is still being looked up. */
   start = (): void => {
     if (this.#recording || this.#reading !== null) return;
-    void pulse('medium');
+    void vibrate('medium');
     void playBeep(1000);
     this.isLeaving = false;
     this.#heard = null;
@@ -83,7 +83,7 @@ export class VoiceLog {
   /** Called with the finger's distance from the face. */
   move = (distance: number): void => {
     const isLeaving = distance > NEAR;
-    if (this.isRecording && isLeaving && !this.isLeaving) void pulse('light');
+    if (this.isRecording && isLeaving && !this.isLeaving) void vibrate('light');
     this.isLeaving = isLeaving;
   };
 
@@ -93,7 +93,7 @@ export class VoiceLog {
     const isKept = !isCancelled && !this.isLeaving;
     this.#recording = undefined;
     if (isKept) this.#reading = '';
-    void pulse('light');
+    void vibrate('light');
     void playBeep(isKept ? 600 : 350);
     recording.end(isKept);
   };

@@ -2,6 +2,7 @@ import { confirmDialog, showInfo, showSuccess } from '@/app/notices';
 import { settings } from '@/app/settings';
 import { setDayCompletion, setMealCompletion } from '@/day';
 import { translate } from '@/i18n';
+import { deviceStorage } from '@/platform/browser-storage';
 import type { Diary } from '../diary.svelte';
 
 const TIP_SHOWN = 'zv:dayCompletionMealTipShown';
@@ -9,12 +10,8 @@ const TIP_SHOWN = 'zv:dayCompletionMealTipShown';
 /** Tells people without meal reminders, once, that they can have some. */
 function tellOfReminders() {
   if (settings.notifMealReminders.get()) return;
-  try {
-    if (localStorage.getItem(TIP_SHOWN) === '1') return;
-    localStorage.setItem(TIP_SHOWN, '1');
-  } catch {
-    // If nothing can be stored, the tip is shown again another time.
-  }
+  if (deviceStorage.read(TIP_SHOWN) === '1') return;
+  deviceStorage.write(TIP_SHOWN, '1');
   showInfo(translate('diary.day_complete.meal_reminders_hint'));
 }
 

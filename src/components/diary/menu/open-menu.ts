@@ -2,11 +2,11 @@ import type { DateKey, DiaryItem } from '@/domain/records';
 import type { Diary } from '../diary.svelte';
 import { entryName } from '../entry-text';
 import type { Label, MenuAction } from '../feature';
-import { rows } from '../features';
+import { featureRows } from '../features';
 import type { Meal } from '../shown-day.svelte';
 
-const forEntries = rows.flatMap(({ entryActions }) => entryActions ?? []);
-const forMeals = rows.flatMap(({ mealActions }) => mealActions ?? []);
+const forEntries = featureRows.flatMap(({ entryActions }) => entryActions ?? []);
+const forMeals = featureRows.flatMap(({ mealActions }) => mealActions ?? []);
 
 function openMenu<Target>(
   diary: Diary,

@@ -3,6 +3,7 @@ import { flushSync } from 'svelte';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { showError } from '@/app/notices';
 import { saveDiaryNote } from '@/day';
+import { pause } from '@/platform/pause';
 import { NoteDraft } from './note-draft.svelte';
 
 const day = $state({ date: '2024-05-01', stored: { notes: '' } });
@@ -10,7 +11,7 @@ vi.mock('../shown-day.svelte', () => ({ getDay: () => day }));
 vi.mock('@/app/notices', () => ({ showError: vi.fn() }));
 vi.mock('@/day', () => ({ saveDiaryNote: vi.fn() }));
 
-const settled = () => new Promise((resolve) => setTimeout(resolve, 20));
+const settled = () => pause(20);
 const sent = () => vi.mocked(saveDiaryNote).mock.calls.map(([text]) => text);
 let draft: NoteDraft;
 let leave: () => void;

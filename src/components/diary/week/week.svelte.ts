@@ -7,9 +7,10 @@ import { activitySummary, calorieGoalOf, loadExpenditure, onDaySaved } from '@/d
 import { ZvApi } from '@/data/api';
 import { wholeDay } from '@/domain/day';
 import { digestDay, type DayDigest } from '@/domain/day-digest';
+import { dayStatus, type DayStatus } from '@/domain/day-status';
 import { percentOfGoal } from '@/domain/goals';
 import type { DateKey } from '@/domain/records';
-import { dayStatus, weekOf, type DayStatus } from '@/domain/week-status';
+import { datesOfWeek } from '@/domain/week';
 import { today } from '@/platform/today';
 import { getDay } from '../shown-day.svelte';
 
@@ -27,7 +28,7 @@ export class Week {
   readonly #digests = new SvelteMap<DateKey, DayDigest | null>();
   readonly #goals = new SvelteMap<DateKey, number>();
 
-  readonly dates = $derived(weekOf(this.#day.date));
+  readonly dates = $derived(datesOfWeek(this.#day.date));
   readonly #first = $derived(this.dates[0]!);
   readonly today = $derived(this.#today.current);
 
@@ -50,7 +51,7 @@ export class Week {
   );
 
   constructor() {
-    $effect(() => void this.#read(weekOf(this.#first)));
+    $effect(() => void this.#read(datesOfWeek(this.#first)));
     const again = () => {
       void this.#read(this.dates);
       void this.#readGoals(this.dates);
@@ -70,7 +71,7 @@ export class Week {
     });
     $effect(() => {
       for (const choice of choices) void choice.current;
-      void this.#readGoals(weekOf(this.#first));
+      void this.#readGoals(datesOfWeek(this.#first));
     });
   }
 

@@ -3,7 +3,7 @@ import { goBack, navigateTo } from '@/app/navigation';
 import { showError, showInfo, showSuccess } from '@/app/notices';
 import { accountGeneration } from '@/app/session';
 import { ZvApi } from '@/data/api';
-import { addDiaryItem, clearFoodEditorState, handOver } from '@/day';
+import { addDiaryItem, clearFoodEditorState, passToNextScreen } from '@/day';
 import { readNumber } from '@/domain/arithmetic';
 import { findSameBarcode, foodOf, formOf } from '@/domain/food-form';
 import type { ServerId } from '@/domain/ids';
@@ -78,7 +78,7 @@ export class FoodEditor extends RecordEditor<FoodOpening> {
    */
   async openHolder(): Promise<void> {
     const { log, steps } = this.opening;
-    handOver({ foodPrefill: null, foodDiaryCtx: log, foodSteps: steps + 1 });
+    passToNextScreen({ foodPrefill: null, foodDiaryCtx: log, foodSteps: steps + 1 });
     await navigateTo(`/foods/edit/${this.holder!.id}`);
   }
 
@@ -94,7 +94,7 @@ export class FoodEditor extends RecordEditor<FoodOpening> {
       if (accountGeneration() !== account) return;
       if (log) {
         await addDiaryItem({ ...food, quantity: 1 }, log.meal, log.date, log.replaces);
-        handOver({ lastMealAdded: log.meal, lastDateAdded: log.date });
+        passToNextScreen({ lastMealAdded: log.meal, lastDateAdded: log.date });
         // If the person comes back to this editor to correct the food, it must not be logged a
         // second time.
         this.reopenWith({ log: null });
@@ -146,4 +146,4 @@ export class FoodEditor extends RecordEditor<FoodOpening> {
   }
 }
 
-export const [getEditor, setEditor] = createContext<FoodEditor>();
+export const [getFoodEditor, setFoodEditor] = createContext<FoodEditor>();

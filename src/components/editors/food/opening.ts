@@ -1,4 +1,4 @@
-import { pickUp, type EditorHandover } from '@/day';
+import { takeFromLastScreen, type EditorHandover } from '@/day';
 import type { FoodDraft } from '@/domain/records';
 import { takeOpening, type Opening } from '../frame/opening';
 
@@ -12,7 +12,7 @@ export interface FoodOpening extends Opening<FoodDraft> {
 
 export const takeFood = (id?: string): FoodOpening =>
   takeOpening(id, {
-    record: pickUp('foodPrefill'),
-    log: pickUp('foodDiaryCtx'),
-    steps: pickUp('foodSteps'),
+    record: takeFromLastScreen('foodPrefill'),
+    log: takeFromLastScreen('foodDiaryCtx'),
+    steps: takeFromLastScreen('foodSteps'),
   });

@@ -1,5 +1,5 @@
 import { readNumber } from '@/domain/arithmetic';
-import { numberText, scaleValues, typeNutrient, type FoodForm } from '@/domain/food-form';
+import { fieldText, scaleValues, typeNutrient, type FoodForm } from '@/domain/food-form';
 import { unitBasis } from '@/domain/units';
 
 const hasValues = ({ values }: FoodForm) => Object.values(values).some(Boolean);
@@ -30,7 +30,7 @@ export class TypedFood {
 
   /** The form with the last valid serving size. */
   get whole(): FoodForm {
-    return { ...$state.snapshot(this.form), portion: numberText(this.#portion) };
+    return { ...$state.snapshot(this.form), portion: fieldText(this.#portion) };
   }
 
   /** The form as it is stored in a draft. */
@@ -59,7 +59,7 @@ export class TypedFood {
   }
   settlePortion(): void {
     this.#settled = this.#portion;
-    this.form.portion = numberText(this.#portion);
+    this.form.portion = fieldText(this.#portion);
   }
 
   /** Nobody means 100 pieces. So until there are values, the serving size changes with the unit. */
@@ -79,7 +79,7 @@ export class TypedFood {
   settleNutrient(id: string): void {
     const text = this.form.values[id] ?? '';
     const number = readNumber(text);
-    if (text !== String(number)) this.form.values[id] = numberText(number);
+    if (text !== String(number)) this.form.values[id] = fieldText(number);
   }
 
   toggleLink(): void {

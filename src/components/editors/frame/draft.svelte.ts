@@ -12,7 +12,7 @@ import type { RowId } from '@/domain/ids';
 import type { Picked } from '@/domain/pick-identity';
 import type { Opening } from './opening';
 
-const place = (key: string) => ({ key, persist: makeDebouncedPersist(key) });
+const storageAt = (key: string) => ({ key, persist: makeDebouncedPersist(key) });
 
 interface Form {
   name: string;
@@ -35,7 +35,7 @@ export class DraftKeeper<Fields extends Form> {
   readonly #editor: Editor;
   readonly #typed: Typed<Fields>;
   readonly #asLoaded: Fields;
-  #kept: ReturnType<typeof place>;
+  #storage: ReturnType<typeof storageAt>;
   /** The fields when they were last stored or loaded. Only a difference has to be stored. */
   #last: string;
   #ended = false;
@@ -47,22 +47,22 @@ export class DraftKeeper<Fields extends Form> {
     this.#asLoaded = typed.forDraft;
     this.#last = JSON.stringify(this.#asLoaded);
     sweepDrafts();
-    this.#kept = place(id || record ? draftKey(editor, id, record) : newItemKey(editor));
+    this.#storage = storageAt(id || record ? draftKey(editor, id, record) : newItemKey(editor));
   }
 
   restore(): void {
     const { barcode } = this.#asLoaded;
-    const { key } = this.#kept;
+    const { key } = this.#storage;
     let draft = loadDraft<Fields>(key);
     if (key.endsWith(':new') && barcode && draft && draft.barcode !== barcode) {
       // The stored draft is about another product and must not be overwritten.
-      this.#kept = place(`${key}:${barcode}`);
-      draft = loadDraft(this.#kept.key);
+      this.#storage = storageAt(`${key}:${barcode}`);
+      draft = loadDraft(this.#storage.key);
     }
     if (draft?.name !== undefined) this.#show({ ...this.#asLoaded, ...draft }, true);
     const { imgUrl } = this.#typed.form;
     this.#awaitsPhoto = true;
-    void loadDraftImg(this.#kept.key).then((photo) => {
+    void loadDraftImg(this.#storage.key).then((photo) => {
       const { form } = this.#typed;
       // The person may have chosen another photo meanwhile.
       if (!photo || !this.#awaitsPhoto || form.imgUrl !== imgUrl || photo === imgUrl) return;
@@ -85,17 +85,17 @@ export class DraftKeeper<Fields extends Form> {
     if (text === this.#last || this.#ended) return;
     const { imgUrl }: Fields = JSON.parse(this.#last);
     this.#last = text;
-    this.#kept.persist(typed);
+    this.#storage.persist(typed);
     // Photos are stored at once, because a database is too slow for a page that is being closed.
     if (typed.imgUrl !== imgUrl) this.keepNow();
   };
   /** Called when the page may be closed. */
-  readonly keepNow = (): void => this.#kept.persist.flush();
+  readonly keepNow = (): void => this.#storage.persist.flush();
 
   #forget(): void {
     this.#awaitsPhoto = false;
-    this.#kept.persist.cancel();
-    clearDraft(this.#kept.key);
+    this.#storage.persist.cancel();
+    clearDraft(this.#storage.key);
   }
   /** Called when the record is saved. */
   end(): void {
@@ -109,6 +109,6 @@ export class DraftKeeper<Fields extends Form> {
   /** Called when the record has been created. What is typed from now on is a change of it. */
   moveTo(id: RowId): void {
     this.#forget();
-    this.#kept = place(draftKey(this.#editor, id));
+    this.#storage = storageAt(draftKey(this.#editor, id));
   }
 }

@@ -5,7 +5,7 @@ import { accountGeneration } from '@/app/session';
 import { ZvApi } from '@/data/api';
 import { clearMealEditorState } from '@/day';
 import type { ServerId } from '@/domain/ids';
-import { formOfMeal, mealOf, type MealForm } from '@/domain/meal-form';
+import { formOfMeal, type MealForm, mealOfForm } from '@/domain/meal-form';
 import type { Meal, MealDraft } from '@/domain/records';
 import { translate } from '@/i18n';
 import { DraftKeeper } from '../frame/draft.svelte';
@@ -55,7 +55,7 @@ export class MealEditor extends RecordEditor<MealOpening> {
   async #store(): Promise<void> {
     const { form } = this.typed;
     form.imgUrl = await storePhoto(form.imgUrl);
-    const meal = mealOf($state.snapshot(form) as MealForm, this.meal);
+    const meal = mealOfForm($state.snapshot(form) as MealForm, this.meal);
     const { id, imgUrl } = meal.id
       ? await ZvApi.updateMeal(meal.id, meal)
       : await this.#create(meal);
@@ -100,4 +100,4 @@ export class MealEditor extends RecordEditor<MealOpening> {
   }
 }
 
-export const [getEditor, setEditor] = createContext<MealEditor>();
+export const [getMealEditor, setMealEditor] = createContext<MealEditor>();

@@ -1,4 +1,4 @@
-import { pickUp } from '@/day';
+import { takeFromLastScreen } from '@/day';
 import type { MealDraft } from '@/domain/records';
 import { newUuid } from '@/platform/random';
 import { takeOpening, type Opening } from '../frame/opening';
@@ -15,8 +15,8 @@ export interface MealOpening extends Opening<MealDraft> {
 
 export const takeMeal = (id?: string): MealOpening =>
   takeOpening(id, {
-    record: pickUp('mealPrefill'),
-    isRecipe: pickUp('mealIsRecipe'),
+    record: takeFromLastScreen('mealPrefill'),
+    isRecipe: takeFromLastScreen('mealIsRecipe'),
     key: newUuid(),
     isSent: false,
   });

@@ -1,17 +1,18 @@
 import { settings } from '@/app/settings';
 import type { Sentence } from '@/domain/text-key';
+import { deviceStorage } from '@/platform/browser-storage';
+import { pause } from '@/platform/pause';
 import type { Stage } from './Aim.svelte';
 import { hasTorch, openCamera, switchTorch, type Camera } from './camera';
 import { ENGINES, loadEngine, type EngineName } from './engines';
-import { Trouble } from './trouble';
-import { pause } from '@/platform/pause';
+import { ScannerError } from './scanner-error';
 
 /** These are stored for the device, whoever uses it. */
 const ENGINE = 'hv_scanEngine';
 const CAMERA = 'hv_scanCamId';
 
 function storedEngine(): EngineName {
-  const stored = localStorage.getItem(ENGINE) ?? '';
+  const stored = deviceStorage.read(ENGINE) ?? '';
   return Object.hasOwn(ENGINES, stored) ? (stored as EngineName) : 'zxing';
 }
 
@@ -50,12 +51,12 @@ export class BrowserScan {
 
   chooseEngine(name: EngineName): void {
     this.engine = name;
-    localStorage.setItem(ENGINE, name);
+    deviceStorage.write(ENGINE, name);
     this.restart();
   }
 
   chooseCamera(id: string): void {
-    localStorage.setItem(CAMERA, id);
+    deviceStorage.write(CAMERA, id);
     this.restart();
   }
 
@@ -80,12 +81,12 @@ export class BrowserScan {
       const loading = loadEngine(this.engine);
       loading.catch(() => {});
       const { id, cameras, stream, track } = await openCamera(
-        localStorage.getItem(CAMERA) ?? '',
+        deviceStorage.read(CAMERA) ?? '',
         signal,
       );
       this.cameras = cameras;
       this.cameraId = id;
-      localStorage.setItem(CAMERA, id);
+      deviceStorage.write(CAMERA, id);
       this.#track = track;
       this.status = { key: 'barcode_scanner.starting_camera' };
       video.srcObject = stream;
@@ -101,8 +102,9 @@ export class BrowserScan {
       if (signal.aborted) return undefined;
       end.abort();
       this.stage = 'failed';
-      if (!(error instanceof Trouble)) console.error(`[scanner] ${this.engine}:`, error);
-      this.status = error instanceof Trouble ? error.said : { key: 'barcode_scanner.camera_error' };
+      if (!(error instanceof ScannerError)) console.error(`[scanner] ${this.engine}:`, error);
+      this.status =
+        error instanceof ScannerError ? error.said : { key: 'barcode_scanner.camera_error' };
     }
   }
 

@@ -1,5 +1,5 @@
 import { translate, type TextKey } from '@/i18n';
-import { Trouble } from './trouble';
+import { ScannerError } from './scanner-error';
 
 export interface Camera {
   id: string;
@@ -28,7 +28,7 @@ const TROUBLES: Record<string, TextKey> = {
 export async function openCamera(wanted: string, signal: AbortSignal): Promise<OpenCamera> {
   // On pages without https browsers have no cameras.
   const devices = navigator.mediaDevices as MediaDevices | undefined;
-  if (!devices) throw new Trouble({ key: 'barcode_scanner.access_denied' });
+  if (!devices) throw new ScannerError({ key: 'barcode_scanner.access_denied' });
 
   async function open(which: MediaTrackConstraints) {
     const video = { ...which, width: { ideal: 1280 }, height: { ideal: 720 } };
@@ -60,7 +60,7 @@ export async function openCamera(wanted: string, signal: AbortSignal): Promise<O
     return { id, cameras, stream: camera.stream, track: camera.track };
   } catch (error) {
     const key = TROUBLES[(error as Error).name];
-    throw key ? new Trouble({ key }) : error;
+    throw key ? new ScannerError({ key }) : error;
   }
 }
 

@@ -1,6 +1,6 @@
 import { resolveAssetUrl } from '@/app/runtime';
 import { productCode } from '@/domain/product-code';
-import { Trouble } from './trouble';
+import { ScannerError } from './scanner-error';
 
 /** Reads the barcode in a picture. Returns nothing if there is none. */
 export type Engine = (frame: HTMLCanvasElement) => Promise<string | undefined>;
@@ -111,13 +111,16 @@ async function fetchEngine(name: EngineName): Promise<Engine> {
   try {
     await runScript(resolveAssetUrl(`/vendor/${name}.js`));
     if (!window[leaves])
-      throw new Trouble({ key: 'barcode_scanner.library_missing', values: { library: label } });
+      throw new ScannerError({
+        key: 'barcode_scanner.library_missing',
+        values: { library: label },
+      });
     return await start();
   } catch (error) {
     console.warn('[scanner]', (error as Error).message);
-    throw error instanceof Trouble
+    throw error instanceof ScannerError
       ? error
-      : new Trouble({ key: 'barcode_scanner.libraries_failed' });
+      : new ScannerError({ key: 'barcode_scanner.libraries_failed' });
   }
 }
 

@@ -3,8 +3,8 @@ import type { Hit } from '@/components/food-search/finder.svelte';
 import { FOODS, isOwn, type Found } from '@/components/food-search/tabs';
 import type { MealDraft } from '@/domain/records';
 import type { TextKey } from '@/i18n';
-import { edit } from '../editing';
-import { clone, copyShared, removeItem } from '../own-records';
+import { openEditor } from '../editing';
+import { cloneMeal, copyShared, removeItem } from '../own-records';
 import type { FoodsTaps } from '../taps.svelte';
 
 export interface ItemAction extends Omit<Action, 'label'> {
@@ -27,13 +27,13 @@ export const ITEM_ACTIONS: readonly ItemAction[] = [
     label: 'foods.detail.edit',
     icon: 'edit',
     fits: isOwn,
-    run: ({ item }, { finder, slot }) => edit(finder, item, slot),
+    run: ({ item }, { finder, slot }) => openEditor(finder, item, slot),
   },
   {
     label: 'foods.menu.clone',
     icon: 'content_copy',
     fits: (item, taps) => isOwn(item) && !isFood(taps),
-    run: ({ item }, { finder }) => clone(finder, item as MealDraft),
+    run: ({ item }, { finder }) => cloneMeal(finder, item as MealDraft),
   },
   {
     label: 'foods.menu.select_multiple',

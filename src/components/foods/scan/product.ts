@@ -4,17 +4,17 @@ import type { Found } from '@/components/food-search/tabs';
 import { offlineState } from '@/data/offline';
 import { lookupBarcode } from '@/data/sources/open-food-facts';
 import { translate, type TextKey } from '@/i18n';
-import type { Notice } from '../picking';
+import type { FoodsToast } from '../picking';
 
 interface Product {
   food: Found;
   /** Says why only the barcode of the food is known. */
-  notice?: Notice;
+  notice?: FoodsToast;
 }
 
 /** Looks up a barcode that none of the person's own foods has. */
 export async function productWith(barcode: string): Promise<Product> {
-  const blank = (text: TextKey, type: Notice['type'] = 'info'): Product => ({
+  const blank = (text: TextKey, type: FoodsToast['type'] = 'info'): Product => ({
     food: { name: '', barcode, nutrition: {} },
     notice: { text: translate(text), type, duration: 4000 },
   });

@@ -23,7 +23,7 @@ export async function removeGoal({ id, label }: GoalField): Promise<boolean> {
     confirmText: translate('diary.water.remove'),
     dangerous: true,
   });
-  if (agreed) goals.update(({ [id]: _removed, ...others }) => others);
+  if (agreed) goals.update(({ [id]: _removed, ...otherGoals }) => otherGoals);
   return agreed;
 }
 

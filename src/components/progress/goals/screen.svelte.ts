@@ -3,11 +3,12 @@ import { fromStore } from 'svelte/store';
 import { anyWellnessSourceEnabled, settings } from '@/app/settings';
 import { ZvApi } from '@/data/api';
 import { getAdaptiveTdee } from '@/data/api/goals';
-import { earnedOn, loadExpenditure } from '@/day';
+import { energyEarnedOn, loadExpenditure } from '@/day';
 import type { AdaptiveTdee } from '@/domain/adaptive-tdee';
 import { addDays, localDateStr } from '@/domain/dates';
 import { goalFields, goalRow, type DayValues, type GoalField } from '@/domain/goal-fields';
 import { effectiveCalorieGoal, fixedCalorieGoal } from '@/domain/goals';
+import { DAYS_A_WEEK } from '@/domain/lengths-of-time';
 import { Nutrition } from '@/domain/nutrition';
 import type { Readings } from '@/domain/readings';
 import type { DateKey, DiaryDay, GoalTemplate } from '@/domain/records';
@@ -15,7 +16,7 @@ import { waterTotal } from '@/domain/water';
 import { now } from '@/platform/clock';
 import { today } from '@/platform/today';
 
-export type Tab = 'yours' | 'all' | 'templates';
+export type GoalsTab = 'yours' | 'all' | 'templates';
 /** The sheets that can be open over the screen. */
 export type Overlay =
   | { kind: 'goal'; field: GoalField }
@@ -23,7 +24,6 @@ export type Overlay =
   | { kind: 'save' }
   | { kind: 'apply'; template: GoalTemplate };
 
-const WEEK = 7;
 const OLDEST = 30;
 
 /** Asks again whenever something changes that `ask` has read. If it fails, `take` gets null. */
@@ -53,7 +53,7 @@ export class GoalsScreen {
   readonly #wellness = fromStore(settings.wellnessEnabled);
   readonly #isMeasured = fromStore(anyWellnessSourceEnabled);
 
-  tab = $state<Tab>('yours');
+  tab = $state<GoalsTab>('yours');
   overlay = $state.raw<Overlay | null>(null);
 
   #date = $state(localDateStr(now()));
@@ -141,7 +141,7 @@ export class GoalsScreen {
       (burn) => (this.#burn = burn),
     );
     follow(
-      () => ofToday(earnedOn),
+      () => ofToday(energyEarnedOn),
       (earned) => (this.#earned = earned ?? 0),
     );
     follow(
@@ -174,7 +174,7 @@ export class GoalsScreen {
 
   /** Reads one more week before the days that are known. */
   #lookBack(known: number) {
-    const count = Math.min(WEEK, OLDEST - known);
+    const count = Math.min(DAYS_A_WEEK, OLDEST - known);
     if (count <= 0) return undefined;
     const dates = Array.from({ length: count }, (_, day) => addDays(this.#date, -known - day - 1));
     return Promise.all(

@@ -1,7 +1,7 @@
 import type { TextKey } from '@/i18n';
-import type { Tab } from './screen.svelte';
+import type { GoalsTab } from './screen.svelte';
 
-export const TABS: readonly { id: Tab; label: TextKey; icon: string }[] = [
+export const GOALS_TABS: readonly { id: GoalsTab; label: TextKey; icon: string }[] = [
   { id: 'yours', label: 'goals_page.tabs.yours', icon: 'flag' },
   { id: 'all', label: 'goals_page.tabs.all', icon: 'list' },
   { id: 'templates', label: 'diary.activity.suggest.templates', icon: 'bookmark' },

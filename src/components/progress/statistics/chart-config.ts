@@ -126,7 +126,7 @@ export function chartConfig(
     ...(trend ? [line(say('statistics_page.chart.trend'), trend, colours.trend, 2, [2, 3])] : []),
   ];
   // The axis of a sum begins at 0, but that of a weight doesn't.
-  const isLevel = !metric.grows && metric.key !== 'hv_active';
+  const isLevel = !metric.grows;
   const hasMore = datasets.length > 1;
   return {
     type,

@@ -14,14 +14,14 @@ import {
   datesOfRange,
   firstReading,
   goalDelta,
-  goalOf,
+  statsGoalOf,
   seriesOf,
   summaryOf,
   weeklyTrend,
   RANGES,
   type Range,
 } from '@/domain/series';
-import type { StatsMetric, Units } from '@/domain/statistics-metrics';
+import type { StatsMetric, StatsUnits } from '@/domain/statistics-metrics';
 import { today } from '@/platform/today';
 
 const NONE: ReadonlyMap<DateKey, DayDigest> = new Map();
@@ -84,7 +84,7 @@ export class Statistics {
     lengthUnit: fromStore(settings.lengthUnit),
     waterUnit: fromStore(settings.waterUnit),
   };
-  readonly #units = $derived<Units>({
+  readonly #units = $derived<StatsUnits>({
     energyUnit: this.#unitStores.energyUnit.current,
     weightUnit: this.#unitStores.weightUnit.current,
     lengthUnit: this.#unitStores.lengthUnit.current,
@@ -92,7 +92,7 @@ export class Statistics {
   });
   readonly unit = $derived.by(() => {
     const unit = this.metric?.unit ?? '';
-    return unit in this.#units ? this.#units[unit as keyof Units] : unit;
+    return unit in this.#units ? this.#units[unit as keyof StatsUnits] : unit;
   });
 
   readonly #withToday = fromStore(settings.statsIncludeToday);
@@ -107,7 +107,7 @@ export class Statistics {
   readonly summary = $derived(summaryOf(this.series));
   readonly #goals = fromStore(settings.goals);
   readonly goal = $derived(
-    this.metric ? goalOf(this.metric, this.#goals.current, this.#units) : null,
+    this.metric ? statsGoalOf(this.metric, this.#goals.current, this.#units) : null,
   );
   readonly delta = $derived(goalDelta(this.summary, this.goal));
   readonly trend = $derived(weeklyTrend(this.series));

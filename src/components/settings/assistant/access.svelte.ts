@@ -92,4 +92,4 @@ class Access {
   };
 }
 
-export const access = new Access();
+export const kivoAccess = new Access();

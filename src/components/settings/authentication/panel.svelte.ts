@@ -1,6 +1,6 @@
 import { confirmDialog, showError, showSuccess } from '@/app/notices';
 import { explain } from '@/app/server/explain';
-import { refusal } from '@/components/account/refusal';
+import { refusalText } from '@/components/account/refusal';
 import { Sending } from '@/components/ui/sending.svelte';
 import {
   allowPasswordLogin,
@@ -15,12 +15,13 @@ import {
   type ProviderFields,
 } from '@/data/api/sign-in-providers';
 import { translate, type TextKey } from '@/i18n';
-import { CUSTOM, detectPreset, presetOf } from './presets';
+import { CUSTOM_PRESET, detectPreset, presetOf } from './presets';
 
 /** A provider that is being edited. A new one has no id yet. */
-export type Draft = ProviderFields & Partial<Pick<OidcProvider, 'id' | 'env_locked'>>;
+export type ProviderDraft = ProviderFields & Partial<Pick<OidcProvider, 'id' | 'env_locked'>>;
 
-export const nameOf = ({ display_name, issuer_url }: ProviderFields) => display_name || issuer_url;
+export const providerName = ({ display_name, issuer_url }: ProviderFields) =>
+  display_name || issuer_url;
 
 /** The sign-in providers of the server, and what administrators do with them. */
 export class AuthenticationPanel extends Sending {
@@ -29,8 +30,8 @@ export class AuthenticationPanel extends Sending {
   /** Why the providers could not be loaded. */
   problem = $state('');
   isPasswordLogin = $state(true);
-  draft = $state<Draft>();
-  presetId = $state(CUSTOM.id);
+  draft = $state<ProviderDraft>();
+  presetId = $state(CUSTOM_PRESET.id);
   result = $state.raw<OidcDiscoveryResult>();
 
   async loadData(): Promise<void> {
@@ -54,7 +55,7 @@ export class AuthenticationPanel extends Sending {
   async deleteProvider(provider: OidcProvider): Promise<void> {
     const isSure = await confirmDialog({
       title: translate('settings_auth.providers.delete_title'),
-      message: translate('settings_auth.confirm.delete_provider', { name: nameOf(provider) }),
+      message: translate('settings_auth.confirm.delete_provider', { name: providerName(provider) }),
       confirmText: translate('settings_auth.providers.delete_title'),
       dangerous: true,
     });
@@ -84,13 +85,13 @@ export class AuthenticationPanel extends Sending {
       const now = this.isPasswordLogin ? 'enabled' : 'disabled';
       showSuccess(translate(`settings_auth.toast.password_login_${now}`));
     } catch (error) {
-      showError(refusal(error, 'common.errors.save_failed'));
+      showError(refusalText(error, 'common.errors.save_failed'));
     }
   }
 
   startNewProvider(): void {
-    this.#open(CUSTOM.id, {
-      ...CUSTOM.defaults,
+    this.#open(CUSTOM_PRESET.id, {
+      ...CUSTOM_PRESET.defaults,
       issuer_url: '',
       client_id: '',
       client_secret: '',
@@ -119,7 +120,7 @@ export class AuthenticationPanel extends Sending {
 
   async saveProvider(): Promise<void> {
     if (this.busy || !this.draft) return;
-    const { id, client_secret, ...fields } = $state.snapshot(this.draft) as Draft;
+    const { id, client_secret, ...fields } = $state.snapshot(this.draft) as ProviderDraft;
     if (!fields.issuer_url.trim() || !fields.client_id.trim())
       return showError(translate('settings_auth.toast.issuer_client_required'));
     if (!fields.redirect_uris.some(Boolean))
@@ -135,12 +136,12 @@ export class AuthenticationPanel extends Sending {
     });
   }
 
-  #open(presetId: string, draft: Draft): void {
+  #open(presetId: string, draft: ProviderDraft): void {
     this.presetId = presetId;
     this.draft = draft;
     this.result = undefined;
   }
 
   #attempt = (otherwise: TextKey, work: () => Promise<void>) =>
-    this.run(work, (error) => showError(refusal(error, otherwise)));
+    this.run(work, (error) => showError(refusalText(error, otherwise)));
 }

@@ -22,7 +22,7 @@ export interface OidcPreset {
 const SCOPE = 'openid profile email';
 const brand = (path: string) => `https://cdn.simpleicons.org/${path}`;
 
-export const CUSTOM: OidcPreset = {
+export const CUSTOM_PRESET: OidcPreset = {
   id: 'custom',
   name: 'settings_auth.presets.custom_name',
   icon: 'badge',
@@ -43,7 +43,7 @@ export const PRESETS: readonly OidcPreset[] = [
     id: 'auth0',
     name: 'Auth0',
     icon: 'cloud',
-    defaults: { ...CUSTOM.defaults, display_name: 'Auth0', logo_url: brand('auth0/EB5424') },
+    defaults: { ...CUSTOM_PRESET.defaults, display_name: 'Auth0', logo_url: brand('auth0/EB5424') },
     issuer_hint: 'https://<your-tenant>.auth0.com/',
     help: 'settings_auth.presets.auth0',
   },
@@ -80,7 +80,7 @@ export const PRESETS: readonly OidcPreset[] = [
     name: 'Google',
     icon: 'account_circle',
     defaults: {
-      ...CUSTOM.defaults,
+      ...CUSTOM_PRESET.defaults,
       admin_group_value: '',
       display_name: 'Google',
       logo_url: brand('google/4285F4'),
@@ -117,10 +117,10 @@ export const PRESETS: readonly OidcPreset[] = [
     issuer_hint: 'https://id.example.com',
     help: 'settings_auth.presets.pocket_id',
   },
-  CUSTOM,
+  CUSTOM_PRESET,
 ];
 
-export const presetOf = (id: string) => PRESETS.find((preset) => preset.id === id) ?? CUSTOM;
+export const presetOf = (id: string) => PRESETS.find((preset) => preset.id === id) ?? CUSTOM_PRESET;
 
 /**
  * The words in the name or address of a stored provider by which its product is recognised. The
@@ -141,5 +141,5 @@ export function detectPreset({ display_name, issuer_url }: Partial<ProviderField
   const found = SIGNS.find(
     ([, inName, inIssuer]) => name.includes(inName) || (inIssuer && issuer.includes(inIssuer)),
   );
-  return found?.[0] ?? CUSTOM.id;
+  return found?.[0] ?? CUSTOM_PRESET.id;
 }

@@ -10,7 +10,7 @@ import {
   makeLocalBackup,
   restoreLocalBackup,
   type LocalBackupEntry,
-  type OnProgress,
+  type OnBackupProgress,
 } from '@/data/device/backup';
 import { isRhythm, usableRetention, usableTime } from '@/domain/backup-schedule';
 import { translate } from '@/i18n';
@@ -23,7 +23,7 @@ export class DeviceBackups extends Sending {
   /** The progress in words. Empty while nothing is running. */
   progress = $state('');
 
-  readonly #follow: OnProgress = (percent, label) => {
+  readonly #follow: OnBackupProgress = (percent, label) => {
     const values = { percent: Math.round(percent), label };
     this.progress = translate('settings_backup.progress.percent_label', values);
   };

@@ -1,5 +1,5 @@
 import type { LocalDataCounts, UploadReport } from '@/data/device/hand-over';
-import type { OnProgress } from '@/data/sync';
+import type { OnPushProgress } from '@/data/sync';
 import { translate } from '@/i18n';
 
 const KINDS = ['foods', 'meals', 'recipes', 'diary', 'settings'] as const;
@@ -11,7 +11,7 @@ export const linesOf = (counts: Counts | UploadReport['success']) =>
     (kind) => [`settings_merge.counts.${kind}`, counts[kind]] as const,
   );
 
-export const progressOf = (kind: Parameters<OnProgress>[0], done: number, count: number) => ({
+export const progressOf = (kind: Parameters<OnPushProgress>[0], done: number, count: number) => ({
   text: translate(`settings_merge.uploading.${kind}`, { done, count }),
   percent: Math.round((done / count) * 100),
 });

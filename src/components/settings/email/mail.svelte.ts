@@ -8,7 +8,7 @@ import { translate } from '@/i18n';
 const MASK = '••••••••';
 
 /** The mail settings of the server, and their test. */
-export class Mail {
+export class MailPanel {
   host = $state('');
   port = $state('587');
   tls = $state(false);

@@ -4,7 +4,7 @@ import type { HistorySourceId } from '@/domain/nutrition-history';
 import { translate } from '@/i18n';
 
 /** The trackers whose history can be imported, the easiest first, and the types of their files. */
-export const SOURCES: readonly { id: HistorySourceId; accept: string }[] = [
+export const TRACKERS: readonly { id: HistorySourceId; accept: string }[] = [
   { id: 'spreadsheet', accept: '.csv,text/csv' },
   { id: 'cronometer', accept: '.csv,text/csv' },
   { id: 'loseit', accept: '.csv,text/csv' },

@@ -1,6 +1,7 @@
 import { showError } from '@/app/notices';
 import { explain } from '@/app/server/explain';
 import type { ServerError } from '@/app/server/request';
+import { toggled } from '@/domain/lists';
 import { translate, type TextKey } from '@/i18n';
 
 /** The namespaces of the texts, which have the same keys. */
@@ -79,8 +80,7 @@ export class ProgramAccess<Answer> {
   }
 
   toggle(choice: string): void {
-    const others = this.chosen.filter((one) => one !== choice);
-    this.chosen = others.length < this.chosen.length ? others : [...others, choice];
+    this.chosen = toggled(this.chosen, choice);
   }
 
   #complain(why: string): void {

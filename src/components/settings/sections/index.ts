@@ -1,6 +1,6 @@
 import { BODY_MEASUREMENTS } from '@/domain/body-measurements';
 import { NUTRIMENTS } from '@/domain/nutrients';
-import type { Load, Section } from '../section';
+import type { LoadComponent, Section } from '../section';
 import { administration } from './administration';
 import { app } from './app';
 import { appearance } from './appearance';
@@ -203,7 +203,7 @@ export const SECTIONS: readonly Section[] = [
 ];
 
 /** Returns the functions that load a section's components. They have to run before it can be shown. */
-export const loadsOf = (section: Section): Load[] =>
+export const loadsOf = (section: Section): LoadComponent[] =>
   section.load
     ? [section.load]
     : section.groups.flatMap(({ rows }) =>
@@ -213,6 +213,6 @@ export const loadsOf = (section: Section): Load[] =>
 export const findSection = (id: string | undefined) => SECTIONS.find((one) => one.id === id);
 
 /** Loads all sections ahead of time, because the network may be gone when one is opened. */
-export function fetchParts(): void {
+export function fetchSections(): void {
   if (navigator.onLine) for (const load of SECTIONS.flatMap(loadsOf)) void load().catch(() => {});
 }

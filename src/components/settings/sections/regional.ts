@@ -1,5 +1,5 @@
 import { LOCALES } from '@/i18n';
-import type { Group, Same } from '../section';
+import type { Group, Untranslated } from '../section';
 
 export const regional: readonly Group[] = [
   {
@@ -8,7 +8,9 @@ export const regional: readonly Group[] = [
       {
         key: 'language',
         label: 'settings.regional.language',
-        options: Object.fromEntries(LOCALES.map(({ code, label }) => [code, label as Same])),
+        options: Object.fromEntries(
+          LOCALES.map(({ code, label }) => [code, label as Untranslated]),
+        ),
       },
       {
         key: 'dateFormat',

@@ -9,9 +9,10 @@ import {
   type ShareMember,
   type Visibility,
 } from '@/data/api/sharing';
+import { toggled } from '@/domain/lists';
 import { translate } from '@/i18n';
 
-export const KINDS: readonly SharedKind[] = ['foods', 'meals', 'recipes'];
+export const SHARED_KINDS: readonly SharedKind[] = ['foods', 'meals', 'recipes'];
 
 interface Choice {
   visibility: Visibility;
@@ -44,7 +45,7 @@ export class Sharing {
         console.warn(
           '[bulk-share] server returned no `bulk` field on /api/app-config/sharing — server probably needs to redeploy',
         );
-      for (const kind of KINDS) {
+      for (const kind of SHARED_KINDS) {
         const { visibility, user_ids } = bulk?.[kind] ?? {};
         const users = Array.isArray(user_ids) ? user_ids : [];
         this.#choose(kind, { visibility: (visibility || 'private') as Visibility, users });
@@ -71,11 +72,7 @@ export class Sharing {
 
   toggleShareMember(kind: SharedKind, id: number): void {
     const { visibility, users } = this.choices[kind];
-    const others = users.filter((one) => one !== id);
-    this.#choose(kind, {
-      visibility,
-      users: others.length < users.length ? others : [...others, id],
-    });
+    this.#choose(kind, { visibility, users: toggled(users, id) });
   }
 
   loadShareMembers = async (): Promise<void> => {
@@ -92,7 +89,7 @@ export class Sharing {
   async applyBulkShare(): Promise<void> {
     if (this.isApplying) return;
     this.isApplying = true;
-    const choices = KINDS.map((kind) => {
+    const choices = SHARED_KINDS.map((kind) => {
       const { visibility, users } = this.choices[kind];
       return { kind, visibility, users: visibility === 'specific' ? [...users] : [] };
     });

@@ -27,13 +27,13 @@ import {
   type UpdateCache,
 } from '@/app/updates/packages';
 import { checkForPwaUpdate } from '@/app/updates/page';
-import type { Channel, ReleaseInfo } from '@/domain/releases';
+import type { ReleaseInfo, UpdateChannel } from '@/domain/releases';
 import { translate } from '@/i18n';
 import { now } from '@/platform/clock';
 
 /** The state and the actions of the updates section. */
 export class Updates {
-  channel = $state<Channel>(getChannel());
+  channel = $state<UpdateChannel>(getChannel());
   auto = $state(getAutoCheck());
   /** The newer release that the phone has found. */
   found = $state.raw<ReleaseInfo | null>(null);
@@ -91,7 +91,7 @@ export class Updates {
     return (isAdmin() ? server : hasPage) ? '' : translate('updates.check_failed');
   }
 
-  async changeChannel(channel: Channel): Promise<void> {
+  async changeChannel(channel: UpdateChannel): Promise<void> {
     this.channel = channel;
     setChannel(channel);
     this.found = this.server = this.lastChecked = null;

@@ -2,14 +2,20 @@ import { confirmDialog, showError, showSuccess } from '@/app/notices';
 import { explain } from '@/app/server/explain';
 import { ServerError } from '@/app/server/request';
 import * as household from '@/data/api/household';
-import type { InviteResult, PendingInvite, Person, Role, ServerConfig } from '@/data/api/household';
+import type {
+  InviteResult,
+  PendingInvite,
+  HouseholdMember,
+  Role,
+  ServerConfig,
+} from '@/data/api/household';
 import { translate, type TextKey } from '@/i18n';
 
-export const nameOf = ({ full_name, username }: Person) => full_name || username;
+export const personName = ({ full_name, username }: HouseholdMember) => full_name || username;
 
 /** Everybody on this server, and the invitations. */
 export class People {
-  all = $state.raw<Person[]>([]);
+  all = $state.raw<HouseholdMember[]>([]);
   invites = $state.raw<PendingInvite[]>([]);
   config = $state.raw<ServerConfig>({});
   /**
@@ -47,8 +53,8 @@ export class People {
   }
 
   /** Returns whether the person has the role now. */
-  async changeRole(person: Person, role: Role): Promise<boolean> {
-    const name = nameOf(person);
+  async changeRole(person: HouseholdMember, role: Role): Promise<boolean> {
+    const name = personName(person);
     const step = role === 'admin' ? 'promote' : 'demote';
     const agreed = await confirmDialog({
       title: translate(`settings.users.${step}_title`, { name }),
@@ -63,7 +69,7 @@ export class People {
     return agreed && this.#do(() => household.changeRole(person.id, role), done);
   }
 
-  remove = ({ id }: Person) =>
+  remove = ({ id }: HouseholdMember) =>
     this.#do(() => household.removePerson(id), translate('settings.users.toast_user_deleted'));
 
   /** Returns whether the invitation was created. `lastInvite` then says how the person gets it. */

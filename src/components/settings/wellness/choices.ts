@@ -1,7 +1,8 @@
+import { DAY, MINUTE } from '@/domain/lengths-of-time';
 import type { TextKey } from '@/i18n';
 
 /** The numbers of days that one manual sync can load. Long ranges have a warning sign. */
-export const RANGES: [days: number, label: TextKey][] = [
+export const SYNC_RANGES: [days: number, label: TextKey][] = [
   [1, 'settings.users.session_1d'],
   [7, 'settings_wellness.ranges.week'],
   [30, 'settings_wellness.ranges.month'],
@@ -14,9 +15,9 @@ export const RANGES: [days: number, label: TextKey][] = [
 export const daysTyped = (text: string, most: number) =>
   Math.min(most, Math.max(1, Number.parseInt(text) || 1));
 
-export const DAILY = 1440;
 /** Minutes between two syncs. */
-export const INTERVALS: [minutes: number, label: TextKey][] = [
+export const DAILY = DAY / MINUTE;
+export const SYNC_INTERVALS: [minutes: number, label: TextKey][] = [
   [30, 'settings_wellness.intervals.min_30'],
   [60, 'settings_wellness.intervals.hour'],
   [120, 'settings_notifications.reminders.interval_2h'],

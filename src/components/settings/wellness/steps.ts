@@ -14,7 +14,7 @@ interface Step {
 
 const at = (path: string) => `${services.googleConsole}${path}`;
 
-export const STEPS: Readonly<Record<'fitbit' | 'withings', readonly Step[]>> = {
+export const SET_UP_STEPS: Readonly<Record<'fitbit' | 'withings', readonly Step[]>> = {
   withings: [
     { text: 'settings_wellness.set_up.withings.create', page: services.withingsDashboard },
     {

@@ -22,7 +22,7 @@ interface Words {
 
 const GARMIN = 'https://developer.garmin.com/gc-developer-program/';
 
-export const WORDS: Readonly<Record<ReadingSource, Words>> = {
+export const PROVIDER_WORDS: Readonly<Record<ReadingSource, Words>> = {
   fitbit: {
     detail: 'settings_wellness.fitbit_deep.legacy_desc',
     id: 'settings_wellness.common.client_id',

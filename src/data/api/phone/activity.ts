@@ -11,7 +11,7 @@ import { localId } from '@/domain/ids';
 import type { ZvApi } from '../contract';
 import type { TellServer } from './tell-server';
 
-export const activity = (tell: TellServer) =>
+export const phoneActivity = (tell: TellServer) =>
   ({
     getActivity: dbGetActivity,
     getActivityRange: dbGetActivityRange,

@@ -17,18 +17,18 @@ import type { WireFood, WireMeal } from '@/domain/wire';
 import { translate } from '@/i18n';
 import type { ZvApi } from '../contract';
 import { httpApi } from '../http';
-import { activity } from './activity';
-import { catalogue } from './catalogue';
+import { phoneActivity } from './activity';
+import { phoneCatalogue } from './catalogue';
 import { clearData } from './clear-data';
-import { days, shownDay } from './days';
-import { fasts } from './fasts';
-import { generic, route, type Ask } from './paths';
+import { phoneDays, shownDay } from './days';
+import { phoneFasts } from './fasts';
+import { requestMethods, routeRequests, type Ask } from './paths';
 import { keepPicture } from './picture';
 import { askServer, BRIEF, tellDay, tellServer } from './server';
-import { wellness } from './wellness';
+import { phoneWellness } from './wellness';
 
 const server = httpApi(BRIEF);
-const foodsAndMeals = catalogue(tellServer);
+const foodsAndMeals = phoneCatalogue(tellServer);
 
 /**
  * Asks the server. If it doesn't answer, questions about measurements are answered from the phone's
@@ -36,9 +36,9 @@ const foodsAndMeals = catalogue(tellServer);
  */
 const askBoth: Ask = (method, path, body) =>
   askServer<never>(method, path, body).catch((error) =>
-    route(wellness, () => Promise.reject(error))(method, path, body),
+    routeRequests(phoneWellness, () => Promise.reject(error))(method, path, body),
   );
-const ask = route({ ...fasts(tellServer), 'DELETE /api/data': clearData }, askBoth);
+const ask = routeRequests({ ...phoneFasts(tellServer), 'DELETE /api/data': clearData }, askBoth);
 
 const queued = { queued: true };
 const sendMarks = () => void flushCompletionOps().catch(() => schedulePush());
@@ -67,9 +67,9 @@ async function idThere(get: typeof dbGetFood | typeof dbGetMeal, id: RowId): Pro
  */
 export const ZvApiCached = {
   ...foodsAndMeals,
-  ...days,
-  ...activity(tellServer),
-  ...generic(ask),
+  ...phoneDays,
+  ...phoneActivity(tellServer),
+  ...requestMethods(ask),
 
   async saveDiaryDate(date, day) {
     const saved = await dbSaveDiaryDate(date, day);

@@ -108,7 +108,7 @@ function records<Draft extends FoodDraft | MealDraft, Saved extends Draft>(
   };
 }
 
-export function catalogue(tell: TellServer) {
+export function phoneCatalogue(tell: TellServer) {
   const food = records(foodKind, tell);
   const meal = records(mealKind, tell);
   const getFoods = async () => (await dbGetFoods()).map(loadable);

@@ -7,7 +7,7 @@ import type { ZvApi } from '../contract';
 /** Removes what concerns only the sync, which is no part of a day. */
 export const shownDay = ({ unsent: _unsent, ...day }: LocalDay): DiaryDay => day;
 
-export const days = {
+export const phoneDays = {
   async getDiaryDate(date) {
     const day = await dbGetDiaryDate(date);
     return day ? shownDay(day) : dayFromWire({ date });

@@ -13,7 +13,7 @@ import type { TellServer } from './tell-server';
 const USUAL = 60;
 const MOST = 365;
 
-export function fasts(tell: TellServer): Paths {
+export function phoneFasts(tell: TellServer): Paths {
   function changed(fast: Fast | null) {
     tell(fast, (there) => ['PATCH', `/api/fasts/${there}`, fast!]);
     return fast;

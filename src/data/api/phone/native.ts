@@ -1,19 +1,19 @@
 import { dbGetReadings, dbGetWorkouts, dbWipeLocalData } from '@/db';
 import type { ZvApi } from '../contract';
-import { activity } from './activity';
-import { catalogue } from './catalogue';
-import { days } from './days';
-import { fasts } from './fasts';
-import { generic, route, type Paths } from './paths';
+import { phoneActivity } from './activity';
+import { phoneCatalogue } from './catalogue';
+import { phoneDays } from './days';
+import { phoneFasts } from './fasts';
+import { requestMethods, routeRequests, type Paths } from './paths';
 import { keepPicture } from './picture';
 import type { TellServer } from './tell-server';
-import { wellness } from './wellness';
+import { phoneWellness } from './wellness';
 
 const alone: TellServer = () => {};
 
 const paths: Paths = {
-  ...fasts(alone),
-  ...wellness,
+  ...phoneFasts(alone),
+  ...phoneWellness,
   async 'DELETE /api/data'() {
     await dbWipeLocalData();
     return { ok: true };
@@ -25,14 +25,14 @@ async function notHere<Answer>(method: string, path: string): Promise<Answer> {
   console.warn(`[ZvApiNative] ${method} ${path} — not available in local mode`);
   return {} as Answer;
 }
-const ask = route(paths, notHere);
+const ask = routeRequests(paths, notHere);
 
 /** The backend of a phone alone. All data is in the phone's database, and nothing uses the network. */
 export const ZvApiNative = {
-  ...catalogue(alone),
-  ...days,
-  ...activity(alone),
-  ...generic(ask),
+  ...phoneCatalogue(alone),
+  ...phoneDays,
+  ...phoneActivity(alone),
+  ...requestMethods(ask),
 
   getLatestWellness: (metric) =>
     ask('GET', `/api/wellness/latest?metric=${encodeURIComponent(metric)}`),

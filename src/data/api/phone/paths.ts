@@ -12,7 +12,7 @@ export type Paths = Record<string, (asked: PhoneRequest) => Promise<unknown>>;
 export type Ask = <Answer>(method: string, path: string, body?: unknown) => Promise<Answer>;
 
 /** Returns a function that answers the requests in `paths`, and passes all others on to `otherwise`. */
-export const route =
+export const routeRequests =
   (paths: Paths, otherwise: Ask): Ask =>
   <Answer>(method: string, path: string, body?: unknown) => {
     const [pathname = '', search] = path.split('?');
@@ -24,7 +24,7 @@ export const route =
   };
 
 /** Makes the members of `ZvApi` that take any path. */
-export const generic = (ask: Ask) =>
+export const requestMethods = (ask: Ask) =>
   ({
     get: (path) => ask('GET', path),
     post: (path, body) => ask('POST', path, body),

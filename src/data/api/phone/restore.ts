@@ -10,7 +10,7 @@ import {
   type RowIds,
 } from '@/db';
 import type { Item } from '@/domain/food-ref';
-import { comesBack, fitting, Links, type ExportedDay } from '@/domain/restore';
+import { type ExportedDay, ExportedIds, isFastRestored, storableRecords } from '@/domain/restore';
 import { fromJson, type WireWellness, type WireWorkout } from '@/domain/wire';
 import { keepsServerNumbers, linkerFor, type Origin } from './server-numbers';
 
@@ -48,17 +48,17 @@ const WATCH = 'health_connect';
 
 /** Leaves out records that the database can't store. */
 const fittingLists = (lists: ExportedLists): ExportedLists => ({
-  foods: fitting('foods', lists.foods),
-  meals: fitting('meals', lists.meals),
-  recipes: fitting('recipes', lists.recipes),
-  diary: fitting('diary', lists.diary),
-  activity: fitting('activity', lists.activity),
-  fasts: fitting('fasts', lists.fasts),
-  wellness: fitting('wellness', lists.wellness).map((one) => ({
+  foods: storableRecords('foods', lists.foods),
+  meals: storableRecords('meals', lists.meals),
+  recipes: storableRecords('recipes', lists.recipes),
+  diary: storableRecords('diary', lists.diary),
+  activity: storableRecords('activity', lists.activity),
+  fasts: storableRecords('fasts', lists.fasts),
+  wellness: storableRecords('wellness', lists.wellness).map((one) => ({
     ...one,
     source: one.source || WATCH,
   })),
-  workouts: fitting('workouts', lists.workouts),
+  workouts: storableRecords('workouts', lists.workouts),
 });
 
 /**
@@ -73,7 +73,7 @@ export async function restoreLists(
 ): Promise<Record<keyof ExportedLists, number>> {
   const keepsNumbers = await keepsServerNumbers(origin);
   const link = await linkerFor(origin, keepsNumbers);
-  const links = new Links<RowIds>();
+  const links = new ExportedIds<RowIds>();
   const relink = <Kind extends Item>(items: Kind[]) =>
     items.map((item) => links.relink(item, link));
   const numbered = (row: Exported) =>
@@ -118,7 +118,7 @@ export async function restoreLists(
   await dbRestoreRows('activity_log', lists.activity.map(numbered));
   let isFasting = !!(await dbGetActiveFast());
   const fasts = lists.fasts.filter((fast) => {
-    const comes = comesBack(fast, isFasting);
+    const comes = isFastRestored(fast, isFasting);
     isFasting ||= comes && !fast.end_at;
     return comes;
   });

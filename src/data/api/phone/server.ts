@@ -64,10 +64,12 @@ async function sendDay(day: LocalDay, saved: DiaryWritePayload, current: Current
   const at = unsent.at && asServerTime(unsent.at);
   // With a time of this phone's clock they would count as measured now, so the next sync sends them.
   const body_stats = at?.endsWith('Z') ? {} : unsent.body_stats;
-  const change: DayVersion = {
+  // The server dates the measurements by the time of the whole change.
+  const change: Omit<DayVersion, 'body_stats_at'> = {
     ...makeLists((list) => saved[list]),
     body_stats,
-    ...(noted && { notes, notes_updated_at }),
+    notes: noted ? notes : undefined,
+    notes_updated_at: noted ? notes_updated_at : undefined,
     deleted_uuids: saved.deleted_uuids,
   };
   if (!current()) return;

@@ -22,7 +22,7 @@ const dataOf =
     dbGetWellnessGrouped(...daysAsked(query), sources);
 
 /** Answers questions about measurements from the phone's database. */
-export const wellness: Paths = {
+export const phoneWellness: Paths = {
   async 'GET /api/wellness/latest'({ query }) {
     const metric = query.get('metric');
     return metric ? dbGetLatestWellness(metric) : null;

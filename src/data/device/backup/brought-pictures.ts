@@ -2,7 +2,7 @@ import type { Archive } from '@/domain/archive';
 import type { Item } from '@/domain/food-ref';
 import { fileSize, pageUrl } from '@/platform/files';
 import { writeFile } from '@/platform/large-files';
-import { IMAGES } from './format';
+import { IMAGES_FOLDER } from './format';
 
 /**
  * Brings the pictures of a backup back to this phone. Each gets a file name that no other picture
@@ -49,7 +49,7 @@ export class BroughtPictures {
    * as it is.
    */
   address(member: string): Promise<string> {
-    if (!member.startsWith(IMAGES)) return Promise.resolve(member);
+    if (!member.startsWith(IMAGES_FOLDER)) return Promise.resolve(member);
     const known = this.#addresses.get(member) ?? this.#write(member);
     this.#addresses.set(member, known);
     return known;
@@ -58,7 +58,7 @@ export class BroughtPictures {
   async #write(member: string): Promise<string> {
     const size = this.#archive.members.get(member);
     if (size === undefined) return '';
-    const path = this.#prefix + member.slice(IMAGES.length).replace(/[^\w.]/g, '_');
+    const path = this.#prefix + member.slice(IMAGES_FOLDER.length).replace(/[^\w.]/g, '_');
     const there = await fileSize(path).catch(() => -1);
     if (there !== size) await this.#archive.pour(member, writeFile(path));
     return pageUrl(path);

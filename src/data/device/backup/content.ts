@@ -1,13 +1,13 @@
 import type { Exported } from '@/db';
 import type { Archive } from '@/domain/archive';
 import { translate } from '@/i18n';
-import { LISTS, type ListName, type Manifest } from './format';
+import { BACKUP_LISTS, type ListName, type Manifest } from './format';
 
 /**
  * The content of a backup: records in the form in which an earlier version or another phone stored
  * them.
  */
-export type Content = Record<ListName, Exported[]> & { settings: Record<string, unknown> };
+export type BackupContent = Record<ListName, Exported[]> & { settings: Record<string, unknown> };
 
 const isRecord = (value: unknown): value is Exported =>
   typeof value === 'object' && value !== null && !Array.isArray(value);
@@ -32,15 +32,15 @@ export async function readManifest(archive: Archive): Promise<Manifest> {
  * Reads the lists of a backup. A missing list counts as empty. A damaged one makes it reject before
  * anything is written.
  */
-export async function readContent(archive: Archive): Promise<Content> {
-  const names = [...LISTS, 'settings'].filter((name) => archive.members.has(`${name}.json`));
+export async function readContent(archive: Archive): Promise<BackupContent> {
+  const names = [...BACKUP_LISTS, 'settings'].filter((name) => archive.members.has(`${name}.json`));
   if (!names.length) throw new Error(translate('errors.not_a_backup'));
   const found: Record<string, unknown> = {};
   for (const name of names) found[name] = await readMember(archive, name);
-  const lists = LISTS.map((name) => {
+  const lists = BACKUP_LISTS.map((name) => {
     const rows = found[name];
     return [name, Array.isArray(rows) ? rows.filter(isRecord) : []];
   });
   const settings = isRecord(found.settings) ? found.settings : {};
-  return { ...Object.fromEntries(lists), settings } as Content;
+  return { ...Object.fromEntries(lists), settings } as BackupContent;
 }

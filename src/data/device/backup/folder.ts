@@ -1,7 +1,7 @@
 import { openFile, removeHalfFiles, writeFile } from '@/platform/large-files';
 import { now } from '@/platform/clock';
 import { deleteFile, fileUri, listFolder, makeFolder } from '@/platform/files';
-import type { OnProgress } from './format';
+import type { OnBackupProgress } from './format';
 
 const FOLDER = 'zelvora-backups';
 const AUTO = 'zelvora-backup-auto-';
@@ -32,7 +32,7 @@ export async function listLocalBackups(): Promise<LocalBackupEntry[]> {
 
 /** Makes a backup and returns its name. The backup isn't listed before it is complete. */
 export async function makeLocalBackup(
-  options: { auto?: boolean; onProgress?: OnProgress } = {},
+  options: { auto?: boolean; onProgress?: OnBackupProgress } = {},
 ): Promise<string> {
   const { exportLocalBackup } = await import('./write');
   await openFolder();
@@ -43,7 +43,7 @@ export async function makeLocalBackup(
   return name;
 }
 
-export async function restoreLocalBackup(name: string, onProgress: OnProgress) {
+export async function restoreLocalBackup(name: string, onProgress: OnBackupProgress) {
   const { importLocalBackup } = await import('./read');
   return importLocalBackup(await openFile(pathOf(name), PLACE), { onProgress });
 }
@@ -52,11 +52,11 @@ export const deleteLocalBackup = (name: string) => deleteFile(pathOf(name), PLAC
 export const localBackupUri = (name: string) => fileUri(pathOf(name), PLACE);
 
 /** Deletes all but the newest of the automatic backups. Never rejects. */
-export async function pruneLocalBackups(kept: number): Promise<void> {
+export async function pruneLocalBackups(count: number): Promise<void> {
   try {
     const names = (await listFolder(FOLDER, PLACE)).map(({ name }) => name);
     const own = names.filter((name) => name.startsWith(AUTO) && name.endsWith('.zip'));
-    for (const name of own.sort().reverse().slice(kept))
+    for (const name of own.sort().reverse().slice(count))
       await deleteLocalBackup(name).catch((error: Error) =>
         console.warn(`[local-backup] prune failed for ${name}: ${error.message}`),
       );

@@ -1,7 +1,7 @@
 import type { AccountOwnerTag } from '@/app/session';
 
 /** The lists in a backup, in the order in which they are written. */
-export const LISTS = [
+export const BACKUP_LISTS = [
   'foods',
   'meals',
   'recipes',
@@ -11,14 +11,14 @@ export const LISTS = [
   'activity',
   'fasts',
 ] as const;
-export type ListName = (typeof LISTS)[number];
-export type Counts = Record<ListName | 'settings', number>;
+export type ListName = (typeof BACKUP_LISTS)[number];
+export type BackupCounts = Record<ListName | 'settings', number>;
 
 export interface Manifest {
   version: number;
   exportedAt: string;
   appVersion: string;
-  counts: Counts;
+  counts: BackupCounts;
   includesImages: true;
   /** The account whose ids are in `server_id`. */
   account?: AccountOwnerTag | null;
@@ -27,6 +27,6 @@ export interface Manifest {
 }
 
 /** Reports the progress of a backup or a restore. */
-export type OnProgress = (percent: number, label: string) => void;
+export type OnBackupProgress = (percent: number, label: string) => void;
 
-export const IMAGES = 'images/';
+export const IMAGES_FOLDER = 'images/';

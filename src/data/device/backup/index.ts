@@ -10,7 +10,7 @@ export {
   restoreLocalBackup,
   type LocalBackupEntry,
 } from './folder';
-export type { Counts, OnProgress } from './format';
+export type { BackupCounts, OnBackupProgress } from './format';
 export { localBackupPlan, startLocalBackupScheduler } from './schedule';
 
 /** The code that reads a backup is loaded when it is needed. */

@@ -1,10 +1,10 @@
 import { portableAssetUrl, resolveAssetUrl } from '@/app/runtime';
 import type { ArchiveWriter } from '@/domain/archive';
-import { HEAD, pictureKind } from '@/domain/picture-kind';
+import { HEAD_LENGTH, pictureKind } from '@/domain/picture-kind';
 import { fileOf } from '@/platform/data-url';
 import { ownPathOf } from '@/platform/files';
 import { openFile } from '@/platform/large-files';
-import { IMAGES } from './format';
+import { IMAGES_FOLDER } from './format';
 
 const SLOW = 10_000;
 
@@ -48,7 +48,7 @@ export class PackedPictures {
   async #add(url: string, name: string): Promise<string | null> {
     const found = await this.#read(url).catch(() => null);
     if (!found) return null;
-    const member = `${IMAGES}${name}.${found.ending}`;
+    const member = `${IMAGES_FOLDER}${name}.${found.ending}`;
     await this.#archive.add(member, found.bytes);
     return member;
   }
@@ -68,7 +68,7 @@ export class PackedPictures {
     if (!answer?.ok) return null;
     const bytes = new Uint8Array(await answer.arrayBuffer());
     // The server may have sent a web page in place of a picture.
-    const ending = pictureKind(String.fromCharCode(...bytes.subarray(0, HEAD)));
+    const ending = pictureKind(String.fromCharCode(...bytes.subarray(0, HEAD_LENGTH)));
     return ending ? { ending, bytes } : null;
   }
 }

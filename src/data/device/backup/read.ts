@@ -1,9 +1,9 @@
-import { readArchive, type Source } from '@/domain/archive';
+import { type ReadableFile, readArchive } from '@/domain/archive';
 import { momentOf } from '@/domain/restore';
 import { translate } from '@/i18n';
 import { BroughtPictures } from './brought-pictures';
 import { readContent, readManifest } from './content';
-import type { Counts, Manifest, OnProgress } from './format';
+import type { BackupCounts, Manifest, OnBackupProgress } from './format';
 import { restoreHere } from './restore';
 
 /**
@@ -11,9 +11,9 @@ import { restoreHere } from './restore';
  * backup twice changes nothing more.
  */
 export async function importLocalBackup(
-  file: Blob | Source,
-  { onProgress = () => {} }: { onProgress?: OnProgress } = {},
-): Promise<{ counts: Counts; manifest: Manifest }> {
+  file: Blob | ReadableFile,
+  { onProgress = () => {} }: { onProgress?: OnBackupProgress } = {},
+): Promise<{ counts: BackupCounts; manifest: Manifest }> {
   onProgress(0, translate('device_backup.reading'));
   const archive = await readArchive(file).catch((cause) => {
     throw new Error(translate('server.backup_incomplete'), { cause });

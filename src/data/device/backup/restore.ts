@@ -5,19 +5,19 @@ import { restoreLists } from '@/data/api/phone/restore';
 import { dbDateSettings } from '@/db';
 import { translate } from '@/i18n';
 import type { BroughtPictures } from './brought-pictures';
-import type { Content } from './content';
-import type { Counts, Manifest, OnProgress } from './format';
+import type { BackupContent } from './content';
+import type { BackupCounts, Manifest, OnBackupProgress } from './format';
 
 /**
  * Adds the content of a backup to the data on this phone. Returns how many records of each kind are
  * here now.
  */
 export async function restoreHere(
-  { settings: exported, ...lists }: Content,
+  { settings: exported, ...lists }: BackupContent,
   manifest: Partial<Manifest>,
   pictures: BroughtPictures,
-  onProgress: OnProgress,
-): Promise<Counts> {
+  onProgress: OnBackupProgress,
+): Promise<BackupCounts> {
   const counts = await restoreLists(
     lists,
     manifest,

@@ -3,6 +3,7 @@ import { getWay } from '@/app/runtime';
 import { explain } from '@/app/server/explain';
 import { settings } from '@/app/settings';
 import { isBackupDue, retentionOf, type BackupSchedule } from '@/domain/backup-schedule';
+import { MINUTE, SECOND } from '@/domain/lengths-of-time';
 import { now, nowIso } from '@/platform/clock';
 import { makeLocalBackup, pruneLocalBackups } from './folder';
 
@@ -60,9 +61,9 @@ export function startLocalBackupScheduler(): void {
   if (started || getWay() !== 'phone alone') return;
   started = true;
   const check = () => void checkLocalBackupDue();
-  setTimeout(check, 5000);
-  setInterval(check, 300_000);
+  setTimeout(check, 5 * SECOND);
+  setInterval(check, 5 * MINUTE);
   document.addEventListener('visibilitychange', () => {
-    if (!document.hidden) setTimeout(check, 1000);
+    if (!document.hidden) setTimeout(check, SECOND);
   });
 }

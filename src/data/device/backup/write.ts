@@ -7,7 +7,7 @@ import type { Item } from '@/domain/food-ref';
 import type { Food, Meal } from '@/domain/records';
 import { translate } from '@/i18n';
 import { nowIso } from '@/platform/clock';
-import { LISTS, type Counts, type Manifest, type OnProgress } from './format';
+import { BACKUP_LISTS, type BackupCounts, type Manifest, type OnBackupProgress } from './format';
 import { jsonOf } from './json';
 import { readLists, type Lists } from './lists';
 import { PackedPictures } from './packed-pictures';
@@ -27,7 +27,7 @@ async function packItems<Kind extends Item>(items: Kind[], pictures: PackedPictu
   return packed;
 }
 
-async function packPictures(lists: Lists, pictures: PackedPictures, onProgress: OnProgress) {
+async function packPictures(lists: Lists, pictures: PackedPictures, onProgress: OnBackupProgress) {
   const total = lists.foods.length + lists.meals.length + lists.recipes.length;
   let count = 0;
   async function pack<Row extends Food | Meal>(kind: string, rows: Row[]): Promise<Row[]> {
@@ -59,7 +59,7 @@ async function packPictures(lists: Lists, pictures: PackedPictures, onProgress: 
 const ownSettings = () =>
   Object.fromEntries(Object.entries(getAllSettings()).filter(([key]) => USER_PREFS.has(key)));
 
-async function write(archive: ArchiveWriter, onProgress: OnProgress): Promise<Manifest> {
+async function write(archive: ArchiveWriter, onProgress: OnBackupProgress): Promise<Manifest> {
   onProgress(0, translate('device_backup.reading_data'));
   const lists = await readLists();
   const settings = ownSettings();
@@ -70,9 +70,9 @@ async function write(archive: ArchiveWriter, onProgress: OnProgress): Promise<Ma
     exportedAt: nowIso(),
     appVersion: APP_VERSION,
     counts: {
-      ...Object.fromEntries(LISTS.map((name) => [name, lists[name].length])),
+      ...Object.fromEntries(BACKUP_LISTS.map((name) => [name, lists[name].length])),
       settings: Object.keys(settings).length,
-    } as Counts,
+    } as BackupCounts,
     includesImages: true,
     account: account.u ? account : null,
     devices: [...(await dbOwnInstallIds())],
@@ -85,7 +85,7 @@ async function write(archive: ArchiveWriter, onProgress: OnProgress): Promise<Ma
     settings.localUserAvatar = await pictures.pack(avatar, 'profile');
 
   onProgress(80, translate('device_backup.writing'));
-  for (const name of LISTS) await archive.add(`${name}.json`, jsonOf(packed[name]));
+  for (const name of BACKUP_LISTS) await archive.add(`${name}.json`, jsonOf(packed[name]));
   await archive.add('settings.json', JSON.stringify(settings, null, 2));
   onProgress(90, translate('device_backup.compressing'));
   await archive.finish();
@@ -99,19 +99,19 @@ async function write(archive: ArchiveWriter, onProgress: OnProgress): Promise<Ma
  */
 export async function exportLocalBackup(
   file: WritableStream<Uint8Array>,
-  { onProgress = () => {} }: { onProgress?: OnProgress } = {},
+  { onProgress = () => {} }: { onProgress?: OnBackupProgress } = {},
 ): Promise<Manifest> {
   // An archive that fails leaves its stream open. This one can be aborted.
   const { readable, writable } = new TransformStream<Uint8Array, Uint8Array>();
-  const given = new AbortController();
-  const kept = readable.pipeTo(file, { signal: given.signal });
+  const cancel = new AbortController();
+  const stored = readable.pipeTo(file, { signal: cancel.signal });
   const written = write(writeArchive(writable), onProgress).catch((error) => {
-    given.abort(error);
+    cancel.abort(error);
     throw error;
   });
   try {
-    return (await Promise.all([written, kept]))[0];
+    return (await Promise.all([written, stored]))[0];
   } finally {
-    await kept.catch(() => {});
+    await stored.catch(() => {});
   }
 }

@@ -6,7 +6,7 @@ import type { PhoneRecord } from '@/domain/wellness/phone-values';
 import { timedExercises, workoutOf, type RawExercise } from '@/domain/wellness/phone-workouts';
 import type { WorkoutDraft } from '@/domain/wire';
 import { HealthConnect } from '@/platform/health-connect';
-import { RECORD_TYPES, type RecordType, type Values } from './record-types';
+import { RECORD_TYPES, type RecordType, type MeasuredValues } from './record-types';
 
 const midnight = (date: DateKey) => new Date(noonOf(date).setHours(0, 0, 0, 0)).toISOString();
 /** Returns a time span of whole days, from midnight to midnight. */
@@ -20,7 +20,7 @@ async function recordsOf(type: string, span: { start: string; end: string }) {
   return records ?? [];
 }
 
-async function measure(type: string, how: RecordType, date: DateKey): Promise<Values> {
+async function measure(type: string, how: RecordType, date: DateKey): Promise<MeasuredValues> {
   if ('all' in how)
     return how.all(await recordsOf(type, daysFrom(addDays(date, -how.daysBefore), date)), date);
 
@@ -46,7 +46,7 @@ async function measure(type: string, how: RecordType, date: DateKey): Promise<Va
  * Reads all values of a day. `end` rejects when the time is up, and what was read by then counts. A
  * type that can't be read is left out. Rejects if none can.
  */
-export async function readDay(date: DateKey, end: Promise<never>): Promise<Values> {
+export async function readDay(date: DateKey, end: Promise<never>): Promise<MeasuredValues> {
   const answers = await Promise.allSettled(
     Object.entries(RECORD_TYPES).map(([type, how]) =>
       Promise.race([end, measure(type, how, date)]).catch((error: Error) => {

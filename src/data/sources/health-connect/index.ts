@@ -8,7 +8,7 @@ import { dayScores } from '@/domain/wellness/resilience';
 import { pastDay } from '@/domain/wellness/day-values';
 import { translate } from '@/i18n';
 import { readDay, readWorkouts } from './day';
-import type { Values } from './record-types';
+import type { MeasuredValues } from './record-types';
 
 export { checkAvailability, getGrantedPermissions, requestPermissions } from './access';
 
@@ -46,7 +46,7 @@ async function snapshotScores(date: DateKey, current: Current): Promise<void> {
 export async function syncHealthConnect(
   date: DateKey,
   work: { signal: AbortSignal; current: Current },
-): Promise<Values> {
+): Promise<MeasuredValues> {
   const end = endOf(work.signal);
   const [values, workouts] = await Promise.all([readDay(date, end), readWorkouts(date, end)]);
   await dbSaveMeasured(date, values, workouts, work.current);

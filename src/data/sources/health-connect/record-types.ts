@@ -16,7 +16,7 @@ import {
 import { activeMinutes, type RawExercise } from '@/domain/wellness/phone-workouts';
 
 /** Values by the names under which they are stored. */
-export type Values = Record<string, number>;
+export type MeasuredValues = Record<string, number>;
 
 /** A value that the phone adds up over the day. */
 interface Total {
@@ -33,7 +33,7 @@ interface Last {
 /** Values that are computed from all records since the morning of an earlier day. */
 interface All {
   daysBefore: number;
-  all: (records: readonly PhoneRecord[], date: DateKey) => Values;
+  all: (records: readonly PhoneRecord[], date: DateKey) => MeasuredValues;
 }
 export type RecordType = Total | Last | All;
 
@@ -52,7 +52,7 @@ export const RECORD_TYPES: Record<string, RecordType> = {
   },
   ExerciseSession: {
     daysBefore: 0,
-    all(sessions): Values {
+    all(sessions): MeasuredValues {
       const active_minutes = activeMinutes(sessions as RawExercise[]);
       return active_minutes ? { active_minutes } : {};
     },

@@ -1,5 +1,5 @@
 import type { ReadingSource } from '../../readings';
-import { STATS_METRICS, type Measured } from '../../statistics-metrics';
+import { type MeasuringPerson, STATS_METRICS } from '../../statistics-metrics';
 import { ACTIVITY } from './activity';
 import { BODY, BODY_SCAN } from './body';
 import { GARMIN_EXTRAS, HEART } from './heart';
@@ -44,7 +44,10 @@ export const WELLNESS_METRICS: readonly WellnessMetric[] = [
 ];
 
 /** What a person has switched on and wants to see. */
-export type Wearer = Pick<Measured, 'wellnessMetrics' | 'fitbitFamily' | 'garmin' | 'withings'>;
+export type Wearer = Pick<
+  MeasuringPerson,
+  'wellnessMetrics' | 'fitbitFamily' | 'garmin' | 'withings'
+>;
 
 export const metricVisible = (id: string, { wellnessMetrics }: Pick<Wearer, 'wellnessMetrics'>) =>
   wellnessMetrics?.includes(id) ?? true;

@@ -1,10 +1,10 @@
 import { showError, showSuccess } from '@/app/notices';
 import { settings } from '@/app/settings';
-import { edible } from '@/components/food-search/complete';
+import { withNutrition } from '@/components/food-search/complete';
 import type { Finder, Hit } from '@/components/food-search/finder.svelte';
-import { make } from '@/components/food-search/make';
+import { makeOwn } from '@/components/food-search/make';
 import { FOODS, type Found } from '@/components/food-search/tabs';
-import type { Check, HitTaps } from '@/components/food-search/taps';
+import type { RowCheckbox, HitTaps } from '@/components/food-search/taps';
 import { lookupBarcode } from '@/data/sources/open-food-facts';
 import { findSameBarcode } from '@/domain/food-form';
 import { translate } from '@/i18n';
@@ -28,7 +28,7 @@ export class Picking implements HitTaps {
   readonly choose = (hit: Hit) => this.#take([hit]);
   readonly takePicked = () => this.#take(this.picked);
 
-  readonly checkOf = (hit: Hit): Check => {
+  readonly checkOf = (hit: Hit): RowCheckbox => {
     const others = this.picked.filter(({ key }) => key !== hit.key);
     const isOn = others.length < this.picked.length;
     const toggle = () => void (this.picked = isOn ? others : [...others, hit]);
@@ -68,13 +68,13 @@ export class Picking implements HitTaps {
     let isNew = false;
     for (const hit of hits) {
       try {
-        const whole = await edible(hit);
+        const whole = await withNutrition(hit);
         if (!whole) {
           const { name } = hit.item;
           showError(translate('meal_editor.errors.off_no_values', { name }));
           continue;
         }
-        const made = await make({ tab, isMixed: false }, whole.item);
+        const made = await makeOwn({ tab, isMixed: false }, whole.item);
         own.push(made ?? whole.item);
         isNew ||= !!made;
       } catch (error) {

@@ -1,4 +1,4 @@
-import { LOCAL } from '@/components/food-search/finder.svelte';
+import { LOCAL_SOURCE_KEY } from '@/components/food-search/finder.svelte';
 import { SOURCES, type Source } from '@/components/food-search/sources';
 import { FOODS } from '@/components/food-search/tabs';
 
@@ -9,6 +9,6 @@ const FOR_FOODS = ['off', 'usda', 'mealie', 'shared'];
  * person's own lists.
  */
 export const INGREDIENT_SOURCES: readonly Source[] = SOURCES.flatMap((source) => {
-  if (source.key === LOCAL) return source;
+  if (source.key === LOCAL_SOURCE_KEY) return source;
   return FOR_FOODS.includes(source.key) ? { ...source, tabs: [FOODS] } : [];
 });

@@ -2,7 +2,7 @@ import { confirmDialog, showSuccess } from '@/app/notices';
 import { settings } from '@/app/settings';
 import { getPanveloRecipe } from '@/data/sources/panvelo';
 import { isConfigured } from '@/data/sources/recipe-server';
-import { isNewer, refreshed, sourceNumber } from '@/domain/linked-recipe';
+import { isNewer, sourceNumber, updatedFromSource } from '@/domain/linked-recipe';
 import type { MealForm } from '@/domain/meal-form';
 import { mapPanveloRecipe, type PanveloRecipe } from '@/domain/food-sources/recipe-servers';
 import { translate } from '@/i18n';
@@ -36,7 +36,10 @@ export class LinkedRecipe {
   };
   readonly refresh = () => {
     const { typed } = this.editor;
-    typed.form = refreshed($state.snapshot(typed.form) as MealForm, mapPanveloRecipe(this.newer!));
+    typed.form = updatedFromSource(
+      $state.snapshot(typed.form) as MealForm,
+      mapPanveloRecipe(this.newer!),
+    );
     this.dismiss();
     showSuccess(translate('meal_editor.pv_refresh.refreshed_toast'));
   };

@@ -1,11 +1,11 @@
 import { allTexts } from '@/i18n';
-import { rows } from './features';
+import { featureRows } from './features';
 
 let begin: () => void;
 const firstScreen = new Promise<void>((resolve) => (begin = resolve));
 
 /** Loads something after the first screen, together with the texts that it needs. */
-export async function later<Module>(load: () => Promise<Module>): Promise<Module> {
+export async function loadAfterFirstScreen<Module>(load: () => Promise<Module>): Promise<Module> {
   await firstScreen;
   const [module] = await Promise.all([load(), allTexts().catch(() => {})]);
   return module;
@@ -17,7 +17,7 @@ export async function later<Module>(load: () => Promise<Module>): Promise<Module
  */
 export async function endFirstScreen() {
   begin();
-  for (const { sheets = {}, entryActions, mealActions } of rows)
+  for (const { sheets = {}, entryActions, mealActions } of featureRows)
     for (const load of [...Object.values(sheets), entryActions, mealActions])
       await load?.().catch(() => {});
 }

@@ -1,12 +1,5 @@
-import { addDays, noonOf } from './dates';
 import { isOverEating } from './goals';
 import type { DateKey } from './records';
-
-/** Returns the week of a date, from Sunday to Saturday. */
-export function weekOf(date: DateKey): DateKey[] {
-  const sunday = addDays(date, -noonOf(date).getDay());
-  return Array.from({ length: 7 }, (_, day) => addDays(sunday, day));
-}
 
 export type DayStatus = 'future' | 'none' | 'over' | 'under' | 'on';
 

@@ -1,4 +1,5 @@
 import { on } from 'svelte/events';
+import { deviceStorage } from '@/platform/browser-storage';
 import { insideWindow, type Point } from './place';
 
 const KEY = 'hv:aiFabPos';
@@ -26,24 +27,17 @@ interface Held {
 }
 
 /** The position of the face, and what presses on it do. */
-export class Corner {
+export class MovableFace {
   /** Where the person has moved the face to. Null while it is in its usual corner. */
   place = $state.raw<Point | null>(null);
   /** Whether the last press was neither a drag nor a long press. */
   #wasTap = true;
 
   constructor() {
-    try {
-      this.#put(JSON.parse(localStorage.getItem(KEY) ?? 'null'));
-    } catch {
-      // If the position can't be read, the face stays in its usual corner.
-    }
+    this.#put(deviceStorage.readJson<Point>(KEY));
   }
 
-  readonly #keep = () =>
-    this.place
-      ? localStorage.setItem(KEY, JSON.stringify(this.place))
-      : localStorage.removeItem(KEY);
+  readonly #keep = () => void deviceStorage.write(KEY, this.place && JSON.stringify(this.place));
 
   #put(wanted: Point | null) {
     const place = wanted && insideWindow(wanted, windowSize());

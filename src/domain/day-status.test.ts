@@ -1,18 +1,5 @@
 import { expect, test } from 'vitest';
-import { dayStatus, weekOf } from './week-status';
-
-test('a week can go over the end of a year', () => {
-  expect(weekOf('2026-12-30')).toEqual([
-    '2026-12-27',
-    '2026-12-28',
-    '2026-12-29',
-    '2026-12-30',
-    '2026-12-31',
-    '2027-01-01',
-    '2027-01-02',
-  ]);
-  expect(weekOf('2027-01-03')[0]).toBe('2027-01-03');
-});
+import { dayStatus } from './day-status';
 
 test.each([
   [1000, 2000, 'under'],

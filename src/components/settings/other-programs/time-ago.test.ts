@@ -1,6 +1,6 @@
 import { get } from 'svelte/store';
 import { beforeEach, expect, test, vi } from 'vitest';
-import { when } from './when';
+import { timeAgo } from './time-ago';
 
 beforeEach(() => {
   vi.useFakeTimers({ now: new Date('2027-01-31T12:00:00Z') });
@@ -19,5 +19,5 @@ test.each([
   ['2027-02-02 12:00:00', 'Feb 2, 2027'],
   ['some day', 'some day'],
 ])('%j reads "%s"', (time, text) => {
-  expect(get(when)('settings_webhooks', time)).toBe(text);
+  expect(get(timeAgo)('settings_webhooks', time)).toBe(text);
 });
