@@ -6,7 +6,7 @@ import { floors, paths } from './tools/floors.js';
 import svelteConfig from './svelte.config.js';
 
 export default ts.config(
-  { ignores: ['dist/', 'release/', 'data/', '.tmp/', 'test-results/'] },
+  { ignores: ['dist/', 'release/', 'data/', 'android/', '.tmp/', 'test-results/'] },
   js.configs.recommended,
   ...ts.configs.recommended,
   ...svelte.configs.recommended,

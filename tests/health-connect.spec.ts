@@ -61,3 +61,19 @@ test('a second phone says that it needs its own permission for health data', asy
   const known = () => phone.query('SELECT * FROM wellness_data').length;
   await expect.poll(known).toBeGreaterThan(0);
 });
+
+test('an app that can’t read health data doesn’t blame the phone', async ({ open }) => {
+  const phone = await open('phone alone', {
+    settings: { ...settings, appearance: 'light', healthConnectEnabled: true },
+  });
+  const { page } = phone;
+  await expect.poll(() => phone.phone.systemBars.style).toBe('LIGHT');
+  phone.phone.missing.add('HealthConnect');
+  await phone.reload();
+  await page.goto(`${phone.url}/#/settings/wellness`);
+  await expect(page.getByText('Requires a server connection for OAuth')).toHaveCount(3);
+  await expect(page.getByText('Health Connect')).toHaveCount(0);
+  await page.goto(`${phone.url}/#/wellness`);
+  await expect(page.getByRole('button', { name: 'Previous day' })).toBeVisible();
+  await expect(page.getByText('Health Connect')).toHaveCount(0);
+});

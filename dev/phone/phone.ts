@@ -18,6 +18,7 @@ import { SecureStorage } from './plugins/secure-storage';
 import { Share } from './plugins/share';
 import { SpeechRecognition } from './plugins/speech-recognition';
 import { Sqlite } from './plugins/sqlite';
+import { SystemBars } from './plugins/system-bars';
 
 /** In bytes. A phone can't pass a larger answer from a plugin to the page. */
 const LARGEST_ANSWER = 8 * 1024 * 1024;
@@ -44,9 +45,15 @@ export class Phone extends Device {
   readonly share = new Share(this);
   readonly speech = new SpeechRecognition(this);
   readonly sqlite = new Sqlite(this);
+  readonly systemBars = new SystemBars(this);
+
+  /** The names of plugins that this phone's app was built without. */
+  readonly missing = new Set<string>();
 
   get plugins(): Plugin[] {
-    return Object.values(this).filter((each) => each instanceof Plugin);
+    return Object.values(this).filter(
+      (each) => each instanceof Plugin && !this.missing.has(each.name),
+    );
   }
 
   /** The plugins and their methods, which the page has to know before it can call them. */

@@ -1,5 +1,6 @@
-import { registerPlugin } from '@capacitor/core';
+import { Capacitor, registerPlugin } from '@capacitor/core';
 import type { PhoneRecord } from '@/domain/wellness/phone-values';
+import { isNative } from './native';
 
 /** The names of record types. */
 export interface Permissions {
@@ -27,5 +28,9 @@ interface Service {
     asked: RecordQuery & { groupBy: 'day' },
   ): Promise<{ aggregates?: { startTime: string; value?: number | null }[] | null }>;
 }
+
+/** Whether this app can read health data at all. A browser can't, and not every Android app has this plugin. */
+export const readsHealthData = (): boolean =>
+  isNative && Capacitor.isPluginAvailable('HealthConnect');
 
 export const HealthConnect = registerPlugin<Service>('HealthConnect');

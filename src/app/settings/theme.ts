@@ -1,5 +1,6 @@
 import { ACCENTS } from '@/domain/accents';
 import { isHexColour, rgbOf } from '@/domain/colour';
+import { matchSystemBars } from '@/platform/system-bars';
 import { settings } from './stores';
 
 const PAGE = { dark: '#0A0B0F', light: '#F5F7FA' };
@@ -39,6 +40,7 @@ function paintAppearance(appearance: string): void {
     (appearance === 'system' && matchMedia('(prefers-color-scheme: dark)').matches);
   const theme = dark ? 'dark' : 'light';
   document.documentElement.setAttribute('data-theme', theme);
+  matchSystemBars(theme);
   paintFrame((shownAccent && frameOf(shownAccent)) || PAGE[theme]);
 }
 

@@ -1,10 +1,11 @@
 import { fromStore } from 'svelte/store';
-import { getWay, isNative } from '@/app/runtime';
+import { getWay } from '@/app/runtime';
 import { settings } from '@/app/settings';
 import { isConnected, links, WATCH_PROVIDERS, syncDays, syncPhone } from '@/data/wellness';
 import type { ReadingSource } from '@/domain/readings';
 import type { DateKey } from '@/domain/records';
 import { t } from '@/i18n';
+import { readsHealthData } from '@/platform/health-connect';
 
 /** A source of readings, with the texts for its button. */
 export interface ReadingsDevice {
@@ -43,7 +44,7 @@ export class Sources {
   }
 
   readonly #phone = $derived.by((): ReadingsDevice[] => {
-    if (!isNative || !this.#readsPhone.current) return [];
+    if (!readsHealthData() || !this.#readsPhone.current) return [];
     const label = this.#t.current('wellness_page.sync.health_connect');
     const { date, today } = this.#day();
     return [

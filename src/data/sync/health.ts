@@ -5,6 +5,7 @@ import { addDays, localDateStr } from '@/domain/dates';
 import type { DateKey } from '@/domain/records';
 import { datesBetween } from '@/domain/series';
 import { now } from '@/platform/clock';
+import { readsHealthData } from '@/platform/health-connect';
 import { onResume } from '@/platform/lifecycle';
 import { noteNews, tellScreens } from './news';
 import { inTask, type Task } from './task';
@@ -23,6 +24,7 @@ const READ_ON = 'health_read_on';
  * over. Never rejects.
  */
 export async function readHealth(task: Task): Promise<void> {
+  if (!readsHealthData()) return;
   const { today, days } = lastDays();
   try {
     const last = (await getMeta(READ_ON)) ?? addDays(today, -1);

@@ -11,6 +11,7 @@ import { MINUTE } from '@/domain/lengths-of-time';
 import { READING_SOURCES, type ReadingSource } from '@/domain/readings';
 import type { DateKey } from '@/domain/records';
 import { translate } from '@/i18n';
+import { readsHealthData } from '@/platform/health-connect';
 import { when } from '@/platform/when';
 import { isDayFresh, noteDayFetched, noteSync } from './last-sync';
 import { runAction, isConnected, links, readStatus } from './links';
@@ -116,7 +117,7 @@ export async function syncOnOpening(today: DateKey): Promise<void> {
     ).map((source) => syncDays(source, today, true)),
   );
   const { healthConnectEnabled, healthConnectSyncMode } = settings;
-  if (isNative && healthConnectEnabled.get() && isAuto(healthConnectSyncMode.get()))
+  if (readsHealthData() && healthConnectEnabled.get() && isAuto(healthConnectSyncMode.get()))
     await syncPhone(today, true);
 }
 

@@ -1,7 +1,6 @@
 import { logVerbose } from '@/app/diagnostics';
 import { openBrowser } from '@/platform/browser';
-import { HealthConnect, type Permissions } from '@/platform/health-connect';
-import { isNative } from '@/platform/native';
+import { HealthConnect, readsHealthData, type Permissions } from '@/platform/health-connect';
 import { RECORD_TYPES } from './record-types';
 
 const STORE_PAGE =
@@ -11,7 +10,7 @@ const NONE: Permissions = { read: [], write: [] };
 
 /** Returns "Available", "NotInstalled", or another word on devices without Health Connect. */
 export async function checkAvailability(): Promise<string> {
-  if (!isNative) return 'NotSupported';
+  if (!readsHealthData()) return 'NotSupported';
   const { availability } = await HealthConnect.checkAvailability().catch(() => ({
     availability: 'NotSupported',
   }));
@@ -20,7 +19,7 @@ export async function checkAvailability(): Promise<string> {
 
 /** Returns the record types that the app may read now. */
 export const getGrantedPermissions = async (): Promise<Permissions> =>
-  isNative ? HealthConnect.getGrantedPermissions().catch(() => NONE) : NONE;
+  readsHealthData() ? HealthConnect.getGrantedPermissions().catch(() => NONE) : NONE;
 
 /**
  * Asks for permissions. If the phone doesn't know one of the names, it refuses all, so then each is
@@ -40,7 +39,7 @@ async function ask(read: string[]): Promise<void> {
 export async function requestPermissions(): Promise<Permissions> {
   const before = await getGrantedPermissions();
   const missing = Object.keys(RECORD_TYPES).filter((name) => !before.read.includes(name));
-  if (!isNative || !missing.length) return before;
+  if (!readsHealthData() || !missing.length) return before;
   await ask(missing);
   const granted = await getGrantedPermissions();
   // After two refusals the phone doesn't ask again. The person can change that on this page.
