@@ -160,7 +160,7 @@ test('a token that may only write can’t read anything, and can’t log to a me
   const wrong = await program.send('POST', path, { items: [tea, { id, meal: 2 }] });
   expect([wrong.status, (await wrong.json()).error]).toEqual([
     400,
-    'There is no meal 2: the last one is 1.',
+    "There's no meal 2. The last one is 1.",
   ]);
   expect((await ada.get(`/diary/${today}`)).items).toEqual([]);
   const { items } = await program.post(path, { items: [{ id, meal: 1 }, tea] });

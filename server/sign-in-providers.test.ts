@@ -91,15 +91,15 @@ test('every problem with a provider is explained', async () => {
   expect(await discover(away)).toBe("Keycloak can't be reached.");
   expect(refusalOf(await signInElsewhere(server, away.id))).toBe("Keycloak can't be reached.");
   const stranger = await add({ client_secret: 'wrong' });
-  expect(refusalOf(await signInElsewhere(server, stranger.id))).toMatch(/Check client ID and/);
+  expect(refusalOf(await signInElsewhere(server, stranger.id))).toMatch(/Check that the client ID/);
 
   const known = await add();
   await lie({ keyless: true });
   expect(refusalOf(await signInElsewhere(server, known.id))).toMatch(/HS256.* signing key/);
   await lie({ address: 'https://auth.example.org' });
-  expect(await discover(known)).toMatch(/^Keycloak calls itself https:..auth.example.org:/);
+  expect(await discover(known)).toMatch(/^Keycloak identifies itself as https:..auth.example.org/);
   server.faults.delay('GET /keycloak/*', 8000);
-  expect(await discover(known)).toBe('Keycloak did not answer within 5 seconds.');
+  expect(await discover(known)).toBe("Keycloak didn't respond within 5 seconds.");
 });
 
 test('a group at the provider makes people administrators, also if only its userinfo names the group', async () => {

@@ -48,7 +48,7 @@ test('people who share a browser each see their own data', async ({ open, server
   const { page } = await open('web');
 
   await signIn(page, 'Ada', 'wrong');
-  await expect(page.getByText('Wrong user name or password.')).toBeVisible();
+  await expect(page.getByText('Wrong username or password.')).toBeVisible();
   await signIn(page, ' Ada ');
   await expect(porridge(page)).toBeVisible();
   await expect(page.getByText(/1,255 kJ/).first()).toBeVisible();
@@ -147,7 +147,7 @@ test('a new phone finds its server, and its person stays signed in', async ({ op
   await button(page, 'Next').click();
   await expect(page.getByLabel('Username')).toBeFocused();
   await signIn(page, 'Ada', 'wrong');
-  await expect(page.getByText('Wrong user name or password.')).toBeVisible();
+  await expect(page.getByText('Wrong username or password.')).toBeVisible();
   await signIn(page, 'Ada');
   await expect(diary(page)).toBeVisible();
 
@@ -276,7 +276,7 @@ test('an error in a link is shown only if the sign-in began in this tab', async 
 
   await button(page, 'Sign In With Kitchen Key').click();
   await page.getByRole('link', { name: 'Cancel' }).click();
-  await expect(page.getByText('The sign-in was cancelled at Kitchen Key.')).toBeVisible();
+  await expect(page.getByText('The sign-in with Kitchen Key was canceled.')).toBeVisible();
   await expect(page).toHaveURL(/#\/foods\?tab=meals$/);
 });
 

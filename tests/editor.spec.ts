@@ -149,9 +149,7 @@ test.describe('a barcode that belongs to another food', () => {
       await page.waitForLoadState('networkidle');
       if (!known) await server.anybody.post('/foods', cola);
       await tap(page, 'Save');
-      await expect(
-        page.getByText('Saved without the barcode, which belongs to Cola'),
-      ).toBeVisible();
+      await expect(page.getByText('Saved without the barcode: Cola already uses it')).toBeVisible();
       await expect(breakfast(page)).toContainText(/Koala.*7/s);
       const foods: Food[] = await server.anybody.get('/foods');
       expect(foods).toMatchObject([

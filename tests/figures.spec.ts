@@ -47,7 +47,7 @@ for (const way of ways)
     await chooseUnit(page, 'gram');
     await sheet(page).getByLabel('Serving Size').fill('60');
     await expect(sheet(page)).toContainText(
-      'Nothing tells what 1 piece weighs: counted as 1 piece.',
+      "We don't know what 1 piece weighs, so this counts as 1 piece.",
     );
     await chooseUnit(page, 'slice');
     await expect(sheet(page).getByLabel('Serving Size')).toHaveValue('1');

@@ -41,7 +41,7 @@ test('a phone that began without a server moves to one with all its data', async
   await signIn();
   await button(/^Download Server to Phone/).click();
   const question = page.getByRole('alertdialog');
-  await expect(question).toContainText('This deletes 1 food and 1 diary day from this phone.');
+  await expect(question).toContainText('This deletes 1 food and 1 diary day from this phone');
   await app.pressBack();
   await expect(question).toBeHidden();
   const heal = server.faults.refuseTable('foods', 'The pantry is closed.');

@@ -73,7 +73,7 @@ test('years from another tracker are imported into the diary, and existing days 
   await choose(page, 'Choose File', 'days.csv', file);
   await page.getByRole('button', { name: 'Preview', exact: true }).click();
   await expect(page.getByText('Unmapped Meal Labels')).toBeVisible();
-  await expect(page.getByText(`Row 4: Left out: Date "31/31/2026" can't be read.`)).toBeVisible();
+  await expect(page.getByText(`Row 4: Skipped: can't read Date "31/31/2026".`)).toBeVisible();
   await expect(page.getByText('1 day(s) already have entries')).toBeVisible();
   await page.getByRole('radio', { name: /^Merge/ }).check();
   await page.getByRole('button', { name: 'Import 2 Items' }).click();

@@ -167,7 +167,7 @@ test('a source that doesn’t answer says so, and the others still work', async 
   await page.goto(`${server.url}/#/foods`);
   await search(page).fill('granola');
   await expect(button(page, /^GRANOLA, OATS.*USDA data type Branded.*450 kcal/s)).toBeVisible();
-  await expect(page.getByRole('alert')).toContainText('OFF did not answer.');
+  await expect(page.getByRole('alert')).toContainText("OFF didn't respond.");
   heal();
   await button(page, 'Retry').click();
   await expect(button(page, /^Crunchy Granola/)).toBeVisible();

@@ -38,7 +38,7 @@ test('a scale can be connected until its weight is in the diary, and says when i
   await button(page, 'Connect').click();
   await expect(page.getByText('This page stands in for Withings.')).toBeVisible();
   await page.getByRole('button', { name: 'Deny' }).click();
-  await expect(page.getByText('Withings: Access was not given')).toBeVisible();
+  await expect(page.getByText("Withings: You didn't give access")).toBeVisible();
   await expect(page).toHaveURL(`${server.url}/#/wellness`);
   await goTo(page, '/settings/wellness');
   await button(page, 'Connect').click();
@@ -116,7 +116,7 @@ test('fetching a year of readings shows its progress and goes on in the backgrou
   void server.anybody.send('POST', '/wellness/fitbit/sync', year);
   const { page } = await open('web', { settings: { ...settings, fitbitEnabled: true } });
   await goTo(page, '/settings/wellness');
-  await expect(page.getByRole('progressbar', { name: /of 365 days are here/ })).toBeVisible();
+  await expect(page.getByRole('progressbar', { name: /of 365 days loaded/ })).toBeVisible();
   heal();
   await expect(page.getByRole('progressbar')).toBeHidden({ timeout: 30_000 });
   const days = await server.anybody.get(`/wellness/fitbit/data?from=${year.from}&to=${today}`);

@@ -92,7 +92,7 @@ test('only measurements that were typed are saved', async ({ open, server }) => 
   await expect(page.getByLabel('Weight (kg)')).toHaveValue('81.6');
   await page.getByLabel('Waist (cm)').fill('thin');
   await button(page, 'Save').click();
-  await expect(page.getByText('This is no number.')).toBeVisible();
+  await expect(page.getByText('Enter a number.')).toBeVisible();
   await page.getByLabel('Waist (cm)').fill('77');
   await button(page, 'Save').click();
   await expect(page.getByText('Body stats saved')).toBeVisible();

@@ -160,7 +160,7 @@ for (const [dateFormat, date] of [
     await field.fill('31/31/2025');
     await field.blur();
     await expect(field).toHaveValue('31/31/2025');
-    await expect(page.getByText(/^This is no date. Write it as (MM|DD)/)).toBeVisible();
+    await expect(page.getByText(/^This isn't a valid date. Use the format (MM|DD)/)).toBeVisible();
     await expect(page.getByText('none', { exact: true })).toBeVisible();
     await field.fill('03/04/2025');
     await field.blur();
@@ -324,8 +324,8 @@ test('a photo that waits for a connection is small, and still looks the same', a
     ['data:image/jpeg', true],
     ['data:image/png', true],
     ['data:image/gif', true],
-    'That animation is too large to keep until you are back online.',
-    'That picture needs a connection. Try again once you are back online.',
+    "This animation is too large to keep until you're back online.",
+    "You need to be online to use this picture. Try again once you're connected.",
   ]);
 });
 

@@ -27,7 +27,7 @@ test('a long answer may take its time on a slow line, but a silent server is giv
 
   const stuck = await serverThat((response) => response.write('[1,'));
   await expect(request('GET', '/', { server: stuck, timeout: 100 })).rejects.toMatchObject({
-    message: 'The server did not answer in time.',
+    message: 'The server took too long to respond.',
     offline: true,
   });
 });

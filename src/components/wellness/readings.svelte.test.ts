@@ -43,7 +43,7 @@ test('readings that an answer lacks stay as they were, and an error is shown', a
     fitbit: steps('2026-03-02', 8000),
     garmin: steps('2026-03-02', 9000),
   });
-  expect(readings.problemFrom('2026-03-01')).toBe('Some of your readings could not be loaded.');
+  expect(readings.problemFrom('2026-03-01')).toBe("Some of your readings couldn't be loaded.");
 
   getReadings.mockRejectedValueOnce(new Error('Not today'));
   await readings.read('2026-03-01', '2026-03-03');

@@ -278,7 +278,7 @@ test('on a move between servers every picture is copied, and lost ones are named
   onTestFinished(other.stop);
   const report = await phone.uploadLocalToServer(await connect(other.anybody.url));
   expect(report.errors).toEqual([
-    { stage: 'pictures', name: '1 picture', message: 'This phone has no copy.' },
+    { stage: 'pictures', name: '1 picture', message: "There's no copy on this phone." },
   ]);
   const [food] = await other.laptop.get('/foods');
   const { items } = await other.laptop.get(`/diary/${DATE}`);

@@ -161,7 +161,7 @@ test('a browser without a connection refuses to export, because it knows only so
   connect(false);
   for (const one of [section.exportPortableJson, section.exportDiaryCsv])
     expect(await one.start()).toBe(false);
-  expect(section.said).toEqual(['Export failed: This needs a connection.']);
+  expect(section.said).toEqual(['Export failed: You need to be online for this.']);
 });
 
 test('an import sends photos first, and adds nothing until everything has arrived', async () => {
@@ -205,10 +205,10 @@ test('an imported list arrives once, also if the answer is lost, but can be impo
   expect(await ann.get('/foods')).toHaveLength(4);
 });
 
-const NONE = 'There is no backup in this file';
+const NONE = "This file isn't a backup";
 test.each([
   ...['{}', '[]', 'null', '{"settings":{}}', '{"foodList":{}}'].map((text) => [text, NONE]),
-  ['{"foodList":[{"name":"Oa', 'This file is no backup, or only a part of one.'],
+  ['{"foodList":[{"name":"Oa', "This file isn't a backup, or part of it is missing."],
 ])('a file of %s is refused: %s', async (text, reason) => {
   const section = await places['phone alone']();
   expect(await section.restore(new File([text], 'a.json'))).toBe(false);

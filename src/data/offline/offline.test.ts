@@ -221,7 +221,7 @@ test('nobody sees or sends what somebody else has written in this browser', asyn
   expect((await ann.get(`/diary/${DATE}`)).items).toHaveLength(1);
   await offline.clearOffline();
   connect(false);
-  await expect(ZvApi.getFoods()).rejects.toThrow('This needs a connection.');
+  await expect(ZvApi.getFoods()).rejects.toThrow('You need to be online for this.');
   await signIn('bob');
   expect(names(await ZvApi.getFoods())).toEqual(['Tea']);
 });
@@ -332,7 +332,7 @@ test('without a connection the app says "no fast" only if it has read the fasts'
   const ask = () => Promise.all(paths.map((path) => ZvApi.get(path)));
   connect(false);
   for (const path of paths)
-    await expect(ZvApi.get(path)).rejects.toThrow('This needs a connection.');
+    await expect(ZvApi.get(path)).rejects.toThrow('You need to be online for this.');
   connect(true);
   await ask();
   connect(false);
@@ -368,7 +368,9 @@ test('if the browser’s storage is full, changes need the server', async () => 
   });
   await addDiaryItem(food('Bun'), 0, DATE);
   connect(false);
-  await expect(addDiaryItem(food('Tea'), 0, DATE)).rejects.toThrow('This needs a connection.');
+  await expect(addDiaryItem(food('Tea'), 0, DATE)).rejects.toThrow(
+    'You need to be online for this.',
+  );
   expect(names((await ZvApi.getDiaryDate(DATE)).items)).toEqual(['Bun']);
 });
 

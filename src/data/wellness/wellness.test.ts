@@ -45,7 +45,7 @@ test('a watch counts as disconnected only if the server has confirmed it', async
   expect(link('fitbit')).toMatchObject({ status: { connected: true }, doing: [] });
   heal();
   // A server may no longer know the older interface.
-  faults.answer('DELETE /api/wellness/fitbit/disconnect', 404, { error: 'There is nothing here.' });
+  faults.answer('DELETE /api/wellness/fitbit/disconnect', 404, { error: 'Not found' });
   await disconnectWatch('fitbit');
   expect(link('fitbit').status).toMatchObject({ connected: false, configured: true });
   expect(link('withings').status).toMatchObject({ connected: true });
@@ -102,7 +102,7 @@ test('a sync fetches the chosen number of days', async () => {
   ]);
   const left = faults.answer('POST /api/wellness/fitbit/sync', 200, { synced: 14, left: 351 });
   await syncDays('fitbit', TODAY);
-  expect(said()).toBe('14 of 365 days are here. The rest follows by itself.');
+  expect(said()).toBe('14 of 365 days loaded. The rest will follow automatically.');
   left();
   faults.answer('POST /api/wellness/fitbit/sync', 200, { synced: 3, rateLimited: true });
   await syncDays('fitbit', TODAY);

@@ -65,8 +65,8 @@ test('reminders of a day come at the right times in Los Angeles', () => {
       "17:00 💧 Time for some water Your goal for today is 2000 ml.",
       "18:00 🍽️ Dinner: what did you have? Log it while you remember.",
       "20:00 💧 Time for some water Your goal for today is 2000 ml.",
-      "22:00 🌙 Bedtime in 30 min Time to slow down.",
-      "22:30 🌙 Time for bed 8h of sleep are ahead of you. Good night!",
+      "22:00 🌙 Bedtime in 30 min Time to wind down.",
+      "22:30 🌙 Time for bed You have 8h of sleep ahead. Good night!",
     ]
   `);
 });
@@ -123,9 +123,9 @@ test('reminders name the figure that matters', () => {
     '2026-03-01': { body_stats: { weight: 72.4, weight_unit: 'kg' } },
   };
   expect(told(DAY, person(drinks, days))).toEqual([
-    '07:00 ⚖️ Time to step on the scale The last time it was 72.4 kg.',
+    '07:00 ⚖️ Time to step on the scale Last time it was 72.4 kg.',
     '08:00 💧 Time for some water 750 ml of 2000 ml so far today.',
-    '12:00 🍽️ Lunch: what did you have? Log it while you remember. 1400 kcal are left for today.',
+    '12:00 🍽️ Lunch: what did you have? Log it while you remember. You have 1400 kcal left today.',
   ]);
 });
 
@@ -137,15 +137,15 @@ const night = (minutes: number, wishes: Partial<Wishes> = {}, date = DAY) =>
   );
 
 test('the reminder to go to bed names a short night, also after midnight', () => {
-  const short = 'Last night was only 7h. Sleep well and long!';
-  const any = '8h of sleep are ahead of you. Good night!';
+  const short = 'You only slept 7h last night. Sleep well tonight!';
+  const any = 'You have 8h of sleep ahead. Good night!';
   expect(told(DAY, night(420))[1]).toBe(`22:30 🌙 Time for bed ${short}`);
   expect(told(DAY, night(421))[1]).toContain(any);
   expect(told(DAY, night(420, { notifBedtimeSmart: false }))[1]).toContain(any);
   const late = night(420, { notifBedtimeTime: '00:15' }, '2026-03-03');
   expect(told(DAY, late)).toEqual([
     `00:15 🌙 Time for bed ${short}`,
-    '23:45 🌙 Bedtime in 30 min Time to slow down.',
+    '23:45 🌙 Bedtime in 30 min Time to wind down.',
   ]);
 });
 
