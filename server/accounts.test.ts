@@ -190,7 +190,7 @@ test('somebody without an account is told so after signing in at a provider, and
   const id = await offerProvider({ auto_register_new_users: 0 });
   const returned = await signInElsewhere(server, id, '');
   expect(cookieOf(returned)).toBe('');
-  expect(refusalOf(returned)).toMatch(/^Nobody here has this/);
+  expect(refusalOf(returned)).toMatch(/^Nobody here uses this/);
 });
 
 test('a phone exchanges its code for a token only once, and only with its verifier', async () => {

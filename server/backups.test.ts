@@ -155,8 +155,8 @@ test('a damaged or incomplete backup changes nothing, and only administrators ma
   const damaged = Buffer.from(await backup.arrayBuffer());
   damaged[500]! ^= 1;
   for (const [file, error] of [
-    [new Blob(['a photo']), 'no backup'],
-    [backup.slice(0, backup.size - 100), 'only a part'],
+    [new Blob(['a photo']), "isn't a backup"],
+    [backup.slice(0, backup.size - 100), 'part of it is missing'],
     [new Blob([damaged]), 'damaged'],
   ] as const)
     expect(await send(admin, file)).toMatchObject({

@@ -149,7 +149,7 @@ test('without a mail server, a reset says so and an invitation returns its link'
   const forgot = await server.anybody.send('POST', '/auth/forgot-password', { email });
   expect([forgot.status, (await forgot.json()).error]).toEqual([
     409,
-    expect.stringContaining('can’t send mail'),
+    expect.stringContaining("can't send email"),
   ]);
   const silent = createServer().listen(0, '127.0.0.1');
   await once(silent, 'listening');

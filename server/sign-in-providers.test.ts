@@ -67,7 +67,7 @@ test.each([
   await lie(lies);
   const returned = await signInElsewhere(server, id);
   expect(cookieOf(returned)).toBe('');
-  expect(refusalOf(returned)).toMatch(/^Keycloak gave an answer that can't be trusted/);
+  expect(refusalOf(returned)).toMatch(/^The response from Keycloak can't be trusted/);
 });
 
 test.each([

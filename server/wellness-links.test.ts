@@ -149,7 +149,7 @@ test('naps don’t count as nights, and older watches without stages or active m
 
 test('only the person who asked for access to a provider gets it, and only once', async () => {
   await register(server, robin, 'withings');
-  expect(await allow(robin, 'withings', { answer: 'no' })).toMatch(/withings=error&msg=Access/);
+  expect(await allow(robin, 'withings', { answer: 'no' })).toMatch(/withings=error&msg=You\+didn/);
   expect(await status()).toMatchObject({ connected: false });
   const { url } = await robin.get('/wellness/withings/authorize');
   const cleo = await server.signUp('Cleo');
@@ -207,8 +207,8 @@ test('three devices that sync with an expired token renew it only once', async (
 });
 
 test.each([
-  ['withings', 'taken away', 'no longer gives Zelvora access'],
-  ['fitbit', 'a week old', "isn't published"],
+  ['withings', 'taken away', "has ended Zelvora's access"],
+  ['fitbit', 'a week old', 'until you publish your app'],
 ] as const)(
   '%s access that is %s ends with a sentence for the person, and old readings stay',
   async (source, how, why) => {

@@ -136,7 +136,7 @@ test('an account can be linked with one at a provider, and unlinked', async ({ o
     await question.getByRole('button', { name: 'Unlink' }).click();
   };
   await letGo();
-  await expect(page.getByText('This is your only way to sign in.')).toBeVisible();
+  await expect(page.getByText('This is the only way you can sign in.')).toBeVisible();
   await (await server.signUp('Ada')).put('/auth/password', { new_password: PASSWORD });
   // The new password has ended this session.
   await page.reload();

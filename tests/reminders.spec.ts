@@ -41,7 +41,7 @@ test('a browser says where reminders arrive, and the server knows which ones to 
 }) => {
   const { page } = await open('web');
   await goToNotifications(page);
-  const note = page.getByText('These reach phones with the app, and every device');
+  const note = page.getByText('These reach phones with the app installed, and any device');
   await expect(note).toBeVisible();
   await turn(page, 'Meal Log Reminders');
   await page.getByLabel('Push Service').selectOption('ntfy');
@@ -55,6 +55,8 @@ test('a browser says where reminders arrive, and the server knows which ones to 
     Object.defineProperty(Notification, 'permission', { value: 'denied' }),
   );
   await page.reload();
-  await expect(page.getByText('This browser was told to show no notifications')).toBeVisible();
+  await expect(
+    page.getByText('Notifications from this page are blocked in this browser'),
+  ).toBeVisible();
   await expect(page.getByRole('switch', { name: 'Device Notifications' })).toBeChecked();
 });

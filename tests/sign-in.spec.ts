@@ -34,7 +34,7 @@ test('a household can connect its Keycloak and then do without passwords', async
     await page.getByRole('alertdialog').getByRole('button', { name: 'OK' }).click();
   }
   await switchOff();
-  await expect(page.getByText(/^No administrator could sign in any more/)).toBeVisible();
+  await expect(page.getByText(/^No administrator would be able to sign in anymore/)).toBeVisible();
   await expect(passwords).toBeChecked();
   await page.goto(`${server.url}/#/profile`);
   await button(page, 'Link with Keycloak').click();
@@ -64,7 +64,7 @@ test('people with an account can sign in with a provider, and others can’t', a
   const signIn = button(page, 'Sign In With Kitchen Key');
   await signIn.click();
   await sayWhoYouAre(page, 'Dora');
-  await expect(page.getByText(/^Nobody here has this sign-in/)).toBeVisible();
+  await expect(page.getByText(/^Nobody here uses this sign-in/)).toBeVisible();
   await signIn.click();
   await sayWhoYouAre(page, 'Cleo');
   await expect(page.getByText('Porridge')).toBeVisible();
@@ -95,7 +95,7 @@ test('an invitation works without passwords: the person links a provider, and ca
   await page.getByLabel('Password *', { exact: true }).fill(PASSWORD);
   await page.getByLabel('Confirm password *').fill(PASSWORD);
   await button(page, 'Create account').click();
-  await expect(page.getByText('Passwords are switched off on this server.')).toBeVisible();
+  await expect(page.getByText('Password sign-in is turned off on this server.')).toBeVisible();
   await button(page, 'Link with Kitchen Key').click();
   await sayWhoYouAre(page, 'Cleo');
   await expect(button(page, 'Unlink')).toBeVisible();

@@ -28,7 +28,7 @@ test('a phone offers a newer release, and installs only the published package', 
 
   const heal = server.faults.answer('GET /github/download/*', 200, 'Something else');
   await button('Download & Install').click();
-  await expect(page.getByRole('alert')).toContainText('is not the file that was published');
+  await expect(page.getByRole('alert')).toContainText("doesn't match the published file");
   heal();
   await button('Download & Install').click();
   await expect.poll(() => phone.fileOpener.opened).toEqual(['app-v1.5.0.apk']);
@@ -38,7 +38,7 @@ test('a phone offers a newer release, and installs only the published package', 
   content[1000]! ^= 1;
   writeFileSync(downloaded, content);
   await button('Install').click();
-  await expect(page.getByRole('alert')).toContainText('is not the file that was published');
+  await expect(page.getByRole('alert')).toContainText("doesn't match the published file");
   await expect(button('Download & Install')).toBeVisible();
   expect(phone.fileOpener.opened).toHaveLength(1);
 

@@ -62,12 +62,12 @@ test('a scale can be connected until its weight is in the diary, and says when i
   await button(page, 'Sync').click();
   await expect(page.getByText('Not Connected')).toBeVisible();
   await expect(
-    page.getByText('Withings no longer gives Zelvora access. Your readings stay.').first(),
+    page.getByText("Withings has ended Zelvora's access. Your readings are still here.").first(),
   ).toBeVisible();
 
   // The wellness screen says it, too, above all that was measured.
   await goTo(page, '/wellness');
-  const note = page.getByRole('status').getByText('Withings no longer gives Zelvora access.');
+  const note = page.getByRole('status').getByText("Withings has ended Zelvora's access.");
   await expect(note).toBeVisible();
   await expect(page.getByRole('listitem').filter({ hasText: 'Weight' }).first()).toBeVisible();
   await button(page, 'Connect').click();
@@ -126,7 +126,7 @@ test('fetching a year of readings shows its progress and goes on in the backgrou
 test('Garmin can only be connected on servers of its partners', async ({ open, server }) => {
   const { page } = await open('web', { settings: { ...settings, garminEnabled: true } });
   await goTo(page, '/settings/wellness');
-  await expect(page.getByText('Garmin lets only its partners ask for readings')).toBeVisible();
+  await expect(page.getByText('Garmin shares readings with its partners only')).toBeVisible();
   await expect(page.getByLabel('Consumer Key')).toBeHidden();
 
   const status = { connected: false, configured: false };

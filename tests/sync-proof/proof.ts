@@ -42,7 +42,7 @@ const acts = Object.entries(ACTS).flatMap(([name, times]) =>
   Array<ActName>(times).fill(name as ActName),
 );
 /** Errors that people see if somebody else was quicker. */
-const TOO_LATE = /no longer in your diary|not found|is not there|already in progress/;
+const TOO_LATE = /no longer in your diary|not found|no longer exists|already in progress/;
 /** A browser without a connection can't show what it never read. */
 const NOT_HERE = /needs a connection/;
 

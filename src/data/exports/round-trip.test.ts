@@ -146,7 +146,7 @@ test('an import doesn’t send waiting changes a second time', async () => {
   await section.ZvApi.createFood({ name: 'Oats', nutrition: {} });
   const file = await section.export();
   expect(await section.restore(file)).toBe(false);
-  expect(section.said.at(-1)).toContain('yet to reach your server');
+  expect(section.said.at(-1)).toContain("hasn't reached your server yet");
   heal();
   expect(await section.restore(file)).toBe(true);
   await syncNow();

@@ -15,7 +15,9 @@ test('a shared product can be found afterwards, and the password is in no addres
   const off = await import('./open-food-facts');
 
   const food = { name: 'Plum Cake', barcode: '4000000000006', nutrition: { calories: 250 } };
-  await expect(off.contributeToOff(food)).rejects.toThrow('add them in the settings');
+  await expect(off.contributeToOff(food)).rejects.toThrow(
+    'add your Open Food Facts username and password',
+  );
   settings.offUsername.set(CONTRIBUTOR.user_id);
   settings.offPassword.set('wrong');
   await expect(off.contributeToOff(food)).rejects.toThrow('incorrect user name or password');

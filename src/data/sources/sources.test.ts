@@ -80,9 +80,9 @@ test('a search has pages, can be limited to a country, and takes special charact
 test('FoodData Central needs a key, and finds barcodes with leading zeros', async () => {
   const { settings } = await open();
   const usda = await import('./food-data-central');
-  await expect(usda.searchUsda('apple')).rejects.toThrow('A key of your own');
+  await expect(usda.searchUsda('apple')).rejects.toThrow('Add your own API key');
   settings.usdaApiKey.set('mistyped');
-  await expect(usda.searchUsda('apple')).rejects.toThrow('answered 403');
+  await expect(usda.searchUsda('apple')).rejects.toThrow('returned an error (403)');
   settings.usdaApiKey.set('');
   expect(await usda.lookupUsdaBarcode('0036000291452')).toBeNull();
   settings.usdaApiKey.set(USDA_KEY);
@@ -93,7 +93,7 @@ test('FoodData Central needs a key, and finds barcodes with leading zeros', asyn
 test('recipes are searched through our server, and special characters can’t change the search', async () => {
   const { settings, home, faults } = await open();
   const { searchMealie } = await import('./mealie');
-  await expect(searchMealie('pie')).rejects.toThrow('An address and a token');
+  await expect(searchMealie('pie')).rejects.toThrow('Add an address and a token');
   settings.mealieBaseUrl.set(`${home}/mealie/`);
   settings.mealieApiToken.set(MEALIE_TOKEN);
   expect((await searchMealie('pie')).items).toMatchObject([{ name: 'Apple Pie' }]);

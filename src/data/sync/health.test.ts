@@ -65,7 +65,7 @@ test('health data that arrives after signing out is dropped, and delays nothing'
   let answer = (_?: unknown) => {};
   healthConnect.ready = new Promise((resolve) => (answer = resolve));
   const reading = syncHealthConnect(DATE);
-  const failure = expect(reading).rejects.toThrow('does not answer');
+  const failure = expect(reading).rejects.toThrow("isn't responding");
   await new Promise((resolve) => setTimeout(resolve, 50));
   await stopSync();
   await failure;

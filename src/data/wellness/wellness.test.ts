@@ -63,7 +63,7 @@ test('if a provider has ended the access, the next sync says so', async () => {
   const { services, syncToday, syncDays, link, said } = await start('withings');
   expect(await syncToday('withings', TODAY)).toBe(0);
   await fetch(`${services.withings}/account`, { method: 'POST' });
-  await expect(syncToday('withings', TODAY)).rejects.toThrow('no longer gives');
+  await expect(syncToday('withings', TODAY)).rejects.toThrow('has ended');
   expect(link('withings').status).toMatchObject({ connected: false, trouble: 'ended' });
   await syncDays('withings', TODAY);
   expect(said()).toBe('Withings disconnected — reconnect in Settings → Wellness');

@@ -157,7 +157,7 @@ test('incomplete, damaged and unknown backups are refused', async () => {
   expect(await backups.listLocalBackups()).toHaveLength(1);
   await expect(
     backups.importLocalBackup(new Blob([whole.subarray(0, whole.length / 2)])),
-  ).rejects.toThrow('only a part of one');
+  ).rejects.toThrow('part of it is missing');
   const damaged = Buffer.from(whole);
   damaged[damaged.indexOf('foods.json') + 50]! ^= 1;
   await expect(backups.importLocalBackup(new Blob([damaged]))).rejects.toThrow('damaged');
