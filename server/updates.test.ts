@@ -33,7 +33,9 @@ test('a push message is sent with the settings of the person who asks', async ()
   const gotify = { gotifyUrl: `${push}/gotify`, gotifyToken: 'wrong' };
   await server.anybody.put('/settings/bulk', { settings: { ...settings, ...gotify } });
   expect((await send('ntfy')).status).toBe(200);
-  expect(await (await send('gotify')).json()).toMatchObject({ error: 'Gotify returned an error (401).' });
+  expect(await (await send('gotify')).json()).toMatchObject({
+    error: 'Gotify returned an error (401).',
+  });
   expect(await (await fetch(`${push}/messages`)).json()).toEqual([
     { service: 'ntfy', title: '🎯 Goal Reached!', message: 'Protein', priority: 5 },
   ]);
