@@ -99,6 +99,9 @@ export type ConfigKey = keyof typeof rows;
 const table: Record<ConfigKey, Row> = rows;
 const keys = Object.keys(rows) as ConfigKey[];
 
+/** Returns how a value is read before it is stored. */
+export const readerOf = (key: ConfigKey): Reader<string> => table[key].takes;
+
 /** Administrators see this in place of a secret that is set. */
 export const SECRET_MASK = '••••••••';
 

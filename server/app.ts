@@ -53,6 +53,7 @@ import { crossOrigin, identify, onlySignedIn } from './session';
 import { hideKeys, Settings } from './settings';
 import { noteStart, refuseAfterLoss, awayUntilUsed, noticeLostKeys } from './starts';
 import { say } from './texts';
+import { tidyPictures } from './tidy-pictures';
 import { missingUploads, upload, uploads } from './uploads';
 import { Webhooks } from './webhooks';
 import { Wellness } from './wellness';
@@ -67,6 +68,8 @@ const upTo = (megabytes: number) =>
     onError: () => refuse('server.too_much', 413),
   });
 const upToLargeExport = upTo(100);
+/** Phones send 200 days at once. With thirty entries each, and recipes among them, these are 33 MB. */
+const upToManyDays = upTo(50);
 const upToFewWords = upTo(2);
 
 /**
@@ -74,7 +77,7 @@ const upToFewWords = upTo(2);
  * requests are refused before they are read.
  */
 const limitBySession: MiddlewareHandler<Env> = (c, next) =>
-  (c.get('session') ? upToLargeExport : upToFewWords)(c, next);
+  (c.get('session') ? upToManyDays : upToFewWords)(c, next);
 
 function contextOf(options: ServerOptions): Context {
   const sql = new Sql(options.database);
@@ -134,6 +137,7 @@ function api(context: Context) {
   const watches = wellnessLinks(context, new WellnessLinks(context));
   const keys = new ApiTokens(context.sql);
   new Reminders(context);
+  if (context.keepsTime) tidyPictures(context);
   return new Hono<Env>()
     .use(context.faults?.middleware ?? ((_, next) => next()))
     .use(awayUntilUsed(context))
@@ -150,7 +154,11 @@ function api(context: Context) {
     .use(onlySignedIn(context))
     .use(refuseAfterLoss(context))
     .route('/full-backup', fullBackup(context))
-    .use(upToLargeExport)
+    .use('/data/*', upToLargeExport)
+    .route('/data', data(context))
+    .use('/nutrition-import/*', upToLargeExport)
+    .route('/nutrition-import', nutritionImport(context))
+    .use(upToManyDays)
     .route('/auth', users(context))
     .route('/auth', household(context))
     .route('/auth/oidc', links(context))
@@ -177,8 +185,6 @@ function api(context: Context) {
     .route('/panvelo/proxy', recipeProxy())
     .route('/upload', upload(context))
     .route('/upload', missingUploads(context))
-    .route('/data', data(context))
-    .route('/nutrition-import', nutritionImport(context))
     .route('/sync', sync(context))
     .route('/updates', updates(context))
     .all('*', () => refuse('server.nothing_here', 404));

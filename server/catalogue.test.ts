@@ -104,12 +104,16 @@ test('people see what is shared with them, and can copy it', async () => {
 
   expect(await ben.get('/foods?group=1')).toMatchObject([{ name: 'Bread', _shared_by: 'Anna' }]);
   expect(await cleo.get('/foods?group=1')).toEqual([]);
+  await anna.post(`/foods/${bread.id}/used`, { date: '2026-03-05' });
+  const habits = /favorite|usage_count|last_used_at/;
+  expect(JSON.stringify(await ben.get(`/foods/${bread.id}`))).not.toMatch(habits);
   expect((await cleo.send('POST', `/foods/${bread.id}/copy`)).status).toBe(404);
   const copy = await ben.post(`/foods/${bread.id}/copy`);
   expect(copy).toMatchObject({ name: 'Bread', visibility: 'private', favorite: 0 });
   const items = [{ ...bread, food_server_id: bread.id }];
   const toast = await anna.post('/meals', { name: 'Toast', items });
   await anna.send('PATCH', `/meals/${toast.id}/share`, { visibility: 'group' });
+  expect(JSON.stringify(await ben.get('/meals?group=1'))).not.toMatch(habits);
   const [slice] = (await ben.post(`/meals/${toast.id}/copy`)).items;
   expect([slice.name, slice.id, slice.food_server_id]).toEqual(['Bread', undefined, undefined]);
   await anna.send('DELETE', `/meals/${toast.id}`);

@@ -1,4 +1,4 @@
-import { mkdirSync } from 'node:fs';
+import { chmodSync, mkdirSync } from 'node:fs';
 import { join } from 'node:path';
 import { DatabaseSync } from '@photostructure/sqlite';
 import { versions } from './schema';
@@ -10,6 +10,8 @@ type Value = string | number | null;
  * SQLite's error codes for a file with damaged contents, and for one that is no database at all.
  */
 const DAMAGED = [11, 26];
+/** Its codes for a file that this program may not write to, or not even open. */
+const DENIED = [8, 14];
 
 /**
  * Opens the server's database, which is one file. A change is on the disk before its request is
@@ -21,7 +23,12 @@ export function openDatabase(folder: string): Database {
   try {
     return open(file, folder);
   } catch (error) {
-    if (!DAMAGED.includes((error as { errcode?: number }).errcode ?? 0)) throw error;
+    const { errcode = 0 } = error as { errcode?: number };
+    if (DENIED.includes(errcode))
+      throw new Error(`You may not write to ${file}. Run this as the user whom it belongs to.`, {
+        cause: error,
+      });
+    if (!DAMAGED.includes(errcode)) throw error;
     const advice = 'Move it away, start again, create an account and restore your newest backup.';
     throw new Error(`${file} is damaged. ${advice}`, { cause: error });
   }
@@ -38,8 +45,20 @@ export function closeDatabase(database: Database): void {
   database.close();
 }
 
+/** Lets only the server's own user read the diary, as it does with the key of its secrets. */
+function keepPrivate(file: string): void {
+  // A server that was killed leaves two more files. SQLite gives new ones the rights of the first.
+  for (const path of [file, `${file}-wal`, `${file}-shm`])
+    try {
+      chmodSync(path, 0o600);
+    } catch {
+      // It isn't there, or it is on a network drive that has no such rights.
+    }
+}
+
 function open(file: string, folder: string): Database {
   const database = new DatabaseSync(file);
+  keepPrivate(file);
   database.exec(`PRAGMA busy_timeout = 5000; PRAGMA journal_mode = WAL;
     PRAGMA synchronous = FULL; PRAGMA foreign_keys = ON;`);
   const sql = new Sql(database);

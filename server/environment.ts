@@ -91,7 +91,6 @@ export const VARIABLES: Record<string, Rule> = {
     takes: 'a folder with the built page',
     isRight: (value) => existsSync(join(value, 'index.html')),
   },
-  MADE_UP_WATCHES: flag,
   DRAVICK_CONNECTED: flag,
   ZELVORA_FAULTS: flag,
 

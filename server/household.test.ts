@@ -232,6 +232,13 @@ test('the rule for strong passwords holds wherever somebody chooses one', async 
   expect(await status(ada, ...asked, { new_password: 'Summer2026!' })).toBe(400);
 });
 
+test('a test letter is sent with the settings as they would be saved', async () => {
+  const ada = await server.signUp('Ada');
+  const typed = { ...mailBox(), smtp_host: '127.0.0.1 ', smtp_user: ' zelvora' };
+  const to = 'ada@example.org';
+  expect(await ada.post('/app-config/test-email', { ...typed, to })).toEqual({ to });
+});
+
 test('only administrators see and change the server’s settings, and nobody sees its secrets', async () => {
   const ada = await server.signUp('Ada');
   const ben = await server.signUp('Ben');

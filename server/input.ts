@@ -153,7 +153,24 @@ function isTooDeep(value: unknown, left = DEEPEST): boolean {
   return false;
 }
 
+/**
+ * JSON may have this many commas and opening brackets. The largest export has fewer, but a list of empty
+ * objects has ten times as many: reading it would take a minute and all memory.
+ */
+const MOST_PARTS = 6_000_000;
+const [COMMA, LIST, RECORD] = [...',[{'].map((sign) => sign.charCodeAt(0));
+
+function hasTooManyParts(text: string): boolean {
+  let count = 0;
+  for (let place = 0; place < text.length; place += 1) {
+    const sign = text.charCodeAt(place);
+    if (sign === COMMA || sign === LIST || sign === RECORD) count += 1;
+  }
+  return count > MOST_PARTS;
+}
+
 export function parseJson(text: string): unknown {
+  if (hasTooManyParts(text)) refuse('server.too_much', 413);
   let value: unknown;
   try {
     value = JSON.parse(text);

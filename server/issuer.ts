@@ -132,7 +132,9 @@ export class Issuer {
     } catch (error) {
       const { key, values } = reasonOf(error as Error);
       const details = { name: providerName(this.provider), ...values };
-      console.warn('[oidc]', say('en', key, details), deepest(error as Error).message);
+      // Anybody can send a reason to this server. Its line breaks would look like lines of the log.
+      const said = [say('en', key, details), deepest(error as Error).message];
+      console.warn('[oidc]', ...said.map((text) => JSON.stringify(text)));
       return refuse(key, 502, details);
     }
   }

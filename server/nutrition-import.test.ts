@@ -125,19 +125,26 @@ function send(person: Client, days: number, each: number) {
   return fetch(`${url}/api/nutrition-import/commit`, { method: 'POST', headers, body });
 }
 
-test('while years are imported for one person, another one’s diary still opens quickly', async () => {
-  const [ada, ben] = [await server.signUp('Ada'), await server.signUp('Ben')];
+test('while years are imported for two people, a third one’s diary still opens quickly', async () => {
+  const [ada, ben, cleo] = [
+    await server.signUp('Ada'),
+    await server.signUp('Ben'),
+    await server.signUp('Cleo'),
+  ];
   const begun = performance.now();
   let isDone = false;
-  const importing = send(ada, 2000, 15).finally(() => (isDone = true));
+  const importing = Promise.all([send(ada, 1000, 15), send(cleo, 1000, 15)]).finally(
+    () => (isDone = true),
+  );
   let slowest = 0;
   while (!isDone) {
     const asked = performance.now();
     await ben.get('/diary/2010-01-01');
     slowest = Math.max(slowest, performance.now() - asked);
   }
-  expect(await (await importing).json()).toMatchObject({ imported: 2000, totalItems: 30_000 });
-  // If requests had to wait for the end of the import, one would take nearly as long.
+  for (const answer of await importing)
+    expect(await answer.json()).toMatchObject({ imported: 1000, totalItems: 15_000 });
+  // If requests had to wait for the end of the imports, one would take nearly as long.
   expect(slowest).toBeLessThan((performance.now() - begun) / 3);
 });
 

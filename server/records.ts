@@ -33,6 +33,16 @@ export function wire(row: Row): StoredRecord {
 }
 
 /**
+ * Returns a record without what tells how often, when and how gladly its owner eats it. The
+ * ingredients of a meal are copies of whole foods, so they say it, too.
+ */
+function withoutHabits<Eaten extends Record<string, unknown>>(record: Eaten): Eaten {
+  const { usage_count: _, last_used_at: __, favorite: ___, ...rest } = record;
+  if (Array.isArray(rest.items)) Object.assign(rest, { items: rest.items.map(withoutHabits) });
+  return rest as unknown as Eaten;
+}
+
+/**
  * Devices recognise a record by the text of this time, so it stays exactly as the device that made
  * the record wrote it.
  */
@@ -241,7 +251,7 @@ export class Records {
         owner,
         id ?? 0,
       )
-      .map((row) => ({ ...wire(row), _shared_by: row.name }));
+      .map((row) => ({ ...withoutHabits(wire(row)), _shared_by: row.name }));
   }
 
   changedSince(owner: number, since: number): StoredRecord[] {

@@ -1,6 +1,6 @@
 import { DatabaseSync } from '@photostructure/sqlite';
 import { createHash } from 'node:crypto';
-import { mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
+import { mkdtemp, readdir, readFile, rm, stat, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
@@ -43,7 +43,7 @@ test('the diary has a column for each part of a day, which is blank at first', a
   await rm(folder, { recursive: true });
 });
 
-test('a database of any earlier version is updated, and its people can still sign in', async () => {
+test('a database of any earlier version is updated and private, and its people can still sign in', async () => {
   const shapes = new Set<string>();
   for (const count of versions.keys()) {
     const folder = await mkdtemp(join(tmpdir(), 'zelvora-'));
@@ -56,6 +56,8 @@ test('a database of any earlier version is updated, and its people can still sig
         INSERT INTO sign_in_links (provider, subject, account) VALUES (1, 'ada', 1);`);
     old.close();
     const sql = new Sql(openDatabase(folder));
+    for (const file of await readdir(folder))
+      expect([file, (await stat(join(folder, file))).mode & 0o077]).toEqual([file, 0]);
     shapes.add(JSON.stringify(sql.all(SCHEMA)));
     const links = sql.all(
       'SELECT subject FROM sign_in_links JOIN administrators AS one ON one.id = account',

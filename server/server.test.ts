@@ -8,6 +8,7 @@ import { text } from 'node:stream/consumers';
 import { expect, test, vi } from 'vitest';
 import { Client, serve } from '../tests/support/serve';
 import { openDatabase, Sql } from './database';
+import { parseJson } from './input';
 import { takeOutPictures } from './uploads';
 
 interface Asked {
@@ -151,18 +152,26 @@ test('nonsensical requests are refused as JSON, and leave nothing in the log', a
   await stop();
 });
 
-test('without a session only the short requests for signing in are read', async () => {
+test('no request may be longer than what the app sends there', async () => {
   const { anybody, signUp, stop } = await serve();
-  await signUp('Anna');
-  const begin = async (path: string, bytes: number) => {
+  const anna = await signUp('Anna');
+  const begin = async (path: string, bytes: number, { headers } = anybody) => {
     // The test's own log of requests would wait for the end of any JSON.
-    const headers = { 'Content-Type': 'text/plain' };
-    const asked = { method: 'POST', headers, body: ' '.repeat(bytes), goesOn: true };
+    const sent = { 'Content-Type': 'text/plain', ...headers };
+    const asked = { method: 'POST', headers: sent, body: ' '.repeat(bytes), goesOn: true };
     return (await raw(`${anybody.url}/api${path}`, asked)).status;
   };
   expect(await begin('/sync/push', 1)).toBe(401);
   expect(await begin('/auth/login', 3 * 2 ** 20)).toBe(413);
+  expect(await begin('/sync/push', 51 * 2 ** 20, anna)).toBe(413);
+  const toImport = new Blob([' '.repeat(51 * 2 ** 20)]);
+  const importing = { method: 'POST', headers: anna.headers, body: toImport };
+  expect((await fetch(`${anybody.url}/api/data/import`, importing)).status).toBe(400);
   await stop();
+});
+
+test('a text of nothing but brackets is refused before it fills the memory', () => {
+  expect(() => parseJson(`[${'{},'.repeat(4_000_000)}{}]`)).toThrow('too much');
 });
 
 test('the content of a picture decides its type, and it shows without a session', async () => {

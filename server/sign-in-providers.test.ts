@@ -1,6 +1,8 @@
+import { execFile } from 'node:child_process';
 import { mkdtemp, readFile, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { promisify } from 'node:util';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { KEYCLOAK_CLIENT } from '../dev/services/keycloak';
 import { Accounts } from './accounts';
@@ -102,6 +104,18 @@ test('every problem with a provider is explained', async () => {
   expect(await discover(known)).toBe("Keycloak didn't respond within 5 seconds.");
 });
 
+test('a reason from outside can’t look like another line of the log', async () => {
+  const log = vi.spyOn(console, 'warn').mockReturnValue();
+  const { id } = await add();
+  const begun = await server.anybody.send('GET', `/auth/oidc/login/${id}`);
+  const Cookie = cookieOf(begun, 'zv_sign_in');
+  const state = Cookie.split('=')[1]!;
+  const query = new URLSearchParams({ state, error: 'x', error_description: 'No.\n[oidc] Yes.' });
+  await server.anybody.send('GET', `/auth/oidc/callback/${id}?${query}`, undefined, { Cookie });
+  expect(log.mock.calls.flat().join(' ')).toMatch(/^\[oidc\] .*No\.\\n\[oidc\] Yes\.[^\n]*$/);
+  log.mockRestore();
+});
+
 test('a group at the provider makes people administrators, also if only its userinfo names the group', async () => {
   const group = { admin_group_claim: 'groups', admin_group_value: 'ZelvoraAdmins' };
   const { id } = await add(group);
@@ -155,6 +169,26 @@ test('passwords can only be switched off if an administrator can sign in without
   expect([await allow(true), await signIn()]).toEqual([200, 200]);
   expect((await anna.send('DELETE', path)).status).toBe(200);
 });
+
+test('if the provider is gone, whoever runs the server lets an administrator in with a password', async () => {
+  const database = openDatabase(server.folder);
+  const config = new AppConfig(new Sql(database), new Secrets(server.folder));
+  config.choose('password_login', false);
+  database.close();
+  const variable = 'OIDC_ENABLE_EMAIL_PASSWORD_LOGIN';
+  async function account(passwords = '') {
+    const program = ['--import', 'tsx', 'server/account.ts', 'Anna', 'Porridge 1'];
+    const env = { ...process.env, DATA_DIR: server.folder, [variable]: passwords };
+    return (await promisify(execFile)(process.execPath, program, { env })).stdout;
+  }
+  const signIn = async () =>
+    (await server.anybody.send('POST', '/auth/login', { username: 'Anna', password: 'Porridge 1' }))
+      .status;
+  expect(await account('false')).toContain(variable);
+  expect(await signIn()).toBe(403);
+  expect(await account()).toContain('with passwords again');
+  expect(await signIn()).toBe(200);
+}, 60_000);
 
 test.each([
   ['the recovery token', () => server.anybody.post('/auth/recover', { token: 'in the cellar' })],

@@ -1,3 +1,4 @@
+import { setImmediate } from 'node:timers/promises';
 import { pause } from '@/platform/pause';
 
 /**
@@ -14,6 +15,9 @@ export async function unhurried<Result>(steps: Generator<unknown, Result>): Prom
     if (done) return value;
     if (performance.now() - begun < WORK) continue;
     await pause(REST);
+    // Without this, two such works would go on in turn: each finds the other's rest over, and
+    // no request gets between them.
+    await setImmediate();
     begun = performance.now();
   }
 }

@@ -4,7 +4,6 @@ import { mkdir, open, readFile, rename } from 'node:fs/promises';
 import { join } from 'node:path';
 import { Hono } from 'hono';
 import { bodyLimit } from 'hono/body-limit';
-import { DAY } from '@/domain/lengths-of-time';
 import { HEAD_LENGTH, pictureKind } from '@/domain/picture-kind';
 import type { Context, Env } from './context';
 import { readAll, bodyOf, list, refuse, text } from './input';
@@ -23,15 +22,8 @@ async function store(folder: string, bytes: Buffer, before?: unknown): Promise<s
   return `/uploads/${name}`;
 }
 
-export function upload(context: Context) {
-  const { folder, keepsTime } = context;
-  const takeOut = () =>
-    takeOutPictures(context).catch((error) => console.error('[pictures]', error));
-  if (keepsTime) {
-    void takeOut();
-    setInterval(takeOut, DAY).unref();
-  }
-  return new Hono<Env>().post(
+export const upload = ({ folder }: Context) =>
+  new Hono<Env>().post(
     '/',
     bodyLimit({ maxSize: LARGEST, onError: () => refuse('server.picture_too_large', 413) }),
     async (c) => {
@@ -43,7 +35,6 @@ export function upload(context: Context) {
       return c.json({ url });
     },
   );
-}
 
 /** Columns in which browsers of earlier versions left pictures as text, up to a megabyte each. */
 const PLACES = [

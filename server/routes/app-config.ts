@@ -1,5 +1,6 @@
 import { Hono } from 'hono';
 import { onlyAdministrators, isAdministrator } from '../administrators';
+import { readerOf } from '../app-config';
 import type { Context, Env } from '../context';
 import { isOn } from '../environment';
 import { readAll, anything, bodyOf, maybe, text } from '../input';
@@ -13,12 +14,12 @@ import { modelOfServer } from './ai';
  * saved one is used.
  */
 const mailForm = {
-  smtp_host: text,
-  smtp_port: text,
-  smtp_secure: text,
-  smtp_user: text,
-  smtp_from: text,
-  smtp_pass: maybe(text),
+  smtp_host: readerOf('smtp_host'),
+  smtp_port: readerOf('smtp_port'),
+  smtp_secure: readerOf('smtp_secure'),
+  smtp_user: readerOf('smtp_user'),
+  smtp_from: readerOf('smtp_from'),
+  smtp_pass: maybe(readerOf('smtp_pass')),
 };
 
 /** What the server allows and what its environment has fixed. */

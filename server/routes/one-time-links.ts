@@ -32,7 +32,9 @@ export function oneTimeLinks(context: Context) {
       const send = () =>
         letters
           .sendResets(email)
-          .catch((error: Error) => console.error('[mail] no reset was sent:', error.message));
+          .catch((error: Error) =>
+            console.error('[mail] no reset was sent:', JSON.stringify(error.message)),
+          );
       setTimeout(send, SOON);
       return c.json({ ok: true });
     })

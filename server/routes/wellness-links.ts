@@ -107,7 +107,7 @@ export function wellnessLinks(context: Context, wellness: WellnessLinks) {
       wellness.connect(begun.owner, provider, begun.app, grant);
       return end({ [name]: 'connected' });
     } catch (error) {
-      console.warn('[wellness]', error instanceof Trouble ? error.message : error);
+      console.warn('[wellness]', error instanceof Trouble ? JSON.stringify(error.message) : error);
       return fail(error instanceof Trouble ? error.kind : 'away');
     }
   });
@@ -128,7 +128,7 @@ export function wellnessLinks(context: Context, wellness: WellnessLinks) {
       return await work();
     } catch (error) {
       if (!(error instanceof Trouble)) throw error;
-      console.warn('[wellness]', error.message);
+      console.warn('[wellness]', JSON.stringify(error.message));
       return refuseFor(provider, error);
     }
   }

@@ -165,7 +165,7 @@ export class Fetching {
     const { sql } = this.context;
     // When the server ends, the database is closed. The days are fetched after its next start.
     if (!sql.database.isOpen) return trouble;
-    console.warn('[wellness]', error instanceof Trouble ? trouble.message : error);
+    console.warn('[wellness]', error instanceof Trouble ? JSON.stringify(trouble.message) : error);
     if (trouble.passes) {
       const outages = trouble.kind === 'away' ? (this.#rests.get(id)?.outages ?? 0) + 1 : 0;
       const pause = trouble.wait || Math.min(FIRST_REST * 2 ** (outages - 1), LONGEST_REST);
@@ -205,7 +205,8 @@ export class Fetching {
     const due = this.#due(id);
     if (!days.some((day) => due.includes(day))) return undefined;
     const trouble = found.troubles.find((one) => one.endsLink || one.kind === 'busy');
-    for (const { message } of found.troubles) console.warn(`[wellness] ${provider.name}:`, message);
+    for (const { message } of found.troubles)
+      console.warn(`[wellness] ${provider.name}:`, JSON.stringify(message));
     this.#keep(id, found, trouble ? [] : days, startedAt);
     if (trouble) throw trouble;
     this.#rests.delete(id);

@@ -118,7 +118,9 @@ export class Links {
     const names = JSON.parse(link.names) as ProviderIds;
     provider
       .revoke(opened.app, { tokens: opened.tokens, names })
-      .catch((error: Error) => console.warn(`[wellness] ${provider.name} revoke:`, error.message));
+      .catch((error: Error) =>
+        console.warn(`[wellness] ${provider.name} revoke:`, JSON.stringify(error.message)),
+      );
   }
 
   #open({ access }: Link): Opened | undefined {

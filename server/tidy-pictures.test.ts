@@ -1,0 +1,59 @@
+import { expect, test } from 'vitest';
+import { DAY } from '@/domain/lengths-of-time';
+import { serve, type Client } from '../tests/support/serve';
+import { Accounts } from './accounts';
+import { AppConfig } from './app-config';
+import { openDatabase, Sql } from './database';
+import { Secrets } from './secrets';
+import { deleteUnusedPictures } from './tidy-pictures';
+
+test('a picture is deleted only after nobody’s data has contained it for a month', async () => {
+  const server = await serve();
+  const { folder } = server;
+  const sql = new Sql(openDatabase(folder));
+  const config = new AppConfig(sql, new Secrets(folder));
+  const accounts = new Accounts(sql, config);
+  const tidy = (days: number) =>
+    deleteUnusedPictures({ accounts, config, folder, sql }, Date.now() + days * DAY);
+
+  async function upload({ url, headers }: Client): Promise<string> {
+    const body = new FormData();
+    body.set('file', new File([`GIF89a${Math.random()}`], 'photo.gif'));
+    return (await (await fetch(`${url}/api/upload`, { method: 'POST', headers, body })).json()).url;
+  }
+  const isThere = async (picture: string) => (await fetch(server.anybody.url + picture)).ok;
+
+  const avatarOfNobody = await upload(server.anybody);
+  await tidy(0);
+  await tidy(99);
+  expect(await isThere(avatarOfNobody)).toBe(true);
+
+  const [ada, ben] = [await server.signUp('Ada'), await server.signUp('Ben')];
+  const [bread, soup, face, cake] = [
+    await upload(ben),
+    await upload(ben),
+    await upload(ben),
+    await upload(ben),
+  ];
+  const { id } = await ben.post('/foods', { name: 'Bread', img_url: bread });
+  await ben.send('PATCH', `/foods/${id}/share`, { visibility: 'group' });
+  await ada.post(`/foods/${id}/copy`);
+  await ben.put('/diary/2026-03-05', { items: [{ uuid: 'a', name: 'Soup', imgUrl: soup }] });
+  await ben.put('/auth/profile', { avatar_url: face });
+  const cakes = await ben.post('/foods', { name: 'Cake', img_url: cake });
+  const left = async () =>
+    Promise.all([bread, soup, face, cake].map(async (picture) => +(await isThere(picture))));
+
+  await tidy(0);
+  await ben.del(`/foods/${cakes.id}`);
+  await tidy(60);
+  await tidy(80);
+  expect(await left()).toEqual([1, 1, 1, 1]);
+  await ben.del('/auth/me');
+  await tidy(91);
+  expect(await left()).toEqual([1, 1, 1, 0]);
+  await tidy(122);
+  expect(await left()).toEqual([1, 0, 0, 0]);
+  sql.database.close();
+  await server.stop();
+});
