@@ -1,9 +1,10 @@
 import { activitySum } from '@/domain/activity-sum';
 import { adaptiveTdee } from '@/domain/adaptive-tdee';
-import { addDays, localDateStr } from '@/domain/dates';
+import { addDays } from '@/domain/dates';
 import { effectiveCalorieGoal, fixedCalorieGoal, type DayEnergy } from '@/domain/goals';
 import type { ActivityPolicy, DateKey, Goals } from '@/domain/records';
 import type { Context } from './context';
+import { today } from './person-day';
 
 /** Returns the energy that a day's exercise used, from the person's entries and their watch. */
 export function activityOn(
@@ -38,10 +39,11 @@ export function burnedBefore({ wellness }: Context, owner: number, day: DateKey)
 }
 
 /** Estimates from the diary and the weight how much energy a person uses a day. */
-export function expenditureOf({ days, wellness }: Context, owner: number) {
+export function expenditureOf(context: Context, owner: number) {
   const now = new Date();
-  const recent = days.list(owner, addDays(localDateStr(now), -40));
-  return adaptiveTdee(recent, wellness.of(owner, 'weight_kg'), now);
+  const date = today(context, owner, now.getTime());
+  const recent = context.days.list(owner, addDays(date, -40));
+  return adaptiveTdee(recent, context.wellness.of(owner, 'weight_kg'), date, now);
 }
 
 /** Returns how much energy somebody may eat on a day, as their diary shows it. */

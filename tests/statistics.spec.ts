@@ -20,7 +20,8 @@ for (const way of ways)
     await page.evaluate(() => (location.hash = '#/statistics?metric=proteins&range=7'));
     await expect(page.getByRole('button', { name: 'Protein', pressed: true })).toBeVisible();
     await expect(page.getByRole('button', { name: '1W', pressed: true })).toBeVisible();
-    await page.getByRole('button', { name: 'Calories' }).click();
+    // Until the first sync a phone has no values, and proposes the calories a second time.
+    await page.getByRole('button', { name: 'Calories' }).first().click();
     await expect(page.getByText('1,950.3')).toBeVisible();
 
     const saved = way === 'web' ? page.waitForEvent('download') : null;

@@ -154,6 +154,14 @@ for (const [dateFormat, date] of [
     await expect(field).toHaveValue('03/04/2025');
     await field.press('Enter');
     await expect(page.getByText(date)).toBeVisible();
+    // Whoever types into a full field wants another date, wherever they have clicked.
+    for (const clicks of [1, 2]) {
+      for (let click = 0; click < clicks; click++)
+        await field.click({ position: { x: 200, y: 20 } });
+      await page.keyboard.type('01022020');
+      await expect(field).toHaveValue('01/02/2020');
+      await field.blur();
+    }
     await field.fill('');
     await field.pressSequentially('3/4/2025');
     await expect(field).toHaveValue('03/04/2025');

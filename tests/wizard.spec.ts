@@ -5,11 +5,17 @@ const heading = (page: Page, name: string) => page.getByRole('heading', { name, 
 const diary = (page: Page) => heading(page, 'Diary');
 const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true });
 
+/** The field is filled in already, and its date has to give way to the typed one. */
+async function typeBirthday(page: Page) {
+  await page.getByLabel('When were you born?').click();
+  await page.keyboard.type('04041980');
+}
+
 /** What the wizard asks after its welcome, and how the person answers. */
 const QUESTIONS: [title: string, answer: (page: Page) => Promise<unknown>][] = [
   ['Measurement System', (page) => page.getByText('Metric').click()],
   ['What is your gender?', (page) => page.getByText('Male', { exact: true }).click()],
-  ['When were you born?', async () => {}],
+  ['When were you born?', typeBirthday],
   ['What is your height?', (page) => page.getByLabel('Height (cm)').fill('180')],
   ['What is your weight?', (page) => page.getByLabel('Current Weight').fill('80')],
   ['What is your target weight?', (page) => page.getByLabel('Target Weight').fill('75')],
@@ -71,6 +77,7 @@ test.describe('a new server', () => {
     await expect
       .poll(() => ada.get('/settings'))
       .toMatchObject({
+        dob: '1980-04-04',
         height_cm: 180,
         weight_kg: 80,
         waterGoalMl: 3300,

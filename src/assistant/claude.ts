@@ -68,10 +68,13 @@ export const claude: ModelProvider<Partial<Answer>> = {
       }),
     } satisfies MessageCreateParamsNonStreaming,
   }),
-  read({ content = [], stop_reason }) {
+  read({ content = [], stop_reason, stop_details }) {
     const blocks = stop_reason === 'tool_use' ? content : [];
     return {
-      text: joinedText(content.filter((block) => block.type === 'text')),
+      text:
+        joinedText(content.filter((block) => block.type === 'text')) ||
+        stop_details?.explanation ||
+        '',
       isCut: stop_reason === 'max_tokens',
       calls: blocks.flatMap((block) =>
         block.type === 'tool_use'

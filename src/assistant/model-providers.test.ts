@@ -69,6 +69,17 @@ test.each([
   [
     'claude',
     '/anthropic/v1/messages',
+    {
+      content: [],
+      stop_reason: 'refusal',
+      stop_details: { type: 'refusal', category: null, explanation: 'Not that.' },
+    },
+    'Not that.',
+    false,
+  ],
+  [
+    'claude',
+    '/anthropic/v1/messages',
     { content: [{ type: 'text', text: 'Yes, but' }], stop_reason: 'max_tokens' },
     'Yes, but',
     true,
@@ -98,7 +109,12 @@ test.each([
 
 test('an unreachable model and an interrupted answer are each explained in a sentence', async () => {
   const local = { provider: 'oai-compat', model: 'mine', baseUrl: 'http://127.0.0.1:9' };
-  await expect(ask(local)).rejects.toThrow('127.0.0.1:9 did not answer.');
+  await expect(ask(local)).rejects.toMatchObject({ said: { key: 'kivo.errors.silent' } });
+  const away = { ...services.addresses, anthropic: 'http://127.0.0.1:9' };
+  const claude = { provider: 'claude', apiKey: MODEL_KEY, model: '', baseUrl: '' };
+  await expect(chatWithProvider(claude, saying('Hi'), away)).rejects.toMatchObject({
+    said: { key: 'kivo.errors.unreachable' },
+  });
   const heal = faults.answer('POST /anthropic/v1/messages', 200, '{"content":[{"type":"te');
   await expect(ask({})).rejects.toThrow('The answer of Claude API broke off.');
   heal();

@@ -69,10 +69,13 @@ export async function chatWithProvider(
     signal,
   }).catch((error: Error) => {
     signal?.throwIfAborted();
-    console.warn('[ai]', new URL(url).host, error.message);
-    throw new SaidError(`${new URL(url).host} did not answer.`, {
-      key: 'kivo.errors.silent',
-      values: { host: new URL(url).host },
+    const { host } = new URL(url);
+    console.warn('[ai]', host, error.message);
+    // Only a model at home may be switched off.
+    const isOwn = access.provider === 'oai-compat';
+    throw new SaidError(`${host} did not answer.`, {
+      key: isOwn ? 'kivo.errors.silent' : 'kivo.errors.unreachable',
+      values: { host },
     });
   });
   if (!response.ok) {

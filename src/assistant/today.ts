@@ -3,7 +3,7 @@ import { currentUser } from '@/app/session';
 import { getSetting, settings } from '@/app/settings';
 import { ZvApi } from '@/data/api';
 import { getWorkouts } from '@/data/api/wellness';
-import { calorieGoalOf, dayDigests, readDigests } from '@/day';
+import { calorieGoalOf, dayDigests, latestWeight, readDigests } from '@/day';
 import { toNumber } from '@/domain/arithmetic';
 import { streakOf } from '@/domain/assistant/history';
 import { readingsLine, workoutText } from '@/domain/assistant/measured';
@@ -79,7 +79,7 @@ async function wellnessText(date: DateKey): Promise<string> {
   return [first, exercise, ...others].filter(Boolean).join('\n');
 }
 
-function profile(): told.Profile {
+function profile(weight: number): told.Profile {
   const user = get(currentUser);
   const text = (...values: unknown[]) =>
     values.map((value) => String(value ?? '').trim()).find(Boolean) ?? '';
@@ -89,7 +89,7 @@ function profile(): told.Profile {
     born: text(user?.birthday, getSetting('dob')),
     gender: text(user?.gender, getSetting('gender')),
     height: toNumber(getSetting('height_cm')),
-    weight: toNumber(getSetting('weight_kg')),
+    weight,
     targetWeight: toNumber(getSetting('target_weight')),
     activity: text(getSetting('activity')),
   };
@@ -101,13 +101,15 @@ export async function situation(): Promise<Situation> {
   const units = unitsSaid();
   const reading = readToday();
   const names = mealNames();
-  const [day, goal, days, wellness] = await Promise.all([
+  const digests = allDays(reading);
+  const [day, goal, days, weight, wellness] = await Promise.all([
     reading.catch(() => null),
     calorieGoalOf(date),
-    allDays(reading).catch(() => null),
+    digests.catch(() => null),
+    latestWeight(digests),
     wellnessText(date),
   ]);
-  const person = profile();
+  const person = profile(weight ?? 0);
   return {
     assistantName: settings.aiAssistantName.get(),
     givesInsights: settings.aiGoalInsights.get(),

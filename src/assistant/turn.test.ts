@@ -59,7 +59,7 @@ test.each(['claude', 'openai', 'gemini'])(
 );
 
 test('a food from a database is added to the person’s own, and an unknown one isn’t logged', async () => {
-  const { ann, call, logged, faults } = await open();
+  const { ann, call, logged, faults, settings } = await open();
   const skyr = { food: 'Skyr Natural', meal: 0 };
   expect(await call('log_food', skyr)).toMatchObject({ ok: true, source: 'off' });
   expect(await call('log_food', skyr)).toMatchObject({ ok: true, source: 'local' });
@@ -70,6 +70,9 @@ test('a food from a database is added to the person’s own, and an unknown one 
 
   faults.answer('GET /off/search*', 503, { error: 'Busy' });
   expect((await call('log_food', { food: 'Plugh', meal: 0 })).error).toContain('did not answer');
+  settings.offEnabled.set(false);
+  const notAsked = await call('log_food', { food: 'Cola', meal: 0 });
+  expect(notAsked.suggestion).toMatch(/switched off.*Settings → Food Sources/);
   expect(await logged()).toHaveLength(2);
 });
 
@@ -104,6 +107,26 @@ test('exercise is logged only if the person uses it, and never without a number'
   expect(written).toEqual(['Logged 350 kcal to Activity: Morning hike']);
   const guess = { name: 'Run', kcal: 0, source: 'ai_estimated' };
   expect((await call('add_activity_entry', guess)).error).toMatch(/Auto-estimation is off/);
+  settings.activityAutoEstimate.set(true);
+  expect((await call('add_activity_entry', guess)).error).toMatch(/log their weight in the diary/);
+});
+
+test('the latest weighing counts, not the weight of the first questions', async () => {
+  const { ann, say, call, settings, todaysDate, faults } = await open();
+  const { setSetting } = await import('@/app/settings');
+  const { addDays } = await import('@/domain/dates');
+  setSetting('weight_kg', 95);
+  settings.weightUnit.set('kg');
+  await ann.put(`/diary/${addDays(todaysDate(), -1)}`, {
+    body_stats: { weight: 78, weight_unit: 'kg' },
+  });
+  await say('What do I weigh?');
+  const [weight] = /weight: [\d.]+ kg/.exec(JSON.stringify(faults.requests)) ?? [];
+  expect(weight).toBe('weight: 78.0 kg');
+  settings.diaryShowActivity.set(true);
+  settings.activityAutoEstimate.set(true);
+  const guess = { name: 'Run', kcal: 0, source: 'ai_estimated' };
+  expect((await call('add_activity_entry', guess)).error).toContain('MET × 78 kg');
 });
 
 test('a cancelled question logs nothing, whatever the model still asks for', async () => {

@@ -65,6 +65,7 @@ const LABELS = {
   Settings: 'nav.settings',
   'My Profile': 'settings.profile_hero.label_fallback',
   'AI Assistant': 'settings.ai.section',
+  'Food Sources': 'settings.connected_services.section',
   'Estimate activity calories': 'settings_kivo.labels.activity_estimate',
   'Show activity section': 'settings_diary.show_activity',
   'Show Quick Calories Button': 'settings_diary.show_quick_cals',

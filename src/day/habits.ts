@@ -1,11 +1,14 @@
+import { get } from 'svelte/store';
+import { getSetting } from '@/app/settings';
 import { ZvApi } from '@/data/api';
+import { toNumber } from '@/domain/arithmetic';
 import { bodyStatValue } from '@/domain/body-stats';
 import { addDays, localDateStr } from '@/domain/dates';
 import type { DayDigest } from '@/domain/day-digest';
-import type { ActivityEntry } from '@/domain/records';
+import type { ActivityEntry, DateKey } from '@/domain/records';
 import { foldSearchText } from '@/domain/search';
 import { now } from '@/platform/clock';
-import { readDigests } from './digests';
+import { dayDigests, readDigests } from './digests';
 
 const DAYS = 90;
 
@@ -38,10 +41,17 @@ export async function getActivityHabits(): Promise<{
   };
 }
 
-/** Returns the latest weight in kilograms from the diary or a scale, or null. */
-export async function latestWeight(): Promise<number | null> {
+/**
+ * Returns the latest weight in kilograms from the diary or a scale. Somebody who was never weighed has
+ * the weight that they gave at the start, or null.
+ */
+export async function latestWeight(
+  known: Promise<ReadonlyMap<DateKey, DayDigest>> = Promise.resolve(
+    get(dayDigests) ?? readDigests(),
+  ),
+): Promise<number | null> {
   const [days, measured] = await Promise.all([
-    readDigests().catch(() => new Map<string, DayDigest>()),
+    known.catch(() => new Map<DateKey, DayDigest>()),
     ZvApi.getLatestWellness('weight_kg').catch(() => null),
   ]);
   const typed = [...days.values()]
@@ -49,5 +59,5 @@ export async function latestWeight(): Promise<number | null> {
     .filter(({ value }) => value > 0)
     .reduce((latest, day) => (day.date > latest.date ? day : latest), { date: '', value: 0 });
   const best = measured && measured.value > 0 && measured.date > typed.date ? measured : typed;
-  return best.value || null;
+  return best.value || toNumber(getSetting('weight_kg')) || null;
 }

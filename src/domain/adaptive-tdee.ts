@@ -74,16 +74,16 @@ function trend(days: ValidDay[]): { slope: number; fit: number } {
 
 /**
  * What a person really burns a day: the energy that they ate, minus the part that changed their weight.
- * `now` says which day is today, in UTC.
+ * `today` is the date where the person lives.
  */
 export function adaptiveTdee(
   days: Day[],
   readings: WeightReading[],
+  today: DateKey,
   now: Date,
   { windowDays = 35, daysRequired = 21 } = {},
 ): AdaptiveTdee {
   const computedAt = now.toISOString();
-  const today = computedAt.slice(0, 10);
   const dates = Array.from({ length: windowDays }, (_, day) =>
     addDays(today, day + 1 - windowDays),
   );
@@ -99,7 +99,9 @@ export function adaptiveTdee(
   const manual = dates.map((date, day) => (scales[day] ? undefined : weightOf(diary.get(date))));
   const weights = interpolated(dates.map((_, day) => scales[day] ?? manual[day]));
   const valid = dates.flatMap((date, place): ValidDay[] => {
-    const [intake, weight] = [intakeOf(diary.get(date)), weights[place]];
+    // Today isn't over: its first bite would count as all that was eaten in a day.
+    const intake = date === today ? undefined : intakeOf(diary.get(date));
+    const weight = weights[place];
     return intake !== undefined && weight !== undefined ? [{ place, intake, weight }] : [];
   });
   const known = { daysAvailable: valid.length, daysRequired, windowDays, computedAt };

@@ -88,7 +88,7 @@ export interface GoalRow {
   goal: number | null;
   /** How much of the goal was reached, as a whole percentage up to 100. */
   percent: number;
-  /** Whether the value is above a maximum, or still below a minimum. */
+  /** Whether the value is above a maximum. */
   over: boolean;
   /** The date of the value if it isn't from this day. */
   asOf: DateKey | null;
@@ -120,10 +120,8 @@ export function goalRow(field: GoalField, goals: Goals, day: DayValues): GoalRow
   const isMin = !!stored?.isMin;
   const isTooMuch = (eaten: number, allowed: number) =>
     id === 'calories'
-      ? isOverEating(exact ?? 0, day.energy.base + day.energy.earned)
+      ? isOverEating(exact ?? 0, day.energy.base + day.energy.earned, isMin)
       : !isMin && eaten > allowed;
-  const isMissed =
-    value !== null && goal !== null && (isTooMuch(value, goal) || (isMin && value < goal));
   return {
     field,
     unit: day.units[field.unit as keyof DayValues['units']] ?? field.unit,
@@ -133,7 +131,7 @@ export function goalRow(field: GoalField, goals: Goals, day: DayValues): GoalRow
     goal,
     percent: Math.min(100, Math.round(percentOfGoal(value ?? 0, goal))),
     // Passing a wellness goal, such as more steps, needs no warning.
-    over: kind !== 'wellness' && isMissed,
+    over: kind !== 'wellness' && value !== null && goal !== null && isTooMuch(value, goal),
     asOf: value !== null && date !== day.date ? date : null,
   };
 }

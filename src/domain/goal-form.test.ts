@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { formToGoal, goalToForm, switchPercent } from './goal-form';
+import { formToGoal, goalToForm, switchPercent, switchShared } from './goal-form';
 import type { Goal } from './records';
 
 const empty = goalToForm(undefined, null);
@@ -39,6 +39,15 @@ test('a saved goal opens as it was typed', () => {
     value: '50',
     days: sunday(),
   });
+});
+
+test('a goal for each weekday begins with the one for all days', () => {
+  const perDay = switchShared({ ...empty, value: '2000' });
+  expect(perDay).toMatchObject({ sharedGoal: false, days: Array(7).fill('2000') });
+  const again = switchShared({ ...switchShared(perDay), value: '1800' });
+  expect(again.days).toEqual(Array(7).fill('1800'));
+  const weekend = { ...perDay, days: sunday('2500', '2000') };
+  expect(switchShared(switchShared(weekend))).toEqual(weekend);
 });
 
 test('a goal can be changed from grams to percent of the energy and back', () => {

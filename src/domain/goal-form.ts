@@ -54,6 +54,16 @@ export function formToGoal({ value, days, ...switches }: GoalForm, energyUnit: E
   return { ...switches, days: values, [isMin ? 'min' : 'max']: single };
 }
 
+/**
+ * Switches between one goal for all days and one for each weekday. As long as these don't differ, they
+ * begin with the shared one: a weekday without a goal would take that of another.
+ */
+export function switchShared(form: GoalForm): GoalForm {
+  const differ = new Set(form.days).size > 1;
+  const days = differ ? form.days : form.days.map(() => form.value);
+  return { ...form, sharedGoal: !form.sharedGoal, days: form.sharedGoal ? days : form.days };
+}
+
 /** Converts a goal from percent of the calorie goal to grams, or back. */
 export function switchPercent(form: GoalForm, calorieGoal: number, kcalPerGram: number): GoalForm {
   const isPercent = !form.isPercent;

@@ -113,8 +113,9 @@ export function nutrientGoal(
   return inGrams(goal, value, base, kcalPerGram);
 }
 
-/** Whether more than a tenth above the calorie goal was eaten. */
-export const isOverEating = (kcal: number, goal: number) => goal > 0 && kcal > goal * 1.1;
+/** Whether more than a tenth above the calorie goal was eaten. A minimum can't be exceeded. */
+export const isOverEating = (kcal: number, goal: number, isMin: boolean | undefined) =>
+  !isMin && goal > 0 && kcal > goal * 1.1;
 
 /**
  * Returns the calorie goal that the person has set. Without a date it is the value that stands for

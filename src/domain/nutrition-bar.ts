@@ -44,6 +44,7 @@ export function nutritionBar(
       const goal = isEnergy && own !== null ? energy.base + energy.earned : own;
       const tgt = goal === null ? null : shown(goal);
       const cur = shown(totals[id] ?? 0);
+      const { isMin } = goals[id]!;
       return {
         ...nutrient,
         unit: isEnergy && energyUnit === 'kJ' ? 'kJ' : nutrient.unit,
@@ -51,7 +52,7 @@ export function nutritionBar(
         tgt,
         rem: tgt === null ? null : Math.max(0, tgt - cur),
         pct: Math.min(100, percentOfGoal(cur, tgt)),
-        over: tgt !== null && (isEnergy ? isOverEating(cur, tgt) : cur > tgt && !goals[id]!.isMin),
+        over: tgt !== null && (isEnergy ? isOverEating(cur, tgt, isMin) : cur > tgt && !isMin),
       };
     });
 }

@@ -54,20 +54,24 @@ test.each([
 });
 
 test('a range has each date once, also when the clocks change, and "all" ends today', () => {
-  const dates = datesOfRange('30', metric('hv_steps'), '2026-04-05', []);
+  const dates = datesOfRange('30', metric('hv_steps'), '2026-04-05', [], true);
   expect([dates.length, new Set(dates).size, dates[0]]).toEqual([30, 30, '2026-03-07']);
   const written = ['2026-04-12', '2026-04-01', '2025-01-01'];
-  expect(datesOfRange('all', metric('calories'), '2026-04-05', written)).toEqual([
+  expect(datesOfRange('all', metric('calories'), '2026-04-05', written, true)).toEqual([
     '2025-01-01',
     '2026-04-01',
   ]);
-  const weighings = datesOfRange('all', metric('weight'), '2026-04-05', written);
+  const weighings = datesOfRange('all', metric('weight'), '2026-04-05', written, true);
   expect([weighings[0], weighings.at(-1), weighings.length]).toEqual([
     '2025-01-01',
     '2026-04-05',
     366,
   ]);
-  expect(datesOfRange('all', metric('hv_steps'), '2026-04-05', written)).toHaveLength(365);
+  expect(datesOfRange('all', metric('weight'), '2026-04-05', written, false)).toEqual([
+    '2025-01-01',
+    '2026-04-01',
+  ]);
+  expect(datesOfRange('all', metric('hv_steps'), '2026-04-05', written, true)).toHaveLength(365);
   expect(quickRanges('2026-03-31').last_month).toEqual(['2026-02-01', '2026-02-28']);
   expect(quickRanges('2026-01-15').last_month).toEqual(['2025-12-01', '2025-12-31']);
 });

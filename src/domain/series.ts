@@ -29,15 +29,19 @@ export function datesBetween(from: DateKey, to: DateKey): DateKey[] {
  */
 export const firstReading = (today: DateKey) => addDays(today, -364);
 
-/** Returns the dates of a range. Days in the future are plans, so they don't belong to "all". */
+/**
+ * Returns the dates of a range. Days in the future are plans, so they don't belong to "all". Without
+ * a device that measures (`wears`), "all" has only the days of the diary.
+ */
 export function datesOfRange(
   range: Exclude<Range, 'custom'>,
   { reading, logged }: StatsMetric,
   today: DateKey,
   written: readonly DateKey[],
+  wears: boolean,
 ): DateKey[] {
   if (range !== 'all') return datesBetween(addDays(today, 1 - Number(range)), today);
-  const recent = reading ? datesBetween(firstReading(today), today) : [];
+  const recent = reading && wears ? datesBetween(firstReading(today), today) : [];
   const past = logged ? written.filter((date) => date <= today) : [];
   return [...new Set([...past, ...recent])].sort();
 }

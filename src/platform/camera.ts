@@ -1,4 +1,4 @@
-import type { MediaResult } from '@capacitor/camera';
+import type { MediaResult, TakePhotoOptions } from '@capacitor/camera';
 import { isNative } from './native';
 
 /** Returns the module, not the plugin: `await` would call `then` on the plugin and never resolve. */
@@ -11,9 +11,24 @@ async function fileAt({ webPath, metadata }: MediaResult): Promise<File> {
   return new File([data], `photo.${type.slice(6).replace('jpeg', 'jpg')}`, { type });
 }
 
-/** Takes a new picture with the phone's camera. Rejects if the person cancels. */
-export const capturePhoto = async (): Promise<File> =>
-  fileAt(await (await plugin()).Camera.takePhoto({ quality: 92, correctOrientation: true }));
+/** The plugin's codes for a camera or gallery that the person has closed again. */
+const CLOSED = ['OS-PLUG-CAMR-0006', 'OS-PLUG-CAMR-0020'];
+function noneIfClosed(error: { code?: string }): [] {
+  if (CLOSED.includes(error.code ?? '')) return [];
+  throw error;
+}
+
+async function photograph(options: TakePhotoOptions): Promise<File[]> {
+  const { Camera } = await plugin();
+  return Camera.takePhoto(options).then(async (photo) => [await fileAt(photo)], noneIfClosed);
+}
+
+/**
+ * Takes a new picture with the phone's camera. Returns undefined if the person closes it, and rejects
+ * if there is no camera or it may not be used.
+ */
+export const capturePhoto = async (): Promise<File | undefined> =>
+  (await photograph({ quality: 92, correctOrientation: true }))[0];
 
 /** Large enough to look at. The camera needs both sides, and keeps the proportions. */
 const SMALL = {
@@ -24,15 +39,17 @@ const SMALL = {
   includeMetadata: true,
 };
 
-/** Takes a picture for a small preview. */
-export const takeSmallPhoto = async (): Promise<File> =>
-  fileAt(await (await plugin()).Camera.takePhoto(SMALL));
+/** Takes a picture for a small preview. Returns none if the person closes the camera. */
+export const takeSmallPhoto = () => photograph(SMALL);
 
-/** Lets the person choose pictures on the phone, and returns them in small. Rejects if they cancel. */
+/** Lets the person choose pictures on the phone, and returns them in small. */
 export async function pickPhotos(multiple: boolean): Promise<File[]> {
   const options = { ...SMALL, allowMultipleSelection: multiple };
-  const { results } = await (await plugin()).Camera.chooseFromGallery(options);
-  return Promise.all(results.map(fileAt));
+  const { Camera } = await plugin();
+  return Camera.chooseFromGallery(options).then(
+    ({ results }) => Promise.all(results.map(fileAt)),
+    noneIfClosed,
+  );
 }
 
 /** A browser can't open a camera app, so the page shows the camera's picture itself. */

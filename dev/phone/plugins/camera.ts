@@ -7,9 +7,15 @@ export class Camera extends Plugin {
   readonly name = 'Camera';
   /** The photo that the person takes. Without one they close the camera again. */
   picture: Buffer | null = null;
+  /** Whether the person doesn't allow the app to use the camera. */
+  isRefused = false;
   #taken = 0;
 
   #photo() {
+    if (this.isRefused)
+      throw Object.assign(new Error("Couldn't access camera. Check your camera permissions."), {
+        code: 'OS-PLUG-CAMR-0003',
+      });
     if (!this.picture)
       throw Object.assign(new Error("Couldn't take photo. Process was cancelled."), {
         code: 'OS-PLUG-CAMR-0006',

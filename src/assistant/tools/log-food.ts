@@ -59,9 +59,16 @@ const noMatch = (said: string): Instead => ({
   },
 });
 
+const notAsked = (said: string): Instead => ({
+  instead: {
+    no_match: true,
+    suggestion: `No local food matches "${said}". Open Food Facts was NOT searched, because it is switched off. The user can switch it on in Settings → Food Sources, or add the food via the Foods tab, then ask again.`,
+  },
+});
+
 /** Finds a food in Open Food Facts and saves it as the person's own. */
 async function foodFromOutside(said: string, own: readonly Food[], { signal }: Turn) {
-  if (!settings.offEnabled.get()) return noMatch(said);
+  if (!settings.offEnabled.get()) return notAsked(said);
   const { items } = await orSay(
     'No local food has this name, and Open Food Facts did not answer. Nothing was logged; try again later.',
     searchOff(said),

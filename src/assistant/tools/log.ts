@@ -1,5 +1,5 @@
-import { getSetting, settings } from '@/app/settings';
-import { addActivity } from '@/day';
+import { settings } from '@/app/settings';
+import { addActivity, latestWeight } from '@/day';
 import {
   above0,
   dateToLog,
@@ -25,22 +25,23 @@ const SOURCES: readonly ActivitySource[] = [
 ];
 
 /** Tells the model what is missing for an estimate. */
-function whyNoEstimate(): string {
+async function whyNoEstimate(): Promise<string> {
   if (!settings.activityAutoEstimate.get())
     return 'Auto-estimation is off. Ask the user for a calorie number, or have them enable Settings → AI Assistant → Estimate activity calories.';
-  if (['weight_kg', 'height_cm', 'dob', 'gender'].some((key) => !getSetting(key)))
-    return 'Cannot estimate — missing body profile fields. Ask the user to fill in weight, height, date of birth, and sex on their profile, or supply a calorie number directly.';
-  return 'Estimation needs a non-zero kcal value. Compute kcal from duration + MET × body weight and call again with kcal set.';
+  const weight = await latestWeight();
+  if (!weight)
+    return 'Cannot estimate — the weight of the user is not known. Ask them to log their weight in the diary, or to supply a calorie number directly.';
+  return `Estimation needs a non-zero kcal value. Compute kcal = MET × ${weight} kg × minutes / 60 and call again with kcal set.`;
 }
 
-function activitySaid(args: Args) {
+async function activitySaid(args: Args) {
   const name = textSaid(args.name, 80);
   if (!name) throw new Error('Activity name required.');
   const source = SOURCES.find((one) => one === args.source) ?? 'manual_form';
   const kcal = wholeAbove0(args.kcal);
   if (!kcal)
     throw new Error(
-      source === 'ai_estimated' ? whyNoEstimate() : 'kcal must be a positive integer.',
+      source === 'ai_estimated' ? await whyNoEstimate() : 'kcal must be a positive integer.',
     );
   const { met, duration_min: minutes } = args;
   return {
@@ -57,7 +58,7 @@ function activitySaid(args: Args) {
 
 export const add_activity_entry: Tool = {
   description:
-    'Log an exercise entry to the diary\'s Activity section when the user describes a workout ("I hiked 10 miles"). Each entry offsets the day\'s calorie goal by the user\'s policy. A calorie number that the user gave goes in `kcal` with source "user_stated"; a number that you estimated from the body profile and the duration or MET goes with source "ai_estimated", and you MUST tell the user the estimate so they can correct it. Do NOT call this tool if the activityAutoEstimate setting is off and the user did not supply a calorie number — ask them for one instead.',
+    'Log an exercise entry to the diary\'s Activity section when the user describes a workout ("I hiked 10 miles"). Each entry offsets the day\'s calorie goal by the user\'s policy. A calorie number that the user gave goes in `kcal` with source "user_stated"; a number that you estimated from the body weight, the MET value and the duration goes with source "ai_estimated", and you MUST tell the user the estimate so they can correct it. Do NOT call this tool if the activityAutoEstimate setting is off and the user did not supply a calorie number — ask them for one instead.',
   parameters: fields(
     {
       date: text('Day of the activity (YYYY-MM-DD). Omit for today.'),
@@ -83,7 +84,7 @@ export const add_activity_entry: Tool = {
       throw new Error(
         'Activity logging is disabled. The user must turn on Settings → Diary → Show activity section before you can log activity.',
       );
-    const said = activitySaid(args);
+    const said = await activitySaid(args);
     signal.throwIfAborted();
     const entry = await addActivity(said).catch((cause: Error) => {
       throw new Error(`Failed to save activity: ${cause.message}`, { cause });

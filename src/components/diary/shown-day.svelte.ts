@@ -100,7 +100,9 @@ export class ShownDay {
       : 0,
   );
   readonly goal = $derived(this.baseGoal + this.earned);
-  readonly isOver = $derived(isOverEating(this.eaten, this.goal));
+  /** Whether the calorie goal has to be reached, instead of kept. */
+  readonly isGoalMin = $derived(!!this.#goals.current.calories?.isMin);
+  readonly isOver = $derived(isOverEating(this.eaten, this.goal, this.isGoalMin));
   readonly #energy = $derived<DayEnergy>({
     base: this.baseGoal,
     earned: this.earned,

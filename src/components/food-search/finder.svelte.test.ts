@@ -2,6 +2,7 @@
 import { flushSync } from 'svelte';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { offlineState } from '@/data/offline';
+import { searchOf } from '@/domain/catalogue-search';
 import { Finder } from './finder.svelte';
 import { OFF_QUALITY } from './quality.svelte';
 import { SOURCES, type ResultPage, type Source } from './sources';
@@ -82,6 +83,25 @@ test('a new source in the table gets its chip, its search and its pages', async 
   expect(new Set(shown()).size).toBe(100);
   finder.open(MEALS);
   expect(finder.chosen).toEqual(['local']);
+});
+
+test('as long as no source is chosen, a search without own matches asks all of them', async () => {
+  const foods = [{ name: 'Oats', nutrition: {} }];
+  const list = { items: foods, search: searchOf<Found>(foods) };
+  const endToo = $effect.root(() => {
+    finder = new Finder([...SOURCES.filter(({ list }) => list), market]);
+  });
+  finder.library.own = () => list;
+  finder.library.hasRead = true;
+  expect(finder.chosen).toEqual(['local']);
+  await type('oat');
+  expect([finder.chosen, asked.length]).toEqual([['local'], 0]);
+  await type('skyr');
+  expect(finder.chosen).toEqual(['all']);
+  expect(asked.map(({ text }) => text)).toEqual(['skyr']);
+  finder.choose('local');
+  expect(finder.chosen).toEqual(['local']);
+  endToo();
 });
 
 test('a search starts when the typing pauses, and late answers are ignored', async () => {

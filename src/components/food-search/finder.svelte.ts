@@ -74,16 +74,18 @@ export class Finder {
   readonly tab = $derived(TABS[this.#place]!);
   /** The sources that the person has chosen on this screen. */
   #choice = $state.raw<readonly string[]>();
-  /** Whether the person has no foods of their own yet. Then all sources are searched. */
-  readonly #isNew = $derived(
-    this.tab === FOODS &&
-      getSetting('foodsDefaultSource') === null &&
-      this.library.hasRead &&
-      !this.library.own(FOODS).items.length,
-  );
-  readonly #chosen = $derived(
-    this.#choice ?? [this.#isNew ? ALL_SOURCES_KEY : settings.foodsDefaultSource.get()],
-  );
+  /** Whether the person has no such record yet, or no food at all. */
+  readonly #hasNone = $derived.by(() => {
+    if (!this.library.hasRead) return false;
+    const { items, search } = this.library.own(this.tab);
+    return this.text.trim() ? !search(this.text, 0).count : this.tab === FOODS && !items.length;
+  });
+  /** Until the person chooses a source, a search that finds nothing of their own asks all of them. */
+  readonly #chosen = $derived.by(() => {
+    if (this.#choice) return this.#choice;
+    const asksAll = getSetting('foodsDefaultSource') === null && this.#hasNone;
+    return [asksAll ? ALL_SOURCES_KEY : settings.foodsDefaultSource.get()];
+  });
   #category = $state('');
 
   constructor(readonly sources = SOURCES) {
@@ -208,6 +210,9 @@ export class Finder {
   readonly canAskMore = $derived(
     !this.isOffline && !this.#asked.length && this.offered.some(({ search }) => search),
   );
+
+  /** Whether no database is switched on in which foods could be found. */
+  readonly lacksSource = $derived(this.tab === FOODS && !this.offered.some(({ search }) => search));
 
   /** Returns everything that was found, whether it is drawn or not. */
   readonly everything = () => this.shown.flatMap((source) => this.#partOf(source, Infinity).items);

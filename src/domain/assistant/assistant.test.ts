@@ -99,6 +99,10 @@ test('the model’s summary has what the diary shows, with each name on one line
   expect(goalsText(goals, TODAY, { base: 2000, earned: 300, isMeasured: false }, 'kcal')).toBe(
     'Calories: 2300 kcal (300 kcal of it earned by exercise), Protein: 150g',
   );
+  const strong = { calories: { min: 3000, isMin: true } };
+  expect(goalsText(strong, TODAY, { base: 3000, earned: 0, isMeasured: false }, 'kcal')).toBe(
+    'Calories: at least 3000 kcal',
+  );
   expect(goalsText({}, TODAY, { base: 2000, earned: 0, isMeasured: false }, 'kcal')).toBe(
     'No goals set.',
   );

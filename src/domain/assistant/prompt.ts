@@ -53,14 +53,14 @@ When the user asks about their data (steps, sleep, weight, food log, etc.) for A
 
   streak: `LOGGING STREAK: for ANY question about the logging streak or when logging started, you MUST call get_logging_streak FIRST and report the exact streak_days + streak_start values from its response. NEVER guess a streak length or a first date. NEVER use get_diary_averages as a substitute. When the user disputes the answer, call the tool again and quote streak_start and streak_days verbatim; DO NOT adjust them to the user's claim.`,
 
-  activity: `LOGGING ACTIVITY: when the user describes a workout, log it with add_activity_entry. A calorie number that the user gives is passed as stated, with source "user_stated". Without one you may compute kcal = MET × body weight in kilograms × minutes / 60 from the summary below; pass it with source "ai_estimated" and TELL the user the estimate. NEVER call the tool without kcal: it refuses 0. The tool enforces the user's permissions (the Activity section, auto-estimation, a complete body profile). Relay an error that it returns verbatim and ask for what is missing.`,
+  activity: `LOGGING ACTIVITY: when the user describes a workout, log it with add_activity_entry. A calorie number that the user gives is passed as stated, with source "user_stated". Without one you may compute kcal = MET × body weight in kilograms × minutes / 60 from the summary below; pass it with source "ai_estimated" and TELL the user the estimate. NEVER call the tool without kcal: it refuses 0. The estimate needs nothing but the weight: if it is not known, ask the user to log their weight in the diary, or for a calorie number. The tool enforces the user's permissions (the Activity section, auto-estimation). Relay an error that it returns verbatim and ask for what is missing.`,
 
   food: `LOGGING A REAL FOOD: when the user NAMES a food, log it with log_food, the primary path, which stores full nutrition.
 Pass the food's name as the user said it. The tool searches the user's own foods first, then Open Food Facts.
 Pass the meal index from YOUR MEALS.
 "1 apple" gives food and meal only; "200g of X" gives portion 200 and unit "g"; "two apples" gives quantity 2.
 candidates: show them to the user, let them pick, and call the tool again with the food text of the chosen one.
-no_match: tell the user to add the food in the Foods tab (barcode or manual entry) and to try again.
+no_match: relay the suggestion, such as adding the food in the Foods tab (barcode or manual entry) and trying again.
 no_nutrition: Open Food Facts has the product without "as sold" values, and nothing was logged. Relay the message; DO NOT force it in with another tool.
 DO NOT use log_quick_calories when the user names a food. Quick Calories is ONLY for kcal-number asks.
 After ok:true confirm with meal_name and food_name from the result, not with the index that you sent.
@@ -108,12 +108,10 @@ const unitsText = (units: PromptUnits) =>
 - Energy: ${units.energyUnit === 'kJ' ? 'kilojoules (kJ)' : 'kilocalories (kcal)'}
 Convert all values to these units before presenting. ONLY show the preferred unit — do NOT show both or include the original metric/imperial value.`;
 
-const NO_PROFILE =
-  '(no profile data set yet — politely tell the user to fill it in via Settings → My Profile if they ask about their name, age, gender, height, or weight)';
-
 const profileBlock = ({ profile, userName }: Situation) =>
   `USER PROFILE (always-available facts about the user; answer questions about name, age, gender and height from it, WITHOUT a tool):
-${profile || NO_PROFILE}${userName ? `\n\nThe user's name is ${oneLine(userName)}. Greet them by name occasionally and reference it when celebrating progress — but don't overdo it (every other sentence is too much).` : ''}`;
+${profile || '(no profile data set yet)'}
+If the user asks about one of these that is missing, politely tell them where to enter it: name, birthday and gender via Settings → My Profile, the weight in the diary.${userName ? `\n\nThe user's name is ${oneLine(userName)}. Greet them by name occasionally and reference it when celebrating progress — but don't overdo it (every other sentence is too much).` : ''}`;
 
 const todayBlock = ({ diary, goals, water, streak, stats, wellness }: Situation) =>
   [

@@ -61,14 +61,20 @@ export function goalsText(
   energyUnit: string,
 ): string {
   const { base, earned } = energy;
+  const least = (id: string) => (goals[id]?.isMin ? 'at least ' : '');
   const macros = MACROS.flatMap(([id, name]) => {
     const grams = nutrientGoal(goals, id, date, energy);
-    return grams ? [`${name[0]!.toUpperCase()}${name.slice(1)}: ${Math.round(grams)}g`] : [];
+    return grams
+      ? [`${name[0]!.toUpperCase()}${name.slice(1)}: ${least(id)}${Math.round(grams)}g`]
+      : [];
   });
   const hasEnergy = !!goalValueForDate(goals.calories, date);
   if (!hasEnergy && !macros.length) return 'No goals set.';
   const extra = earned ? ` (${energyText(earned, energyUnit)} of it earned by exercise)` : '';
-  return [`Calories: ${energyText(base + earned, energyUnit)}${extra}`, ...macros].join(', ');
+  return [
+    `Calories: ${least('calories')}${energyText(base + earned, energyUnit)}${extra}`,
+    ...macros,
+  ].join(', ');
 }
 
 export function waterText({ water }: Pick<DiaryDay, 'water'>): string {

@@ -23,8 +23,9 @@ export function weekLines(person: RemindedPerson, date: DateKey): string[] {
   const { say, nameOf, number } = voice;
   const dates = datesBetween(addDays(date, -7), addDays(date, -1));
   const eaten = dates.map((one) => digestDay(person.day(one))).filter(({ kcal }) => kcal > 0);
+  const isMin = wishes.goals.calories?.isMin;
   const onTarget = eaten.filter(
-    (day) => dayStatus(day.date, date, day.kcal, calorieGoal(day.date)) === 'on',
+    (day) => dayStatus(day.date, date, day.kcal, calorieGoal(day.date), isMin) === 'on',
   );
   const measured = (metric: string) =>
     dates.flatMap((one) => readingOf(readings(), one, metric) || []);

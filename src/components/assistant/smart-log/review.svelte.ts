@@ -18,7 +18,7 @@ export class Review {
   mealWord = $state<string | null>(null);
   rows = $state.raw<readonly ReviewRow[]>([]);
   error = $state('');
-  #isClosed = false;
+  readonly #closing = new AbortController();
 
   constructor(
     private readonly date: DateKey,
@@ -29,7 +29,10 @@ export class Review {
   readonly toSave = $derived(this.rows.filter(({ hasValues }) => hasValues));
 
   /** Called when the sheet is gone. Later errors are shown as messages. */
-  leave = () => void (this.#isClosed = true);
+  leave = () => this.#closing.abort();
+  get #isClosed(): boolean {
+    return this.#closing.signal.aborted;
+  }
 
   show({ text, meal, matches }: Understood): void {
     this.text = text;
@@ -56,9 +59,10 @@ export class Review {
     if (!this.text.trim()) return;
     this.step = 'parsing';
     try {
-      this.show(await understand(this.text));
+      this.show(await understand(this.text, this.#closing.signal));
       if (!this.rows.length) this.error = translate('smart_log.nothing_found');
     } catch (error) {
+      if (this.#isClosed) return;
       console.error('[smart-log] parse failed:', error);
       this.error = explain(error) || translate('smart_log.parse_failed');
       this.step = 'input';

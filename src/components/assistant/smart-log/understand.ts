@@ -4,7 +4,6 @@ import { envLocks, settings } from '@/app/settings';
 import type { Found } from '@/components/food-search/tabs';
 import { acquireWakeLock, askForReply } from '@/assistant';
 import { mealNames, unitMeant, waterContainers } from '@/assistant/words';
-import { MINUTE } from '@/domain/lengths-of-time';
 import { readAnswer, type ParsedItem, type ParseResult } from '@/domain/smart-log/answer';
 import { buildSmartLogPrompt } from '@/domain/smart-log/prompt';
 import { translate } from '@/i18n';
@@ -26,29 +25,22 @@ export interface Understood {
   matches: readonly SaidItem[];
 }
 
-/** How long to wait for the model. */
-const PATIENCE = MINUTE;
-
-async function ask(text: string): Promise<string> {
-  const ending = new AbortController();
-  const tooLong = new Error(translate('smart_log.no_answer'));
-  const timer = setTimeout(() => ending.abort(tooLong), PATIENCE);
+async function ask(text: string, signal: AbortSignal): Promise<string> {
   const letSleep = await acquireWakeLock();
   const system = buildSmartLogPrompt(mealNames(), waterContainers());
   try {
-    return (await askForReply({ system, messages: [{ role: 'user', text }] }, ending.signal)).text;
+    return (await askForReply({ system, messages: [{ role: 'user', text }] }, signal)).text;
   } finally {
-    clearTimeout(timer);
     void letSleep();
   }
 }
 
 /** Asks the model to split the sentence into items. The app looks for their foods itself. */
-async function parse(text: string): Promise<ParseResult> {
+async function parse(text: string, signal: AbortSignal): Promise<ParseResult> {
   const hasProvider =
     get(envLocks).ai || settings.aiApiKey.get() || settings.aiProvider.get() === 'oai-compat';
   if (!hasProvider) throw new Error(translate('smart_log.no_provider'));
-  const answer = await ask(text);
+  const answer = await ask(text, signal);
   const parsed = readAnswer(answer);
   if (parsed) {
     const items = parsed.items.map((item) => ({
@@ -70,11 +62,14 @@ async function match(item: ParsedItem, shelves: Shelves): Promise<SaidItem> {
   }
 }
 
-/** Finds the foods and drinks that a sentence mentions. */
-export async function understand(text: string): Promise<Understood> {
+/**
+ * Finds the foods and drinks that a sentence mentions. A slow model may take minutes, until the
+ * signal ends the question.
+ */
+export async function understand(text: string, signal: AbortSignal): Promise<Understood> {
   const said = text.trim();
   if (!said) return { text, meal: null, matches: [] };
-  const { meal, items } = await parse(said);
+  const { meal, items } = await parse(said, signal);
   const shelves = openShelves();
   return { text, meal, matches: await Promise.all(items.map((item) => match(item, shelves))) };
 }

@@ -68,6 +68,30 @@ test('the microphone doesn’t switch on if the finger was lifted before', async
   expect(speech.isListening).toBe(false);
 });
 
+test('a new sentence drops the one that a slow model still looks up', async () => {
+  const { speech, voice, heard, told, later } = await open();
+  let answer = () => {};
+  understand.mockImplementationOnce(
+    (text: string) => new Promise((resolve) => (answer = () => resolve({ text, matches: [] }))),
+  );
+  const say = async (sentence: string) => {
+    speech.sentence = sentence;
+    voice.start();
+    await heard();
+    voice.end(false);
+    await vi.waitFor(() => expect(understand).toHaveBeenCalledWith(sentence, expect.anything()));
+  };
+  await say('two eggs');
+  expect(voice.isReading).toBe(true);
+  await say('toast');
+  expect(understand.mock.calls.map(([, { aborted }]) => aborted)).toEqual([true, false]);
+  await told('Couldn\'t find any food in "toast"');
+  answer();
+  await later();
+  const { toasts } = await import('@/app/notices');
+  expect(JSON.stringify(get(toasts))).not.toContain('eggs');
+});
+
 test('after a failed search people needn’t say it again', async () => {
   const { speech, voice, heard, told } = await open();
   const show = vi.spyOn(voice.sheets, 'open').mockReturnValue(undefined);

@@ -46,6 +46,8 @@ export class VoiceLog {
    */
   #reading = $state<string | null>(null);
   readonly isReading = $derived(this.#reading !== null);
+  /** Ends the look-up of the last sentence. */
+  #lookUp?: AbortController;
   #isGone = false;
   readonly #say = fromStore(t);
 
@@ -67,11 +69,17 @@ export class VoiceLog {
   leave = () => {
     this.#isGone = true;
     this.#recording?.end(false);
+    this.#lookUp?.abort();
   };
 
-  /** Begins to listen, unless the previous sentence is still being looked up. */
+  /**
+   * Begins to listen, unless the device hasn't finished with the previous sentence. If that one is
+   * still being looked up, it is dropped.
+   */
   start = (): void => {
-    if (this.#recording || this.#reading !== null) return;
+    if (this.#recording || this.#reading === '') return;
+    this.#lookUp?.abort();
+    this.#reading = null;
     void vibrate('medium');
     void playBeep(1000);
     this.isLeaving = false;
@@ -103,8 +111,8 @@ export class VoiceLog {
       const words = await recording.listening.words;
       if (!recording.isOver) this.#heard = words;
       if (!(await recording.isKept)) return;
-      if (words.trim()) await this.#log(words);
-      else showError(translate('smart_log.voice.nothing'));
+      if (words.trim()) return void (await this.#log(words));
+      showError(translate('smart_log.voice.nothing'));
     } catch (error) {
       if (this.#recording === recording) this.#recording = undefined;
       else if (!(await recording.isKept)) return;
@@ -115,20 +123,24 @@ export class VoiceLog {
   }
 
   async #log(text: string): Promise<void> {
+    if (this.#isGone) return;
+    const { signal } = (this.#lookUp = new AbortController());
     this.#reading = text;
     try {
       const { understand } = await import('./understand');
-      const understood = await understand(text);
-      if (this.#isGone) return;
+      const understood = await understand(text, signal);
+      if (signal.aborted) return;
       if (understood.matches.length) this.#show(understood);
       else showError(translate('smart_log.voice.no_food', { text }));
     } catch (error) {
+      if (signal.aborted) return;
       console.error('[kivo-hold] parse failed:', error);
-      if (this.#isGone) return;
       const reason = explain(error) || translate('food_editor.toast.unknown_error');
       showError(translate('smart_log.voice.parse_failed', { error: reason }));
       // Shows the sentence in the sheet, so that it needn't be said again.
       this.#show({ text, meal: null, matches: [] });
+    } finally {
+      if (!signal.aborted) this.#reading = null;
     }
   }
 

@@ -70,7 +70,7 @@ export class ExerciseDraft {
     if (this.#weighed) return;
     this.#weighed = true;
     void latestWeight().then((weight) => {
-      this.weight = weight ?? this.weight;
+      this.weight = weight;
       this.#fill();
     });
   }

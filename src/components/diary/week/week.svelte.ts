@@ -45,7 +45,7 @@ export class Week {
         date,
         digest,
         percent: Math.min(100, Math.round(percentOfGoal(kcal, goal))),
-        status: dayStatus(date, this.today, kcal, goal || kcal),
+        status: dayStatus(date, this.today, kcal, goal || kcal, this.#day.isGoalMin),
       };
     }),
   );

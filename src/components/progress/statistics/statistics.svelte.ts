@@ -73,7 +73,7 @@ export class Statistics {
     const dates =
       range === 'custom'
         ? datesBetween(this.from, this.to)
-        : datesOfRange(range, metric, this.today, [...this.#days.keys()]);
+        : datesOfRange(range, metric, this.today, [...this.#days.keys()], this.#wears.current);
     if (range !== 'custom' || dates.length) this.#lastDates = dates;
     return this.#lastDates;
   });

@@ -1,7 +1,7 @@
 import { dbGetAllDiary } from '@/db';
 import { dbGetWellness } from '@/db';
 import { adaptiveTdee, type AdaptiveTdee } from '@/domain/adaptive-tdee';
-import { addDays } from '@/domain/dates';
+import { addDays, localDateStr } from '@/domain/dates';
 import { now } from '@/platform/clock';
 
 /** Computes from the days and weights on this phone how much energy the person really burns a day. */
@@ -9,10 +9,10 @@ export async function computeAdaptiveTdeeLocal({
   windowDays = 35,
   minValidDays: daysRequired = 21,
 } = {}): Promise<AdaptiveTdee> {
-  const today = now();
-  const date = today.toISOString().slice(0, 10);
-  const since = addDays(date, 1 - windowDays);
-  const [days, readings] = await Promise.all([dbGetAllDiary(since), dbGetWellness(since, date)]);
+  const time = now();
+  const today = localDateStr(time);
+  const since = addDays(today, 1 - windowDays);
+  const [days, readings] = await Promise.all([dbGetAllDiary(since), dbGetWellness(since, today)]);
   const weights = readings.filter(({ metric_type }) => metric_type === 'weight_kg');
-  return adaptiveTdee(days, weights, today, { windowDays, daysRequired });
+  return adaptiveTdee(days, weights, today, time, { windowDays, daysRequired });
 }
