@@ -10,9 +10,10 @@ const yogurt = {
 };
 
 for (const way of ways)
-  test(`a tap shows a food’s details, from which it can be logged (${way})`, async ({ open }) => {
+  test(`a tap shows a food’s details, from which it is logged today (${way})`, async ({ open }) => {
     const settings = { diaryPromptQuantity: false };
     const { page } = await open(way, { foods: [yogurt], settings });
+    await page.getByRole('button', { name: 'Previous Day' }).click();
     await page.getByRole('navigation', { name: 'Main navigation' }).getByText('Foods').click();
     await page.getByRole('button', { name: /^Yogurt/ }).click();
     const detail = page.getByRole('dialog', { name: 'Yogurt' });
@@ -20,8 +21,9 @@ for (const way of ways)
     await expect(detail.getByRole('row', { name: /Protein 13.5g 27%/ })).toBeVisible();
     await detail.getByRole('button', { name: 'Add to diary' }).click();
     await page.getByRole('button', { name: 'Lunch' }).click();
-    await expect(page.getByText('Added to Lunch')).toBeVisible();
+    await expect(page.getByText('Added to Lunch: Today')).toBeVisible();
     await page.getByRole('navigation', { name: 'Main navigation' }).getByText('Diary').click();
+    await page.getByRole('button', { name: 'Next Day' }).click();
     await expect(page.getByRole('region', { name: 'Lunch' })).toContainText('145');
   });
 

@@ -162,6 +162,53 @@ test('the second tap of a double tap does nothing to what has just appeared', as
   await expect(meal(page, 'Lunch')).toContainText('Food');
 });
 
+test('each tap in one place logs the same glass, or removes another one, however slow the server is', async ({
+  open,
+  server,
+}) => {
+  const { page } = await open('web', dayWith());
+  await button(page, 'Log Water').click();
+  /** Later taps hit whatever is there by then. The pauses are longer than those of a double tap. */
+  async function tapThrice(name: string | RegExp) {
+    const { x, y } = (await sheet(page).getByRole('button', { name }).last().boundingBox())!;
+    for (let tap = 0; tap < 3; tap++) {
+      await page.touchscreen.tap(x + 20, y + 20);
+      await page.waitForTimeout(500);
+    }
+  }
+  const glasses = sheet(page).getByRole('button', { name: 'Remove 250 ml' });
+  await expect(sheet(page)).toContainText('No water');
+  await tapThrice(/Small Bottle/);
+  await expect(glasses).toHaveCount(3);
+
+  server.faults.hold('PUT /api/diary/:date');
+  for (const left of [2, 1, 0]) {
+    await glasses.first().click();
+    await expect(glasses).toHaveCount(left);
+  }
+});
+
+test('what the day doesn’t show yet stays open until it is saved', async ({ open, server }) => {
+  const { page } = await open('web', { settings: { diaryShowActivity: true } });
+  await button(page, 'Tap to Add Activity').click();
+  await sheet(page).getByLabel('Activity', { exact: true }).fill('Rowing');
+  await sheet(page)
+    .getByLabel(/^Calories Burned/)
+    .fill('300');
+  await sheet(page).getByText('Save as template').click();
+  const answer = server.faults.hold('POST /api/activity');
+  await button(page, 'Add to Diary').click();
+  await expect(button(page, 'Adding…')).toBeDisabled();
+  answer();
+  await expect(sheet(page)).toBeHidden();
+  await expect(button(page, /^Rowing/)).toBeVisible();
+
+  // The templates arrive after the field has got the focus.
+  await button(page, 'Add Activity').last().click();
+  await button(page, /^Rowing.*Template/).click();
+  await expect(sheet(page).getByLabel('Activity', { exact: true })).toHaveValue('Rowing');
+});
+
 test('an entry is moved on the day on which its menu was opened', async ({ open, server }) => {
   // An early version has copied this entry from one day to the next, so both have the same uuid.
   const items = [entry('Oats')];

@@ -150,7 +150,7 @@ test.describe('a saved meal', () => {
     const { page } = await open('web', { foods, days: [day] });
     await pickFor(page, 'Breakfast');
     await page.getByRole('tab', { name: 'Meals' }).click();
-    await expect(button(page, /^Usual breakfast/)).toContainText(/300g\s*144 kcal/);
+    await expect(button(page, /^Usual breakfast/)).toContainText(/300g\s*·\s*144 kcal/);
     await button(page, /^Usual breakfast/).click();
     await expect(meal(page, 'Breakfast')).toContainText(/Apple.*Oat milk\s+200g/s);
     const uses = async () => (await server.anybody.get('/meals'))[0].usage_count;

@@ -89,8 +89,14 @@ test('a newer version waits until somebody switches to it, and other tabs keep t
   await first.waitForFunction(
     async () => !!(await navigator.serviceWorker.getRegistration())?.waiting,
   );
-  await expect(first.getByText('Update Ready')).toBeVisible();
-  await first.goto(`${server.anybody.url}/#/goals`);
+  // The strip would push the open screen down, so it comes with the next one.
+  await first.waitForTimeout(1000);
+  await expect(first.getByText('Update Ready')).toBeHidden();
+  await expect(async () => {
+    await first.goto(`${server.anybody.url}/#/foods`);
+    await first.goto(`${server.anybody.url}/#/goals`);
+    await expect(first.getByText('Update Ready')).toBeVisible({ timeout: 1000 });
+  }).toPass();
   await expect(heading(first, 'Goals')).toBeVisible();
 
   await button(first, 'Reload').click();
@@ -100,9 +106,9 @@ test('a newer version waits until somebody switches to it, and other tabs keep t
   expect(loads).toBe(1);
 
   await expect(second.getByLabel('Name *')).toHaveValue('Half a so');
-  await expect(button(second, 'Reload')).toBeVisible();
   await second.goto(`${server.anybody.url}/#/statistics`);
   await expect(heading(second, 'Statistics')).toBeVisible();
+  await expect(button(second, 'Reload')).toBeVisible();
   await server.stop();
   await build.remove();
 });

@@ -71,10 +71,12 @@ export function stylesheets(): Plugin {
         const name = `assets/later-${createHash('sha256').update(later).digest('hex').slice(0, 8)}.css`;
         this.emitFile({ type: 'asset', fileName: name, source: later });
         sheet.source = rules.filter((rule) => !isLater(rule)).join('');
-        page.source = String(page.source).replace(
-          '</head>',
-          `  <link rel="stylesheet" data-later="./${name}" media="print" onload="this.media='all'" onerror="this.remove()" />\n  </head>`,
-        );
+        const html = String(page.source);
+        const [link = ''] = html.match(new RegExp(`<link [^>]*${sheet.fileName}[^>]*>`)) ?? [];
+        const late = `<link rel="stylesheet" data-later="./${name}" media="print" onload="this.media='all'" onerror="this.remove()" />`;
+        page.source = html
+          .replace(link, '')
+          .replace('</body>', `  ${link}\n    ${late}\n  </body>`);
       },
     },
   };

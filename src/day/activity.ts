@@ -70,8 +70,9 @@ export async function updateActivity(id: RowId, changes: Partial<ActivityDraft>)
 }
 
 export async function deleteActivity(id: RowId): Promise<void> {
-  await ZvApi.deleteActivity(id);
-  await shown();
+  // It disappears at once, and comes back if it couldn't be deleted.
+  dayActivity.update((entries) => entries.filter((entry) => entry.id !== id));
+  await ZvApi.deleteActivity(id).finally(shown);
 }
 
 export function resetActivityState(): void {

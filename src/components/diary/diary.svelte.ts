@@ -2,6 +2,7 @@ import { createContext, type Component } from 'svelte';
 import { showError } from '@/app/notices';
 import { explain } from '@/app/server/explain';
 import type { DiaryItem } from '@/domain/records';
+import type { Sending } from '@/components/ui/sending.svelte';
 import type { Sentence } from '@/domain/text-key';
 import type { DiarySheet } from './feature';
 import type { Layout } from './layout.svelte';
@@ -61,8 +62,8 @@ export class Diary {
   }
 
   /**
-   * Runs actions that don't ask anything first. While one is running, another tap does nothing: it
-   * would hit the entry that has moved into the place of the first.
+   * Runs actions whose button becomes that of the opposite action. While one is running, another tap
+   * does nothing, because it would undo the first.
    */
   async once(work: () => unknown) {
     if (this.#busy) return;
@@ -81,6 +82,22 @@ export class Diary {
     this.#saving.add(sheet);
     this.close();
     if (!(await this.attempt(work))) this.overlay ??= sheet;
+    this.#saving.delete(sheet);
+  }
+
+  /**
+   * Saves what the day doesn't show before. The sheet stays open until then, and `sending` tells it
+   * to look busy. If the person has closed it and it can't be saved, it opens again.
+   */
+  async saveBusily(sending: Sending, work: () => unknown) {
+    const sheet = this.overlay;
+    if (!sheet || sending.busy) return;
+    this.#saving.add(sheet);
+    await sending.run(async () => {
+      const isSaved = await this.attempt(work);
+      if (!isSaved) this.overlay ??= sheet;
+      else if (this.overlay === sheet) this.close();
+    });
     this.#saving.delete(sheet);
   }
 }

@@ -28,7 +28,7 @@ export function getEntryTaps() {
       diary.open({ kind: 'amount', date: day.date, uuid, item, ingredient });
     },
     removeIngredient: (ingredient: IngredientRef) =>
-      diary.once(() => removeSplitChild(ingredient, day.date)),
-    removeAtOnce: ({ uuid }: DiaryItem) => diary.once(() => removeDiaryItem(uuid, day.date)),
+      diary.attempt(() => removeSplitChild(ingredient, day.date)),
+    removeAtOnce: ({ uuid }: DiaryItem) => diary.attempt(() => removeDiaryItem(uuid, day.date)),
   };
 }

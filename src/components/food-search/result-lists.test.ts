@@ -27,6 +27,32 @@ const market: Source = {
   }),
 };
 
+const closed: Source = {
+  ...market,
+  key: 'closed',
+  search: () => Promise.reject(new Error('The shop is closed.')),
+};
+
+test('a source that fails doesn’t push the hits of another one down', async () => {
+  vi.useFakeTimers();
+  let finder!: Finder;
+  const Screen: Component = (place) => {
+    finder = setFinder(new Finder([closed, market]));
+    finder.choose('all');
+    return ResultLists(place, { taps: { choose() {} } });
+  };
+  const screen = mount(Screen, { target: document.body, context: new Map() });
+  onTestFinished(() => {
+    vi.useRealTimers();
+    return unmount(screen);
+  });
+  finder.text = 'oats';
+  flushSync();
+  await vi.advanceTimersByTimeAsync(1000);
+  flushSync();
+  expect(document.body.textContent).toMatch(/Oats.*The shop is closed/s);
+});
+
 test('results that a filter hides don’t count as "nothing found"', async () => {
   vi.useFakeTimers();
   let finder!: Finder;

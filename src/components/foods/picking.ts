@@ -3,6 +3,7 @@ import type { Finder } from '@/components/food-search/finder.svelte';
 import type { FoodAmount } from '@/components/food-search/food-amount.svelte';
 import { entryOf, makeOwn, partsOf } from '@/components/food-search/make';
 import { isOwn, TABS, type Found } from '@/components/food-search/tabs';
+import { dayLabel } from '@/components/ui/day-label';
 import { ZvApi } from '@/data/api';
 import { addDiaryItems, currentDate } from '@/day';
 import { positiveOr } from '@/domain/arithmetic';
@@ -24,8 +25,17 @@ export interface FoodsToast {
 }
 
 const success = (text: string): FoodsToast => ({ text, type: 'success', duration: 2500 });
-export const addedToast = ({ replaces }: Slot) =>
-  success(translate(replaces ? 'diary.toast.item_replaced' : 'foods.toast.added_to_diary'));
+/** Names the day if the diary shows another one. */
+export function addedToast({ replaces, name: meal, date }: Slot): FoodsToast {
+  if (!meal)
+    return success(
+      translate(replaces ? 'diary.toast.item_replaced' : 'foods.toast.added_to_diary'),
+    );
+  if (!date || date === get(currentDate))
+    return success(translate('foods.detail.added_to', { meal }));
+  const day = dayLabel(date, translate);
+  return success(translate('foods.detail.added_to_day', { meal, day }));
+}
 const copied = (isCopy: boolean) =>
   isCopy ? [success(translate('foods.toast.saved_to_catalog'))] : [];
 

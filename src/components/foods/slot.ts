@@ -9,6 +9,8 @@ export interface Slot {
   date: DateKey | null;
   /** The uuid of the entry that is replaced. */
   replaces?: string;
+  /** The name of the meal, if it was chosen among the details of a food. */
+  name?: string;
 }
 
 /** Returns null if the screen wasn't opened to pick foods. */

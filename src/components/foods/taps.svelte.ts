@@ -12,10 +12,12 @@ import type { RowCheckbox, HitTaps } from '@/components/food-search/taps';
 import { Sheets } from '@/components/ui/sheets.svelte';
 import { currentDate, passToNextScreen, readDayAhead } from '@/day';
 import { offStatus } from '@/data/sources/open-food-facts';
+import { localDateStr } from '@/domain/dates';
 import { findSameBarcode } from '@/domain/food-form';
 import { productCode } from '@/domain/product-code';
 import type { DiaryItem } from '@/domain/records';
 import { translate } from '@/i18n';
+import { now } from '@/platform/clock';
 import { openEditor, openEmptyEditor } from './editing';
 import { keepFound } from './own-records';
 import { addedToast, logAgain, logFoods, logMeal, logMeals, type FoodsToast } from './picking';
@@ -24,12 +26,6 @@ import { Selection } from './selection.svelte';
 import { SHEETS } from './sheets';
 import type { Slot } from './slot';
 import { Waiting } from './waiting.svelte';
-
-/**
- * Where something is logged. `name` is the name of the meal if it was chosen among the details of a
- * food.
- */
-type Target = Slot & { name?: string };
 
 /** What taps on the foods screen do. Rows and sheets call these methods. */
 export class FoodsTaps implements HitTaps {
@@ -72,8 +68,8 @@ export class FoodsTaps implements HitTaps {
     return this.#measure(item, slot);
   }
   /** Where the food is logged whose amount is being typed. */
-  #target: Target | null = null;
-  #measure(food: Found, slot: Target) {
+  #target: Slot | null = null;
+  #measure(food: Found, slot: Slot) {
     const amount = new FoodAmount(food);
     this.#target = slot;
     if (!settings.diaryPromptQuantity.get()) return this.add(amount);
@@ -185,20 +181,20 @@ export class FoodsTaps implements HitTaps {
 
   readonly create = (name = '') => openEmptyEditor(this.finder, name, this.slot);
 
-  /** Logs a food whose details are shown. The person stays on this screen. */
+  /**
+   * Logs a food whose details are shown. It goes into today, because nothing here names the day that
+   * the diary has shown last. The person stays on this screen.
+   */
   addTo(hit: Hit, meal: number, name: string) {
     const { finder } = this;
-    const target = { meal, date: null, name };
+    const target = { meal, date: localDateStr(now()), name };
     if (finder.tab === MEALS) return this.#log((slot) => logMeal(finder, hit.item, slot), target);
     return this.#measure(hit.item, target);
   }
 
   add(amount: FoodAmount) {
-    const name = this.#target?.name;
-    const text = name && translate('foods.detail.added_to', { meal: name });
     return this.#log(
-      (slot) =>
-        logFoods(this.finder, [amount], slot, { ...addedToast(slot), ...(text && { text }) }),
+      (slot) => logFoods(this.finder, [amount], slot, addedToast(slot)),
       this.#target,
     );
   }
@@ -236,7 +232,7 @@ export class FoodsTaps implements HitTaps {
    * Logs something and shows the result. Then it leads back to the diary, unless the person has
    * chosen the meal on this screen.
    */
-  async #log(work: (slot: Slot) => Promise<FoodsToast[]>, slot: Target | null = this.slot) {
+  async #log(work: (slot: Slot) => Promise<FoodsToast[]>, slot: Slot | null = this.slot) {
     if (!slot || this.isLogging) return;
     this.isLogging = true;
     try {

@@ -2,7 +2,7 @@ import type { Component } from 'svelte';
 import { get } from 'svelte/store';
 import { envLocks, settings } from '@/app/settings';
 import { hasReleases, setServerUpdateCheck } from '@/app/updates/check';
-import { setAutoCheck } from '@/app/updates/stored-state';
+import { noteOffNoticeSeen, setAutoCheck } from '@/app/updates/stored-state';
 import { dailyCalories } from '@/domain/first-goals';
 import type { TextKey } from '@/i18n';
 import { requestPermission } from '@/platform/notifications';
@@ -157,6 +157,7 @@ export const WIZARD_STEPS: readonly WizardStep[] = [
     isThere: hasReleases,
     leave({ checksForUpdates }) {
       setAutoCheck(checksForUpdates);
+      noteOffNoticeSeen();
       void setServerUpdateCheck(checksForUpdates);
     },
   },

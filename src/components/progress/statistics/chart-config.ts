@@ -142,7 +142,8 @@ export function chartConfig(
       layout: { padding: { top: 20, bottom: input.completed.size && !hasMore ? 12 : 0 } },
       scales: {
         x: {
-          grid: { color: colours.grid },
+          // The lines stand at the dates, and not between them.
+          grid: { color: colours.grid, offset: false },
           ticks: { color: colours.text, maxTicksLimit: 8, maxRotation: 0 },
         },
         y: {
