@@ -121,9 +121,11 @@ export function restoreExport(context: Context, owner: number, body: Row, clock:
     // An addition has null where the day lacks nothing. For `save`, null would delete the value.
     const change = Object.fromEntries(Object.entries(fields).filter(([, value]) => value !== null));
     const items = addition.items.map((item) => links.relink(item, link));
-    // If the day is new here, a phone may still send a weight that is later than this one.
-    const updated_at = days.has(owner, key) ? '' : String(row.updated_at ?? '');
-    days.save(owner, key, { ...change, items, updated_at }, clock);
+    // If the day is new here, a phone may still send a weight or a note that is later than this one.
+    const isNew = !days.has(owner, key);
+    const updated_at = isNew ? String(row.updated_at ?? '') : '';
+    const notes_updated_at = isNew ? String(row.notes_updated_at || updated_at) : '';
+    days.save(owner, key, { ...change, items, updated_at, notes_updated_at }, clock);
     mark(key, undefined, completed_at);
     for (const slot of completed_meals) mark(key, slot, String(row.updated_at ?? ''));
   }

@@ -76,6 +76,17 @@ export class Settings {
     );
   }
 
+  /**
+   * Returns what a device asks for. Deleted settings are null, so that the device gives them up, too.
+   */
+  forDevice(owner: number): Record<string, unknown> {
+    const deleted = this.sql.all<Pick<Row, 'key'>>(
+      'SELECT key FROM settings WHERE owner = ? AND deleted_at IS NOT NULL',
+      owner,
+    );
+    return { ...Object.fromEntries(deleted.map(({ key }) => [key, null])), ...this.all(owner) };
+  }
+
   get(owner: number, key: string): unknown {
     const row = this.#row(owner, key);
     return row && !row.deleted_at ? JSON.parse(row.value) : undefined;

@@ -103,14 +103,16 @@ test('a new row that is sent twice is stored once, and one that was deleted befo
 });
 
 test('what an export and two phones bring to a new server is there once, and the later version stays', async () => {
-  const made = { created_at: '2026-03-05 12:00:00' };
+  const date = '2026-03-05';
+  const made = { created_at: `${date} 12:00:00` };
   const soup = { ...made, id: localId(3), name: 'Soup', updated_at: ago(minutes(9)) };
   const stew = { ...made, id: localId(4), name: 'Stew', updated_at: ago(minutes(9)) };
   await phone.post('/data/import', {
     foodList: [soup, stew].map((food) => ({ ...food, id: food.id + 1000 })),
-    diary: [{ date: '2026-03-05', body_stats: { weight: 80 }, updated_at: ago(minutes(9)) }],
+    diary: [{ date, body_stats: { weight: 80 }, notes: 'old', updated_at: ago(minutes(9)) }],
   });
-  const weighed = { date: '2026-03-05', body_stats: { weight: 79 }, updated_at: ago(minutes(5)) };
+  const noted = { notes: 'new', notes_updated_at: ago(minutes(5)) };
+  const weighed = { date, body_stats: { weight: 79 }, ...noted, updated_at: ago(minutes(5)) };
   // Both phones have two of them.
   const second = { ...soup, id: localId(5) };
   await push({
@@ -125,7 +127,10 @@ test('what an export and two phones bring to a new server is there once, and the
     { name: 'Stew', notes: 'less salt' },
     { name: 'Soup' },
   ]);
-  expect((await phone.get('/diary/2026-03-05')).body_stats).toEqual({ weight: 79 });
+  expect(await phone.get(`/diary/${date}`)).toMatchObject({
+    body_stats: { weight: 79 },
+    notes: 'new',
+  });
 });
 
 test('a refused table changes nothing, and the other tables are stored', async () => {

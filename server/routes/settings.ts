@@ -8,7 +8,7 @@ import { clockOf } from '../times';
 export function settings(context: Context) {
   const { settings, sql } = context;
   return new Hono<Env>()
-    .get('/', (c) => c.json(settings.all(c.get('owner'))))
+    .get('/', (c) => c.json(settings.forDevice(c.get('owner'))))
     .put('/', async (c) => {
       const change = readAll(await bodyOf(c), { key: text, value: anything });
       sql.write(() => settings.put(c.get('owner'), change, clockOf(sql.tick())));

@@ -1,3 +1,4 @@
+import { parseUrl } from './parse-url';
 import { compareSemver } from './versions';
 
 export type UpdateChannel = 'stable' | 'dev';
@@ -65,8 +66,7 @@ export const CHANNELS: Record<
 };
 
 const isSafe = (url: string) => {
-  if (!URL.canParse(url)) return false;
-  const { protocol, hostname } = new URL(url);
+  const { protocol, hostname = '' } = parseUrl(url) ?? {};
   // Requests to this device itself don't need encryption.
   return protocol === 'https:' || ['localhost', '127.0.0.1'].includes(hostname);
 };

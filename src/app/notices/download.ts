@@ -2,12 +2,23 @@ import { translate } from '@/i18n';
 import { isNative } from '@/platform/native';
 import { showSuccess } from './toasts';
 
+/** Returns a name that no file in the phone's downloads has, as browsers choose it: "days (1).csv". */
+async function freeName(name: string): Promise<string> {
+  const { fileExists } = await import('@/platform/files');
+  const [, stem, ending] = /^(.*?)(\.[^.]*)?$/.exec(name)!;
+  let free = name;
+  for (let count = 1; await fileExists(`Download/${free}`, 'shared'); count++)
+    free = `${stem} (${count})${ending ?? ''}`;
+  return free;
+}
+
 /** Gives a finished file to the person: as a browser's download, or in the phone's downloads folder. */
 export async function downloadBlob(blob: Blob, name: string): Promise<void> {
   if (isNative) {
     const { writeFile } = await import('@/platform/large-files');
-    await blob.stream().pipeTo(writeFile(`Download/${name}`, 'shared'));
-    return showSuccess(translate('shell.saved_to_downloads', { name }));
+    const free = await freeName(name);
+    await blob.stream().pipeTo(writeFile(`Download/${free}`, 'shared'));
+    return showSuccess(translate('shell.saved_to_downloads', { name: free }));
   }
   const url = URL.createObjectURL(blob);
   const link = Object.assign(document.createElement('a'), { href: url, download: name });

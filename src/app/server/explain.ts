@@ -20,6 +20,7 @@ export function explain(error: unknown): string {
   // An error for a missing answer has the real answer, such as a failing server, as its cause.
   const { status, reason } = error.cause instanceof ServerError ? error.cause : error;
   if (error.reason || reason) return error.reason ?? reason!;
+  if (status === 413) return translate('errors.over_limit');
   return status
     ? translate('sync.connection.server_error', { status })
     : translate('common.errors.cant_reach_server');

@@ -26,10 +26,14 @@ export async function staysSilent(work: Promise<unknown>): Promise<boolean> {
 
 /**
  * Limits how long a request waits without a sign of life from the server. Uploads and downloads
- * over a slow line take the time that they need.
+ * over a slow line take the time that they need. If `task` is aborted, the request ends with it.
  */
-export function patience(milliseconds: number, goesUp: unknown) {
+export function patience(milliseconds: number, goesUp: unknown, task?: AbortSignal) {
   const limit = new AbortController();
+  const end = () => limit.abort(task!.reason);
+  // Older web views lack `AbortSignal.any`.
+  if (task?.aborted) end();
+  task?.addEventListener('abort', end);
   const giveUp = () =>
     limit.abort(new DOMException(translate('errors.no_answer_in_time'), 'TimeoutError'));
   let timer: ReturnType<typeof setTimeout>;
@@ -55,6 +59,7 @@ export function patience(milliseconds: number, goesUp: unknown) {
     read: ({ body }: Response) => new Response(body?.pipeThrough(listening())).text(),
     end() {
       clearTimeout(timer);
+      task?.removeEventListener('abort', end);
       if (isAnsweredAtOnce) askedAt = undefined;
     },
   };

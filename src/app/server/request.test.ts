@@ -32,6 +32,22 @@ test('a long answer may take its time on a slow line, but a silent server is giv
   });
 });
 
+test('a request ends with its task, also in a web view without AbortSignal.any', async () => {
+  vi.stubGlobal('localStorage', { getItem: () => null });
+  vi.spyOn(AbortSignal, 'any').mockImplementation(() => {
+    throw new TypeError('AbortSignal.any is not a function');
+  });
+  const silent = await serverThat(() => {});
+  const task = new AbortController();
+  const asked = request('GET', '/', { server: silent, signal: task.signal });
+  setTimeout(() => task.abort(), 50);
+  await expect(asked).rejects.toMatchObject({ offline: true });
+  const { signal } = task;
+  await expect(request('GET', '/', { server: silent, signal })).rejects.toMatchObject({
+    offline: true,
+  });
+});
+
 test('a broken connection is not explained in the browser’s own words', async () => {
   vi.stubGlobal('localStorage', { getItem: () => null });
   const broken = await serverThat((response) => response.destroy());

@@ -133,7 +133,7 @@ async function send<Answer>(
 ): Promise<Answer> {
   const form = body instanceof FormData;
   const sent = form ? body : body == null ? undefined : JSON.stringify(body);
-  const limit = patience(timeout, sent);
+  const limit = patience(timeout, sent, signal);
   let response: Response;
   let text: string;
   try {
@@ -148,12 +148,12 @@ async function send<Answer>(
       credentials: 'include',
       cache: 'no-store',
       body: sent,
-      signal: signal ? AbortSignal.any([signal, limit.signal]) : limit.signal,
+      signal: limit.signal,
     });
     text = await limit.read(response);
   } catch (cause) {
     // Browsers describe a broken connection in English only.
-    const isLate = limit.signal.aborted;
+    const isLate = limit.signal.aborted && !signal?.aborted;
     const message = isLate
       ? (cause as Error).message
       : translate('common.errors.cant_reach_server');

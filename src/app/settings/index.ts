@@ -8,6 +8,7 @@ export {
 } from './table';
 export {
   _applySetting,
+  _resetSetting,
   isRecentlyChanged,
   onSyncedChange,
   reloadSettingStores,
@@ -41,6 +42,7 @@ export {
   type EnvLocks,
 } from './derived';
 export { applyAccentColor, applyAppearance, followColourScheme } from './theme';
+export { confirmSettings, guessSettings, isChosen } from './guesses';
 export { joinedSetting, restorableSettings } from './restorable';
 export { openBrowserDatabase } from './browser-database';
 export { startSettings } from './start';

@@ -1,6 +1,7 @@
 import 'fake-indexeddb/auto';
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { startPhone } from '../../../dev/phone/in-process';
+import { DAY } from '@/domain/lengths-of-time';
 import { openWindowOn } from '../../../dev/phone/window';
 
 test('imported settings can’t blank the diary or send keys to another address', async () => {
@@ -17,16 +18,40 @@ test('imported settings can’t blank the diary or send keys to another address'
   expect(restorableSettings(fitting)).toEqual(fitting);
 });
 
-test('what somebody has added since the export stays', async () => {
+test('an import fills in what is missing, and leaves what somebody has chosen', async () => {
   openWindowOn(startPhone().phone);
-  const { restorableSettings, setSetting } = await import('.');
+  const { confirmSettings, guessSettings, restorableSettings, setSetting } = await import('.');
   const soup = { name: 'Soups', label: '🍲' };
-  setSetting('foodCategories', ['Bread', soup]);
-  setSetting('mealNames', ['Breakfast', 'Lunch', 'Night shift']);
-  const file = { foodCategories: ['Soups', 'Fish'], mealNames: ['Frühstück', 'Mittag'] };
-  const restored = restorableSettings(file);
-  expect(restored).toEqual({
-    foodCategories: ['Soups', 'Fish', 'Bread'],
-    mealNames: ['Frühstück', 'Mittag', 'Night shift'],
+  const own = {
+    foodCategories: ['Bread', soup],
+    mealNames: ['Breakfast', 'Lunch'],
+    goals: { fat: { max: 70 } },
+    weight_kg: 92,
+    gender: 'male',
+  };
+  for (const [key, value] of Object.entries(own)) setSetting(key, value);
+  guessSettings({ language: 'en', weightUnit: 'kg', distUnit: 'km' });
+  confirmSettings(['weightUnit']);
+  const file = {
+    foodCategories: ['Soups', 'Fish'],
+    mealNames: ['Frühstück', 'Mittag', 'Abend'],
+    goals: { fat: { max: 50 }, salt: { max: 5 } },
+    weight_kg: 55,
+    gender: 'female',
+    height_cm: 160,
+    language: 'de',
+    weightUnit: 'lb',
+    distUnit: 'mi',
+    guessed: null,
+  };
+  expect(restorableSettings(file)).toEqual({
+    foodCategories: ['Bread', soup, 'Fish'],
+    mealNames: ['Breakfast', 'Lunch', 'Abend'],
+    goals: { fat: { max: 70 }, salt: { max: 5 } },
+    height_cm: 160,
+    language: 'de',
+    distUnit: 'mi',
   });
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 8 * DAY });
+  expect(restorableSettings(file)).not.toHaveProperty('language');
 });

@@ -1,3 +1,4 @@
+import { isChosen } from './guesses';
 import { getSetting } from './storage';
 import { settingTable, type SettingKey } from './table';
 
@@ -41,7 +42,7 @@ function isLike(usual: unknown, value: unknown): boolean {
 function fits(key: SettingKey, value: unknown): boolean {
   const { fallback, kept, secret }: { fallback: unknown; kept: string; secret?: boolean } =
     settingTable[key];
-  if (kept !== 'synced' || secret) return false;
+  if (kept !== 'synced' || secret || key === 'guessed') return false;
   const usual = LISTS[key] ?? fallback;
   if (usual !== null && !(fallback === null && value === null) && !isLike(usual, value))
     return false;
@@ -82,13 +83,18 @@ export function joinedSetting(key: string, value: unknown, own: unknown): unknow
 }
 
 /**
- * Returns those settings of a file that may be restored: the person's own, with values of the right
- * kind. Settings of the device stay as they are, and no file may change the address to which a
- * stored key is sent.
+ * Returns what a file changes in the person's settings. What they have chosen stays, and the file
+ * fills in the rest. Settings of the device stay as they are, and no file may change the address to
+ * which a stored key is sent.
  */
 export const restorableSettings = (values: Record<string, unknown>): Record<string, unknown> =>
   Object.fromEntries(
     Object.entries(values)
       .filter(([key, value]) => Object.hasOwn(settingTable, key) && fits(key as SettingKey, value))
-      .map(([key, value]) => [key, joinedSetting(key, value, getSetting(key))]),
+      .map(([key, value]) => {
+        const own = getSetting(key);
+        const both = isChosen(key) ? [own, value] : [value, own];
+        return [key, joinedSetting(key, both[0], both[1])] as const;
+      })
+      .filter(([key, value]) => JSON.stringify(value) !== JSON.stringify(getSetting(key))),
   );

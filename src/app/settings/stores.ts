@@ -3,7 +3,7 @@ import { dateFormatOf } from '@/domain/date-text';
 import { timeFormatOf } from '@/domain/time-text';
 import { chooseInitialLocale } from '@/i18n';
 import { deviceStorage } from '@/platform/browser-storage';
-import { getSetting, setSetting, settingPrefix } from './storage';
+import { getSetting, removeSetting, setSetting, settingPrefix } from './storage';
 import { settingTable, USER_PREFS, type StoredSettings } from './table';
 
 export interface SettingStore<Value> extends Writable<Value> {
@@ -120,6 +120,12 @@ export function _applySetting(key: string, value: unknown, force = false): void 
   } finally {
     applying = false;
   }
+}
+
+/** Gives up a value that was deleted elsewhere. The default applies again. */
+export function _resetSetting(key: string): void {
+  removeSetting(key);
+  refreshers.get(key)?.();
 }
 
 /** Reads the stores again if somebody else is signed in now. Returns whether it did. */

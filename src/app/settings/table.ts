@@ -60,6 +60,8 @@ export const settingTable = {
   /** The time zone in which this device was last. */
   deviceTimezone: device(''),
   updateCheckInterval: synced(4),
+  /** What the app has stored by itself for a new person: see `guesses.ts`. */
+  guessed: byKey,
 
   // Units
   energyUnit: synced<'kcal' | 'kJ'>('kcal'),

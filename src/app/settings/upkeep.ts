@@ -1,5 +1,6 @@
 import { migrateKilojouleGoal } from '@/domain/goals';
 import { accountGeneration } from '../session';
+import { guessSettings } from './guesses';
 import { getSetting, setSetting } from './storage';
 import { settings } from './stores';
 import { settingTable } from './table';
@@ -46,7 +47,7 @@ export function followTimezone(): void {
   const before = deviceTimezone.get();
   const hasMoved = !!before && before !== here;
   // New people keep the language in which the app has greeted them, also on their next device.
-  if (!timezone.get()) setSetting('language', language.get());
+  if (!timezone.get()) guessSettings({ language: language.get() });
   if (!timezone.get() || hasMoved) timezone.set(here);
   if (before !== here) deviceTimezone.set(here);
 }

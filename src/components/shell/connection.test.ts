@@ -38,7 +38,7 @@ test('a failed sync is shown if the person asked for it, until they dismiss it',
   button('Dismiss sync message')!.click();
   flushSync();
   expect(document.querySelector('[role=status]')).toBeNull();
-  expect(get(syncState).error).toBeNull();
+  expect(get(syncState).error).toBe('Push failed: 500');
 });
 
 test('"try again" waits for the running sync, then syncs once more', async () => {

@@ -10,7 +10,7 @@ import {
 import { isUnder } from '@/app/settings/storage';
 import { ZvApi } from '@/data/api';
 import { makeAccount, openSession, type NewAccount } from '@/data/api/account';
-import type { CurrentUser } from '@/domain/records';
+import { localProfile } from './local-profile';
 import { payOwedSignOut } from './owed-sign-out';
 import { bulkSet } from './send-settings';
 import { showAccount } from './session';
@@ -18,13 +18,6 @@ import { enterSession } from './sign-in';
 
 /** Returns the stored text, unless it is blank. */
 const written = (key: string) => String(getSetting(key) ?? '').trim() || undefined;
-
-/** Returns how the person described themselves before there were accounts. */
-const localProfile = (): Partial<CurrentUser> => ({
-  birthday: written('dob'),
-  gender: written('gender'),
-  avatar_url: written('localUserAvatar'),
-});
 
 const syncedSettings = () =>
   Object.fromEntries(
@@ -68,7 +61,7 @@ export async function makeFirstAccount({
     nickname: nickname?.trim() || written('localUserNickname'),
     email: email?.trim() || undefined,
   });
-  const profile = localProfile();
+  const { birthday, gender, avatar_url } = localProfile();
   const chosen = syncedSettings();
 
   const isBack = isKnownHere(session.user);
@@ -79,8 +72,8 @@ export async function makeFirstAccount({
 
   if (!(await enterSession(session))) return false;
   void bulkSet({ ...syncedSettings(), ...chosen });
-  if (Object.values(profile).some(Boolean))
-    await ZvApi.updateProfile(profile).then(
+  if (birthday || gender || avatar_url)
+    await ZvApi.updateProfile({ birthday, gender, avatar_url }).then(
       ({ user }) => showAccount(user),
       () => {},
     );

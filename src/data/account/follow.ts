@@ -9,6 +9,7 @@ import {
   onAccountChange,
 } from '@/app/session';
 import { PATHS } from '@/data/api/account';
+import { forgetLastCopies } from '@/data/offline';
 import { forgetSyncs } from '@/data/wellness/last-sync';
 import { loadServerSettings } from './load-settings';
 import { checkSession, loadAuthState } from './session';
@@ -31,9 +32,11 @@ export async function restoreSession(): Promise<void> {
 export function followOtherTabs(): void {
   async function follow() {
     if (!hasChangedHands()) return;
+    const forgotten = forgetLastCopies();
     authLoaded.set(false);
     accountChanged();
     currentUser.set(null);
+    await forgotten;
     await restoreSession();
   }
   addEventListener('storage', follow);

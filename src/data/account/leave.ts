@@ -1,6 +1,7 @@
 import { setServerUrl, setWay } from '@/app/runtime';
-import { authLoaded, endSession } from '@/app/session';
+import { authLoaded, endSession, storedUser } from '@/app/session';
 import { bringSettingsToPhone, settingPrefix } from '@/app/settings';
+import { keepProfile } from './local-profile';
 
 /** The prefix of the account's settings, for as long as the phone is leaving its server. */
 const LEAVING = 'zv:leaving';
@@ -12,6 +13,7 @@ const LEAVING = 'zv:leaving';
 export async function leaveServer(): Promise<void> {
   // Nobody is asked to sign in before the page has started again.
   authLoaded.set(false);
+  keepProfile(storedUser());
   localStorage.setItem(LEAVING, settingPrefix());
   setWay('phone alone');
   setServerUrl(null);

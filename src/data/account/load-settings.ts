@@ -2,6 +2,7 @@ import { isNative } from '@/app/runtime';
 import { accountGeneration, sameSession, whenLocalCopyIsCurrent } from '@/app/session';
 import {
   _applySetting,
+  _resetSetting,
   DEVICE_PREFS,
   getSetting,
   isRecentlyChanged,
@@ -57,7 +58,9 @@ async function load(isOurs: () => boolean): Promise<void> {
 
   const isOlder = (key: string) => unsent.has(key) || goesUp(key) || isRecentlyChanged(key);
   const taken = Object.entries(values).filter(([key]) => !DEVICE_PREFS.has(key) && !isOlder(key));
-  for (const [key, value] of taken) _applySetting(key, value, !SECRETS.has(key));
+  for (const [key, value] of taken)
+    if (value === null) _resetSetting(key);
+    else _applySetting(key, value, !SECRETS.has(key));
   updateOldSettings();
   if (!isNative) return;
   // Without a stored value, a new phone would count as one that checked for updates before people
@@ -66,7 +69,7 @@ async function load(isOurs: () => boolean): Promise<void> {
   // This comes last, because until then it tells `updateOldSettings` who had set the app up before
   // an update.
   setSetting('setupComplete', true);
-  await mirror(Object.fromEntries(taken));
+  await mirror(Object.fromEntries(taken.filter(([, value]) => value !== null)));
 }
 
 async function pendingRows(): Promise<string[]> {

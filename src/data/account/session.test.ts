@@ -33,7 +33,8 @@ async function start() {
   });
   const who = () => [get(currentUser)?.username, getAuthToken()];
   const asked = (path: string) => server.faults.requests.filter((one) => one.path === path).length;
-  return { ...account, ada, ben, faults: server.faults, who, asked };
+  const client = await server.signUp('Ada');
+  return { ...account, ada, ben, client, faults: server.faults, who, asked };
 }
 const link = (session: { token: string }) => new URLSearchParams(session);
 const begin = () => localStorage.setItem('zv:signInBegun', String(Date.now()));
@@ -97,4 +98,20 @@ test('if the server is away at the start, the app asks it again later', async ()
   await loadAuthState();
   expect(who()[0]).toBeUndefined();
   await vi.waitFor(() => expect(who()[0]).toBe('Ada'), 5000);
+});
+
+test.each([
+  ['goes on with its settings if they belong to the one who is left', 'ada', ['oz', null]],
+  ['gets the settings of the one who is left from the server', 'ben', [null, 'kJ']],
+] as const)('after all accounts have ended, a device %s', async (_, who, left) => {
+  const { loadAuthState, client, ...people } = await start();
+  await client.put('/settings', { key: 'energyUnit', value: 'kJ' });
+  localStorage.setItem('zv:cachedUser', JSON.stringify(people[who].user));
+  localStorage.setItem('hv:userId', String(people[who].user.id));
+  const { getSetting, setSetting } = await import('@/app/settings');
+  setSetting('waterUnit', 'oz');
+  await client.del('/auth/management');
+  await loadAuthState();
+  await vi.waitFor(() => expect(people.who()[0]).toBe('local'));
+  expect(['waterUnit', 'energyUnit'].map((key) => getSetting(key))).toEqual(left);
 });

@@ -20,6 +20,7 @@ import {
 import { getSetting, reloadSettingStores, updateOldSettings } from '@/app/settings';
 import { askMe, askStatus, type AuthStatus, type Me } from '@/data/api/account';
 import type { CurrentUser } from '@/domain/records';
+import { settingsWithoutAccount } from './ended-accounts';
 import { hasSettings, loadServerSettings } from './load-settings';
 import { isSignOutOwed, payOwedSignOut } from './owed-sign-out';
 
@@ -116,6 +117,7 @@ async function believe(
   if (!user && active) return endSession({ keepToken: true });
   keepCsrf(csrf);
   if (user) return welcome(user);
+  if (!(await settingsWithoutAccount(created_at))) return checkSession();
   // The server has given up its accounts. The account gate decides what happens to the data on this
   // phone.
   setLocalUser({ setUserId: false, created_at });

@@ -75,6 +75,16 @@ test('the server’s settings are taken over, except for device settings and wai
   expect(settings.waterUnit.get()).toBe('ml');
 });
 
+test('a browser gives up settings that another device has cleared', async () => {
+  const { settings, loadServerSettings, ada } = await start('web');
+  await ada.put('/settings/bulk', { settings: { timezone: 'UTC', energyUnit: 'kJ' } });
+  await loadServerSettings();
+  expect(settings.energyUnit.get()).toBe('kJ');
+  await ada.del('/settings');
+  await loadServerSettings();
+  expect(settings.energyUnit.get()).toBe('kcal');
+});
+
 test.each([
   [503, true],
   [429, true],

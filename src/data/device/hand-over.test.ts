@@ -154,7 +154,13 @@ test('if the phone’s copy can’t be given to the account, the phone stays as 
 
 test('after leaving a server and coming back, everything is there once', async () => {
   const { db, laptop, settings, connect, faults, ...phone } = await start();
+  const { getSetting, setSetting } = await import('@/app/settings');
+  await laptop.put('/auth/profile', { gender: 'female' });
+  const told = { localUserName: 'Ada L', dob: '1997-03-05', gender: 'male' };
+  for (const [key, value] of Object.entries(told)) setSetting(key, value);
   await phone.uploadLocalToServer(await connect());
+  const ada = { full_name: 'Ada L', birthday: '1997-03-05', gender: 'female' };
+  expect((await laptop.get('/auth/me')).user).toMatchObject(ada);
   await db.dbCreateFood({ name: 'Oats', nutrition: {} });
   expect(await phone.fullSync(false, true)).toEqual({ ok: true });
   settings.waterGoalMl.set(2200);
@@ -167,8 +173,8 @@ test('after leaving a server and coming back, everything is there once', async (
   expect(faults.requests.slice(heard)).toEqual([]);
   expect((await db.dbGetDiaryDate(DATE))?.items).toMatchObject([{ name: 'Coffee' }]);
   localStorage.setItem('hv:userId', '1');
-  const { getSetting } = await import('@/app/settings');
   expect(getSetting('waterGoalMl')).toBe(2200);
+  expect(['localUserName', 'gender'].map((key) => getSetting(key))).toEqual(['Ada L', 'female']);
 
   expect(await phone.uploadLocalToServer(await connect())).toMatchObject({ errors: [] });
   expect((await laptop.get(`/diary/${DATE}`)).items).toMatchObject([{ name: 'Coffee' }]);

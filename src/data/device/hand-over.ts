@@ -2,12 +2,15 @@ import { getAuthToken, getLastServerUrl, setAuthToken } from '@/app/runtime';
 import { explain } from '@/app/server/explain';
 import { request } from '@/app/server/request';
 import { forgetSettingsOfPhone, getSetting, setSetting, settingTable } from '@/app/settings';
-import { claimForServer, ensureLocalAccount } from '@/data/account';
+import { claimForServer, ensureLocalAccount, showAccount } from '@/data/account';
 import { useServer, type NewSession } from '@/data/account/connect';
+import { localProfile } from '@/data/account/local-profile';
+import { ZvApi } from '@/data/api';
 import { asOwnerOf, closeSession, PATHS } from '@/data/api/account';
 import { cacheAllImages } from '@/data/sources/image-cache';
 import { picturesLeftOut, pushAll, type RefusedTables, type OnPushProgress } from '@/data/sync';
 import { dbCountByKind, type DataCounts, type DataKind } from '@/db';
+import type { CurrentUser } from '@/domain/records';
 import { translate } from '@/i18n';
 
 /* Moves the data of a phone alone to the server that it has from now on. */
@@ -19,7 +22,7 @@ export interface LocalDataCounts extends DataCounts {
 const sum = (numbers: number[]) => numbers.reduce((one, other) => one + other, 0);
 
 /** Settings that the phone fills in by itself. */
-const BY_ITSELF = ['timezone', 'showUnitMetadata', 'fastingScheduleLastFired'];
+const BY_ITSELF = ['timezone', 'guessed', 'showUnitMetadata', 'fastingScheduleLastFired'];
 
 /** Counts the settings that somebody has chosen. A default is no loss. */
 const chosenSettings = () =>
@@ -116,16 +119,28 @@ async function pictureErrors(): Promise<UploadReport['errors']> {
   }));
 }
 
+/** Adds to an account what its person has told the phone about themselves. What is there stays. */
+async function bringProfile(user: CurrentUser, told: Partial<CurrentUser>): Promise<void> {
+  const news = Object.entries(told).filter(([field]) => !user[field as keyof CurrentUser]);
+  if (news.length)
+    await ZvApi.updateProfile(Object.fromEntries(news)).then(
+      (answer) => showAccount(answer.user),
+      (error: Error) => console.warn('[hand-over] the profile stays here:', error.message),
+    );
+}
+
 /** Moves to the server and sends all data of the phone. Rejects only if nothing has changed. */
 export async function uploadLocalToServer(
   to: Destination,
   onProgress?: OnPushProgress,
 ): Promise<UploadReport> {
   const chosen = chosenSettings();
+  const profile = localProfile();
   await fetchPictures(onProgress);
   await moveToServer(to);
   const { user } = to.session;
   if (user) await ensureLocalAccount(user);
+  if (user) await bringProfile(user, profile);
   async function countWaiting(): Promise<DataCounts> {
     const counts = await dbCountByKind({ waiting: true });
     // Settings that nobody has chosen are sent, too, but the person couldn't say what they are.

@@ -6,6 +6,7 @@ import { now } from '@/platform/clock';
 import { noLongerThan } from '@/platform/pause';
 import { COPY_STORES, openOfflineDb } from './database';
 import { storeAndSend, type Call } from './exchange';
+import { whileNothingIsSent } from './flush';
 import { readOutbox, settle } from './outbox';
 import { shrinkPhotoForOutbox } from './photo';
 import { stillGoesUp } from './pictures';
@@ -56,18 +57,19 @@ async function upload({ path, body, isWhole, send }: Call): Promise<{ url: strin
  * Deletes the data on the server, then the copies and waiting changes here, so that nothing comes
  * back.
  */
-async function eraseAll({ send }: Call): Promise<unknown> {
-  const answer = await send();
-  const db = await openOfflineDb();
-  const waiting = (await readOutbox(db)).filter(
-    ({ type }) => type === 'diary' || type === 'catalog',
-  );
-  const kinds = ['foods', 'meals', 'diary', 'activity', 'fasts'];
-  await settle(db, waiting, kinds, async (transaction) => {
-    for (const store of COPY_STORES) await transaction.objectStore(store).clear();
+const eraseAll = ({ send }: Call) =>
+  whileNothingIsSent(async () => {
+    const answer = await send();
+    const db = await openOfflineDb();
+    const waiting = (await readOutbox(db)).filter(
+      ({ type }) => type === 'diary' || type === 'catalog',
+    );
+    const kinds = ['foods', 'meals', 'diary', 'activity', 'fasts'];
+    await settle(db, waiting, kinds, async (transaction) => {
+      for (const store of COPY_STORES) await transaction.objectStore(store).clear();
+    });
+    return answer;
   });
-  return answer;
-}
 
 /** Requests about the whole account: its profile, photos, and the deletion of all data. */
 export const accountRoutes: Routes = {

@@ -24,13 +24,18 @@ export function hearTime(told: string | undefined, asked: number): void {
     : next;
 }
 
+/** Whether somebody has set this browser's clock since it was compared with the server's. */
+const isSetAnew = () => !ahead || Math.abs(clockSet() - ahead.set) > SECOND;
+/** Like `clockBehind`, but without asking the server. */
+export const knownBehind = () => (isSetAnew() ? undefined : ahead!.most);
+
 /**
  * Returns how far this browser's clock is behind the server's at most, so that no change looks older than
  * it is. Without it the server can't tell a slow request from a wrong clock: it would date changes
  * that are sent again too late, and prefer them to newer ones of other devices.
  */
 export async function clockBehind(): Promise<number | undefined> {
-  if (!ahead || Math.abs(clockSet() - ahead.set) > SECOND) {
+  if (isSetAnew()) {
     ahead = undefined;
     const asked = now().getTime();
     const { clock_time } = await callOnline<{ clock_time?: string }>('GET', EMPTY_PULL);

@@ -174,6 +174,22 @@ async function moveOutbox(from: OfflineDb, to: OfflineDb): Promise<boolean> {
   return !!moved;
 }
 
+/**
+ * Call this when another tab has signed the last person out. It has deleted their copies, but this tab
+ * may have stored an answer after that. Changes that wait stay, because the session may only have
+ * expired.
+ */
+export async function forgetLastCopies(): Promise<void> {
+  const last = opened;
+  if (!last || [SINGLE, currentPerson()].includes(last.person)) return;
+  opened = undefined;
+  const db = await last.db;
+  await db.write(COPY_STORES, async (transaction) => {
+    for (const store of COPY_STORES) await transaction.objectStore(store).clear();
+  });
+  db.close();
+}
+
 /** Deletes everything in the database for good. */
 export async function clearOfflineDb(): Promise<void> {
   const db = await openOfflineDb();

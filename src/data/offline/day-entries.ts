@@ -1,16 +1,61 @@
 import { mergeDay, type ChangedFields } from '@/domain/merge-day';
-import { makeLists, type DateKey, type DayFields, type DiaryWritePayload } from '@/domain/records';
-import { changedStats, noteOrNull, type WireDay } from '@/domain/wire';
+import {
+  dayListNames,
+  eachList,
+  makeLists,
+  type DateKey,
+  type DayFields,
+  type DayListName,
+  type DiaryWritePayload,
+  type ListEntry,
+} from '@/domain/records';
+import { changedStats, fromJson, noteOrNull, type WireDay } from '@/domain/wire';
 import { now } from '@/platform/clock';
 import { openOfflineDb, type Transaction } from './database';
-import type { DayEntry, OutboxEntry } from './entries';
+import { isoTime, type DayEntry, type OutboxEntry } from './entries';
 import { flushWaiting } from './flush';
 import { changeOf } from './merge';
 import { isUnderWay, keepEntries, thisPage } from './outbox';
 import { needsConnection } from './server';
 
 type NewDayEntry = Omit<DayEntry, 'seq'>;
-type Before = Partial<Pick<WireDay, 'id' | '_unread' | keyof DayFields>>;
+type Before = Partial<Pick<WireDay, 'id' | '_unread' | keyof DayFields | DayListName>>;
+
+type Lists = Partial<Record<DayListName, unknown>>;
+const entriesOf = (day: Lists) =>
+  dayListNames.flatMap((name) => fromJson<ListEntry[]>(day[name], []));
+
+/** The server's times end like this, and so does a time right after one of them. */
+const OF_SERVER = '+00:00';
+
+/**
+ * Returns the corrected entries whose time says only that they are later than the version before.
+ * They have such a time if this browser's clock was behind.
+ */
+function vaguelyDated(change: Lists, before: Lists): string[] {
+  const known = new Map(entriesOf(before).map(({ uuid, updatedAt }) => [uuid, updatedAt]));
+  return entriesOf(change).flatMap(({ uuid, updatedAt }) =>
+    known.has(uuid) && known.get(uuid) !== updatedAt && updatedAt?.endsWith(OF_SERVER) ? uuid : [],
+  );
+}
+
+/**
+ * Gives corrected entries the time at which the outbox noted them, by the server's clock. Otherwise they
+ * would lose against older corrections of other devices.
+ */
+export function dateCorrections<Day extends Lists>(
+  day: Day,
+  corrected?: Record<string, number>,
+  behind = 0,
+): Day {
+  if (!corrected) return day;
+  const dated = (entry: ListEntry): ListEntry => {
+    const at = corrected[entry.uuid];
+    const time = at ? isoTime(at + behind).replace('Z', OF_SERVER) : '';
+    return time > (entry.updatedAt ?? '') ? { ...entry, updatedAt: time } : entry;
+  };
+  return { ...day, ...eachList((name) => fromJson<ListEntry[]>(day[name], []).map(dated)) };
+}
 
 /**
  * Makes an outbox entry from a changed day. It contains only the measurements and notes that the
@@ -29,10 +74,12 @@ export function dayEntry(
     body_stats: changedStats(before.body_stats, rest.body_stats),
     notes: isNoted ? notes : undefined,
   } satisfies ChangedFields;
+  const corrected = vaguelyDated(rest, before).map((uuid) => [uuid, at]);
   return {
     type: 'diary',
     date,
     at,
+    ...(corrected.length && { corrected: Object.fromEntries(corrected) }),
     note_at: isNoted ? at : null,
     server_id: before.id,
     day: { ...rest, ...changed },
@@ -93,5 +140,6 @@ export async function joinDay(
   const { deleted_uuids } = merged;
   const changes = (before.changes ?? 1) + 1;
   const day = { ...entry.day, ...makeLists((list) => merged[list]), deleted_uuids };
-  return { ...entry, changes, day };
+  const corrected = { ...before.corrected, ...entry.corrected };
+  return { ...entry, changes, day, corrected };
 }

@@ -6,7 +6,8 @@ import { dayFromWire, type WireDay } from '@/domain/wire';
 import { translate } from '@/i18n';
 import { dayIn, keepList, keepRow, listIn, rowIn, rowsIn } from './copies';
 import { ALL_STORES, openOfflineDb, type Transaction } from './database';
-import { dayEntry, joinDay } from './day-entries';
+import { knownBehind } from './clock';
+import { dateCorrections, dayEntry, joinDay } from './day-entries';
 import type { OutboxEntry, Row } from './entries';
 import { readOrRecall, storeAndSend, type Call } from './exchange';
 import { mergeQueuedDays } from './merge';
@@ -91,7 +92,7 @@ async function saveDay({ date, body, send }: Call): Promise<WireDay> {
     kind: 'diary',
     entry,
     join: (transaction, waiting) => joinDay(transaction, entry, waiting, written_at),
-    send: () => send(entry.day),
+    send: () => send(dateCorrections(entry.day, entry.corrected, knownBehind())),
     keep: (transaction, saved) => keepRow(transaction, 'diary', saved as Row),
     preview: async (transaction, waiting) => shown(await dayIn(transaction, date), waiting, date),
     mayGo: !isCopy,

@@ -38,6 +38,8 @@ export interface DayEntry extends Entry {
   server_id?: RowId | null;
   /** How many changes were joined into this one. */
   changes?: number;
+  /** When entries of the day were corrected, in milliseconds, by uuid: see `dateCorrections`. */
+  corrected?: Record<string, number>;
 }
 export interface CatalogEntry extends Entry {
   type: 'catalog';

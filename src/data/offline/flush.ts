@@ -6,7 +6,7 @@ import { ServerError } from '@/app/server/request';
 import { currentUser } from '@/app/session';
 import { openOfflineDb, type OfflineDb } from './database';
 import type { OutboxEntry, RequestEntry } from './entries';
-import { isUnderWay, readOutbox, settle, tellSynced } from './outbox';
+import { isUnderWay, readOutbox, settle, tellSynced, whenAnswered } from './outbox';
 import { isVoid, parcelsOf, readyParcels, type Parcel } from './parcels';
 import { pictureIn, uploadWaitingPicture } from './pictures';
 import { sendParcels } from './send-parcels';
@@ -44,8 +44,15 @@ export const resetPause = () => void (pause = PAUSE.first);
 const alone = <Result>(work: () => Promise<Result>): Promise<Result> =>
   globalThis.navigator?.locks ? navigator.locks.request('zelvora-offline-flush', work) : work();
 
-/** Does some work during which nothing leaves the outbox, not even in other tabs. */
-export const whileNothingIsSent = (work: () => Promise<void>): Promise<void> => alone(work);
+/**
+ * Does some work during which nothing leaves the outbox, not even in other tabs. It begins when
+ * everything that this page is sending has been answered.
+ */
+export const whileNothingIsSent = <Result>(work: () => Promise<Result>): Promise<Result> =>
+  alone(async () => {
+    await whenAnswered();
+    return work();
+  });
 
 /** Sends the outbox. Returns whether nothing is left in it. Never rejects. */
 export function flushOutbox(): Promise<boolean> {

@@ -1,4 +1,5 @@
 export { createOfflineApi } from './api';
+export { forgetLastCopies } from './database';
 export { crossOut, writeDown } from './day-entries';
 export { DayUnread, copiedDay } from './days';
 export { flushOutbox, whileNothingIsSent } from './flush';

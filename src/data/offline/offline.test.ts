@@ -425,3 +425,25 @@ test('measurements and estimates can be read without a connection, for any range
   });
   expect(await ZvApi.get('/api/goals/adaptive-tdee')).toMatchObject({ tdee: 2750 });
 });
+
+test('an entry that is on its way when all data is deleted is deleted, too', async () => {
+  const { ann, faults, ZvApi, addDiaryItem } = await startBrowser();
+  faults.delay('PUT /api/diary/:date', 500, 1);
+  const eaten = addDiaryItem(food('Oats'), 0, DATE);
+  await vi.waitFor(() => expect(faults.requests.at(-1)).toMatchObject({ method: 'PUT' }));
+  await ZvApi.del('/api/data');
+  await eaten;
+  expect((await ann.get(`/diary/${DATE}`)).items).toEqual([]);
+});
+
+test('after a sign-out in another tab no foods are left here', async () => {
+  const { connect, ZvApi, forgetLastCopies } = await startBrowser();
+  await ZvApi.createFood(food('Oats'));
+  await ZvApi.getFoods();
+  const id = localStorage.getItem('hv:userId')!;
+  localStorage.removeItem('hv:userId');
+  await forgetLastCopies();
+  localStorage.setItem('hv:userId', id);
+  connect(false);
+  await expect(ZvApi.getFoods()).rejects.toThrow();
+});

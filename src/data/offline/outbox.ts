@@ -41,8 +41,10 @@ export async function entriesIn(transaction: Transaction): Promise<OutboxEntry[]
 export const readOutbox = async (db: OfflineDb) =>
   (await db.read(['outbox', 'meta'], entriesIn)) ?? [];
 
-/** The app sets the time zone itself, so that change doesn't count as the person's. */
-const isByPerson = (entry: OutboxEntry) => entry.type !== 'setting' || entry.key !== 'timezone';
+/** Settings that only the app itself changes. They don't count as the person's changes. */
+const BY_ITSELF = ['timezone', 'guessed'];
+const isByPerson = (entry: OutboxEntry) =>
+  entry.type !== 'setting' || !BY_ITSELF.includes(entry.key);
 /** Counts the person's changes that the server doesn't have yet, including those that are being sent. */
 export const pendingCount = async () =>
   count((await readOutbox(await openOfflineDb())).filter(isByPerson));
@@ -71,15 +73,22 @@ export async function keepEntries(
   return stored;
 }
 
+const requests = new Set<Promise<unknown>>();
+/** Resolves when no entry is being sent in a request of its own any more. */
+export const whenAnswered = () => Promise.allSettled(requests);
+
 /** Makes sure that these entries aren't sent with the rest of the outbox before `send` has ended. */
 export async function sendOnTheirOwn<Answer>(
   entries: OutboxEntry[],
   send: () => Promise<Answer>,
 ): Promise<Answer> {
   for (const { seq } of entries) underWay.add(seq);
+  const request = send();
+  requests.add(request);
   try {
-    return await send();
+    return await request;
   } finally {
+    requests.delete(request);
     for (const { seq } of entries) underWay.delete(seq);
   }
 }

@@ -11,7 +11,8 @@ import { now } from '@/platform/clock';
 import { clockBehind, hearTime } from './clock';
 import { noteDay, noteRow } from './copies';
 import type { OfflineDb, Transaction } from './database';
-import type { Row } from './entries';
+import { dateCorrections } from './day-entries';
+import type { DayEntry, Row } from './entries';
 import { markTried, learnIds, noteUnanswered, settle } from './outbox';
 import type { Parcel } from './parcels';
 import type { Refusals } from './refusals';
@@ -24,6 +25,14 @@ const TABLES = ['foods', 'meals', 'diary', 'activity', 'fasts', 'wellness', 'set
 const lineOf = ({ table, content }: Parcel) =>
   table === 'settings' ? { ...content, value: getSetting(String(content.key)) } : content;
 
+function withDates(parcel: Parcel, behind?: number): Parcel {
+  const corrected = Object.assign(
+    {},
+    ...(parcel.entries as DayEntry[]).map((day) => day.corrected),
+  );
+  return { ...parcel, content: dateCorrections(parcel.content, corrected, behind) };
+}
+
 /** Sends changes in the request of a sync. Those that the server accepts leave the outbox. */
 export async function sendParcels(
   db: OfflineDb,
@@ -31,7 +40,9 @@ export async function sendParcels(
   refusals: Refusals,
 ): Promise<boolean> {
   const client_behind = await clockBehind();
-  const parcels = inParts(refusals.inTurn(ready), refusals.rows)[0]!;
+  const parcels = inParts(refusals.inTurn(ready), refusals.rows)[0]!.map((parcel) =>
+    parcel.table === 'diary' ? withDates(parcel, client_behind) : parcel,
+  );
   const of = (table: string) => parcels.filter((parcel) => parcel.table === table);
   const made = parcels.filter(({ content }) => content.client_id);
   await markTried(

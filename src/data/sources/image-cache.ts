@@ -1,6 +1,7 @@
 import { getServerUrl, keepImageCopies, keptImageCopies, type ImageMap } from '@/app/runtime';
 import { storedUser } from '@/app/session';
 import { dbShownPictures } from '@/db';
+import { parseUrl } from '@/domain/parse-url';
 import { HEAD_LENGTH, pictureKind } from '@/domain/picture-kind';
 import { fileExists, makeFolder, pageUrl, readPart } from '@/platform/files';
 import { downloadWhole } from '@/platform/transfer';
@@ -35,7 +36,7 @@ async function missingPictures(server: string): Promise<string[]> {
   const shown = [storedUser()?.avatar_url ?? '', ...(await dbShownPictures())];
   const wanted = shown.filter((address) => isElsewhere(address) && !copies[address]);
   const missing = new Set(wanted.map((address) => fullAddress(address, server)));
-  return [...missing].filter((url) => !copies[url] && URL.canParse(url));
+  return [...missing].filter((url) => !copies[url] && parseUrl(url));
 }
 
 /**

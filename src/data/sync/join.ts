@@ -49,7 +49,7 @@ async function joinSettings(task: Task): Promise<void> {
   const theirs = await ask<Record<string, unknown>>(task, 'GET', '/api/settings');
   const joined: Record<string, unknown> = {};
   for (const { key, value } of await dbGetPendingSettings()) {
-    if (SECRETS.has(key) || !Object.hasOwn(theirs, key)) continue;
+    if (SECRETS.has(key) || (theirs[key] ?? null) === null) continue;
     const [mine, other] = [jsonValue(value), theirs[key]];
     // If the phone has the default, nobody has chosen it there.
     const both = isSameValue(mine, defaultOf(key)) ? other : joinedSetting(key, mine, other);

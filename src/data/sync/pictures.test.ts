@@ -38,6 +38,9 @@ test('a picture is sent once, and everything that shows it gets its address', as
 
 test('only records with a picture wait for it, and not if the server refuses it', async () => {
   const { ZvApi, photograph, foodsThere, fullSync, faults } = await start();
+  const { toasts } = await import('@/app/notices');
+  const told = new Map<number, string>();
+  toasts.subscribe((shown) => shown.forEach(({ id, message }) => told.set(id, message)));
   await photograph('Soup');
   await ZvApi.createFood({ name: 'Bread', nutrition: {} });
   const names = async () => (await foodsThere()).map(({ name }) => name).sort();
@@ -49,6 +52,19 @@ test('only records with a picture wait for it, and not if the server refuses it'
   faults.answer('POST /api/upload', 413, { error: 'This picture is too large.' });
   expect(await fullSync(false, true)).toEqual({ ok: true });
   expect(await names()).toEqual(['Bread', 'Soup']);
+
+  // A proxy says no more than this. Its answer is told once, however often the record changes.
+  faults.clear();
+  faults.answer('POST /api/upload', 413, '<h1>Request Entity Too Large</h1>');
+  const stew = await photograph('Stew');
+  expect(await fullSync(false, true)).toEqual({ ok: true });
+  expect(await names()).toEqual(['Bread', 'Soup', 'Stew']);
+  await ZvApi.updateFood(stew.id, { ...stew, name: 'Goulash' });
+  expect(await fullSync(false, true)).toEqual({ ok: true });
+  expect([...told.values()]).toEqual([
+    expect.stringMatching(/^A photo stays on this phone only.+too large/),
+    expect.stringMatching(/^A photo stays on this phone only.+HTTP 413/),
+  ]);
 });
 
 test('a picture that is too large for one message is sent, and comes back to a server that lost it', async () => {

@@ -1,7 +1,18 @@
+import { showError } from '@/app/notices';
 import { keepImageCopy, resolveAssetUrl, restoreCachedAssetUrl } from '@/app/runtime';
+import { explain } from '@/app/server/explain';
 import type { ServerError } from '@/app/server/request';
-import { dbMovePicture, dbUnsentPictures, dbUnsentUploads, getMeta, type PendingRows } from '@/db';
+import {
+  dbMovePicture,
+  dbUnsentPictures,
+  dbUnsentUploads,
+  getMeta,
+  setMeta,
+  type PendingRows,
+} from '@/db';
 import { phonePicturesIn, uploadsIn } from '@/domain/item-image';
+import { fromJson } from '@/domain/wire';
+import { translate } from '@/i18n';
 import { fileExists, ownPathOf } from '@/platform/files';
 import { openFile } from '@/platform/large-files';
 import { ask } from './ask';
@@ -18,8 +29,29 @@ const unwanted = new Map<string, string>();
 /** Pictures from another server that the current one doesn't have yet. */
 const lacking = new Set<string>();
 
+/** The key under which the phone stores which refused pictures its person has heard of. */
+const TOLD = 'refused_pictures';
+
+/** Returns the reasons for refused pictures that nobody has been told yet. Each is returned once. */
+async function newRefusals(): Promise<string[]> {
+  const told = fromJson<string[]>(await getMeta(TOLD), []);
+  const news = [...unwanted].filter(([picture, reason]) => reason && !told.includes(picture));
+  if (news.length)
+    await setMeta(TOLD, JSON.stringify([...told, ...news.map(([picture]) => picture)]));
+  return news.map(([, reason]) => reason);
+}
+
+/** Tells the person which pictures stay on this phone, because the server refuses them. */
+export async function tellRefusals(): Promise<void> {
+  const [reason, ...others] = await newRefusals();
+  if (reason) showError(translate('sync.photos_refused', { count: others.length + 1, reason }));
+}
+
 /** Used to tell people what is missing after all their data was to be sent. */
-export const picturesLeftOut = (): ReadonlyMap<string, string> => unwanted;
+export async function picturesLeftOut(): Promise<ReadonlyMap<string, string>> {
+  await newRefusals();
+  return unwanted;
+}
 
 const nameOf = (address: string) => address.slice(address.lastIndexOf('/') + 1);
 
@@ -88,9 +120,14 @@ async function findLacking(task: Task): Promise<string[]> {
   return [...lacking];
 }
 
-/** Returns the server's own reason for refusing a picture. It would refuse the picture again. */
+/**
+ * Returns why a picture was refused. It would be refused again. If it is too large, a proxy before
+ * the server may have said so, which gives no reason.
+ */
 const refusalIn = (error: ServerError) =>
-  error.offline ? undefined : (error.cause as ServerError | undefined)?.reason;
+  !error.offline && (error.status === 413 || (error.cause as ServerError | undefined)?.reason)
+    ? explain(error)
+    : undefined;
 
 /**
  * Uploads the pictures of this phone and puts their new addresses into all records. Returns the

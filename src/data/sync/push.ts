@@ -67,7 +67,7 @@ export async function pushChanges(
     const tables = group.filter((table) => !refusals.has(SERVER_TABLES[table]));
     const pending = await dbGetPendingIds();
     for (const ids of requests(pending, tables)) {
-      created.push(...(await send(task, ids, refusals)));
+      created.push(...(await sendInParts(task, ids, refusals)));
       done(ids, pending);
     }
     if (!groups.length && created.length) groups.push(ALL);
@@ -92,13 +92,35 @@ function progress(onProgress: OnPushProgress) {
  * Splits the rows into requests. There is always at least one, because settings and deleted entries
  * have no ids here.
  */
-function requests(ids: PendingIds, tables: PushedTable[]): Partial<PendingIds>[] {
-  const rows = tables.flatMap((table) => ids[table].map((id) => ({ table, id })));
+function requests(
+  ids: Partial<PendingIds>,
+  tables: PushedTable[],
+  most = tables[0] === 'workouts' ? WORKOUTS : ROWS,
+): Partial<PendingIds>[] {
+  const rows = tables.flatMap((table) => (ids[table] ?? []).map((id) => ({ table, id })));
   const idsOf = (part: typeof rows, table: PushedTable) =>
     part.flatMap((row) => (row.table === table ? row.id : []));
-  return inParts(rows, tables[0] === 'workouts' ? WORKOUTS : ROWS)
+  return inParts(rows, most)
     .concat(rows.length ? [] : [[]])
     .map((part) => Object.fromEntries(tables.map((table) => [table, idsOf(part, table)])));
+}
+
+/** Sends rows, in smaller requests if a proxy before the server finds one too large. */
+async function sendInParts(
+  task: Task,
+  ids: Partial<PendingIds>,
+  refusals: RefusedTables,
+): Promise<PushedRow[]> {
+  try {
+    return await send(task, ids, refusals);
+  } catch (error) {
+    const count = Object.values(ids).flat().length;
+    if ((error as ServerError).status !== 413 || count < 2) throw error;
+    const created: PushedRow[] = [];
+    for (const half of requests(ids, Object.keys(ids) as PushedTable[], Math.ceil(count / 2)))
+      created.push(...(await sendInParts(task, half, refusals)));
+    return created;
+  }
 }
 
 /** Sends one request. Returns the foods and meals that are new on the server. */

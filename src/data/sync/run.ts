@@ -15,6 +15,7 @@ import { bringBack } from './heard';
 import { fetchSkipped } from './skipped-rows';
 import { cachePictures } from './picture-cache';
 import { tellScreens } from './news';
+import { tellRefusals } from './pictures';
 import { pullChanges } from './pull';
 import { pushChanges } from './push';
 import { checkOnline, noteAnswer, noteUnreachable } from './reachable';
@@ -70,6 +71,7 @@ export async function fullSync(quiet = false, force = false, showBanner = false)
     }
     show('pushing');
     const refusals = await pushChanges(task);
+    await tellRefusals();
     await fetchSkipped(task, refusals);
     show('pulling');
     await pullChanges(task);

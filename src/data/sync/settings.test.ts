@@ -34,5 +34,8 @@ test('settings that another device has cleared go back to their defaults', async
   expect(getSetting('energyUnit')).toBe('kJ');
   await laptop.del('/settings');
   await fullSync();
-  expect([getSetting('energyUnit'), await laptop.get('/settings')]).toEqual(['kcal', {}]);
+  expect([getSetting('energyUnit'), await laptop.get('/settings')]).toEqual([
+    null,
+    { energyUnit: null },
+  ]);
 });

@@ -1,5 +1,6 @@
 import {
   _applySetting,
+  _resetSetting,
   DEVICE_PREFS,
   getSetting,
   isRecentlyChanged,
@@ -37,7 +38,8 @@ export async function takeSettings(
   const unsent = shared.filter(isOurs);
   const taken = shared.filter((setting) => !unsent.includes(setting));
   for (const { key, value, deleted_at } of taken)
-    _applySetting(key, deleted_at ? defaultOf(key) : jsonValue(value));
+    if (deleted_at) _resetSetting(key);
+    else _applySetting(key, jsonValue(value));
   await dbUpsertSettingFromServer(
     taken.map((row) => (SECRETS.has(row.key) ? { ...row, value: null } : row)),
     current,

@@ -65,6 +65,8 @@ async function find(task: Task, place: string): Promise<object[]> {
   if (table === 'diary') return [await ask<WireDay>(task, 'GET', await withHeard(`/api/${place}`))];
   const path = await withHeard('/api/settings');
   const { [key]: value } = await ask<Record<string, unknown>>(task, 'GET', path);
-  const setting: WireSetting = { key, value: JSON.stringify(value), updated_at: serverNowIso() };
+  const updated_at = serverNowIso();
+  const deleted_at = value === null ? updated_at : null;
+  const setting: WireSetting = { key, value: JSON.stringify(value), updated_at, deleted_at };
   return value === undefined ? [] : [setting];
 }

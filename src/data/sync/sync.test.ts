@@ -135,7 +135,7 @@ test('a pull that the database interrupts is repeated from the same point', asyn
 });
 
 test('many new foods are sent in parts, and before the days that refer to them', async () => {
-  const { db, laptop, fullSync, asked } = await startSignedIn();
+  const { db, laptop, fullSync, asked, faults } = await startSignedIn();
   const food_device = await db.dbInstallId();
   const rows = Array.from({ length: 150 }, (_, place) => {
     const item = entry(`entry ${place}`, { id: place + 1, food_server_id: null, food_device });
@@ -155,10 +155,14 @@ test('many new foods are sent in parts, and before the days that refer to them',
       values,
     );
   });
+  // A proxy lets only smaller requests through.
+  faults.answer('POST /api/sync/push', 413, '<h1>Request Entity Too Large</h1>', 1);
   expect(await fullSync()).toEqual({ ok: true });
   const pushes = asked('/api/sync/push').map(({ body }) => body as Record<string, unknown[]>);
   expect(pushes.map(({ foods, diary }) => [foods!.length, diary!.length])).toEqual([
     [150, 0],
+    [75, 0],
+    [75, 0],
     [0, 150],
   ]);
   const ids = new Set((await laptop.get('/foods')).map(({ id }: { id: number }) => id));

@@ -1,6 +1,7 @@
 import { toNumber } from '../arithmetic';
 import { Nutrition, scaleNutrition } from '../nutrition';
 import type { FoodDraft, Ingredient, MealDraft, NutritionMap } from '../records';
+import { parseUrl } from '../parse-url';
 import { decimalSign, writtenNumber } from '../written-numbers';
 
 /* Turns recipes from the servers that people run at home into records of the app. */
@@ -28,7 +29,7 @@ const MEALIE_NUTRIENTS: Record<string, string> = {
 };
 
 const siteOf = (address?: string | null) =>
-  address && URL.canParse(address) ? new URL(address).hostname.replace(/^www\./, '') : '';
+  parseUrl(address ?? '')?.hostname.replace(/^www\./, '') ?? '';
 
 /** Reads amounts that people have typed in their own way: "250", "1 250 kcal", "12,5 g". */
 function amountsOf(nutrition: MealieRecipe['nutrition']) {

@@ -1,4 +1,4 @@
-import { getSetting } from '@/app/settings';
+import { confirmSettings, getSetting, guessSettings } from '@/app/settings';
 import { bulkSet } from '@/data/account';
 import { energyUnitOf } from '@/domain/first-goals';
 import type { UnitSystem } from './answers.svelte';
@@ -25,5 +25,8 @@ const UNITS = {
 /** The wizard doesn't ask for the unit of energy. If none was chosen before, the region decides. */
 const energyUnit = () => getSetting('energyUnit') ?? energyUnitOf(navigator.language ?? '');
 
-export const keepUnits = (system: UnitSystem) =>
+export function keepUnits(system: UnitSystem): void {
+  guessSettings({ energyUnit: energyUnit() });
+  confirmSettings(Object.keys(UNITS[system]));
   void bulkSet({ ...UNITS[system], energyUnit: energyUnit() });
+}

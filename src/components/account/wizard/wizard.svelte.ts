@@ -1,14 +1,19 @@
 import { get } from 'svelte/store';
 import { getWay } from '@/app/runtime';
 import { setupRequired, userMgmtActive } from '@/app/session';
-import { getSetting, settingTable, type SettingKey } from '@/app/settings';
+import { getSetting, guessSettings, settingTable, type SettingKey } from '@/app/settings';
 import { getAutoCheck, setAutoCheck } from '@/app/updates/stored-state';
 import { bulkSet, loadAuthState } from '@/data/account';
 import { Answers } from './answers.svelte';
 import { keepProgress, storedProgress } from './progress';
 import { WIZARD_STEPS, type WizardStep } from './steps';
 
-const OVER = { setupComplete: true, bannerStyle: 'gradient' };
+const LOOK = { bannerStyle: 'gradient' };
+/** Stores what the wizard leads to. Nobody has chosen the look, so an import may replace it. */
+function keepAll(answers: Record<string, unknown> = {}): void {
+  guessSettings(LOOK);
+  void bulkSet({ ...answers, setupComplete: true, ...LOOK });
+}
 
 /** Leads through the steps, and keeps the answers. */
 export class Wizard {
@@ -120,7 +125,7 @@ export class Wizard {
 
   #finish(): void {
     const fromSteps = this.steps.map(({ keeps }) => keeps?.(this.answers));
-    void bulkSet(Object.assign({}, ...fromSteps, OVER));
+    keepAll(Object.assign({}, ...fromSteps));
     // Without an account the person's name comes from the settings, which have changed.
     if (!this.hasAccounts) void loadAuthState();
     this.isDone = true;
@@ -131,7 +136,7 @@ export class Wizard {
     // Stores the default. Without a stored value the person would count as somebody who has used
     // the app since before this question existed.
     setAutoCheck(getAutoCheck());
-    void bulkSet(OVER);
+    keepAll();
     this.#end();
     void this.openDiary();
   }

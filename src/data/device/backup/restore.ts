@@ -1,5 +1,5 @@
 import { getWay } from '@/app/runtime';
-import { restorableSettings } from '@/app/settings';
+import { isChosen, restorableSettings } from '@/app/settings';
 import { bulkSet } from '@/data/account';
 import { restoreLists } from '@/data/api/phone/restore';
 import { dbDateSettings } from '@/db';
@@ -35,9 +35,10 @@ export async function restoreHere(
   const settings = restorableSettings(exported);
   const { localUserAvatar: avatar } = settings;
   if (avatar) settings.localUserAvatar = await pictures.address(String(avatar));
+  const filledIn = Object.keys(settings).filter((key) => !isChosen(key));
   await bulkSet(settings);
   // The server to which this phone may return can have newer ones.
   if (getWay() === 'phone alone' && manifest.exportedAt)
-    await dbDateSettings(Object.keys(settings), manifest.exportedAt);
+    await dbDateSettings(filledIn, manifest.exportedAt);
   return { ...counts, settings: Object.keys(settings).length };
 }
