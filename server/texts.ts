@@ -32,10 +32,10 @@ export function say(language: string, key: TextKey, values: TextValues = {}): st
 /** Writes texts, names and numbers for messages to somebody in their language. */
 export const voiceIn = (language: string): Voice => ({
   say: (key, values) => say(language, key, values),
-  nameOf(kind, value) {
+  nameOf(kind, value, count = 1) {
     const key = nameKeys(kind, value).find((one) => find(en, one) === value);
     // What people have named themselves stays as they wrote it.
-    return key ? say(language, key as TextKey, { count: 1 }) : value;
+    return key ? say(language, key as TextKey, { count }) : value;
   },
   number: (value, minimumFractionDigits = 0) =>
     value.toLocaleString(Object.hasOwn(CATALOGS, language) ? language : 'en', {

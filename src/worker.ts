@@ -30,6 +30,7 @@ interface KeptFile {
 /** TypeScript knows the types of pages or those of workers, and this project has those of pages. */
 declare const self: {
   location: Location;
+  navigator: { language: string };
   __WB_MANIFEST: KeptFile[];
   /** The server's configuration, which it writes into this script as it does into the page. */
   __ZV_CONFIG__?: { services?: Partial<Services> };
@@ -53,15 +54,23 @@ const services = { ...SERVICES, ...self.__ZV_CONFIG__?.services };
 const areaOf = ({ href }: URL) =>
   href.startsWith(home.href) ? href.slice(home.href.length).split(/[/?#]/)[0]! : '';
 
+const built = self.__WB_MANIFEST;
+/** The names of emoji are large, so they are stored in one language only: the browser's, or English. */
+const isEmoji = ({ url }: KeptFile) => url.startsWith('vendor/emoji-');
+const ownEmoji = `vendor/emoji-${self.navigator.language.slice(0, 2)}.json`;
+const emoji = built.some(({ url }) => url === ownEmoji) ? ownEmoji : 'vendor/emoji-en.json';
+
 /**
  * The stored page contains the server's configuration. If that changes, the page has to be stored
  * again.
  */
-const files = self.__WB_MANIFEST.map((file) =>
-  file.url === PAGE
-    ? { ...file, revision: file.revision + JSON.stringify(self.__ZV_CONFIG__ ?? null) }
-    : file,
-);
+const files = built
+  .filter((file) => !isEmoji(file) || file.url === emoji)
+  .map((file) =>
+    file.url === PAGE
+      ? { ...file, revision: file.revision + JSON.stringify(self.__ZV_CONFIG__ ?? null) }
+      : file,
+  );
 
 // A proxy that asks people to sign in answers every request with its own page. That must not be
 // stored as the app's.

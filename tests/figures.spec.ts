@@ -38,7 +38,7 @@ for (const way of ways)
     await button(page, 'Log Water').click();
     await button(page, 'Custom').click();
     await page.keyboard.type('1.500\n');
-    await expect(sheet(page)).toContainText('1500 ml / 2000 ml');
+    await expect(sheet(page)).toContainText('1.500 ml / 2.000 ml');
     await page.keyboard.press('Escape');
 
     await button(page, 'Add food to Lunch').first().click();

@@ -79,7 +79,7 @@ test('changed settings show at once, also on other devices', async ({ open, serv
 });
 
 test('a setting that depends on another one shows only when it applies', async ({ open }) => {
-  const { page } = await open('web');
+  const { page } = await open('web', { settings: { foodsDefaultSource: 'usda' } });
   await page.setViewportSize({ width: 800, height: 900 });
   await goTo(page, '#/settings/appearance');
   await expect(control(page, 'Persistent Sidebar')).toBeVisible();
@@ -89,6 +89,8 @@ test('a setting that depends on another one shows only when it applies', async (
   await expect(page.locator('html')).toHaveAttribute('data-theme', 'dark');
   await select(page, 'Page Banners').selectOption('Off');
   await expect(select(page, 'Animation Style')).toBeHidden();
+  await goTo(page, '#/settings/foods');
+  await expect(select(page, 'Default Search Source')).toHaveValue('local');
 });
 
 test('looking at the settings changes none', async ({ open, server }) => {

@@ -263,3 +263,30 @@ for (const appearance of ['dark', 'light'])
     await page.keyboard.press('Escape');
     await expect(page.getByRole('button', { name: 'Open menu' })).toBeFocused();
   });
+
+test('on a foldable phone nothing lies on the hinge, or where it has no room', async ({ open }) => {
+  const { page } = await open('web', { settings: { aiEnabled: true } });
+  const hold = (...segments: Partial<DOMRectReadOnly>[]) =>
+    page.evaluate((parts) => {
+      const { viewport } = window;
+      viewport!.segments = parts as DOMRectReadOnly[];
+      dispatchEvent(new Event('resize'));
+    }, segments);
+  await page.addInitScript(() => (window.viewport = { segments: [] }));
+  await page.setViewportSize({ width: 900, height: 800 });
+  await page.reload();
+  await page.getByRole('button', { name: 'Open AI coach' }).click();
+  await hold({ x: 0, y: 0, width: 440, height: 800 }, { x: 460, y: 0, width: 440, height: 800 });
+  const boxOf = (name: string) => page.getByRole('dialog', { name }).boundingBox();
+  expect((await boxOf('AI Coach Chat'))!.x).toBeGreaterThan(460);
+  await page.keyboard.press('Escape');
+
+  const isAbove = async (top: number) => {
+    await hold({ x: 0, y: 0, width: 900, height: top }, { x: 0, y: top, width: 900, height: 800 });
+    const { y, height } = (await boxOf('Water'))!;
+    expect(y >= top || y + height <= top).toBe(true);
+    return y < top;
+  };
+  await page.getByRole('button', { name: 'Log Water' }).click();
+  expect([await isAbove(400), await isAbove(600)]).toEqual([false, true]);
+});

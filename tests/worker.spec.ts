@@ -39,6 +39,10 @@ test('under a base path the app opens without a connection, and signing in with 
   await expect(heading(page, 'Diary')).toBeVisible();
   await page.goto(`${home}/#/goals`);
   await expect(heading(page, 'Goals')).toBeVisible();
+  await page.goto(`${home}/#/settings/categories`);
+  await page.getByTitle('Pick an emoji label').click();
+  await page.getByRole('combobox', { name: 'Search' }).fill('heart');
+  await expect(page.getByRole('option', { name: 'red heart' })).toBeVisible();
   await page.goto(`${home}/api/auth/oidc/login/1`);
   await expect(page.getByText("Can't reach your server")).toBeVisible();
 

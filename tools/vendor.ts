@@ -2,6 +2,8 @@ import { readFileSync } from 'node:fs';
 import { createRequire } from 'node:module';
 import { dirname, join } from 'node:path';
 import type { Plugin } from 'vite';
+import { typeOf } from '../server/page.ts';
+import { EMOJI_LANGUAGES, emojiIn } from './emoji.ts';
 
 const require = createRequire(import.meta.url);
 const wasm = require.resolve('zxing-wasm/reader/zxing_reader.wasm');
@@ -17,24 +19,29 @@ const files: Record<string, string> = {
   'quagga2.js': require.resolve('@ericblade/quagga2/dist/quagga.min.js'),
 };
 
-/** Serves these libraries under `vendor/`, as they are in their packages. */
+const contents: Record<string, () => string | Buffer> = {
+  ...Object.fromEntries(
+    Object.entries(files).map(([name, file]) => [name, () => readFileSync(file)]),
+  ),
+  ...Object.fromEntries(EMOJI_LANGUAGES.map((code) => [`emoji-${code}.json`, () => emojiIn(code)])),
+};
+
+/** Serves these libraries under `vendor/`, as they are in their packages, and the names of emoji. */
 export function vendor(): Plugin {
   return {
     name: 'zelvora-vendor',
     configureServer(server) {
       server.middlewares.use('/vendor', (request, response, next) => {
-        const file = files[(request.url ?? '').replace(/^\/|\?.*/g, '')];
-        if (!file) return next();
-        response.setHeader(
-          'Content-Type',
-          file.endsWith('.js') ? 'text/javascript' : 'application/wasm',
-        );
-        response.end(readFileSync(file));
+        const name = (request.url ?? '').replace(/^\/|\?.*/g, '');
+        const content = contents[name];
+        if (!content) return next();
+        response.setHeader('Content-Type', typeOf(name));
+        response.end(content());
       });
     },
     generateBundle() {
-      for (const [name, file] of Object.entries(files))
-        this.emitFile({ type: 'asset', fileName: `vendor/${name}`, source: readFileSync(file) });
+      for (const [name, content] of Object.entries(contents))
+        this.emitFile({ type: 'asset', fileName: `vendor/${name}`, source: content() });
     },
   };
 }

@@ -8,7 +8,7 @@ import {
   yearsOffered,
 } from './calendar';
 import { dateFormatOf, dateToText, maskDate, textToDate } from './date-text';
-import { fromTwelve, timeFormatOf, timeToText, toTwelve } from './time-text';
+import { fromTwelve, readTime, timeFormatOf, timeToText, toTwelve } from './time-text';
 
 it.each([
   ['EU', '03042025', '03/04/2025', '2025-04-03'],
@@ -60,6 +60,13 @@ it.each([
 
 it('times are read and shown with the 12-hour clock', () => {
   expect(timeToText('13:05', 'a. m./p. m.')).toBe('1:05 p. m.');
+  expect(['7:00', '3:08 AM', '12:30 AM', '1:05 PM', 'noon'].map(readTime)).toEqual([
+    '07:00',
+    '03:08',
+    '00:30',
+    '13:05',
+    undefined,
+  ]);
   expect(['00:30', '12:00', '13:05'].map((time) => timeToText(time, '12h'))).toEqual([
     '12:30 AM',
     '12:00 PM',

@@ -23,7 +23,7 @@ export type Say = (key: TextKey, values?: Sentence['values']) => string;
 export interface Voice {
   say: Say;
   /** Returns the name of something that is stored in English, in the person's language. */
-  nameOf: (kind: 'meals' | 'units' | 'activities', value: string) => string;
+  nameOf: (kind: 'meals' | 'units' | 'activities', value: string, count?: number) => string;
   /** Writes a number as the person is used to it, with at least so many decimals. */
   number: (value: number, decimals?: number) => string;
 }

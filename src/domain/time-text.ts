@@ -9,18 +9,26 @@ export function splitTime(time: string): [hour: number, minute: number] {
 }
 export const joinTime = (hour: number, minute: number) => `${two(hour)}:${two(minute)}`;
 
-/** Returns a stored time of day as "07:00", even if it is stored as "7:00", or undefined if it is none. */
-export function readTime(stored: unknown): string | undefined {
-  const [, hour, minute] = /^([01]?\d|2[0-3]):([0-5]\d)(?::\d\d)?$/.exec(String(stored)) ?? [];
-  return hour && joinTime(Number(hour), Number(minute));
-}
-
 /** Converts an hour to a 12-hour clock. */
 export const toTwelve = (hour: number): [hour: number, half: HalfOfDay] => [
   hour % 12 || 12,
   hour < 12 ? 'AM' : 'PM',
 ];
 export const fromTwelve = (hour: number, half: HalfOfDay) => (hour % 12) + (half === 'PM' ? 12 : 0);
+
+const TIME = /^([01]?\d|2[0-3]):([0-5]\d)(?::\d\d)?(?: ([AP]M))?$/;
+/**
+ * Returns a stored time of day as "07:00", even if it is stored as "7:00" or "7:00 AM", or undefined
+ * if it is none.
+ */
+export function readTime(stored: unknown): string | undefined {
+  const [, hour, minute, half] = TIME.exec(String(stored)) ?? [];
+  if (!hour) return undefined;
+  return joinTime(
+    half ? fromTwelve(Number(hour), half as HalfOfDay) : Number(hour),
+    Number(minute),
+  );
+}
 
 /** Returns the usual time format of a language, for people who haven't chosen one. */
 export function timeFormatOf(language: string): '12h' | '24h' {

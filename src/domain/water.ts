@@ -42,20 +42,35 @@ export function loggedWater(ml: number, unit: WaterUnit): string {
   return roundTo(ml / one, logged).toFixed(logged);
 }
 
+/** Writes a number as usual on the device. */
+type WriteNumber = (value: number, decimals: number) => string;
 /** Returns a unit's name in the person's language. */
 type UnitName = (label: string) => string;
 
-/** Returns a volume such as "16.9 oz". Without `nameOf` the unit is the stored one. */
-export const waterVolume = (ml: number, unit: WaterUnit, nameOf: UnitName = (stored) => stored) =>
-  `${waterFromMl(ml, unit)} ${nameOf(unit)}`;
+/** Returns a volume such as "16.9 oz". */
+export const waterVolume = (ml: number, unit: WaterUnit, write: WriteNumber, nameOf: UnitName) =>
+  `${write(waterFromMl(ml, unit), WATER_UNITS[unit].decimals)} ${nameOf(unit)}`;
 
-const waterText = (ml: number, unit: WaterUnit, decimals: number, nameOf: UnitName) =>
-  `${withDecimals(ml / WATER_UNITS[unit].ml, decimals)} ${nameOf(WATER_UNITS[unit].label)}`;
+function waterText(
+  ml: number,
+  unit: WaterUnit,
+  decimals: number,
+  write: WriteNumber,
+  nameOf: UnitName,
+): string {
+  const { ml: one, label } = WATER_UNITS[unit];
+  const amount = decimals ? withDecimals(ml / one, decimals) : write(ml / one, 0);
+  return `${amount} ${nameOf(label)}`;
+}
 
 /** Returns a text such as "17 fl oz" or "0.50 L". */
-export const loggedWaterText = (ml: number, unit: WaterUnit, nameOf: UnitName) =>
-  waterText(ml, unit, WATER_UNITS[unit].logged, nameOf);
+export const loggedWaterText = (
+  ml: number,
+  unit: WaterUnit,
+  write: WriteNumber,
+  nameOf: UnitName,
+) => waterText(ml, unit, WATER_UNITS[unit].logged, write, nameOf);
 
 /** Returns a text such as "68 fl oz" or "2.0 L". */
-export const waterGoalText = (ml: number, unit: WaterUnit, nameOf: UnitName) =>
-  waterText(ml, unit, WATER_UNITS[unit].goal, nameOf);
+export const waterGoalText = (ml: number, unit: WaterUnit, write: WriteNumber, nameOf: UnitName) =>
+  waterText(ml, unit, WATER_UNITS[unit].goal, write, nameOf);

@@ -14,16 +14,22 @@ interface Digits {
 }
 const KEY = 'zv:digits';
 
+/** How numbers are written in the languages of the app. The first row that fits counts. */
+const USUAL: [language: RegExp, separator: string, point: string, from?: number][] = [
+  [/^(en|es-(419|MX|US))/, ',', '.'],
+  [/^es/, '.', ',', 10_000],
+  [/^(de-AT|ru)/, '\u00a0', ','],
+  [/^de/, '.', ','],
+];
 /**
- * Returns what is used until the browser was asked. Everybody understands a thin space between
- * thousands.
+ * Returns what is used until the browser was asked, so that numbers don't change before people's
+ * eyes. Everybody understands a thin space between thousands.
  */
-const guess = (language: string): Digits => ({
-  language: '',
-  separator: language.startsWith('en') ? ',' : '\u202f',
-  from: 1000,
-  point: language.startsWith('en') ? '.' : ',',
-});
+function guess(language: string): Digits {
+  const [, separator = '\u202f', point = ',', from = 1000] =
+    USUAL.find(([usual]) => usual.test(language)) ?? [];
+  return { language: '', separator, from, point };
+}
 
 function read(): Digits {
   // The server writes letters with this module, and it has no browser.

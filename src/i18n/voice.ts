@@ -6,6 +6,6 @@ import { named, translate } from '.';
 /** The words and numbers of notifications, as this device writes them. */
 export const deviceVoice: Voice = {
   say: (key, values) => translate(key, writtenOut(values)),
-  nameOf: (kind, value) => get(named)(kind, value),
+  nameOf: (...name) => get(named)(...name),
   number: (value) => numberText(value, 2),
 };

@@ -11,6 +11,7 @@ export {
   _resetSetting,
   isRecentlyChanged,
   onSyncedChange,
+  onUnstoredChange,
   reloadSettingStores,
   rememberLanguage,
   settings,

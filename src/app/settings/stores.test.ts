@@ -10,6 +10,7 @@ import {
   getSetting,
   isRecentlyChanged,
   onSyncedChange,
+  onUnstoredChange,
   pageBanners,
   reloadSettingStores,
   setSetting,
@@ -57,6 +58,21 @@ test('setting the same value again changes and sends nothing', () => {
   mealNames.set([...settingTable.mealNames.fallback]);
   expect(told).not.toHaveBeenCalled();
   expect(localStorage).toHaveLength(0);
+});
+
+test('a setting that can’t be stored has its former value again, and the person hears why', () => {
+  vi.useFakeTimers();
+  const told = vi.fn();
+  onUnstoredChange(told);
+  const full = new DOMException('Full', 'QuotaExceededError');
+  vi.spyOn(Storage.prototype, 'setItem').mockImplementation(() => {
+    throw full;
+  });
+  energyUnit.set('kJ');
+  vi.runAllTimers();
+  expect([energyUnit.get(), told.mock.calls]).toEqual(['kcal', [[full]]]);
+  vi.restoreAllMocks();
+  vi.useRealTimers();
 });
 
 test('an update starts from the stored value, not from the shown one', () => {
@@ -134,22 +150,46 @@ test('the time zone follows a device that travels, but not one that stays', () =
   vi.restoreAllMocks();
 });
 
-test('the app starts in the browser’s language for new people, and keeps it', () => {
-  const { language } = settings;
-  vi.spyOn(navigator, 'languages', 'get').mockReturnValue(['de-AT', 'en']);
+function browserIn(...languages: string[]) {
+  vi.spyOn(navigator, 'languages', 'get').mockReturnValue(languages);
+  vi.spyOn(navigator, 'language', 'get').mockReturnValue(languages[0]!);
+}
+const greeting = () =>
+  ['language', 'offSearchLanguage', 'weightUnit', 'lengthUnit', 'distUnit', 'tempUnit'].map((key) =>
+    settings[key as 'language'].get(),
+  );
+
+test.each([
+  ['de-AT', ['de', 'de', 'kg', 'cm', 'km', 'C']],
+  ['en', ['en', 'en', 'kg', 'cm', 'km', 'C']],
+  ['en-US', ['en', 'en', 'lb', 'in', 'mi', 'F']],
+  ['en-GB', ['en', 'en', 'st', 'in', 'mi', 'C']],
+])('new people start with the language and units of a browser in %s, and keep them', (own, all) => {
+  browserIn(own);
   reloadSettingStores({ force: true });
-  expect(language.get()).toBe('de');
+  expect(greeting()).toEqual(all);
   followTimezone();
-  expect(getSetting('language')).toBe('de');
+  browserIn('fr-FR');
+  reloadSettingStores({ force: true });
+  expect(greeting()).toEqual(all);
   vi.restoreAllMocks();
 });
 
-test('people who have always used the app in English keep it, also in a German browser', () => {
-  vi.spyOn(navigator, 'languages', 'get').mockReturnValue(['de']);
+test('people who never chose a language or units keep theirs, also in a German browser', () => {
+  browserIn('de-DE');
   _applySetting('timezone', 'Europe/Berlin');
   reloadSettingStores({ force: true });
-  expect(settings.language.get()).toBe('en');
+  expect(greeting()).toEqual(['en', 'en', 'lb', 'in', 'mi', 'F']);
   vi.restoreAllMocks();
+});
+
+test('foods are searched in the app’s language until another one is chosen', () => {
+  const { language, offSearchLanguage } = settings;
+  language.set('es');
+  expect(offSearchLanguage.get()).toBe('es');
+  offSearchLanguage.set('it');
+  language.set('de');
+  expect(offSearchLanguage.get()).toBe('it');
 });
 
 test('a goal that an earlier version stored in kilojoules counts from the start', () => {

@@ -1,6 +1,7 @@
 import { writable, type Writable } from 'svelte/store';
 import { dateFormatOf } from '@/domain/date-text';
 import { timeFormatOf } from '@/domain/time-text';
+import { METRIC, usualUnits, type UnitSetting } from '@/domain/usual-units';
 import { chooseInitialLocale } from '@/i18n';
 import { deviceStorage } from '@/platform/browser-storage';
 import { getSetting, removeSetting, setSetting, settingPrefix } from './storage';
@@ -21,6 +22,9 @@ const refreshers = new Map<string, () => void>();
 let written: string | undefined;
 const changedAt = new Map<string, number>();
 let tellServer: (key: string, value: unknown) => void = () => {};
+let tellPerson: (error: unknown) => void = (error) => {
+  throw error;
+};
 let applying = false;
 let shownScope = '';
 
@@ -42,6 +46,12 @@ function createSettingStore<Value>(key: string, fallback: Value): SettingStore<V
     written = key;
     try {
       setSetting(key, next, true);
+    } catch (error) {
+      // A field that hasn't shown the new value yet would ignore that the old one is back.
+      setTimeout(() => {
+        show(storedValue());
+        tellPerson(error);
+      });
     } finally {
       written = undefined;
     }
@@ -68,14 +78,25 @@ let formats: { date: string; time: string } | undefined;
 const formatsOfDevice = () =>
   (formats ??= { date: dateFormatOf(navigator.language), time: timeFormatOf(navigator.language) });
 
+const FIRST = ['language', ...(Object.keys(METRIC) as UnitSetting[])] as const;
+/** What the app chooses for new people. It is stored together with their time zone. */
+export const firstSettings = (): Record<(typeof FIRST)[number], string> => ({
+  language: languageOfDevice(),
+  ...usualUnits(navigator.language),
+});
+/** People without a time zone are new, or not signed in. */
+const forNewPeople = (key: (typeof FIRST)[number]) =>
+  getSetting('timezone') ? undefined : firstSettings()[key];
+
 /** Defaults that depend on other settings or on the device. */
 const DEFAULTS: Record<string, () => unknown> = {
   // Banners could once only be on or off, under another key.
   bannerStyle: () => (getSetting('pageBanners') === false ? 'off' : undefined),
   dateFormat: () => formatsOfDevice().date,
   timeFormat: () => formatsOfDevice().time,
-  // People without a time zone are new, or not signed in.
-  language: () => (getSetting('timezone') ? undefined : languageOfDevice()),
+  ...Object.fromEntries(FIRST.map((key) => [key, () => forNewPeople(key)])),
+  // People search for foods in the app's language until they choose another one.
+  offSearchLanguage: () => getSetting('language') ?? forNewPeople('language'),
 };
 const defaultOf = <Value>(key: string, fallback: Value) =>
   (DEFAULTS[key]?.() as Value | undefined) ?? fallback;
@@ -93,6 +114,7 @@ export function followChanges(): void {
     const { key } = (event as CustomEvent<{ key?: string }>).detail;
     if (!key) return;
     if (key !== written) refreshers.get(key)?.();
+    if (key === 'language') refreshers.get('offSearchLanguage')!();
     if (applying) return;
     changedAt.set(key, performance.now());
     if (USER_PREFS.has(key)) tellServer(key, getSetting(key));
@@ -105,6 +127,11 @@ export function followChanges(): void {
  */
 export function onSyncedChange(tell: typeof tellServer): void {
   tellServer = tell;
+}
+
+/** Calls back if a changed setting can't be stored. It has its former value again then. */
+export function onUnstoredChange(tell: typeof tellPerson): void {
+  tellPerson = tell;
 }
 
 export function isRecentlyChanged(key: string): boolean {

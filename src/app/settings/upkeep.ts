@@ -2,7 +2,7 @@ import { migrateKilojouleGoal } from '@/domain/goals';
 import { accountGeneration } from '../session';
 import { guessSettings } from './guesses';
 import { getSetting, setSetting } from './storage';
-import { settings } from './stores';
+import { firstSettings, settings } from './stores';
 import { settingTable } from './table';
 
 const BUILT_IN = /^[1-4]$/;
@@ -41,13 +41,14 @@ function fillTimezone(): void {
  * because one that stayed at home would set it back.
  */
 export function followTimezone(): void {
-  const { timezone, deviceTimezone, language } = settings;
+  const { timezone, deviceTimezone } = settings;
   const here = Intl.DateTimeFormat().resolvedOptions().timeZone;
   if (!here) return;
   const before = deviceTimezone.get();
   const hasMoved = !!before && before !== here;
-  // New people keep the language in which the app has greeted them, also on their next device.
-  if (!timezone.get()) guessSettings({ language: language.get() });
+  // New people keep the language and units in which the app has greeted them, also on their next
+  // device.
+  if (!timezone.get()) guessSettings(firstSettings());
   if (!timezone.get() || hasMoved) timezone.set(here);
   if (before !== here) deviceTimezone.set(here);
 }

@@ -61,15 +61,18 @@ export type Option =
   | { language: string };
 /** A choice of all values that the setting can have. */
 type Select = {
-  [Key in KeyOf<string>]: Labelled & { key: Key; options: Record<StoredSettings[Key], Option> };
+  [Key in KeyOf<string>]: Labelled & {
+    key: Key;
+    options: Record<StoredSettings[Key], Option>;
+    /** The option that counts while the stored one isn't offered. */
+    otherwise?: StoredSettings[Key];
+  };
 }[KeyOf<string>];
 
 /** A choice of some of the numbers that the setting can have. */
 interface NumberSelect extends Labelled {
   key: KeyOf<number>;
   options: Record<number, Option>;
-  /** Whether all options are shown side by side, and not in a menu. */
-  segments?: true;
 }
 
 export type SettingRow = Switch | Select | NumberSelect | Time | Words;

@@ -15,6 +15,8 @@ test.each([
   [' Thème ', ['appearance']],
   ['units', ['regional', 'diary', 'customUnits']],
   ['log out', ['profile']],
+  ['Import & Export', ['importExport']],
+  ['from another app', ['importExport']],
   // These are names of settings that aren't among the search words.
   ['Quick Calories Display', ['diary']],
   ['Folate', ['nutrients']],

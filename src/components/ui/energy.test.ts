@@ -3,8 +3,9 @@ import { expect, test, vi } from 'vitest';
 
 test.each([
   ['en-GB', '1,500', '1,500', '15,000'],
-  ['de', '1\u202f500', '1.500', '15.000'],
-  ['es', '1\u202f500', '1500', '15.000'],
+  ['de', '1.500', '1.500', '15.000'],
+  ['es', '1500', '1500', '15.000'],
+  ['pl', '1\u202f500', '1500', '15\u00a0000'],
 ])('in %s 1500 is %s, soon %s, and stays so', async (language, atFirst, four, five) => {
   vi.useFakeTimers();
   vi.spyOn(navigator, 'language', 'get').mockReturnValue(language);

@@ -4,8 +4,8 @@ import { expect, onTestFinished, test, vi } from 'vitest';
 import type { FoodService } from './food-services';
 import ServiceFields from './ServiceFields.svelte';
 
-test('removing a key while it is tested ends the test', async () => {
-  let answer = (_: string) => {};
+test.each([true, false])('removing a key ends its test, also if that has failed', async (works) => {
+  let answer = () => {};
   const service: FoodService = {
     name: 'USDA',
     fields: [
@@ -16,7 +16,12 @@ test('removing a key while it is tested ends the test', async () => {
       },
     ],
     advice: 'connection_test.check_key',
-    test: vi.fn(() => new Promise<string>((resolve) => (answer = resolve))),
+    test: vi.fn(
+      () =>
+        new Promise<string>((resolve, reject) => {
+          answer = () => (works ? resolve('Connected') : reject(new Error('Wrong key')));
+        }),
+    ),
   };
   const fields = mount(ServiceFields, { target: document.body, props: { service } });
   onTestFinished(() => unmount(fields));
@@ -30,9 +35,13 @@ test('removing a key while it is tested ends the test', async () => {
   };
   type('key');
   expect(document.body.textContent).toContain('Testing connection…');
+  if (!works) {
+    answer();
+    await vi.waitFor(() => expect(document.body.textContent).toContain('Not connected'));
+  }
   type('');
-  answer('Connected');
+  answer();
   await Promise.resolve();
   flushSync();
-  expect(document.body.textContent).not.toContain('Testing connection…');
+  expect(document.body.textContent).not.toContain('Testing');
 });

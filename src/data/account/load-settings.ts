@@ -10,7 +10,7 @@ import {
   setSetting,
   updateOldSettings,
 } from '@/app/settings';
-import { getAutoCheck, setAutoCheck } from '@/app/updates/stored-state';
+import { getAutoCheck, noteOffNoticeSeen, setAutoCheck } from '@/app/updates/stored-state';
 import { readSettings } from '@/data/api/account';
 import { queuedSettings } from '@/data/offline';
 import { checkOnline, heardQuery } from '@/data/sync';
@@ -65,7 +65,10 @@ async function load(isOurs: () => boolean): Promise<void> {
   if (!isNative) return;
   // Without a stored value, a new phone would count as one that checked for updates before people
   // were asked about it.
-  if (getSetting('setupComplete') !== true) setAutoCheck(getAutoCheck());
+  if (getSetting('setupComplete') !== true) {
+    setAutoCheck(getAutoCheck());
+    noteOffNoticeSeen();
+  }
   // This comes last, because until then it tells `updateOldSettings` who had set the app up before
   // an update.
   setSetting('setupComplete', true);

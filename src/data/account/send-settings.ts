@@ -1,6 +1,15 @@
+import { showError } from '@/app/notices';
 import { getServerUrl, isNative } from '@/app/runtime';
+import { explain } from '@/app/server/explain';
 import { onAccountChange, storedUserId } from '@/app/session';
-import { _applySetting, getSetting, onSyncedChange, SECRETS, USER_PREFS } from '@/app/settings';
+import {
+  _applySetting,
+  getSetting,
+  onSyncedChange,
+  onUnstoredChange,
+  SECRETS,
+  USER_PREFS,
+} from '@/app/settings';
 import { writeSetting, writeSettings } from '@/data/api/account';
 import { saveSettings, writeDownSettings } from '@/data/offline';
 
@@ -125,12 +134,16 @@ function sendOnLeaving(): void {
     writeSettings(valuesOf(unsent), { keepalive: true }).catch(() => {});
 }
 
-/** From now on each synced setting that changes is sent to the server. */
+/**
+ * From now on each synced setting that changes is sent to the server, and the person hears of each
+ * change that can't be stored.
+ */
 export function followSettings(): void {
   onSyncedChange((key) => {
     void writeDown([key]);
     scheduleSave(key);
   });
+  onUnstoredChange((error) => showError(explain(error)));
   onAccountChange(forgetPauses);
   addEventListener('pagehide', sendOnLeaving);
 }

@@ -1,5 +1,6 @@
 import 'fake-indexeddb/auto';
 import { IDBFactory } from 'fake-indexeddb';
+import { get } from 'svelte/store';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { startPhone } from '../../../dev/phone/in-process';
 import { openWindowOn } from '../../../dev/phone/window';
@@ -146,22 +147,22 @@ test('a phone remembers unsent settings, and no secret is in its database', asyn
   await ada.put('/settings/bulk', { settings: { weightUnit: 'lb', timezone: 'UTC' } });
 
   const heal = faults.answer('PUT /api/settings', 503, {});
-  settings.weightUnit.set('kg');
+  settings.weightUnit.set('st');
   settings.aiApiKey.set('secret');
   await vi.waitFor(
-    async () => expect(await pending()).toEqual({ weightUnit: '"kg"', aiApiKey: 'null' }),
+    async () => expect(await pending()).toEqual({ weightUnit: '"st"', aiApiKey: 'null' }),
     5000,
   );
   await sendWaitingSettings();
   await loadServerSettings();
-  expect(settings.weightUnit.get()).toBe('kg');
+  expect(settings.weightUnit.get()).toBe('st');
   expect(Object.keys(await pending())).toHaveLength(2);
 
   heal();
   settings.aiApiKey.set('another');
   await sendWaitingSettings();
   expect(await ada.get('/settings')).toMatchObject({ weightUnit: 'lb', aiApiKey: 'another' });
-  expect(await pending()).toEqual({ weightUnit: '"kg"' });
+  expect(await pending()).toEqual({ weightUnit: '"st"' });
 });
 
 test.each([
@@ -171,7 +172,10 @@ test.each([
   const { setSetting, loadServerSettings } = await start('phone');
   if (isOld) setSetting('setupComplete', true);
   await loadServerSettings();
-  const { getAutoCheck, migrateAutoCheck } = await import('@/app/updates/stored-state');
+  const { getAutoCheck, migrateAutoCheck, showOffNotice } =
+    await import('@/app/updates/stored-state');
+  const { checksAreOff } = await import('@/app/updates');
   migrateAutoCheck();
-  expect(getAutoCheck()).toBe(isOld);
+  showOffNotice();
+  expect([getAutoCheck(), get(checksAreOff)]).toEqual([isOld, false]);
 });

@@ -55,7 +55,11 @@ export async function lookupUsdaBarcode(barcode: string): Promise<FoundFood | nu
 export async function testUsda(key: string): Promise<string> {
   const query = new URLSearchParams({ api_key: key, query: 'apple', pageSize: '1' });
   const url = `${services.foodDataCentral}/foods/search?${query}`;
-  const { status, data } = isNative ? await phoneRequest('GET', url) : await fromPage(url);
+  const { status, data } = await (isNative ? phoneRequest('GET', url) : fromPage(url)).catch(
+    (cause: Error) => {
+      throw new Error(translate('common.errors.cant_reach_server'), { cause });
+    },
+  );
   if (status >= 200 && status < 300) return translate('food_sources.verified.usda');
   throw new Error((data as UsdaRefusal | null)?.error?.message ?? `HTTP ${status}`);
 }

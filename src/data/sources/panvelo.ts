@@ -1,6 +1,7 @@
 import type { PanveloRecipe } from '@/domain/food-sources/recipe-servers';
 import type { FoodDraft } from '@/domain/records';
-import { translate } from '@/i18n';
+import { SaidError } from '@/domain/text-key';
+import { inEnglish, translate } from '@/i18n';
 import type { FoundPage } from './ask';
 import {
   askRecipeServer,
@@ -68,7 +69,10 @@ interface Account {
 export async function testPanvelo(connection: RecipeServerConnection): Promise<string> {
   const { user, scopes = [] } =
     (await requestFromRecipeServer<Account | null>('panvelo', '/api/v1/me', connection)) ?? {};
-  if (!scopes.includes('read:recipes')) throw new Error(translate('food_sources.panvelo_scope'));
+  if (!scopes.includes('read:recipes')) {
+    const key = 'food_sources.panvelo_scope';
+    throw new SaidError(inEnglish(key), { key });
+  }
   return user?.username
     ? translate('food_sources.connected_as', { name: user.username })
     : translate('food_sources.verified.panvelo');

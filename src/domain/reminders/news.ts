@@ -66,6 +66,6 @@ export function workoutMessage(
   const name = workout.activity_name || workout.activity_type;
   return {
     title: name ? `🏅 ${nameOf('activities', name)}` : say('reminders.workout'),
-    body: workoutLine(workout, units, (unit) => nameOf('units', unit), number),
+    body: workoutLine(workout, units, (...unit) => nameOf('units', ...unit), number),
   };
 }

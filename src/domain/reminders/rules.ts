@@ -93,7 +93,7 @@ function weighIn(person: RemindedPerson, date: DateKey): ReminderText | null {
   const { say, nameOf, number } = person.voice;
   const before = datesBetween(addDays(date, -7), addDays(date, -1)).reverse();
   const last = before.map((one) => weightOn(person, one)).find(Boolean);
-  const unit = nameOf('units', person.wishes.weightUnit);
+  const unit = nameOf('units', person.wishes.weightUnit, last ?? undefined);
   return {
     title: say('reminders.weigh_in.title'),
     body: last

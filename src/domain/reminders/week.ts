@@ -30,6 +30,7 @@ export function weekLines(person: RemindedPerson, date: DateKey): string[] {
   const measured = (metric: string) =>
     dates.flatMap((one) => readingOf(readings(), one, metric) || []);
   const weights = dates.flatMap((one) => weightOn(person, one) ?? []);
+  const gained = weights.length > 1 ? roundTo(weights.at(-1)! - weights[0]!, 1) : null;
 
   const line = (values: number[], write: (usual: number) => string) =>
     values.length ? [write(mean(values))] : [];
@@ -54,11 +55,11 @@ export function weekLines(person: RemindedPerson, date: DateKey): string[] {
     ...(eaten.length
       ? [say('reminders.week.goal', { kept: onTarget.length, days: eaten.length })]
       : []),
-    ...(weights.length > 1
+    ...(gained !== null
       ? [
           say('reminders.week.weight', {
-            change: signed(roundTo(weights.at(-1)! - weights[0]!, 1), number),
-            unit: nameOf('units', wishes.weightUnit),
+            change: signed(gained, number),
+            unit: nameOf('units', wishes.weightUnit, Math.abs(gained)),
           }),
         ]
       : []),

@@ -1,4 +1,4 @@
-import { signedFor } from '../arithmetic';
+import { parseDecimal, signedFor } from '../arithmetic';
 import { Nutrition } from '../nutrition';
 import type { Sentence } from '../text-key';
 import type { RecordedWorkout, WorkoutDraft } from '../wire';
@@ -31,9 +31,10 @@ export function formatWorkoutDuration(ms?: number | null): string {
 type Units = Record<'distUnit' | 'energyUnit', string>;
 
 /** Returns a unit's name in the person's language. */
-type UnitName = (unit: string) => string;
+type UnitName = (unit: string, count: number) => string;
 
-const withUnit = ({ value, unit }: ValueText, nameOf: UnitName) => `${value} ${nameOf(unit)}`;
+const withUnit = ({ value, unit }: ValueText, nameOf: UnitName) =>
+  `${value} ${nameOf(unit, parseDecimal(value))}`;
 
 /** Writes a number with its digits grouped as usual on the device. */
 const onDevice = (value: number) => value.toLocaleString();

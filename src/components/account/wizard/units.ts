@@ -1,25 +1,12 @@
 import { confirmSettings, getSetting, guessSettings } from '@/app/settings';
 import { bulkSet } from '@/data/account';
 import { energyUnitOf } from '@/domain/first-goals';
+import { IMPERIAL, METRIC } from '@/domain/usual-units';
 import type { UnitSystem } from './answers.svelte';
 
 const UNITS = {
-  metric: {
-    weightUnit: 'kg',
-    heightUnit: 'cm',
-    lengthUnit: 'cm',
-    distUnit: 'km',
-    tempUnit: 'C',
-    waterUnit: 'ml',
-  },
-  imperial: {
-    weightUnit: 'lb',
-    heightUnit: 'ft',
-    lengthUnit: 'in',
-    distUnit: 'mi',
-    tempUnit: 'F',
-    waterUnit: 'oz',
-  },
+  metric: { ...METRIC, waterUnit: 'ml' },
+  imperial: { ...IMPERIAL, waterUnit: 'oz' },
 };
 
 /** The wizard doesn't ask for the unit of energy. If none was chosen before, the region decides. */

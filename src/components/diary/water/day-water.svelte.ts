@@ -3,6 +3,7 @@ import { settings } from '@/app/settings';
 import { percentOfGoal } from '@/domain/goals';
 import { loggedWaterText, WATER_UNITS, waterGoalText, waterTotal } from '@/domain/water';
 import { named } from '@/i18n';
+import { numberText } from '@/i18n/digits.svelte';
 import { getDay } from '../shown-day.svelte';
 
 /** The water of the shown day, in the person's unit. */
@@ -28,7 +29,7 @@ export class DayWater {
   readonly percent = $derived(Math.round(percentOfGoal(this.total, this.goal)));
   readonly filled = $derived(Math.min(100, this.percent));
 
-  readonly text = (ml: number) => loggedWaterText(ml, this.unit, this.#nameOf);
+  readonly text = (ml: number) => loggedWaterText(ml, this.unit, numberText, this.#nameOf);
   readonly totalText = $derived(this.isKnown ? this.text(this.total) : '–');
-  readonly goalText = $derived(waterGoalText(this.goal, this.unit, this.#nameOf));
+  readonly goalText = $derived(waterGoalText(this.goal, this.unit, numberText, this.#nameOf));
 }

@@ -19,7 +19,7 @@ import {
 import type { FoundFood } from '@/domain/food-sources/found-food';
 import { isProductCode } from '@/domain/product-code';
 import type { FoodDraft } from '@/domain/records';
-import { translate, type TextKey } from '@/i18n';
+import { named, translate, type TextKey } from '@/i18n';
 import { isNative } from '@/platform/native';
 import { noticeOf, type NutritionNotice } from './off-notice';
 import type { TypedFood } from './typed-food.svelte';
@@ -148,7 +148,9 @@ export class OffLink {
   };
   #tell({ reason, changed }: Refresh): void {
     if (reason === 'units_differ')
-      return showInfo(say('off_units_differ', { unit: this.#typed.form.unit }));
+      return showInfo(
+        say('off_units_differ', { unit: get(named)('units', this.#typed.form.unit) }),
+      );
     const isDone = reason === 'updated' || reason === 'up_to_date';
     this.notice = isDone ? null : noticeOf(this.barcode);
     if (!isDone) return;

@@ -26,6 +26,7 @@ export const foods: readonly Group[] = [
       {
         key: 'foodsDefaultSource',
         label: 'settings_foods_picker.default_source',
+        otherwise: 'local',
         options: {
           all: 'foods.sources.all',
           local: 'foods.sources.local',

@@ -125,7 +125,6 @@ export const notifications: readonly Group[] = [
       {
         key: 'weeklySummaryDay',
         label: 'settings_notifications.alerts.delivery_day',
-        segments: true,
         options: {
           0: 'settings_notifications.alerts.day_sun',
           1: 'settings_notifications.alerts.day_mon',

@@ -1,0 +1,28 @@
+export const METRIC = {
+  weightUnit: 'kg',
+  heightUnit: 'cm',
+  lengthUnit: 'cm',
+  distUnit: 'km',
+  tempUnit: 'C',
+} as const;
+export const IMPERIAL = {
+  weightUnit: 'lb',
+  heightUnit: 'ft',
+  lengthUnit: 'in',
+  distUnit: 'mi',
+  tempUnit: 'F',
+} as const;
+
+export type UnitSetting = keyof typeof METRIC;
+
+/** The countries where people measure themselves in other units than metric ones. */
+const ELSEWHERE: Record<string, Record<UnitSetting, string>> = {
+  GB: { ...IMPERIAL, weightUnit: 'st', tempUnit: 'C' },
+  LR: IMPERIAL,
+  PR: IMPERIAL,
+  US: IMPERIAL,
+};
+
+/** Returns the usual units in the country of a browser's language, such as "en-US". */
+export const usualUnits = (language: string): Record<UnitSetting, string> =>
+  ELSEWHERE[/-([a-z]{2})(?=-|$)/i.exec(language)?.[1]?.toUpperCase() ?? ''] ?? METRIC;
