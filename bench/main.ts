@@ -2,6 +2,7 @@ import { away } from './away';
 import { backup } from './backup';
 import type { Figure } from './figure';
 import { firstVisit } from './first-visit';
+import { idling } from './idle';
 import { importing } from './importing';
 import { restoring } from './restoring';
 import { opening } from './opening';
@@ -27,6 +28,7 @@ const figures: Figure[] = [
   ...statistics,
   importing,
   ...syncing,
+  ...idling,
 ];
 
 const words = process.argv.slice(2).map((word) => word.toLowerCase());

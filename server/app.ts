@@ -134,9 +134,10 @@ const unframed = secureHeaders({
  * bottom.
  */
 function api(context: Context) {
-  const watches = wellnessLinks(context, new WellnessLinks(context));
+  const makers = new WellnessLinks(context);
+  const watches = wellnessLinks(context, makers);
   const keys = new ApiTokens(context.sql);
-  new Reminders(context);
+  new Reminders(context, makers.weigh);
   if (context.keepsTime) tidyPictures(context);
   return new Hono<Env>()
     .use(context.faults?.middleware ?? ((_, next) => next()))

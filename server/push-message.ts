@@ -5,7 +5,9 @@ import {
   type PushServiceRequest,
   type PushServiceId,
 } from '@/domain/push-services';
+import type { Context } from './context';
 import { Refusal, refuse, refuseFor } from './input';
+import { noteAnswer } from './push-refusals';
 
 /**
  * In milliseconds. `fetch` gives up a connection after ten seconds, so if this time runs out,
@@ -23,14 +25,9 @@ function requestFor(...asked: Parameters<typeof pushServiceRequest>): PushServic
   }
 }
 
-/** Sends through somebody's push service, with the settings that they keep here. */
-export async function sendPush(
-  service: PushServiceId,
-  settings: Record<string, unknown>,
-  message: PushMessage,
-): Promise<void> {
-  const { url, headers, body } = requestFor(service, settings, message);
-  const { name } = PUSH_SERVICES[service];
+const isSilent = (error: unknown) => error instanceof Refusal && error.status === SILENT;
+
+async function send(name: string, { url, headers, body }: PushServiceRequest): Promise<void> {
   const response = await fetch(url, {
     method: 'POST',
     headers,
@@ -43,6 +40,29 @@ export async function sendPush(
   if (!response.ok) refuse('server.answered', 502, { name, status: response.status });
 }
 
+interface Receiver {
+  owner: number;
+  service: PushServiceId;
+  /** The settings that they keep here. */
+  settings: Record<string, unknown>;
+}
+
+/** Sends through somebody's push service. */
+export async function sendPush(
+  { config }: Pick<Context, 'config'>,
+  { owner, service, settings }: Receiver,
+  message: PushMessage,
+): Promise<void> {
+  const request = requestFor(service, settings, message);
+  try {
+    await send(PUSH_SERVICES[service].name, request);
+    noteAnswer(config, owner, request, false);
+  } catch (error) {
+    if (!isSilent(error)) noteAnswer(config, owner, request, true);
+    throw error;
+  }
+}
+
 /**
  * Like `sendPush`, but doesn't throw if the service received the message and didn't answer in time.
  * Use it where a failed message is sent again, so that none arrives twice.
@@ -51,7 +71,7 @@ export async function sendPushOnce(...asked: Parameters<typeof sendPush>): Promi
   try {
     await sendPush(...asked);
   } catch (error) {
-    if (!(error instanceof Refusal) || error.status !== SILENT) throw error;
-    console.warn('[push]', error.message);
+    if (!isSilent(error)) throw error;
+    console.warn('[push]', (error as Error).message);
   }
 }

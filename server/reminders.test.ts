@@ -1,8 +1,10 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { addDays } from '@/domain/dates';
 import { MINUTE } from '@/domain/lengths-of-time';
+import { OPEN_NIGHT } from '@/domain/readings';
 import { pause } from '@/platform/pause';
 import { serve, type Client } from '../tests/support/serve';
+import { connect } from '../tests/support/wear';
 
 const TODAY = '2026-03-04';
 
@@ -93,12 +95,29 @@ test('a message that the push service refused is sent again, also after a restar
   const heal = server.faults.answer('POST /push/ntfy/robin', 503, {});
   await passUntil('12:01');
   await told();
+  // Until the service takes a message, the phones remind.
+  expect(await robin.get('/settings/push-state')).toEqual({ refused: true });
   await restart();
   heal();
   await passUntil('12:10');
   expect(await told()).toEqual(['⚖️ Time to step on the scale Best before breakfast.', LUNCH]);
+  expect(await robin.get('/sync/pull')).toMatchObject({ push_refused: false });
   await restart();
   await passUntil('12:20');
+  expect(await told()).toEqual([]);
+});
+
+test('nobody who has just stood on a connected scale is told to do so', async () => {
+  const weight = async () => (await robin.get(`/wellness/withings/data?date=${TODAY}`))[TODAY];
+  await choose({ notifWeighIn: true, notifWeighInTime: '12:00', withingsSyncMode: 'manual' });
+  await connect(server, robin, 'withings');
+  await passUntil('12:00');
+  await vi.waitFor(async () => expect(await told()).toHaveLength(1));
+  expect(await weight()).toBeUndefined();
+
+  await choose({ notifWeighInTime: '12:20', withingsSyncMode: 'auto' });
+  await passUntil('12:20');
+  await vi.waitFor(async () => expect(await weight()).toHaveProperty('weight_kg'), 5000);
   expect(await told()).toEqual([]);
 });
 
@@ -190,9 +209,13 @@ test('people are told once about what their watch has measured', async () => {
   };
   const days = Array.from({ length: 8 }, (_, ago) => addDays(TODAY, -1 - ago));
   await robin.post('/sync/push', { wellness: days.map((day) => reading('resting_hr', 50, day)) });
-  await choose({ notifWellnessAlerts: true, notifWorkoutSummary: true, notifStepGoal: true });
+  await choose({ notifWellnessAlerts: true, notifWorkoutSummary: true });
+  await choose({ notifGoalCelebrations: true });
   await choose({ goals: { steps: { min: 10_000 } } });
 
+  const night = { ...reading('resting_hr', 90), metadata: OPEN_NIGHT };
+  await robin.post('/sync/push', { wellness: [night] });
+  expect(await told()).toEqual([]);
   await robin.post('/sync/push', {
     wellness: [reading('steps', 12_000), reading('resting_hr', 58)],
     workouts: [0, 1, 2].map((ago) => ({ ...run, source_id: `${ago}`, date: addDays(TODAY, -ago) })),

@@ -9,7 +9,7 @@ import type { Reading } from './wellness';
  */
 const countsForDiary = ({ settings }: Context, owner: number, source: unknown) =>
   source === 'withings' ||
-  (source === 'health_connect' && settings.get(owner, 'mirrorWellnessWeight') === true);
+  (source === 'health_connect' && settings.ofWatches(owner, 'mirrorWellnessWeight') === true);
 
 /**
  * Stores a reading. The weight on a scale is also that day's weight in the diary, unless somebody

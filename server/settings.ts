@@ -101,6 +101,15 @@ export class Settings {
     return String(this.get(owner, 'language') ?? language ?? 'en');
   }
 
+  /**
+   * Returns a setting about watches. On a server without accounts, devices send all of these as one
+   * setting.
+   */
+  ofWatches(owner: number, key: string): unknown {
+    const watches = this.get(owner, 'watches') as Record<string, unknown> | null | undefined;
+    return this.get(owner, key) ?? watches?.[key];
+  }
+
   /** Returns since when a setting has had this value, or Infinity if it has another one. */
   since(owner: number, key: string, value: unknown): number {
     const isChosen = this.get(owner, key) === value;

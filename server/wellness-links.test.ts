@@ -1,6 +1,6 @@
 import { readFile, rm } from 'node:fs/promises';
 import { join } from 'node:path';
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { addDays, localDateStr } from '@/domain/dates';
 import { DAY, MINUTE } from '@/domain/lengths-of-time';
 import { measured, recordedWorkout } from '../dev/made-up/measured';
@@ -66,7 +66,8 @@ test('a scale can be connected from the beginning, and its weight is in the diar
 });
 
 test('a watch brings its days, its nights and the route of a run', async () => {
-  await robin.put('/settings', { key: 'workoutsEnabled', value: true });
+  // Robin wants to hear of workouts, but needs no list of them.
+  await robin.put('/settings', { key: 'notifWorkoutSummary', value: true });
   await connect(server, robin, 'fitbit');
   expect(await sync('google-health', range(14))).toMatchObject({ synced: 14 });
   const days = await stored();
@@ -145,6 +146,13 @@ test('naps don’t count as nights, and older watches without stages or active m
     sleep_end_min: 480,
     active_minutes: 30,
   });
+  // Google says only later that the night is over.
+  const { wellness } = await robin.get('/sync/pull');
+  const open = wellness.filter(({ metadata }: { metadata: string }) => metadata !== '{}');
+  expect(open.map(({ metric_type }: { metric_type: string }) => metric_type)).toContain(
+    'sleep_score',
+  );
+  expect(open).not.toContainEqual(expect.objectContaining({ metric_type: 'active_minutes' }));
 });
 
 test('only the person who asked for access to a provider gets it, and only once', async () => {
@@ -223,8 +231,14 @@ test.each([
     await allow(robin, source);
     await done(source);
     const before = await stored(source);
-    if (how === 'a week old') pass(8 * DAY);
-    else await fetch(`${server.services.withings}/account`, { method: 'POST' });
+    const pushed = async () =>
+      (await fetch(`${new URL(server.services.withings).origin}/push/messages`)).json();
+    if (how === 'a week old') {
+      // The server notices by itself, because Robin doesn't open the app.
+      pass(8 * DAY);
+      vi.advanceTimersByTime(MINUTE);
+      await soon(async () => expect(await pushed()).toHaveLength(1));
+    } else await fetch(`${server.services.withings}/account`, { method: 'POST' });
 
     for (let times = 0; times < 2; times++) {
       const refused = await robin.send('POST', `/wellness/${source}/sync`, range(1));
@@ -237,8 +251,6 @@ test.each([
       trouble: source === 'fitbit' ? 'google_ended' : 'ended',
     });
     expect(await stored(source)).toMatchObject(before);
-    const pushed = async () =>
-      (await fetch(`${new URL(server.services.withings).origin}/push/messages`)).json();
     await soon(async () => expect(await pushed()).toHaveLength(1));
     expect(await pushed()).toMatchObject([{ title: expect.stringMatching('disconnected') }]);
   },
@@ -366,6 +378,19 @@ test('scheduled readings are fetched at the person’s local time, even if nobod
   const once = fetched();
   vi.advanceTimersByTime(60 * MINUTE);
   expect(fetched()).toBe(once);
+});
+
+test('a server without accounts knows when it may fetch readings', async () => {
+  const alone = await serve('', undefined, { keepsTime: true });
+  onTestFinished(alone.stop);
+  const watches = { withingsSyncMode: 'manual' };
+  await alone.anybody.put('/settings/bulk', { settings: { watches } });
+  await connect(alone, alone.anybody, 'withings');
+  expect(await status('withings', alone.anybody)).toMatchObject({
+    connected: true,
+    lastSyncedAt: null,
+    progress: null,
+  });
 });
 
 test('a backup doesn’t end links with watches, and a deleted account ends only its own', async () => {

@@ -146,7 +146,8 @@ export class Wellness {
     return this.sql
       .all<Stored<WorkoutRow>>(
         `SELECT * FROM workouts
-         WHERE owner = ? AND date BETWEEN ? AND ? AND deleted_at IS NULL ORDER BY date DESC, id DESC`,
+         WHERE owner = ? AND date BETWEEN ? AND ? AND deleted_at IS NULL
+         ORDER BY date DESC, json_extract(record, '$.start_time') DESC, id DESC`,
         owner,
         from,
         to,

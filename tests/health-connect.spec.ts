@@ -26,6 +26,12 @@ test('a phone without a server shows its health data in the statistics, once it 
   await card.getByRole('button', { name: 'Sync', exact: true }).click();
   await expect(page.getByText(/Synced \d+ Health Connect metrics/)).toBeVisible();
 
+  await expect(card.getByRole('switch', { name: 'Workout History' })).not.toBeChecked();
+  await expect(card.getByLabel('Sync Mode').getByRole('option')).toHaveText([
+    'Auto (on open)',
+    'Manual only',
+  ]);
+
   const steps = () =>
     phone.query<{ date: string; value: number }>(
       `SELECT date, value FROM wellness_data WHERE metric_type = 'steps' ORDER BY date`,

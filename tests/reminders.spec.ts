@@ -18,6 +18,10 @@ test('a phone without a server reminds its person also in flight mode and while 
   await interval.selectOption('Every 3 hours');
   await expect(interval.locator('option:checked')).toHaveText('Every 3 hours');
   await turn(page, 'Meal Log Reminders');
+  // Android 14 and later deny exact times until the person allows them.
+  const allow = page.getByRole('button', { name: 'Allow exact times' });
+  await allow.click();
+  await expect(allow).toBeHidden();
   const tomorrow = addDays(localDateStr(new Date()), 1);
   const planned = () =>
     phone.notifications.pending.filter(({ schedule }) =>

@@ -57,7 +57,12 @@ test('a scale can be connected until its weight is in the diary, and says when i
   await goTo(page, '/settings/wellness');
   await expect(page.getByText('Linked')).toBeVisible();
   await button(page, 'Sync').click();
-  await expect(page.getByText(/Synced \d+ Withings metrics for/)).toBeVisible();
+  await expect(page.getByText('Synced 7 days from Withings')).toBeVisible();
+  // This server has no accounts, so it has to be told when to fetch readings.
+  await page.getByLabel('Sync Mode').selectOption('Scheduled');
+  await expect
+    .poll(() => server.anybody.get('/settings'), { timeout: 15_000 })
+    .toMatchObject({ watches: { withingsSyncMode: 'scheduled' } });
   await fetch(`${server.services.withings}/account`, { method: 'POST' });
   await button(page, 'Sync').click();
   await expect(page.getByText('Not Connected')).toBeVisible();
@@ -98,7 +103,7 @@ test('back from the provider’s page, a phone shows the result and has the read
 
   await server.anybody.post('/wellness/withings/sync', { from: addDays(today, -14), to: today });
   await button(page, 'Sync').click();
-  await expect(page.getByText(/Synced \d+ Withings metrics for/)).toBeVisible();
+  await expect(page.getByText('Synced 7 days from Withings')).toBeVisible();
   const weights = app.query("SELECT * FROM wellness_data WHERE metric_type = 'weight_kg'");
   expect(weights.length).toBeGreaterThan(5);
 });

@@ -219,6 +219,26 @@ test('a phone without a server shows its own readings', async ({ open }) => {
   await expect(metric(page, 'Weight')).toBeVisible();
 });
 
+test('a browser shows only cards that a phone’s health data can fill, and no way to sync', async ({
+  open,
+  server,
+}) => {
+  const walked = { source: 'health_connect', metric_type: 'steps', value: 5000 };
+  await server.anybody.post('/sync/push', {
+    wellness: [{ ...walked, date: addDays(today, -1) }],
+  });
+  const { page } = await open('web', {
+    settings: { wellnessEnabled: true, healthConnectEnabled: true },
+  });
+  await goTo(page, '/wellness');
+  await expect(metric(page, 'Steps')).toBeVisible();
+  await expect(page.getByText('No data for today')).toBeVisible();
+  await expect(page.getByText('to pull the latest')).toBeHidden();
+  await page.getByRole('tab', { name: 'Heart' }).click();
+  await expect(metric(page, 'SpO2')).toBeVisible();
+  await expect(metric(page, 'HRV (RMSSD)')).toBeHidden();
+});
+
 test('people who have only a scale are led to connect it', async ({ open, server }) => {
   const { page } = await open('web', {
     settings: { wellnessEnabled: true, withingsEnabled: true },

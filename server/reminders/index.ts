@@ -1,6 +1,8 @@
 import { MINUTE, SECOND } from '@/domain/lengths-of-time';
 import { readyService } from '@/domain/push-services';
+import type { DateKey } from '@/domain/records';
 import { remindersBetween, type Reminder } from '@/domain/reminders';
+import { weightOn } from '@/domain/reminders/person';
 import { weekLines } from '@/domain/reminders/week';
 import { claimMessage } from '../claims';
 import type { Context } from '../context';
@@ -44,7 +46,11 @@ export class Reminders {
   readonly #underWay = new Set<string>();
   readonly #news: News;
 
-  constructor(private readonly context: Context) {
+  /** `weigh` reads today from somebody's scale. */
+  constructor(
+    private readonly context: Context,
+    private readonly weigh: (owner: number) => Promise<void>,
+  ) {
     this.#unsent = new Unsent(context.config, 'reminders_unsent');
     this.#news = new News(context);
     if (!context.keepsTime) return;
@@ -122,9 +128,11 @@ export class Reminders {
     for (const reminder of remindersBetween(isBehind ? early : since, minute, person, fastsAfter)) {
       const { title, body, kind, date } = reminder;
       if (service)
-        send(reminder, 'push', () =>
-          sendPushOnce(service, wishes, { title, message: body, priority: 5 }),
-        );
+        send(reminder, 'push', async () => {
+          if (kind === 'weighIn' && (await this.#isWeighed(owner, date))) return;
+          const to = { owner, service, settings: { ...wishes } };
+          await sendPushOnce(this.context, to, { title, message: body, priority: 5 });
+        });
       if (kind !== 'week' || !account?.email) continue;
       const { email: to, nickname, full_name, username } = account;
       const text = person.voice.say('reminders.week.letter', {
@@ -133,6 +141,12 @@ export class Reminders {
       });
       send(reminder, 'mail', () => mail.send({ to, subject: title, text }, MAIL_PATIENCE));
     }
+  }
+
+  /** Whether somebody has just stood on their scale, whose maker knows the weight already. */
+  async #isWeighed(owner: number, date: DateKey): Promise<boolean> {
+    await this.weigh(owner);
+    return !!weightOn(personOf(this.context, owner, settingsOf(this.context, owner)), date);
   }
 
   async #send(key: string, at: number, work: () => Promise<void>): Promise<void> {

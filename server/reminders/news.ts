@@ -2,11 +2,11 @@ import type { StoredSettings } from '@/app/settings/table';
 import { addDays } from '@/domain/dates';
 import { goalValueForDate } from '@/domain/goals';
 import { readyService } from '@/domain/push-services';
-import { readingOf, readingsBySource } from '@/domain/readings';
+import { OPEN_NIGHT, readingOf, readingsBySource } from '@/domain/readings';
 import type { DateKey } from '@/domain/records';
 import type { ReminderText } from '@/domain/reminders';
 import { BODY_ALERT, bodyAlert, workoutClaim, workoutMessage } from '@/domain/reminders/news';
-import { stepNews } from '@/domain/step-goal';
+import { stepNews, stepSwitch } from '@/domain/step-goal';
 import type { WorkoutDraft } from '@/domain/wire';
 import { hourIn } from '@/domain/zoned-time';
 import { claimMessage, giveBackClaim } from '../claims';
@@ -17,6 +17,8 @@ import { voiceIn } from '../texts';
 import type { Measured } from '../wellness';
 import { settingsOf } from './person';
 import { Unsent } from './unsent';
+
+const OPEN = JSON.stringify(OPEN_NIGHT);
 
 interface Found extends ReminderText {
   /** The server or device that sends the message claims it under this key for this day. */
@@ -60,10 +62,11 @@ export class News {
     const wishes = settingsOf(this.context, owner);
     const service = readyService(wishes);
     if (!service) return;
+    const to = { owner, service, settings: { ...wishes } };
     let isTold = true;
     for (const { key, day, title, body, priority = 5 } of this.#find(owner, heard, wishes)) {
       if (!claimMessage(this.context, owner, key, day)) continue;
-      await sendPushOnce(service, wishes, { title, message: body, priority }).catch((error) => {
+      await sendPushOnce(this.context, to, { title, message: body, priority }).catch((error) => {
         isTold = false;
         // Now this server or a device can send the message later.
         giveBackClaim(this.context, owner, key);
@@ -82,18 +85,19 @@ export class News {
     const found: Found[] = [];
 
     const measuredToday = heard.filter(({ date, workout }) => date === day && !workout);
-    const readings = readingsBySource(
-      measuredToday.length ? wellness.between(owner, addDays(day, -30), day) : [],
-    );
+    const rows = measuredToday.length ? wellness.between(owner, addDays(day, -30), day) : [];
+    const readings = readingsBySource(rows);
     // A phone itself shows a notification about the steps that it has counted.
-    if (wishes.notifStepGoal && measuredToday.some(({ source }) => source !== 'health_connect')) {
+    const wantsSteps = wishes.notifStepGoal || wishes.notifGoalCelebrations;
+    if (wantsSteps && measuredToday.some(({ source }) => source !== 'health_connect')) {
       const steps = readingOf(readings, day, 'steps');
       const goal = goalValueForDate(wishes.goals.steps, day);
       const hour = hourIn(zoneOf(this.context, owner), Date.now());
       const news = stepNews(steps, goal, hour, voice);
-      if (news) found.push({ ...news, day });
+      if (news && stepSwitch(news, wishes)) found.push({ ...news, day });
     }
-    const alert = wishes.notifWellnessAlerts && bodyAlert(readings, day, wishes, voice);
+    const final = readingsBySource(rows.filter(({ metadata }) => metadata !== OPEN));
+    const alert = wishes.notifWellnessAlerts && bodyAlert(final, day, wishes, voice);
     if (alert) found.push({ ...alert, key: BODY_ALERT, day });
 
     if (wishes.notifWorkoutSummary)

@@ -13,12 +13,15 @@ import { voiceIn } from '../texts';
 
 /**
  * Returns all settings of somebody, with defaults for those that they never chose. On a server
- * without accounts, devices don't store their settings here. They only send those for reminders, as
- * one setting.
+ * without accounts, devices don't store their settings here. They only send those that this server
+ * needs, for reminders and for watches, each as one setting.
  */
 export function settingsOf({ settings }: Context, owner: number): StoredSettings {
-  const { reminders, ...own } = settings.all(owner);
-  const chosen = { ...own, ...(owner === NOBODY && (reminders as object)) };
+  const { reminders, watches, ...own } = settings.all(owner);
+  const chosen = {
+    ...own,
+    ...(owner === NOBODY && { ...(watches as object), ...(reminders as object) }),
+  };
   const known = Object.entries(chosen).filter(([, value]) => value !== null);
   return { ...usualSettings, ...Object.fromEntries(known) };
 }

@@ -3,6 +3,7 @@ import { claimMessage } from '../claims';
 import type { Context, Env } from '../context';
 import { readAll, anything, bodyOf, date, maybe, oneOf, record, text, whole } from '../input';
 import { sendPush } from '../push-message';
+import { refusesPush } from '../push-refusals';
 import { clockOf } from '../times';
 
 export function settings(context: Context) {
@@ -27,6 +28,7 @@ export function settings(context: Context) {
       sql.write(() => settings.erase(c.get('owner'), sql.tick()));
       return c.json({ ok: true });
     })
+    .get('/push-state', (c) => c.json({ refused: refusesPush(context, c.get('owner')) }))
     .post('/push-test', async (c) => {
       const { service, ...message } = readAll(await bodyOf(c), {
         service: oneOf('apprise', 'gotify', 'ntfy'),
@@ -34,7 +36,8 @@ export function settings(context: Context) {
         message: text,
         priority: whole,
       });
-      await sendPush(service, settings.all(c.get('owner')), message);
+      const owner = c.get('owner');
+      await sendPush(context, { owner, service, settings: settings.all(owner) }, message);
       return c.json({ ok: true });
     })
     .post('/claim-celebration', async (c) => {

@@ -15,6 +15,7 @@ import {
   text,
   timeOf,
 } from '../input';
+import { refusesPush } from '../push-refusals';
 import { putReading } from '../scale-weight';
 import type { Records } from '../records';
 import type { RecordTable } from '../shapes';
@@ -150,6 +151,7 @@ export function sync(context: Context) {
           fasts: records.fasts.changedSince(owner, since),
           ...wellness.changedSince(owner, since),
           chat_history: chat.since(owner, since),
+          push_refused: refusesPush(context, owner),
           start: currentStart(sql),
           server_time,
         };

@@ -2,12 +2,14 @@ import { mean } from '@/domain/arithmetic';
 import { addDays } from '@/domain/dates';
 import { HOUR, MINUTE, SECOND } from '@/domain/lengths-of-time';
 import type { DateKey } from '@/domain/records';
+import { OPEN_NIGHT } from '@/domain/readings';
 import { sleepScore } from '@/domain/wellness/sleep-score';
 import { momentIn } from '@/domain/zoned-time';
 import { noLongerThan } from '@/platform/pause';
 import type { Context } from '../context';
 import { putReading, removeReading } from '../scale-weight';
 import { today, zoneOf } from '../person-day';
+import { settingsOf } from '../reminders/person';
 import { clockOf, type Clock } from '../times';
 import type { Reading } from '../wellness';
 import type { Link, Links } from './links';
@@ -199,7 +201,9 @@ export class Fetching {
     if (!link || !this.#due(id).length) return undefined;
     const { provider, span, days } = this.#next(link);
     const startedAt = Date.now();
-    const workouts = this.context.settings.get(link.owner, 'workoutsEnabled') === true;
+    // People may want to hear of their workouts without a list of them.
+    const { workoutsEnabled, notifWorkoutSummary } = settingsOf(this.context, link.owner);
+    const workouts = workoutsEnabled || notifWorkoutSummary;
     const found = await provider.read(this.links.access(id, provider), span, { workouts });
     // Meanwhile somebody may have ended the link, or deleted all their data.
     const due = this.#due(id);
@@ -269,7 +273,9 @@ export class Fetching {
 
     const put = (date: DateKey, metric_type: string, value: number | undefined) => {
       if (!isPossible(metric_type, value)) return;
-      const row = { date, source, metric_type, value: Number(value.toFixed(3)) };
+      const isOpen = metric_type.startsWith('sleep_') && found.openNights?.includes(date);
+      const metadata = isOpen ? OPEN_NIGHT : {};
+      const row = { date, source, metric_type, value: Number(value.toFixed(3)), metadata };
       putReading(this.context, owner, row, clock);
     };
     for (const [date, metrics] of Object.entries(found.days))

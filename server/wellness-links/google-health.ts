@@ -171,7 +171,7 @@ interface Night {
   stages?: Stage[];
   shortAwakenings?: Stage[];
   summary?: Fields & { stagesSummary?: (Fields & { type: string })[] };
-  metadata?: { mainSleep?: boolean; nap?: boolean };
+  metadata?: { mainSleep?: boolean; nap?: boolean; processed?: boolean };
 }
 
 const spanOf = ({ startTime, endTime, type }: Stage): StageSpan => ({
@@ -228,7 +228,7 @@ const asleepIn = ({ summary }: Night) => amount(summary?.minutesAsleep) ?? 0;
 const isMain = ({ metadata }: Night) => !!metadata?.mainSleep;
 
 /** Returns the night that ended on each day: the main one, or else the longest that isn't a nap. */
-function nightsByDay(nights: Night[]): Record<DateKey, MetricValues> {
+function nightsByDay(nights: Night[]): Record<DateKey, Night> {
   const chosen: Record<DateKey, Night> = {};
   for (const night of nights) {
     const { date } = clockAt(night.interval, 'end');
@@ -239,9 +239,7 @@ function nightsByDay(nights: Night[]): Record<DateKey, MetricValues> {
       (isMain(night) === isMain(known) && asleepIn(night) > asleepIn(known));
     if (isBetter && (isMain(night) || !night.metadata?.nap)) chosen[date] = night;
   }
-  return Object.fromEntries(
-    Object.entries(chosen).map(([date, night]) => [date, nightMetrics(night)]),
-  );
+  return chosen;
 }
 
 interface Exercise {
@@ -445,17 +443,18 @@ export function googleHealth(at: Services, rest: Rest): WatchProvider {
     );
   }
 
-  const nights = async (access: ReadingAccess, span: DaySpan): Promise<Days> =>
-    nightsByDay(
-      (
-        await entries<{ sleep: Night }>(
-          access,
-          'sleep',
-          within('sleep.interval.civil_end_time', span),
-          25,
-        )
-      ).map(({ sleep }) => sleep),
+  /** Adds the days whose night isn't over to `open`. */
+  async function nights(access: ReadingAccess, span: DaySpan, open: DateKey[]): Promise<Days> {
+    const found = await entries<{ sleep: Night }>(
+      access,
+      'sleep',
+      within('sleep.interval.civil_end_time', span),
+      25,
     );
+    const byDay = Object.entries(nightsByDay(found.map(({ sleep }) => sleep)));
+    for (const [date, { metadata }] of byDay) if (!metadata?.processed) open.push(date);
+    return Object.fromEntries(byDay.map(([date, night]) => [date, nightMetrics(night)]));
+  }
 
   /** Adds the highest heart rate, which the summary of a workout lacks. */
   async function withPeak(access: ReadingAccess, workout: FoundWorkout, { interval }: Exercise) {
@@ -554,7 +553,8 @@ export function googleHealth(at: Services, rest: Rest): WatchProvider {
             );
       if (isGranted(HEALTH))
         for (const type of Object.keys(DAILY)) jobs.push(daily(access, type, span));
-      if (isGranted(SLEEP)) jobs.push(nights(access, span));
+      const openNights: DateKey[] = [];
+      if (isGranted(SLEEP)) jobs.push(nights(access, span, openNights));
       const trained = wants.workouts && isGranted(ACTIVITY) ? workouts(access, span) : [];
 
       const [exercises, ...answers] = await Promise.allSettled([trained, ...jobs]);
@@ -569,6 +569,7 @@ export function googleHealth(at: Services, rest: Rest): WatchProvider {
             days[date] = { ...days[date], ...values };
       return {
         days,
+        openNights,
         workouts: exercises.status === 'fulfilled' ? exercises.value : [],
         troubles: exercises.status === 'rejected' ? [exercises.reason, ...failures] : failures,
       };

@@ -1,5 +1,6 @@
 import { addDays } from '@/domain/dates';
 import type { DateKey } from '@/domain/records';
+import { DAY } from '@/domain/lengths-of-time';
 import { readyService } from '@/domain/push-services';
 import { SERVICES } from '@/domain/services';
 import { troubleText } from '@/domain/wellness/link-trouble';
@@ -63,13 +64,13 @@ export class WellnessLinks {
 
   /** Returns the last days, as many as somebody wants to be fetched at once, the newest first. */
   #usualDays(owner: number, { source }: WatchProvider): DateKey[] {
-    const key = source === 'fitbit' ? 'wellnessSyncRange' : `${source}SyncRange`;
-    const count = Math.max(1, Number(this.context.settings.get(owner, key) ?? 7) || 7);
+    const key = source === 'fitbit' ? 'wellnessSyncRange' : (`${source}SyncRange` as const);
+    const count = Math.max(1, Number(settingsOf(this.context, owner)[key]) || 7);
     const last = today(this.context, owner);
     return Array.from({ length: count }, (_, ago) => addDays(last, -ago));
   }
   #modeOf = (owner: number, { source }: Pick<WatchProvider, 'source'>) =>
-    this.context.settings.get(owner, `${source}SyncMode`) ?? 'auto';
+    settingsOf(this.context, owner)[`${source}SyncMode`] ?? 'auto';
 
   /** Fetches the first days right after somebody has connected a device. */
   connect(owner: number, provider: WatchProvider, app: ClientApp, grant: Grant): void {
@@ -77,6 +78,13 @@ export class WellnessLinks {
     if (this.#modeOf(owner, provider) !== 'manual')
       this.fetching.begin(link, this.#usualDays(owner, provider));
   }
+
+  /** Reads today from somebody's scale, unless only they themselves may start that. */
+  readonly weigh = async (owner: number): Promise<void> => {
+    const link = this.links.of(owner, 'withings');
+    if (!link?.access || this.#modeOf(owner, { source: 'withings' }) === 'manual') return;
+    await this.fetching.fetch(link, [today(this.context, owner)]);
+  };
 
   /**
    * Fetches readings that are due, also for people who never open the app. This is called every
@@ -89,23 +97,30 @@ export class WellnessLinks {
     });
   }
 
+  #begin(link: Link, days: DateKey[], now: number): void {
+    const { sql } = this.context;
+    sql.run('UPDATE wellness_links SET scheduled_at = ? WHERE id = ?', now, link.id);
+    this.fetching.begin(link, days);
+  }
+
   #syncIfDue(link: Link, now: number): void {
-    const { sql, settings } = this.context;
     const provider = this.providers.find(({ source }) => source === link.source)!;
-    if (this.#modeOf(link.owner, provider) !== 'scheduled') return;
-    const zone = zoneOf(this.context, link.owner);
-    const time = lastSyncTime(scheduleOf(settings.all(link.owner), link.source), zone, now);
+    const mode = this.#modeOf(link.owner, provider);
     // If the clock was set back, `scheduled_at` is in the future. It must not delay the next sync.
     const served = link.scheduled_at > now ? 0 : link.scheduled_at;
+    // Otherwise people who don't open the screen for it wouldn't hear that a link has ended.
+    const isQuiet = now - Math.max(served, link.synced_at ?? 0) >= DAY;
+    if (mode === 'auto' && isQuiet) this.#begin(link, [today(this.context, link.owner)], now);
+    if (mode !== 'scheduled') return;
+    const zone = zoneOf(this.context, link.owner);
+    const schedule = scheduleOf(settingsOf(this.context, link.owner), link.source);
+    const time = lastSyncTime(schedule, zone, now);
     if (time === undefined || time <= served) return;
-    sql.run('UPDATE wellness_links SET scheduled_at = ? WHERE id = ?', now, link.id);
     // The server may have been away for some days.
     const since = today(this.context, link.owner, link.synced_at ?? now);
     const days = this.#usualDays(link.owner, provider);
-    this.fetching.begin(
-      link,
-      days.filter((day, ago) => !ago || day >= since),
-    );
+    const missed = days.filter((day, ago) => !ago || day >= since);
+    this.#begin(link, missed, now);
   }
 
   /** Tells somebody who wants to hear of it that they have to connect again. */
@@ -119,11 +134,8 @@ export class WellnessLinks {
     });
     const message = this.sentence(owner, provider, trouble);
     try {
-      await sendPush(service, chosen, {
-        title,
-        message,
-        priority: 5,
-      });
+      const to = { owner, service, settings: { ...chosen } };
+      await sendPush(this.context, to, { title, message, priority: 5 });
     } catch (error) {
       console.warn('[wellness] not told:', (error as Error).message);
     }

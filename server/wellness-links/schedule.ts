@@ -16,8 +16,8 @@ export interface SyncSchedule {
 const DAILY = DAY / MINUTE;
 const USUAL_TIME = '14:00';
 
-export function scheduleOf(settings: Record<string, unknown>, source: string): SyncSchedule {
-  const chosen = (name: string) => settings[`${source}Sync${name}`];
+export function scheduleOf(settings: object, source: string): SyncSchedule {
+  const chosen = (name: string) => (settings as Record<string, unknown>)[`${source}Sync${name}`];
   const time = (name: string) => {
     const value = String(chosen(name) ?? '');
     return /^([01]\d|2[0-3]):[0-5]\d$/.test(value) ? value : null;

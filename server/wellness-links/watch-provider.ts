@@ -40,6 +40,8 @@ export type FoundWorkout = Omit<WireWorkout, 'source'> & { source_id: string };
 export interface FoundReadings {
   days: Record<DateKey, MetricValues>;
   workouts: FoundWorkout[];
+  /** The days whose night isn't over yet, so that its values will still change. */
+  openNights?: DateKey[];
   /**
    * Whether these are all readings of the days. If so, a stored one that is missing here was
    * removed at the provider, such as the weight of somebody else.

@@ -1,6 +1,8 @@
+import { get } from 'svelte/store';
 import { notify } from '@/app/notices';
 import { canNotify } from '@/app/notices/can-notify';
 import { getSetting, settings } from '@/app/settings';
+import { reminderSettings } from '@/app/settings/reminding';
 import { ZvApi } from '@/data/api';
 import { localDateStr } from '@/domain/dates';
 import { goalValueForDate } from '@/domain/goals';
@@ -13,7 +15,7 @@ import {
 } from '@/domain/reached-goals';
 import { readingOf } from '@/domain/readings';
 import type { DiaryDay, Goals } from '@/domain/records';
-import { stepNews } from '@/domain/step-goal';
+import { stepNews, stepSwitch } from '@/domain/step-goal';
 import { translate } from '@/i18n';
 import { deviceVoice } from '@/i18n/voice';
 import { now } from '@/platform/clock';
@@ -50,8 +52,9 @@ async function checkGoals(goals: Goals, values: Record<string, number | null | u
 /** Tells the person that they have reached their step goal, or at midday that they are behind. */
 async function checkStepGoal(steps?: number | null, goal?: number | null): Promise<void> {
   const news = stepNews(steps, goal, now().getHours(), deviceVoice);
-  if (!news || !(await isFirstToTell(news.key))) return;
-  await notify('notifStepGoal', news.title, news.body, { priority: news.priority });
+  const kind = news && stepSwitch(news, get(reminderSettings));
+  if (!kind || !(await isFirstToTell(news.key))) return;
+  await notify(kind, news.title, news.body, { priority: news.priority });
 }
 
 const MEASURED = ['sleep_duration_min', 'active_minutes', 'distance_km', 'calories_out'];

@@ -61,6 +61,7 @@ export {
 } from './fasts';
 export {
   dbGetLatestWellness,
+  dbGetFinalReadings,
   dbGetReadings,
   dbGetWellness,
   dbGetWellnessByDate,
@@ -88,6 +89,7 @@ export {
 export {
   dbGetPendingChanges,
   dbGetPendingIds,
+  dbHasUnsentReadings,
   dbMarkSynced,
   dbMarkTombstonesSynced,
   type PendingIds,

@@ -58,6 +58,16 @@ export const dbGetPendingIds = (): Promise<PendingIds> =>
     return Object.fromEntries(names.map((table) => [table, JSON.parse(row![table])])) as PendingIds;
   });
 
+/** Whether something that this phone has measured waits to be sent. */
+export const dbHasUnsentReadings = (): Promise<boolean> =>
+  read(async (sql) => {
+    const exist = (['wellness_data', 'workouts'] as const).map(
+      (table) => `EXISTS (SELECT 1 FROM ${table} WHERE ${tables[table].where})`,
+    );
+    const [row] = await sql.query<{ waits: number }>(`SELECT ${exist.join(' OR ')} AS waits`);
+    return !!row?.waits;
+  });
+
 async function tombstonesByDate(sql: Reader): Promise<Record<DateKey, DeletedUuids>> {
   const rows = await sql.query<{ date: DateKey; kind: string; uuid: string }>(
     `SELECT date, kind, uuid FROM diary_tombstones WHERE sync_status = 'pending' ORDER BY date`,

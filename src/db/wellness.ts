@@ -1,4 +1,9 @@
-import { readingsBySource, type Readings, type WellnessByDate } from '@/domain/readings';
+import {
+  OPEN_NIGHT,
+  readingsBySource,
+  type Readings,
+  type WellnessByDate,
+} from '@/domain/readings';
 import type { DateKey, WellnessReading } from '@/domain/records';
 import {
   WELLNESS_COLUMNS,
@@ -73,19 +78,24 @@ export const dbGetWellnessGrouped = (
     return days;
   });
 
-/** Returns only the values, for screens that show months of them. */
-export const dbGetReadings = (from: DateKey, to: DateKey): Promise<Readings> =>
+const valuesBetween = (from: DateKey, to: DateKey, metadata: string): Promise<Readings> =>
   read(async (sql) =>
     readingsBySource(
       await readMany(sql, {
         table: 'wellness_data',
         columns: 'date, source, metric_type, value',
         long: [],
-        where: 'user_id = 1 AND date BETWEEN ? AND ?',
-        values: [from, to],
+        where: 'user_id = 1 AND date BETWEEN ? AND ? AND metadata IS NOT ?',
+        values: [from, to, metadata],
       }),
     ),
   );
+
+/** Returns only the values, for screens that show months of them. */
+export const dbGetReadings = (from: DateKey, to: DateKey) => valuesBetween(from, to, '');
+/** Returns the values without those of a night that isn't over. */
+export const dbGetFinalReadings = (from: DateKey, to: DateKey) =>
+  valuesBetween(from, to, JSON.stringify(OPEN_NIGHT));
 
 export const dbGetWellnessByDate = (date: DateKey, sources?: Sources) =>
   dbGetWellnessGrouped(date, date, sources);

@@ -12,6 +12,12 @@ export type ReadingSource = (typeof READING_SOURCES)[number];
 /** The readings of each source. If a source is missing, it could not be asked. */
 export type Readings = Partial<Record<ReadingSource, WellnessByDate>>;
 
+/**
+ * Stored with the values of a night that isn't over. They are shown, but nobody is warned because of
+ * them.
+ */
+export const OPEN_NIGHT = { open_night: true };
+
 interface Row {
   date: DateKey;
   source: string;

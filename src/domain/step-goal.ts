@@ -8,6 +8,17 @@ export interface StepNews {
   priority: number;
 }
 
+type Switch = 'notifStepGoal' | 'notifGoalCelebrations';
+
+/**
+ * Returns the setting for which a message about steps is sent, if one is on. Those who want to hear of
+ * all their goals also hear of this one.
+ */
+export const stepSwitch = ({ key }: StepNews, wishes: Record<Switch, unknown>): Switch | null => {
+  if (wishes.notifStepGoal) return 'notifStepGoal';
+  return key === 'steps_hit' && wishes.notifGoalCelebrations ? 'notifGoalCelebrations' : null;
+};
+
 const isMidday = (hour: number) => hour >= 12 && hour < 15;
 
 /** Returns the message that the goal is reached or, at midday, that the steps are behind. */

@@ -124,6 +124,24 @@ export async function canBeExact(): Promise<boolean> {
   return exact_alarm === 'granted';
 }
 
+let onexact = () => {};
+const hasLateReminders = async () => isNative && !(await canBeExact());
+
+/** Follows whether reminders may come late, while something shows it. */
+export const remindersMayBeLate: Readable<boolean> = readable(false, (set) => {
+  const look = () => void hasLateReminders().then(set, () => {});
+  look();
+  onexact = look;
+  return on(document, 'visibilitychange', look);
+});
+
+/** Opens the page of Android's settings on which the person can allow exact times. */
+export async function askForExactTimes(): Promise<void> {
+  const { LocalNotifications } = await notificationPlugin();
+  await LocalNotifications.changeExactNotificationSetting();
+  onexact();
+}
+
 /** Shows a notification. Never throws: if that fails, it is logged. */
 export async function showNotification({
   title,

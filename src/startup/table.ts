@@ -37,6 +37,7 @@ import { followBackButton, followLinks } from './phone';
 import { followLanguage } from './language';
 import { followNews } from './news';
 import { followToday } from './today';
+import { followWatches } from './watches';
 import { showApp } from './screen';
 import type { Step } from './steps';
 
@@ -94,6 +95,7 @@ export const steps: Step[] = [
   { name: 'how this device writes numbers', run: learnDigits },
   { name: 'new day at midnight', run: followToday },
   { name: 'fasts', run: followFasts },
+  { name: 'watches', in: ['web', 'phone with server'], run: followWatches },
   { name: 'code of the next screens', run: fetchNextScreens },
   { name: 'backups of this phone', in: ['phone alone'], run: followBackups },
   { name: 'newer versions and notifications', run: followNews },

@@ -44,6 +44,8 @@ export class LocalNotifications extends Plugin {
     },
     createChannel: () => {},
     checkExactNotificationSetting: () => ({ exact_alarm: this.exactAlarms }),
+    /** The person allows it on the page of the phone's settings that this opens. */
+    changeExactNotificationSetting: () => ({ exact_alarm: (this.exactAlarms = 'granted') }),
     getPending: () => ({ notifications: [...this.#planned.values()] }),
     cancel: ({ notifications }: { notifications: { id: number }[] }) => {
       for (const { id } of notifications) {

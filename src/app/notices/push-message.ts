@@ -12,13 +12,17 @@ import { isNative } from '@/platform/native';
 
 /**
  * Sends a message through the person's push service. A browser may not call the service, so the
- * server does, with the settings that it has stored.
+ * server does, with the settings that it has stored. `byServer` sends from a phone in the same way.
  */
-export async function sendPush(service: PushServiceId, message: PushMessage): Promise<void> {
+export async function sendPush(
+  service: PushServiceId,
+  message: PushMessage,
+  { byServer = !isNative } = {},
+): Promise<void> {
   const fields = Object.fromEntries(PUSH_SERVICE_FIELDS.map((field) => [field, getSetting(field)]));
   const { url, body, headers } = pushServiceRequest(service, fields, message);
   const { name } = PUSH_SERVICES[service];
-  if (isNative) {
+  if (isNative && !byServer) {
     const { status } = await phoneRequest('POST', url, body, headers);
     if (status < 200 || status > 299) throw new Error(`${name} ${status}`);
     return;

@@ -3,7 +3,7 @@ import { innerWidth } from 'svelte/reactivity/window';
 import { getWay } from '@/app/runtime';
 import { currentUser, userMgmtActive } from '@/app/session';
 import { envLocks, settings, type StoredSettings } from '@/app/settings';
-import { notificationRefusal } from '@/platform/notifications';
+import { notificationRefusal, remindersMayBeLate } from '@/platform/notifications';
 import type { Condition, Facts } from './section';
 
 const values = Object.defineProperties(
@@ -20,6 +20,7 @@ const user = fromStore(currentUser);
 const accounts = fromStore(userMgmtActive);
 const locks = fromStore(envLocks);
 const refused = fromStore(notificationRefusal);
+const late = fromStore(remindersMayBeLate);
 
 /** What the settings depend on. A component that reads one of these values is updated when it changes. */
 export const facts: Facts = {
@@ -38,6 +39,9 @@ export const facts: Facts = {
   },
   get refusal() {
     return refused.current;
+  },
+  get isLate() {
+    return late.current;
   },
   get width() {
     return innerWidth.current ?? 0;

@@ -18,6 +18,8 @@ export interface Facts {
   locks: EnvLocks;
   /** Why this device can't show notifications. Null if it can. */
   refusal: NotificationRefusal | null;
+  /** Whether this phone may show reminders late, because it allows no exact times. */
+  isLate: boolean;
   /** The width of the window, in pixels. */
   width: number;
 }

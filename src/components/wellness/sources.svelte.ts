@@ -18,7 +18,7 @@ export interface ReadingsDevice {
   isSyncing: boolean;
   /** Whether syncing is impossible, because a phone reads its own health data only for today. */
   isOff: boolean;
-  sync: () => Promise<void>;
+  sync: () => Promise<unknown>;
 }
 
 const makers = Object.keys(WATCH_PROVIDERS) as ReadingSource[];

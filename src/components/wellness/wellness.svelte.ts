@@ -54,7 +54,8 @@ export class Wellness {
   readonly #settings = {
     goals: fromStore(settings.goals),
     wellnessMetrics: fromStore(settings.wellnessMetrics),
-    fitbitFamily: fromStore(fitbitFamilyEnabled),
+    fitbit: fromStore(settings.fitbitEnabled),
+    googleHealth: fromStore(settings.googleHealthEnabled),
     garmin: fromStore(settings.garminEnabled),
     withings: fromStore(settings.withingsEnabled),
     phone: fromStore(settings.healthConnectEnabled),
@@ -65,14 +66,9 @@ export class Wellness {
     weightUnit: fromStore(settings.weightUnit),
   };
   readonly #wearsWatch = fromStore(burnIsMeasured);
+  readonly #wearsFitbit = fromStore(fitbitFamilyEnabled);
   readonly #isAnyOn = fromStore(anyWellnessSourceEnabled);
   readonly isOn = $derived(this.#isAnyOn.current);
-  readonly wearer = $derived<Wearer>({
-    wellnessMetrics: this.#settings.wellnessMetrics.current,
-    fitbitFamily: this.#settings.fitbitFamily.current,
-    garmin: this.#settings.garmin.current,
-    withings: this.#settings.withings.current,
-  });
   readonly units = $derived<WellnessUnits>({
     distUnit: this.#settings.distUnit.current,
     energyUnit: this.#settings.energyUnit.current,
@@ -111,13 +107,29 @@ export class Wellness {
    * readings that it has.
    */
   readonly #worn = $derived.by((): Readings => {
-    const { fitbitFamily: fitbit, garmin, withings } = this.wearer;
-    const isOn = { fitbit, garmin, withings };
+    const { garmin, withings } = this.#settings;
+    const isOn = {
+      fitbit: this.#wearsFitbit.current,
+      garmin: garmin.current,
+      withings: withings.current,
+    };
     const { current } = this.readings;
     const counted = READING_SOURCES.filter(
       (source) => current[source] && (isNative || isOn[source]),
     );
     return Object.fromEntries(counted.map((source) => [source, current[source]]));
+  });
+  /** A value of each metric that has any. */
+  readonly #measured = $derived<Record<string, number>>(
+    Object.assign({}, ...Object.values(this.#worn).flatMap((days) => Object.values(days))),
+  );
+  readonly wearer = $derived<Wearer>({
+    wellnessMetrics: this.#settings.wellnessMetrics.current,
+    fitbit: this.#settings.fitbit.current || this.#settings.googleHealth.current,
+    garmin: this.#settings.garmin.current,
+    withings: this.#settings.withings.current,
+    phone: this.#settings.phone.current,
+    measured: this.#measured,
   });
   readonly day = $derived(cardValuesOn(this.#worn, this.date));
   readonly body = $derived(bodyValuesOn(this.readings.current, this.date));

@@ -14,3 +14,7 @@ export async function claimCelebration(key: string, date?: DateKey): Promise<boo
     () => true,
   );
 }
+
+/** Whether the person's push service has refused the server's last message. */
+export const hasRefusedPush = async (): Promise<boolean> =>
+  !!(await ZvApi.get<{ refused?: boolean }>('/api/settings/push-state')).refused;

@@ -1,5 +1,6 @@
-import { afterEach, expect, test, vi } from 'vitest';
+import { afterEach, expect, onTestFinished, test, vi } from 'vitest';
 import { addDays, noonOf } from '@/domain/dates';
+import { MINUTE } from '@/domain/lengths-of-time';
 import { FIRST_ACCOUNT, livedDay } from '../../../dev/made-up/person';
 import { startSignedIn } from '../../../dev/phone/signed-in';
 
@@ -38,14 +39,35 @@ test('a day’s health data is read completely, in both formats, and sent once',
   });
   const { workout } = livedDay(FIRST_ACCOUNT, BEFORE);
   expect(await db.dbGetWorkouts(BEFORE, DATE)).toMatchObject([{ calories: workout!.kcal }]);
+  await fullSync(true);
   const pushes = asked('/api/sync/push').length;
-  for (let run = 0; run < 3; run++) await fullSync(true);
+  const { onNews } = await import('@/app/news');
+  const heard = vi.fn();
+  onTestFinished(onNews(heard));
+  const passed = performance.now.bind(performance);
+  for (let run = 1; run <= 3; run++) {
+    vi.spyOn(performance, 'now').mockImplementation(() => passed() + run * MINUTE);
+    await fullSync(true);
+  }
+  vi.mocked(performance.now).mockRestore();
   expect(asked('/api/sync/push')).toHaveLength(pushes);
+  expect(heard).not.toHaveBeenCalled();
   const there = await laptop.get(`/wellness/fitbit/data?date=${DATE}`);
   expect(there[DATE]).toEqual(values);
 
   healthConnect.speaksInTexts = true;
   expect(await syncHealthConnect(DATE)).toEqual(values);
+});
+
+test('with "Manual only" a sync leaves the health data alone', async () => {
+  const { fullSync, valuesOf } = await open();
+  const { settings } = await import('@/app/settings');
+  settings.healthConnectSyncMode.set('manual');
+  await fullSync();
+  expect(await valuesOf(DATE)).toEqual({});
+  settings.healthConnectSyncMode.set('scheduled');
+  await fullSync();
+  expect(await valuesOf(DATE)).toHaveProperty('steps');
 });
 
 test('after some days without the app, the last day is completed and no day is missing', async () => {

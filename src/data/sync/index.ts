@@ -16,6 +16,7 @@ export const syncNow = async () => (await import('./run')).syncNow();
 export const hasPulled = async () => (await import('./run')).hasPulled();
 export const heardQuery = async () => (await import('./heard')).heardQuery();
 export const hasServerLostData = async () => (await import('./heard')).hasServerLostData();
+export const isPushRefused = async () => (await import('./push-refused')).isPushRefused();
 export const checkOnline: typeof Reachable.checkOnline = async (...options) =>
   (await import('./reachable')).checkOnline(...options);
 export const flushCompletionOps: typeof Marks.flushCompletionOps = async () =>

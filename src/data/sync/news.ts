@@ -10,14 +10,18 @@ const DAYS: (keyof Changes)[] = ['diary', 'diary_tombstones'];
  */
 const days = new Set<DateKey>();
 let more = false;
+const PICTURED = ['foods', 'meals', 'diary'];
+/** Whether something came that may have pictures. */
+let mayHavePictures = false;
 
 export function noteNews(list: keyof Changes | 'chat' | 'health', rows: { date?: DateKey }[]) {
+  if (PICTURED.includes(list)) mayHavePictures ||= rows.length > 0;
   if (!DAYS.includes(list as keyof Changes)) more ||= rows.length > 0;
   else for (const { date } of rows) if (date) days.add(date);
 }
 
 /**
- * Tells the screens what has arrived, and returns whether there was anything. After a sync that the
+ * Tells the screens what has arrived, and returns whether pictures may be missing. After a sync that the
  * person asked for, all screens are updated.
  */
 export function tellScreens(isAsked = false): boolean {
@@ -25,5 +29,7 @@ export function tellScreens(isAsked = false): boolean {
   days.clear();
   more = false;
   tellNews('zv:sync-complete', news);
-  return news.more || news.days.length > 0;
+  const result = mayHavePictures || isAsked;
+  mayHavePictures = false;
+  return result;
 }

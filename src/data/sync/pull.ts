@@ -3,12 +3,14 @@ import { pause } from '@/platform/pause';
 import { exchange } from './heard';
 import { noteSkipped } from './skipped-rows';
 import { noteNews } from './news';
+import { notePushRefused } from './push-refused';
 import { PULLED_UP_TO, storeRows, type Changes } from './take';
 import type { Task } from './task';
 
 interface Answer extends Changes {
   deletions?: ServerDeletions;
   chat_history?: unknown[];
+  push_refused?: boolean;
   /** The next pull asks for changes since then. */
   server_time?: string;
 }
@@ -31,7 +33,11 @@ const nextSize = (written: number, took: number) =>
 export async function pullChanges(task: Task): Promise<void> {
   const since = (await getMeta(PULLED_UP_TO)) ?? BEGINNING;
   const path = `/api/sync/pull?since=${encodeURIComponent(since)}`;
-  const { deletions, chat_history, ...answer } = await exchange<Answer>(task, 'pull', path);
+  const { deletions, chat_history, push_refused, ...answer } = await exchange<Answer>(
+    task,
+    'pull',
+    path,
+  );
   const changes: Changes = {
     ...answer,
     deletedWorkouts: deletions?.workouts,
@@ -39,6 +45,7 @@ export async function pullChanges(task: Task): Promise<void> {
   };
   await takeAll(changes, task);
   if (!task.current()) return;
+  await notePushRefused(!!push_refused);
   noteNews('chat', (chat_history ?? []) as object[]);
   if (chat_history?.length)
     window.dispatchEvent(

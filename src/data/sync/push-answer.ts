@@ -64,8 +64,10 @@ export async function takeAnswer(
     if (table === 'foods' || table === 'meals')
       created.push(...createdIn(table, rows[table], there));
   }
-  for (const table of COMPARED)
-    await dbUpsertFromServer(table, theirs(taken[SERVER_TABLES[table]]), current);
+  for (const table of COMPARED) {
+    const later = theirs(taken[SERVER_TABLES[table]]);
+    if (later.length) await dbUpsertFromServer(table, later, current);
+  }
   if (taken.settings) {
     await dbMarkSettingsSynced(settings, current);
     await takeSettings(theirs(taken.settings), task);

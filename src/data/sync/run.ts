@@ -4,13 +4,12 @@ import { getAuthToken } from '@/app/runtime';
 import { explain as inWords } from '@/app/server/explain';
 import type { ServerError } from '@/app/server/request';
 import { storedUserMgmt } from '@/app/session';
-import { settings } from '@/app/settings';
 import { getMeta } from '@/db';
 import { MINUTE } from '@/domain/lengths-of-time';
 import { translate } from '@/i18n';
 import { nowIso } from '@/platform/clock';
 import { when } from '@/platform/when';
-import { readHealth } from './health';
+import { isHealthDue, readHealth } from './health';
 import { bringBack } from './heard';
 import { fetchSkipped } from './skipped-rows';
 import { cachePictures } from './picture-cache';
@@ -65,7 +64,7 @@ export async function fullSync(quiet = false, force = false, showBanner = false)
     if (!(await checkOnline(force, showBanner)))
       return { ok: false, reason: 'offline', issue: get(syncState).connectionIssue };
     if (!task.current()) return { ok: false, reason: 'other_account' };
-    if (settings.healthConnectEnabled.get()) {
+    if (isHealthDue(!quiet)) {
       show('health');
       await readHealth(task);
     }

@@ -12,4 +12,4 @@ export {
 } from './links';
 export { takeReturn } from './return';
 export { WATCH_PROVIDERS, type WatchProvider } from './watch-providers';
-export { fetchWorkouts, syncDays, syncOnOpening, syncPhone, syncToday } from './sync';
+export { fetchWorkouts, syncDays, syncOnOpening, syncPhone, type SyncResult } from './sync';

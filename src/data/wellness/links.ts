@@ -97,7 +97,10 @@ const LEAVING = 10_000;
  */
 export async function connectWatch(source: ReadingSource): Promise<void> {
   const lead = async () => {
-    const { url } = await beginAccess(WATCH_PROVIDERS[source].path, isNative);
+    const { path, enabled } = WATCH_PROVIDERS[source];
+    const { url } = await beginAccess(path, isNative);
+    // Screens leave out what comes from a source that is switched off.
+    enabled.set(true);
     if (isNative) return openBrowser(url);
     location.assign(url);
     return pause(LEAVING);

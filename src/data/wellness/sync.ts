@@ -41,21 +41,6 @@ async function sync(source: ReadingSource, work: () => Promise<SyncAnswer>) {
   });
 }
 
-/** Returns how many values were fetched, or undefined if a sync was running already. */
-export async function syncToday(source: ReadingSource, today: DateKey) {
-  const { path } = WATCH_PROVIDERS[source];
-  const isGoogle = path === 'google-health';
-  const span = isGoogle ? { date: today } : { from: today, to: today };
-  const answer = await sync(source, async () => {
-    const answer = await syncReadings(path, span);
-    const day = answer.results?.[today];
-    if (isGoogle && !day?.ok)
-      throw new Error(day?.error || translate('barcode_scanner.toast.unknown_error'));
-    return answer;
-  });
-  return answer && (answer.count ?? answer.results?.[today]?.count ?? 0);
-}
-
 /** Whether measurements are fetched automatically. They are if the person hasn't chosen. */
 const isAuto = (mode: unknown) => (mode ?? 'auto') === 'auto';
 
@@ -70,11 +55,24 @@ function synced(source: ReadingSource, { synced, dates, rateLimited, left }: Syn
 const isLocked = (error: ServerError) =>
   error.status === 401 || /revoked|Not connected/.test(error.message);
 
+export interface SyncResult {
+  isDone: boolean;
+  message: string;
+}
+function show(result: SyncResult): SyncResult {
+  (result.isDone ? showSuccess : showError)(result.message);
+  return result;
+}
+
 /**
  * Fetches a provider's measurements for as many days as the person has chosen, up to this one, and
  * shows the result. With `quiet` it fetches only this day and shows nothing.
  */
-export async function syncDays(source: ReadingSource, date: DateKey, quiet = false): Promise<void> {
+export async function syncDays(
+  source: ReadingSource,
+  date: DateKey,
+  quiet = false,
+): Promise<SyncResult | undefined> {
   const { name, path, olderPath, range } = WATCH_PROVIDERS[source];
   const count = quiet ? 1 : Number(range.get()) || 1;
   const isOneDay = source === 'fitbit' && count === 1;
@@ -82,17 +80,22 @@ export async function syncDays(source: ReadingSource, date: DateKey, quiet = fal
   const span: DaySpan = isOneDay ? { date } : { from: addDays(date, 1 - count), to: date };
   try {
     const answer = await sync(source, () => syncReadings(olderPath ?? path, span));
-    if (!answer) return;
+    if (!answer) return undefined;
     if (source === 'fitbit') noteDayFetched(date);
-    const isDone = isOneDay && !answer.rateLimited && !answer.left;
-    if (!quiet) showSuccess(isDone ? translate('sync.synced') : synced(source, answer));
+    if (quiet) return undefined;
+    const isWhole = isOneDay && !answer.rateLimited && !answer.left;
+    return show({
+      isDone: true,
+      message: isWhole ? translate('sync.synced') : synced(source, answer),
+    });
   } catch (error) {
-    if (quiet) return;
-    showError(
-      isLocked(error as ServerError)
+    if (quiet) return undefined;
+    return show({
+      isDone: false,
+      message: isLocked(error as ServerError)
         ? translate('wellness_sync.disconnected', { name })
         : translate('wellness_sync.failed', { name, error: explain(error) }),
-    );
+    });
   }
 }
 
@@ -117,7 +120,7 @@ export async function syncOnOpening(today: DateKey): Promise<void> {
     ).map((source) => syncDays(source, today, true)),
   );
   const { healthConnectEnabled, healthConnectSyncMode } = settings;
-  if (readsHealthData() && healthConnectEnabled.get() && isAuto(healthConnectSyncMode.get()))
+  if (readsHealthData() && healthConnectEnabled.get() && healthConnectSyncMode.get() !== 'manual')
     await syncPhone(today, true);
 }
 

@@ -51,6 +51,15 @@ test('a watch counts as disconnected only if the server has confirmed it', async
   expect(link('withings').status).toMatchObject({ connected: true });
 });
 
+test('whoever connects a scale has switched it on', async () => {
+  const { connectWatch, settings, faults } = await start();
+  vi.stubGlobal('location', Object.assign(Object.create(location), { assign: vi.fn() }));
+  faults.answer('GET /api/wellness/withings/authorize', 200, { url: 'https://withings.example' });
+  void connectWatch('withings');
+  await vi.waitFor(() => expect(settings.withingsEnabled.get()).toBe(true), 5000);
+  vi.unstubAllGlobals();
+});
+
 test('after the provider’s page people see whether the connection has worked', async () => {
   const { ann, link, services } = await start();
   await connect({ services }, ann, 'withings');
@@ -60,12 +69,12 @@ test('after the provider’s page people see whether the connection has worked',
 });
 
 test('if a provider has ended the access, the next sync says so', async () => {
-  const { services, syncToday, syncDays, link, said } = await start('withings');
-  expect(await syncToday('withings', TODAY)).toBe(0);
-  await fetch(`${services.withings}/account`, { method: 'POST' });
-  await expect(syncToday('withings', TODAY)).rejects.toThrow('has ended');
-  expect(link('withings').status).toMatchObject({ connected: false, trouble: 'ended' });
+  const { services, syncDays, link, said } = await start('withings');
   await syncDays('withings', TODAY);
+  expect(said()).toBe('Synced 7 days from Withings');
+  await fetch(`${services.withings}/account`, { method: 'POST' });
+  await syncDays('withings', TODAY);
+  expect(link('withings').status).toMatchObject({ connected: false, trouble: 'ended' });
   expect(said()).toBe('Withings disconnected — reconnect in Settings → Wellness');
 });
 

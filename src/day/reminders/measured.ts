@@ -2,6 +2,7 @@ import { get } from 'svelte/store';
 import { notify } from '@/app/notices';
 import { reminderSettings } from '@/app/settings/reminding';
 import { ZvApi } from '@/data/api';
+import { dbGetFinalReadings } from '@/db';
 import { addDays, localDateStr } from '@/domain/dates';
 import { BODY_ALERT, bodyAlert, workoutClaim, workoutMessage } from '@/domain/reminders/news';
 import { allTexts } from '@/i18n';
@@ -24,9 +25,9 @@ export async function tellMeasured(): Promise<void> {
   await allTexts();
   const today = localDateStr(now());
 
-  const latest = JSON.stringify(await ZvApi.getReadings(today, today));
+  const latest = JSON.stringify(await dbGetFinalReadings(today, today));
   if (notifWellnessAlerts && latest !== seen) {
-    const readings = await ZvApi.getReadings(addDays(today, -30), today);
+    const readings = await dbGetFinalReadings(addDays(today, -30), today);
     const alert = bodyAlert(readings, today, wishes, deviceVoice);
     if (alert && (await isFirstToTell(BODY_ALERT)))
       await notify('notifWellnessAlerts', alert.title, alert.body, { isOnlyHere: true });

@@ -8,9 +8,10 @@ import { isReminded, remindersBetween, type Reminder } from '@/domain/reminders'
 import { allTexts, locale } from '@/i18n';
 import { now } from '@/platform/clock';
 import { onResume } from '@/platform/lifecycle';
-import { askPermission } from '@/platform/notifications';
+import { askPermission, canBeExact } from '@/platform/notifications';
 import { planNotifications } from '@/platform/planned';
 import { onDaySaved } from '../saved';
+import { tellLostLinks } from './lost-links';
 import { tellMeasured } from './measured';
 import { readPerson } from './person';
 import { onlyOnce } from './rung';
@@ -58,6 +59,7 @@ async function findReminders(): Promise<Reminder[]> {
 }
 
 let planned: string | undefined;
+let wasExact = false;
 
 async function plan(): Promise<void> {
   const account = accountGeneration();
@@ -66,11 +68,14 @@ async function plan(): Promise<void> {
   const found = await findReminders();
   if (accountGeneration() !== account) return;
   const reminders = onlyOnce(found, now()).map((one) => ({ ...one, id: idOf(one) }));
+  const isExact = !!reminders.length && (await canBeExact());
   const next = JSON.stringify(reminders);
-  if (next === planned) return;
-  // The first time all reminders are scheduled again, because Android may have forgotten some.
-  await planNotifications(reminders, isReminder, { anew: planned === undefined });
-  planned = next;
+  if (next === planned && isExact === wasExact) return;
+  // The first time all reminders are scheduled again, because Android may have forgotten some. If it
+  // allows exact times now, those that are planned already get them, too.
+  const anew = planned === undefined || isExact !== wasExact;
+  await planNotifications(reminders, isReminder, { anew });
+  [planned, wasExact] = [next, isExact];
 }
 
 const complain = (error: Error) => console.warn('[reminders] not planned:', error.message);
@@ -98,7 +103,10 @@ export function followPhone(): void {
   // After a sign-out the page is reloaded a moment later.
   currentUser.subscribe((user) => user || planNow());
   onDaySaved(soon);
-  afterSync(soon);
+  afterSync(() => {
+    soon();
+    void inTurn(() => tellLostLinks().catch(complain));
+  });
   void onResume(soon);
   // If the app is closed right after lunch was logged, it must not remind of lunch.
   document.addEventListener('visibilitychange', () => document.hidden && timer && planNow());

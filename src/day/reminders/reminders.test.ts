@@ -26,7 +26,6 @@ async function follow(phone: Phone) {
 test('a phone without a server reminds of breakfast, unless it is logged', async () => {
   clock('2026-03-04T20:00');
   const { phone } = startPhone();
-  phone.notifications.exactAlarms = 'granted';
   openWindowOn(phone);
   localStorage.setItem('zv:nativeMode', 'local');
   const { settings, currentUser, LOCAL_USER, planned } = await follow(phone);
@@ -34,7 +33,13 @@ test('a phone without a server reminds of breakfast, unless it is logged', async
   settings.mealNames.set(['Breakfast', 'Lunch']);
   currentUser.set(LOCAL_USER);
   await planned(28);
-  expect(phone.notifications.pending[0]).toMatchObject({ isExactNotification: true });
+  expect(phone.notifications.pending[0]).toMatchObject({ isExactNotification: false });
+  phone.notifications.exactAlarms = 'granted';
+  phone.app.resume();
+  await vi.waitFor(
+    () => expect(phone.notifications.pending[0]).toMatchObject({ isExactNotification: true }),
+    5000,
+  );
   const breakfast = '🍽️ Breakfast: what did you have?';
   expect(titles(phone.notifications.ringUntil(new Date('2026-03-05T09:00')))).toEqual([breakfast]);
 
@@ -99,6 +104,19 @@ test('reminders come from the server or the phone, never from both, and stop aft
   await fullSync(true, true);
   await planned(0);
 
+  // This push service refuses everything, so the phone reminds until that is mended.
+  const nowhere = { ntfyUrl: 'http://127.0.0.1:1' };
+  settings.ntfyUrl.set(nowhere.ntfyUrl);
+  await fullSync(true, true);
+  const message = { service: 'ntfy', title: 'Zelvora', message: 'Lunch', priority: 5 };
+  await expect(laptop.post('/settings/push-test', message)).rejects.toThrow('502');
+  await fullSync(true, true);
+  await planned(14);
+  settings.ntfyTopic.set('anna');
+  await fullSync(true, true);
+  await fullSync(true, true);
+  await planned(0);
+
   // For some seconds the choice made here counts more than the laptop's.
   const passed = performance.now.bind(performance);
   const later = vi.spyOn(performance, 'now').mockImplementation(() => passed() + MINUTE);
@@ -111,6 +129,24 @@ test('reminders come from the server or the phone, never from both, and stop aft
   await planned(13);
   currentUser.set(null);
   await planned(0);
+});
+
+test('a phone without a push service says once that a watch was disconnected', async () => {
+  clock('2026-03-04T20:00');
+  const { phone, laptop, faults } = await startSignedIn();
+  const { settings, currentUser } = await follow(phone);
+  currentUser.set((await laptop.get('/auth/me')).user);
+  settings.notifSyncFailures.set(true);
+  settings.fitbitEnabled.set(true);
+  const { tellLostLinks } = await import('./lost-links');
+  const shown = () => titles(phone.notifications.shown);
+  const status = { connected: false, trouble: 'google_ended' };
+  faults.answer('GET /api/wellness/google-health/status', 200, status);
+  for (const time of ['20:00', '22:00', '23:30']) {
+    clock(`2026-03-04T${time}`);
+    await tellLostLinks();
+    expect(shown()).toEqual(['Fitbit is disconnected']);
+  }
 });
 
 test('while a server without accounts can’t be reached, the app remembers whether that server sends reminders', async () => {

@@ -3,6 +3,7 @@ import { storedUserId } from '@/app/session';
 import type { ReminderSettings } from '@/app/settings/reminding';
 import { sendWaitingSettings } from '@/data/account';
 import { writeSettings } from '@/data/api/account';
+import { isPushRefused } from '@/data/sync';
 import { PUSH_SERVICE_FIELDS, readyService } from '@/domain/push-services';
 import { deviceStorage } from '@/platform/browser-storage';
 
@@ -38,7 +39,7 @@ async function isUnsent(): Promise<boolean> {
 
 /**
  * Whether the server reminds the person, which needs a push service with all its settings. Until
- * the server knows them, this device does it.
+ * the server knows them, and while that service refuses its messages, this device does it.
  */
 export async function serverReminds(wishes: ReminderSettings): Promise<boolean> {
   if (getWay() === 'phone alone') return false;
@@ -46,7 +47,7 @@ export async function serverReminds(wishes: ReminderSettings): Promise<boolean> 
   try {
     if (!storedUserId()) await tell(wishes, isReady);
     else if (isReady && isNative && (await isUnsent())) return false;
-    return isReady;
+    return isReady && !(isNative && (await isPushRefused()));
   } catch (error) {
     console.warn('[reminders] the server was not told:', (error as Error).message);
     // Away from home the server may be out of reach, but it still reminds.

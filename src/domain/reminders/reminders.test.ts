@@ -120,7 +120,7 @@ test('reminders name the figure that matters', () => {
   };
   const days = {
     [DAY]: { items: [eaten(0, 600)], water: [{ uuid: '', amount: 750, time: '' }] },
-    '2026-03-01': { body_stats: { weight: 72.4, weight_unit: 'kg' } },
+    '2026-03-01': { body_stats: { weight: 72.418, weight_unit: 'kg' } },
   };
   expect(told(DAY, person(drinks, days))).toEqual([
     '07:00 ⚖️ Time to step on the scale Last time it was 72.4 kg.',

@@ -1,4 +1,4 @@
-import { positiveOr } from '../arithmetic';
+import { positiveOr, roundTo } from '../arithmetic';
 import { digestDay } from '../day-digest';
 import { addDays, noonOf } from '../dates';
 import { goalValueForDate } from '../goals';
@@ -97,7 +97,7 @@ function weighIn(person: RemindedPerson, date: DateKey): ReminderText | null {
   return {
     title: say('reminders.weigh_in.title'),
     body: last
-      ? say('reminders.weigh_in.last', { weight: `${number(last)} ${unit}` })
+      ? say('reminders.weigh_in.last', { weight: `${number(roundTo(last, 1))} ${unit}` })
       : say('reminders.weigh_in.any'),
   };
 }

@@ -54,11 +54,14 @@ test('fitness is shown as a range only if there is also a number', () => {
 
 const nobody: Wearer = {
   wellnessMetrics: null,
-  fitbitFamily: false,
+  fitbit: false,
   garmin: false,
   withings: false,
+  phone: false,
+  measured: {},
 };
-const fitbit = { ...nobody, fitbitFamily: true };
+const fitbit = { ...nobody, fitbit: true };
+const phone = { ...nobody, phone: true };
 
 test.each<[MetricGroup, Wearer, Record<string, number>, string[]]>([
   ['activity', nobody, {}, []],
@@ -81,6 +84,14 @@ test.each<[MetricGroup, Wearer, Record<string, number>, string[]]>([
     ['avg_heart_rate'],
   ],
   ['body_scan', nobody, { vascular_age: 40 }, ['vascular_age']],
+  // With the phone alone a card needs something that the phone can measure, or older values.
+  ['heart', phone, {}, ['resting_hr', 'spo2_avg', 'respiratory_rate', 'vo2_max']],
+  [
+    'body',
+    { ...phone, measured: { fat_mass_kg: 14 } },
+    { muscle_mass_kg: 30 },
+    ['weight_kg', 'body_fat_pct', 'muscle_mass_kg', 'bone_mass_kg', 'lean_mass_kg', 'fat_mass_kg'],
+  ],
   [
     'sleep_quality',
     { ...fitbit, wellnessMetrics: [] },

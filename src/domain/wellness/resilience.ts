@@ -66,16 +66,23 @@ function sleepPatterns(day: DayReadings, baseline: readonly DayReadings[], goal:
 }
 
 /**
+ * Whether a day has no scores yet and can get some. This shows without the days before. Each day is scored
+ * once.
+ */
+export const canBeScored = (day: DayReadings): boolean =>
+  !!day.hrv_daily_rmssd &&
+  (day.readiness_score === undefined || day.resilience_category === undefined);
+
+/**
  * Returns a day's scores under the names by which they are stored, in the order in which they are
- * written. Returns null if they can't be computed yet, or are stored already, because each day is
- * scored once.
+ * written. Returns null if they can't be computed yet, or are stored already.
  */
 export function dayScores(
   day: DayReadings,
   before: readonly DayReadings[],
   sleepGoalMin?: unknown,
 ): Record<string, number> | null {
-  if (day.readiness_score !== undefined && day.resilience_category !== undefined) return null;
+  if (!canBeScored(day)) return null;
   const baseline = before.filter((one) => Object.keys(one).length);
   const recovery = recoveryOf(day, baseline, day.calories_out);
   if (!recovery) return null;

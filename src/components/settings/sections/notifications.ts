@@ -6,15 +6,15 @@ const anywhere: Condition = ({ settings }) =>
   settings.notifLocalEnabled || settings.notifPushService !== 'none';
 const hasService: Condition = ({ settings }) => settings.notifPushService !== 'none';
 const isReady: Condition = ({ settings }) => !!readyService(settings);
+/** Whether the server reminds the person. */
+const isTold: Condition = (facts) => isReady(facts) && facts.way !== 'phone alone';
+const canShow: Condition = ({ settings, refusal }) => settings.notifLocalEnabled && !refusal;
 /**
  * Whether no reminder can be delivered: the server sends none, and this device shows none while the
  * app is closed.
  */
-const isSilent: Condition = (facts) => {
-  const isTold = isReady(facts) && facts.way !== 'phone alone';
-  const canShow = facts.settings.notifLocalEnabled && !facts.refusal;
-  return !isTold && (facts.way === 'web' || !canShow);
-};
+const isSilent: Condition = (facts) => !isTold(facts) && (facts.way === 'web' || !canShow(facts));
+const isLate: Condition = (facts) => facts.isLate && canShow(facts) && !isTold(facts);
 
 /** Browsers need permission to show notifications, and ask for it only after a tap. */
 const onturnon = () => void requestPermission().catch(() => {});
@@ -56,6 +56,11 @@ export const notifications: readonly Group[] = [
             ? 'settings_notifications.reminders.needs_phone_or_push'
             : 'settings_notifications.reminders.needs_device',
         when: isSilent,
+      },
+      {
+        load: () => import('../custom-rows/LateReminders.svelte'),
+        names: [],
+        when: isLate,
       },
       { key: 'notifWaterReminders', label: 'settings_notifications.reminders.water', onturnon },
       {

@@ -4,7 +4,7 @@ import { dbGetReadings, dbSaveMeasured, getMeta, type Current } from '@/db';
 import { addDays } from '@/domain/dates';
 import type { DateKey } from '@/domain/records';
 import { baselineOf } from '@/domain/wellness/readiness';
-import { dayScores } from '@/domain/wellness/resilience';
+import { canBeScored, dayScores } from '@/domain/wellness/resilience';
 import { pastDay } from '@/domain/wellness/day-values';
 import { translate } from '@/i18n';
 import { readDay, readWorkouts } from './day';
@@ -33,6 +33,8 @@ function endOf(signal: AbortSignal): Promise<never> {
 
 /** Stores the readiness score of a day, once everything that it is computed from is known. */
 async function snapshotScores(date: DateKey, current: Current): Promise<void> {
+  // Most often this day alone shows that there is nothing to compute.
+  if (!canBeScored(pastDay(await dbGetReadings(date, date), date))) return;
   const readings = await dbGetReadings(addDays(date, -30), date);
   const goal = getSetting('sleepGoalMin');
   const scores = dayScores(pastDay(readings, date), baselineOf(readings, date), goal);

@@ -5,6 +5,7 @@ export const BODY: Record<string, MetricRow> = {
     label: 'body.weight',
     icon: 'monitor_weight',
     fmt: 'weight',
+    sources: ['withings', 'phone'],
     desc: 'wellness_tips.weight_kg',
   },
   body_fat_pct: {
@@ -12,6 +13,7 @@ export const BODY: Record<string, MetricRow> = {
     unit: '%',
     icon: 'percent',
     fmt: 'decimal',
+    sources: ['withings', 'phone'],
     desc: 'wellness_tips.body_fat_pct',
   },
   muscle_mass_kg: {
@@ -24,6 +26,7 @@ export const BODY: Record<string, MetricRow> = {
     label: 'wellness_metrics.bone_mass_kg',
     icon: 'emergency',
     fmt: 'weight',
+    sources: ['withings', 'phone'],
     desc: 'wellness_tips.bone_mass_kg',
   },
   body_water_pct: {
@@ -37,6 +40,7 @@ export const BODY: Record<string, MetricRow> = {
     label: 'wellness_metrics.lean_mass_kg',
     icon: 'person',
     fmt: 'weight',
+    sources: ['withings', 'phone'],
     desc: 'wellness_tips.lean_mass_kg',
   },
   fat_mass_kg: {
@@ -92,6 +96,7 @@ export const BODY_SCAN: Record<string, MetricRow> = {
     unit: 'kcal/day',
     icon: 'local_fire_department',
     fmt: 'grouped',
+    sources: ['withings', 'phone'],
     desc: 'wellness_tips.basal_metabolic_rate',
   },
   nerve_health_score: {

@@ -37,6 +37,7 @@ export const HEART: Record<string, MetricRow> = {
     icon: 'monitor_heart',
     fmt: 'decimal',
     chip: 'wellness_metrics.hrv_daily_rmssd_short',
+    sources: ['fitbit', 'garmin'],
     desc: 'wellness_tips.hrv_daily_rmssd',
   },
   skin_temp_variation: {
@@ -50,7 +51,7 @@ export const HEART: Record<string, MetricRow> = {
     label: 'wellness_metrics.vo2_max',
     icon: 'fitness_center',
     fmt: 'decimal',
-    sources: ['fitbit'],
+    sources: ['fitbit', 'phone'],
     desc: 'wellness_tips.vo2_max',
   },
   max_hr: {

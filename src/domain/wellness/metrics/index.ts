@@ -1,9 +1,8 @@
-import type { ReadingSource } from '../../readings';
-import { type MeasuringPerson, STATS_METRICS } from '../../statistics-metrics';
+import { STATS_METRICS } from '../../statistics-metrics';
 import { ACTIVITY } from './activity';
 import { BODY, BODY_SCAN } from './body';
 import { GARMIN_EXTRAS, HEART } from './heart';
-import type { MetricRow } from './row';
+import type { MetricRow, MetricSource } from './row';
 import { SLEEP, SLEEP_QUALITY } from './sleep';
 
 export type MetricGroup =
@@ -22,7 +21,7 @@ const trendOf = (id: string) =>
 const group = (
   name: MetricGroup,
   rows: Record<string, MetricRow>,
-  sources?: readonly ReadingSource[],
+  sources: readonly MetricSource[],
 ) =>
   Object.entries(rows).map(([id, row]): WellnessMetric => ({
     id,
@@ -34,28 +33,29 @@ const group = (
 
 /** All metrics with a card, in the usual order. */
 export const WELLNESS_METRICS: readonly WellnessMetric[] = [
-  ...group('activity', ACTIVITY, ['fitbit', 'garmin']),
-  ...group('sleep', SLEEP, ['fitbit', 'garmin']),
-  ...group('sleep_quality', SLEEP_QUALITY, ['fitbit']),
-  ...group('heart', HEART, ['fitbit', 'garmin']),
+  ...group('activity', ACTIVITY, ['fitbit', 'garmin', 'phone']),
+  ...group('sleep', SLEEP, ['fitbit', 'garmin', 'phone']),
+  ...group('sleep_quality', SLEEP_QUALITY, ['fitbit', 'phone']),
+  ...group('heart', HEART, ['fitbit', 'garmin', 'phone']),
   ...group('garmin', GARMIN_EXTRAS, ['garmin']),
-  ...group('body', BODY),
-  ...group('body_scan', BODY_SCAN),
+  ...group('body', BODY, ['withings']),
+  ...group('body_scan', BODY_SCAN, ['withings']),
 ];
 
 /** What a person has switched on and wants to see. */
-export type Wearer = Pick<
-  MeasuringPerson,
-  'wellnessMetrics' | 'fitbitFamily' | 'garmin' | 'withings'
->;
+export interface Wearer extends Readonly<Record<MetricSource, boolean>> {
+  /** Null means all. */
+  wellnessMetrics: readonly string[] | null;
+  /** A value of each metric that has any, even if no source that is on delivers more. */
+  measured: Readonly<Record<string, number>>;
+}
 
 export const metricVisible = (id: string, { wellnessMetrics }: Pick<Wearer, 'wellnessMetrics'>) =>
   wellnessMetrics?.includes(id) ?? true;
 
-export function metricSourceEnabled({ sources }: WellnessMetric, wearer: Wearer): boolean {
-  const on = { fitbit: wearer.fitbitFamily, garmin: wearer.garmin, withings: wearer.withings };
-  return sources?.some((source) => on[source]) ?? true;
-}
+/** Whether somebody can have values of a metric. */
+const isMeasurable = ({ id, sources }: WellnessMetric, wearer: Wearer): boolean =>
+  wearer.measured[id] !== undefined || !!sources?.some((source) => wearer[source]);
 
 /** Cards of these groups appear only when they have a value. Others show a dash. */
 const ONLY_WITH_VALUE: readonly MetricGroup[] = ['garmin', 'body_scan'];
@@ -64,9 +64,10 @@ const ONLY_WITH_VALUE: readonly MetricGroup[] = ['garmin', 'body_scan'];
 export const cardsOf = (name: MetricGroup, wearer: Wearer, day: Record<string, number>) =>
   WELLNESS_METRICS.filter((metric) => {
     const { id, group, hideTile, hideIfEmpty } = metric;
-    if (group !== name || hideTile || !metricSourceEnabled(metric, wearer)) return false;
+    const isKnown = day[id] !== undefined;
+    if (group !== name || hideTile || !(isKnown || isMeasurable(metric, wearer))) return false;
     const needsValue = hideIfEmpty || ONLY_WITH_VALUE.includes(group);
-    if (needsValue && day[id] === undefined) return false;
+    if (needsValue && !isKnown) return false;
     // The settings have no switches for these metrics.
     return group === 'sleep_quality' || metricVisible(id, wearer);
   });

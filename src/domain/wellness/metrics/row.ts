@@ -8,6 +8,9 @@ export type NumberRule =
 /** Formats that need words in the person's language. */
 export type WordRule = 'hours' | 'sleep' | 'afib';
 
+/** A maker of watches or scales, or the phone itself. */
+export type MetricSource = ReadingSource | 'phone';
+
 /** The description of a metric. Its id is the name under which it is stored. */
 export interface MetricRow {
   label: TextKey;
@@ -18,8 +21,8 @@ export interface MetricRow {
   fmt?: ValueRule;
   /** A shorter name for small buttons. */
   chip?: TextKey;
-  /** The makers whose watches or scales measure it. If it is missing, all makers of its group do. */
-  sources?: readonly ReadingSource[];
+  /** What can deliver it. If it is missing, all sources of its group can. */
+  sources?: readonly MetricSource[];
   /** Whether it has no card of its own, because another metric's card shows its value. */
   hideTile?: boolean;
   hideIfEmpty?: boolean;

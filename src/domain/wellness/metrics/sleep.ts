@@ -43,6 +43,7 @@ export const SLEEP: Record<string, MetricRow> = {
     label: 'wellness_metrics.sleep_score',
     unit: '/100',
     icon: 'star',
+    sources: ['fitbit', 'garmin'],
     desc: 'wellness_tips.sleep_score',
   },
 };
