@@ -110,6 +110,16 @@ test('people see what is shared with them, and can copy it', async () => {
   expect((await cleo.send('POST', `/foods/${bread.id}/copy`)).status).toBe(404);
   const copy = await ben.post(`/foods/${bread.id}/copy`);
   expect(copy).toMatchObject({ name: 'Bread', visibility: 'private', favorite: 0 });
+  const cake = await anna.post('/foods', { name: 'Cake' });
+  await anna.call('PATCH', `/foods/${cake.id}/share`, share);
+  const take = () => ben.post(`/foods/${cake.id}/copy`);
+  const piece = await take();
+  expect((await take()).id).toBe(piece.id);
+  await ben.send('DELETE', `/foods/${piece.id}`);
+  const again = await take();
+  expect([again.deleted_at, (await take()).id]).toEqual([null, again.id]);
+  await ben.send('DELETE', `/foods/${again.id}`);
+  await anna.send('DELETE', `/foods/${cake.id}`);
   const items = [{ ...bread, food_server_id: bread.id }];
   const toast = await anna.post('/meals', { name: 'Toast', items });
   await anna.send('PATCH', `/meals/${toast.id}/share`, { visibility: 'group' });

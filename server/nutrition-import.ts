@@ -6,6 +6,8 @@ import {
   type History as Read,
   type HistoryItem,
   type HistorySourceId,
+  type Unread,
+  unitFromFile,
 } from '@/domain/nutrition-history';
 import type { DateKey, DiaryItem } from '@/domain/records';
 import { additionOf, uuidFrom } from '@/domain/restore';
@@ -102,12 +104,25 @@ const datesWithFood = ({ sql }: Context, owner: number) =>
       .map(({ date }) => date),
   );
 
-/** How many unreadable cells a preview lists. */
+/** How many different problems a preview lists, and for each one how many lines. */
 const MOST_TOLD = 100;
+const MOST_LINES_TOLD = 3;
+
+/** Returns each problem once, because a year has a thousand tablets without energy. */
+function problemsOf(unread: readonly Unread[]) {
+  const problems = new Map<string, Unread & { count: number; lines: number[] }>();
+  for (const one of unread) {
+    const said = JSON.stringify([one.key, one.values]);
+    const known = problems.get(said);
+    if (!known) problems.set(said, { ...one, count: 1, lines: [one.line] });
+    else if (++known.count <= MOST_LINES_TOLD) known.lines.push(one.line);
+  }
+  return [...problems.values()];
+}
 
 export async function previewHistory(context: Context, owner: number, history: HistoryImport) {
   const { mealNames, shownNames } = history;
-  const { items, unread } = await read(history);
+  const { items, unread, unused } = await read(history);
   const dates = [...byDate(items).keys()];
   const known = datesWithFood(context, owner);
   const labels = new Map<string, number>();
@@ -122,7 +137,8 @@ export async function previewHistory(context: Context, owner: number, history: H
     dateRange: { from: dates[0], to: dates.at(-1) },
     unmappedMealLabels: unmapped.map(([label, count]) => ({ label, count })),
     mealNames,
-    unread: { count: unread.length, first: unread.slice(0, MOST_TOLD) },
+    unread: { count: unread.length, first: problemsOf(unread).slice(0, MOST_TOLD) },
+    unusedColumns: unused,
     sample: items.slice(0, 5).map(({ date, meal, brand, name, nutrition }) => ({
       date,
       meal,
@@ -151,9 +167,10 @@ function* entriesOf(
       const line = JSON.stringify(item);
       const count = (seen.get(line) ?? 0) + 1;
       seen.set(line, count);
-      const addedAt = time ? momentIn(timezone, date, time) : undefined;
+      const addedAt = time.includes('T') ? time : time && momentIn(timezone, date, time);
       entries.push({
         ...rest,
+        unit: unitFromFile(rest.unit),
         brand: brand || null,
         notes: notes || null,
         uuid: uuidFrom(`${line} ${count}`),

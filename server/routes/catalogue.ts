@@ -56,8 +56,13 @@ export function catalogue(context: Context, table: 'foods' | 'meals') {
         const clock = clockOf(sql.tick());
         // People who have the product already keep theirs. A second copy of one's own food is intended.
         if (!own) {
+          const key = `copy of ${id}`;
+          const before = records.known(owner, key);
+          if (before && !before.deleted_at) return before;
           const theirs = { ...copy, ...unlinked(source), created_at: null };
-          return addToCatalogue(context, table, owner, theirs, clock);
+          const added = addToCatalogue(context, table, owner, theirs, clock);
+          records.remember(owner, key, added.id);
+          return added;
         }
         const second = { ...directChange(copy), name: `${own.name} (copy)`, created_at: null };
         return records.known(owner, client_key) ?? records.create(owner, second, clock);

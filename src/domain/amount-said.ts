@@ -23,6 +23,10 @@ function isSame(one: string, other: string): boolean {
   return !!one && formsOf(other.toLowerCase()).some((form) => forms.includes(form));
 }
 
+/** Finds a usual unit by its short or long name, also in the plural. */
+export const knownUnit = (called: string): string | undefined =>
+  KNOWN.find(({ abbr, full }) => isSame(abbr, called) || isSame(full, called))?.abbr;
+
 /** Finds a unit of the food by a name for it. */
 const ownUnit = (food: FoodDraft, called: string) =>
   [food.unit ?? '', ...(parseAltUnits(food.alt_units) ?? []).map(({ abbr }) => abbr)].find((unit) =>
@@ -34,8 +38,7 @@ const ownUnit = (food: FoodDraft, called: string) =>
  * and a "cl" is 10 ml. An unknown unit is stored as it was said.
  */
 function unitCalled(said: string, food: FoodDraft): [unit: string, times: number] {
-  const known = KNOWN.find(({ abbr, full }) => isSame(abbr, said) || isSame(full, said))?.abbr;
-  const unit = ownUnit(food, said) ?? known;
+  const unit = ownUnit(food, said) ?? knownUnit(said);
   if (unit) return [unit, 1];
   const { standard = '', factor = 1 } = lookupOffUnit(said) ?? {};
   if (unitBasis(standard)) return [standard, factor];

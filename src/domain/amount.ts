@@ -3,11 +3,11 @@ import { foodLink, pickDiaryItemFields } from './entry';
 import { Nutrition, portionNutrition, scaleNutrition } from './nutrition';
 import type { DiaryItem, FoodDraft, Meal, SplitItem } from './records';
 import {
+  altUnitGrams,
   areRelated,
   type MeasurableFood,
   servingRatio,
   toNutritionBasis,
-  unitBasis,
 } from './units';
 
 /** An amount as it is typed. A value that isn't above 0 means the stored portion, or one serving. */
@@ -42,14 +42,16 @@ export function portionOf({ portion, unit }: Portion, usual = 100): number {
   return amount === 100 && unit === 'serving' ? 1 : amount;
 }
 
+/** Whether people count this unit in tens and hundreds. Of any other one, 100 are too many. */
+export const isSmallUnit = (unit: string) => ['g', 'ml', 'mg'].includes(unit);
+
 /**
- * Returns the new text of the portion field when another unit is chosen. The unit of one of these
- * records brings back its portion, and a unit that isn't weighed begins with 1. Returns null if the
- * number stays.
+ * Returns the text that fills the portion field when another unit is chosen. The unit of one of
+ * these records brings back its portion. Returns null if the number stays.
  */
-export function portionFor(unit: string, ...records: Portion[]): string | null {
+export function portionFor(unit: string, isTyped: boolean, ...records: Portion[]): string | null {
   const own = records.find((record) => (record.unit || 'g') === unit);
-  return own ? portionText(portionOf(own)) : unitBasis(unit) ? null : '1';
+  return own ? portionText(portionOf(own)) : isTyped || isSmallUnit(unit) ? null : '1';
 }
 
 /** Whether an amount in this unit has a known weight. Otherwise it is a number of pieces. */
@@ -58,6 +60,8 @@ export const hasKnownWeight = (unit: string, food?: MeasurableFood | null) =>
 
 /** Returns the weight of a food's stored portion in grams, or null if the food is counted. */
 export function portionGrams(food: Portion & MeasurableFood): number | null {
+  const own = altUnitGrams(food.alt_units, food.unit);
+  if (own) return portionOf(food) * own;
   const measured = withDensity(food)!;
   const amount = toNutritionBasis(portionOf(food), food.unit || 'g', measured);
   return amount && amount * (food.nutrition_basis === 'ml' ? measured.density_g_ml! : 1);
@@ -122,7 +126,9 @@ function ratioOf(food: Portion & MeasurableFood, from: [number, string], to: [nu
 export function resizeItem(item: SplitItem, amount: TypedAmount, food?: FoodOfItem) {
   const stored = portionOf(item);
   const shown = Number(portionText(stored));
-  const portion = positiveOr(shown, typed(amount.portion));
+  // An emptied field means the stored portion, but never 100 cups because the food is kept as 100 g.
+  const usual = Number(portionFor(amount.unit, false, item) ?? shown);
+  const portion = positiveOr(usual, typed(amount.portion));
   // If nobody has changed the portion, it keeps the decimals that the field has rounded away.
   const wanted = portion === shown ? stored : portion;
   const quantity = positiveOr(1, typed(amount.quantity));

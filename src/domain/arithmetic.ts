@@ -114,11 +114,27 @@ export function parseExpression(text: string): number {
   return Number.isFinite(value) ? value : 0;
 }
 
+const FRACTIONS: Record<string, string> = {
+  '¼': '1/4',
+  '½': '1/2',
+  '¾': '3/4',
+  '⅓': '1/3',
+  '⅔': '2/3',
+};
+/** Writes "1 1/2" and "1½" as a sum. In "1 200/2" the blank groups the thousands. */
+const addFractions = (text: string) =>
+  text
+    .replace(
+      /(?<![\d.])(\d*)\s*([¼½¾⅓⅔])/g,
+      (_, whole, sign) => `(${whole || 0}+${FRACTIONS[sign]})`,
+    )
+    .replace(/(?<![\d.])(\d+)\s+(\d{1,2}\s*\/\s*\d{1,2})(?![\d.])/g, '($1+$2)');
+
 /**
- * Returns the value of a number field: "12,5", or a small calculation such as "120 + 35". Returns
- * NaN for anything else.
+ * Returns the value of a number field: "12,5", "1 1/2", or a small calculation such as "120 + 35".
+ * Returns NaN for anything else.
  */
 export function readNumber(value: unknown): number {
-  const typed = String(value ?? '').replaceAll(',', '.');
+  const typed = addFractions(String(value ?? '').replaceAll(',', '.'));
   return /\d[\s)]*[-+*/(]/.test(typed) ? parseExpression(typed) : parseDecimal(typed);
 }

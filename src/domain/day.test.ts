@@ -131,7 +131,7 @@ test('quick calories become an entry, and need a positive number', () => {
   expect(quickCalories(entry)).toEqual({
     type: 'quick_calories',
     name: 'Quick Calories',
-    nutrition: { calories: 150, proteins: 12.3 },
+    nutrition: { calories: 149.6, proteins: 12.3 },
   });
   expect(() => quickCalories({ kcal: 0.4 })).toThrow('positive kcal value');
 });

@@ -99,8 +99,9 @@ export const QUICK_CALORIES = 'Quick Calories';
 export function quickCalories(
   entry: QuickCalories,
 ): Pick<DiaryItem, 'type' | 'name' | 'nutrition'> {
-  const calories = Math.round(toNumber(entry.kcal));
-  if (calories <= 0) throw new Error('Quick Calories requires a positive kcal value.');
+  // 100 kJ stay 100 kJ only with decimals.
+  const calories = roundTo(toNumber(entry.kcal), 4);
+  if (Math.round(calories) <= 0) throw new Error('Quick Calories requires a positive kcal value.');
   const nutrition: NutritionMap = { calories };
   for (const macro of ['proteins', 'carbohydrates', 'fat'] as const) {
     const grams = roundTo(toNumber(entry[macro]), 1);

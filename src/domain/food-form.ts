@@ -102,6 +102,12 @@ export function foodOf(form: FoodForm, food: Partial<FoodDraft> = {}): FoodDraft
   };
 }
 
+/** Whether a food can have this density in g/ml. Popcorn has 0.04 and salt 2.2. */
+export function isDensity(text: string): boolean {
+  const density = readNumber(text);
+  return !density || (density > 0.01 && density <= 3);
+}
+
 /** Converts the values of one portion to another one. Values that are not above 0 are left out. */
 export const scaleValues = (values: FoodForm['values'], from: number, to: number) =>
   Object.fromEntries(

@@ -6,7 +6,7 @@ import type { Goal, Goals } from './records';
 const MONDAY = '2026-03-02';
 const day: DayValues = {
   date: MONDAY,
-  totals: { calories: 500, sugars: 30.04 },
+  totals: { calories: 500, sugars: 30.04, salt: 1.25 },
   measured: [
     { date: MONDAY, body_stats: { weight: 80, weight_unit: 'kg' } },
     { date: '2026-02-27', body_stats: { weight: 90, waist: 100, lengths_unit: 'cm' } },
@@ -46,6 +46,7 @@ test.each<[string, string, Goal, DayValues, unknown[]]>([
   ['a percentage', 'proteins', { max: 30, isPercent: true }, learnt, [null, 195, 'g', 0, false]],
   ['more than a maximum', 'sugars', { max: 25 }, day, [30, 25, 'g', 100, true]],
   ['less than a minimum', 'sugars', { min: 60, isMin: true }, day, [30, 60, 'g', 50, false]],
+  ['a goal with decimals', 'salt', { max: 1.25 }, day, [1.25, 1.25, 'g', 100, false]],
   ['no value yet', 'sugars', { max: null }, day, [30, null, 'g', 0, false]],
   ['more steps than meant', 'steps', { max: 10_000 }, day, [12_000, 10_000, 'steps', 100, false]],
   ['a burn in kJ', 'calories_out', { max: 2500 }, inKj, [8368, 10_460, 'kJ', 80, false]],

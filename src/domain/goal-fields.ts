@@ -116,7 +116,9 @@ export function goalRow(field: GoalField, goals: Goals, day: DayValues): GoalRow
   const isLearnt = id === 'calories' && !!stored && day.isLearnt;
   const goal = shown(isLearnt ? day.energy.base : nutrientGoal(goals, id, day.date, day.energy));
   const [exact, date] = valueOf(field, day);
-  const value = shown(exact, (one) => roundTo(one, 1));
+  // The sum of a day's food has endless decimals, which tell nothing beside a goal of 150 g.
+  const isRough = kind === 'nutrient' && (exact ?? 0) >= 10 && Number.isInteger(goal ?? 0);
+  const value = shown(exact, (one) => roundTo(one, isRough ? 1 : 3));
   const isMin = !!stored?.isMin;
   const isTooMuch = (eaten: number, allowed: number) =>
     id === 'calories'

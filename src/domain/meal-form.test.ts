@@ -9,7 +9,7 @@ import {
   withPieceWeight,
 } from './ingredient';
 import { isNewer, sourceNumber, updatedFromSource, webPageOf } from './linked-recipe';
-import { cookedFrom, formOfMeal, mealOfForm, totalsOf, type MealForm } from './meal-form';
+import { cookedFrom, formOfMeal, mealOfForm, totalsOf, weightIn, type MealForm } from './meal-form';
 import { mealWeight } from './meal-weight';
 import type { Ingredient, MealDraft } from './records';
 
@@ -171,4 +171,16 @@ test.each([
 test('only a web address becomes a link', () => {
   expect(webPageOf('https://kitchen.example/1')).toBe('https://kitchen.example/1');
   expect(webPageOf('javascript:alert(1)')).toBeNull();
+});
+
+test.each([
+  ['440', 'g', 'oz', '15.52'],
+  ['15.52', 'oz', 'g', '440'],
+  ['0.44', 'kg', 'lb', '0.97'],
+  ['440', 'g', 'piece', '4'],
+  ['16', 'g', 'oz', '16'],
+  ['', 'g', 'oz', ''],
+])('a dish of %s %s has for %s the weight %s', (weight, unit, chosen, shown) => {
+  const loaded = formOfMeal({ ...stew, portion: 110, servings: 4, unit: 'g' }, true);
+  expect(weightIn(chosen, { ...loaded, weight, unit }, loaded)).toBe(shown);
 });

@@ -1,9 +1,10 @@
-import { positiveOr, readNumber } from './arithmetic';
+import { positiveOr, readNumber, roundTo } from './arithmetic';
 import { fieldText } from './food-form';
 import { mealWeight } from './meal-weight';
 import { hasPositiveValue } from './nutrients';
 import { Nutrition, scaleNutrition } from './nutrition';
 import type { Ingredient, MealDraft, NutritionMap, Source } from './records';
+import { unitGrams } from './units';
 
 /** The nutrition that the source of a recipe states, and for how many servings. */
 export interface StatedNutrition {
@@ -82,6 +83,29 @@ export function cookedFrom(items: Ingredient[], { isRecipe }: MealForm): Partial
     stated: null,
     ...(isRecipe && { weight: weight ? String(weight) : '', unit: 'g' }),
   };
+}
+
+/** Writes a weight with as many digits as a kitchen scale shows. */
+const weightText = (weight: number) =>
+  String(weight < 100 ? Number(weight.toPrecision(4)) : roundTo(weight, 1));
+
+/**
+ * Returns the weight of the dish for another unit. One that the app has filled in, from the stored
+ * record or from the ingredients, is converted. A typed one stays.
+ */
+export function weightIn(unit: string, form: MealForm, stored: Pick<MealForm, 'weight' | 'unit'>) {
+  const summed = mealWeight(form.items);
+  const inUnit = (wanted: string, from: Pick<MealForm, 'weight' | 'unit'>) => {
+    if (wanted === from.unit) return from.weight;
+    const [one, other] = [unitGrams(from.unit), unitGrams(wanted)];
+    // A dish that is counted has as many pieces as servings.
+    if (!other) return form.servings || '1';
+    return weightText((one ? readNumber(from.weight) * one : summed) / other);
+  };
+  const filled = [stored, { weight: String(summed), unit: 'g' }].find(
+    (one) => readNumber(one.weight) > 0 && inUnit(form.unit, one) === form.weight,
+  );
+  return filled ? inUnit(unit, filled) : form.weight;
 }
 
 /** Returns the nutrition of the whole dish. */

@@ -93,6 +93,15 @@ function displayEnergy(kcal: number | string | undefined, unit: string) {
     : { value: Math.round(toNumber(kcal)), unit: 'kcal' as const };
 }
 
+/**
+ * Rounds energy to a whole number in the person's unit, and returns it in kcal. So the sum of a meal
+ * is that of its rows.
+ */
+const roundEnergy = (kcal: number | undefined, unit: string) => {
+  const { value } = displayEnergy(kcal, unit);
+  return unit === 'kJ' ? kjToKcal(value) : value;
+};
+
 const ACTIVITY: Record<string, number> = {
   sedentary: 1.2,
   light: 1.375,
@@ -142,6 +151,7 @@ export const Nutrition = {
   kcalToKj,
   kjToKcal,
   displayEnergy,
+  roundEnergy,
   calculateTDEE,
   getAll,
   getVisible,

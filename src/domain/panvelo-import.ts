@@ -32,7 +32,8 @@ export function importedRecipe(recipe: MealDraft): MealDraft {
   };
 }
 
-const isFrom = (one: Source, other: Source) =>
+/** Whether two records come from the same one of another app. */
+export const isFrom = (one: Source, other: Source) =>
   !!one.source_external_id &&
   one.source_app === other.source_app &&
   one.source_external_id === other.source_external_id;

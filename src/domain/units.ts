@@ -24,8 +24,22 @@ export const UNIT_GROUPS: readonly UnitGroup[] = [
   group('units.count', { piece: 'piece', slice: 'slice' }),
 ];
 
-/** Returns the groups of units. The person's own come first. */
-export function unitGroupsWithCustom(customUnits: unknown): UnitGroup[] {
+/** Returns the groups of units. Those of the food come first, then the person's own. */
+export function unitGroupsWithCustom(
+  customUnits: unknown,
+  unitsOfFood: readonly AltUnit[] = [],
+): UnitGroup[] {
+  const ofFood = unitsOfFood.map(({ abbr }) => ({ abbr, full: abbr }));
+  const others = withCustom(customUnits)
+    .map(({ label, units }) => ({
+      label,
+      units: units.filter(({ abbr }) => !ofFood.some((one) => plain(one.abbr) === plain(abbr))),
+    }))
+    .filter(({ units }) => units.length);
+  return ofFood.length ? [{ label: 'units.of_food', units: ofFood }, ...others] : others;
+}
+
+function withCustom(customUnits: unknown): UnitGroup[] {
   const own = (Array.isArray(customUnits) ? (customUnits as Partial<CustomUnit>[]) : [])
     .filter((unit) => unit?.abbr)
     .map(({ abbr, full }) => ({ abbr: abbr!, full: full || abbr! }));

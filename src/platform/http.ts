@@ -11,6 +11,7 @@ export async function phoneRequest(
   url: string,
   body?: object | string,
   headers?: Record<string, string>,
+  timeout = 8000,
 ): Promise<PhoneAnswer> {
   const { status, data } = await CapacitorHttp.request({
     method,
@@ -20,8 +21,8 @@ export async function phoneRequest(
       ...(typeof body === 'object' && { 'Content-Type': 'application/json' }),
       ...headers,
     },
-    connectTimeout: 8000,
-    readTimeout: 8000,
+    connectTimeout: timeout,
+    readTimeout: timeout,
   });
   return { status, data: typeof data === 'string' ? parsed(data) : data };
 }

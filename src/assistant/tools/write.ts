@@ -16,9 +16,9 @@ export async function logEntry(food: Loggable, meal: number, date: DateKey, turn
   signal.throwIfAborted();
   const [entry] = await addDiaryItems([food], meal, date, undefined, signal);
   if (!entry) throw new Error('The entry could not be found in the diary.');
-  const kcal = Math.round(Nutrition.calculate(entry).calories ?? 0);
+  const { calories = 0 } = Nutrition.calculate(entry);
   const meal_name = mealName(mealNames(), entry.meal);
   if (!signal.aborted)
-    turn.onWritten(loggedLine({ kcal, place: meal_name, name: entry.name, date }));
-  return { entry, date, meal: entry.meal, meal_name, kcal };
+    turn.onWritten(loggedLine({ kcal: calories, place: meal_name, name: entry.name, date }));
+  return { entry, date, meal: entry.meal, meal_name, kcal: Math.round(calories) };
 }

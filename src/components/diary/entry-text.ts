@@ -1,5 +1,5 @@
 import { portionOf } from '@/domain/amount';
-import { positiveOr, roundTo } from '@/domain/arithmetic';
+import { positiveOr } from '@/domain/arithmetic';
 import { QUICK_CALORIES } from '@/domain/entry';
 import type { DiaryItem, SplitItem } from '@/domain/records';
 import type { Say } from '@/domain/text-key';
@@ -23,7 +23,7 @@ export const entryName = ({ name, type }: Pick<DiaryItem, 'name' | 'type'>, say:
 
 /** Returns the whole amount, such as "150g". */
 export const amountText = (item: SplitItem, quantity: Quantity) =>
-  quantity(roundTo(portionOf(item) * quantityOf(item), 1), item.unit);
+  quantity(portionOf(item) * quantityOf(item), item.unit);
 
 /** Returns a text such as "(1.5 × 100g)", or the empty text for a single serving. */
 export const servingsText = (item: SplitItem, quantity: Quantity) =>

@@ -30,9 +30,9 @@ export interface Meal {
   entries: Entry[];
 }
 
-/** Rounds to whole kcal, so that the sum of a meal is that of its rows. */
+const energyUnit = fromStore(settings.energyUnit);
 export const energyOf = ({ nutrition }: Pick<Entry, 'nutrition'>) =>
-  Math.round(nutrition.calories ?? 0);
+  Nutrition.roundEnergy(nutrition.calories, energyUnit.current);
 
 /**
  * The day that the diary shows, and all its numbers. While it loads, nothing of the previous day is
@@ -49,7 +49,6 @@ export class ShownDay {
   readonly #goals = fromStore(settings.goals);
   readonly #mode = fromStore(settings.calorieGoalMode);
   readonly #factor = fromStore(settings.calorieGoalFactor);
-  readonly #unit = fromStore(settings.energyUnit);
   readonly #showsActivity = fromStore(settings.diaryShowActivity);
   readonly #earnsBack = fromStore(settings.calorieAdjustFromActivity);
 
@@ -81,7 +80,7 @@ export class ShownDay {
   readonly totals = $derived(
     this.isUnread ? {} : Nutrition.sum(this.entries.map(({ nutrition }) => nutrition)),
   );
-  readonly eaten = $derived(Math.round(this.totals.calories ?? 0));
+  readonly eaten = $derived(energyOf({ nutrition: this.totals }));
   readonly shares = $derived(Nutrition.macroPercents(this.totals));
 
   /** The energy that the person has burned on this day, if it is known and the goal depends on it. */
@@ -119,7 +118,7 @@ export class ShownDay {
     })),
   );
   readonly nutrients = $derived(
-    nutritionBar(this.totals, this.#goals.current, this.date, this.#unit.current, this.#energy),
+    nutritionBar(this.totals, this.#goals.current, this.date, energyUnit.current, this.#energy),
   );
 }
 

@@ -1,6 +1,6 @@
 // @vitest-environment jsdom
 import { flushSync } from 'svelte';
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { offlineState } from '@/data/offline';
 import { searchOf } from '@/domain/catalogue-search';
 import { Finder } from './finder.svelte';
@@ -102,6 +102,23 @@ test('as long as no source is chosen, a search without own matches asks all of t
   finder.choose('local');
   expect(finder.chosen).toEqual(['local']);
   endToo();
+});
+
+test('a source that shows one page alone goes on among others', async () => {
+  const { alone } = corner;
+  corner.alone = { size: 25, last: true };
+  onTestFinished(() => void (corner.alone = alone));
+  finder.choose('corner');
+  await type('oat');
+  await asked[0]!.answer();
+  expect([shown().length, finder.hasMore]).toEqual([25, false]);
+  finder.choose('all');
+  await type('oat');
+  await asked[1]!.answer({ items: [], hasMore: false });
+  expect(finder.hasMore).toBe(true);
+  finder.more();
+  await asked[2]!.answer();
+  expect(finder.parts.find(({ source }) => source === corner)!.loaded).toBe(50);
 });
 
 test('a search starts when the typing pauses, and late answers are ignored', async () => {

@@ -1,6 +1,6 @@
 import { fromStore } from 'svelte/store';
-import { countedAs, portionFor, portionOf, portionText, resizeItem } from '@/domain/amount';
-import { roundTo } from '@/domain/arithmetic';
+import { TypedPortion } from '@/components/ui/typed-portion.svelte';
+import { countedAs, resizeItem } from '@/domain/amount';
 import { Nutrition } from '@/domain/nutrition';
 import { quantity as quantityText } from '@/i18n/quantity';
 import type { Found } from './tabs';
@@ -8,20 +8,14 @@ import type { Found } from './tabs';
 const inWords = fromStore(quantityText);
 
 /** The amount of a food while it is typed. */
-export class FoodAmount {
-  portion = $state('');
-  unit = $state('');
+export class FoodAmount extends TypedPortion {
   quantity = $state('1');
 
   constructor(readonly food: Found) {
-    this.portion = portionText(portionOf(food));
-    this.unit = food.unit || 'g';
+    super(food);
   }
-
-  chooseUnit(unit: string): void {
-    if (unit === this.unit) return;
-    this.unit = unit;
-    this.portion = portionFor(unit, this.food) ?? this.portion;
+  protected get records() {
+    return [this.food];
   }
 
   readonly countedAs = $derived.by(() => countedAs(this.food, this.unit, this.food));
@@ -37,6 +31,6 @@ export class FoodAmount {
   readonly preview = $derived.by(() => Nutrition.calculate(this.entry));
   readonly total = $derived.by(() => {
     const { portion, quantity, unit } = this.entry;
-    return inWords.current(roundTo(portion * quantity, 1), unit);
+    return inWords.current(portion * quantity, unit);
   });
 }

@@ -31,14 +31,17 @@ export class Results {
   text = $state('');
   #items = $state.raw<readonly Found[]>([]);
   total = $state(0);
-  hasMore = $state(false);
+  /** Whether the source has more results than were loaded. */
+  #isCut = $state(false);
   isLoading = $state(false);
   /** Why there is no answer, in the person's language. */
   failure = $state('');
   readonly filter: QualityFilter | null;
-  #page = 0;
+  #page = $state(0);
   #size = 0;
-  #isLast = false;
+  /** Whether one page is enough, because the source is searched alone. */
+  #isLast = $state(false);
+  readonly hasMore = $derived(this.#isCut && !(this.#isLast && this.#page > 0));
   /** The number of the search, so that answers to earlier ones are ignored. */
   #turn = 0;
 
@@ -58,12 +61,14 @@ export class Results {
    * used among other sources, because sources limit how often they may be asked.
    */
   search(text: string, isAmong: boolean): Promise<void> | undefined {
+    // Among other sources the list goes on after the one page that is enough alone.
+    if (isAmong) this.#isLast = false;
     if (text === this.text && !this.failure) return undefined;
     const { size = ALONE, last = false } = this.source.alone ?? {};
     this.text = text;
     this.#items = [];
     this.total = 0;
-    this.hasMore = true;
+    this.#isCut = true;
     this.isLoading = false;
     this.#page = 0;
     this.#size = isAmong ? AMONG : size;
@@ -88,7 +93,7 @@ export class Results {
       for (const item of fresh) arrivals.set(item, answers);
       this.#items = [...this.#items, ...fresh];
       this.total = answer.totalHits;
-      this.hasMore = answer.hasMore && !this.#isLast;
+      this.#isCut = answer.hasMore;
       this.#page += 1;
     } catch (error) {
       console.warn(`[foods] ${key} did not answer:`, (error as Error).message);

@@ -240,7 +240,8 @@ export class FoodsTaps implements HitTaps {
       // The person may have left this screen meanwhile.
       if (this.#isGone) return;
       this.sheets.close();
-      if (slot.name !== undefined) return;
+      // The list may have got a new food: what an outside source has found is now the person's own.
+      if (slot.name !== undefined) return void this.finder.library.load();
       passToNextScreen({ lastMealAdded: slot.meal, lastDateAdded: slot.date });
       void navigateBack();
     } catch (error) {

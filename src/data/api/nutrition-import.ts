@@ -23,8 +23,13 @@ export interface NutritionImportPreview {
   /** Meal names in the file that are none of the person's meals. */
   unmappedMealLabels: { label: string; count: number }[];
   mealNames: string[];
-  /** How many cells can't be read, and the first of them. */
-  unread: { count: number; first: Unread[] };
+  /**
+   * How many cells can't be read, and the first problems. Each has the count of its cells and their first
+   * lines. Earlier servers list each cell.
+   */
+  unread: { count: number; first: (Unread & { count?: number; lines?: number[] })[] };
+  /** The titles of the columns that are not imported. Earlier servers don't tell them. */
+  unusedColumns?: string[];
   sample: { date: DateKey; meal: string; brand: string; name: string; calories: number }[];
 }
 /** All figures but the last are numbers of days. */

@@ -53,17 +53,23 @@ export function draftKey(editor: Editor, id?: unknown, prefill?: Picked | null):
   return `zv:${draftScope()}${editor}:draft:${tail}`;
 }
 
+/** Whether a draft is a meal if a meal is wanted, and a recipe if that is. */
+export const isSameKind = (draft: unknown, isRecipe: boolean | undefined): boolean =>
+  ((draft ?? {}) as { isRecipe?: boolean }).isRecipe === isRecipe;
+
 /**
  * Returns the key for a new record. People who come back to an unfinished one no longer know which
- * name or barcode they began with, so the draft that was left last counts.
+ * name or barcode they began with, so the draft that was left last counts. One of the other kind is
+ * another record.
  */
-export function newItemKey(editor: Editor): string {
+export function newItemKey(editor: Editor, isRecipe?: boolean): string {
   const plain = draftKey(editor);
   const named = plain.replace(/new$/, 'pick:name:');
   const leftAt = (key: string) => deviceStorage.readJson<Draft>(key)?.at ?? 0;
   const [latest = plain] = deviceStorage
     .keys()
     .filter((key) => key.startsWith(plain) || key.startsWith(named))
+    .filter((key) => isSameKind(deviceStorage.readJson<Draft>(key)?.state, isRecipe))
     .sort((a, b) => leftAt(b) - leftAt(a));
   return latest;
 }

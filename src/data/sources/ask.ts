@@ -45,9 +45,11 @@ function refusal(url: string, status: number) {
 }
 
 async function askFromPhone<Answer>(url: string): Promise<Answer | null> {
-  const { status, data } = await phoneRequest('GET', url).catch((cause: Error) => {
-    throw new ServerError(cause.message, { cause });
-  });
+  const { status, data } = await phoneRequest('GET', url, undefined, {}, PATIENCE).catch(
+    (cause: Error) => {
+      throw new ServerError(cause.message, { cause });
+    },
+  );
   if (status === 404) return null;
   if (status < 200 || status > 299 || typeof data !== 'object') throw refusal(url, status);
   return data as Answer;

@@ -1,4 +1,4 @@
-import { parseDecimal, roundTo, toNumber } from '../arithmetic';
+import { readNumber, roundTo, toNumber } from '../arithmetic';
 import { Nutrition } from '../nutrition';
 import type { AltUnit, NutritionMap } from '../records';
 import { lookupOffUnit } from './off-units';
@@ -129,13 +129,37 @@ function basisOf(product: OffProduct): 'g' | 'ml' | null {
   return /^k?g$/.test(unit) ? 'g' : /^m?l$/.test(unit) ? 'ml' : null;
 }
 
-/** Reads "2 slices (90 g)" as a slice of 45 g. Units of weight and volume don't count. */
+/** Kitchen measures, as packets name them. */
+const MEASURES: [unit: string, names: RegExp][] = [
+  ['cup', /^(cups?|tassen?|tazas?|tasses?|чаш(ка|ки|ек))$/],
+  ['tbsp', /^(tbsps?|tbs|tablespoons?|el|esslöffel|cucharadas?|ст)$/],
+  ['tsp', /^(tsps?|teaspoons?|tl|teelöffel|cucharaditas?|ч)$/],
+];
+
+/** Whether a record states the weight of a serving, and not its volume as in "1 cup (240 ml)". */
+function isWeighed({ serving_size, serving_quantity_unit }: OffProduct): boolean {
+  const unit = textOf(serving_quantity_unit);
+  if (unit) return lookupOffUnit(unit)?.standard === 'g';
+  const words = textOf(serving_size).match(/(?<=\d\s*)\p{L}+/gu) ?? [];
+  return words.some((word) => lookupOffUnit(word)?.standard === 'g');
+}
+
+/**
+ * Reads "2 slices (90 g)" as a slice of 45 g, and "30 g (3/4 cup)" as a cup of 40 g. Other units of
+ * weight and volume don't count.
+ */
 function servingUnit(product: OffProduct): AltUnit[] | null {
-  const [, count = '', word = ''] =
-    /^\s*(\d+(?:[.,]\d+)?)\s*([A-Za-zÀ-ÿ]+)/.exec(textOf(product.serving_size)) ?? [];
-  const grams = roundTo(toNumber(product.serving_quantity) / parseDecimal(count), 1);
-  const isOwn = word && !lookupOffUnit(word);
-  return isOwn && grams > 0 && grams < Infinity ? [{ abbr: word.toLowerCase(), grams }] : null;
+  const size = textOf(product.serving_size);
+  const inBrackets = /\(([^)]*)\)/.exec(size)?.[1] ?? '';
+  for (const text of [size, inBrackets]) {
+    const [, count = '', word = ''] = /^\s*([\d¼½¾⅓⅔][\d\s.,/¼½¾⅓⅔]*)(\p{L}+)/u.exec(text) ?? [];
+    const called = word.toLowerCase();
+    const measure = MEASURES.find(([, names]) => names.test(called))?.[0];
+    const isOwn = measure ? isWeighed(product) : called && !lookupOffUnit(called);
+    const grams = roundTo(toNumber(product.serving_quantity) / readNumber(count), 2);
+    if (isOwn && grams > 0 && grams < Infinity) return [{ abbr: measure ?? called, grams }];
+  }
+  return null;
 }
 
 const first = (value: unknown) => (Array.isArray(value) ? value[0] : undefined);

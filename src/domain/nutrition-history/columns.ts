@@ -20,7 +20,8 @@ export function columnsOf(
 ) {
   const plain = titles.map(plainTitle);
   const placeOf = (field: keyof Columns) =>
-    (columns[field] ?? []).map((title) => plain.indexOf(title)).find((at) => at >= 0) ?? -1;
+    (columns[field] ?? []).map((title) => plain.indexOf(plainTitle(title))).find((at) => at >= 0) ??
+    -1;
   const nutrients = nutrientsIn(titles, percentages);
   const energy = nutrients.find(({ id }) => id === 'calories')?.at ?? -1;
   const [date, name, meal] = [placeOf('date'), placeOf('name'), placeOf('meal')];
@@ -31,18 +32,30 @@ export function columnsOf(
       key: 'server.file_without_columns',
     });
   }
-  return {
-    nutrients,
-    energy,
-    date,
-    meal,
-    hasFoods: name >= 0,
-    name: name < 0 ? meal : name,
+  const others = {
     brand: placeOf('brand'),
     time: placeOf('time'),
     notes: placeOf('notes'),
     quantity: placeOf('quantity'),
     unit: placeOf('unit'),
     deleted: placeOf('deleted'),
+  };
+  const isRead = new Set([
+    date,
+    name,
+    meal,
+    ...nutrients.map(({ at }) => at),
+    ...Object.values(others),
+  ]);
+  return {
+    ...others,
+    nutrients,
+    energy,
+    date,
+    meal,
+    hasFoods: name >= 0,
+    name: name < 0 ? meal : name,
+    /** The titles of the columns that are not imported. */
+    unused: titles.filter((title, at) => title.trim() && !isRead.has(at)),
   };
 }

@@ -3,7 +3,7 @@ import { expect, test } from 'vitest';
 import { savedAs } from '../../../tests/support/saved-as';
 import { decodeText } from '../decode-text';
 import { runToEnd } from '../table';
-import { mealMeant, readHistory, type HistorySourceId } from '.';
+import { mealMeant, readHistory, unitFromFile, type HistorySourceId } from '.';
 
 const all = (id: HistorySourceId, text: string, monthFirst = false) =>
   runToEnd(readHistory(id, text, { monthFirst }));
@@ -44,10 +44,45 @@ test.each([
   'Fecha;Comida;Nombre;Calorías;Proteínas (g)',
   'Datum;Mahlzeit;Name;Kalorien;Eiweiß (g)',
   'Дата;Приём пищи;Название;Калории;Белки',
+  'FECHA;Comida;Nombre;Calorias;Proteinas',
+  'Tag;Mahlzeit;Lebensmittel;Energie [kcal];EIWEISS',
+  'date;meal;food_name;energy_kcal;protein_g',
 ])('a spreadsheet has its titles in the language of its person: %s', (titles) => {
   expect(read('spreadsheet', `${titles}\n05/03/2026;Cena;Pan;265,5;9`)).toEqual([
     ['2026-03-05', 'Cena', 'Pan', '1 serving', { calories: 265.5, proteins: 9 }],
   ]);
+});
+
+test.each([
+  ['2.00 11.2 oz bottle', '2 11.2 oz bottle'],
+  ['1 250,5 g', '1250.5 g'],
+  ['1,250.50 g', '1250.5 g'],
+  ['2.00 1/2 cup', '2 1/2 cup'],
+  ['350g', '350 g'],
+])('an amount of "%s" is %s', (written, amount) => {
+  const file = `Day,Food Name,Amount,Energy (kcal)\n2026-03-05,Beer,"${written}",150`;
+  expect(read('cronometer', file)[0]![3]).toBe(amount);
+});
+
+test.each([
+  ['Grams', 'g'],
+  ['Gramm', 'g'],
+  ['г', 'g'],
+  ['мл', 'ml'],
+  ['Ounces', 'oz'],
+  ['cl', 'cl'],
+  ['pinch', 'pinch'],
+  ['11.2 oz bottle', '11.2 oz bottle'],
+])('the unit "%s" is stored as "%s"', (word, unit) => expect(unitFromFile(word)).toBe(unit));
+
+test('a moment that this app has exported is read, and columns that nobody reads are named', () => {
+  const file =
+    'Date,Time,Food,KH,Energy (kJ),Mood\n2026-03-05,2026-03-05T07:30:00.000Z,Oats,9,4184,3';
+  const { items, unread, unused } = all('spreadsheet', file);
+  expect(items).toMatchObject([
+    { time: '2026-03-05T07:30:00.000Z', nutrition: { calories: 1000, carbohydrates: 9 } },
+  ]);
+  expect([unread, unused]).toEqual([[], ['Mood']]);
 });
 
 test('a file with totals of meals gives one entry for each meal', () => {

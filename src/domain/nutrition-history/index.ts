@@ -1,13 +1,17 @@
 import { readTable } from '../table';
+import { columnsOf } from './columns';
 import { lineReader, type HistoryItem, type Unread } from './lines';
 import { HISTORY_SOURCES, type HistorySourceId } from './sources';
 
 export type { HistoryItem, Unread } from './lines';
+export { unitFromFile } from './values';
 export { HISTORY_SOURCES, isHistorySource, type HistorySourceId } from './sources';
 
 export interface History {
   items: HistoryItem[];
   unread: Unread[];
+  /** The titles of the columns that are not imported. */
+  unused: string[];
 }
 
 /** Reads a file of another tracker. Years of days take seconds, so the caller can pause after each line. */
@@ -17,8 +21,10 @@ export function* readHistory(
   { monthFirst }: { monthFirst: boolean },
 ): Generator<void, History> {
   const table = yield* readTable(text);
-  const read = lineReader(HISTORY_SOURCES[id], table, monthFirst);
-  const history: History = { items: [], unread: [] };
+  const source = HISTORY_SOURCES[id];
+  const columns = columnsOf(source, table.titles);
+  const read = lineReader(source, table, columns, monthFirst);
+  const history: History = { items: [], unread: [], unused: columns.unused };
   for (const row of table.rows) {
     const { item, unread } = read(row);
     if (item) history.items.push(item);

@@ -2,7 +2,7 @@ import type { DateKey, NutritionMap } from '../records';
 import type { TableRow, TextTable } from '../table';
 import type { Sentence } from '../text-key';
 import { decimalSign, saysNothing, writtenNumber } from '../written-numbers';
-import { columnsOf } from './columns';
+import type { columnsOf } from './columns';
 import type { HistorySource } from './sources';
 import { dateReader, partsOfAmount, timeFromFile } from './values';
 
@@ -17,7 +17,7 @@ export interface HistoryItem {
   portion: number;
   unit: string;
   nutrition: NutritionMap;
-  /** "08:30". */
+  /** "08:30", or the whole moment as this app exports it. */
   time: string;
   notes: string;
 }
@@ -35,9 +35,13 @@ type Cell = (column: number) => string;
  * or some energy. For food the function returns an entry, or why it can't be read. Other lines are
  * exercise, sums and remarks.
  */
-export function lineReader(source: HistorySource, table: TextTable, monthFirst: boolean) {
+export function lineReader(
+  source: HistorySource,
+  table: TextTable,
+  at: ReturnType<typeof columnsOf>,
+  monthFirst: boolean,
+) {
   const { titles, rows, separator } = table;
-  const at = columnsOf(source, titles);
   function* cellsIn(columns: readonly number[]) {
     for (const { cells } of rows) for (const column of columns) yield cells[column] ?? '';
   }

@@ -1,18 +1,26 @@
 import { NUTRIMENTS } from '../nutrients';
+import { foldSearchText } from '../search';
 
-/** Returns a title without the part in brackets, such as the unit: "B1 (Thiamine) (mg)" becomes "b1". */
+/** The unit at the end of a title: "Protein (g)", "Protein [g]", "protein_g" or "Protein g". */
+const UNIT = /(?:\(([^)]*)\)|\[([^\]]*)\]|[_\s](g|mg|mcg|[µμu]g|iu|kcal|kj))\s*$/i;
+
+/**
+ * Returns a title in the form in which titles are compared: without case, accents, the unit and other
+ * parts in brackets. "B1 (Thiamine) (mg)" becomes "b1", and "Eiweiß" is "eiweiss".
+ */
 export const plainTitle = (title: string) =>
-  title
-    .replace(/\([^)]*\)/g, '')
-    .trim()
-    .toLowerCase();
+  foldSearchText(title)
+    .replace(UNIT, '')
+    .replace(/\([^)]*\)|\[[^\]]*\]/g, '')
+    .replaceAll('_', ' ')
+    .trim();
 
 /** What people call the columns of their own spreadsheet, beside the names in `OTHER_NAMES`. */
 const TRANSLATED: Record<string, string[]> = {
   calories: ['calorías', 'energía', 'kalorien', 'energie', 'калории', 'энергия'],
   fat: ['grasas', 'grasa', 'fett', 'жиры'],
   'saturated-fat': ['grasas saturadas', 'gesättigte fettsäuren', 'насыщенные жиры'],
-  carbohydrates: ['carbohidratos', 'hidratos de carbono', 'kohlenhydrate', 'углеводы'],
+  carbohydrates: ['carbohidratos', 'hidratos de carbono', 'kohlenhydrate', 'kh', 'углеводы'],
   fiber: ['fibra', 'ballaststoffe', 'клетчатка'],
   sugars: ['azúcares', 'azúcar', 'zucker', 'сахар', 'сахара'],
   proteins: ['proteínas', 'proteína', 'eiweiß', 'белки', 'белок'],
@@ -40,8 +48,8 @@ const OTHER_NAMES: Record<string, string[]> = {
 };
 const IDS = new Map(
   NUTRIMENTS.flatMap(({ id, english }) =>
-    [plainTitle(english), ...(OTHER_NAMES[id] ?? []), ...(TRANSLATED[id] ?? [])].map(
-      (name) => [name, id] as const,
+    [english, ...(OTHER_NAMES[id] ?? []), ...(TRANSLATED[id] ?? [])].map(
+      (name) => [plainTitle(name), id] as const,
     ),
   ),
 );
@@ -68,10 +76,7 @@ export function nutrientColumn(title: string): NutrientColumn | undefined {
   const id = IDS.get(plainTitle(title));
   if (!id) return undefined;
   const own = NUTRIMENTS.find((one) => one.id === id)!.unit;
-  const said = title
-    .match(/\(([^)]*)\)\s*$/)?.[1]
-    ?.trim()
-    .toLowerCase();
+  const said = UNIT.exec(title)?.slice(1).find(Boolean)?.trim().toLowerCase();
   if (id === 'calories') return { id, factor: said === 'kj' ? 1 / 4.184 : 1 };
   const from = said === 'iu' ? IU_MICROGRAMS[id] : MICROGRAMS[said ?? ''];
   if (said === 'iu' && !from) return undefined;

@@ -1,10 +1,25 @@
+import { knownUnit } from '../amount-said';
 import { addDays, isDateKey } from '../dates';
+import { lookupOffUnit } from '../food-sources/off-units';
 import type { DateKey } from '../records';
+import { unitBasis } from '../units';
+
+/** A number with decimals, which ends at the next blank: "2.00 11.2 oz bottle" are two bottles. */
+const WITH_DECIMALS = /^([\d'’\s]*?[\d.,'’]*[.,]\d+)(?![\d.,'’])\s*(.*)$/;
 
 /** Splits "1.50 cup" into number and unit. Fractions can't be read, so they have no number. */
 export function partsOfAmount(text: string): { count: string; unit: string } {
-  const [, count = '', unit = ''] = /^([\d.,'’\s]*\d)(?![\d\s]*\/)\s*(.*)$/.exec(text) ?? [];
+  const [, count = '', unit = ''] =
+    WITH_DECIMALS.exec(text) ?? /^([\d.,'’\s]*\d)(?![\d\s]*\/)\s*(.*)$/.exec(text) ?? [];
   return { count, unit };
+}
+
+/** Returns the app's short name of a unit, such as "g" for "Grams" and "Gramm". Other words stay. */
+export function unitFromFile(word: string): string {
+  const known = knownUnit(word);
+  const { standard, factor } = lookupOffUnit(word) ?? {};
+  const isSame = factor === 1 && unitBasis(standard) && !/^pinch/i.test(word);
+  return known ?? (isSame ? standard! : word);
 }
 
 /** Spreadsheets store dates as the number of days since this one. */
@@ -46,8 +61,10 @@ export function dateReader(
   };
 }
 
-/** Reads "8:30 pm" as "20:30". */
+/** Reads "8:30 pm" as "20:30". The moments that this app exports stay moments. */
 export function timeFromFile(text: string): string | undefined {
+  const moment = /^\d{4}-\d\d-\d\dT\d\d:\d\d/.test(text.trim()) ? Date.parse(text) : NaN;
+  if (!Number.isNaN(moment)) return new Date(moment).toISOString();
   const [, hour, minute, half] =
     /^(\d{1,2})[:.h](\d{2})(?:[:.]\d{2})?\s*(?:([ap])\.?m\.?)?$/i.exec(text.trim()) ?? [];
   if (!hour) return undefined;

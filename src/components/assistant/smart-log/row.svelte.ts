@@ -33,7 +33,7 @@ export class ReviewRow {
     this.food = food;
     this.chosen = new FoodAmount(food ?? { name: item.name, nutrition: {} });
     const amount = food && this.kind.amount?.(food, item);
-    if (amount) this.chosen.portion = String(amount);
+    if (amount) this.chosen.fill(String(amount));
     this.isGuess = amount === null;
   }
 

@@ -1,7 +1,7 @@
 import { fromStore } from 'svelte/store';
 import { foodOfEntry } from '@/day';
-import { countedAs, portionFor, portionOf, portionText, resizeItem } from '@/domain/amount';
-import { roundTo } from '@/domain/arithmetic';
+import { TypedPortion } from '@/components/ui/typed-portion.svelte';
+import { countedAs, resizeItem } from '@/domain/amount';
 import { Nutrition } from '@/domain/nutrition';
 import type { Food, Meal, SplitItem } from '@/domain/records';
 import { applyTimeOfDay, timeOfDayText } from '@/domain/time-of-day';
@@ -11,9 +11,7 @@ import { now } from '@/platform/clock';
 const inWords = fromStore(quantityText);
 
 /** The amount that was eaten of an entry, or of an ingredient of a split entry, while it is typed. */
-export class EatenAmount {
-  portion = $state('');
-  unit = $state('');
+export class EatenAmount extends TypedPortion {
   quantity = $state('');
   time = $state('');
   /** The food in the catalogue, because its own units and density are needed to convert the amount. */
@@ -24,26 +22,22 @@ export class EatenAmount {
     readonly item: SplitItem,
     readonly isIngredient: boolean,
   ) {
-    this.portion = portionText(portionOf(item));
-    this.unit = item.unit || 'g';
+    super(item);
     this.quantity = String(item.quantity || 1);
     this.time = timeOfDayText(item.addedAt);
     this.#foodLoaded = foodOfEntry(item);
     void this.#foodLoaded.then((food) => (this.#food = food));
   }
 
-  chooseUnit(unit: string): void {
-    if (unit === this.unit) return;
-    this.unit = unit;
-    const known = this.#food ? [this.item, this.#food] : [this.item];
-    this.portion = portionFor(unit, ...known) ?? this.portion;
+  protected get records() {
+    return this.#food ? [this.item, this.#food] : [this.item];
   }
 
   readonly countedAs = $derived.by(() => countedAs(this.item, this.unit, this.#food));
   readonly #resized = $derived.by(() => resizeItem(this.item, this, this.#food));
   readonly preview = $derived.by(() => Nutrition.calculate({ ...this.item, ...this.#resized }));
   readonly total = $derived(
-    inWords.current(roundTo(this.#resized.portion! * this.#resized.quantity!, 1), this.unit),
+    inWords.current(this.#resized.portion! * this.#resized.quantity!, this.unit),
   );
 
   /** Returns the changes that were typed. It waits for the food only if the unit has changed. */

@@ -15,13 +15,15 @@ export class EnergyDraft {
   carbohydrates = $state('');
   fat = $state('');
   time = $state('');
+  /** The energy as the field has shown it. If nobody has changed it, it keeps its decimals. */
+  #shown?: string;
   readonly unit = settings.energyUnit.get() === 'kJ' ? 'kJ' : 'kcal';
 
   constructor(readonly item?: DiaryItem) {
     if (!item) return;
     const { calories, proteins, carbohydrates, fat } = item.nutrition;
     this.name = item.name === QUICK_CALORIES ? '' : item.name;
-    this.energy = String(Nutrition.displayEnergy(Math.round(calories ?? 0), this.unit).value);
+    this.energy = this.#shown = String(Nutrition.displayEnergy(calories, this.unit).value);
     this.proteins = textOf(proteins);
     this.carbohydrates = textOf(carbohydrates);
     this.fat = textOf(fat);
@@ -31,8 +33,9 @@ export class EnergyDraft {
   /** Returns what was typed, or null if the energy is missing. */
   read(): QuickCalories | null {
     const typed = readNumber(this.energy);
-    const kcal = Math.round(this.unit === 'kJ' ? Nutrition.kjToKcal(typed) : typed);
-    if (!(kcal > 0)) return null;
+    const inKcal = this.unit === 'kJ' ? Nutrition.kjToKcal(typed) : Math.round(typed);
+    const kcal = this.energy === this.#shown ? this.item!.nutrition.calories! : inKcal;
+    if (!(Math.round(kcal) > 0)) return null;
     const { name } = this;
     const [proteins, carbohydrates, fat] = [this.proteins, this.carbohydrates, this.fat].map(
       readNumber,

@@ -5,7 +5,7 @@ import { quickCalories } from '@/domain/entry';
 import { EnergyDraft } from './energy-draft.svelte';
 
 test.each([
-  ['kJ', '1000', { calories: 239 }],
+  ['kJ', '1000', { calories: 239.0057 }],
   ['kcal', '240,5', { calories: 241 }],
   ['kcal', '0.4', null],
   ['kJ', '-5', null],

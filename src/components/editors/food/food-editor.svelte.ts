@@ -5,7 +5,7 @@ import { accountGeneration } from '@/app/session';
 import { ZvApi } from '@/data/api';
 import { addDiaryItem, clearFoodEditorState, passToNextScreen } from '@/day';
 import { readNumber } from '@/domain/arithmetic';
-import { findSameBarcode, foodOf, formOf } from '@/domain/food-form';
+import { findSameBarcode, foodOf, formOf, isDensity } from '@/domain/food-form';
 import type { ServerId } from '@/domain/ids';
 import type { Food, FoodDraft } from '@/domain/records';
 import { translate } from '@/i18n';
@@ -87,6 +87,8 @@ export class FoodEditor extends RecordEditor<FoodOpening> {
     if (this.nameless) return;
     if (Object.values(this.typed.form.values).some((amount) => readNumber(amount) < 0))
       return showError(translate('food_editor.errors.below_zero'));
+    if (!isDensity(this.typed.form.density_g_ml))
+      return showError(translate('food_editor.errors.density'));
     await this.work('food_editor.toast.save_failed', async () => {
       const { log, steps } = this.opening;
       const account = accountGeneration();

@@ -1,6 +1,6 @@
+import { isSmallUnit } from '@/domain/amount';
 import { readNumber } from '@/domain/arithmetic';
 import { fieldText, scaleValues, typeNutrient, type FoodForm } from '@/domain/food-form';
-import { unitBasis } from '@/domain/units';
 
 const hasValues = ({ values }: FoodForm) => Object.values(values).some(Boolean);
 
@@ -62,12 +62,15 @@ export class TypedFood {
     this.form.portion = fieldText(this.#portion);
   }
 
-  /** Nobody means 100 pieces. So until there are values, the serving size changes with the unit. */
+  /**
+   * Nobody means 100 pieces or 100 cups. So until there are values, a serving size that the app has
+   * filled in changes with the unit.
+   */
   chooseUnit(unit: string): void {
-    const [before, after] = [this.form.unit, unit].map(unitBasis);
+    const [before, after] = [this.form.unit, unit].map((one) => (isSmallUnit(one) ? '100' : '1'));
     this.form.unit = unit;
-    if (hasValues(this.form) || !before === !after) return;
-    this.typePortion(after ? '100' : '1');
+    if (hasValues(this.form) || before === after || this.#portion !== Number(before)) return;
+    this.typePortion(after!);
     this.settlePortion();
   }
 

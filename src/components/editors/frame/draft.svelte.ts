@@ -1,6 +1,7 @@
 import {
   clearDraft,
   draftKey,
+  isSameKind,
   loadDraft,
   loadDraftImg,
   makeDebouncedPersist,
@@ -18,6 +19,7 @@ interface Form {
   name: string;
   imgUrl: string;
   barcode?: string;
+  isRecipe?: boolean;
 }
 /** The content of an editor's fields. */
 interface Typed<Fields> {
@@ -47,13 +49,20 @@ export class DraftKeeper<Fields extends Form> {
     this.#asLoaded = typed.forDraft;
     this.#last = JSON.stringify(this.#asLoaded);
     sweepDrafts();
-    this.#storage = storageAt(id || record ? draftKey(editor, id, record) : newItemKey(editor));
+    this.#storage = storageAt(
+      id || record ? draftKey(editor, id, record) : newItemKey(editor, this.#asLoaded.isRecipe),
+    );
   }
 
   restore(): void {
-    const { barcode } = this.#asLoaded;
+    const { barcode, isRecipe } = this.#asLoaded;
     const { key } = this.#storage;
     let draft = loadDraft<Fields>(key);
+    if (draft && !isSameKind(draft, isRecipe)) {
+      // A recipe that was left isn't the meal that is begun now, and must not be overwritten.
+      this.#storage = storageAt(`${key}:${isRecipe ? 'recipe' : 'meal'}`);
+      draft = loadDraft(this.#storage.key);
+    }
     if (key.endsWith(':new') && barcode && draft && draft.barcode !== barcode) {
       // The stored draft is about another product and must not be overwritten.
       this.#storage = storageAt(`${key}:${barcode}`);

@@ -1,14 +1,14 @@
 import { withoutPictures, withPictures } from '@/domain/ingredient';
-import { cookedFrom, type MealForm } from '@/domain/meal-form';
+import { cookedFrom, weightIn, type MealForm } from '@/domain/meal-form';
 import type { Ingredient } from '@/domain/records';
 
 /** The content of the meal editor's fields. */
 export class TypedMeal {
   form = $state() as MealForm;
-  readonly #loaded: readonly Ingredient[];
+  readonly #loaded: MealForm;
 
   constructor(form: MealForm) {
-    this.#loaded = form.items;
+    this.#loaded = form;
     this.form = form;
   }
 
@@ -18,12 +18,17 @@ export class TypedMeal {
    */
   fill(form: MealForm): void {
     const { isRecipe } = this.form;
-    this.form = { ...form, isRecipe, items: withPictures(form.items, this.#loaded) };
+    this.form = { ...form, isRecipe, items: withPictures(form.items, this.#loaded.items) };
   }
   /** The form as it is stored in a draft. */
   get forDraft(): MealForm {
     const form = $state.snapshot(this.form) as MealForm;
     return { ...form, items: withoutPictures(form.items) };
+  }
+
+  chooseUnit(unit: string): void {
+    this.form.weight = weightIn(unit, this.form, this.#loaded);
+    this.form.unit = unit;
   }
 
   #cook(items: Ingredient[]): void {

@@ -16,6 +16,7 @@ import {
 } from '@/db';
 import { findSameBarcode } from '@/domain/food-form';
 import { localId, type LocalId, type RowId, type ServerId } from '@/domain/ids';
+import { isFrom } from '@/domain/panvelo-import';
 import type { DateKey, Food, FoodDraft, Meal, MealDraft } from '@/domain/records';
 import {
   foodColumns,
@@ -37,6 +38,7 @@ interface Kind<Draft, Saved> {
   /** The error message if there is no such record. */
   missing: TextKey;
   path: string;
+  list(): Promise<Saved[]>;
   get(id: LocalId): Promise<Saved | null>;
   create(draft: Draft): Promise<Saved>;
   update(id: LocalId, draft: Draft): Promise<Saved | null>;
@@ -50,6 +52,7 @@ interface Kind<Draft, Saved> {
 const foodKind: Kind<FoodDraft, Food> = {
   missing: 'errors.food_not_found',
   path: '/api/foods',
+  list: dbGetFoods,
   get: dbGetFood,
   create: dbCreateFood,
   update: dbUpdateFood,
@@ -61,6 +64,7 @@ const foodKind: Kind<FoodDraft, Food> = {
 const mealKind: Kind<MealDraft, Meal> = {
   missing: 'errors.meal_not_found',
   path: '/api/meals',
+  list: async () => [...(await dbGetMeals()), ...(await dbGetMeals(true))],
   get: dbGetMeal,
   create: dbCreateMeal,
   update: dbUpdateMeal,
@@ -71,28 +75,37 @@ const mealKind: Kind<MealDraft, Meal> = {
     mealToPush({ ...meal, ...mealColumns(mealToWire(meal), ownIngredient) } as MealRow, ''),
 };
 
+/** Returns the fields that a request to a server would contain. */
+const sent = <Draft extends object>(draft: Draft) =>
+  Object.fromEntries(Object.entries(draft).filter(([, value]) => value !== undefined)) as Draft;
+
 /** The operations on one food or one meal. */
 function records<Draft extends FoodDraft | MealDraft, Saved extends Draft>(
   kind: Kind<Draft, Saved>,
   tell: TellServer,
 ) {
   const { path } = kind;
+  async function update(id: RowId, draft: Draft): Promise<Saved> {
+    const saved = await kind.update(localId(id), portable(draft));
+    if (!saved) throw new Error(translate(kind.missing));
+    tell(saved, (there) => ['PUT', `${path}/${there}`, kind.sent(saved)]);
+    return loadable(saved);
+  }
   return {
     async get(id: RowId): Promise<Saved | null> {
       const saved = await kind.get(localId(id));
       return saved && loadable(saved);
     },
+    /** Changes the record that came from the same source before, as a server does. */
     async create(draft: Draft): Promise<Saved> {
+      const known =
+        draft.source_external_id && (await kind.list()).find((one) => isFrom(one, draft));
+      if (known) return update(known.id!, { ...known, ...sent(draft), id: known.id });
       const saved = await kind.create(portable(draft));
       tell(saved);
       return loadable(saved);
     },
-    async update(id: RowId, draft: Draft): Promise<Saved> {
-      const saved = await kind.update(localId(id), portable(draft));
-      if (!saved) throw new Error(translate(kind.missing));
-      tell(saved, (there) => ['PUT', `${path}/${there}`, kind.sent(saved)]);
-      return loadable(saved);
-    },
+    update,
     async remove(id: RowId) {
       await kind.remove(localId(id));
       tell(null, 'push now');
@@ -117,7 +130,9 @@ export function phoneCatalogue(tell: TellServer) {
   /** Returns the existing food if the person has one with this barcode, as a server does. */
   const createFood = async (draft: FoodDraft): Promise<Food> => {
     const { barcode } = draft;
-    return (barcode && findSameBarcode(await getFoods(), { barcode })) || food.create(draft);
+    const own = barcode ? await getFoods() : [];
+    const isImported = own.some((one) => isFrom(one, draft));
+    return (!isImported && findSameBarcode(own, { barcode })) || food.create(draft);
   };
   return {
     getFoods,

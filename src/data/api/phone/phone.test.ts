@@ -136,6 +136,19 @@ test('of two changes the later one counts, whichever arrives first', async () =>
   expect(await there.get(`/foods/${food.server_id}`)).toMatchObject({ name: 'Second' });
 });
 
+test('what comes from the same source again changes its record, and makes no second one', async () => {
+  startPhone();
+  const { ZvApi } = await import('@/data/api');
+  const source = { source_app: 'panvelo', source_external_id: 'pantry:7' };
+  const milk = { name: 'Milk', nutrition: { calories: 64 }, barcode: '40' };
+  const { id } = await ZvApi.createFood({ ...milk, ...source, notes: 'Cold' });
+  await ZvApi.createFood({ ...milk, ...source, name: 'Fresh milk', notes: undefined });
+  expect(await ZvApi.getFoods()).toMatchObject([{ id, name: 'Fresh milk', notes: 'Cold' }]);
+  const stew = { name: 'Stew', nutrition: {}, items: [], is_recipe: 1, ...source };
+  for (const name of ['Stew', 'Hot stew']) await ZvApi.createMeal({ ...stew, name });
+  expect(await ZvApi.getRecipes()).toMatchObject([{ name: 'Hot stew' }]);
+});
+
 test('new records are sent with the next push', async () => {
   const { ZvApi, writes } = await withServer();
   const food = await ZvApi.createFood({ name: 'Oats', nutrition: {} });
