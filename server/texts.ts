@@ -1,6 +1,6 @@
 import type { TextKey, Voice } from '@/domain/text-key';
 import { format, type TextValues } from '@/i18n/format';
-import { nameKeys } from '@/i18n/name-keys';
+import { keyOfName } from '@/i18n/name-keys';
 import de from '@/i18n/de.json' with { type: 'json' };
 import en from '@/i18n/en.json' with { type: 'json' };
 import es from '@/i18n/es.json' with { type: 'json' };
@@ -33,7 +33,7 @@ export function say(language: string, key: TextKey, values: TextValues = {}): st
 export const voiceIn = (language: string): Voice => ({
   say: (key, values) => say(language, key, values),
   nameOf(kind, value, count = 1) {
-    const key = nameKeys(kind, value).find((one) => find(en, one) === value);
+    const key = keyOfName(kind, value, (one) => find(en, one));
     // What people have named themselves stays as they wrote it.
     return key ? say(language, key as TextKey, { count }) : value;
   },

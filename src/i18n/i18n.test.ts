@@ -81,12 +81,10 @@ test.each(LOCALES)(
         continue;
       }
       expect(translated.trim(), key).not.toBe('');
-      // A language may need forms where English has none: "1 Tag", "2 Scheiben".
+      // Not every language has two forms of a unit: "2 pieces" are "2 Stück".
       const free = key.startsWith('names.units.') ? ['count'] : [];
-      expect(
-        [...names(translated)].filter((name) => !free.includes(name)),
-        key,
-      ).toEqual(names(text));
+      const needed = (one: string) => names(one).filter((name) => !free.includes(name));
+      expect(needed(translated), key).toEqual(needed(text));
       expect([tags(translated), edges(translated)], key).toEqual([tags(text), edges(text)]);
       if (foreign && !except?.test(key)) expect(translated, key).not.toMatch(foreign);
       const whole = read(translated, code);

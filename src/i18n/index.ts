@@ -2,7 +2,7 @@ import { derived, get, writable, type Readable } from 'svelte/store';
 import first from 'virtual:first-texts/en';
 import type { TextKey } from '@/domain/text-key';
 import { format, type TextValues } from './format';
-import { nameKeys, type NameKind } from './name-keys';
+import { keyOfName, type NameKind } from './name-keys';
 
 export type { TextKey };
 
@@ -137,12 +137,14 @@ export const inEnglish = (key: string): string => find(fallbacks, key) ?? key;
 /**
  * `$named('units', 'slice')` returns the name of a value in the language in effect. The value
  * itself is stored and sent in English. Names that people have given themselves stay as they wrote
- * them. The name of a unit may depend on the count, as in "2 Scheiben".
+ * them. The name of a unit may depend on the count, as in "2 slices".
  */
 export const named = derived(state, ({ locale, texts }) => {
   return (kind: NameKind, value: string, count = 1): string => {
-    const key = nameKeys(kind, value).find((one) => find(fallbacks, one) === value);
-    return key ? format(find(texts, key) ?? value, { count }, locale) : value;
+    const key = keyOfName(kind, value, (one) => find(fallbacks, one));
+    if (!key) return value;
+    const own = find(texts, key);
+    return format(own ?? find(fallbacks, key)!, { count }, own === undefined ? 'en' : locale);
   };
 });
 

@@ -1,3 +1,4 @@
+import { format } from './format';
 import type english from './en.json';
 
 export type NameKind = keyof typeof english.names;
@@ -14,5 +15,16 @@ const nameIn = (value: string) =>
  * such as "names.units.fl_oz". The second key keeps capital letters, because water is measured in
  * "L" and the milk of a recipe in "l".
  */
-export const nameKeys = (kind: NameKind, value: string): string[] =>
+const nameKeys = (kind: NameKind, value: string): string[] =>
   [nameIn(value), value].map((name) => `names.${kind}.${name}`);
+
+/**
+ * Returns the key of a name that the app itself has given, or undefined if a person has written it.
+ * `english` returns a text of the English catalog.
+ */
+export const keyOfName = (
+  kind: NameKind,
+  value: string,
+  english: (key: string) => string | undefined,
+): string | undefined =>
+  nameKeys(kind, value).find((key) => format(english(key) ?? '', { count: 1 }, 'en') === value);
