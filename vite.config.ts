@@ -1,6 +1,7 @@
 import { fileURLToPath } from 'node:url';
 import { svelte } from '@sveltejs/vite-plugin-svelte';
 import { defineConfig } from 'vite';
+import { compiledEarly } from './tools/compiled-early.ts';
 import { fonts } from './tools/fonts.ts';
 import { packed } from './tools/packed.ts';
 import { stylesheets } from './tools/styles.ts';
@@ -12,7 +13,16 @@ const src = fileURLToPath(new URL('./src', import.meta.url));
 
 export default defineConfig({
   base: './',
-  plugins: [texts(), svelte(), fonts(), vendor(), stylesheets(), worker(), packed()],
+  plugins: [
+    texts(),
+    svelte(),
+    fonts(),
+    vendor(),
+    stylesheets(),
+    compiledEarly(),
+    worker(),
+    packed(),
+  ],
   resolve: { alias: { '@': src } },
   build: {
     target: 'es2022',

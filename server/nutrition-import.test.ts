@@ -103,7 +103,7 @@ test.each([
   ['Date,Steps\n2026-03-05,9000', {}, 'no columns'],
   ['Date,Name,Calories\n2026-03-05,Run,-300', {}, 'no food'],
   ['PK\x03\x04 half', {}, 'damaged'],
-  [coffees, { source: 'toString' }, 'no such source'],
+  [coffees, { source: 'toString' }, "source doesn't exist"],
   [coffees, { mealNames: '5' }, 'must be a list'],
 ])('an import of %j with the options %j is refused', async (text, more, reason) => {
   expect(await ask('preview', text, more)).toMatchObject({

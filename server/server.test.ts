@@ -171,7 +171,7 @@ test('no request may be longer than what the app sends there', async () => {
 });
 
 test('a text of nothing but brackets is refused before it fills the memory', () => {
-  expect(() => parseJson(`[${'{},'.repeat(4_000_000)}{}]`)).toThrow('too much');
+  expect(() => parseJson(`[${'{},'.repeat(4_000_000)}{}]`)).toThrow('too large');
 });
 
 test('the content of a picture decides its type, and it shows without a session', async () => {

@@ -2,15 +2,22 @@ import { mkdirSync, mkdtempSync, readdirSync, renameSync, rmSync, statSync } fro
 import { join } from 'node:path';
 import { root, run } from './run.mjs';
 
-/** Builds the page into a new folder and returns its path. */
-export function buildApart() {
+/** Makes a new folder, and returns it with the command that builds the page there. */
+export function planBuild() {
   mkdirSync(join(root, '.tmp'), { recursive: true });
   const folder = mkdtempSync(join(root, '.tmp', 'build-'));
   process.on('exit', () => rmSync(folder, { recursive: true, force: true }));
   process.on('SIGINT', () => process.exit(130));
   const options = ['--logLevel', 'warn', '--outDir', folder, '--emptyOutDir'];
   // Vite refuses a second build beside the first; here each has its own folder.
-  run('vite', ['build', ...options, '--bypass-lock']);
+  return { folder, command: ['vite', 'build', ...options, '--bypass-lock'] };
+}
+
+/** Builds the page into a new folder and returns its path. */
+export function buildApart() {
+  const { folder, command } = planBuild();
+  const [program, ...args] = command;
+  run(program, args);
   return folder;
 }
 

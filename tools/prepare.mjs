@@ -74,7 +74,8 @@ function install(forServing) {
   if (installed(forServing)) return;
   console.log('Installing packages: once, for a minute or so…');
   const which = forServing ? '--omit=dev' : '--include=dev';
-  const { status } = spawnSync('npm', ['ci', which, '--loglevel=error'], {
+  const args = ['ci', which, '--no-audit', '--no-fund', '--loglevel=error'];
+  const { status } = spawnSync('npm', args, {
     cwd: root,
     stdio: 'inherit',
     shell: process.platform === 'win32',

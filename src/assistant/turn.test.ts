@@ -219,7 +219,7 @@ test('the model answers in the person’s language, and knows the names of their
 test('an empty answer counts as a failure', async () => {
   const { say, faults } = await open();
   faults.answer('POST /api/ai/chat', 200, { text: ' ' });
-  await expect(say('Hi')).rejects.toThrow('no answer');
+  await expect(say('Hi')).rejects.toThrow("didn't answer");
 });
 
 test('a phone without a server can answer every tool call itself', async () => {

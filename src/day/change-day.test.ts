@@ -168,7 +168,7 @@ test('after a change of account, no late edit or answer reaches the next person'
   expect(get(currentEntry)).toBeNull();
   await loadEntry(DAY);
   answer(wholeDay(DAY, { items: [item('theirs')] }));
-  for (const edit of edits) await expect(edit).rejects.toThrow('account changed');
+  for (const edit of edits) await expect(edit).rejects.toThrow('switched accounts');
   expect(await load).toBeNull();
   expect([shown(), backend.days.size]).toEqual([[], 0]);
   expect(get(currentDate)).toBe(DAY);

@@ -8,6 +8,7 @@ import {
   yearsOffered,
 } from './calendar';
 import { dateFormatOf, dateToText, maskDate, textToDate } from './date-text';
+import { formatsOf, KNOWN_FORMATS } from './language-formats';
 import { fromTwelve, readTime, timeFormatOf, timeToText, toTwelve } from './time-text';
 
 it.each([
@@ -35,6 +36,16 @@ it('dates and times follow the language until somebody chooses a format', () => 
   expect(languages.map(dateFormatOf)).toEqual(['EU', 'EU', 'US', 'US', 'ISO', 'US', 'US']);
   const clocks = languages.map((language) => timeFormatOf(language).slice(0, 2)).join(' ');
   expect(clocks).toBe('24 24 12 12 24 12 12');
+});
+
+it('the formats of common languages are known without a question to the browser', () => {
+  const common = Object.values(KNOWN_FORMATS).join(' ').split(' ');
+  for (const language of [...common, 'hu', 'not a language'])
+    expect({ language, ...formatsOf(language) }).toEqual({
+      language,
+      date: dateFormatOf(language),
+      time: timeFormatOf(language),
+    });
 });
 
 it('the calendar’s pages go on over the end of a year, and one page past its limits', () => {

@@ -168,7 +168,7 @@ test('amounts are written as usual in each language', async () => {
     get(quantity)(100, ''),
     get(quantity)(2, 'Riegel'),
   ];
-  expect(written()).toEqual(['1 slice', '1.5 slice', '100g', '2 Riegel']);
+  expect(written()).toEqual(['1 slice', '1.5 slices', '100g', '2 Riegel']);
   await setLocale('de');
   expect(written().map((text) => text.replace('\u00a0', ' '))).toEqual([
     '1 Scheibe',

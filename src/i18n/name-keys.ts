@@ -27,4 +27,7 @@ export const keyOfName = (
   value: string,
   english: (key: string) => string | undefined,
 ): string | undefined =>
-  nameKeys(kind, value).find((key) => format(english(key) ?? '', { count: 1 }, 'en') === value);
+  nameKeys(kind, value).find((key) => {
+    const text = english(key);
+    return !!text && format(text, { count: 1 }, 'en') === value;
+  });

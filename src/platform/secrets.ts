@@ -1,6 +1,7 @@
 import { oneByOne } from '@/domain/one-by-one';
 import { openBrowserStore } from './browser-secrets';
 import { isNative } from './native';
+import { isNewBrowser } from './new-browser';
 import { phoneStore } from './secure-store';
 
 /**
@@ -21,8 +22,15 @@ const writes = oneByOne();
 
 const openStore = () => (store ??= isNative ? Promise.resolve(phoneStore) : openBrowserStore());
 
-/** Reads all secrets, once. Never rejects: without the store nothing is known, as on a new device. */
-export const loadSecrets = () => (loading ??= load());
+/**
+ * Reads all secrets, once. Never rejects: without the store nothing is known, as on a new device. In a new
+ * browser nobody waits for the empty store.
+ */
+export function loadSecrets(): Promise<void> {
+  if (loading) return loading;
+  const loaded = load();
+  return (loading = isNewBrowser() ? Promise.resolve() : loaded);
+}
 
 async function load(): Promise<void> {
   try {

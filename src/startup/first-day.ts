@@ -16,8 +16,9 @@ const opensDiary = () => get(route).path === '/';
 
 /** Asks the server who is signed in and what they ate today, while the page is still being prepared. */
 export function askFirstQuestions(): void {
-  // An answer is only valid for the session that asked for it.
+  // An answer is only valid for the session that asked for it, and another tab may change that.
   onAccountChange(forgetAhead);
+  addEventListener('storage', forgetAhead);
   const isSignedOut = storedUserMgmt() && !storedUserId();
   ask(opensDiary() && !isSignedOut ? get(currentDate) : undefined);
 }

@@ -2,15 +2,16 @@ import { get } from 'svelte/store';
 import { findScreen, route } from '@/app/navigation';
 import { setupRequired } from '@/app/session';
 import { getSetting, settings } from '@/app/settings';
+import { allStyles } from '@/components/ui/all-styles';
 import { storedProgress } from '@/components/account/wizard/progress';
 import { isNative } from '@/platform/native';
 import { screens } from '../routes';
 
-/** Fetches the code of a screen. For the screen in the address this happens while the app still starts. */
+/** Fetches the code and styles of a screen. For the screen in the address this happens while the app still starts. */
 export function fetchScreen(path = get(route).path): void {
-  findScreen(screens, path)
-    .screen.load()
-    .catch(() => {});
+  const { screen } = findScreen(screens, path);
+  screen.load().catch(() => {});
+  if (screen.path !== '/') void allStyles();
 }
 
 function startAt(path: string): void {

@@ -44,7 +44,7 @@ const acts = Object.entries(ACTS).flatMap(([name, times]) =>
 /** Errors that people see if somebody else was quicker. */
 const TOO_LATE = /no longer in your diary|not found|no longer exists|already in progress/;
 /** A browser without a connection can't show what it never read. */
-const NOT_HERE = /needs a connection/;
+const NOT_HERE = /need to be online/;
 
 interface Options {
   /** The built program of a device. */

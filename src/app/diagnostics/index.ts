@@ -9,6 +9,7 @@ export {
 } from './lines';
 export { getLogFileInfo, setVerboseLogging, type FileOfLog } from './log-file';
 export { clearCrashMarker, getCrashFileInfo, hasCrashFile } from './crash-file';
+export { endAsked } from './asked-early';
 export { installRequestIdFetch } from './request-ids';
 export { installViewportLogger } from './viewport';
 export { shareDiagnosticsFile } from './share';

@@ -1,5 +1,6 @@
 import { newUuid } from '@/platform/random';
 import { getServerUrl, isNative } from '../runtime';
+import { takeAsked } from './asked-early';
 import { isVerboseLogging } from './lines';
 
 /** Each request to the server gets an id, so that its lines can be found in the logs of both sides. */
@@ -38,10 +39,11 @@ export function installRequestIdFetch(): void {
     const url = apiRequest(asked ? asked.url : String(input));
     if (!url) return send(input, options);
 
+    const early = takeAsked(String(input));
     const headers = new Headers(asked?.headers);
     new Headers(options?.headers).forEach((value, name) => headers.set(name, value));
     const sentId = headers.get(HEADER);
-    const id = sentId && WELL_FORMED.test(sentId) ? sentId : newUuid();
+    const id = early?.id ?? (sentId && WELL_FORMED.test(sentId) ? sentId : newUuid());
     headers.set(HEADER, id);
 
     const method = (options?.method ?? asked?.method ?? 'GET').toUpperCase();
@@ -51,7 +53,9 @@ export function installRequestIdFetch(): void {
       return `[http] request_id=${id} ${method} ${loggable(url.pathname)} → ${end} (${took}ms)`;
     };
     try {
-      const answer = await send(input, { ...options, headers });
+      const { signal } = options ?? {};
+      if (early) signal?.addEventListener('abort', () => early.limit.abort(signal.reason));
+      const answer = await (early?.answer ?? send(input, { ...options, headers }));
       const ended = line(answer.headers.get(HEADER) ?? id, String(answer.status));
       if (!answer.ok) console.warn(ended);
       else if (isVerboseLogging()) console.debug(ended);

@@ -102,6 +102,9 @@ const TEXTS_TAKE = 2000;
  */
 const ahead = new Map<string, Promise<unknown>>();
 
+/** How many milliseconds such an answer counts. */
+export const COUNTS_FOR = 8000;
+
 export const forgetAhead = () => ahead.clear();
 
 /** Sends a request early whose answer a screen will need in a moment, while the page still loads. */
@@ -110,7 +113,7 @@ export function askAhead(path: string): void {
   // The caller that takes the answer handles its failure.
   answer.catch(() => {});
   ahead.set(path, answer);
-  setTimeout(() => ahead.delete(path), 8000);
+  setTimeout(() => ahead.delete(path), COUNTS_FOR);
 }
 
 /** All requests to the server go through here. Nothing else calls `fetch` on it. */

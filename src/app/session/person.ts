@@ -112,13 +112,14 @@ export function showPerson(user: CurrentUser): void {
   currentUser.set(user);
 }
 
+const readSession = () =>
+  [getServerUrl(), storedUserId(), getAuthToken() ?? localStorage.getItem(CSRF)].join('\n');
+
 /**
- * Remembers the current session and returns a function that says whether it still is the same. An
- * answer for one person must not be used for the next.
+ * Remembers the current session, or one of before, and returns a function that says whether it still
+ * is the same. An answer for one person must not be used for the next.
  */
-export function sameSession(): () => boolean {
-  const read = () =>
-    [getServerUrl(), storedUserId(), getAuthToken() ?? localStorage.getItem(CSRF)].join('\n');
-  const begun = read();
-  return () => read() === begun;
-}
+export const sameSession =
+  (begun = readSession()): (() => boolean) =>
+  () =>
+    readSession() === begun;

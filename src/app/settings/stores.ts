@@ -1,6 +1,5 @@
 import { writable, type Writable } from 'svelte/store';
-import { dateFormatOf } from '@/domain/date-text';
-import { timeFormatOf } from '@/domain/time-text';
+import { formatsOf } from '@/domain/language-formats';
 import { METRIC, usualUnits, type UnitSetting } from '@/domain/usual-units';
 import { chooseInitialLocale } from '@/i18n';
 import { deviceStorage } from '@/platform/browser-storage';
@@ -73,10 +72,9 @@ const languageOfDevice = () =>
   deviceStorage.read(LAST_LANGUAGE) || chooseInitialLocale(navigator.languages);
 export const rememberLanguage = (code: string) => deviceStorage.write(LAST_LANGUAGE, code);
 
-let formats: { date: string; time: string } | undefined;
-/** Working them out takes a slow phone a tenth of its start, so it does that only once. */
-const formatsOfDevice = () =>
-  (formats ??= { date: dateFormatOf(navigator.language), time: timeFormatOf(navigator.language) });
+let formats: ReturnType<typeof formatsOf> | undefined;
+/** Working them out takes a slow phone a moment, so it does that only once. */
+const formatsOfDevice = () => (formats ??= formatsOf(navigator.language));
 
 const FIRST = ['language', ...(Object.keys(METRIC) as UnitSetting[])] as const;
 /** What the app chooses for new people. It is stored together with their time zone. */

@@ -8,7 +8,8 @@ export const aboveKeyboard: Attachment<HTMLElement> = (element) => {
     const covered = view!.scale > 1 ? 0 : innerHeight - view!.height - view!.offsetTop;
     element.style.setProperty('--keyboard', `${Math.max(0, Math.round(covered))}px`);
   }
-  fit();
+  // Only a field brings up the keyboard. To ask for its height makes the browser lay out the whole page.
+  if (document.activeElement?.matches('input, textarea, select, [contenteditable]')) fit();
   view.addEventListener('resize', fit);
   view.addEventListener('scroll', fit);
   return () => {

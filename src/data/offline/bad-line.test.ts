@@ -111,8 +111,8 @@ test('a day that couldn’t be read says so, takes entries, and is read later', 
   expect(seen()).toEqual([[], true]);
   await day.addDiaryItem(food('Bun'), 0, DATE);
   expect(seen()).toEqual([['Bun'], true]);
-  await expect(day.copyMealToDate(0, addDays(DATE, 1), 0, DATE)).rejects.toThrow('a connection');
-  await expect(day.saveDiaryNote('Other', DATE)).rejects.toThrow('a connection');
+  await expect(day.copyMealToDate(0, addDays(DATE, 1), 0, DATE)).rejects.toThrow('to be online');
+  await expect(day.saveDiaryNote('Other', DATE)).rejects.toThrow('to be online');
   await day.loadEntry(DATE);
   expect(seen()).toEqual([['Bun'], true]);
 
@@ -163,6 +163,6 @@ test('without a connection every food of a long list is found, with its latest c
   const found = [0, 199, 200, 448].map((place) => ZvApi.getFood(there[place]!.id));
   const wanted = ['Food 0', 'Food 199', 'Renamed', 'Food 448'];
   expect(names((await Promise.all(found)) as Food[])).toEqual(wanted);
-  await expect(ZvApi.getFood(there[449]!.id)).rejects.toThrow('a connection');
+  await expect(ZvApi.getFood(there[449]!.id)).rejects.toThrow('to be online');
   expect(await ZvApi.getFoods()).toHaveLength(449);
 });

@@ -10,6 +10,7 @@ import { storedUserId } from '@/app/session';
 import type { ActivitySum, DateKey } from '@/domain/records';
 import type { IdMap } from '@/domain/temp-ids';
 import { translate } from '@/i18n';
+import { isNewBrowser } from '@/platform/new-browser';
 import type { NewEntry, OutboxEntry, Row } from './entries';
 
 interface Stores extends DBSchema {
@@ -130,6 +131,10 @@ export class OfflineDb {
 
 const nameOf = (person: string) => `zelvora-offline-${person}`;
 
+let isMade = false;
+/** Whether this is a new browser whose database is still being made. Nothing waits in it. */
+export const isBeingMade = () => isNewBrowser() && !isMade;
+
 let opened: { person: string; db: Promise<OfflineDb> } | undefined;
 
 /** Opens the database of the person signed in, and closes that of the person before. */
@@ -144,6 +149,7 @@ async function open(person: string, before: typeof opened): Promise<OfflineDb> {
     if (opened?.person === person) opened = undefined;
   };
   const db = new OfflineDb(person, await connect(nameOf(person), forget));
+  isMade = true;
   const old = await before?.db;
   const isMoved = before?.person === SINGLE && (await moveOutbox(old!, db));
   old?.close();

@@ -6,6 +6,7 @@ import { translate } from '@/i18n';
 import {
   ALL_STORES,
   COPY_STORES,
+  isBeingMade,
   openOfflineDb,
   type OfflineDb,
   type Transaction,
@@ -72,12 +73,11 @@ export async function readOrRecall<Answer>(call: Call, reading: Reading<Answer>)
     noteServerTimes(known);
     return known;
   }
-  const db = await opening;
-  const waiting = await readOutbox(db);
+  const waiting = isBeingMade() ? [] : await readOutbox(await opening);
   // The server has accepted a change meanwhile, and the answer may or may not contain it. So it is
   // read again.
   if (timesTaken(kind) !== before) return readOrRecall(call, reading);
-  void db.write(COPY_STORES, (transaction) => keep(transaction, answer));
+  void opening.then((db) => db.write(COPY_STORES, (transaction) => keep(transaction, answer)));
   const shown = show(answer, waiting);
   noteServerTimes(answer);
   if (shown === undefined) throw new ServerError(translate('server.nothing_here'), { status: 404 });
