@@ -80,7 +80,7 @@ export const opening: Figure[] = [
     what: 'Opening the diary, cold, on a slow phone, until the first food can be read',
     beside: 'the same screen as plain HTML',
     unit: 'ms',
-    atMost: 2.2,
+    atMost: 2,
     measure: besidePlainHtml(15, 'time'),
   },
   {

@@ -28,9 +28,6 @@ export function datesOfMonth({ year, month }: Month): DateKey[] {
   return Array.from({ length }, (_, day) => localDateStr(new Date(year, month, day + 1, 12)));
 }
 
-/** Returns the weekday on which the month begins. Sunday is 0. */
-export const firstWeekday = ({ year, month }: Month) => new Date(year, month, 1, 12).getDay();
-
 export function yearsOffered(min: DateKey, max: DateKey, thisYear: number): number[] {
   const [first, last] = [min, max].map((date) => date && monthOf(date).year);
   const [from, to] =

@@ -1,13 +1,7 @@
 import { expect, it } from 'vitest';
-import {
-  addMonths,
-  canGoBack,
-  canGoOn,
-  datesOfMonth,
-  firstWeekday,
-  yearsOffered,
-} from './calendar';
+import { addMonths, canGoBack, canGoOn, datesOfMonth, yearsOffered } from './calendar';
 import { dateFormatOf, dateToText, maskDate, textToDate } from './date-text';
+import { datesOfWeek } from './week';
 import { formatsOf, KNOWN_FORMATS } from './language-formats';
 import { fromTwelve, readTime, timeFormatOf, timeToText, toTwelve } from './time-text';
 
@@ -56,7 +50,7 @@ it('the calendar’s pages go on over the end of a year, and one page past its l
   expect([march, april].map((shown) => canGoOn(shown, '2025-03-10'))).toEqual([true, false]);
   expect([march, april].map((shown) => canGoBack(shown, '2025-04-30'))).toEqual([false, true]);
   expect(datesOfMonth({ year: 2024, month: 1 }).at(-1)).toBe('2024-02-29');
-  expect(firstWeekday(march)).toBe(6);
+  expect(datesOfWeek(datesOfMonth(march)[0]!).at(-1)).toBe('2025-03-01');
 });
 
 it.each([

@@ -4,7 +4,7 @@ import type { DateKey } from './records';
 
 /** The weekday on which a week begins. Sunday is 0. */
 const FIRST_DAY = {
-  /** The week that people see above the day in their diary. */
+  /** The week that people see above the day in their diary, and in calendars. */
   diary: 0,
   /** The weeks for which Kivo reads means instead of single days. */
   means: 1,
@@ -16,7 +16,7 @@ export function startOfWeek(date: DateKey, use: keyof typeof FIRST_DAY): DateKey
   return addDays(date, -((passed + DAYS_A_WEEK) % DAYS_A_WEEK));
 }
 
-/** Returns the seven dates of a week in the diary. */
+/** Returns the seven dates of a week in the diary or in a calendar. */
 export function datesOfWeek(date: DateKey): DateKey[] {
   const first = startOfWeek(date, 'diary');
   return Array.from({ length: DAYS_A_WEEK }, (_, day) => addDays(first, day));

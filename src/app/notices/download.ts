@@ -1,10 +1,10 @@
 import { translate } from '@/i18n';
+import { fileExists } from '@/platform/files';
 import { isNative } from '@/platform/native';
 import { showSuccess } from './toasts';
 
 /** Returns a name that no file in the phone's downloads has, as browsers choose it: "days (1).csv". */
 async function freeName(name: string): Promise<string> {
-  const { fileExists } = await import('@/platform/files');
   const [, stem, ending] = /^(.*?)(\.[^.]*)?$/.exec(name)!;
   let free = name;
   for (let count = 1; await fileExists(`Download/${free}`, 'shared'); count++)

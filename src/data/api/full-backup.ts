@@ -3,6 +3,7 @@ import { request, sessionHeaders } from '@/app/server/request';
 import { upload } from '@/app/server/upload';
 import type { BackupSchedule } from '@/domain/backup-schedule';
 import { HOUR } from '@/domain/lengths-of-time';
+import { makeFolder } from '@/platform/files';
 
 /* Backups of the whole server, for its administrators. */
 
@@ -43,7 +44,6 @@ export const backupUrl = (name: string) => apiUrl(pathOf(name, '/download'));
  * session.
  */
 export async function saveBackup(name: string, onprogress: (part: number) => void): Promise<void> {
-  const { makeFolder } = await import('@/platform/files');
   const { downloadWhole } = await import('@/platform/transfer');
   await makeFolder('Download', 'shared').catch(() => {});
   const headers = sessionHeaders('GET');
