@@ -13,8 +13,12 @@ test('a picture is deleted only after nobody’s data has contained it for a mon
   const sql = new Sql(openDatabase(folder));
   const config = new AppConfig(sql, new Secrets(folder));
   const accounts = new Accounts(sql, config);
-  const tidy = (days: number) =>
-    deleteUnusedPictures({ accounts, config, folder, sql }, Date.now() + days * DAY);
+  let day = 0;
+  /** Lets the server run until this day. */
+  async function tidy(last: number): Promise<void> {
+    for (; day <= last; day++)
+      await deleteUnusedPictures({ accounts, config, folder, sql }, Date.now() + day * DAY);
+  }
 
   async function upload({ url, headers }: Client): Promise<string> {
     const body = new FormData();
@@ -24,8 +28,7 @@ test('a picture is deleted only after nobody’s data has contained it for a mon
   const isThere = async (picture: string) => (await fetch(server.anybody.url + picture)).ok;
 
   const avatarOfNobody = await upload(server.anybody);
-  await tidy(0);
-  await tidy(99);
+  await tidy(40);
   expect(await isThere(avatarOfNobody)).toBe(true);
 
   const [ada, ben] = [await server.signUp('Ada'), await server.signUp('Ben')];
@@ -44,15 +47,17 @@ test('a picture is deleted only after nobody’s data has contained it for a mon
   const left = async () =>
     Promise.all([bread, soup, face, cake].map(async (picture) => +(await isThere(picture))));
 
-  await tidy(0);
-  await ben.del(`/foods/${cakes.id}`);
-  await tidy(60);
   await tidy(80);
+  await ben.del(`/foods/${cakes.id}`);
+  await tidy(100);
+  // The server was off for a year, or its clock was wrong.
+  day += 365;
+  await tidy(day + 5);
   expect(await left()).toEqual([1, 1, 1, 1]);
   await ben.del('/auth/me');
-  await tidy(91);
+  await tidy(day + 10);
   expect(await left()).toEqual([1, 1, 1, 0]);
-  await tidy(122);
+  await tidy(day + 30);
   expect(await left()).toEqual([1, 0, 0, 0]);
   sql.database.close();
   await server.stop();

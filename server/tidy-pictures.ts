@@ -8,13 +8,22 @@ import { unhurried } from './unhurried';
 import { isUpload, takeOutPictures } from './uploads';
 
 /**
- * A picture is deleted if nothing has used it for this long. Until then, people can import an
+ * A picture is deleted if nothing has used it for so many days. Until then, people can import an
  * export again after they have deleted everything, or take a phone online that was away.
  */
-const PATIENCE = 30 * DAY;
+const PATIENCE = 30;
 
-/** The server's setting with the unused pictures, each with the time since when. */
+/** The server's setting with the unused pictures. */
 const UNUSED = 'unused_pictures';
+/**
+ * Only days on which the server runs count. While it is off nobody can bring a picture's record, and
+ * a clock that is set anew would make a picture of today weeks old.
+ */
+interface Unused {
+  /** The date of the last count. */
+  on?: string;
+  days?: Record<string, number>;
+}
 
 const PLACES = [
   ['foods', 'record'],
@@ -58,15 +67,16 @@ export async function deleteUnusedPictures(
   if (!accounts.exist()) return;
   const used = await unhurried(usedPictures(sql));
   const files = await readdir(join(folder, 'uploads')).catch(() => []);
-  const before: Record<string, number> = JSON.parse(config.get(UNUSED) ?? '{}');
+  const { on, days: before = {} } = JSON.parse(config.get(UNUSED) ?? '{}') as Unused;
+  const today = new Date(now).toISOString().slice(0, 10);
   const unused: typeof before = {};
   for (const name of files) {
     if (!isUpload(name) || used.has(`/uploads/${name}`)) continue;
-    const since = Math.min(before[name] ?? now, now);
-    if (now - since < PATIENCE) unused[name] = since;
+    const days = name in before ? before[name]! + Number(on !== today) : 0;
+    if (days < PATIENCE) unused[name] = days;
     else await rm(join(folder, 'uploads', name));
   }
-  config.set(UNUSED, JSON.stringify(unused));
+  config.set(UNUSED, JSON.stringify({ on: today, days: unused } satisfies Unused));
 }
 
 /** Once a day, makes files of pictures that are in the text of records, and deletes unused files. */

@@ -39,6 +39,13 @@ export function confirmSettings(keys: string[]): void {
   setSetting(KEY, { ...guesses, values: Object.fromEntries(left) });
 }
 
+/** Confirms a guess that somebody has just replaced. They may go back to it, and then mean it. */
+export function noteChoice(key: string, value: unknown): void {
+  // Nothing else is guessed than texts.
+  const guess = typeof value === 'string' ? readGuesses()?.values[key] : undefined;
+  if (guess !== undefined && guess !== value) confirmSettings([key]);
+}
+
 /** Whether the person has chosen this setting, or has lived with it for a while. */
 export function isChosen(key: string): boolean {
   const own = getSetting(key);

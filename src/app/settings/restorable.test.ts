@@ -20,7 +20,9 @@ test('imported settings can’t blank the diary or send keys to another address'
 
 test('an import fills in what is missing, and leaves what somebody has chosen', async () => {
   openWindowOn(startPhone().phone);
-  const { confirmSettings, guessSettings, restorableSettings, setSetting } = await import('.');
+  const { confirmSettings, guessSettings, restorableSettings, setSetting, startSettings } =
+    await import('.');
+  await startSettings();
   const soup = { name: 'Soups', label: '🍲' };
   const own = {
     foodCategories: ['Bread', soup],
@@ -30,8 +32,10 @@ test('an import fills in what is missing, and leaves what somebody has chosen', 
     gender: 'male',
   };
   for (const [key, value] of Object.entries(own)) setSetting(key, value);
-  guessSettings({ language: 'en', weightUnit: 'kg', distUnit: 'km' });
+  guessSettings({ language: 'en', weightUnit: 'kg', distUnit: 'km', tempUnit: 'C' });
   confirmSettings(['weightUnit']);
+  // Somebody tries another unit and goes back.
+  for (const unit of ['F', 'C']) setSetting('tempUnit', unit);
   const file = {
     foodCategories: ['Soups', 'Fish'],
     mealNames: ['Frühstück', 'Mittag', 'Abend'],
@@ -42,6 +46,7 @@ test('an import fills in what is missing, and leaves what somebody has chosen', 
     language: 'de',
     weightUnit: 'lb',
     distUnit: 'mi',
+    tempUnit: 'F',
     guessed: null,
   };
   expect(restorableSettings(file)).toEqual({

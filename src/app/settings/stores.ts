@@ -3,6 +3,7 @@ import { formatsOf } from '@/domain/language-formats';
 import { METRIC, usualUnits, type UnitSetting } from '@/domain/usual-units';
 import { chooseInitialLocale } from '@/i18n';
 import { deviceStorage } from '@/platform/browser-storage';
+import { noteChoice } from './guesses';
 import { getSetting, removeSetting, setSetting, settingPrefix } from './storage';
 import { settingTable, USER_PREFS, type StoredSettings } from './table';
 
@@ -115,7 +116,10 @@ export function followChanges(): void {
     if (key === 'language') refreshers.get('offSearchLanguage')!();
     if (applying) return;
     changedAt.set(key, performance.now());
-    if (USER_PREFS.has(key)) tellServer(key, getSetting(key));
+    if (!USER_PREFS.has(key)) return;
+    const value = getSetting(key);
+    noteChoice(key, value);
+    tellServer(key, value);
   });
 }
 

@@ -217,6 +217,7 @@ test('joining a phone with a used account loses data on neither side', async () 
     goals: { proteins: { min: 100 }, fat: { max: 60 } },
     energyUnit: 'kJ',
     waterGoalMl: 2500,
+    weightUnit: 'st',
   };
   await laptop.put('/settings/bulk', { settings: theirs });
   await laptop.put(`/diary/${DATE}`, { notes: 'ran far' });
@@ -227,6 +228,7 @@ test('joining a phone with a used account loses data on neither side', async () 
   settings.goals.set({ fat: { max: 70 } });
   settings.energyUnit.set('kcal');
   settings.waterGoalMl.set(1800);
+  (await import('@/app/settings')).guessSettings({ weightUnit: 'kg' });
   await db.dbSaveDiaryDate(DATE, { notes: 'slept well' });
   await db.dbStartFast(16, fast(6));
 
@@ -239,6 +241,8 @@ test('joining a phone with a used account loses data on neither side', async () 
     // This is the default, so the person hasn't chosen it.
     energyUnit: 'kJ',
     waterGoalMl: 1800,
+    // The phone has only guessed another one.
+    weightUnit: 'st',
   };
   expect(await laptop.get('/settings')).toMatchObject(joined);
   expect(await laptop.get('/fasts')).toMatchObject([{ start_at: fast(6), end_at: null }]);

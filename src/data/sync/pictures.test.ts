@@ -77,11 +77,18 @@ test('a picture that is too large for one message is sent, and comes back to a s
   const isThere = async () => (await (await fetch(laptop.url + path)).text()) === content;
   expect(await isThere()).toBe(true);
 
-  rmSync(`${folder}/uploads`, { recursive: true });
-  await db.dbUpdateFood(localId(soup.id), { ...soup, imgUrl: path });
-  await db.setMeta('last_sync_at', '');
-  expect(await fullSync(false, true)).toEqual({ ok: true });
-  expect(await isThere()).toBe(true);
+  const heard = (await db.getMeta('server_heard'))!;
+  const longAgo = JSON.stringify({ ...JSON.parse(heard), heard: '2026-01-01T00:00:00.000Z' });
+  for (const [key, value] of [
+    ['last_sync_at', ''],
+    ['server_heard', longAgo],
+  ] as const) {
+    rmSync(`${folder}/uploads`, { recursive: true });
+    await db.dbUpdateFood(localId(soup.id), { ...soup, imgUrl: path });
+    await db.setMeta(key, value);
+    expect(await fullSync(false, true)).toEqual({ ok: true });
+    expect(await isThere()).toBe(true);
+  }
   expect(await foodsThere()).toMatchObject([{ img_url: path }]);
 });
 

@@ -11,11 +11,14 @@ import {
   type PendingRows,
 } from '@/db';
 import { phonePicturesIn, uploadsIn } from '@/domain/item-image';
+import { DAY } from '@/domain/lengths-of-time';
 import { fromJson } from '@/domain/wire';
 import { translate } from '@/i18n';
+import { now } from '@/platform/clock';
 import { fileExists, ownPathOf } from '@/platform/files';
 import { openFile } from '@/platform/large-files';
 import { ask } from './ask';
+import { heardQuery } from './heard';
 import type { OnPushProgress } from './push';
 import { PULLED_UP_TO } from './take';
 import type { Task } from './task';
@@ -102,13 +105,22 @@ async function bringPicture(task: Task, address: string): Promise<string> {
   return url;
 }
 
+/** After a month a server deletes pictures that only a phone which is away still uses. */
+const LONG = 14 * DAY;
+async function wasAway(): Promise<boolean> {
+  const heard = new URLSearchParams(await heardQuery()).get('heard');
+  return now().getTime() - Date.parse(heard ?? '') > LONG;
+}
+
 /**
- * Returns the pictures that the server lacks. Only a server that has never sent anything to this
- * phone is asked: it may be a new one, or have lost its pictures.
+ * Returns the pictures that the server lacks. It is asked only if it has never sent anything to this
+ * phone, because it may be a new one or have lost its pictures, or if the phone was away for long.
  */
 async function findLacking(task: Task): Promise<string[]> {
+  // If an upload has failed, the rest is still due, although the server has answered since.
+  const isDue = lacking.size > 0 || !(await getMeta(PULLED_UP_TO)) || (await wasAway());
   lacking.clear();
-  const shown = (await getMeta(PULLED_UP_TO)) ? [] : await dbUnsentUploads();
+  const shown = isDue ? await dbUnsentUploads() : [];
   if (!shown.length) return [];
   const names = shown.map(nameOf);
   // A server that can't answer this gets all of them.
