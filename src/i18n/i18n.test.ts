@@ -163,7 +163,7 @@ test('missing and broken texts show something useful', () => {
 
 test('amounts are written as usual in each language', async () => {
   const written = () => [
-    get(quantity)(1, 'slice'),
+    get(quantity)(1.004, 'slice'),
     get(quantity)(1.5, 'slice'),
     get(quantity)(100, ''),
     get(quantity)(2, 'Riegel'),

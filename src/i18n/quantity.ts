@@ -1,4 +1,5 @@
 import { derived } from 'svelte/store';
+import { roundTo } from '@/domain/arithmetic';
 import { spaceBefore } from '@/domain/units';
 import { numberText } from './digits.svelte';
 import { locale, named } from './index';
@@ -15,6 +16,8 @@ export const quantity = derived([named, locale], ([$named, $locale]) => {
     const measured = unit || 'g';
     const isClose = $locale === 'en' || (measured === '%' && $locale === 'ru');
     const space = isClose ? spaceBefore(measured) : NO_BREAK;
-    return numberText(amount, amount < 10 ? 2 : 1) + space + $named('units', measured, amount);
+    const decimals = amount < 10 ? 2 : 1;
+    const unitName = $named('units', measured, roundTo(amount, decimals));
+    return numberText(amount, decimals) + space + unitName;
   };
 });
