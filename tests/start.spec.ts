@@ -35,3 +35,15 @@ test('another site can’t show the app in a frame', async ({ server, page }) =>
   await expect.poll(shown).toEqual(addresses.map(() => 'chrome-error://chromewebdata/'));
   await elsewhere.close();
 });
+
+test('styles that didn’t arrive are fetched again with the next screen', async ({
+  server,
+  page,
+}) => {
+  await page.route(/later-.*css/, (route) => route.abort(), { times: 1 });
+  const failed = page.waitForEvent('requestfailed', (request) => /later-/.test(request.url()));
+  await page.goto(server.url);
+  await failed;
+  await page.getByRole('button', { name: 'Settings' }).click();
+  await expect(page.getByRole('button', { name: 'Appearance' })).toHaveCSS('display', 'flex');
+});
