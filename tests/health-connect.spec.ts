@@ -70,7 +70,12 @@ test('a second phone says that it needs its own permission for health data', asy
 
 test('an app that can’t read health data doesn’t blame the phone', async ({ open }) => {
   const phone = await open('phone alone', {
-    settings: { ...settings, appearance: 'light', healthConnectEnabled: true },
+    settings: {
+      ...settings,
+      appearance: 'light',
+      healthConnectEnabled: true,
+      notifLocalEnabled: true,
+    },
   });
   const { page } = phone;
   await expect.poll(() => phone.phone.systemBars.style).toBe('LIGHT');
@@ -79,7 +84,13 @@ test('an app that can’t read health data doesn’t blame the phone', async ({ 
   await page.goto(`${phone.url}/#/settings/wellness`);
   await expect(page.getByText('Requires a server connection for OAuth')).toHaveCount(3);
   await expect(page.getByText('Health Connect')).toHaveCount(0);
+  await expect(page.getByRole('button', { name: 'Reset All Visible Metrics' })).toHaveCount(0);
+  await page.goto(`${phone.url}/#/settings/notifications`);
+  await expect(page.getByRole('switch', { name: 'Weekly Summary' })).toBeVisible();
+  await expect(page.getByRole('switch', { name: 'Wellness Alerts' })).toHaveCount(0);
   await page.goto(`${phone.url}/#/wellness`);
   await expect(page.getByRole('button', { name: 'Previous day' })).toBeVisible();
   await expect(page.getByText('Health Connect')).toHaveCount(0);
+  await page.getByRole('main').getByRole('link', { name: 'Server Connection' }).click();
+  await expect(page).toHaveURL(/settings\/serverConnection/);
 });

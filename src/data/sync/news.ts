@@ -11,8 +11,11 @@ const DAYS: (keyof Changes)[] = ['diary', 'diary_tombstones'];
 const days = new Set<DateKey>();
 let more = false;
 const PICTURED = ['foods', 'meals', 'diary'];
-/** Whether something came that may have pictures. */
-let mayHavePictures = false;
+/**
+ * Whether something came that may have pictures. After a start some may still be missing, because the
+ * app was closed before they had all come.
+ */
+let mayHavePictures = true;
 
 export function noteNews(list: keyof Changes | 'chat' | 'health', rows: { date?: DateKey }[]) {
   if (PICTURED.includes(list)) mayHavePictures ||= rows.length > 0;

@@ -118,6 +118,16 @@ test('pictures show without a connection, and a web page is never stored as one'
   expect(asked(oats)).toHaveLength(1);
 });
 
+test('pictures that were still missing when the app was closed come after its next start', async () => {
+  const { faults, fullSync, db } = await start();
+  const { resolveAssetUrl } = await import('@/app/runtime');
+  const oats = '/api/proxy/oats.gif';
+  faults.answer(`GET ${oats}`, 200, 'GIF89a');
+  await db.dbUpsertFromServer('foods', [{ id: 1, name: 'Oats', img_url: oats }] as never);
+  expect(await fullSync(true)).toEqual({ ok: true });
+  await vi.waitFor(() => expect(resolveAssetUrl(oats)).toContain('/image_cache/'), 10_000);
+});
+
 test('a picture’s file keeps the name that earlier versions gave it', async () => {
   await startSignedIn();
   const { cacheName } = await import('@/data/sources/image-cache');

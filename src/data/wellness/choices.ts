@@ -2,14 +2,16 @@ import { derived, type Readable } from 'svelte/store';
 import { getServerUrl } from '@/app/runtime';
 import { settings } from '@/app/settings';
 import { usualSettings } from '@/app/settings/usual';
-import { writeSettings } from '@/data/api/account';
+import { readSettings, writeSettings } from '@/data/api/account';
 import { deviceStorage } from '@/platform/browser-storage';
+
+type Choices = Record<string, unknown>;
 
 /** What the server has to know to fetch readings as the person wishes. */
 const KEYS = (Object.keys(settings) as (keyof typeof settings)[]).filter((key) =>
   /^(fitbit|garmin|withings|wellness)Sync|^(workoutsEnabled|mirrorWellnessWeight)$/.test(key),
 );
-const choicesIn = (values: readonly unknown[]) =>
+const choicesIn = (values: readonly unknown[]): Choices =>
   Object.fromEntries(KEYS.map((key, place) => [key, values[place]]));
 
 /** Stores what this device has told a server without accounts. */
@@ -17,16 +19,22 @@ const TOLD = '_watchChoices';
 /** In milliseconds. People often change several things at once. */
 const PAUSE = 500;
 
-const textOf = (watches: object) => JSON.stringify([getServerUrl(), watches]);
-
-async function tell(watches: object): Promise<void> {
-  const text = textOf(watches);
-  // A device on which nothing was ever chosen must not undo what was chosen on another one.
-  const told = deviceStorage.read(TOLD) ?? textOf(choicesIn(KEYS.map((key) => usualSettings[key])));
-  if (text === told) return;
+async function tell(watches: Choices): Promise<void> {
+  const address = getServerUrl() ?? '';
+  const [toldTo, last] = deviceStorage.readJson<[string | null, Choices]>(TOLD) ?? [];
+  const isKnown = last && (toldTo ?? '') === address;
+  const told = isKnown ? last : choicesIn(KEYS.map((key) => usualSettings[key]));
+  const changed = KEYS.filter((key) => watches[key] !== told[key]);
+  if (!changed.length) return;
+  // The server keeps what was chosen on other devices.
+  const { watches: known } = await readSettings<{ watches?: Choices | null }>();
+  const news = Object.fromEntries(changed.map((key) => [key, watches[key]]));
   const here = new Intl.DateTimeFormat().resolvedOptions().timeZone;
-  await writeSettings({ timezone: settings.timezone.get() || here, watches });
-  deviceStorage.write(TOLD, text);
+  await writeSettings({
+    timezone: settings.timezone.get() || here,
+    watches: { ...known, ...news },
+  });
+  deviceStorage.write(TOLD, JSON.stringify([address, watches]));
 }
 
 /**

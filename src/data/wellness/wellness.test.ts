@@ -60,6 +60,22 @@ test('whoever connects a scale has switched it on', async () => {
   vi.unstubAllGlobals();
 });
 
+test('a server without accounts keeps what another device has chosen for watches', async () => {
+  const { ann, settings } = await start();
+  await ann.put('/settings', { key: 'watches', value: { withingsSyncMode: 'scheduled' } });
+  const { followChoices } = await import('./choices');
+  followChoices();
+  settings.workoutsEnabled.set(true);
+  await vi.waitFor(
+    async () =>
+      expect((await ann.get('/settings')).watches).toEqual({
+        withingsSyncMode: 'scheduled',
+        workoutsEnabled: true,
+      }),
+    5000,
+  );
+});
+
 test('after the provider’s page people see whether the connection has worked', async () => {
   const { ann, link, services } = await start();
   await connect({ services }, ann, 'withings');

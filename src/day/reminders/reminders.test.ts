@@ -170,6 +170,9 @@ test('while a server without accounts can’t be reached, the app remembers whet
   heal = cut();
   expect(await remindsWith('ntfy')).toBe(true);
   expect(await remindsWith('none')).toBe(false);
+  // The push service had refused the server's last message.
+  await (await import('@/data/sync/push-refused')).notePushRefused(true);
+  expect(await remindsWith('ntfy')).toBe(false);
 });
 
 test('a phone reports a workout once, also after midnight, and warns once a day', async () => {

@@ -44,13 +44,14 @@ async function isUnsent(): Promise<boolean> {
 export async function serverReminds(wishes: ReminderSettings): Promise<boolean> {
   if (getWay() === 'phone alone') return false;
   const isReady = !!readyService(wishes);
+  const arrives = async () => isReady && !(isNative && (await isPushRefused()));
   try {
     if (!storedUserId()) await tell(wishes, isReady);
     else if (isReady && isNative && (await isUnsent())) return false;
-    return isReady && !(isNative && (await isPushRefused()));
   } catch (error) {
     console.warn('[reminders] the server was not told:', (error as Error).message);
     // Away from home the server may be out of reach, but it still reminds.
-    return isReady && wasTold();
+    return wasTold() && arrives();
   }
+  return arrives();
 }

@@ -1,3 +1,4 @@
+import { readsHealthData } from '@/platform/health-connect';
 import type { Condition, Group } from '../section';
 
 const logsActivity: Condition = ({ settings }) => settings.diaryShowActivity;
@@ -90,7 +91,8 @@ export const diary: readonly Group[] = [
         when: (facts) =>
           logsActivity(facts) &&
           facts.settings.calorieAdjustFromActivity &&
-          (facts.way !== 'phone alone' || facts.settings.healthConnectEnabled),
+          (facts.way !== 'phone alone' ||
+            (facts.settings.healthConnectEnabled && readsHealthData())),
       },
     ],
   },

@@ -1,4 +1,5 @@
 import { readyService } from '@/domain/push-services';
+import { readsHealthData } from '@/platform/health-connect';
 import { requestPermission } from '@/platform/notifications';
 import type { Condition, Group } from '../section';
 
@@ -14,6 +15,8 @@ const canShow: Condition = ({ settings, refusal }) => settings.notifLocalEnabled
  * app is closed.
  */
 const isSilent: Condition = (facts) => !isTold(facts) && (facts.way === 'web' || !canShow(facts));
+/** Without a server only the phone's own health data can bring something new to tell. */
+const canMeasure: Condition = ({ way }) => way !== 'phone alone' || readsHealthData();
 const isLate: Condition = (facts) => facts.isLate && canShow(facts) && !isTold(facts);
 
 /** Browsers need permission to show notifications, and ask for it only after a tap. */
@@ -123,9 +126,24 @@ export const notifications: readonly Group[] = [
     when: anywhere,
     rows: [
       { key: 'notifGoalCelebrations', label: 'settings_notifications.alerts.goals', onturnon },
-      { key: 'notifStepGoal', label: 'settings_notifications.alerts.steps', onturnon },
-      { key: 'notifWellnessAlerts', label: 'settings_notifications.alerts.wellness', onturnon },
-      { key: 'notifWorkoutSummary', label: 'settings_notifications.alerts.workouts', onturnon },
+      {
+        key: 'notifStepGoal',
+        label: 'settings_notifications.alerts.steps',
+        when: canMeasure,
+        onturnon,
+      },
+      {
+        key: 'notifWellnessAlerts',
+        label: 'settings_notifications.alerts.wellness',
+        when: canMeasure,
+        onturnon,
+      },
+      {
+        key: 'notifWorkoutSummary',
+        label: 'settings_notifications.alerts.workouts',
+        when: canMeasure,
+        onturnon,
+      },
       { key: 'notifWeeklySummary', label: 'settings_notifications.alerts.weekly', onturnon },
       {
         key: 'weeklySummaryDay',
@@ -147,7 +165,12 @@ export const notifications: readonly Group[] = [
         time: true,
         when: ({ settings }) => settings.notifWeeklySummary,
       },
-      { key: 'notifSyncFailures', label: 'settings_notifications.alerts.sync_failures', onturnon },
+      {
+        key: 'notifSyncFailures',
+        label: 'settings_notifications.alerts.sync_failures',
+        when: ({ way }) => way !== 'phone alone',
+        onturnon,
+      },
     ],
   },
 ];
