@@ -18,6 +18,8 @@ test.each([
   [flour, ['ml'], '100 ml', 378],
   [flour, ['cup', 'g'], '100 g', 378],
   [flour, ['2', 'tbsp'], '2 tbsp', 112],
+  [flour, ['2', 'tbsp', 'g'], '100 g', 378],
+  [flour, ['cup', '250', 'g'], '250 g', 945],
   [cereal, ['2', 'slice', 'cup'], '2 cup', 280],
   [flour, ['ml', '60', 'cup'], '1 cup', 894],
   [flour, ['', 'tbsp'], '1 tbsp', 56],

@@ -11,6 +11,8 @@ export abstract class TypedPortion {
   unit = $state('');
   /** The number that the app has filled in. */
   #filled = '';
+  /** The number that stood there when a unit was chosen last. */
+  #measured = '';
   #hasChosenUnit = false;
 
   constructor(record: Kept) {
@@ -40,8 +42,11 @@ export abstract class TypedPortion {
     const isWeight = this.#hasChosenUnit && isSmallUnit(this.unit) && !isSmallUnit(unit);
     const isTyped = !isWeight && this.portion !== this.#filled && readNumber(this.portion) > 0;
     this.#hasChosenUnit = true;
-    const portion = portionFor(unit, isTyped, ...this.records);
+    // 250 and then "g" are 250 g, also of a food that is kept as 100 g.
+    const isNew = isTyped && this.portion !== this.#measured;
+    const portion = isNew ? null : portionFor(unit, isTyped, ...this.records);
     if (portion === null) this.unit = unit;
     else this.fill(portion, unit);
+    this.#measured = this.portion;
   }
 }

@@ -86,6 +86,7 @@ test.each<[string, number, object?]>([
   ['3/4 cup (30 g)', 30, { abbr: 'cup', grams: 40 }],
   ['1 1/2 Tassen (60g)', 60, { abbr: 'cup', grams: 40 }],
   ['2 cucharadas (30 g)', 30, { abbr: 'tbsp', grams: 15 }],
+  ['1 чайная ложка (5 г)', 5, { abbr: 'tsp', grams: 5 }],
   ['½ TL (2 g)', 2, { abbr: 'tsp', grams: 4 }],
   ['30 g (3/4 cup)', 30, { abbr: 'cup', grams: 40 }],
   ['4 galletas (25 g)', 25, { abbr: 'galletas', grams: 6.25 }],
@@ -149,6 +150,12 @@ test.each([
   ['100 g against 250 ml', { portion: 250, unit: 'ml' }, 'updated', '100'],
   ['an equal value', { portion: 100, unit: 'g', nutrition: { calories: 40 } }, 'up_to_date', '40'],
   ['another kind of unit', { portion: 1, unit: 'piece' }, 'units_differ', undefined],
+  [
+    'a cup of its own',
+    { portion: 1, unit: 'cup', alt_units: [{ abbr: 'cup', grams: 37 }] },
+    'updated',
+    '14.8',
+  ],
 ])('a refresh of %s', (_, food, reason, calories) => {
   const product = { name: 'New', portion: 100, unit: 'g', nutrition: { calories: 40 } };
   const result = applyOffRefresh(formOf(food), { ...product, present: ['calories'] });

@@ -132,8 +132,8 @@ function basisOf(product: OffProduct): 'g' | 'ml' | null {
 /** Kitchen measures, as packets name them. */
 const MEASURES: [unit: string, names: RegExp][] = [
   ['cup', /^(cups?|tassen?|tazas?|tasses?|чаш(ка|ки|ек))$/],
-  ['tbsp', /^(tbsps?|tbs|tablespoons?|el|esslöffel|cucharadas?|ст)$/],
-  ['tsp', /^(tsps?|teaspoons?|tl|teelöffel|cucharaditas?|ч)$/],
+  ['tbsp', /^(tbsps?|tbs|tablespoons?|el|esslöffel|cucharadas?|cdas?|ст|столов(ая|ые|ых))$/],
+  ['tsp', /^(tsps?|teaspoons?|tl|teelöffel|cucharaditas?|cdtas?|ч|чайн(ая|ые|ых))$/],
 ];
 
 /** Whether a record states the weight of a serving, and not its volume as in "1 cup (240 ml)". */

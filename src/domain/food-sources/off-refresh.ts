@@ -1,7 +1,7 @@
-import { parseDecimal, positiveOr, roundTo } from '../arithmetic';
+import { parseDecimal, positiveOr, readNumber, roundTo } from '../arithmetic';
 import { fieldText, type FoodForm } from '../food-form';
 import type { FoodDraft, NutritionMap } from '../records';
-import { unitGrams } from '../units';
+import { altUnitGrams, unitGrams } from '../units';
 import type { OffNutritionInfo } from './off-product';
 
 /* Updates a food that is being edited with the data that Open Food Facts has for its barcode. */
@@ -57,7 +57,13 @@ export function applyOffRefresh(form: FoodForm, product: RefreshSource): Refresh
     next.portion = fieldText(positiveOr(100, product.portion));
     next.unit = product.unit || 'g';
   }
-  const ratio = offPortionRatio([next.portion, next.unit], [product.portion, product.unit]);
+  // Of a food with a cup of its own, one cup weighs what the food says.
+  const own = altUnitGrams(
+    next.alt_units.map(({ abbr, grams }) => ({ abbr, grams: readNumber(grams) })),
+    next.unit,
+  );
+  const kept: Amount = own ? [readNumber(next.portion) * own, 'g'] : [next.portion, next.unit];
+  const ratio = offPortionRatio(kept, [product.portion, product.unit]);
   if (ratio === null) return { form: next, changed: 0, reason: 'units_differ' };
 
   const fresh = present.flatMap((id) => {

@@ -47,6 +47,7 @@ test.each([
   'FECHA;Comida;Nombre;Calorias;Proteinas',
   'Tag;Mahlzeit;Lebensmittel;Energie [kcal];EIWEISS',
   'date;meal;food_name;energy_kcal;protein_g',
+  'Дата;Приём пищи;Название;Калории, ккал;Белки, г',
 ])('a spreadsheet has its titles in the language of its person: %s', (titles) => {
   expect(read('spreadsheet', `${titles}\n05/03/2026;Cena;Pan;265,5;9`)).toEqual([
     ['2026-03-05', 'Cena', 'Pan', '1 serving', { calories: 265.5, proteins: 9 }],
@@ -131,6 +132,7 @@ test.each([
   ['Date,Name,Calories\n05/03/2026,Müsli,"370,5"', ['2026-03-05', 370.5]],
   ['Date,Name,Calories\n3/5/2026,Oats,"1,370"', ['2026-03-05', 1370]],
   ['Date,Name,Energy (kJ)\n3/5/2026,Oats,4184\n25/5/2026,x,1', ['2026-05-03', 1000]],
+  ['Date,Name,Энергия (кДж)\n25/5/2026,Oats,4184', ['2026-05-25', 1000]],
   ['Date,Name,Calories\n46086,Oats,370', ['2026-03-05', 370]],
 ])('%j, for somebody whose dates begin with the month', (text, [date, calories]) => {
   const [first] = all('spreadsheet', text, true).items;

@@ -1,8 +1,9 @@
 import { NUTRIMENTS } from '../nutrients';
 import { foldSearchText } from '../search';
 
-/** The unit at the end of a title: "Protein (g)", "Protein [g]", "protein_g" or "Protein g". */
-const UNIT = /(?:\(([^)]*)\)|\[([^\]]*)\]|[_\s](g|mg|mcg|[µμu]g|iu|kcal|kj))\s*$/i;
+/** The unit at the end of a title: "Protein (g)", "Protein [g]", "protein_g" or "Белки, г". */
+const UNIT =
+  /(?:\(([^)]*)\)|\[([^\]]*)\]|[_,\s]+(g|mg|mcg|[µμu]g|iu|kcal|kj|г|мг|мкг|ккал|кдж))\s*$/i;
 
 /**
  * Returns a title in the form in which titles are compared: without case, accents, the unit and other
@@ -54,7 +55,10 @@ const IDS = new Map(
   ),
 );
 
-const MICROGRAMS: Record<string, number> = { g: 1e6, mg: 1e3, mcg: 1, µg: 1, μg: 1, ug: 1 };
+const MICROGRAMS: Record<string, number> = {
+  ...{ g: 1e6, mg: 1e3, mcg: 1, µg: 1, μg: 1, ug: 1 },
+  ...{ г: 1e6, мг: 1e3, мкг: 1 },
+};
 /** The amount of one international unit, which differs between vitamins. */
 const IU_MICROGRAMS: Record<string, number> = {
   'vitamin-a': 0.3,
@@ -77,7 +81,7 @@ export function nutrientColumn(title: string): NutrientColumn | undefined {
   if (!id) return undefined;
   const own = NUTRIMENTS.find((one) => one.id === id)!.unit;
   const said = UNIT.exec(title)?.slice(1).find(Boolean)?.trim().toLowerCase();
-  if (id === 'calories') return { id, factor: said === 'kj' ? 1 / 4.184 : 1 };
+  if (id === 'calories') return { id, factor: /^(kj|кдж)$/.test(said ?? '') ? 1 / 4.184 : 1 };
   const from = said === 'iu' ? IU_MICROGRAMS[id] : MICROGRAMS[said ?? ''];
   if (said === 'iu' && !from) return undefined;
   return { id, factor: from ? from / (MICROGRAMS[own] ?? from) : 1 };
