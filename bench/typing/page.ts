@@ -20,7 +20,8 @@ export function typeIn(items: readonly Named[], texts: readonly string[], rounds
     return (performance.now() - start) / texts.length;
   }
   return Array.from({ length: rounds }, () => ({
-    value: time((text) => search(text, 100)),
+    // The screen first asks whether there is anything, and then for the rows.
+    value: time((text) => [search(text, 0), search(text, 100, () => true)]),
     baseline: time((text) => names.filter((name) => name.includes(text))),
   }));
 }

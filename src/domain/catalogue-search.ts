@@ -50,6 +50,7 @@ export function searchOf<Item extends Named>(items: readonly Item[]): Search<Ite
   );
   const words = [...places.keys()];
   let known = new Map<string, Uint8Array>();
+  let last: { text?: string; found: readonly Item[] } = { found: [] };
 
   function matching(typed: string): Uint8Array {
     const forgives = typed.length >= FORGIVEN;
@@ -61,16 +62,18 @@ export function searchOf<Item extends Named>(items: readonly Item[]): Search<Ite
     return matches;
   }
 
-  return (text, limit = Infinity, where = () => true) => {
+  function all(text: string): readonly Item[] {
     known = new Map(wordsOf(text).map((word) => [word, known.get(word) ?? matching(word)]));
     const wanted = [...known.values()];
-    const found: Item[] = [];
-    let count = 0;
-    items.forEach((item, place) => {
-      const own = wordsIn[place]!;
-      if (!wanted.every((matches) => own.some((word) => matches[word])) || !where(item)) return;
-      if (++count <= limit) found.push(item);
-    });
-    return { items: found, count };
+    return items.filter((_, place) =>
+      wanted.every((matches) => wordsIn[place]!.some((word) => matches[word])),
+    );
+  }
+
+  return (text, limit = Infinity, where) => {
+    // A screen asks several times for the same text: whether there is anything, and then for its rows.
+    if (text !== last.text) last = { text, found: all(text) };
+    const found = where ? last.found.filter(where) : last.found;
+    return { items: found.slice(0, limit), count: found.length };
   };
 }

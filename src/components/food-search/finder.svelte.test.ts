@@ -86,8 +86,11 @@ test('a new source in the table gets its chip, its search and its pages', async 
 });
 
 test('as long as no source is chosen, a search without own matches asks all of them', async () => {
-  const foods = [{ name: 'Oats', nutrition: {} }];
-  const list = { items: foods, search: searchOf<Found>(foods) };
+  const listOf = (...names: string[]) => {
+    const items = names.map((name): Found => ({ name, nutrition: {} }));
+    return { items, search: searchOf(items) };
+  };
+  let list = $state.raw(listOf('Oats'));
   const endToo = $effect.root(() => {
     finder = new Finder([...SOURCES.filter(({ list }) => list), market]);
   });
@@ -99,6 +102,16 @@ test('as long as no source is chosen, a search without own matches asks all of t
   await type('skyr');
   expect(finder.chosen).toEqual(['all']);
   expect(asked.map(({ text }) => text)).toEqual(['skyr']);
+  // One of the results is saved. The others stay, also when the person comes back to them.
+  list = listOf('Oats', 'Skyr');
+  expect(finder.chosen).toEqual(['all']);
+  finder.resume(finder.whereabouts);
+  expect(finder.chosen).toEqual(['all']);
+  await type('oat');
+  expect(finder.chosen).toEqual(['local']);
+  finder.resume(finder.whereabouts);
+  await type('kefir');
+  expect(finder.chosen).toEqual(['all']);
   finder.choose('local');
   expect(finder.chosen).toEqual(['local']);
   endToo();

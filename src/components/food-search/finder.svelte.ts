@@ -32,8 +32,9 @@ interface Part {
 export interface Whereabouts {
   tab: number;
   text: string;
-  /** Missing if the list has opened by itself. */
+  /** Missing if the person has chosen none. */
   sources?: readonly string[];
+  askedAll: string;
   category: string;
   /** How many rows were drawn. */
   lines: number;
@@ -74,16 +75,23 @@ export class Finder {
   readonly tab = $derived(TABS[this.#place]!);
   /** The sources that the person has chosen on this screen. */
   #choice = $state.raw<readonly string[]>();
+  readonly #choosesItself = $derived(!this.#choice && getSetting('foodsDefaultSource') === null);
+  /** The last text that was sought in all sources because the person had no such record. */
+  #askedAll = '';
   /** Whether the person has no such record yet, or no food at all. */
   readonly #hasNone = $derived.by(() => {
     if (!this.library.hasRead) return false;
     const { items, search } = this.library.own(this.tab);
-    return this.text.trim() ? !search(this.text, 0).count : this.tab === FOODS && !items.length;
+    const { text } = this;
+    if (!text.trim()) return this.tab === FOODS && !items.length;
+    if (!search(text, 0).count) this.#askedAll = text;
+    // When one of the results becomes the person's own, the others stay in the list.
+    return this.#askedAll === text;
   });
   /** Until the person chooses a source, a search that finds nothing of their own asks all of them. */
   readonly #chosen = $derived.by(() => {
     if (this.#choice) return this.#choice;
-    const asksAll = getSetting('foodsDefaultSource') === null && this.#hasNone;
+    const asksAll = this.#choosesItself && this.#hasNone;
     return [asksAll ? ALL_SOURCES_KEY : settings.foodsDefaultSource.get()];
   });
   #category = $state('');
@@ -255,23 +263,22 @@ export class Finder {
   /** What the foods screen stores to show the same list when the person comes back. */
   get whereabouts(): Whereabouts {
     const { text, category } = this;
-    // While nothing is searched, the list that opens by itself may be another one afterwards: the
-    // person has just made their first food.
-    const sources = text.trim() ? this.chosen : this.#choice;
     const seen = this.seen && { source: this.seen.source.key, item: this.seen.item };
     return {
       tab: this.#place,
       text,
-      sources,
+      sources: this.#choice,
+      askedAll: this.#askedAll,
       category,
       lines: this.#limit,
       ...(seen && { seen }),
     };
   }
-  resume({ tab, text, sources, category, lines, seen }: Whereabouts) {
+  resume({ tab, text, sources, askedAll, category, lines, seen }: Whereabouts) {
     this.#place = tab;
     this.text = text;
     this.#choice = sources;
+    this.#askedAll = askedAll;
     this.#category = category;
     this.#limit = lines;
     this.seen = seen ? this.hitOf(seen.source, seen.item) : null;
@@ -282,7 +289,8 @@ export class Finder {
     this.#category = '';
     // With several sources nothing is shown until something is typed. Meals are few, so the
     // person's own list is shown instead.
-    if (this.isMixed && this.tab !== FOODS) this.#choice = [LOCAL_SOURCE_KEY];
+    if (!this.#choosesItself && this.isMixed && this.tab !== FOODS)
+      this.#choice = [LOCAL_SOURCE_KEY];
     void this.library.readSharing();
   }
   choose(key: string) {
