@@ -105,7 +105,11 @@ test('a weekday’s own goal is used by the ring, the row and the diary', async 
   await go(page, 'Goals');
   await button(page, 'All Fields').click();
   await button(page, /^Calories/).click();
-  await sheet(page).getByRole('switch', { name: 'Same goal every day' }).click();
+  const everyDay = sheet(page).getByRole('switch', { name: 'Same goal every day' });
+  const place = await everyDay.boundingBox();
+  await everyDay.click();
+  // The fields of seven days push no other switch under the finger.
+  expect(await everyDay.boundingBox()).toEqual(place);
   for (const [day, field] of (await sheet(page).getByRole('textbox').all()).entries())
     await field.fill(day === new Date().getDay() ? '1199' : '2500');
   await button(page, 'Save Goal').click();

@@ -91,7 +91,11 @@ test('wrong matches, amounts and rows can be corrected in an accessible sheet', 
   await speak(app, '2 eggs and xyzzy');
   await hold(page);
   const row = sheet(page).getByRole('article').first();
-  await row.getByText('Swap match (2)').click();
+  const swap = row.getByText('Swap match (2)');
+  const place = await swap.boundingBox();
+  await swap.click();
+  // The list that opens puts no other food under the finger.
+  expect(await swap.boundingBox()).toEqual(place);
   for (const theme of ['dark', 'light']) {
     await page.evaluate((name) => (document.documentElement.dataset.theme = name), theme);
     const { violations } = await new AxeBuilder({ page }).include('[role=dialog]').analyze();
