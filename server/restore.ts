@@ -1,5 +1,5 @@
 import type { Item } from '@/domain/food-ref';
-import type { DateKey } from '@/domain/records';
+import type { DateKey, DayTimes } from '@/domain/records';
 import {
   additionOf,
   isFastRestored,
@@ -124,8 +124,10 @@ export function restoreExport(context: Context, owner: number, body: Row, clock:
     // If the day is new here, a phone may still send a weight or a note that is later than this one.
     const isNew = !days.has(owner, key);
     const updated_at = isNew ? String(row.updated_at ?? '') : '';
-    const notes_updated_at = isNew ? String(row.notes_updated_at || updated_at) : '';
-    days.save(owner, key, { ...change, items, updated_at, notes_updated_at }, clock);
+    const times = {
+      notes_updated_at: isNew ? String(row.notes_updated_at || updated_at) : '',
+    } satisfies Omit<DayTimes, 'body_stats_at'>;
+    days.save(owner, key, { ...change, items, updated_at, ...times }, clock);
     mark(key, undefined, completed_at);
     for (const slot of completed_meals) mark(key, slot, String(row.updated_at ?? ''));
   }

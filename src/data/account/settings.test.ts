@@ -142,8 +142,13 @@ test('a phone remembers unsent settings, and no secret is in its database', asyn
   vi.spyOn(console, 'warn').mockImplementation(() => {});
   const { settings, loadServerSettings, sendWaitingSettings, ada, faults } = await start('phone');
   const { dbGetPendingSettings } = await import('@/db');
+  // After some seconds the app itself stores more for new people.
   const pending = async () =>
-    Object.fromEntries((await dbGetPendingSettings()).map(({ key, value }) => [key, value]));
+    Object.fromEntries(
+      (await dbGetPendingSettings())
+        .filter(({ key }) => ['weightUnit', 'aiApiKey'].includes(key))
+        .map(({ key, value }) => [key, value]),
+    );
   await ada.put('/settings/bulk', { settings: { weightUnit: 'lb', timezone: 'UTC' } });
 
   const heal = faults.answer('PUT /api/settings', 503, {});

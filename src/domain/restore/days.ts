@@ -75,7 +75,7 @@ export function additionOf(
     completed_meals: parseCompletedMeals(day.completed_meals).filter((slot) => !marked.has(slot)),
   };
   const isNothing = Object.values(addition).every(
-    (part) => part === null || !Object.keys(part).length,
+    (part) => part === null || (typeof part === 'object' && !Object.keys(part).length),
   );
   return isNothing ? null : addition;
 }
