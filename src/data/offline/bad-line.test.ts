@@ -42,6 +42,34 @@ test.each([
   expect(names(await ZvApi.getFoods())).toEqual(['New']);
 });
 
+test('an exercise shows and counts once while the answer to it is missing', async () => {
+  const { ann, faults, ZvApi, flushOutbox } = await startBrowser();
+  for (const path of ['activity', 'sync/push']) faults.loseAnswer(`POST /api/${path}`);
+  await ZvApi.createActivity({ date: DATE, name: 'Row', kcal: 100 });
+  const shown = async () => [
+    names(await ZvApi.getActivity(DATE)),
+    (await ZvApi.getActivitySum(DATE)).manual,
+  ];
+  expect(names(await ann.get(`/activity/${DATE}`))).toEqual(['Row']);
+  expect(await shown()).toEqual([['Row'], 100]);
+  faults.clear();
+  await vi.waitFor(async () => expect(await flushOutbox()).toBe(true), 5000);
+  expect(await shown()).toEqual([['Row'], 100]);
+  expect(names(await ann.get(`/activity/${DATE}`))).toEqual(['Row']);
+});
+
+test('an exercise that is deleted while the answer to it is missing is gone everywhere', async () => {
+  const { ann, faults, ZvApi, flushOutbox } = await startBrowser();
+  for (const path of ['activity', 'sync/push']) faults.loseAnswer(`POST /api/${path}`);
+  const { id } = await ZvApi.createActivity({ date: DATE, name: 'Row', kcal: 100 });
+  await ZvApi.deleteActivity(id);
+  expect(await ZvApi.getActivity(DATE)).toEqual([]);
+  faults.clear();
+  await vi.waitFor(async () => expect(await flushOutbox()).toBe(true), 5000);
+  expect(await ann.get(`/activity/${DATE}`)).toEqual([]);
+  expect(await ZvApi.getActivity(DATE)).toEqual([]);
+});
+
 test('a change that is sent again on a slow line does not replace a newer one', async () => {
   const { ann, faults, ZvApi, flushOutbox } = await startBrowser();
   const { id } = await ZvApi.createFood(food('Oats'));

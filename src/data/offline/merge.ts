@@ -58,6 +58,10 @@ export function mergeQueuedRows(rows: Row[], entries: OutboxEntry[], table: Tabl
     }
     // Another tab has changed the row after it was deleted here, which brings it back.
     gone.delete(id);
+    // The server may have stored a new row already, although its answer hasn't come.
+    const made = action === 'create' && data?.created_at;
+    if (made)
+      for (const row of rows) if (row.created_at === made && row.id !== id) merged.delete(row.id);
     // A changed row that isn't in the list belongs to another one.
     if (merged.has(id) || action === 'create')
       merged.set(id, { ...merged.get(id), ...data, id, _pending: true });
