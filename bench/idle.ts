@@ -7,7 +7,6 @@ import { MINUTE } from '@/domain/lengths-of-time';
 import { pause } from '@/platform/pause';
 import type { Phone } from '../dev/phone/phone';
 import { servePhone } from '../dev/phone/serve';
-import { localStorageOf } from '../tests/keepsakes';
 import { sample } from '../tools/sample';
 import type { Figure } from './figure';
 import { newPhone, withServer } from './slow-phone';
@@ -40,6 +39,8 @@ const idle = (what: string, settings: object): Figure => ({
       const context = await newPhone(browser);
       try {
         phone.healthConnect.grant(...Object.keys(RECORD_TYPES));
+        // This loads modules of the app, which other figures have to load on their phone.
+        const { localStorageOf } = await import('../tests/keepsakes');
         const way = 'phone with server';
         for (const { name, value } of localStorageOf({
           way,
