@@ -1,11 +1,9 @@
-import { registerPlugin, type SystemBars, type SystemBarsStyle } from '@capacitor/core';
+import { SystemBars, type SystemBarsStyle } from '@capacitor/core';
 import { isNative } from './native';
-
-const bars = registerPlugin<typeof SystemBars>('SystemBars');
 
 /** The clock and the battery stand on the page. This keeps them readable on its background. */
 export function matchSystemBars(theme: 'dark' | 'light'): void {
   if (!isNative) return;
   const style = theme.toUpperCase() as SystemBarsStyle;
-  bars.setStyle({ style }).catch((error) => console.warn('[theme] system bars:', error));
+  SystemBars.setStyle({ style }).catch((error) => console.warn('[theme] system bars:', error));
 }
