@@ -94,6 +94,21 @@ test('an edit does not wait for a server that hangs', async () => {
   expect(uuids(await saving)).toEqual(['soup']);
 });
 
+test('who looks at another day while an entry is saved can correct it right after', async () => {
+  await loadEntry(DAY);
+  let answer = (_: DiaryDay) => {};
+  backend.saveDiaryDate.mockReturnValueOnce(new Promise((resolve) => (answer = resolve)));
+  const logging = changeDay(DAY, add('soup'));
+  await vi.waitFor(() => expect(backend.saveDiaryDate).toHaveBeenCalled());
+  backend.getDiaryDate.mockReturnValue(new Promise(() => {}));
+  currentDate.set(NEXT);
+  answer(await save(DAY, backend.saveDiaryDate.mock.lastCall![1]));
+  await logging;
+  currentDate.set(DAY);
+  await changeDay(DAY, (day) => changeItem(day, 'soup', { meal: 1 }, AT));
+  expect(backend.days.get(DAY)!.items).toMatchObject([{ uuid: 'soup', meal: 1 }]);
+});
+
 test('if the second of three quick edits fails, only that one is undone', async () => {
   await loadEntry(DAY);
   const seen: (string[] | undefined)[] = [];

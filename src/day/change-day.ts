@@ -1,11 +1,11 @@
 import { accountGeneration } from '@/app/session';
 import { portableAssetUrl } from '@/app/runtime';
 import { ZvApi } from '@/data/api';
-import { crossOut, DayUnread, writeDown } from '@/data/offline';
+import { crossOut, DayUnread, sendDraft, writeDown } from '@/data/offline';
 import { DayChanged, wholeDay, writePayload } from '@/domain/day';
 import { MINUTE, SECOND } from '@/domain/lengths-of-time';
 import { oneByOne } from '@/domain/one-by-one';
-import type { DateKey, DiaryDay } from '@/domain/records';
+import type { DateKey, DiaryDay, Draft } from '@/domain/records';
 import { translate } from '@/i18n';
 import { isNative } from '@/platform/native';
 import { noLongerThan, pause } from '@/platform/pause';
@@ -22,10 +22,14 @@ export function inTurn<Result>(date: DateKey, work: () => Promise<Result>): Prom
   return line(work);
 }
 
-export const readDay = async (date: DateKey) => wholeDay(date, await ZvApi.getDiaryDate(date));
-
 const READ_FOR = MINUTE;
 const ahead = new Map<DateKey, Promise<DiaryDay>>();
+
+export async function readDay(date: DateKey): Promise<DiaryDay> {
+  // What was read early is out of date now.
+  ahead.delete(date);
+  return wholeDay(date, await ZvApi.getDiaryDate(date));
+}
 
 /**
  * Reads a day early for an edit that will follow soon, so that the edit doesn't have to wait for
@@ -76,16 +80,15 @@ function dayToEdit(date: DateKey): Promise<DiaryDay> {
 
 /**
  * Stores an edit in the browser while the server is still being asked for the day, because the page
- * may be closed before the answer comes. Returns its place in the outbox. If there is no room, the
- * edit goes on without that.
+ * may be closed before the answer comes. If there is no room, the edit goes on without that.
  */
-async function storeDraft(date: DateKey, edit: DayEdit): Promise<number | undefined> {
+async function storeDraft(date: DateKey, edit: DayEdit): Promise<Draft | undefined> {
   if (isNative) return undefined;
   try {
     const before = expectedDay(date);
     const after = edit(before);
     if (after === before) return undefined;
-    return await writeDown(date, writePayload(before, after, portableAssetUrl), before);
+    return await writeDown(date, writePayload(before, after, portableAssetUrl));
   } catch {
     return undefined;
   }
@@ -118,25 +121,22 @@ export async function changeDay(
     if (!isSignedIn()) throw new Error(translate('errors.account_changed'));
   };
   check();
-  const draft = storeDraft(date, edit);
-  const dropDraft = async () => {
-    const place = await draft;
-    if (place) await crossOut(place);
-  };
-  const isSafe = isNative ? pause(MOMENT) : noLongerThan(PATIENCE, draft);
+  const stored = storeDraft(date, edit);
+  const isSafe = isNative ? pause(MOMENT) : noLongerThan(PATIENCE, stored);
   const shown = new ShownEdit(date, edit, isSafe, isSignedIn);
 
   async function save(): Promise<DiaryDay> {
     const before = await dayToEdit(date);
     check();
     const after = shown.applyTo(before);
+    const draft = await stored;
     if (after === before) {
-      await dropDraft();
+      // The edit did change the day that its person saw. The server merges, so it may come twice.
+      if (draft) await sendDraft(draft);
       return before;
     }
     const payload = writePayload(before, after, portableAssetUrl);
-    const saved = await ZvApi.saveDiaryDate(date, { ...payload, written_at: await draft });
-    return wholeDay(date, saved);
+    return wholeDay(date, await ZvApi.saveDiaryDate(date, { ...payload, draft }));
   }
 
   return inTurn(date, async () => {
@@ -149,7 +149,8 @@ export async function changeDay(
     } catch (error) {
       shown.undo();
       // Another person's outbox is open by now, and the draft isn't in that one.
-      if (isSignedIn()) await dropDraft();
+      const draft = isSignedIn() && (await stored);
+      if (draft) await crossOut(draft);
       throw error;
     }
   });

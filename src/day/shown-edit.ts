@@ -29,7 +29,7 @@ export class ShownEdit {
   applyTo(day: DiaryDay): DiaryDay {
     this.#before = day;
     const after = this.edit(day);
-    if (!isNative) showDay(after, this.#waiting);
+    if (!isNative) showDay(day);
     return after;
   }
 

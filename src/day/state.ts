@@ -79,12 +79,16 @@ export function showEdit(date: DateKey, edit: DayEdit): WaitingEdit {
 
 /** Shows a day as it was read or saved, if its date still is the one shown. */
 export function showDay(day: DiaryDay | null | undefined, done?: WaitingEdit): void {
-  const isShown = day !== undefined && (!day || day.date === get(currentDate));
-  known.update((was) => ({
-    day: isShown ? day : was.day,
-    waiting: was.waiting.filter((one) => one !== done),
-  }));
-  if (isShown && day) diaryLoadError.set(!!day._unread);
+  const isShown = day?.date === get(currentDate);
+  known.update((was) => {
+    // People may come back to the last day before another one has been read.
+    const isNews = day === null || isShown || (day && day.date === was.day?.date);
+    return {
+      day: isNews ? day! : was.day,
+      waiting: was.waiting.filter((one) => one !== done),
+    };
+  });
+  if (isShown) diaryLoadError.set(!!day!._unread);
 }
 
 /** Ends an edit that was saved without its day. `outcome` changes the day shown accordingly. */

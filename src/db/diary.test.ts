@@ -38,12 +38,12 @@ test('saving a day keeps its marks, and notices whether the note has changed', a
 test('a day that has changed since it was read isn’t overwritten', async () => {
   const { dbSaveDiaryDate, dbUpsertDiaryFromServer, dbGetDiaryDate } = await start();
   const { DayChanged } = await import('@/domain/day');
-  const { updated_at } = await dbSaveDiaryDate(DATE, { made_from: null });
-  await dbSaveDiaryDate(DATE, { made_from: updated_at, notes: 'mine' });
-  const mine = { made_from: updated_at, notes: 'old' };
+  const made_from = await dbSaveDiaryDate(DATE, { made_from: {} });
+  await dbSaveDiaryDate(DATE, { made_from, notes: 'mine' });
+  const mine = { made_from, notes: 'old' };
   await expect(dbSaveDiaryDate(DATE, mine)).rejects.toThrow(DayChanged);
   await dbUpsertDiaryFromServer([{ date: '2026-03-06', notes: 'theirs', updated_at: 'now' }]);
-  await expect(dbSaveDiaryDate('2026-03-06', { made_from: null })).rejects.toThrow(DayChanged);
+  await expect(dbSaveDiaryDate('2026-03-06', { made_from: {} })).rejects.toThrow(DayChanged);
   expect((await dbGetDiaryDate(DATE))!.notes).toBe('mine');
 });
 

@@ -157,7 +157,7 @@ export function savedRow(
 async function saveDay(sql: Sql, date: DateKey, day: SavedDay): Promise<void> {
   const stored = await rowOf(sql, date);
   const { deleted_uuids, made_from } = day;
-  if (made_from !== undefined && made_from !== (stored?.updated_at ?? null)) throw new DayChanged();
+  if (made_from && made_from.updated_at !== stored?.updated_at) throw new DayChanged();
   const held = dayListNames.flatMap((list) => (day[list] ?? []).map(({ uuid }) => uuid));
   const row = savedRow(date, day, stored);
   await sql.runAll([writeDays([row]), ...tombstones(date, deleted_uuids, held)]);

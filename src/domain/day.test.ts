@@ -97,7 +97,7 @@ test('a saved day names its deleted entries, and its entries have no foreign fie
     water: [],
     notes: 'Fine',
     deleted_uuids: { items: ['stew'], water: ['glass'] },
-    made_from: null,
+    made_from: before,
   });
 });
 

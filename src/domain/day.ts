@@ -177,10 +177,10 @@ export function setNote(day: DiaryDay, text: string): DiaryDay {
   return notes === (day.notes ?? '') ? day : { ...day, notes };
 }
 
-export const setBodyStats = (day: DiaryDay, values: BodyStats): DiaryDay => ({
-  ...day,
-  body_stats: { ...day.body_stats, ...values },
-});
+export function setBodyStats(day: DiaryDay, values: BodyStats): DiaryDay {
+  const isNew = Object.entries(values).some(([name, value]) => value !== day.body_stats[name]);
+  return isNew ? { ...day, body_stats: { ...day.body_stats, ...values } } : day;
+}
 
 /** Marks a meal as completed or not. The completed meals are in ascending order. */
 export function markMeal(day: DiaryDay, slot: number, completed: boolean): DiaryDay {
@@ -213,6 +213,6 @@ export function writePayload(
     body_stats: after.body_stats,
     notes: after.notes ?? '',
     deleted_uuids: eachList((list) => goneFrom(before[list], after[list])),
-    made_from: before.updated_at ?? null,
+    made_from: before,
   };
 }

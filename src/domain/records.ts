@@ -196,10 +196,18 @@ export type DeletedUuids = Record<DayListName, string[]>;
 export interface DiaryWritePayload extends DayLists, DayFields {
   notes: string;
   deleted_uuids: DeletedUuids;
-  /** The `updated_at` of the day that was edited, or null if there was none. */
-  made_from?: string | null;
-  /** The place in a browser's outbox where this change was stored before the day was read. */
-  written_at?: number;
+  /** The day from which the change was made. Only what differs from it has changed. */
+  made_from?: Partial<DiaryDay>;
+  /** Where a browser has stored this change before the day was read. */
+  draft?: Draft;
+}
+
+/** A change that waits in a browser's outbox until it is made from the day as the server has it. */
+export interface Draft {
+  /** Its place in the outbox. */
+  seq: number;
+  /** When the person made the change, in milliseconds. */
+  at: number;
 }
 
 /**

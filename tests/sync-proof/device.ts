@@ -37,7 +37,7 @@ else runOn(phone);
 openWindowOn(phone);
 const trouble = layLine(phone);
 
-const [{ acts }, { view }, { open }] = await Promise.all([
+const [{ acts, whenSaved }, { view }, { open }] = await Promise.all([
   import('./person'),
   import('./view'),
   site ? import('./web-app') : import('./phone-app'),
@@ -47,7 +47,10 @@ const { sync, enter } = await open();
 const orders = {
   ...acts,
   view,
-  sync,
+  async sync() {
+    await whenSaved();
+    return sync();
+  },
   /** Signs in again, with a session that the server has just opened. */
   async enter(session: OpenedSession) {
     if (site) site.cookie = `zv_token=${session.token}`;

@@ -9,6 +9,9 @@ export const ENDED = 'ended';
 const isShown = (version: Version, shown: Version) =>
   version === shown || (version === ENDED && String(shown).startsWith(ENDED));
 
+/** Errors that people see if somebody else was quicker. */
+export const TOO_LATE = /no longer in your diary|not found|no longer exists|already in progress/;
+
 interface Write {
   version: Version;
   /** All earlier versions that the person had seen when they wrote this one. */

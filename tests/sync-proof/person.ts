@@ -1,15 +1,18 @@
+import { get } from 'svelte/store';
 import { settings } from '@/app/settings';
 import { ZvApi } from '@/data/api';
 import { queuedSettings } from '@/data/offline';
 import { addDiaryItem, changeDay, removeDiaryItem, updateDiaryItem } from '@/day';
-import { saveBodyStats, setDayCompletion, setMealCompletion } from '@/day';
-import { addWater, setNote } from '@/domain/day';
+import { currentDate, currentEntry, loadEntry } from '@/day';
+import { removeWaterLog, saveBodyStats, setDayCompletion, setMealCompletion } from '@/day';
+import { addWater, setNote, wholeDay } from '@/domain/day';
 import { MINUTE } from '@/domain/lengths-of-time';
-import type { DateKey, DiaryItem, Fast } from '@/domain/records';
+import type { DateKey, DiaryDay, DiaryItem, Fast } from '@/domain/records';
 import { isNative } from '@/platform/native';
 import { pause } from '@/platform/pause';
 import { newUuid } from '@/platform/random';
-import { ENDED } from './ledger';
+import { when } from '@/platform/when';
+import { ENDED, TOO_LATE } from './ledger';
 
 /** What a thing shows: a text that nobody writes twice, yes or no, or null if there is nothing. */
 export type Version = string | boolean | null;
@@ -47,6 +50,38 @@ const isUnsure = (action: Promise<unknown>) =>
 const one = <Row>(rows: Row[], pick: number) => rows[pick % rows.length];
 const text = (version: number) => `version ${version}`;
 
+const saving = new Set<Promise<unknown>>();
+/** Resolves when everything that the person did to days is saved, or has failed. */
+export const whenSaved = () => Promise.allSettled(saving);
+
+/** More milliseconds than anything takes. */
+const LONG = 600_000;
+
+/** Returns the day as its person sees it. In a browser it is opened in the diary. */
+async function look(date: DateKey, pick = 0): Promise<DiaryDay | null> {
+  if (isNative) return wholeDay(date, await ZvApi.getDiaryDate(date));
+  const isOpen = get(currentDate) === date && get(currentEntry);
+  // Now and then they come back from another screen.
+  if (!isOpen || pick % 4 === 0) {
+    const opened = loadEntry(date);
+    await Promise.race([opened, when(currentEntry, Boolean, LONG)]);
+  }
+  const day = get(currentEntry);
+  return day?.date === date && !day._unread ? day : null;
+}
+
+/** In a browser people go on as soon as the screen shows what they did. */
+async function save(change: Promise<unknown>, isThere: (day: DiaryDay) => boolean): Promise<void> {
+  if (isNative) return void (await change);
+  saving.add(change);
+  const isDone = change.finally(() => saving.delete(change));
+  isDone.catch((error: Error) => {
+    // Nobody waits for it any more, so this ends the program.
+    if (!TOO_LATE.test(error.message)) setTimeout(() => Promise.reject(error));
+  });
+  await Promise.race([isDone, when(currentEntry, (day) => !!day && isThere(day), LONG)]);
+}
+
 /**
  * Returns the picture of a food. Every second food has one, and it says which food it belongs to.
  */
@@ -69,50 +104,69 @@ export const acts = {
     const food = one(await ZvApi.getFoods(), pick);
     const source = `${version} of food ${food?.barcode}`;
     const entry = { nutrition: { calories: 100 }, ...food, name: 'Food', source };
-    await addDiaryItem({ ...entry, notes: text(version) }, pick % 4, date);
+    await look(date, pick);
+    const logging = addDiaryItem({ ...entry, notes: text(version) }, pick % 4, date);
+    await save(logging, ({ items }) => items.some((item) => item.source === source));
     return { thing: `${date} entry ${source}`, before: null, after: text(version) };
   },
   async changeEntry({ date, version, pick }) {
-    const entry = one((await ZvApi.getDiaryDate(date)).items, pick);
+    const entry = one((await look(date, pick))?.items ?? [], pick);
     if (!entry) return;
-    let before: Version = null;
+    let before: Version = entry.notes ?? null;
     const change = ({ notes }: DiaryItem) => {
-      before = notes ?? null;
+      if (isNative) before = notes ?? null;
       return { notes: text(version) };
     };
-    await updateDiaryItem(entry.uuid, change, date);
+    await save(updateDiaryItem(entry.uuid, change, date), ({ items }) =>
+      items.some(({ notes }) => notes === text(version)),
+    );
     return { thing: `${date} entry ${entry.source}`, before, after: text(version) };
   },
   async removeEntry({ date, pick }) {
-    const entry = one((await ZvApi.getDiaryDate(date)).items, pick);
+    const entry = one((await look(date, pick))?.items ?? [], pick);
     if (!entry) return;
-    await removeDiaryItem(entry.uuid, date);
+    await save(
+      removeDiaryItem(entry.uuid, date),
+      ({ items }) => !items.some(({ uuid }) => uuid === entry.uuid),
+    );
     return { thing: `${date} entry ${entry.source}`, before: entry.notes ?? null, after: null };
   },
 
-  async drink({ date, version }) {
+  async drink({ date, version, pick }) {
     const log = { uuid: newUuid(), amount: version, time: '08:00' };
-    await changeDay(date, (day) => addWater(day, log));
+    await look(date, pick);
+    await save(
+      changeDay(date, (day) => addWater(day, log)),
+      ({ water }) => water.some(({ uuid }) => uuid === log.uuid),
+    );
     return { thing: `${date} water ${log.uuid}`, before: null, after: String(version) };
   },
   async undrink({ date, pick }) {
-    const log = one((await ZvApi.getDiaryDate(date)).water, pick);
+    const log = one((await look(date, pick))?.water ?? [], pick);
     if (!log) return;
-    const isAnother = ({ uuid }: typeof log) => uuid !== log.uuid;
-    await changeDay(date, (day) => ({ ...day, water: day.water.filter(isAnother) }));
+    await save(
+      removeWaterLog(log.uuid, date),
+      ({ water }) => !water.some(({ uuid }) => uuid === log.uuid),
+    );
     return { thing: `${date} water ${log.uuid}`, before: String(log.amount), after: null };
   },
-  async note({ date, version }) {
-    let before: Version = null;
-    await changeDay(date, (day) => {
-      before = day.notes || null;
+  async note({ date, version, pick }) {
+    const seen = await look(date, pick);
+    if (!seen) return;
+    let before: Version = seen.notes || null;
+    const change = changeDay(date, (day) => {
+      if (isNative) before = day.notes || null;
       return setNote(day, text(version));
     });
+    await save(change, ({ notes }) => notes === text(version));
     return { thing: `${date} note`, before, after: text(version) };
   },
-  async weigh({ date, version }) {
-    const { weight = null } = (await ZvApi.getDiaryDate(date)).body_stats;
-    await saveBodyStats({ weight: version }, date);
+  async weigh({ date, version, pick }) {
+    const { weight = null } = (await look(date, pick))?.body_stats ?? {};
+    await save(
+      saveBodyStats({ weight: version }, date),
+      ({ body_stats }) => body_stats?.weight === version,
+    );
     return {
       thing: `${date} weight`,
       before: weight ? String(weight) : null,

@@ -3,7 +3,7 @@ import { pause } from '@/platform/pause';
 import { serve } from '../support/serve';
 import { Chance } from './chance';
 import { Device } from './devices';
-import { Ledger } from './ledger';
+import { Ledger, TOO_LATE } from './ledger';
 import { NO_TROUBLE } from './line';
 import { mishapsOf } from './mishaps';
 import type { ActName } from './person';
@@ -11,6 +11,9 @@ import type { ActName } from './person';
 const DATES = ['2026-03-05', '2026-03-06'];
 /** In milliseconds. A device's clock is ahead by one of these. */
 const CLOCKS = [0, 20 * SECOND, -20 * SECOND, 3 * HOUR, -3 * HOUR];
+
+/** In milliseconds of a browser, which hurries. */
+const SLOWEST = 5 * SECOND;
 
 /** How often people do each thing. */
 const ACTS: Record<ActName, number> = {
@@ -41,8 +44,6 @@ const ACTS: Record<ActName, number> = {
 const acts = Object.entries(ACTS).flatMap(([name, times]) =>
   Array<ActName>(times).fill(name as ActName),
 );
-/** Errors that people see if somebody else was quicker. */
-const TOO_LATE = /no longer in your diary|not found|no longer exists|already in progress/;
 /** A browser without a connection can't show what it never read. */
 const NOT_HERE = /need to be online/;
 
@@ -100,12 +101,19 @@ export async function prove({ program, seed, rounds }: Options): Promise<number>
 
   async function muddle(steps: number, people = devices): Promise<void> {
     const backupAt = chance.below(steps);
+    for (const device of people)
+      if (device.kind === 'browser') {
+        const answers = Array.from({ length: 7 }, () => chance.below(SLOWEST));
+        await device.do('meet', { answers });
+      }
     for (let step = 0; step < steps; step++) {
       if (failure) throw failure;
       if (step === backupAt) backups.push(await server.copy());
       const device = chance.one(people);
       const kind = chance.below(100);
-      if (kind < 60) await act(device);
+      if (kind < 60)
+        // On a slow line somebody in a browser does the next thing before the last one is saved.
+        for (let times = device.kind === 'browser' ? 3 : 1; times > 0; times--) await act(device);
       else if (kind < 75) await Promise.all([device, device, chance.one(people)].map(act));
       else if (kind < 90) sync(device).catch((error) => (failure ??= error));
       else {

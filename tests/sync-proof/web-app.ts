@@ -1,5 +1,10 @@
 import { startSettings } from '@/app/settings';
-import { followSettings, loadServerSettings, restoreSession } from '@/data/account';
+import {
+  followSessionEnd,
+  followSettings,
+  loadServerSettings,
+  restoreSession,
+} from '@/data/account';
 import { sendWaitingSettings } from '@/data/account/send-settings';
 import { enterSession } from '@/data/account/sign-in';
 import { flushOutbox, wireOffline } from '@/data/offline';
@@ -11,6 +16,7 @@ export async function open() {
   installDay();
   followSettings();
   wireOffline();
+  followSessionEnd();
   await restoreSession();
   return {
     enter: enterSession,

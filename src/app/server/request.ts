@@ -174,7 +174,9 @@ async function send<Answer>(
     throw new ServerError(translate('errors.other_answer'), { cause });
   }
   if (response.ok) return answer as Answer;
-  const offline = (status === 401 && session) || undefined;
+  const { code } = (answer ?? {}) as { code?: unknown };
+  const isUnknown = status === 401 || code === 'server.page_out_of_date';
+  const offline = (isUnknown && session) || undefined;
   if (offline) tellSessionRefused(path);
   // The first screen has only its own texts, and the server may refuse what it asks for.
   else

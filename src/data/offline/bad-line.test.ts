@@ -42,6 +42,23 @@ test.each([
   expect(names(await ZvApi.getFoods())).toEqual(['New']);
 });
 
+test('of quick changes on a line that takes seconds none is lost, undone or old', async () => {
+  const { ann, faults, ...day } = await startBrowser();
+  await day.loadEntry(DATE);
+  faults.delay('* /api/diary/*', 2500);
+  const glasses = [100, 200].map((amount) => day.addWaterLog(amount, DATE));
+  await vi.waitFor(() => expect(get(day.currentEntry)!.water).toHaveLength(2));
+  const [first] = get(day.currentEntry)!.water;
+  const later = [
+    day.removeWaterLog(first!.uuid, DATE),
+    day.saveDiaryNote('Old', DATE),
+    day.saveDiaryNote('New', DATE),
+  ];
+  await Promise.all([...glasses, ...later]);
+  const { water, notes }: DiaryDay = await ann.get(`/diary/${DATE}`);
+  expect([water.map(({ amount }) => amount), notes]).toEqual([[200], 'New']);
+});
+
 test('an exercise shows and counts once while the answer to it is missing', async () => {
   const { ann, faults, ZvApi, flushOutbox } = await startBrowser();
   for (const path of ['activity', 'sync/push']) faults.loseAnswer(`POST /api/${path}`);
@@ -112,9 +129,11 @@ test('no change is dropped if a web page answers, or if the session has ended', 
   await ZvApi.getDiaryDate(DATE);
   const page = '<html>Restarting…</html>';
   const over = { error: 'Sign in first.' };
+  const old = { error: 'Reload the page.', code: 'server.page_out_of_date' };
   for (const [status, said] of [
     ...[200, 401, 403, 404, 500].map((status) => [status, page] as const),
     [401, over] as const,
+    [403, old] as const,
   ]) {
     const heal = faults.answer('* /api/*', status, said);
     await addDiaryItem(food(`Bun ${status}`), 0, DATE);
@@ -122,10 +141,10 @@ test('no change is dropped if a web page answers, or if the session has ended', 
     expect(await flushOutbox()).toBe(false);
     heal();
   }
-  expect((await ZvApi.getDiaryDate(DATE)).items).toHaveLength(6);
+  expect((await ZvApi.getDiaryDate(DATE)).items).toHaveLength(7);
   expect(await flushOutbox()).toBe(true);
-  expect((await ann.get(`/diary/${DATE}`)).items).toHaveLength(6);
-  expect(await ann.get('/foods')).toHaveLength(6);
+  expect((await ann.get(`/diary/${DATE}`)).items).toHaveLength(7);
+  expect(await ann.get('/foods')).toHaveLength(7);
 });
 
 test('a day that couldn’t be read says so, takes entries, and is read later', async () => {

@@ -7,19 +7,19 @@ import {
   type DayFields,
   type DayListName,
   type DiaryWritePayload,
+  type Draft,
   type ListEntry,
 } from '@/domain/records';
-import { changedStats, fromJson, noteOrNull, type WireDay } from '@/domain/wire';
+import { changedStats, fromJson, noteOrNull } from '@/domain/wire';
 import { now } from '@/platform/clock';
 import { openOfflineDb, type Transaction } from './database';
-import { isoTime, type DayEntry, type OutboxEntry } from './entries';
+import { isoTime, type DayEntry, type NewEntry, type OutboxEntry } from './entries';
 import { flushWaiting } from './flush';
 import { changeOf } from './merge';
-import { isUnderWay, keepEntries, thisPage } from './outbox';
+import { isUnderWay, keepEntries, readOutbox, thisPage } from './outbox';
 import { needsConnection } from './server';
 
-type NewDayEntry = Omit<DayEntry, 'seq'>;
-type Before = Partial<Pick<WireDay, 'id' | '_unread' | keyof DayFields | DayListName>>;
+type NewDayEntry = Extract<NewEntry, { type: 'diary' }>;
 
 type Lists = Partial<Record<DayListName, unknown>>;
 const entriesOf = (day: Lists) =>
@@ -63,10 +63,9 @@ export function dateCorrections<Day extends Lists>(
  */
 export function dayEntry(
   date: DateKey,
-  { notes, made_from: _from, written_at: _place, ...rest }: DiaryWritePayload,
-  before: Before = {},
+  { notes, made_from: before = {}, draft, ...rest }: DiaryWritePayload,
 ): NewDayEntry {
-  const at = now().getTime();
+  const at = draft?.at ?? now().getTime();
   const isNoted = noteOrNull(notes) !== noteOrNull(before.notes);
   // The new note would replace one that nobody has seen on this device.
   if (isNoted && before._unread) throw needsConnection();
@@ -88,25 +87,43 @@ export function dayEntry(
 
 /**
  * Puts a change into the outbox before its day is read from the server, so that it isn't lost if
- * the page is closed. It is based on the day as it is known here, and `saveDiaryDate` replaces it
- * with the final one. Returns its place in the outbox, if there was room.
+ * the page is closed. It is made from the day as it is shown, and `saveDiaryDate` replaces it with
+ * the final one. Returns nothing if there was no room.
  */
 export async function writeDown(
   date: DateKey,
   change: DiaryWritePayload,
-  before: Before,
-): Promise<number | undefined> {
+): Promise<Draft | undefined> {
   const db = await openOfflineDb();
-  const entry = { ...dayEntry(date, change, before), page: thisPage() };
-  return (await keepEntries(db, async () => [entry]))[0]?.seq;
+  const entry = { ...dayEntry(date, change), page: thisPage() };
+  return (await keepEntries(db, async () => [entry]))[0];
 }
 
-/** Removes a change that was given up. */
-export async function crossOut(place: number): Promise<void> {
+/** Removes a draft whose person knows that the change has failed. */
+export async function crossOut({ seq }: Draft): Promise<void> {
   const db = await openOfflineDb();
-  await db.write(['outbox'], (transaction) => transaction.objectStore('outbox').delete(place));
+  await db.write(['outbox'], (transaction) => transaction.objectStore('outbox').delete(seq));
   flushWaiting();
 }
+
+/** Sends a draft as it is. */
+export async function sendDraft({ seq }: Draft): Promise<void> {
+  const db = await openOfflineDb();
+  await db.write(['outbox'], async (transaction) => {
+    const outbox = transaction.objectStore('outbox');
+    const draft = await outbox.get(seq);
+    if (draft) await outbox.put({ ...draft, page: undefined });
+  });
+  await readOutbox(db);
+  flushWaiting();
+}
+
+/**
+ * Another change of the day may have been accepted since the draft was stored. Then the draft has
+ * got a later time.
+ */
+const placeAndTime = ({ note_at }: NewDayEntry, draft?: DayEntry) =>
+  draft && { seq: draft.seq, seen: draft.seen, at: draft.at, note_at: note_at && draft.at };
 
 /** Whether a change contains nothing whose time matters. */
 function isUndated({ note_at, day }: DayEntry): boolean {
@@ -118,17 +135,21 @@ function isUndated({ note_at, day }: DayEntry): boolean {
 }
 
 /**
- * Joins a new change with the last one of the same day that waits. Otherwise the outbox would hold
- * hundreds of copies of a day with hundreds of changes.
+ * Puts a change in the place of its draft, with its time, and joins it with the last one of the same
+ * day that waits. Otherwise the outbox would hold hundreds of copies of a day with hundreds of
+ * changes.
  */
 export async function joinDay(
   transaction: Transaction,
-  entry: NewDayEntry,
+  change: NewDayEntry,
   waiting: OutboxEntry[],
-  draft?: number,
+  draft?: Draft,
 ): Promise<NewDayEntry> {
   const outbox = transaction.objectStore('outbox');
-  if (draft) await outbox.delete(draft);
+  const entry = {
+    ...change,
+    ...(draft && placeAndTime(change, (await outbox.get(draft.seq)) as DayEntry)),
+  };
   const last = waiting.findLast(
     (one): one is DayEntry => one.type === 'diary' && one.date === entry.date && !isUnderWay(one),
   );

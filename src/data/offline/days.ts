@@ -1,5 +1,5 @@
+import { get } from 'svelte/store';
 import { ServerError } from '@/app/server/request';
-import { DayChanged } from '@/domain/day';
 import { listMark } from '@/domain/list-mark';
 import type { DateKey, DiaryDay, DiaryWritePayload } from '@/domain/records';
 import { dayFromWire, type WireDay } from '@/domain/wire';
@@ -14,11 +14,7 @@ import { mergeQueuedDays } from './merge';
 import { entriesIn, isDraft, settle } from './outbox';
 import type { Routes } from './routes';
 import { callOnline } from './server';
-
-/** The days that this page has read, and whether they came from the copies. */
-const seen = new Map<DateKey, { day: WireDay; isCopy: boolean }>();
-
-export const forgetSeen = () => seen.clear();
+import { offlineState } from './state';
 
 /** Thrown if the server is away and the day was never read in this browser. */
 export class DayUnread extends ServerError {
@@ -60,7 +56,6 @@ async function readDay(call: Call): Promise<WireDay> {
       show: (day, waiting) => shown(day, waiting, date),
     },
   );
-  seen.set(date, { day, isCopy: !!away });
   if (day._unread) throw new DayUnread(dayFromWire(day), away);
   return day;
 }
@@ -74,32 +69,22 @@ export async function copiedDay(date: DateKey): Promise<DiaryDay | null> {
   const day = await db.read(ALL_STORES, async (transaction) =>
     shown(await dayIn(transaction, date), await entriesIn(transaction), date),
   );
-  if (!day || day._unread) return null;
-  if (!seen.has(date)) seen.set(date, { day, isCopy: true });
-  return dayFromWire(day);
+  return !day || day._unread ? null : dayFromWire(day);
 }
 
 async function saveDay({ date, body, send }: Call): Promise<WireDay> {
   const change = body as unknown as DiaryWritePayload;
-  const { made_from, written_at } = change;
-  const last = seen.get(date);
-  const { day: before, isCopy = false } = last ?? {};
-  // Another part of the app has read a newer version since. Compared with that one, old values
-  // would look like changes.
-  if (made_from !== undefined && made_from !== (before?.updated_at ?? null)) throw new DayChanged();
-  const entry = dayEntry(date, change, before);
-  const saved = await storeAndSend<WireDay>({
+  const entry = dayEntry(date, change);
+  return storeAndSend<WireDay>({
     kind: 'diary',
     entry,
-    join: (transaction, waiting) => joinDay(transaction, entry, waiting, written_at),
+    join: (transaction, waiting) => joinDay(transaction, entry, waiting, change.draft),
     send: () => send(dateCorrections(entry.day, entry.corrected, knownBehind())),
     keep: (transaction, saved) => keepRow(transaction, 'diary', saved as Row),
     preview: async (transaction, waiting) => shown(await dayIn(transaction, date), waiting, date),
-    mayGo: !isCopy,
+    // If the server was away a moment ago, nobody waits for another try.
+    mayGo: get(offlineState).online,
   });
-  // The next change may be based on this answer, without reading the day again.
-  if (last && seen.get(date) === last) seen.set(date, { day: saved, isCopy });
-  return saved;
 }
 
 /** Marks a day or a meal as complete. This needs the server, and the copies are updated afterwards. */

@@ -76,7 +76,8 @@ export function nameOf(entry: NewEntry): string {
   return `${entry.type} ${entry.key}`;
 }
 
-type WithoutPlace<Kind> = Kind extends unknown ? Omit<Kind, 'seq'> : never;
+type WithoutPlace<Kind> = Kind extends unknown ? Omit<Kind, 'seq'> & { seq?: number } : never;
+/** With a place it replaces the entry that is there. */
 export type NewEntry = WithoutPlace<OutboxEntry>;
 
 export const isoTime = (at: number) => new Date(at).toISOString();

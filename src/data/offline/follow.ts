@@ -1,9 +1,8 @@
 import { tellNews } from '@/app/news';
-import { currentUser, onAccountChange } from '@/app/session';
+import { currentUser } from '@/app/session';
 import { networkStatus, onNetworkChange } from '@/platform/network';
 import { onResume } from '@/platform/lifecycle';
 import { clearOfflineDb, openOfflineDb } from './database';
-import { forgetSeen } from './days';
 import { flushOutbox, resetPause } from './flush';
 import { followTabs, readOutbox } from './outbox';
 import { changeOfflineState } from './state';
@@ -18,7 +17,6 @@ export function wireOffline(): void {
   addEventListener('offline', () => changeOfflineState({ online: false }));
   document.addEventListener('visibilitychange', () => document.hidden || flushOutbox());
   followTabs(() => tellNews('zv:offline-synced'));
-  onAccountChange(forgetSeen);
   void openOfflineDb().then(readOutbox);
   currentUser.subscribe((user) => user && void flushOutbox());
 }
@@ -35,6 +33,5 @@ export async function followPhoneNetwork(): Promise<void> {
 /** Deletes the outbox and all copies of the person signed in. */
 export async function clearOffline(): Promise<void> {
   await clearOfflineDb();
-  forgetSeen();
   changeOfflineState({ pending: 0, syncing: false, error: null });
 }

@@ -1,6 +1,6 @@
 export { createOfflineApi } from './api';
 export { forgetLastCopies } from './database';
-export { crossOut, writeDown } from './day-entries';
+export { crossOut, sendDraft, writeDown } from './day-entries';
 export { DayUnread, copiedDay } from './days';
 export { flushOutbox, whileNothingIsSent } from './flush';
 export { clearOffline, followPhoneNetwork, wireOffline } from './follow';

@@ -262,25 +262,18 @@ test('what is corrected while the clock is slow shows at once, and stays when th
   expect(names(await ann.get('/foods'))).toEqual(['My oats']);
 });
 
-test('a note is sent once, and not again with the next change', async () => {
+test('a change undoes nothing that has come since its day was read', async () => {
   const { ann, ZvApi } = await startBrowser();
+  await ann.put(`/diary/${DATE}`, { notes: 'Old', body_stats: { weight: 80 } });
+  const made_from = await ZvApi.getDiaryDate(DATE);
+  await ann.put(`/diary/${DATE}`, { notes: 'Newer', body_stats: { weight: 79 } });
   await ZvApi.getDiaryDate(DATE);
-  const day = { ...noChange(), notes: 'Mine' };
-  await ZvApi.saveDiaryDate(DATE, day);
-  await ann.put(`/diary/${DATE}`, { notes: 'Newer' });
-  await ZvApi.saveDiaryDate(DATE, day);
-  expect(await ann.get(`/diary/${DATE}`)).toMatchObject({ notes: 'Newer' });
-});
-
-test('a change doesn’t undo what another screen has read since', async () => {
-  const { ann, ZvApi } = await startBrowser();
-  const { DayChanged } = await import('@/domain/day');
-  const { updated_at: made_from = null } = await ZvApi.getDiaryDate(DATE);
-  await ann.put(`/diary/${DATE}`, { body_stats: { weight: 79 } });
-  await ZvApi.getDiaryDate(DATE);
-  const old = { ...noChange(), body_stats: { weight: 80 }, notes: '' };
-  await expect(ZvApi.saveDiaryDate(DATE, { ...old, made_from })).rejects.toThrow(DayChanged);
-  expect((await ann.get(`/diary/${DATE}`)).body_stats).toEqual({ weight: 79 });
+  const change = { ...noChange(), notes: 'Old', body_stats: { weight: 80, waist: 90 }, made_from };
+  await ZvApi.saveDiaryDate(DATE, change);
+  expect(await ann.get(`/diary/${DATE}`)).toMatchObject({
+    notes: 'Newer',
+    body_stats: { weight: 79, waist: 90 },
+  });
 });
 
 test('an older answer never hides a newer change', async () => {
@@ -363,8 +356,13 @@ test('if the browser’s storage is full, changes need the server', async () => 
   vi.spyOn(console, 'warn').mockImplementation(() => {});
   const { connect, ZvApi, addDiaryItem } = await startBrowser();
   await ZvApi.getDiaryDate(DATE);
-  vi.spyOn(IDBObjectStore.prototype, 'add').mockImplementation(() => {
-    throw new DOMException('Full', 'QuotaExceededError');
+  const { put } = IDBObjectStore.prototype;
+  vi.spyOn(IDBObjectStore.prototype, 'put').mockImplementation(function (
+    this: IDBObjectStore,
+    row,
+  ) {
+    if (this.name === 'outbox') throw new DOMException('Full', 'QuotaExceededError');
+    return put.call(this, row);
   });
   await addDiaryItem(food('Bun'), 0, DATE);
   connect(false);

@@ -64,7 +64,7 @@ export async function keepEntries(
       for (const entry of await make(transaction, await entriesIn(transaction)))
         stored.push({
           ...entry,
-          seq: await transaction.objectStore('outbox').add({ ...entry, seen }),
+          seq: await transaction.objectStore('outbox').put({ seen, ...entry }),
         });
       return stored;
     });
