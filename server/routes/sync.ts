@@ -52,7 +52,8 @@ function pushRecord(records: Records, owner: number, row: Row, clock: Clock, vis
   const said = deleted_at ? { created_at, updated_at, deleted_at } : { deleted_at: null, ...row };
   if (known) {
     const { won, row: current } = records.change(owner, known.id, said, clock)!;
-    return { client_id, server_id: known.id, ...(!won && { row: current }) };
+    const { id, updated_at: changed_at } = current;
+    return { client_id, server_id: id, updated_at: changed_at, ...(!won && { row: current }) };
   }
   // A record that was on a server and is deleted is stored as deleted, so that other devices hear
   // of it. If only a change comes and there is no record, it was deleted before, so the change is
@@ -60,9 +61,9 @@ function pushRecord(records: Records, owner: number, row: Row, clock: Clock, vis
   const isNews = deleted_at ? server_id : NEEDED[records.table] in row;
   if (!isNews) return { client_id, server_id: null };
   const made = { ...said, client_key: key };
-  const { id } = records.create(owner, made, clock, { visibility, id: server_id });
+  const { id, ...stored } = records.create(owner, made, clock, { visibility, id: server_id });
   if (client_id && created_at) records.remember(owner, `export:${client_id}:${created_at}`, id);
-  return { client_id, server_id: id };
+  return { client_id, server_id: id, updated_at: stored.updated_at };
 }
 
 /** Push and pull, for devices that have a copy of the data. */

@@ -1,5 +1,6 @@
 import type { Item } from '@/domain/food-ref';
 import type { LocalId } from '@/domain/ids';
+import { justAfter } from '@/domain/merge-day';
 import { fromJson } from '@/domain/wire';
 import type { Sql } from './connection';
 import { readParts } from './rows';
@@ -11,8 +12,17 @@ interface Rewriting {
   where: string;
   /** Edits some lists. A list that is returned unchanged isn't written. */
   edit(lists: Item[][]): Item[][] | Promise<Item[][]>;
-  /** Returns the time of the change, if it has to be sent to the server. */
-  updated_at?: () => string;
+  /**
+   * Whether the rows have to be sent again. They get the time right after their own, so that
+   * whatever a person has changed elsewhere is later.
+   */
+  resend?: boolean;
+}
+
+interface Row {
+  id: number;
+  items: string;
+  updated_at?: string;
 }
 
 /**
@@ -21,18 +31,18 @@ interface Rewriting {
  */
 export async function rewriteItems(
   sql: Sql,
-  { table, where, edit, updated_at }: Rewriting,
+  { table, where, edit, resend }: Rewriting,
 ): Promise<number> {
-  const selection = { table, columns: 'id, items', long: ['items'], where };
-  const state = updated_at ? ", updated_at = changed.value ->> 2, sync_status = 'pending'" : '';
+  const selection = { table, columns: 'id, items, updated_at', long: ['items'], where };
+  const state = resend ? ", updated_at = changed.value ->> 2, sync_status = 'pending'" : '';
   let count = 0;
-  for await (const rows of readParts<{ id: number; items: string }>(sql, selection)) {
+  for await (const rows of readParts<Row>(sql, selection)) {
     const lists = rows.map((row) => fromJson<Item[]>(row.items, []));
     const edited = await edit(lists);
-    const changed = rows.flatMap(({ id }, index) =>
+    const changed = rows.flatMap(({ id, updated_at }, index) =>
       edited[index] === lists[index]
         ? []
-        : [[id, JSON.stringify(edited[index]), updated_at?.() ?? null]],
+        : [[id, JSON.stringify(edited[index]), justAfter(updated_at)]],
     );
     if (!changed.length) continue;
     await sql.run(

@@ -1,6 +1,5 @@
 import type { LocalId, ServerId } from '@/domain/ids';
 import { justAfter } from '@/domain/merge-day';
-import { serverNowIso } from './clock';
 import { always, transaction, type Current, type Sql } from './connection';
 import { ownInstallIds } from './install';
 import { eachItem, editEach, isNumber, plainName, rewriteItems, tableOf, type Item } from './items';
@@ -73,20 +72,19 @@ export const dbLinkDiaryItems = (pushed: PushedRow[], current: Current = always)
         return linked.map((item, place) => (item === items[place] ? item : linkedEntry(item)));
       });
     }
-    const updated_at = serverNowIso;
     const live = 'deleted_at IS NULL';
     return (
       (await rewriteItems(sql, {
         table: 'diary',
         where: `${live} AND ${unlinkedDays}`,
         edit,
-        updated_at,
+        resend: true,
       })) +
       (await rewriteItems(sql, {
         table: 'meals',
         where: `${live} AND instr(items, '"food_server_id":null') > 0`,
         edit,
-        updated_at,
+        resend: true,
       }))
     );
   });

@@ -110,6 +110,11 @@ export interface SentRow {
   id: LocalId;
   updated_at: string;
   server_id?: ServerId | null;
+  /**
+   * The time under which the server has stored the row. It may differ from the row's own, because
+   * the clocks are only roughly known.
+   */
+  dated?: string;
   /** For a day, the measurements that the server has now. */
   body_stats?: string;
 }
@@ -135,7 +140,13 @@ export const dbMarkSynced = (table: PushedTable, sent: SentRow[], current: Curre
     if (!current() || !sent.length) return;
     if (table === 'foods') forgetFoods();
     const rows = listed(
-      sent.map((row) => [row.id, row.updated_at, row.server_id, row.body_stats ?? null]),
+      sent.map((row) => [
+        row.id,
+        row.updated_at,
+        row.server_id,
+        row.body_stats ?? null,
+        row.dated ?? null,
+      ]),
     );
     const time = table === 'wellness_data' ? 'synced_at' : 'updated_at';
     const unchanged = `${time} IS sent.value ->> 1`;
@@ -150,10 +161,14 @@ export const dbMarkSynced = (table: PushedTable, sent: SentRow[], current: Curre
     });
     const ids = '(SELECT value ->> 0 FROM json_each(?1))';
     const serverIds = '(SELECT value ->> 2 FROM json_each(?1))';
-    const statements = [update("sync_status = 'synced'", unchanged)];
+    const state = [
+      "sync_status = 'synced'",
+      `${time} = coalesce(sent.value ->> 4, ${time})`,
+      ...(table === 'diary' ? ['notes_dirty = 0'] : []),
+    ];
+    const statements = [update(state.join(', '), unchanged)];
     if (table === 'diary')
       statements.push(
-        update('notes_dirty = 0', unchanged),
         update('heard_body_stats = sent.value ->> 3', 'sent.value ->> 3 IS NOT NULL'),
       );
     if (withServerId.includes(table))

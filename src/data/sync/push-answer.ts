@@ -33,7 +33,8 @@ function arrived(rows: (SentRow & { deleted_at?: string | null })[], entries: Pu
   return rows.flatMap((row) => {
     const entry = said.get(row.id);
     const server_id = (entry?.server_id as ServerId | null | undefined) ?? row.server_id;
-    return server_id || (entry && row.deleted_at) ? { ...row, server_id } : [];
+    const there = { ...row, server_id, dated: entry?.updated_at };
+    return server_id || (entry && row.deleted_at) ? there : [];
   });
 }
 

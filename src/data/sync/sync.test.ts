@@ -48,6 +48,36 @@ test('a food that is renamed while it is sent has its new name everywhere', asyn
   expect(await db.dbGetFoods()).toMatchObject([{ id: food.id, name: 'Oats' }]);
 });
 
+test('a recipe that is changed elsewhere while it is sent keeps that change', async () => {
+  const { db, laptop, fullSync, faults, soon } = await startSignedIn();
+  const beans = await db.dbCreateFood({ name: 'Beans', nutrition: {} });
+  await db.dbCreateMeal({ name: 'Chili', nutrition: {}, items: [{ ...beans, quantity: 1 }] });
+  const release = faults.hold('POST /api/sync/push', 1);
+  const run = fullSync();
+  await soon('/api/sync/push');
+  const [chili] = await vi.waitUntil(async () => {
+    const meals = await laptop.get('/meals');
+    return meals.length && meals;
+  }, 10_000);
+  await laptop.put(`/meals/${chili.id}`, { ...chili, name: 'Chili sin carne' });
+  release();
+  await run;
+  await fullSync();
+  expect(await laptop.get('/meals')).toMatchObject([{ name: 'Chili sin carne' }]);
+  expect(await db.dbGetMeals()).toMatchObject([{ name: 'Chili sin carne' }]);
+});
+
+test('a new recipe leads to its new food everywhere, however badly a phone has read the server’s clock', async () => {
+  const { db, laptop, fullSync, faults } = await startSignedIn();
+  const beans = await db.dbCreateFood({ name: 'Beans', nutrition: {} });
+  await db.dbCreateMeal({ name: 'Chili', nutrition: {}, items: [{ ...beans, quantity: 1 }] });
+  faults.delay('GET /api/sync/pull', 1000, 1);
+  expect(await fullSync()).toEqual({ ok: true });
+  const [{ id }] = await laptop.get('/foods');
+  for (const meals of [await laptop.get('/meals'), await db.dbGetMeals()])
+    expect(meals).toMatchObject([{ items: [{ food_server_id: id }] }]);
+});
+
 test('after a lost answer no food is there twice', async () => {
   const { db, laptop, fullSync, faults } = await startSignedIn();
   await db.dbCreateFood({ name: 'Oats', nutrition: {} });

@@ -3,6 +3,8 @@ export interface PushedEntry<ServerId = number> {
   client_id?: number | null;
   /** Missing if the row was deleted before the server ever had it. */
   server_id?: ServerId | null;
+  /** When the record was changed, as the server counts it. */
+  updated_at?: string;
   /** The server's own version, if that is the one that counts. */
   row?: object;
 }
