@@ -2,10 +2,11 @@ import { readdir, rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import { uploadsIn } from '@/domain/item-image';
 import { DAY } from '@/domain/lengths-of-time';
+import { isUpload } from '@/domain/upload-name';
 import type { Context } from './context';
 import type { Sql } from './database';
 import { unhurried } from './unhurried';
-import { isUpload, takeOutPictures } from './uploads';
+import { takeOutPictures } from './uploads';
 
 /**
  * A picture is deleted if nothing has used it for so many days. Until then, people can import an

@@ -5,12 +5,11 @@ import { join } from 'node:path';
 import { Hono } from 'hono';
 import { bodyLimit } from 'hono/body-limit';
 import { HEAD_LENGTH, pictureKind } from '@/domain/picture-kind';
+import { isUpload, uploadName } from '@/domain/upload-name';
 import type { Context, Env } from './context';
 import { readAll, bodyOf, list, refuse, text } from './input';
 
 const LARGEST = 15 * 1024 * 1024;
-const NAME = /^\d{13}-[0-9a-f]{16}\.(jpg|png|gif|webp|avif)$/;
-export const isUpload = (name: string) => NAME.test(name);
 const TYPES: Record<string, string> = { jpg: 'image/jpeg' };
 
 /** Keeps a picture as a file and returns its address, or undefined if browsers can't show it. */
@@ -69,13 +68,13 @@ export async function takeOutPictures({ sql, folder }: Pick<Context, 'sql' | 'fo
 }
 
 /**
- * Returns the name for a picture. One that comes back after a server has lost it keeps its name, so
- * that its address works again.
+ * Returns the name for a picture. One that comes after its record, or comes back after a server has
+ * lost it, keeps its name, so that its address works.
  */
 const nameFor = (kind: string, before: unknown): string =>
   typeof before === 'string' && isUpload(before) && before.endsWith(`.${kind}`)
     ? before
-    : `${Date.now()}-${randomBytes(8).toString('hex')}.${kind}`;
+    : uploadName(kind, Date.now(), randomBytes(8).toString('hex'));
 
 /** Returns which of some pictures are not here, by their names. */
 export const missingUploads = ({ folder }: Context) =>

@@ -3,9 +3,9 @@ import { mkdir, open, readdir, rename } from 'node:fs/promises';
 import { join } from 'node:path';
 import { Readable, Writable } from 'node:stream';
 import { readArchive, writeArchive, type Archive } from '@/domain/archive';
+import { isUpload } from '@/domain/upload-name';
 import { openDatabase, type Database } from '../database';
 import { refuse } from '../input';
-import { isUpload } from '../uploads';
 import { copyDatabase } from './copy';
 
 const DATABASE = 'server.db';

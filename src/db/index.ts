@@ -98,7 +98,15 @@ export {
   type SentRow,
 } from './pending';
 export { dbLinkDiaryItems, type PushedRow } from './links';
-export { dbMovePicture, dbShownPictures, dbUnsentPictures, dbUnsentUploads } from './pictures';
+export {
+  dbLatePictures,
+  dbMovePicture,
+  dbPictureCame,
+  dbPostponePicture,
+  dbShownPictures,
+  dbUnsentPictures,
+  dbUnsentUploads,
+} from './pictures';
 
 // Changes from the server. Pass some hundred rows at a time, with pauses in which the screens can react.
 export { dbUpsertFromServer, type Applied, type PulledTable } from './pulled';

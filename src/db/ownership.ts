@@ -6,7 +6,7 @@ import { unlinkItems } from './links';
 import { setMetaIn } from './meta';
 
 /**
- * Counts the changes that no server has. Measurements and workouts don't count. With `all` it
+ * Counts the changes and pictures that no server has. Measurements and workouts don't count. With `all` it
  * counts everything, for a server that has lost it.
  */
 export const dbCountUnsynced = ({ all = false } = {}): Promise<number> =>
@@ -22,7 +22,9 @@ export const dbCountUnsynced = ({ all = false } = {}): Promise<number> =>
       'user_settings',
     ].map((table) => `(SELECT count(*) FROM ${table} WHERE ${unsent})`);
     const [row] = await sql.query<{ count: number }>(
-      `SELECT ${pending.join(' + ')} + (SELECT count(*) FROM diary_completion_ops) AS count`,
+      `SELECT ${pending.join(' + ')} + (SELECT count(*) FROM diary_completion_ops)
+         + (SELECT count(*) FROM sync_meta, json_each(sync_meta.value)
+            WHERE sync_meta.key = 'late_pictures') AS count`,
     );
     return row!.count;
   });
@@ -45,7 +47,8 @@ const forgetPull = (sql: Sql) =>
   sql.run(
     `DELETE FROM sync_meta
      WHERE key IN
-       ('last_sync_at', 'server_heard', 'kept_rows', 'health_read_on', 'joins_account')`,
+       ('last_sync_at', 'server_heard', 'kept_rows', 'health_read_on', 'joins_account',
+        'late_pictures')`,
   );
 
 /** Writes to whom the data belongs, in the same transaction that changes the data. */

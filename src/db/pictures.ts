@@ -1,6 +1,8 @@
 import { phonePicturesIn } from '@/domain/item-image';
-import { always, read, transaction, type Current } from './connection';
+import { fromJson } from '@/domain/wire';
+import { always, read, transaction, type Current, type Reader } from './connection';
 import { forgetFoods } from './foods';
+import { getMetaIn, setMetaIn } from './meta';
 import { readParts } from './rows';
 
 /** The columns that contain addresses of pictures. */
@@ -11,7 +13,10 @@ const tables = Object.entries(SHOWN).map(([table, columns]) => ({
   text: columns.map((column) => `coalesce(${column}, '')`).join(' || char(10) || '),
 }));
 
-/** Returns the addresses of pictures that weren't uploaded yet. */
+/**
+ * Returns the addresses of pictures that weren't uploaded yet. Days contain the whole address of a
+ * file, which ends like that in foods. So the longest come first, and each is replaced as a whole.
+ */
 export const dbUnsentPictures = (): Promise<string[]> =>
   read(async (sql) => {
     const found = new Set<string>();
@@ -23,7 +28,7 @@ export const dbUnsentPictures = (): Promise<string[]> =>
         where: `sync_status = 'pending' AND instr(${text}, '/uploads/img_') > 0`,
       }))
         for (const picture of phonePicturesIn(rows)) found.add(picture);
-    return [...found];
+    return [...found].sort((one, other) => other.length - one.length);
   });
 
 const inList = (table: string) =>
@@ -81,3 +86,26 @@ export const dbMovePicture = (from: string, to: string, current: Current = alway
       })),
     );
   });
+
+/** The addresses of pictures, each with the path of this phone's copy. */
+type Copies = Record<string, string>;
+
+/**
+ * The key under which the phone stores the pictures that its server still lacks, although it may
+ * have the records that show them.
+ */
+const LATE = 'late_pictures';
+const lateIn = async (sql: Reader) => fromJson<Copies>(await getMetaIn(sql, LATE), {});
+const editLate = (edit: (late: Copies) => Copies, current: Current) =>
+  transaction(async (sql) => {
+    if (current()) await setMetaIn(sql, LATE, JSON.stringify(edit(await lateIn(sql))));
+  });
+
+/** Returns the pictures that have to be sent although their records aren't waiting. */
+export const dbLatePictures = (): Promise<Copies> => read(lateIn);
+
+/** Notes that a picture comes later, after all others. */
+export const dbPostponePicture = (address: string, path: string, current: Current = always) =>
+  editLate(({ [address]: _before, ...late }) => ({ ...late, [address]: path }), current);
+export const dbPictureCame = (address: string, current: Current = always) =>
+  editLate(({ [address]: _sent, ...late }) => late, current);

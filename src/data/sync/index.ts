@@ -1,9 +1,9 @@
 import type * as Follow from './follow';
 import type * as Health from './health';
 import type * as Marks from './marks';
-import type * as Pictures from './pictures';
 import type * as Reachable from './reachable';
 import type * as Run from './run';
+import type * as Upload from './upload-picture';
 
 export type { RefusedTables, OnPushProgress } from './push';
 export type { SyncRun } from './run';
@@ -25,12 +25,15 @@ export const flushCompletionOps: typeof Marks.flushCompletionOps = async () =>
  * Returns the address that a picture of this phone has on the server, and uploads the picture if
  * necessary.
  */
-export const sendPicture = async (address: string): ReturnType<typeof Pictures.sendPicture> => {
-  const [{ sendPicture }, { inTask }] = await Promise.all([import('./pictures'), import('./task')]);
+export const sendPicture = async (address: string): ReturnType<typeof Upload.sendPicture> => {
+  const [{ sendPicture }, { inTask }] = await Promise.all([
+    import('./upload-picture'),
+    import('./task'),
+  ]);
   return inTask((task) => sendPicture(task, address));
 };
 /** Returns the pictures that weren't sent, by address, each with the server's reason if it gave one. */
-export const picturesLeftOut = async () => (await import('./pictures')).picturesLeftOut();
+export const picturesLeftOut = async () => (await import('./late-pictures')).picturesLeftOut();
 
 const health = () => import('./health');
 export const syncHealthConnect: typeof Health.syncHealthConnect = async (date) =>

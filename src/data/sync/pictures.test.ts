@@ -1,9 +1,11 @@
 import { rmSync } from 'node:fs';
 import { readFile } from 'node:fs/promises';
+import { get } from 'svelte/store';
 import { expect, test, vi } from 'vitest';
 import { localId } from '@/domain/ids';
 import type { WireFood } from '@/domain/wire';
 import { startSignedIn } from '../../../dev/phone/signed-in';
+import type { Faults } from '../../../tests/support/faults';
 
 async function start() {
   const phone = await startSignedIn();
@@ -36,35 +38,90 @@ test('a picture is sent once, and everything that shows it gets its address', as
   expect(await foodsThere()).toMatchObject([{ img_url: food!.img_url }]);
 });
 
-test('only records with a picture wait for it, and not if the server refuses it', async () => {
-  const { ZvApi, photograph, foodsThere, fullSync, faults } = await start();
+/** Returns what the person is told, each message once for each time. */
+async function listen(): Promise<Map<number, string>> {
   const { toasts } = await import('@/app/notices');
   const told = new Map<number, string>();
   toasts.subscribe((shown) => shown.forEach(({ id, message }) => told.set(id, message)));
-  await photograph('Soup');
-  await ZvApi.createFood({ name: 'Bread', nutrition: {} });
-  const names = async () => (await foodsThere()).map(({ name }) => name).sort();
+  return told;
+}
 
-  const heal = faults.answer('POST /api/upload', 502, '<h1>Bad gateway</h1>');
-  expect(await fullSync(false, true)).toMatchObject({ ok: false });
-  expect(await names()).toEqual(['Bread']);
-  heal();
+test('a picture that the server refuses holds nothing back, and is told once', async () => {
+  const { ZvApi, photograph, foodsThere, fullSync, faults } = await start();
+  const told = await listen();
+  await photograph('Soup');
   faults.answer('POST /api/upload', 413, { error: 'This picture is too large.' });
   expect(await fullSync(false, true)).toEqual({ ok: true });
-  expect(await names()).toEqual(['Bread', 'Soup']);
+  expect(await foodsThere()).toMatchObject([{ name: 'Soup' }]);
 
   // A proxy says no more than this. Its answer is told once, however often the record changes.
   faults.clear();
   faults.answer('POST /api/upload', 413, '<h1>Request Entity Too Large</h1>');
   const stew = await photograph('Stew');
   expect(await fullSync(false, true)).toEqual({ ok: true });
-  expect(await names()).toEqual(['Bread', 'Soup', 'Stew']);
+  expect(await foodsThere()).toMatchObject([{ name: 'Soup' }, { name: 'Stew' }]);
   await ZvApi.updateFood(stew.id, { ...stew, name: 'Goulash' });
   expect(await fullSync(false, true)).toEqual({ ok: true });
   expect([...told.values()]).toEqual([
     expect.stringMatching(/^A photo stays on this phone only.+too large/),
     expect.stringMatching(/^A photo stays on this phone only.+HTTP 413/),
   ]);
+});
+
+test.each<[string, (faults: Faults) => () => void]>([
+  ['a full disk', (faults) => faults.answer('POST /api/upload', 500, '<h1>No space left</h1>')],
+  ['a sign-in page', (faults) => faults.answer('POST /api/upload', 200, '<h1>Who are you?</h1>')],
+  ['no answer', (faults) => faults.hold('POST /api/upload')],
+])(
+  'if something before the server has only %s for photos, everything else is synced, and they follow',
+  async (_, trouble) => {
+    const { db, photograph, foodsThere, fullSync, faults, laptop, asked } = await start();
+    const { syncState } = await import('.');
+    const date = '2026-03-05';
+    const soup = await photograph('Soup');
+    const lunch = { uuid: 'lunch', meal: 1, name: 'Soup', nutrition: {}, imgUrl: soup.imgUrl };
+    await db.dbSaveDiaryDate(date, { items: [lunch] });
+    await laptop.post('/foods', { name: 'Bread' });
+
+    const heal = trouble(faults);
+    expect(await fullSync(false, true)).toEqual({ ok: true });
+    expect(get(syncState)).toMatchObject({ online: true });
+    expect(await laptop.get(`/diary/${date}`)).toMatchObject({ items: [{ uuid: 'lunch' }] });
+    expect((await db.dbGetFoods()).map(({ name }) => name).sort()).toEqual(['Bread', 'Soup']);
+    // Whoever deletes the phone's data now loses a photo.
+    expect(await db.dbCountUnsynced()).toBe(1);
+
+    const address = (await foodsThere()).find(({ name }) => name === 'Soup')!.img_url!;
+    const pushes = asked('/api/sync/push').length;
+    heal();
+    await fullSync(false, true);
+    await vi.waitFor(async () => expect(await db.dbCountUnsynced()).toBe(0), 60_000);
+    expect(await (await fetch(laptop.url + address)).text()).toBe('GIF89a Soup');
+    expect(asked('/api/sync/push')).toHaveLength(pushes);
+  },
+  120_000,
+);
+
+test('a photo that fails for now is told once, and sent after the app was closed', async () => {
+  const { photograph, faults, asked, restart, fullSync, laptop } = await start();
+  const heal = faults.answer('POST /api/upload', 500, { error: 'The disk is full.' });
+  const told = await listen();
+  await photograph('Soup');
+  for (const tries of [2, 3]) {
+    expect(await fullSync(false, true)).toEqual({ ok: true });
+    await vi.waitFor(() => expect(asked('/api/upload')).toHaveLength(tries), 10_000);
+  }
+  await vi.waitFor(() => expect(told.size).toBe(1), 10_000);
+  expect([...told.values()]).toEqual([
+    expect.stringMatching(/^A photo is still only.+disk is full/),
+  ]);
+  heal();
+
+  const { db, ...reopened } = await restart();
+  await reopened.fullSync(true, true);
+  await vi.waitFor(async () => expect(await db.dbCountUnsynced()).toBe(0), 10_000);
+  const [{ img_url }] = await laptop.get('/foods');
+  expect(await (await fetch(laptop.url + img_url)).text()).toBe('GIF89a Soup');
 });
 
 test('a picture that is too large for one message is sent, and comes back to a server that lost it', async () => {

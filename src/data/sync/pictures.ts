@@ -1,107 +1,40 @@
-import { showError } from '@/app/notices';
-import { keepImageCopy, resolveAssetUrl, restoreCachedAssetUrl } from '@/app/runtime';
-import { explain } from '@/app/server/explain';
+import { keepImageCopy, resolveAssetUrl } from '@/app/runtime';
 import type { ServerError } from '@/app/server/request';
 import {
+  dbLatePictures,
   dbMovePicture,
   dbUnsentPictures,
   dbUnsentUploads,
   getMeta,
-  setMeta,
   type PendingRows,
 } from '@/db';
 import { phonePicturesIn, uploadsIn } from '@/domain/item-image';
-import { DAY } from '@/domain/lengths-of-time';
-import { fromJson } from '@/domain/wire';
-import { translate } from '@/i18n';
+import { DAY, SECOND } from '@/domain/lengths-of-time';
 import { now } from '@/platform/clock';
-import { fileExists, ownPathOf } from '@/platform/files';
-import { openFile } from '@/platform/large-files';
 import { ask } from './ask';
 import { heardQuery } from './heard';
+import { failsAlone, isResting, postpone, rest } from './late-pictures';
 import type { OnPushProgress } from './push';
+import { unwanted } from './refused-pictures';
 import { PULLED_UP_TO } from './take';
 import type { Task } from './task';
-
-/**
- * Pictures that are never sent, each with the server's reason. The reason is empty if the phone has
- * no copy. Records with such a picture are sent as they are.
- */
-const unwanted = new Map<string, string>();
+import { copyOf, nameOf, refusalIn, sendPicture, upload } from './upload-picture';
 
 /** Pictures from another server that the current one doesn't have yet. */
 const lacking = new Set<string>();
-
-/** The key under which the phone stores which refused pictures its person has heard of. */
-const TOLD = 'refused_pictures';
-
-/** Returns the reasons for refused pictures that nobody has been told yet. Each is returned once. */
-async function newRefusals(): Promise<string[]> {
-  const told = fromJson<string[]>(await getMeta(TOLD), []);
-  const news = [...unwanted].filter(([picture, reason]) => reason && !told.includes(picture));
-  if (news.length)
-    await setMeta(TOLD, JSON.stringify([...told, ...news.map(([picture]) => picture)]));
-  return news.map(([, reason]) => reason);
-}
-
-/** Tells the person which pictures stay on this phone, because the server refuses them. */
-export async function tellRefusals(): Promise<void> {
-  const [reason, ...others] = await newRefusals();
-  if (reason) showError(translate('sync.photos_refused', { count: others.length + 1, reason }));
-}
-
-/** Used to tell people what is missing after all their data was to be sent. */
-export async function picturesLeftOut(): Promise<ReadonlyMap<string, string>> {
-  await newRefusals();
-  return unwanted;
-}
-
-const nameOf = (address: string) => address.slice(address.lastIndexOf('/') + 1);
-
-/**
- * Uploads a file and returns its address on the server. `before` is its address on another server,
- * which it keeps if possible.
- */
-async function upload(task: Task, path: string, before = ''): Promise<string> {
-  const name = nameOf(path);
-  const type = `image/${name.slice(name.lastIndexOf('.') + 1).replace('jpg', 'jpeg')}`;
-  const file = await openFile(path);
-  const form = new FormData();
-  form.append('file', new File([await file.read(0, file.size)], name, { type }));
-  if (before) form.append('name', nameOf(before));
-  return (await ask<{ url: string }>(task, 'POST', '/api/upload', form)).url;
-}
-
-/**
- * Returns the address of a picture on the server, and uploads the picture if the server doesn't
- * have it.
- */
-export async function sendPicture(task: Task, address: string): Promise<string> {
-  if (!phonePicturesIn(address).length) return address;
-  const shown = resolveAssetUrl(address);
-  const known = restoreCachedAssetUrl(shown);
-  if (known && !phonePicturesIn(known).length) return known;
-
-  const path = `uploads/${nameOf(address)}`;
-  if (!(await fileExists(path))) return address;
-  const url = await upload(task, path);
-  await keepImageCopy(url, shown);
-  return url;
-}
 
 /**
  * Uploads a picture from another server, or one that this server has lost, if there is a copy on
  * this phone.
  */
 async function bringPicture(task: Task, address: string): Promise<string> {
-  const shown = resolveAssetUrl(address);
-  const path = await ownPathOf(shown);
-  if (!path || !(await fileExists(path))) {
+  const path = await copyOf(address);
+  if (!path) {
     unwanted.set(address, '');
     return address;
   }
   const url = await upload(task, path, address);
-  if (url !== address) await keepImageCopy(url, shown);
+  if (url !== address) await keepImageCopy(url, resolveAssetUrl(address));
   return url;
 }
 
@@ -120,7 +53,8 @@ async function findLacking(task: Task): Promise<string[]> {
   // If an upload has failed, the rest is still due, although the server has answered since.
   const isDue = lacking.size > 0 || !(await getMeta(PULLED_UP_TO)) || (await wasAway());
   lacking.clear();
-  const shown = isDue ? await dbUnsentUploads() : [];
+  const late = await dbLatePictures();
+  const shown = isDue ? (await dbUnsentUploads()).filter((address) => !(address in late)) : [];
   if (!shown.length) return [];
   const names = shown.map(nameOf);
   // A server that can't answer this gets all of them.
@@ -132,38 +66,53 @@ async function findLacking(task: Task): Promise<string[]> {
   return [...lacking];
 }
 
-/**
- * Returns why a picture was refused. It would be refused again. If it is too large, a proxy before
- * the server may have said so, which gives no reason.
- */
-const refusalIn = (error: ServerError) =>
-  !error.offline && (error.status === 413 || (error.cause as ServerError | undefined)?.reason)
-    ? explain(error)
-    : undefined;
+/** In milliseconds. So long the records of a sync wait for their pictures. */
+const PATIENCE = 10 * SECOND;
+
+/** Returns the same task, whose requests end after a while. */
+function brief(task: Task): Task {
+  const end = new AbortController();
+  const abort = () => end.abort();
+  setTimeout(abort, PATIENCE);
+  task.signal.addEventListener('abort', abort);
+  return { ...task, signal: end.signal };
+}
 
 /**
- * Uploads the pictures of this phone and puts their new addresses into all records. Returns the
- * error if that fails, because records without pictures can be sent all the same.
+ * Uploads the pictures of this phone and puts their new addresses into all records. Pictures that
+ * fail or take long come later, unless somebody watches the progress. Returns the error if the server
+ * is away, because then records with pictures wait.
  */
 export async function sendPictures(
   task: Task,
-  onProgress: OnPushProgress,
+  onProgress?: OnPushProgress,
 ): Promise<Error | undefined> {
+  const limited = onProgress ? task : brief(task);
+  const isLate = () => limited.signal.aborted && task.current();
   let failure: Error | undefined;
+  /** Returns the error if the server is away. */
+  async function sendOne(picture: string, send: typeof sendPicture): Promise<Error | undefined> {
+    try {
+      if (isResting() || isLate()) return void (await postpone(task, picture));
+      const address = await send(limited, picture);
+      if (address !== picture) await dbMovePicture(picture, address, task.current);
+      else if (phonePicturesIn(picture).length) unwanted.set(picture, '');
+    } catch (error) {
+      const reason = refusalIn(error as ServerError);
+      if (reason) unwanted.set(picture, reason);
+      else if (!(await failsAlone(task, error))) return error as Error;
+      else {
+        if (!isLate()) rest(error);
+        await postpone(task, picture);
+      }
+    }
+    return undefined;
+  }
   async function sendAll(pictures: string[], send: typeof sendPicture): Promise<void> {
     for (const [place, picture] of pictures.entries()) {
-      onProgress('pictures', place + 1, pictures.length);
+      onProgress?.('pictures', place + 1, pictures.length);
       if (!task.current() || failure) break;
-      if (unwanted.has(picture)) continue;
-      try {
-        const address = await send(task, picture);
-        if (address !== picture) await dbMovePicture(picture, address, task.current);
-        else if (phonePicturesIn(picture).length) unwanted.set(picture, '');
-      } catch (error) {
-        const reason = refusalIn(error as ServerError);
-        if (reason) unwanted.set(picture, reason);
-        else failure = error as Error;
-      }
+      if (!unwanted.has(picture)) failure = await sendOne(picture, send);
       if (!failure) lacking.delete(picture);
     }
   }

@@ -46,7 +46,7 @@ export type OnPushProgress = (kind: PushedTable | 'pictures', done: number, coun
  */
 export async function pushChanges(
   task: Task,
-  onProgress: OnPushProgress = () => {},
+  onProgress?: OnPushProgress,
   refusals: RefusedTables = new Map(),
 ): Promise<RefusedTables> {
   await learnTime(task);
@@ -76,7 +76,7 @@ export async function pushChanges(
   return refusals;
 }
 
-function progress(onProgress: OnPushProgress) {
+function progress(onProgress: OnPushProgress = () => {}) {
   const sent: Partial<Record<PushedTable, number>> = {};
   return (ids: Partial<PendingIds>, pending: PendingIds) => {
     for (const table of ALL) {

@@ -14,10 +14,11 @@ import { bringBack } from './heard';
 import { fetchSkipped } from './skipped-rows';
 import { cachePictures } from './picture-cache';
 import { tellScreens } from './news';
-import { tellRefusals } from './pictures';
+import { sendLatePictures } from './late-pictures';
 import { pullChanges } from './pull';
 import { pushChanges } from './push';
 import { checkOnline, noteAnswer, noteUnreachable } from './reachable';
+import { tellRefusals } from './refused-pictures';
 import { changeSyncState, syncState, type ConnectionIssue } from './state';
 import { PULLED_UP_TO } from './take';
 import { inTask, inTurn, type Task } from './task';
@@ -76,6 +77,7 @@ export async function fullSync(quiet = false, force = false, showBanner = false)
     await pullChanges(task);
     if (!task.current()) return { ok: false, reason: 'other_account' };
     if (tellScreens(!quiet)) cachePictures();
+    sendLatePictures(!quiet);
     if (refusals.size)
       throw new Error(translate('sync.refused', { reason: [...refusals.values()].join(' ') }));
     isFailing = false;
