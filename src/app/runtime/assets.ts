@@ -13,12 +13,13 @@ const origin = globalThis.location?.origin;
 /** Returns the address under which a picture or another file can be loaded on this device. */
 export function resolveAssetUrl(value: string): string {
   if (!value || READY.test(value) || `${value}/`.startsWith(`${origin}/`)) return value;
-  if (!isNative) return OWN.test(value) || FROM_SERVER.test(value) ? basePath + value : value;
+  const map = getImageMap();
+  if (!isNative)
+    return map[value] ?? (OWN.test(value) || FROM_SERVER.test(value) ? basePath + value : value);
   if (OWN.test(value)) return value;
 
   const server = getLastServerUrl() ?? '';
   const absolute = value.startsWith('http') ? value : server + value;
-  const map = getImageMap();
   return map[value] ?? map[absolute] ?? absolute;
 }
 

@@ -1,9 +1,20 @@
 import { explain } from '@/app/server/explain';
 import { ServerError } from '@/app/server/request';
 import { showError } from '@/app/notices';
-import { fileOf } from '@/platform/data-url';
+import { noLongerThan } from '@/platform/pause';
 import type { OfflineDb } from './database';
-import { callOnline } from './server';
+import type { OutboxEntry } from './entries';
+import {
+  addressOfLate,
+  formOf,
+  isLate,
+  isRefusal,
+  isServerThere,
+  lateEntry,
+  lookAfter,
+} from './late-photos';
+import { readOutbox, thisPage } from './outbox';
+import { callOnline, needsConnection } from './server';
 
 /*
  * A photo that can't be uploaded at once waits in the outbox, inside the record that shows it. It
@@ -39,39 +50,56 @@ export function stillGoesUp(picture: string, upload: Upload): void {
   upload.then(forget, forget);
 }
 
-function upload(picture: string): Upload {
-  const body = new FormData();
-  body.append('file', fileOf(picture));
-  return callOnline('POST', '/api/upload', { body });
-}
+const upload = (picture: string): Upload =>
+  callOnline('POST', '/api/upload', { body: formOf(picture) });
+
+/** In milliseconds. So long a record waits for its photo, if the server is there. */
+const PATIENCE = 10_000;
+/** Photos that have failed once. A moment later they may succeed. */
+const failed = new Set<string>();
 
 /**
  * Uploads a picture and returns its address. If the server refuses the picture, the person is told
- * and the record has none.
+ * and the record has none. Returns undefined if only the picture fails while the server is there, as
+ * at a proxy whose disk is full.
  */
-async function addressOf(picture: string): Promise<string> {
+async function addressOf(picture: string): Promise<string | undefined> {
+  let failure: unknown;
   try {
     const sending = underWay.get(picture)?.catch(() => upload(picture)) ?? upload(picture);
-    return (await sending).url;
+    const there = await noLongerThan(PATIENCE, sending);
+    if (there) return there.url;
   } catch (error) {
-    if (!(error instanceof ServerError) || error.offline || error.status! >= 500) throw error;
-    showError(explain(error));
-    return '';
+    if (error instanceof ServerError && isRefusal(error)) {
+      showError(explain(error));
+      return '';
+    }
+    failure = error;
   }
+  const isFirst = failure && !failed.has(picture);
+  failed.add(picture);
+  if (isFirst || !(await isServerThere())) throw failure ?? needsConnection();
+  return undefined;
 }
 
 /**
- * Uploads a picture and puts its address into all entries that contain it. Returns whether the
- * entries could be written.
+ * Uploads a picture and puts its address into all entries that contain it. If only the picture
+ * fails, it comes after them. Returns whether the entries could be written.
  */
 export async function uploadWaitingPicture(db: OfflineDb, picture: string): Promise<boolean> {
   db.checkPerson();
-  addresses.set(picture, await addressOf(picture));
+  // A page that was closed may have left this photo behind.
+  const left = (await readOutbox(db)).filter(isLate).find(({ body }) => body.picture === picture);
+  const address = left ? undefined : await addressOf(picture);
+  const late = address === undefined ? (left ?? lateEntry(picture)) : undefined;
+  addresses.set(picture, late ? addressOfLate(late) : address!);
   const isDone = await db.write(['outbox'], async (transaction) => {
     const store = transaction.objectStore('outbox');
-    for (const entry of await store.getAll())
-      if (pictureIn(entry)) await store.put(withAddresses(entry));
+    for (const entry of (await store.getAll()) as OutboxEntry[])
+      if (pictureIn(entry) && !isLate(entry)) await store.put(withAddresses(entry));
+    if (late) await store.put({ ...late, page: thisPage() });
     return true;
   });
+  if (isDone && late) lookAfter(db, late);
   return !!isDone;
 }
