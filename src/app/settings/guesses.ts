@@ -1,30 +1,60 @@
 import { addDays, localDateStr } from '@/domain/dates';
-import type { DateKey } from '@/domain/records';
+import type { DateKey, Goals } from '@/domain/records';
 import { now } from '@/platform/clock';
 import { getSetting, setSetting } from './storage';
+import { settingTable, type SettingKey } from './table';
 
 /*
- * For new people the app stores a language and units by itself. An import may replace these, but not
- * what somebody has chosen.
+ * For new people the app stores a language, units and computed goals by itself. An import may replace
+ * these, but not what somebody has chosen.
  */
 
 interface Guesses {
   on: DateKey;
+  /** By setting. Each goal is a guess of its own, such as `goals.calories`. */
   values: Record<string, unknown>;
 }
 
 const KEY = 'guessed';
-/** After so many days people have got used to a guess, so it counts as their choice. */
+/** After so many days people have got used to a guess or a default, so it counts as their choice. */
 const NEW = 7;
 
 const today = () => localDateStr(now());
 const readGuesses = () => getSetting(KEY) as Guesses | null;
+export const same = (a: unknown, b: unknown) => a === b || JSON.stringify(a) === JSON.stringify(b);
 
-/** Stores these values for somebody who has none yet. */
+/** Whether somebody has used the app for only some days. At first they have no time zone yet. */
+function isNew(): boolean {
+  const guesses = readGuesses();
+  return guesses ? guesses.on > addDays(today(), -NEW) : !getSetting('timezone');
+}
+
+const readGoals = () => getSetting('goals') as Goals | null;
+const goalIn = (key: string) => (key.startsWith('goals.') ? key.slice('goals.'.length) : null);
+
+function read(key: string): unknown {
+  const goal = goalIn(key);
+  return goal ? (readGoals()?.[goal] ?? null) : getSetting(key);
+}
+
+function write(key: string, value: unknown): void {
+  const goal = goalIn(key);
+  if (goal) setSetting('goals', { ...readGoals(), [goal]: value });
+  else setSetting(key, value);
+}
+
+/** Whether the person has set this, and not the app by itself. */
+export function isSet(key: string): boolean {
+  if (key === 'goals') return Object.keys(readGoals() ?? {}).some((id) => isSet(`goals.${id}`));
+  const own = read(key);
+  return own !== null && !(isNew() && same(readGuesses()?.values[key], own));
+}
+
+/** Stores these values, except where the person has set one already. */
 export function guessSettings(values: Record<string, unknown>): void {
-  const open = Object.entries(values).filter(([key]) => getSetting(key) === null);
+  const open = Object.entries(values).filter(([key]) => !isSet(key));
   if (!open.length) return;
-  for (const [key, value] of open) setSetting(key, value);
+  for (const [key, value] of open) write(key, value);
   setSetting(KEY, {
     on: today(),
     values: { ...readGuesses()?.values, ...Object.fromEntries(open) },
@@ -39,18 +69,25 @@ export function confirmSettings(keys: string[]): void {
   setSetting(KEY, { ...guesses, values: Object.fromEntries(left) });
 }
 
-/** Confirms a guess that somebody has just replaced. They may go back to it, and then mean it. */
-export function noteChoice(key: string, value: unknown): void {
-  // Nothing else is guessed than texts.
-  const guess = typeof value === 'string' ? readGuesses()?.values[key] : undefined;
-  if (guess !== undefined && guess !== value) confirmSettings([key]);
+/** Confirms the guesses that somebody has just replaced. They may go back to one, and then mean it. */
+export function noteChoice(key: string): void {
+  const replaced = Object.entries(readGuesses()?.values ?? {})
+    .filter(([guessed, guess]) => guessed.split('.')[0] === key && !same(read(guessed), guess))
+    .map(([guessed]) => guessed);
+  if (replaced.length) confirmSettings(replaced);
 }
 
-/** Whether the person has chosen this setting, or has lived with it for a while. */
+/** Settings that say how a calorie goal is meant. They belong to the goal that somebody has chosen. */
+const MEANT: readonly string[] = ['calorieGoalMode', 'calorieGoalFactor'] satisfies SettingKey[];
+const hasDefault = (key: string) =>
+  key === 'goals.calories' || !!settingTable[key as SettingKey]?.store;
+
+/**
+ * Whether the person has chosen this setting, or has lived with it for a while, also if it is the
+ * default.
+ */
 export function isChosen(key: string): boolean {
-  const own = getSetting(key);
-  if (own === null) return false;
-  const guesses = readGuesses();
-  const isNew = !!guesses && guesses.on > addDays(today(), -NEW);
-  return !(isNew && guesses.values[key] === own);
+  if (read(key) !== null) return isSet(key);
+  if (!hasDefault(key)) return false;
+  return !isNew() || (MEANT.includes(key) && ['goals.calories', MEANT[0]!].some(isSet));
 }

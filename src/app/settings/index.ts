@@ -43,8 +43,8 @@ export {
   type EnvLocks,
 } from './derived';
 export { applyAccentColor, applyAppearance, followColourScheme } from './theme';
-export { confirmSettings, guessSettings, isChosen } from './guesses';
-export { joinedSetting, restorableSettings } from './restorable';
+export { confirmSettings, guessSettings, isChosen, isSet } from './guesses';
+export { joinedList, joinedSetting, restorableSettings } from './restorable';
 export { openBrowserDatabase } from './browser-database';
 export { startSettings } from './start';
 export { followTimezone, updateOldSettings } from './upkeep';

@@ -60,3 +60,48 @@ test('an import fills in what is missing, and leaves what somebody has chosen', 
   vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 8 * DAY });
   expect(restorableSettings(file)).not.toHaveProperty('language');
 });
+
+const friend = {
+  goals: { calories: { max: 2148 }, salt: { max: 5 } },
+  calorieGoalMode: 'adaptive',
+  calorieGoalFactor: 0.8,
+  waterGoalMl: 2800,
+  mealNames: ['Frühstück', 'Mittag', 'Abend', 'Imbiss', 'Nachts'],
+  hiddenBodyStats: ['waist'],
+  visibleNutriments: ['fat'],
+  height_cm: 160,
+};
+
+test.each<[string, number, object, object]>([
+  ['takes all of it on the first day', 0, {}, friend],
+  [
+    'keeps a typed goal with its mode in the first week',
+    1,
+    { goals: { calories: { max: 2500 } } },
+    {
+      ...friend,
+      goals: { calories: { max: 2500 }, salt: { max: 5 } },
+      calorieGoalMode: undefined,
+      calorieGoalFactor: undefined,
+    },
+  ],
+  [
+    'keeps the defaults of the first weeks, and gets what was empty',
+    9,
+    {},
+    {
+      goals: { salt: { max: 5 } },
+      mealNames: ['Breakfast', 'Lunch', 'Dinner', 'Snacks', 'Nachts'],
+      height_cm: 160,
+    },
+  ],
+])('who restores a friend’s export %s', async (_, days, own, taken) => {
+  openWindowOn(startPhone().phone);
+  const { guessSettings, restorableSettings, setSetting, startSettings } = await import('.');
+  await startSettings();
+  setSetting('timezone', 'UTC');
+  guessSettings({ language: 'en' });
+  for (const [key, value] of Object.entries(own)) setSetting(key, value);
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + days * DAY });
+  expect(restorableSettings(friend)).toEqual(taken);
+});

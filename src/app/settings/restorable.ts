@@ -1,4 +1,5 @@
-import { isChosen } from './guesses';
+import type { Goals } from '@/domain/records';
+import { isChosen, same } from './guesses';
 import { getSetting } from './storage';
 import { settingTable, type SettingKey } from './table';
 
@@ -69,17 +70,31 @@ const nameOf = (one: unknown) => {
   return id ?? abbr ?? name ?? one;
 };
 
-/**
- * Joins a setting from elsewhere with the one that somebody has already. Their lists grow, and no
- * goal or meal goes: without its meal an entry would be hidden.
- */
-export function joinedSetting(key: string, value: unknown, own: unknown): unknown {
-  if (key === 'goals') return { ...(own as object), ...(value as object) };
-  if (!Array.isArray(own) || !Array.isArray(value)) return value;
-  if (key === 'mealNames') return [...value, ...own.slice(value.length)];
-  if (!COLLECTED.has(key)) return value;
-  const names = new Set(value.map(nameOf));
-  return [...value, ...own.filter((one) => !names.has(nameOf(one)))];
+/** Their lists grow, and no meal goes: without its meal an entry would be hidden. */
+export function joinedList(key: string, first: unknown, more: unknown): unknown {
+  if (!Array.isArray(first) || !Array.isArray(more)) return first;
+  if (key === 'mealNames') return [...first, ...more.slice(first.length)];
+  if (!COLLECTED.has(key)) return first;
+  const names = new Set(first.map(nameOf));
+  return [...first, ...more.filter((one) => !names.has(nameOf(one)))];
+}
+
+/** Returns what the person has, also if it is a default that they are used to. */
+const ownOf = (key: string) =>
+  getSetting(key, isChosen(key) ? settingTable[key as SettingKey].fallback : null);
+
+/** Joins the person's setting with one from elsewhere, which replaces only what nobody has chosen. */
+export function joinedSetting(key: string, other: unknown): unknown {
+  const own = ownOf(key);
+  if (key !== 'goals')
+    return isChosen(key) ? joinedList(key, own, other) : joinedList(key, other, own);
+  const goals = { ...(own as Goals | null), ...(other as Goals) };
+  return Object.fromEntries(
+    Object.entries(goals).map(([id, goal]) => [
+      id,
+      isChosen(`goals.${id}`) ? (own as Goals | null)?.[id] : goal,
+    ]),
+  );
 }
 
 /**
@@ -91,10 +106,6 @@ export const restorableSettings = (values: Record<string, unknown>): Record<stri
   Object.fromEntries(
     Object.entries(values)
       .filter(([key, value]) => Object.hasOwn(settingTable, key) && fits(key as SettingKey, value))
-      .map(([key, value]) => {
-        const own = getSetting(key);
-        const both = isChosen(key) ? [own, value] : [value, own];
-        return [key, joinedSetting(key, both[0], both[1])] as const;
-      })
-      .filter(([key, value]) => JSON.stringify(value) !== JSON.stringify(getSetting(key))),
+      .map(([key, value]) => [key, joinedSetting(key, value)] as const)
+      .filter(([key, value]) => !same(value, ownOf(key))),
   );

@@ -3,7 +3,7 @@ import { formatsOf } from '@/domain/language-formats';
 import { METRIC, usualUnits, type UnitSetting } from '@/domain/usual-units';
 import { chooseInitialLocale } from '@/i18n';
 import { deviceStorage } from '@/platform/browser-storage';
-import { noteChoice } from './guesses';
+import { noteChoice, same } from './guesses';
 import { getSetting, removeSetting, setSetting, settingPrefix } from './storage';
 import { settingTable, USER_PREFS, type StoredSettings } from './table';
 
@@ -14,7 +14,6 @@ type Stores = { [Key in keyof StoredSettings]: SettingStore<StoredSettings[Key]>
 
 /** In milliseconds of `performance.now()`, which doesn't change when somebody sets the clock. */
 const FRESH = 10_000;
-const same = (a: unknown, b: unknown) => a === b || JSON.stringify(a) === JSON.stringify(b);
 
 /** For each store a function that reads the stored setting again. */
 const refreshers = new Map<string, () => void>();
@@ -117,9 +116,8 @@ export function followChanges(): void {
     if (applying) return;
     changedAt.set(key, performance.now());
     if (!USER_PREFS.has(key)) return;
-    const value = getSetting(key);
-    noteChoice(key, value);
-    tellServer(key, value);
+    noteChoice(key);
+    tellServer(key, getSetting(key));
   });
 }
 

@@ -1,4 +1,4 @@
-import { _applySetting, isChosen, joinedSetting, SECRETS, settings } from '@/app/settings';
+import { _applySetting, joinedList, joinedSetting, SECRETS, settings } from '@/app/settings';
 import {
   dbDeleteFast,
   dbGetActiveFast,
@@ -41,7 +41,7 @@ async function nameMeals(): Promise<void> {
   if (!(await getMeta(PULLED_UP_TO))) return;
   const { mealNames } = settings;
   if ((await dbLastMeal()) >= mealNames.get().length)
-    mealNames.update((names) => joinedSetting('mealNames', names, USUAL_MEALS) as string[]);
+    mealNames.update((names) => joinedList('mealNames', names, USUAL_MEALS) as string[]);
   await setMeta(KEY, '');
 }
 
@@ -51,9 +51,8 @@ async function joinSettings(task: Task): Promise<void> {
   for (const { key, value } of await dbGetPendingSettings()) {
     if (SECRETS.has(key) || (theirs[key] ?? null) === null) continue;
     const [mine, other] = [jsonValue(value), theirs[key]];
-    // If the phone has the default, or what the app has guessed, nobody has chosen it there.
-    const isOpen = isSameValue(mine, defaultOf(key)) || !isChosen(key);
-    const both = isOpen ? other : joinedSetting(key, mine, other);
+    // If the phone has the default, nobody has chosen it there.
+    const both = isSameValue(mine, defaultOf(key)) ? other : joinedSetting(key, other);
     if (!isSameValue(both, mine)) joined[key] = both;
   }
   if (!task.current()) return;

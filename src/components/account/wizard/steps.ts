@@ -1,6 +1,6 @@
 import type { Component } from 'svelte';
 import { get } from 'svelte/store';
-import { envLocks, settings } from '@/app/settings';
+import { envLocks } from '@/app/settings';
 import { hasReleases, setServerUpdateCheck } from '@/app/updates/check';
 import { noteOffNoticeSeen, setAutoCheck } from '@/app/updates/stored-state';
 import { dailyCalories } from '@/domain/first-goals';
@@ -42,6 +42,8 @@ export interface WizardStep {
   keeps?: (answers: Answers) => Record<string, unknown>;
   /** Whether these settings are stored as soon as the person leaves the step. */
   isKeptAtOnce?: true;
+  /** What the app works out from all answers. Goals that the person has chosen already stay. */
+  guesses?: (answers: Answers) => Record<string, unknown>;
   /**
    * Runs when the person leaves the step. A promise says whether they may go on, and its error is
    * shown.
@@ -165,9 +167,9 @@ export const WIZARD_STEPS: readonly WizardStep[] = [
     title: 'wizard.summary.title',
     text: 'wizard.summary.desc',
     View: SummaryStep,
-    keeps: ({ goals }) => ({
+    guesses: ({ goals }) => ({
       tdee: goals.expenditure,
-      goals: { ...settings.goals.get(), calories: dailyCalories(goals.energy) },
+      'goals.calories': dailyCalories(goals.energy),
       ...(goals.waterMl && { waterGoalMl: goals.waterMl }),
     }),
   },

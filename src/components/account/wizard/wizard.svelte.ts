@@ -8,11 +8,13 @@ import { Answers } from './answers.svelte';
 import { keepProgress, storedProgress } from './progress';
 import { WIZARD_STEPS, type WizardStep } from './steps';
 
-const LOOK = { bannerStyle: 'gradient' };
-/** Stores what the wizard leads to. Nobody has chosen the look, so an import may replace it. */
-function keepAll(answers: Record<string, unknown> = {}): void {
-  guessSettings(LOOK);
-  void bulkSet({ ...answers, setupComplete: true, ...LOOK });
+/**
+ * Stores what the wizard leads to. Nobody has chosen the look and the computed goals, so an import
+ * may replace them.
+ */
+function keepAll(answers: Record<string, unknown> = {}, guesses: Record<string, unknown> = {}) {
+  guessSettings({ bannerStyle: 'gradient', ...guesses });
+  void bulkSet({ ...answers, setupComplete: true });
 }
 
 /** Leads through the steps, and keeps the answers. */
@@ -124,8 +126,9 @@ export class Wizard {
   }
 
   #finish(): void {
-    const fromSteps = this.steps.map(({ keeps }) => keeps?.(this.answers));
-    keepAll(Object.assign({}, ...fromSteps));
+    const fromSteps = (part: 'keeps' | 'guesses') =>
+      Object.assign({}, ...this.steps.map((step) => step[part]?.(this.answers)));
+    keepAll(fromSteps('keeps'), fromSteps('guesses'));
     // Without an account the person's name comes from the settings, which have changed.
     if (!this.hasAccounts) void loadAuthState();
     this.isDone = true;

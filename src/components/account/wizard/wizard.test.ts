@@ -1,6 +1,7 @@
 // @vitest-environment jsdom
 import { expect, test, vi } from 'vitest';
-import { getSetting } from '@/app/settings';
+import { getSetting, restorableSettings, setSetting } from '@/app/settings';
+import { bulkSet } from '@/data/account';
 import type { Answers } from './answers.svelte';
 import { WIZARD_STEPS } from './steps';
 import { Wizard } from './wizard.svelte';
@@ -37,4 +38,32 @@ test('reminders that are switched off after going back stay off', async () => {
     return getSetting('notifWaterReminders');
   };
   expect([await choose(true), await choose(false)]).toEqual([true, false]);
+});
+
+test.each([
+  [['restore', 'answer'], 1900],
+  [['answer', 'restore'], 1900],
+  [['answer', 'type', 'restore'], 2500],
+  [['type', 'answer', 'restore'], 2500],
+])('who does this keeps their own goals: %j', async (deeds, kcal) => {
+  localStorage.clear();
+  const setGoals = (calories: number) => ({
+    goals: { calories: { max: calories } },
+    waterGoalMl: calories,
+  });
+  const all: Record<string, () => unknown> = {
+    restore: () => bulkSet(restorableSettings(setGoals(1900))),
+    type: () => Object.entries(setGoals(2500)).forEach(([key, value]) => setSetting(key, value)),
+    answer() {
+      const wizard = new Wizard();
+      wizard.answers.measureIn('metric');
+      wizard.step = WIZARD_STEPS.at(-1)!;
+      return wizard.advance();
+    },
+  };
+  for (const deed of deeds) await all[deed]!();
+  expect([getSetting('goals'), getSetting('waterGoalMl')]).toMatchObject([
+    { calories: { max: kcal } },
+    kcal,
+  ]);
 });

@@ -1,5 +1,5 @@
 import { confirmDialog, showSuccess } from '@/app/notices';
-import { settings } from '@/app/settings';
+import { confirmSettings, settings } from '@/app/settings';
 import type { GoalField } from '@/domain/goal-fields';
 import { makeTemplate } from '@/domain/goal-templates';
 import { migrateKilojouleGoal } from '@/domain/goals';
@@ -13,6 +13,7 @@ const { goals, goalTemplates, waterGoalMl, waterUnit } = settings;
 
 export function saveGoal({ id }: GoalField, goal: Goal): void {
   goals.update((all) => ({ ...all, [id]: goal }));
+  confirmSettings([`goals.${id}`]);
   showSuccess(translate('goals.toast.goal_saved'));
 }
 
@@ -46,6 +47,7 @@ export function applyMacroPreset(preset: (typeof MACRO_PRESETS)[number]): void {
 
 export function saveWaterGoal(typed: string): void {
   waterGoalMl.set(waterToMl(typed, waterUnit.get()));
+  confirmSettings(['waterGoalMl']);
   showSuccess(translate('goals.toast.water_goal_saved'));
 }
 
