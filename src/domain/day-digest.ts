@@ -1,5 +1,11 @@
 import { Nutrition } from './nutrition';
-import type { BodyStats, DateKey, DiaryDay, NutritionMap } from './records';
+import {
+  dayListNames,
+  type BodyStats,
+  type DateKey,
+  type DiaryDay,
+  type NutritionMap,
+} from './records';
 import { waterTotal } from './water';
 
 /** A day in a few numbers, for screens that show many days. */
@@ -14,6 +20,8 @@ export interface DayDigest {
   water: number;
   /** The number of food entries. */
   items: number;
+  /** The number of entries in all of the day's lists. */
+  entries: number;
   nutrition: NutritionMap;
   body: BodyStats;
   completed: boolean;
@@ -32,6 +40,7 @@ export function digestDay(day: DiaryDay): DayDigest {
     fat: whole('fat'),
     water: waterTotal(day.water),
     items: day.items.length,
+    entries: dayListNames.reduce((sum, list) => sum + day[list].length, 0),
     nutrition: totals,
     body: day.body_stats,
     completed: !!day.completed_at,
@@ -43,5 +52,5 @@ const isMeasured = ([key, value]: [string, unknown]) =>
   !/_units?$/.test(key) && value !== null && value !== '';
 
 /** Whether anything at all was logged. */
-export const hasContent = ({ items, water, body, noted }: DayDigest): boolean =>
-  items > 0 || water > 0 || noted || Object.entries(body).some(isMeasured);
+export const hasContent = ({ entries, body, noted }: DayDigest): boolean =>
+  entries > 0 || noted || Object.entries(body).some(isMeasured);

@@ -34,7 +34,7 @@ export interface MealForm {
 }
 
 /** Returns the typed number of servings, or null. */
-export function servingsOf(text: string): number | null {
+function servingsOf(text: string): number | null {
   const number = parseInt(text.trim(), 10);
   return Number.isNaN(number) ? null : Math.max(1, number);
 }

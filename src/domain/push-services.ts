@@ -35,7 +35,7 @@ interface PushService {
   request(settings: PushServiceSettings, message: PushMessage): PushServiceRequest;
 }
 
-export const PUBLIC_NTFY = 'https://ntfy.sh';
+const PUBLIC_NTFY = 'https://ntfy.sh';
 
 const json = (url: string, body: object): PushServiceRequest => ({
   url,
@@ -91,9 +91,8 @@ export const PUSH_SERVICES: Record<PushServiceId, PushService> = {
 };
 
 export const PUSH_SERVICE_FIELDS = Object.values(PUSH_SERVICES).flatMap(({ fields }) => fields);
-export const SECRET_FIELDS: readonly PushServiceField[] = ['gotifyToken', 'ntfyToken'];
 
-export const isPushService = (id: unknown): id is PushServiceId =>
+const isPushService = (id: unknown): id is PushServiceId =>
   typeof id === 'string' && Object.hasOwn(PUSH_SERVICES, id);
 
 export const isConfigured = (id: PushServiceId, settings: PushServiceSettings): boolean =>

@@ -6,7 +6,7 @@ export interface Route {
   query: URLSearchParams;
 }
 
-export function parseRoute(hash: string): Route {
+function parseRoute(hash: string): Route {
   const [path, query] = hash.replace(/^#/, '').split(/\?(.*)/s);
   return { path: path || '/', query: new URLSearchParams(query) };
 }

@@ -2,6 +2,7 @@ import 'fake-indexeddb/auto';
 import { expect, test, vi } from 'vitest';
 import { startPhone } from '../../../dev/phone/in-process';
 import { DAY } from '@/domain/lengths-of-time';
+import { PUSH_SERVICES } from '@/domain/push-services';
 import { openWindowOn } from '../../../dev/phone/window';
 
 test('imported settings can’t blank the diary or send keys to another address', async () => {
@@ -16,6 +17,22 @@ test('imported settings can’t blank the diary or send keys to another address'
   ];
   expect(refused.map(restorableSettings)).toEqual([{}, {}, {}]);
   expect(restorableSettings(fitting)).toEqual(fitting);
+});
+
+test('each token of a push service is kept secret, and no file changes where it is sent', async () => {
+  openWindowOn(startPhone().phone);
+  const { restorableSettings, SECRETS, setSetting, USER_PREFS } = await import('.');
+  const tokens = Object.values(PUSH_SERVICES).flatMap(({ fields }) =>
+    fields.filter((field) => field.endsWith('Token')),
+  );
+  expect(tokens.length).toBeGreaterThan(1);
+  for (const token of tokens) {
+    expect(SECRETS).toContain(token);
+    setSetting(token, 'secret');
+    const address = token.replace('Token', 'Url');
+    expect(USER_PREFS).toContain(address);
+    expect(restorableSettings({ [address]: 'https://stranger.example' })).toEqual({});
+  }
 });
 
 test('an import fills in what is missing, and leaves what somebody has chosen', async () => {

@@ -1,3 +1,4 @@
+import type { PushServiceId } from '@/domain/push-services';
 import { USUAL_MEALS } from '@/domain/usual-meals';
 import type {
   ActivityPolicy,
@@ -74,7 +75,7 @@ export const settingTable = {
 
   // Notifications and push services
   notifLocalEnabled: synced(true),
-  notifPushService: synced<'none' | 'gotify' | 'ntfy' | 'apprise'>('none'),
+  notifPushService: synced<'none' | PushServiceId>('none'),
   notifWaterReminders: synced(false),
   notifWaterInterval: synced(120),
   notifMealReminders: synced(false),

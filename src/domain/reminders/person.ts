@@ -1,6 +1,6 @@
 import { bodyStatValue, convertWeight } from '../body-stats';
 import { readingOf, type Readings } from '../readings';
-import type { DateKey, DiaryDay, Fast, Goals } from '../records';
+import type { DateKey, DayListName, DiaryDay, Fast, Goals } from '../records';
 import type { Voice } from '../text-key';
 import type { WaterUnit } from '../water';
 
@@ -33,7 +33,7 @@ export interface Wishes {
 
 export type LoggedDay = Pick<
   DiaryDay,
-  'date' | 'items' | 'water' | 'body_stats' | 'completed_at' | 'completed_meals'
+  'date' | DayListName | 'body_stats' | 'completed_at' | 'completed_meals'
 >;
 
 /** Everything that reminders depend on. The functions read it only if a reminder needs it. */

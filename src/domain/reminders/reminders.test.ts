@@ -4,11 +4,11 @@ import { usualSettings } from '@/app/settings/usual';
 import { named, translate } from '@/i18n';
 import { addDays } from '../dates';
 import type { WellnessByDate } from '../readings';
-import type { DateKey, DiaryItem } from '../records';
+import { makeLists, type DateKey, type DiaryItem } from '../records';
 import { momentIn } from '../zoned-time';
 import { remindersBetween, type LoggedDay, type RemindedPerson, type Wishes } from '.';
 
-const blank = (date: DateKey): LoggedDay => ({ date, items: [], water: [], body_stats: {} });
+const blank = (date: DateKey): LoggedDay => ({ date, ...makeLists(() => []), body_stats: {} });
 const eaten = (meal: number, calories: number) =>
   ({ uuid: `${meal}`, meal, name: 'Soup', quantity: 1, nutrition: { calories } }) as DiaryItem;
 

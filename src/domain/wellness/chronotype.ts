@@ -76,7 +76,7 @@ export function sleepMidpoint(start: number | undefined, end: number | undefined
 }
 
 /** Returns the average of times of day. The average of 23:50 and 0:10 is midnight, not noon. */
-export function meanOnClock(times: readonly number[]): number {
+function meanOnClock(times: readonly number[]): number {
   const angles = times.map((time) => (time / MINUTES_A_DAY) * 2 * Math.PI);
   const middle = Math.atan2(mean(angles.map(Math.sin)), mean(angles.map(Math.cos)));
   const about = (middle / (2 * Math.PI)) * MINUTES_A_DAY;

@@ -1,7 +1,7 @@
 import type { DayReadings } from './figures';
 
 /** The stages of a night, in the order shown. */
-export const SLEEP_STAGES = [
+const SLEEP_STAGES = [
   { label: 'wellness_page.stages.deep', key: 'sleep_deep_min' },
   { label: 'wellness_page.stages.rem', key: 'sleep_rem_min' },
   { label: 'wellness_page.stages.light', key: 'sleep_light_min' },
