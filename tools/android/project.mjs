@@ -110,10 +110,11 @@ export function makeProject(folder) {
     const build = join(app, 'build.gradle');
     writeFileSync(build, `${readFileSync(build, 'utf8')}\napply from: 'zelvora.gradle'\n`);
   }
-  // Nobody reads source maps on a phone, and they are as large as the page itself.
+  // Nobody reads source maps on a phone, and only a server sends packed copies. Together they are
+  // larger than the page itself.
   const page = join(app, 'src/main/assets/public');
   for (const file of readdirSync(page, { recursive: true }))
-    if (file.endsWith('.map')) rmSync(join(page, file));
+    if (/\.(map|br)$/.test(file)) rmSync(join(page, file));
   cpSync(join(own, 'app'), app, { recursive: true });
   drawMark(resources);
 }

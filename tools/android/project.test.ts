@@ -65,16 +65,21 @@ test('the Android project has each plugin of the app, and what these ask Android
 
   expect(manifest).toContain('<data android:scheme="zelvora" />');
   expect(manifest).toContain('android:allowBackup="false"');
+  expect(manifest).toContain('android:requestLegacyExternalStorage="true"');
 });
 
 test('a newer page comes into a project, and what somebody has added there stays', () => {
   const folder = newProject();
   const page = 'android/app/src/main/assets/public/new.html';
-  cpSync(join(root, 'index.html'), join(folder, 'dist/new.html'));
+  for (const name of ['new.html', 'new.html.br', 'new.js.map'])
+    cpSync(join(root, 'index.html'), join(folder, 'dist', name));
   cpSync(join(root, 'index.html'), join(folder, 'android/app/own-key.jks'));
   makeProject(folder);
   expect(readdirSync(join(folder, 'android/app'))).toContain('own-key.jks');
   expect(readFileSync(join(folder, page), 'utf8')).toContain('Zelvora');
+  expect(readdirSync(join(folder, page, '..')).filter((name) => /new\./.test(name))).toEqual([
+    'new.html',
+  ]);
   const build = readFileSync(join(folder, 'android/app/build.gradle'), 'utf8');
   expect(build.match(/zelvora\.gradle/g)).toHaveLength(1);
 });
