@@ -3,6 +3,7 @@ import { svelte } from '@sveltejs/vite-plugin-svelte';
 import { defineConfig } from 'vite';
 import { compiledEarly } from './tools/compiled-early.ts';
 import { fonts } from './tools/fonts.ts';
+import { notices } from './tools/notices.ts';
 import { packed } from './tools/packed.ts';
 import { stylesheets } from './tools/styles.ts';
 import { texts } from './tools/texts.ts';
@@ -20,6 +21,7 @@ export default defineConfig({
     vendor(),
     stylesheets(),
     compiledEarly(),
+    notices('help/licences.html', ['src/worker.ts']),
     worker(),
     packed(),
   ],

@@ -234,3 +234,15 @@ test('"back" leads from every section to the list, and from the list out of the 
     await expect(title(page, 'Diary')).toBeVisible();
   }
 });
+
+test('About leads to the licences of everything that the app contains', async ({ open }) => {
+  const { page } = await open('web');
+  await goTo(page, '#/settings/about');
+  const opened = page.waitForEvent('popup');
+  await page.getByRole('link', { name: 'Open-source licences' }).click();
+  const licences = await opened;
+  // One each of the page, its fonts, the engines for barcodes, the names of emoji and the worker.
+  for (const name of ['svelte', 'variable/inter', 'zxing-wasm', 'emojibase-data', 'workbox-precaching'])
+    await expect(licences.getByRole('heading', { name })).toBeVisible();
+  await expect(licences.getByText('SIL OPEN FONT LICENSE').first()).toBeVisible();
+});

@@ -2,6 +2,7 @@ import { readFileSync } from 'node:fs';
 import { createRequire } from 'node:module';
 
 const require = createRequire(import.meta.url);
+export const EMOJI_PACKAGE = require.resolve('emoji-picker-element-data/package.json');
 
 interface Emoji {
   emoji: string;

@@ -79,7 +79,12 @@ export function fonts(): Plugin {
       const own = [...new Set(modules)].filter((id) => /\/src\/.*\.(ts|svelte)$/.test(id));
       const sources = own.map((id) => readFileSync(id, 'utf8'));
       const emit = (name: string, source: string | Buffer) =>
-        this.emitFile({ type: 'asset', fileName: `fonts/${name}`, source });
+        this.emitFile({
+          type: 'asset',
+          fileName: `fonts/${name}`,
+          originalFileName: files[name] && require.resolve(files[name]),
+          source,
+        });
       emit('fonts.css', stylesheet);
       emit(ICONS, await onlyNamedIcons(read(ICONS)!, sources));
       for (const [subset, range] of Object.entries(ranges)) {

@@ -6,7 +6,7 @@ import { root } from './run.mjs';
 
 // `npm run release` makes the folder `release`. It runs on any machine with Node, without anything
 // to build it with.
-prepare({ forServing: true });
+await prepare({ forServing: true });
 
 const folder = join(root, 'release');
 const read = (file) => JSON.parse(readFileSync(join(root, file), 'utf8'));
@@ -32,6 +32,9 @@ function copyPackage(name) {
 const page = buildApart();
 rmSync(folder, { recursive: true, force: true });
 
+const { register } = await import('tsx/esm/api');
+register();
+const { notices } = await import('./notices.ts');
 const { build } = await import('vite');
 await build({
   configFile: false,
@@ -39,6 +42,7 @@ await build({
   publicDir: false,
   logLevel: 'warn',
   resolve: { alias: { '@': join(root, 'src') } },
+  plugins: [notices('licences.html')],
   ssr: { noExternal: true, external: [APART], target: 'node' },
   build: {
     ssr: 'tools/released.ts',
@@ -56,6 +60,7 @@ await build({
 // The source maps are as large as everything else, and only help people who have the sources.
 cpSync(page, join(folder, 'dist'), { recursive: true, filter: (file) => !file.endsWith('.map') });
 copyPackage(APART);
+cpSync(join(root, 'LICENSE'), join(folder, 'LICENSE'));
 
 const { name, version, license, engines } = read('package.json');
 const scripts = { start: 'node server/main.js', account: 'node server/main.js account' };

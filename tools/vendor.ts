@@ -3,7 +3,7 @@ import { createRequire } from 'node:module';
 import { dirname, join } from 'node:path';
 import type { Plugin } from 'vite';
 import { typeOf } from '../server/page.ts';
-import { EMOJI_LANGUAGES, emojiIn } from './emoji.ts';
+import { EMOJI_LANGUAGES, EMOJI_PACKAGE, emojiIn } from './emoji.ts';
 
 const require = createRequire(import.meta.url);
 const wasm = require.resolve('zxing-wasm/reader/zxing_reader.wasm');
@@ -19,11 +19,17 @@ const files: Record<string, string> = {
   'quagga2.js': require.resolve('@ericblade/quagga2/dist/quagga.min.js'),
 };
 
-const contents: Record<string, () => string | Buffer> = {
+/** What is served under each name, and the file from whose package it comes. */
+const contents: Record<string, { from: string; read: () => string | Buffer }> = {
   ...Object.fromEntries(
-    Object.entries(files).map(([name, file]) => [name, () => readFileSync(file)]),
+    Object.entries(files).map(([name, from]) => [name, { from, read: () => readFileSync(from) }]),
   ),
-  ...Object.fromEntries(EMOJI_LANGUAGES.map((code) => [`emoji-${code}.json`, () => emojiIn(code)])),
+  ...Object.fromEntries(
+    EMOJI_LANGUAGES.map((code) => [
+      `emoji-${code}.json`,
+      { from: EMOJI_PACKAGE, read: () => emojiIn(code) },
+    ]),
+  ),
 };
 
 /** Serves these libraries under `vendor/`, as they are in their packages, and the names of emoji. */
@@ -36,12 +42,17 @@ export function vendor(): Plugin {
         const content = contents[name];
         if (!content) return next();
         response.setHeader('Content-Type', typeOf(name));
-        response.end(content());
+        response.end(content.read());
       });
     },
     generateBundle() {
-      for (const [name, content] of Object.entries(contents))
-        this.emitFile({ type: 'asset', fileName: `vendor/${name}`, source: content() });
+      for (const [name, { from, read }] of Object.entries(contents))
+        this.emitFile({
+          type: 'asset',
+          fileName: `vendor/${name}`,
+          originalFileName: from,
+          source: read(),
+        });
     },
   };
 }

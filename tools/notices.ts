@@ -1,0 +1,127 @@
+import { readdirSync, readFileSync } from 'node:fs';
+import { createRequire } from 'node:module';
+import { join } from 'node:path';
+import type { Plugin } from 'vite';
+
+const require = createRequire(import.meta.url);
+
+interface Work {
+  name: string;
+  license: string;
+  author?: string;
+  /** The folder of its package. */
+  folder?: string;
+}
+
+/** Works inside prebuilt files, whose packages don't contain their licences. */
+const INSIDE: Record<string, Work[]> = {
+  '@ericblade/quagga2': [
+    { name: 'gl-matrix', license: 'MIT', author: 'Brandon Jones, Colin MacKenzie IV' },
+    { name: 'lodash', license: 'MIT', author: 'OpenJS Foundation and other contributors' },
+    { name: 'ndarray', license: 'MIT', author: 'Mikola Lysenko' },
+    { name: 'ndarray-linear-interpolate', license: 'MIT', author: 'Mikola Lysenko' },
+    { name: 'ndarray-pixels', license: 'MIT', author: 'Don McCurdy' },
+    { name: '@babel/runtime', license: 'MIT', author: 'Sebastian McKenzie and other contributors' },
+  ],
+  'emoji-picker-element-data': [
+    { name: 'emojibase-data', license: 'MIT', author: 'Miles Johnson' },
+  ],
+  'html5-qrcode': [{ name: 'zxing-js', license: 'Apache-2.0', author: 'ZXing authors' }],
+  'zxing-wasm': [{ name: 'zxing-cpp', license: 'Apache-2.0', author: 'ZXing authors' }],
+};
+
+/** Packages whose licence stands for others that come without its text. */
+const SAMPLES: Record<string, string> = {
+  'Apache-2.0': 'emoji-picker-element-data',
+  ISC: 'idb',
+  MIT: 'svelte',
+};
+
+const folderOf = (file: string) =>
+  /^.*\/node_modules\/(@[^/]+\/)?[^/]+/.exec(file.replaceAll('\\', '/'))?.[0];
+
+const textsIn = (folder: string, names: RegExp) =>
+  readdirSync(folder)
+    .filter((name) => names.test(name))
+    .map((name) => readFileSync(join(folder, name), 'utf8').trim());
+const licencesIn = (folder: string) => textsIn(folder, /^(licen[cs]e|copying)/i);
+
+function sampleOf({ name, license, author = name }: Work): string {
+  const sample = SAMPLES[license];
+  if (!sample) throw new Error(`${name} comes without the text of its licence, ${license}.`);
+  const [text] = licencesIn(folderOf(require.resolve(`${sample}/package.json`))!);
+  return `Copyright (c) ${author}\n\n${text!.replace(/^ *copyright \(c\).*\n+/gim, '')}`;
+}
+
+function textOf(work: Work): string {
+  const { folder } = work;
+  const own = folder ? licencesIn(folder) : [];
+  const notices = folder ? textsIn(folder, /^notice/i) : [];
+  return [...(own.length ? own : [sampleOf(work)]), ...notices].join('\n\n');
+}
+
+const escaped = (text: string) => text.replaceAll('&', '&amp;').replaceAll('<', '&lt;');
+
+/** Returns a page with the licences of all packages to which the files belong. */
+function noticesFor(files: string[]): string {
+  const works = [...new Set(files.map(folderOf))].flatMap((folder): Work[] => {
+    if (!folder) return [];
+    const { name, version, license, author } = JSON.parse(
+      readFileSync(join(folder, 'package.json'), 'utf8'),
+    );
+    const own = { name: `${name} ${version}`, license, author: author?.name ?? author, folder };
+    return [own, ...(INSIDE[name] ?? [])];
+  });
+  const parts = works
+    .sort((one, other) => one.name.localeCompare(other.name, 'en'))
+    .map(
+      (work) =>
+        `<h2>${work.name}</h2>\n<p>${work.license}</p>\n<pre>${escaped(textOf(work))}</pre>`,
+    );
+  return `<!doctype html>
+<html lang="en">
+  <head>
+    <meta charset="utf-8" />
+    <meta name="viewport" content="width=device-width, initial-scale=1" />
+    <title>Licences of what Zelvora contains</title>
+    <link rel="icon" href="../icons/icon-192.png" />
+    <link rel="stylesheet" href="../fonts/fonts.css" />
+    <link rel="stylesheet" href="./page.css" />
+    <style>
+      pre {
+        white-space: pre-wrap;
+      }
+    </style>
+  </head>
+  <body>
+    <h1>What Zelvora contains</h1>
+    <p>Zelvora stands on the work of others. These are their licences.</p>
+${parts.join('\n')}
+  </body>
+</html>
+`;
+}
+
+/** Finds the packages that a source imports. */
+const IMPORTED = / from '((?:@[^/']+\/)?[^@./'][^/']*)/g;
+const importsOf = (source: string) =>
+  [...readFileSync(source, 'utf8').matchAll(IMPORTED)].map(([, name]) => require.resolve(name!));
+
+/**
+ * Writes the licences of everything that a build contains. `apart` names sources that are built
+ * separately.
+ */
+export const notices = (fileName: string, apart: string[] = []): Plugin => ({
+  name: 'zelvora:notices',
+  apply: 'build',
+  generateBundle: {
+    order: 'post',
+    handler(_, bundle) {
+      const files = Object.values(bundle).flatMap((file) =>
+        file.type === 'chunk' ? file.moduleIds : file.originalFileNames,
+      );
+      const source = noticesFor([...files, ...apart.flatMap(importsOf)]);
+      this.emitFile({ type: 'asset', fileName, source });
+    },
+  },
+});
