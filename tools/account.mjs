@@ -2,5 +2,5 @@ import { prepare } from './prepare.mjs';
 import { readEnvFile, run } from './run.mjs';
 
 readEnvFile();
-prepare({ forServing: true });
+await prepare({ forServing: true });
 run('tsx', ['server/account.ts', ...process.argv.slice(2)]);

@@ -3,7 +3,7 @@ import { prepare } from './prepare.mjs';
 import { root, stop } from './run.mjs';
 
 // `npm run android` leads from a fresh clone to a project that Android Studio opens.
-prepare();
+await prepare();
 if (!isBuilt()) build();
 const { makeProject } = await import('./android/project.mjs');
 try {

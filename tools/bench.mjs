@@ -2,7 +2,7 @@ import { buildApart } from './build.mjs';
 import { prepare } from './prepare.mjs';
 import { run } from './run.mjs';
 
-prepare();
+await prepare();
 const { findChromium } = await import('./chromium.mjs');
 run('tsx', ['--tsconfig', 'bench/tsconfig.json', 'bench/main.ts', ...process.argv.slice(2)], {
   CHROMIUM: findChromium(),

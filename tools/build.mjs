@@ -7,7 +7,6 @@ export function planBuild() {
   mkdirSync(join(root, '.tmp'), { recursive: true });
   const folder = mkdtempSync(join(root, '.tmp', 'build-'));
   process.on('exit', () => rmSync(folder, { recursive: true, force: true }));
-  process.on('SIGINT', () => process.exit(130));
   const options = ['--logLevel', 'warn', '--outDir', folder, '--emptyOutDir'];
   // Vite refuses a second build beside the first; here each has its own folder.
   return { folder, command: ['vite', 'build', ...options, '--bypass-lock'] };

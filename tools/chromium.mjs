@@ -1,12 +1,11 @@
-import { spawnSync } from 'node:child_process';
 import { delimiter, join } from 'node:path';
-import { stop, tryRun } from './run.mjs';
+import { runSync, stop, tryRun } from './run.mjs';
 
 const NAMES = ['chromium', 'chromium-browser', 'google-chrome', 'google-chrome-stable'];
 const SHELL = 'chromium-headless-shell';
 const isRoot = process.getuid?.() === 0;
 const works = (command, ...args) =>
-  spawnSync(command, args, { stdio: 'ignore', timeout: 300_000 }).status === 0;
+  runSync(command, args, { stdio: 'ignore', timeout: 300_000 }).status === 0;
 
 /**
  * Finds a browser on the PATH. A program of this name may only print how to install the browser, so

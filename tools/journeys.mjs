@@ -2,7 +2,7 @@ import { buildApart } from './build.mjs';
 import { prepare } from './prepare.mjs';
 import { run } from './run.mjs';
 
-prepare();
+await prepare();
 const { findBrowsers } = await import('./chromium.mjs');
 run('playwright', ['test', ...process.argv.slice(2)], {
   ...findBrowsers(),

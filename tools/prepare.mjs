@@ -1,13 +1,14 @@
-import { spawnSync } from 'node:child_process';
-import { mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { root, stop } from './run.mjs';
+import { setTimeout } from 'node:timers/promises';
+import { root, runSync, stop } from './run.mjs';
 
 const packagesOf = (file) => JSON.parse(readFileSync(join(root, file), 'utf8')).packages;
 
 /**
  * Returns whether every package is there in the version that the lock file names. With `forServing`
- * only those that a server needs are checked.
+ * only those that a server needs are checked. npm's list alone may name packages that somebody has
+ * deleted since.
  */
 function installed(forServing) {
   try {
@@ -17,7 +18,7 @@ function installed(forServing) {
         !path ||
         optional ||
         (forServing && (dev || devOptional)) ||
-        there[path]?.version === version,
+        (there[path]?.version === version && existsSync(join(root, path, 'package.json'))),
     );
   } catch {
     return false;
@@ -49,13 +50,13 @@ function takeLock() {
  * Runs some work while no other command does. If two are started at once on a fresh clone, the
  * second waits for the packages of the first.
  */
-function alone(work) {
+async function alone(work) {
   mkdirSync(join(root, '.tmp'), { recursive: true });
   let isAnnounced = false;
   while (!takeLock()) {
     if (!isAnnounced) console.log('Another command is installing the packages…');
     isAnnounced = true;
-    Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, 300);
+    await setTimeout(300);
     try {
       if (!isRunning(Number(readFileSync(lock, 'utf8')))) rmSync(lock);
     } catch {}
@@ -66,27 +67,30 @@ function alone(work) {
     held = false;
   };
   process.on('exit', release);
-  work();
+  await work();
   release();
 }
 
-function install(forServing) {
+async function install(forServing) {
   if (installed(forServing)) return;
   console.log('Installing packages: once, for a minute or so…');
   const which = forServing ? '--omit=dev' : '--include=dev';
   const args = ['ci', which, '--no-audit', '--no-fund', '--loglevel=error'];
-  const { status } = spawnSync('npm', args, {
+  const { status } = runSync('npm', args, {
     cwd: root,
     stdio: 'inherit',
     shell: process.platform === 'win32',
   });
-  if (status !== 0) stop('The packages could not be installed: see what npm says above.');
+  if (status === 0) return;
+  // After Ctrl+C this program ends here, and has nothing to explain.
+  await setTimeout(100);
+  stop('The packages could not be installed: see what npm says above.');
 }
 
 /**
  * Installs the packages of the lock file if they are missing. People who only want to run the app
  * don't wait for test tools.
  */
-export function prepare({ forServing = false } = {}) {
-  if (!installed(forServing)) alone(() => install(forServing));
+export async function prepare({ forServing = false } = {}) {
+  if (!installed(forServing)) await alone(() => install(forServing));
 }

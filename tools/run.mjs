@@ -20,9 +20,32 @@ export function stop(sentence) {
   process.exit(1);
 }
 
+const SIGNALS = ['SIGINT', 'SIGTERM', 'SIGHUP'];
+/** Ends this program as usual, so that it tidies up. */
+const end = (_, number) => process.exit(128 + number);
+for (const signal of SIGNALS) process.on(signal, end);
+
+/** Call this before starting a server, which ends in its own way. */
+export function leaveSignals() {
+  for (const signal of SIGNALS) process.off(signal, end);
+}
+
+/**
+ * Runs a program and waits for its end, also after Ctrl+C. Some, such as npm, tidy up for a while
+ * then, and the next command must not begin before.
+ */
+export function runSync(command, args, options) {
+  const result = spawnSync(command, args, options);
+  if (result.signal === 'SIGINT' || result.status === 130) process.exit(130);
+  return result;
+}
+
 /** Runs one of the project's own programs in the foreground and returns its exit code. */
-export const tryRun = (name, args = [], env = {}) =>
-  spawnSync(program(name), args, { ...options(env), stdio: 'inherit' }).status ?? 1;
+export function tryRun(name, args = [], env = {}) {
+  const { status, error } = runSync(program(name), args, { ...options(env), stdio: 'inherit' });
+  if (error) stop(`${name} could not be started: ${error.message}`);
+  return status ?? 1;
+}
 
 /** Runs a program, and ends this one, too, if it fails. */
 export function run(name, args, env) {

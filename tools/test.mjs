@@ -2,7 +2,7 @@ import { planBuild } from './build.mjs';
 import { prepare } from './prepare.mjs';
 import { run, runTogether } from './run.mjs';
 
-prepare();
+await prepare();
 const { findBrowsers } = await import('./chromium.mjs');
 const browsers = findBrowsers();
 const page = planBuild();
