@@ -1,7 +1,7 @@
 import { existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { setTimeout } from 'node:timers/promises';
-import { root, runSync, stop } from './run.mjs';
+import { end, root, runSync, stop } from './run.mjs';
 
 const packagesOf = (file) => JSON.parse(readFileSync(join(root, file), 'utf8')).packages;
 
@@ -76,15 +76,17 @@ async function install(forServing) {
   console.log('Installing packages: once, for a minute or so…');
   const which = forServing ? '--omit=dev' : '--include=dev';
   const args = ['ci', which, '--no-audit', '--no-fund', '--loglevel=error'];
+  // If this program ended at once, npm would go on alone, and the next one beside it.
+  process.on('SIGTERM', end);
   const { status } = runSync('npm', args, {
     cwd: root,
     stdio: 'inherit',
     shell: process.platform === 'win32',
   });
-  if (status === 0) return;
-  // After Ctrl+C this program ends here, and has nothing to explain.
+  // A signal that has come meanwhile ends this program here.
   await setTimeout(100);
-  stop('The packages could not be installed: see what npm says above.');
+  process.off('SIGTERM', end);
+  if (status !== 0) stop('The packages could not be installed: see what npm says above.');
 }
 
 /**

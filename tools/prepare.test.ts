@@ -21,8 +21,11 @@ function clone(npm: string) {
   return folder;
 }
 
-/** Runs a command there, and presses Ctrl+C when it says so. Returns what it has said, and its status. */
-function start(folder: string) {
+/**
+ * Runs a command there, and ends it as soon as npm has begun. Returns what it has said last, and its
+ * status.
+ */
+function start(folder: string, end = (_pid: number) => {}) {
   const code = `await (await import('./tools/prepare.mjs')).prepare(); console.log('ready')`;
   const child = spawn(process.execPath, ['--input-type=module', '-e', code], {
     cwd: folder,
@@ -34,7 +37,7 @@ function start(folder: string) {
   for (const output of [child.stdout, child.stderr])
     output.on('data', (part) => {
       said += part;
-      if (/Ctrl\+C\n$/.test(said)) process.kill(-child.pid!, 'SIGINT');
+      if (said.endsWith('begun\n')) end(child.pid!);
     });
   return new Promise<[string[], number | null]>((resolve) =>
     child.on('close', (status) => resolve([said.trim().split('\n').slice(-2), status])),
@@ -48,11 +51,14 @@ test('a clone whose packages were deleted is repaired', async () => {
   expect(await start(folder)).toEqual([['installed', 'ready'], 0]);
 });
 
-test('after Ctrl+C the command ends only when npm has tidied up', async () => {
+test.each<[string, (pid: number) => void, string, number]>([
+  ['Ctrl+C', (pid) => process.kill(-pid, 'SIGINT'), 'tidied up', 130],
+  ['another signal', (pid) => process.kill(pid, 'SIGTERM'), 'installed', 143],
+])('after %s a command waits for npm', async (_, end, last, status) => {
   const folder = clone(`
     process.on('SIGINT', () => setTimeout(() => process.exit(console.log('tidied up') ?? 1), 500));
-    setTimeout(() => {}, 9000);
-    console.log('Ctrl+C');`);
+    setTimeout(() => console.log('installed'), 3000);
+    console.log('begun');`);
   rmSync(join(folder, 'node_modules/.package-lock.json'));
-  expect(await start(folder)).toEqual([['Ctrl+C', 'tidied up'], 130]);
+  expect(await start(folder, end)).toEqual([['begun', last], status]);
 });

@@ -20,9 +20,10 @@ export function stop(sentence) {
   process.exit(1);
 }
 
-const SIGNALS = ['SIGINT', 'SIGTERM', 'SIGHUP'];
+/** A terminal sends these to all programs in it, so that those started here end, too. */
+const SIGNALS = ['SIGINT', 'SIGHUP'];
 /** Ends this program as usual, so that it tidies up. */
-const end = (_, number) => process.exit(128 + number);
+export const end = (_, number) => process.exit(128 + number);
 for (const signal of SIGNALS) process.on(signal, end);
 
 /** Call this before starting a server, which ends in its own way. */
