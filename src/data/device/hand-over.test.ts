@@ -214,7 +214,7 @@ test('joining a phone with a used account loses data on neither side', async () 
     mealNames: ['Breakfast', 'Lunch', 'Dinner', 'Snacks', 'Tea', 'Night shift'],
     foodCategories: ['Soups'],
     customUnits: [{ abbr: 'cup', full: 'Cup' }],
-    goals: { proteins: { min: 100 }, fat: { max: 60 } },
+    goals: { proteins: { min: 100 }, fat: { max: 60 }, calories: { max: 1900 } },
     energyUnit: 'kJ',
     waterGoalMl: 2500,
     weightUnit: 'st',
@@ -228,7 +228,8 @@ test('joining a phone with a used account loses data on neither side', async () 
   settings.goals.set({ fat: { max: 70 } });
   settings.energyUnit.set('kcal');
   settings.waterGoalMl.set(1800);
-  (await import('@/app/settings')).guessSettings({ weightUnit: 'kg' });
+  const guesses = { weightUnit: 'kg', 'goals.calories': { max: 2243 } };
+  (await import('@/app/settings')).guessSettings(guesses);
   await db.dbSaveDiaryDate(DATE, { notes: 'slept well' });
   await db.dbStartFast(16, fast(6));
 
@@ -237,7 +238,7 @@ test('joining a phone with a used account loses data on neither side', async () 
     mealNames: ['Frühstück', 'Mittag', 'Abend', 'Snacks', 'Tea', 'Night shift'],
     foodCategories: ['Fish', 'Soups'],
     customUnits: [{ abbr: 'bowl' }, { abbr: 'cup' }],
-    goals: { proteins: { min: 100 }, fat: { max: 70 } },
+    goals: { proteins: { min: 100 }, fat: { max: 70 }, calories: { max: 1900 } },
     // This is the default, so the person hasn't chosen it.
     energyUnit: 'kJ',
     waterGoalMl: 1800,
