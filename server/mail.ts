@@ -16,8 +16,8 @@ export type MailSettings = Record<MailKey, string>;
  */
 const PATIENCE = 5000;
 /**
- * Only on this port a connection is encrypted from its first byte. On all others the encryption
- * begins later.
+ * On this port every connection is encrypted from its first byte, whatever the settings say. On all
+ * others the encryption begins later.
  */
 const ENCRYPTED_PORT = 465;
 
@@ -49,7 +49,7 @@ export async function sendLetter(
   const transport = createTransport({
     host: settings.smtp_host,
     port,
-    secure: isEncrypted && port === ENCRYPTED_PORT,
+    secure: port === ENCRYPTED_PORT,
     requireTLS: isEncrypted,
     // An encrypted connection to an unknown server is still better than a readable one.
     tls: isEncrypted ? undefined : { rejectUnauthorized: false },

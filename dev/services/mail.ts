@@ -24,13 +24,14 @@ let certificate: GenerateResult | undefined;
 
 /**
  * A mail server that keeps its letters. It offers encryption with a certificate that it has signed
- * itself.
+ * itself. With `secure` it speaks as on port 465, where a connection is encrypted from its first byte.
  */
-export async function mailServer() {
+export async function mailServer({ secure = false } = {}) {
   certificate ??= generate([{ name: 'commonName', value: 'localhost' }], { keySize: 2048 });
   const { private: key, cert } = certificate;
   const letters: ReceivedLetter[] = [];
   const server = new SMTPServer({
+    secure,
     key,
     cert,
     authOptional: true,
