@@ -35,9 +35,14 @@ test.each([
   ['gemini', 'gemini-2.0-flash', 'gemini-3.8-flash'],
   ['gemini', 'gemini-3-pro-preview', 'gemini-3.1-pro-preview'],
 ])('%s sees the picture; its model "%s" is %s', async (provider, model, asked) => {
-  const baseUrl = `${services.addresses.openAi}//`;
+  const baseUrl = services.addresses.openAi;
   expect(await ask({ provider, model, baseUrl })).toBe('[1]');
   expect(JSON.stringify(faults.requests.at(-1))).toContain(asked);
+});
+
+test.each(['//', '/v1', '/v1/'])('the address of a model may end with "%s"', async (end) => {
+  const baseUrl = services.addresses.openAi + end;
+  expect(await ask({ provider: 'oai-compat', model: 'mine', baseUrl })).toBe('[1]');
 });
 
 test.each([

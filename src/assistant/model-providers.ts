@@ -27,7 +27,7 @@ const MODEL_PROVIDERS: Record<string, ModelProvider<never>> = {
   'oai-compat': {
     ...compatible,
     call(access, question, services) {
-      const baseUrl = access.baseUrl.replace(/\/+$/, '');
+      const baseUrl = access.baseUrl.replace(/(\/v1)?\/*$/, '');
       if (!baseUrl)
         throw new SaidError(
           'OpenAI Compatible provider needs a Base URL. Set one in Settings → AI Assistant.',
