@@ -393,6 +393,19 @@ test('a server without accounts knows when it may fetch readings', async () => {
   });
 });
 
+test('a server without accounts fetches workouts for who only wants to hear of them', async () => {
+  const { anybody, ...alone } = await serve();
+  onTestFinished(alone.stop);
+  // The reminders are those of another device.
+  const watches = { notifWorkoutSummary: true };
+  const reminders = { notifWorkoutSummary: false };
+  await anybody.put('/settings/bulk', { settings: { watches, reminders } });
+  await connect(alone, anybody, 'fitbit');
+  await sync('google-health', range(14), anybody);
+  const [date] = daysWith('workout', 13);
+  expect(await anybody.get(`/wellness/fitbit/workouts?date=${date}`)).toHaveLength(1);
+});
+
 test('a backup doesn’t end links with watches, and a deleted account ends only its own', async () => {
   const cleo = await server.signUp('Cleo');
   await register(server, robin, 'withings');

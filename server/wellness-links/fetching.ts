@@ -9,7 +9,6 @@ import { noLongerThan } from '@/platform/pause';
 import type { Context } from '../context';
 import { putReading, removeReading } from '../scale-weight';
 import { today, zoneOf } from '../person-day';
-import { settingsOf } from '../reminders/person';
 import { clockOf, type Clock } from '../times';
 import type { Reading } from '../wellness';
 import type { Link, Links } from './links';
@@ -202,8 +201,9 @@ export class Fetching {
     const { provider, span, days } = this.#next(link);
     const startedAt = Date.now();
     // People may want to hear of their workouts without a list of them.
-    const { workoutsEnabled, notifWorkoutSummary } = settingsOf(this.context, link.owner);
-    const workouts = workoutsEnabled || notifWorkoutSummary;
+    const workouts = ['workoutsEnabled', 'notifWorkoutSummary'].some(
+      (key) => this.context.settings.ofWatches(link.owner, key) === true,
+    );
     const found = await provider.read(this.links.access(id, provider), span, { workouts });
     // Meanwhile somebody may have ended the link, or deleted all their data.
     const due = this.#due(id);

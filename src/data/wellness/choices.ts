@@ -7,9 +7,10 @@ import { deviceStorage } from '@/platform/browser-storage';
 
 type Choices = Record<string, unknown>;
 
+const OTHER_KEYS = ['workoutsEnabled', 'notifWorkoutSummary', 'mirrorWellnessWeight'];
 /** What the server has to know to fetch readings as the person wishes. */
-const KEYS = (Object.keys(settings) as (keyof typeof settings)[]).filter((key) =>
-  /^(fitbit|garmin|withings|wellness)Sync|^(workoutsEnabled|mirrorWellnessWeight)$/.test(key),
+const KEYS = (Object.keys(settings) as (keyof typeof settings)[]).filter(
+  (key) => /^(fitbit|garmin|withings|wellness)Sync/.test(key) || OTHER_KEYS.includes(key),
 );
 const choicesIn = (values: readonly unknown[]): Choices =>
   Object.fromEntries(KEYS.map((key, place) => [key, values[place]]));

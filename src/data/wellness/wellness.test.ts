@@ -66,11 +66,13 @@ test('a server without accounts keeps what another device has chosen for watches
   const { followChoices } = await import('./choices');
   followChoices();
   settings.workoutsEnabled.set(true);
+  settings.notifWorkoutSummary.set(true);
   await vi.waitFor(
     async () =>
       expect((await ann.get('/settings')).watches).toEqual({
         withingsSyncMode: 'scheduled',
         workoutsEnabled: true,
+        notifWorkoutSummary: true,
       }),
     5000,
   );
