@@ -1,5 +1,6 @@
 import {
   PUSH_SERVICES,
+  pushRefusal,
   pushServiceRequest,
   type PushMessage,
   type PushServiceRequest,
@@ -27,7 +28,11 @@ function requestFor(...asked: Parameters<typeof pushServiceRequest>): PushServic
 
 const isSilent = (error: unknown) => error instanceof Refusal && error.status === SILENT;
 
-async function send(name: string, { url, headers, body }: PushServiceRequest): Promise<void> {
+async function send(
+  service: PushServiceId,
+  { url, headers, body }: PushServiceRequest,
+): Promise<void> {
+  const { name } = PUSH_SERVICES[service];
   const response = await fetch(url, {
     method: 'POST',
     headers,
@@ -37,7 +42,8 @@ async function send(name: string, { url, headers, body }: PushServiceRequest): P
   }).catch((error: Error) =>
     refuse('server.silent', error.name === 'TimeoutError' ? SILENT : 502, { name }),
   );
-  if (!response.ok) refuse('server.answered', 502, { name, status: response.status });
+  const refusal = pushRefusal(service, response.status);
+  if (refusal) refuseFor(refusal, 502);
 }
 
 interface Receiver {
@@ -55,7 +61,7 @@ export async function sendPush(
 ): Promise<void> {
   const request = requestFor(service, settings, message);
   try {
-    await send(PUSH_SERVICES[service].name, request);
+    await send(service, request);
     noteAnswer(config, owner, request, false);
   } catch (error) {
     if (!isSilent(error)) noteAnswer(config, owner, request, true);

@@ -1,4 +1,5 @@
 import { expect, onTestFinished, test } from 'vitest';
+import { APPRISE_KEY } from '../dev/services/push-services';
 import { serve } from '../tests/support/serve';
 
 test('administrators see newer versions, unless the search for them is off', async () => {
@@ -36,7 +37,17 @@ test('a push message is sent with the settings of the person who asks', async ()
   expect(await (await send('gotify')).json()).toMatchObject({
     error: 'Gotify returned an error (401).',
   });
+  const through = async (appriseUrl: string) => {
+    await server.anybody.put('/settings/bulk', { settings: { appriseUrl } });
+    return send('apprise');
+  };
+  expect(await (await through(`${push}/apprise`)).json()).toMatchObject({
+    error: 'Apprise has no address to send to.',
+  });
+  expect((await through(`${push}/apprise/notify/${APPRISE_KEY}/`)).status).toBe(200);
+  const goal = { title: '🎯 Goal Reached!', message: 'Protein', priority: 5 };
   expect(await (await fetch(`${push}/messages`)).json()).toEqual([
-    { service: 'ntfy', title: '🎯 Goal Reached!', message: 'Protein', priority: 5 },
+    { service: 'ntfy', ...goal },
+    { service: 'apprise', ...goal },
   ]);
 });

@@ -57,7 +57,8 @@ export const PUSH_SERVICES: Record<PushServiceId, PushService> = {
     needs: ['appriseUrl'],
     missing: ['Apprise URL required', 'server.push_needs_apprise'],
     request: ({ appriseUrl, appriseTag }, { title, message, priority }) =>
-      json(`${appriseUrl}/notify`, {
+      // Who has saved addresses on Apprise's own page copies the whole path from there.
+      json(/\/notify(\/[^/]+)?$/.test(appriseUrl) ? appriseUrl : `${appriseUrl}/notify`, {
         title,
         body: message,
         type: priority >= 7 ? 'warning' : 'info',
@@ -131,4 +132,13 @@ export function pushServiceRequest(
       values: { name },
     });
   return request;
+}
+
+/** Returns why a service that has answered with this status didn't send the message, if it didn't. */
+export function pushRefusal(id: PushServiceId, status: number): SaidError | undefined {
+  if (id === 'apprise' && status === 204)
+    return new SaidError('Apprise has no address to send to.', { key: 'server.push_to_nobody' });
+  if (status >= 200 && status < 300) return undefined;
+  const { name } = PUSH_SERVICES[id];
+  return new SaidError(`${name} ${status}`, { key: 'server.answered', values: { name, status } });
 }

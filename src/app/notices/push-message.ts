@@ -3,6 +3,7 @@ import { request, type ServerError } from '@/app/server/request';
 import {
   PUSH_SERVICE_FIELDS,
   PUSH_SERVICES,
+  pushRefusal,
   pushServiceRequest,
   type PushMessage,
   type PushServiceId,
@@ -21,16 +22,17 @@ export async function sendPush(
 ): Promise<void> {
   const fields = Object.fromEntries(PUSH_SERVICE_FIELDS.map((field) => [field, getSetting(field)]));
   const { url, body, headers } = pushServiceRequest(service, fields, message);
-  const { name } = PUSH_SERVICES[service];
   if (isNative && !byServer) {
     const { status } = await phoneRequest('POST', url, body, headers);
-    if (status < 200 || status > 299) throw new Error(`${name} ${status}`);
+    const refusal = pushRefusal(service, status);
+    if (refusal) throw refusal;
     return;
   }
   try {
     await request('POST', '/api/settings/push-test', { body: { service, ...message } });
   } catch (error) {
     const { reason, status } = error as ServerError;
+    const { name } = PUSH_SERVICES[service];
     throw status ? new Error(reason ?? `${name} proxy ${status}`) : error;
   }
 }
