@@ -3,6 +3,7 @@ import { join } from 'node:path';
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { addDays, localDateStr } from '@/domain/dates';
 import { DAY, MINUTE } from '@/domain/lengths-of-time';
+import { GOOGLE_SCOPES } from '@/domain/wellness/access';
 import { measured, recordedWorkout } from '../dev/made-up/measured';
 import { livedDay } from '../dev/made-up/person';
 import { serve, type Client } from '../tests/support/serve';
@@ -101,6 +102,23 @@ test('a watch brings its days, its nights and the route of a run', async () => {
   const { gps_data } = await robin.post(`/wellness/fitbit/workouts/${run.source_id}/gps`);
   expect(gps_data).toHaveLength(588);
   expect(await robin.get(`/wellness/fitbit/workouts?date=${date}`)).toMatchObject([{ gps_data }]);
+});
+
+test('whoever leaves a box unticked on Google’s page hears of it, and gets all other readings', async () => {
+  await register(server, robin, 'fitbit');
+  const { activity, health } = GOOGLE_SCOPES;
+  const back = await allow(robin, 'fitbit', { ticked: [activity, health] });
+  expect(new URLSearchParams(back.split(/[?#]/)[1]).get('msg')).toMatch('tick every box');
+  expect(await sync('google-health', range(14))).toMatchObject({ synced: 14 });
+  expect(await status('fitbit')).toMatchObject({ connected: true, trouble: 'unticked' });
+  const [day] = Object.values(await stored());
+  expect(day).toHaveProperty('steps');
+  expect(day).toHaveProperty('vo2_max');
+  expect(day).not.toHaveProperty('sleep_duration_min');
+  // Where somebody runs is their own business.
+  await allow(robin, 'fitbit', { ticked: [activity, health, GOOGLE_SCOPES.sleep] });
+  await sync('google-health', range(14));
+  expect(await status('fitbit')).toMatchObject({ connected: true, trouble: null });
 });
 
 test('naps don’t count as nights, and older watches without stages or active minutes work', async () => {
@@ -233,11 +251,12 @@ test.each([
     const before = await stored(source);
     const pushed = async () =>
       (await fetch(`${new URL(server.services.withings).origin}/push/messages`)).json();
+    server.faults.answer('POST /push/ntfy/robin', 503, {}, 1);
     if (how === 'a week old') {
       // The server notices by itself, because Robin doesn't open the app.
       pass(8 * DAY);
       vi.advanceTimersByTime(MINUTE);
-      await soon(async () => expect(await pushed()).toHaveLength(1));
+      await soon(async () => expect(await status(source)).toMatchObject({ connected: false }));
     } else await fetch(`${server.services.withings}/account`, { method: 'POST' });
 
     for (let times = 0; times < 2; times++) {
@@ -251,7 +270,11 @@ test.each([
       trouble: source === 'fitbit' ? 'google_ended' : 'ended',
     });
     expect(await stored(source)).toMatchObject(before);
-    await soon(async () => expect(await pushed()).toHaveLength(1));
+    for (let minute = 0; minute < 3; minute++) {
+      vi.advanceTimersByTime(MINUTE);
+      await soon(() => expect(asked('/push/ntfy').length).toBeGreaterThan(Math.min(minute, 1)));
+    }
+    expect(asked('/push/ntfy')).toMatchObject([{ status: 503 }, { status: 200 }]);
     expect(await pushed()).toMatchObject([{ title: expect.stringMatching('disconnected') }]);
   },
 );

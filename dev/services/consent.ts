@@ -15,6 +15,8 @@ export interface Grant {
   /** The number of the made-up person. */
   account: number;
   scope: string;
+  /** Whether the app may go on reading when the person is away. */
+  isLasting: boolean;
   at: number;
   /** The tokens that are valid, each with the moment at which it ends. */
   refresh: Map<string, number>;
@@ -28,6 +30,18 @@ interface Asked {
 }
 
 type Content = ReturnType<typeof html>;
+type Query = Record<string, string | undefined>;
+
+/** What differs between the makers. */
+interface Manners {
+  /** Returns why people can't be sent back to an address, or nothing if they can. */
+  refusalOf: (redirect: string) => Promise<string | undefined>;
+  /** Returns what is wrong with the question that an app has sent somebody with, if anything is. */
+  problemOf: (asked: Query) => string | undefined;
+  /** Whether people tick what they allow. At first no box is ticked. */
+  hasBoxes?: boolean;
+  isLasting?: (asked: Query) => boolean;
+}
 
 /**
  * What both makers of watches have in common: people register apps, are asked whether an app may
@@ -42,8 +56,7 @@ export class Consent {
     readonly name: string,
     /** In milliseconds. A code is valid for this long. */
     readonly patience: number,
-    /** Returns why people can't be sent back to an address, or nothing if they can. */
-    readonly refusalOf: (redirect: string) => Promise<string | undefined>,
+    readonly manners: Manners,
   ) {}
 
   #page = (c: Context, content: Content, status: 200 | 400 = 200) =>
@@ -126,7 +139,7 @@ export class Consent {
       .post('/*', async (c) => {
         const form = await c.req.parseBody();
         const redirect = String(form.redirect);
-        const refusal = await this.refusalOf(redirect);
+        const refusal = await this.manners.refusalOf(redirect);
         if (refusal) return this.#page(c, html`<p role="alert">${refusal}</p>`, 400);
         const { id, secret } = this.register([redirect], !!form.published);
         return this.#page(
@@ -140,34 +153,46 @@ export class Consent {
   ask = () =>
     new Hono()
       .get('/', (c) => {
-        const { client_id, redirect_uri = '' } = c.req.query();
-        if (!this.known(client_id)?.redirects.includes(redirect_uri))
-          return this.#page(
-            c,
-            html`<p role="alert">redirect_uri_mismatch: ${redirect_uri}</p>`,
-            400,
-          );
+        const { client_id, redirect_uri = '', response_type, state, scope = '' } = c.req.query();
+        const isRegistered = this.known(client_id)?.redirects.includes(redirect_uri);
+        const problem = !isRegistered
+          ? `redirect_uri_mismatch: ${redirect_uri}`
+          : response_type !== 'code' || !state
+            ? 'invalid_request'
+            : this.manners.problemOf(c.req.query());
+        if (problem) return this.#page(c, html`<p role="alert">${problem}</p>`, 400);
+        const boxes = this.manners.hasBoxes ? scope.split(' ') : [];
         return this.#page(
           c,
           html`<p>May Zelvora read what was measured?</p>
             <form method="post">
               <label>Account <input name="account" type="number" min="1" value="1" /></label>
+              ${boxes.map(
+                (one) =>
+                  html`<label
+                    ><input type="checkbox" name="ticked" value="${one}" />
+                    ${one.split(/[./]/).at(-2)}</label
+                  >`,
+              )}
               <button name="answer" value="yes">Allow</button>
               <button name="answer" value="no">Deny</button>
             </form>`,
         );
       })
       .post('/', async (c) => {
-        const { client_id, redirect_uri, state = '', scope = '', code_challenge } = c.req.query();
-        const { account, answer } = await c.req.parseBody();
+        const asked = c.req.query();
+        const { client_id, redirect_uri, state = '', code_challenge } = asked;
+        const { account, answer, ticked = [] } = await c.req.parseBody({ all: true });
+        const scope = this.manners.hasBoxes ? [ticked].flat().join(' ') : (asked.scope ?? '');
         const back = new URL(redirect_uri!);
         back.searchParams.set('state', state);
-        if (answer === 'yes') {
+        if (answer === 'yes' && scope) {
           const code = randomUUID();
           const grant = {
             app: this.known(client_id)!,
             account: Number(account ?? 1),
             scope,
+            isLasting: this.manners.isLasting?.(asked) ?? true,
             at: Date.now(),
             refresh: new Map(),
             access: new Map(),
@@ -228,11 +253,13 @@ export class Consent {
 }
 
 const LOCAL = /^http:\/\/(localhost|127\.0\.0\.1)(:\d+)?\//;
+const AT_HOME = /\.(local|lan|home|internal|home\.arpa)\//;
 /**
- * Returns whether people can be led to an address. Both providers demand https, except on the
- * person's own computer.
+ * Returns whether people can be led to an address. Both providers demand https and a public name,
+ * except on the person's own computer.
  */
 export const isReachable = (redirect: string) =>
-  LOCAL.test(redirect) || /^https:\/\/[^/]+\.[a-z]{2,}\//.test(redirect);
+  LOCAL.test(redirect) ||
+  (/^https:\/\/[^/]+\.[a-z]{2,}\//.test(redirect) && !AT_HOME.test(redirect));
 
 export const bearerIn = (c: Context) => c.req.header('authorization')?.replace('Bearer ', '');

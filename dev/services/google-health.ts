@@ -3,6 +3,7 @@ import { Hono, type Context } from 'hono';
 import { addDays, noonOf } from '@/domain/dates';
 import { DAY, HOUR, MINUTE, SECOND } from '@/domain/lengths-of-time';
 import type { DateKey } from '@/domain/records';
+import { GOOGLE_SCOPES } from '@/domain/wellness/access';
 import { hoursOver, measured, recordedWorkout } from '../made-up/measured';
 import { livedDay, type SleepStretch } from '../made-up/person';
 import { trackOf } from '../made-up/track';
@@ -11,6 +12,14 @@ import { bearerIn, Consent, isReachable, type Grant } from './consent';
 const WEEK = 7 * DAY;
 const HALF_A_YEAR = 183 * DAY;
 const PER_MINUTE = 300;
+
+const SCOPES = Object.values(GOOGLE_SCOPES);
+/** Returns the permission that somebody has to give for a type of data. */
+function scopeOf(type: string): string {
+  if (type === 'sleep') return GOOGLE_SCOPES.sleep;
+  const isOfBody = /^(heart-rate|daily-(?!vo2-max).*)$/.test(type);
+  return isOfBody ? GOOGLE_SCOPES.health : GOOGLE_SCOPES.activity;
+}
 
 type Values = Record<string, number | undefined>;
 const whole = (value: number) => String(Math.round(value));
@@ -176,9 +185,14 @@ ${points.join('\n')}
 
 /** Google's interface for Fitbit's readings. */
 export function googleHealth() {
-  const consent = new Consent('Google', 10 * MINUTE, async (redirect) =>
-    isReachable(redirect) ? undefined : 'This address needs https, or to be on localhost.',
-  );
+  const consent = new Consent('Google', 10 * MINUTE, {
+    refusalOf: async (redirect) =>
+      isReachable(redirect) ? undefined : 'This address needs https, or to be on localhost.',
+    problemOf: ({ scope = '' }) =>
+      scope.split(' ').every((one) => SCOPES.includes(one)) ? undefined : 'invalid_scope',
+    hasBoxes: true,
+    isLasting: ({ access_type, prompt }) => access_type === 'offline' && prompt === 'consent',
+  });
   let asked: { grant: Grant; at: number }[] = [];
 
   const fail = (c: Context, code: number, status: string, message = status, reason?: string) =>
@@ -265,7 +279,7 @@ export function googleHealth() {
         expires_in: 3599,
         token_type: 'Bearer',
         scope: grant.scope,
-        ...(isNew && { refresh_token: Consent.token(grant.refresh, lasts) }),
+        ...(isNew && grant.isLasting && { refresh_token: Consent.token(grant.refresh, lasts) }),
         ...(isNew && !app.isPublished && { refresh_token_expires_in: WEEK / SECOND }),
       });
     })
@@ -289,6 +303,15 @@ export function googleHealth() {
           legacyUserId: `FIT${grant.account}`,
         });
       const [, type = '', what] = /^dataTypes\/([\w-]+)\/dataPoints(.*)$/.exec(path) ?? [];
+      const wanted = [scopeOf(type), ...(what?.includes('Tcx') ? [GOOGLE_SCOPES.places] : [])];
+      if (!wanted.every((one) => grant.scope.includes(one)))
+        return fail(
+          c,
+          403,
+          'PERMISSION_DENIED',
+          'Request had insufficient authentication scopes.',
+          'ACCESS_TOKEN_SCOPE_INSUFFICIENT',
+        );
       const [, workout] = /^\/90(\d{8})0+:exportExerciseTcx$/.exec(what ?? '') ?? [];
       if (workout) {
         const date = workout.replace(/(....)(..)(..)/, '$1-$2-$3');

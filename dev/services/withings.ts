@@ -85,10 +85,14 @@ const onScale = (account: number, day: DateKey) => [
 
 /** Withings' interface for people's weights. */
 export function withings() {
-  const consent = new Consent('Withings', 30_000, async (redirect) => {
-    if (!isReachable(redirect)) return 'This address needs https, or to be on localhost.';
-    const answer = await fetch(redirect, { method: 'HEAD' }).catch(() => null);
-    return answer?.ok ? undefined : 'Nobody answers at this address.';
+  const consent = new Consent('Withings', 30_000, {
+    async refusalOf(redirect) {
+      if (!isReachable(redirect)) return 'This address needs https, or to be on localhost.';
+      const answer = await fetch(redirect, { method: 'HEAD' }).catch(() => null);
+      return answer?.ok ? undefined : 'Nobody answers at this address.';
+    },
+    // All others are for partners with a contract.
+    problemOf: ({ scope }) => (scope === 'user.metrics' ? undefined : 'invalid_scope'),
   });
   const nonces = new Set<string>();
   let asked: number[] = [];
@@ -159,8 +163,8 @@ export function withings() {
       asked = asked.filter((at) => at > Date.now() - MINUTE);
       if (asked.push(Date.now()) > PER_MINUTE) return refuse(c, 601, 'Too Many Requests');
       const form = await c.req.parseBody();
-      const { startdate, enddate, offset = 0 } = form;
-      if (form.action !== 'getmeas' || !startdate || !enddate)
+      const { startdate, enddate, lastupdate, offset = 0 } = form;
+      if (form.action !== 'getmeas' || !startdate || !enddate || lastupdate)
         return refuse(c, 503, 'Invalid Params');
       const dayOf = (seconds: unknown) => localDateStr(new Date(Number(seconds) * 1000));
       const groups = [];

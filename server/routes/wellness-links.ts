@@ -96,7 +96,7 @@ export function wellnessLinks(context: Context, wellness: WellnessLinks) {
     const fail = (kind: Trouble['kind']) =>
       end({
         [name]: 'error',
-        msg: wellness.sentence(begun?.owner ?? NOBODY, provider, new Trouble(kind, '')),
+        msg: wellness.sentence(begun?.owner ?? NOBODY, provider, new Trouble(kind, '').told),
       });
     if (!isTheirs) return fail('too_late');
     if (returned.has('error')) return fail('denied');
@@ -105,7 +105,7 @@ export function wellnessLinks(context: Context, wellness: WellnessLinks) {
       // In the meantime the account may have been deleted, or the server's first account made.
       if (!isThere(begun.owner)) return fail('too_late');
       wellness.connect(begun.owner, provider, begun.app, grant);
-      return end({ [name]: 'connected' });
+      return grant.lacking ? fail(grant.lacking) : end({ [name]: 'connected' });
     } catch (error) {
       console.warn('[wellness]', error instanceof Trouble ? JSON.stringify(error.message) : error);
       return fail(error instanceof Trouble ? error.kind : 'away');
@@ -200,7 +200,7 @@ export function wellnessLinks(context: Context, wellness: WellnessLinks) {
         if (one.source === provider.source) (metrics[one.date] ??= {})[one.metric_type] = one.value;
       const countOf = (day: DateKey) => Object.keys(metrics[day] ?? {}).length;
       const why = trouble ?? new Trouble('slow', 'no answer yet');
-      const failed = { ok: false, error: wellness.sentence(owner, provider, why) };
+      const failed = { ok: false, error: wellness.sentence(owner, provider, why.told) };
       return c.json({
         synced: read.length,
         dates: read.length,

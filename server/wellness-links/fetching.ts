@@ -248,10 +248,11 @@ export class Fetching {
           day,
         );
       sql.run(
-        `UPDATE wellness_links SET days_read = days_read + ?, synced_at = ?, trouble = NULL
+        `UPDATE wellness_links SET days_read = days_read + ?, synced_at = ?, trouble = ?
          WHERE id = ?`,
         days.length,
         clock.now,
+        found.lacking ?? null,
         id,
       );
     });

@@ -143,7 +143,8 @@ const LEVELS: Sum = {
   },
 };
 
-/** The types of data that have one value a day. */
+/** The types of data that have one value a day. The fitness is one of them that counts as activity. */
+const FITNESS = 'daily-vo2-max';
 const DAILY: Record<string, (day: Fields) => MetricValues> = {
   'daily-resting-heart-rate': ({ beatsPerMinute }) => ({ resting_hr: amount(beatsPerMinute) }),
   'daily-heart-rate-variability': (day) => ({
@@ -157,7 +158,7 @@ const DAILY: Record<string, (day: Fields) => MetricValues> = {
     const [night, usual] = [amount(nightlyTemperatureCelsius), amount(baselineTemperatureCelsius)];
     return night === undefined || usual === undefined ? {} : { skin_temp_variation: night - usual };
   },
-  'daily-vo2-max': ({ vo2Max }) => ({ vo2_max: amount(vo2Max) }),
+  [FITNESS]: ({ vo2Max }) => ({ vo2_max: amount(vo2Max) }),
 };
 
 interface Stage {
@@ -327,6 +328,10 @@ function partsOf({ from, to }: DaySpan, days: number): DaySpan[] {
     : [{ from, to: last }, ...partsOf({ from: addDays(last, 1), to }, days)];
 }
 
+/** Google's page has a box for each scope. Where somebody runs is their own business. */
+const lackingIn = (scope: string) =>
+  [ACTIVITY, HEALTH, SLEEP].every((one) => scope.includes(one)) ? undefined : 'unticked';
+
 type Rest = (ms: number) => Promise<void>;
 
 /** Reads the watches of Fitbit. Google has their readings. */
@@ -458,7 +463,7 @@ export function googleHealth(at: Services, rest: Rest): WatchProvider {
 
   /** Adds the highest heart rate, which the summary of a workout lacks. */
   async function withPeak(access: ReadingAccess, workout: FoundWorkout, { interval }: Exercise) {
-    if (!workout.avg_hr) return workout;
+    if (!workout.avg_hr || !access.scope.includes(HEALTH)) return workout;
     const range = { startTime: interval.startTime, endTime: interval.endTime };
     const path = 'dataTypes/heart-rate/dataPoints:rollUp';
     const { rollupDataPoints: hours = [] } = await get<{
@@ -531,7 +536,8 @@ export function googleHealth(at: Services, rest: Rest): WatchProvider {
             throw trouble;
           return {};
         });
-      return { tokens, names: { fitbitUserId: me.legacyUserId, googleUserId: me.healthUserId } };
+      const names = { fitbitUserId: me.legacyUserId, googleUserId: me.healthUserId };
+      return { tokens, names, lacking: lackingIn(tokens.scope) };
     },
     renew: (app, tokens) =>
       oidc.refreshTokenGrant(configurationOf(app), tokens.refresh).then(
@@ -551,8 +557,8 @@ export function googleHealth(at: Services, rest: Rest): WatchProvider {
                 ? activeMinutes(access, sum, part)
                 : sums(access, type, sum, part),
             );
-      if (isGranted(HEALTH))
-        for (const type of Object.keys(DAILY)) jobs.push(daily(access, type, span));
+      for (const type of Object.keys(DAILY))
+        if (isGranted(type === FITNESS ? ACTIVITY : HEALTH)) jobs.push(daily(access, type, span));
       const openNights: DateKey[] = [];
       if (isGranted(SLEEP)) jobs.push(nights(access, span, openNights));
       const trained = wants.workouts && isGranted(ACTIVITY) ? workouts(access, span) : [];
@@ -570,6 +576,7 @@ export function googleHealth(at: Services, rest: Rest): WatchProvider {
       return {
         days,
         openNights,
+        lacking: lackingIn(access.scope),
         workouts: exercises.status === 'fulfilled' ? exercises.value : [],
         troubles: exercises.status === 'rejected' ? [exercises.reason, ...failures] : failures,
       };

@@ -3,18 +3,19 @@ import type { DateKey } from '@/domain/records';
 import { DAY } from '@/domain/lengths-of-time';
 import { readyService } from '@/domain/push-services';
 import { SERVICES } from '@/domain/services';
-import { troubleText } from '@/domain/wellness/link-trouble';
+import { troubleText, type LinkTrouble } from '@/domain/wellness/link-trouble';
 import { pause } from '@/platform/pause';
 import type { Context } from '../context';
 import { today, zoneOf } from '../person-day';
-import { sendPush } from '../push-message';
+import { sendPushOnce } from '../push-message';
 import { settingsOf } from '../reminders/person';
+import { Unsent } from '../reminders/unsent';
 import { say } from '../texts';
 import { Apps } from './apps';
 import { Fetching } from './fetching';
 import { googleHealth } from './google-health';
 import { Links, type Link } from './links';
-import type { ClientApp, Grant, WatchProvider, Trouble } from './watch-provider';
+import type { ClientApp, Grant, WatchProvider } from './watch-provider';
 import { lastSyncTime, scheduleOf } from './schedule';
 import { withings } from './withings';
 
@@ -36,6 +37,8 @@ export class WellnessLinks {
   readonly links: Links;
   readonly fetching: Fetching;
   readonly providers: readonly WatchProvider[];
+  /** The links that have ended, and whose people don't know it yet. */
+  readonly #untold: Unsent;
 
   constructor(private readonly context: Context) {
     const { services } = context;
@@ -47,7 +50,8 @@ export class WellnessLinks {
     this.apps = new Apps(context);
     this.links = new Links(context, this.apps, rest);
     this.fetching = new Fetching(context, this.links, this.providers);
-    this.links.onended = (link, trouble) => void this.#tell(link, trouble);
+    this.#untold = new Unsent(context.config, 'wellness_untold');
+    this.links.onended = (id) => this.#untold.add(String(id), Date.now());
   }
 
   /**
@@ -57,9 +61,9 @@ export class WellnessLinks {
   named = (path: string | undefined): WatchProvider | undefined =>
     this.providers.find((one) => one.path === path || one.source === path);
 
-  sentence(owner: number, { name }: WatchProvider, trouble: Trouble): string {
+  sentence(owner: number, { name }: WatchProvider, trouble: LinkTrouble): string {
     const language = this.context.settings.language(owner);
-    return say(language, troubleText(trouble.told), { provider: name });
+    return say(language, troubleText(trouble), { provider: name });
   }
 
   /** Returns the last days, as many as somebody wants to be fetched at once, the newest first. */
@@ -94,6 +98,7 @@ export class WellnessLinks {
     attempt(() => {
       for (const link of this.links.all()) attempt(() => this.#syncIfDue(link, now));
       this.fetching.goOn();
+      for (const id of this.#untold.list(now)) void this.#tell(id);
     });
   }
 
@@ -124,20 +129,25 @@ export class WellnessLinks {
   }
 
   /** Tells somebody who wants to hear of it that they have to connect again. */
-  async #tell({ owner, source }: Link, trouble: Trouble): Promise<void> {
+  async #tell(id: string): Promise<void> {
+    try {
+      const link = this.links.get(Number(id));
+      // Otherwise they have connected it again already.
+      if (link?.trouble && !link.access) await this.#push(link, link.trouble);
+      this.#untold.delete(id);
+    } catch (error) {
+      console.warn('[wellness] not told, tried again:', (error as Error).message);
+    }
+  }
+
+  async #push({ owner, source }: Link, trouble: LinkTrouble): Promise<void> {
     const chosen = settingsOf(this.context, owner);
     const service = readyService(chosen);
     if (!chosen.notifSyncFailures || !service) return;
     const provider = this.providers.find((one) => one.source === source)!;
-    const title = say(chosen.language, 'server.watch_disconnected', {
-      provider: provider.name,
-    });
+    const title = say(chosen.language, 'server.watch_disconnected', { provider: provider.name });
     const message = this.sentence(owner, provider, trouble);
-    try {
-      const to = { owner, service, settings: { ...chosen } };
-      await sendPush(this.context, to, { title, message, priority: 5 });
-    } catch (error) {
-      console.warn('[wellness] not told:', (error as Error).message);
-    }
+    const to = { owner, service, settings: { ...chosen } };
+    await sendPushOnce(this.context, to, { title, message, priority: 5 });
   }
 }

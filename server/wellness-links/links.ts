@@ -1,4 +1,5 @@
 import { MINUTE } from '@/domain/lengths-of-time';
+import type { LinkTrouble } from '@/domain/wellness/link-trouble';
 import type { Context } from '../context';
 import type { Apps } from './apps';
 import {
@@ -21,7 +22,7 @@ export interface Link {
   /** JSON. */
   names: string;
   /** Why the last sync brought nothing. */
-  trouble: string | null;
+  trouble: LinkTrouble | null;
   synced_at: number | null;
   /** When the last scheduled sync was started. */
   scheduled_at: number;
@@ -48,7 +49,7 @@ const isTrouble = (error: unknown, ...kinds: Trouble['kind'][]): error is Troubl
 /** The links of all people. Through them the server may ask for readings. */
 export class Links {
   /** Called once for each link that its provider has ended. */
-  onended?: (link: Link, trouble: Trouble) => void;
+  onended?: (id: number) => void;
   readonly #renewals = new Map<number, Promise<Opened>>();
   /** When the next request for a link may begin. */
   readonly #turns = new Map<number, number>();
@@ -82,21 +83,23 @@ export class Links {
     owner: number,
     { source }: WatchProvider,
     app: ClientApp,
-    { tokens, names }: Grant,
+    { tokens, names, lacking }: Grant,
   ): Link {
     const { sql } = this.context;
     return sql.write(() => {
       const who = JSON.stringify(names);
       if (this.of(owner, source)?.names !== who) this.#remove(owner, source);
       sql.run(
-        `INSERT INTO wellness_links (owner, source, access, names, scheduled_at)
-         VALUES (?, ?, ?, ?, ?)
-         ON CONFLICT (owner, source) DO UPDATE SET access = excluded.access, trouble = NULL`,
+        `INSERT INTO wellness_links (owner, source, access, names, scheduled_at, trouble)
+         VALUES (?, ?, ?, ?, ?, ?)
+         ON CONFLICT (owner, source)
+         DO UPDATE SET access = excluded.access, trouble = excluded.trouble`,
         owner,
         source,
         this.#seal({ app, tokens }),
         who,
         Date.now(),
+        lacking ?? null,
       );
       return this.of(owner, source)!;
     });
@@ -148,7 +151,7 @@ export class Links {
       id,
       sealed,
     );
-    if (changes) this.onended?.(this.get(id)!, trouble);
+    if (changes) this.onended?.(id);
   }
 
   /**

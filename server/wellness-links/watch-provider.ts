@@ -29,6 +29,8 @@ export type ProviderIds = Partial<
 export interface Grant {
   tokens: Tokens;
   names: ProviderIds;
+  /** Why some readings will never come, although the link works. */
+  lacking?: LinkTrouble;
 }
 
 export interface DaySpan {
@@ -47,6 +49,8 @@ export interface FoundReadings {
    * removed at the provider, such as the weight of somebody else.
    */
   isAll?: boolean;
+  /** Why some readings never come, although the link works. */
+  lacking?: LinkTrouble;
   /** Why some of the data couldn't be read. Everything else could. */
   troubles: Trouble[];
 }

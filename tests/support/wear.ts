@@ -1,5 +1,6 @@
 import { addDays, localDateStr } from '@/domain/dates';
 import type { Services } from '@/domain/services';
+import { GOOGLE_SCOPES } from '@/domain/wellness/access';
 import { measured, type Maker } from '../../dev/made-up/measured';
 import { FIRST_ACCOUNT } from '../../dev/made-up/person';
 import type { Client } from './serve';
@@ -7,7 +8,7 @@ import type { Client } from './serve';
 interface Place {
   services: Services;
 }
-const form = (url: string, fields: Record<string, string>) =>
+const form = (url: string, fields: Record<string, string> | string[][]) =>
   fetch(url, { method: 'POST', body: new URLSearchParams(fields), redirect: 'manual' });
 
 type Linked = 'fitbit' | 'withings';
@@ -35,10 +36,19 @@ export async function register(
 export async function allow(
   person: Client,
   source: Linked,
-  { account = FIRST_ACCOUNT, query = '', answer = 'yes' } = {},
+  {
+    account = FIRST_ACCOUNT,
+    query = '',
+    answer = 'yes',
+    ticked = Object.values(GOOGLE_SCOPES),
+  } = {},
 ): Promise<string> {
   const { url } = await person.get(`/wellness/${PATHS[source]}/authorize${query}`);
-  const allowed = await form(url, { account: String(account), answer });
+  const allowed = await form(url, [
+    ['account', String(account)],
+    ['answer', answer],
+    ...ticked.map((scope) => ['ticked', scope]),
+  ]);
   const { pathname, search } = new URL(allowed.headers.get('location')!);
   const path = pathname.split('/api')[1]! + search;
   // The browser that a phone opens has no session.
