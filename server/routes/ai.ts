@@ -2,6 +2,7 @@ import { Hono } from 'hono';
 import { chatWithProvider } from '@/assistant/model-providers';
 import type { ModelAccess, ModelMessage, Reply, Round, ToolOffer } from '@/assistant/question';
 import type { Context, Env } from '../context';
+import { fetchPatiently } from '../fetch-outside';
 import {
   readAll,
   bodyOf,
@@ -14,6 +15,7 @@ import {
   refuseFor,
   text,
 } from '../input';
+import { answerSlowly } from '../slow-answer';
 
 /** Returns the language model that the environment sets for everybody, if it does. */
 export function modelOfServer(): ModelAccess | undefined {
@@ -105,8 +107,12 @@ export const ai = ({ services, chat, sql }: Context) =>
         ...conversationOf(asked.messages),
         tools: asked.tools ?? [],
       };
-      const answer = chatWithProvider(access, question, services, c.req.raw.signal);
-      return c.json(turnToClient(await answer.catch((error) => refuseFor(error, 502))));
+      const { signal } = c.req.raw;
+      const reply = chatWithProvider(access, question, services, signal, fetchPatiently);
+      return answerSlowly(
+        c,
+        reply.then(turnToClient, (error) => refuseFor(error, 502)),
+      );
     })
     .get('/history', (c) => c.json(chat.since(c.get('owner'))))
     .post('/history', async (c) => {

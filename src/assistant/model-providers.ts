@@ -49,6 +49,7 @@ export async function chatWithProvider(
   question: Question,
   services: Services = SERVICES,
   signal?: AbortSignal,
+  send: (url: string, options: RequestInit) => Promise<Response> = fetch,
 ): Promise<Reply> {
   if (!access.apiKey && access.provider !== 'oai-compat')
     throw new SaidError('No API key configured. Add one in Settings → AI Assistant.', {
@@ -62,7 +63,7 @@ export async function chatWithProvider(
       values: { name: access.provider },
     });
   const { url, headers, body } = provider.call(access, question, services);
-  const response = await fetch(url, {
+  const response = await send(url, {
     method: 'POST',
     headers: { 'Content-Type': 'application/json', ...headers },
     body: JSON.stringify(body),

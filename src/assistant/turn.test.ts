@@ -216,10 +216,12 @@ test('the model answers in the person’s language, and knows the names of their
   ]);
 });
 
-test('an empty answer counts as a failure', async () => {
+test('an empty answer counts as a failure, and so does a refusal that comes late', async () => {
   const { say, faults } = await open();
-  faults.answer('POST /api/ai/chat', 200, { text: ' ' });
+  faults.answer('POST /api/ai/chat', 200, { text: ' ' }, 1);
   await expect(say('Hi')).rejects.toThrow("didn't answer");
+  faults.answer('POST /api/ai/chat', 200, { error: 'Overloaded' });
+  await expect(say('Hi')).rejects.toThrow('Overloaded');
 });
 
 test('a phone without a server can answer every tool call itself', async () => {

@@ -1,5 +1,5 @@
 import { getServerUrl, isNative } from '@/app/runtime';
-import { request, type ServerError } from '@/app/server/request';
+import { request, wordsOf, type ServerError } from '@/app/server/request';
 import { MINUTE } from '@/domain/lengths-of-time';
 import { translate } from '@/i18n';
 import { ZvApi } from './index';
@@ -22,8 +22,9 @@ interface Answer {
 }
 
 export async function chatViaServer(body: ChatRequest, signal?: AbortSignal): Promise<Answer> {
+  let answer: Answer;
   try {
-    return await request<Answer>('POST', '/api/ai/chat', { body, timeout: PATIENCE, signal });
+    answer = await request('POST', '/api/ai/chat', { body, timeout: PATIENCE, signal });
   } catch (error) {
     const { status, reason } = error as ServerError;
     if (status === 401) throw new Error(translate('errors.ai_not_signed_in'), { cause: error });
@@ -31,6 +32,10 @@ export async function chatViaServer(body: ChatRequest, signal?: AbortSignal): Pr
       ? new Error(translate('errors.ai_status', { status }), { cause: error })
       : error;
   }
+  // If the model takes long, its answer has begun before anybody knows whether it will fail.
+  const refusal = wordsOf(answer);
+  if (refusal) throw new Error(refusal);
+  return answer;
 }
 
 /** A message as the server stores it. */
