@@ -86,6 +86,8 @@ export const foodDataCentral = () =>
         { error: { code: 'API_KEY_INVALID', message: 'An invalid api_key was supplied.' } },
         403,
       );
+    if (Number(pageSize) > 200 || Number(pageNumber) < 1)
+      return c.json({ error: { code: 'BAD_REQUEST', message: 'Invalid page.' } }, 400);
     const words = query.toLowerCase().split(/\s+/).filter(Boolean);
     const found = [...unbranded, ...branded].filter((food) => {
       const text = `${food.description} ${'gtinUpc' in food ? `${food.gtinUpc} ${food.brandOwner}` : ''}`;

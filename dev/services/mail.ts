@@ -35,7 +35,6 @@ export async function mailServer({ secure = false } = {}) {
     key,
     cert,
     authOptional: true,
-    allowInsecureAuth: true,
     onAuth({ username, password }, _, answer) {
       if (password === MAIL_PASSWORD) answer(null, { user: username });
       else answer(new Error('Authentication failed'));

@@ -23,6 +23,7 @@ const blocksOf = <Block>(content: string | readonly Block[] | null | undefined) 
 type ClaudeMessages = MessageCreateParamsNonStreaming['messages'];
 
 function claudeProblem(messages: ClaudeMessages): string | undefined {
+  if (!messages?.length) return 'messages: at least one message is required';
   for (const [place, { content }] of messages.entries()) {
     const blocks = blocksOf(content);
     if (!blocks.length) return `messages.${place}: all messages must have non-empty content`;
@@ -45,6 +46,12 @@ export const anthropic = () =>
       c.json({ type: 'error', error: { type, message } }, status);
     if (c.req.header('x-api-key') !== MODEL_KEY)
       return fail(401, 'authentication_error', 'invalid x-api-key');
+    if (c.req.header('origin') && !c.req.header('anthropic-dangerous-direct-browser-access'))
+      return fail(
+        401,
+        'authentication_error',
+        "CORS requests must set 'anthropic-dangerous-direct-browser-access' header",
+      );
     if (!c.req.header('anthropic-version'))
       return fail(400, 'invalid_request_error', 'anthropic-version: header is required');
     const asked: MessageCreateParamsNonStreaming = await c.req.json();
@@ -92,6 +99,10 @@ function openAiProblem(messages: OpenAiMessages): string | undefined {
   for (const [place, message] of messages.entries()) {
     if (message.role === 'user' && !blocksOf<ChatCompletionContentPart>(message.content).length)
       return `Invalid 'messages[${place}].content': expected something.`;
+    const before = messages[place - 1];
+    const isAnswer = before?.role === 'tool' || (before?.role === 'assistant' && before.tool_calls);
+    if (message.role === 'tool' && !isAnswer)
+      return "Invalid parameter: messages with role 'tool' must be a response to a preceding message with 'tool_calls'.";
     if (message.role !== 'assistant') continue;
     const next = messages.slice(place + 1).findIndex(({ role }) => role !== 'tool');
     const answers = messages.slice(place + 1, next < 0 ? undefined : place + 1 + next);
@@ -163,7 +174,7 @@ interface GeminiAsked {
   tools?: { functionDeclarations: FunctionDeclaration[] }[];
 }
 
-function geminiProblem({ contents, tools = [] }: GeminiAsked): string | undefined {
+function geminiProblem(model: string, { contents, tools = [] }: GeminiAsked): string | undefined {
   const offered = tools.flatMap(({ functionDeclarations }) => functionDeclarations);
   const hollow = offered.findIndex(
     ({ parameters }) => parameters && !Object.keys(parameters.properties ?? {}).length,
@@ -177,6 +188,9 @@ function geminiProblem({ contents, tools = [] }: GeminiAsked): string | undefine
     const odd = parts.find(({ functionResponse: one }) => one && !isRecord(one.response));
     if (odd)
       return `Invalid value at '${where}[0].function_response.response' (type.googleapis.com/google.protobuf.Struct)`;
+    const called = parts.find(({ functionCall }) => functionCall);
+    if (/^gemini-3/.test(model) && called && !called.thoughtSignature)
+      return 'Function call is missing a thought_signature in functionCall parts.';
     const answers = contents[place + 1]?.parts?.filter((part) => part.functionResponse) ?? [];
     if (parts.filter((part) => part.functionCall).length !== answers.length)
       return 'Please ensure that the number of function response parts is equal to the number of function call parts of the function call turn.';
@@ -197,7 +211,7 @@ export const gemini = () =>
     if (method !== 'generateContent')
       return fail(404, 'NOT_FOUND', `models/${model} is not found for API version v1beta`);
     const asked: GeminiAsked = await c.req.json();
-    const problem = geminiProblem(asked);
+    const problem = geminiProblem(model!, asked);
     if (problem) return fail(400, 'INVALID_ARGUMENT', problem);
 
     const last = asked.contents.at(-1)?.parts ?? [];

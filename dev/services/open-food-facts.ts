@@ -164,6 +164,8 @@ export function openFoodFacts() {
     })
     .get('/search', (c) => {
       const { q = '', page = '1', page_size = '50' } = c.req.query();
+      if (Number(page_size) > 100 || Number(page) < 1)
+        return c.json({ detail: 'Input should be less than or equal to 100' }, 422);
       const [words = '', country] = q.split(/ \+countries_tags:/);
       const wanted = words.replaceAll('\\', '').toLowerCase().trim();
       const all =

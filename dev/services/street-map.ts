@@ -49,7 +49,8 @@ export const streetMap = () =>
       Number(part.replace('.png', '')),
     );
     if (!c.req.header('referer')) return c.text('Access blocked: Referer is required.', 403);
-    if (![zoom, x, y].every((part) => Number.isInteger(part) && part! >= 0))
+    const isThere = (part: number) => Number.isInteger(part) && part >= 0 && part < 2 ** zoom!;
+    if (!(zoom! >= 0 && zoom! <= 19) || !isThere(x!) || !isThere(y!))
       return c.text('There is no such tile.', 404);
     return c.body(draw(zoom!, x!, y!), 200, { 'Content-Type': 'image/svg+xml' });
   });
