@@ -4,6 +4,7 @@ import { afterEach, expect, test, vi } from 'vitest';
 import { settings } from '@/app/settings';
 import ColourForm from './ColourForm.svelte';
 import MealNames from './MealNames.svelte';
+import PushServiceStatus from './PushServiceStatus.svelte';
 
 vi.hoisted(() =>
   Object.assign(window, { matchMedia: () => ({ matches: false, addEventListener() {} }) }),
@@ -66,4 +67,16 @@ test('a name that is being typed is saved when the screen closes', () => {
   type(fields('')[0]!, 'First breakfast');
   leave();
   expect(settings.mealNames.get()[0]).toBe('First breakfast');
+});
+
+test('who is reminded by nobody reads how phones can do it', async () => {
+  vi.stubGlobal('fetch', async () => Response.json({ refused: true }));
+  settings.notifPushService.set('ntfy');
+  show(PushServiceStatus, {});
+  const says = (text: string) =>
+    vi.waitFor(() => expect(document.body.textContent).toContain(text));
+  await says('phones with the app will remind you themselves');
+  settings.notifLocalEnabled.set(false);
+  await says('Switch on "Device Notifications"');
+  vi.unstubAllGlobals();
 });

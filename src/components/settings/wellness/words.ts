@@ -24,7 +24,7 @@ const GARMIN = 'https://developer.garmin.com/gc-developer-program/';
 
 export const PROVIDER_WORDS: Readonly<Record<ReadingSource, Words>> = {
   fitbit: {
-    detail: 'settings_wellness.fitbit_deep.legacy_desc',
+    detail: 'settings_wellness.fitbit_deep.metrics_desc',
     id: 'settings_wellness.common.client_id',
     idExample: 'settings_wellness.fitbit_deep.client_id_ph',
     secret: 'settings_wellness.common.client_secret',
