@@ -204,6 +204,17 @@ test('a phone gets a route with its next sync, and keeps its other readings', as
   await expect(map(page).locator('path').first()).toBeVisible();
 });
 
+test('a phone that starts without a network says why there are no readings', async ({ open }) => {
+  const app = await open('phone with server', { settings });
+  await expect(app.page.getByRole('heading', { name: 'Diary' })).toBeVisible();
+  await app.kill();
+  await app.switchOn();
+  await app.goOffline();
+  await app.page.goto(app.url);
+  await openDay(app.page, addDays(today, -30));
+  await expect(app.page.getByText('so it needs a connection')).toBeVisible();
+});
+
 test('a phone without a server shows its own readings', async ({ open }) => {
   const { page } = await open('phone alone', { settings: { wellnessEnabled: true } });
   await goTo(page, '/settings/wellness');

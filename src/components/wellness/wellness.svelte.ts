@@ -1,6 +1,6 @@
 import { createContext, untrack } from 'svelte';
 import { fromStore, get } from 'svelte/store';
-import { isNative } from '@/app/runtime';
+import { getWay, isNative } from '@/app/runtime';
 import {
   anyWellnessSourceEnabled,
   burnIsMeasured,
@@ -136,9 +136,17 @@ export class Wellness {
   readonly hasReadings = $derived(
     Object.values(this.readings.current).some((days) => Object.keys(days).length),
   );
-  /** Whether nothing is connected and nothing was ever measured. */
+  readonly #connection = fromStore(offlineState);
+  readonly isOnline = $derived(this.#connection.current.online);
+  /** A phone alone needs no network, because it reads its own data. */
+  readonly isReachable = $derived(this.isOnline || getWay() === 'phone alone');
+  /**
+   * Whether nothing is connected and nothing was ever measured. Without a connection nobody knows
+   * that.
+   */
   readonly lacksDevice = $derived(
-    this.sources.isKnown &&
+    this.isReachable &&
+      this.sources.isKnown &&
       this.readings.has(this.today) &&
       !this.sources.all.length &&
       !this.hasReadings,
@@ -167,8 +175,6 @@ export class Wellness {
     computeReadiness(cardValuesOn(this.#worn, this.today), baselineOf(this.#worn, this.today)),
   );
 
-  readonly #connection = fromStore(offlineState);
-  readonly isOnline = $derived(this.#connection.current.online);
   readonly #synced = fromStore(lastSync);
   readonly #links = fromStore(links);
   /** This number changes when everything has to be read again. */
