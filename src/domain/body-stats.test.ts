@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { bodyStatChanges, bodyStatValue, convertWeight } from './body-stats';
+import { bodyStatChanges, bodyStatValue, convertWeight, readWeight } from './body-stats';
 
 test.each([
   [{ weight: 154, weight_unit: 'lb' }, 'weight', 'kg', 69.9],
@@ -14,9 +14,22 @@ test.each([
   expect(bodyStatValue(stats, key, weightUnit, 'cm')).toBe(value);
 });
 
-test('a weight in kilograms reads in stones', () => {
+test('a weight in stones is exact to a fraction of a pound', () => {
   expect(convertWeight(80, 'kg', 'st')).toBe(12.6);
+  expect([74.4, 74.8].map((kg) => convertWeight(kg, 'kg', 'st'))).toEqual([11.72, 11.78]);
 });
+
+test.each([
+  ['11 st 10 lb', 11.71],
+  ['11st10', 11.71],
+  ['11 10', 11.71],
+  ['11 10,5 lbs', 11.75],
+  ['11 0', 11],
+  ['11 st', 11],
+  ['11.5', 11.5],
+  ['11 1/2', 11.5],
+  ['11 14', NaN],
+])('"%s" are %d stones', (text, stones) => expect(readWeight(text, 'st')).toBe(stones));
 
 test('lengths are converted to a new unit, unless they were just typed', () => {
   const before = { waist: 30, hips: 40, lengths_unit: 'in', weight: 180, weight_unit: 'lb' };

@@ -1,4 +1,4 @@
-import { roundTo } from './arithmetic';
+import { readNumber, roundTo } from './arithmetic';
 import { BODY_MEASUREMENTS } from './body-measurements';
 import type { BodyStats } from './records';
 
@@ -30,10 +30,23 @@ const converter =
   <Unit extends string>(sizes: Record<Unit, number>) =>
   (value: number, from: string, to: string): number => {
     const [one, other] = [sizes[from as Unit], sizes[to as Unit]];
-    return from === to || !one || !other ? value : roundTo((value * one) / other, 1);
+    // A tenth of a stone would hide a pound.
+    const decimals = to === 'st' ? 2 : 1;
+    return from === to || !one || !other ? value : roundTo((value * one) / other, decimals);
   };
 export const convertWeight = converter(KILOGRAMS);
 export const convertLength = converter(CENTIMETRES);
+
+/** "11 st 10 lb", "11st 10" or "11 10". But "11 1/2" is a half. */
+const STONES = /^\s*(\d+)(?:\s*st(?:ones?)?\.?\s*|\s+)(\d+(?:[.,]\d+)?)\s*(?:lbs?\.?)?\s*$/i;
+
+/** Returns a typed weight in its unit, or NaN. Who weighs in stones may add the pounds. */
+export function readWeight(text: string, unit: string): number {
+  const [, stones, pounds] = (unit === 'st' && STONES.exec(text)) || [];
+  if (!pounds) return readNumber(text);
+  const more = readNumber(pounds);
+  return more < 14 ? roundTo(Number(stones) + more / 14, 2) : NaN;
+}
 
 const isGiven = (value: unknown) => value != null && value !== '';
 const isLength = (key: string) => LENGTH_MEASUREMENTS.includes(key);

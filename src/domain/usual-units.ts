@@ -17,7 +17,8 @@ export type UnitSetting = keyof typeof METRIC;
 
 /** The countries where people measure themselves in other units than metric ones. */
 const ELSEWHERE: Record<string, Record<UnitSetting, string>> = {
-  GB: { ...IMPERIAL, weightUnit: 'st', tempUnit: 'C' },
+  // Doctors and scales there weigh in kilograms.
+  GB: { ...IMPERIAL, weightUnit: 'kg', tempUnit: 'C' },
   LR: IMPERIAL,
   PR: IMPERIAL,
   US: IMPERIAL,

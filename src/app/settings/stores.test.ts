@@ -163,7 +163,7 @@ test.each([
   ['de-AT', ['de', 'de', 'kg', 'cm', 'km', 'C']],
   ['en', ['en', 'en', 'kg', 'cm', 'km', 'C']],
   ['en-US', ['en', 'en', 'lb', 'in', 'mi', 'F']],
-  ['en-GB', ['en', 'en', 'st', 'in', 'mi', 'C']],
+  ['en-GB', ['en', 'en', 'kg', 'in', 'mi', 'C']],
 ])('new people start with the language and units of a browser in %s, and keep them', (own, all) => {
   browserIn(own);
   reloadSettingStores({ force: true });

@@ -14,3 +14,6 @@ export const MEASURES = [
 /** Returns a label such as "Weight (kg)". `nameOf` returns a unit's name in the person's language. */
 export const labelOf = ({ label, unit }: BodyMeasurement, say: Say, nameOf: UnitName) =>
   unit === '%' ? say(label) : `${say(label)} (${nameOf(settings[unit].get())})`;
+
+/** The keys that a phone shows for a weight. Number keys have no space for "11 10". */
+export const weightKeys = (unit: string) => (unit === 'st' ? 'text' : 'decimal');
