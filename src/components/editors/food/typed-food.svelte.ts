@@ -63,13 +63,14 @@ export class TypedFood {
   }
 
   /**
-   * Nobody means 100 pieces or 100 cups. So until there are values, a serving size that the app has
-   * filled in changes with the unit.
+   * Nobody means 100 pieces or 100 cups. So a serving size that the app has filled in changes with
+   * the unit, unless the values belong to it.
    */
   chooseUnit(unit: string): void {
     const [before, after] = [this.form.unit, unit].map((one) => (isSmallUnit(one) ? '100' : '1'));
     this.form.unit = unit;
-    if (hasValues(this.form) || before === after || this.#portion !== Number(before)) return;
+    const isKept = this.linked && hasValues(this.form);
+    if (isKept || before === after || this.#portion !== Number(before)) return;
     this.typePortion(after!);
     this.settlePortion();
   }

@@ -67,3 +67,16 @@ test('a calculation becomes its result when the cursor leaves', () => {
   }
   expect(shown(typed)).toEqual(['100', '239.00573613', '3', '']);
 });
+
+test.each([
+  [{ portion: undefined }, '1', '140'],
+  [{ portion: 100, nutrition: { calories: 140 } }, '100', '140'],
+])(
+  'of %j, typed values and then a cup make one cup, and known ones stay',
+  (food, portion, calories) => {
+    const typed = new TypedFood(formOf(food));
+    if (!food.portion) typed.typeNutrient('calories', '140');
+    typed.chooseUnit('cup');
+    expect(typed.whole).toMatchObject({ unit: 'cup', portion, values: { calories } });
+  },
+);
