@@ -1,3 +1,4 @@
+import { get } from 'svelte/store';
 import { settings } from '@/app/settings';
 import { ZvApi } from '@/data/api';
 import {
@@ -17,6 +18,8 @@ import {
 import { isPartialOffInfo } from '@/domain/food-sources/off-refresh';
 import type { FoundFood } from '@/domain/food-sources/found-food';
 import type { Food } from '@/domain/records';
+import { unitBasis } from '@/domain/units';
+import { locale } from '@/i18n';
 import { nowIso } from '@/platform/clock';
 import { todaysDate } from '../today';
 import type { Turn } from '../turn';
@@ -93,7 +96,7 @@ async function foodFromOutside(said: string, own: readonly Food[], { signal }: T
 
 function ownFood(foods: readonly Food[], said: string): Food | Instead | undefined {
   const named = foodsNamed(foods, said);
-  const found = named.length ? named : foodsContaining(foods, said);
+  const found = named.length ? named : foodsContaining(foods, said, get(locale));
   if (found.length < 2) return found[0];
   const [count, which] = [found.length, `"${said}"`];
   const hint = named.length
@@ -149,15 +152,18 @@ DO NOT CALL THIS TOOL when the user wants a food SAVED rather than LOGGED ("crea
     const found = own ?? (await foodFromOutside(said, foods, turn));
     if ('instead' in found) return found.instead;
 
+    const unitSaid = unitMeant(textSaid(args.unit, 30));
     const amount = amountSaid(found, {
       portion: above0(args.portion),
-      unit: unitMeant(textSaid(args.unit, 30)),
+      unit: unitSaid,
       quantity: above0(args.quantity),
       name: said,
     });
     if (!amount)
       throw new Error(
-        `"${found.name}" is kept by the ${found.unit}, and nothing tells what one weighs. Nothing was logged. Ask how many they had, and pass that as quantity, without portion and unit.`,
+        unitBasis(found.unit || 'g')
+          ? `Nothing tells what one ${unitSaid} of "${found.name}" weighs. Nothing was logged. Ask how many grams they had, and pass that as portion.`
+          : `"${found.name}" is kept by the ${found.unit}, and nothing tells what one weighs. Nothing was logged. Ask how many they had, and pass that as quantity, without portion and unit.`,
       );
     const food = { ...found, ...amount };
     const { entry, ...logged } = await logEntry(

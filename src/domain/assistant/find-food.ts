@@ -1,5 +1,6 @@
 import { portionOf } from '../amount';
 import type { FoodDraft } from '../records';
+import { isCalled } from '../word-endings';
 
 const plain = (text: unknown) =>
   String(text ?? '')
@@ -38,8 +39,17 @@ export function foodsNamed<Food extends FoodDraft>(foods: readonly Food[], said:
   );
 }
 
-export const foodsContaining = <Food extends FoodDraft>(foods: readonly Food[], said: string) =>
-  foods.filter(({ name }) => plain(name).includes(plain(said)));
+/** Returns the foods whose name contains this. If there are none, its words may have other endings. */
+export function foodsContaining<Food extends FoodDraft>(
+  foods: readonly Food[],
+  said: string,
+  language: string,
+): Food[] {
+  const found = foods.filter(({ name }) => plain(name).includes(plain(said)));
+  return found.length
+    ? found
+    : foods.filter((food) => isCalled(food, plain(said).split(/\s+/), language));
+}
 
 const MOST = 5;
 

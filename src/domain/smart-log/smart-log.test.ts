@@ -43,20 +43,37 @@ test('foods that are eaten often are found first, and each spoken word has to ma
   const often = food('Fjord Yogurt Natural', { usage_count: 5 });
   const brand = food('Natural', { brand: 'Yogurt Works' });
   const foods = [food('Frozen Yogurt'), food('Peas'), food('Yogurt'), often, brand];
-  expect(named(foodsSaid(foods, 'yogurt'))).toEqual([
+  expect(named(foodsSaid(foods, 'yogurt', 'en'))).toEqual([
     'Fjord Yogurt Natural',
     'Yogurt',
     'Natural',
     'Frozen Yogurt',
   ]);
-  expect(named(foodsSaid(foods, 'yogurt natural'))).toEqual(['Fjord Yogurt Natural', 'Natural']);
-  expect(foodsSaid(foods, 'pear')).toEqual([]);
+  expect(named(foodsSaid(foods, 'yogurt natural', 'en'))).toEqual([
+    'Fjord Yogurt Natural',
+    'Natural',
+  ]);
+  expect(foodsSaid(foods, 'pear', 'en')).toEqual([]);
+});
+
+test.each([
+  ['en', 'eggs', ['Egg, boiled', 'Egg noodles', 'Eggplant'], ['Egg, boiled']],
+  ['en', 'eggs', ['Large Egg', 'Egg noodles', 'Salad with egg'], ['Large Egg']],
+  ['en', 'almonds', ['Almond drink', 'Almond 25 g'], ['Almond 25 g']],
+  ['de', 'Eier', ['Eis', 'Ei Größe M', 'Salat mit Ei', 'Brei'], ['Ei Größe M']],
+  ['es', 'naranjas', ['Zumo de naranja', 'Naranja'], ['Naranja']],
+  ['ru', 'ржаного хлеба', ['Хлеб', 'Хлеб ржаной', 'Сухари из хлеба'], ['Хлеб ржаной']],
+  ['ru', 'творога', ['Пирог с творогом', 'Домашний творог 5%'], ['Домашний творог 5%']],
+])('in "%s", somebody had "%s" and has %j', (language, said, names, found) => {
+  const foods = names.map((name) => food(name));
+  expect(named(foodsSaid(foods, said, language))).toEqual(found);
+  expect(named(mealsSaid(foods, said, language))).toEqual(found);
 });
 
 test('a saved meal is found without its accents, and an exact name comes first', () => {
   const meals = [food('Crème brûlée with tea'), food('Tea'), food('Crème')];
-  expect(named(mealsSaid(meals, 'creme'))).toEqual(['Crème', 'Crème brûlée with tea']);
-  expect(mealsSaid(meals, ' ')).toEqual([]);
+  expect(named(mealsSaid(meals, 'creme', 'en'))).toEqual(['Crème', 'Crème brûlée with tea']);
+  expect(mealsSaid(meals, ' ', 'en')).toEqual([]);
 });
 
 const bottle = (name: string, volumeMl: number) => ({ id: name, name, volumeMl });

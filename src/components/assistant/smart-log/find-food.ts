@@ -1,3 +1,4 @@
+import { get } from 'svelte/store';
 import { settings } from '@/app/settings';
 import type { Found } from '@/components/food-search/tabs';
 import { completeOff, offNutritionInfo, offStatus } from '@/data/sources/open-food-facts';
@@ -5,6 +6,7 @@ import { isPartialOffInfo } from '@/domain/food-sources/off-refresh';
 import type { Food } from '@/domain/records';
 import type { ParsedItem } from '@/domain/smart-log/answer';
 import { foodsSaid } from '@/domain/smart-log/matches';
+import { locale } from '@/i18n';
 import type { Shelves } from './shelves';
 
 export const hasValues = (food: Found) => offStatus(food) === 'ok';
@@ -24,7 +26,7 @@ export async function findFood({ name }: ParsedItem, shelves: Shelves): Promise<
     console.warn('[quick-log] local food search failed:', error.message);
     return [];
   });
-  const own = foodsSaid(foods, name);
+  const own = foodsSaid(foods, name, get(locale));
   if (own.length) return own;
   const isAsked = settings.offEnabled.get();
   const hits = isAsked ? (await shelves.outside(name.toLowerCase())).items.slice(0, 5) : [];

@@ -11,7 +11,7 @@ import { initialQuantity } from '@/domain/smart-log/amount';
 import type { ParsedItem, SaidKind } from '@/domain/smart-log/answer';
 import { mealsSaid } from '@/domain/smart-log/matches';
 import { waterSaid } from '@/domain/smart-log/water';
-import { translate, type Lookup } from '@/i18n';
+import { locale, translate, type Lookup } from '@/i18n';
 import { quantity } from '@/i18n/quantity';
 import { findFood } from './find-food';
 import type { Shelves } from './shelves';
@@ -89,12 +89,12 @@ export const KINDS: Record<SaidKind, KindRow> = {
   },
   meal: {
     ...whole,
-    find: async ({ name }, shelves) => mealsSaid(await shelves.meals(), name),
+    find: async ({ name }, shelves) => mealsSaid(await shelves.meals(), name, get(locale)),
     badge: badge('kivo.quick_card.meal', 'var(--protein)'),
   },
   recipe: {
     ...weighed,
-    find: async ({ name }, shelves) => mealsSaid(await shelves.recipes(), name),
+    find: async ({ name }, shelves) => mealsSaid(await shelves.recipes(), name, get(locale)),
     badge: badge('smart_log.badge_recipe', 'var(--fat)'),
   },
   yesterday: {
