@@ -109,3 +109,33 @@ test('wrong matches, amounts and rows can be corrected in an accessible sheet', 
   await sheet(page).getByRole('button', { name: 'Add 1 to Diary' }).click();
   await expect(page.getByRole('region', { name: 'Dinner' })).toContainText(/Eggs, fried.*143/s);
 });
+
+test('slices weigh what a foreign packet says, whether they are said or typed', async ({
+  open,
+}) => {
+  const bread = {
+    name: 'Roggenbrot',
+    portion: 100,
+    unit: 'g',
+    nutrition: { calories: 224 },
+    alt_units: [{ abbr: 'scheiben', grams: 45 }],
+  };
+  const app = await open('web', { settings, foods: [bread] });
+  const { page } = app;
+  await speak(app, 'zum Frühstück zwei Scheiben Brot');
+  await hold(page);
+  await expect(sheet(page).getByRole('article', { name: 'Roggenbrot' })).toContainText(
+    '202 kcal · 90g',
+  );
+  await page.keyboard.press('Escape');
+
+  await page.getByRole('button', { name: 'Add food to Lunch' }).first().click();
+  await page.getByRole('button', { name: /^Roggenbrot/ }).click();
+  await page.getByRole('dialog').getByLabel('Serving Size').fill('2');
+  await page.getByRole('dialog').getByLabel('Unit').click();
+  await page.keyboard.type('slice');
+  await expect(page.getByRole('option')).toHaveText([/slice\s+45g/]);
+  await page.keyboard.press('Enter');
+  await page.getByRole('button', { name: 'Add to Diary' }).click();
+  await expect(page.getByRole('region', { name: 'Lunch' })).toContainText(/2 slices.*202 kcal/s);
+});

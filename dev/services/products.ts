@@ -79,7 +79,12 @@ const table = `
 2000000010571|Frozen Raspberries|Grünfeld|Fruits|43 0.3 0 4.8 4.8 6.7 1.3 0|100 g|100|a|1|rs|100g
 2000000010588|Pizza Margherita|Casa Loma|Pizzas|232 8.4 4.3 29 3 2 9 1.2|1 pizza (350 g)|350|c|4|it|100g
 2000000010595|Vegetable Lasagne|Casa Loma|Ready meals|118 4.6 2.1 13 3 1.5 5 0.8|400 g|400|b|4|it|100g
-2000000010601|Olive Oil Extra Virgin|Thalassa|Oils|822 91 14 0 0 0 0 0|1 tbsp (14 g)|14|c|2|gr|100ml`;
+2000000010601|Olive Oil Extra Virgin|Thalassa|Oils|822 91 14 0 0 0 0 0|1 tbsp (14 g)|14|c|2|gr|100ml
+2000000010618|Roggenvollkornbrot|Backhaus Ilm|Breads|202 1.2 0.2 38 3 9 6.5 1.2|2 Scheiben (90 g)|90|a|3|de|100g
+2000000010625|Jamón cocido|Casa Loma|Meats|104 2.5 0.9 1.2 1 0 19 2|3 lonchas (60 g)|60|c|4|es|100g
+2000000010632|Pain de mie complet|Verger Bleu|Breads|251 3.9 0.6 42 5 6.5 8.7 1.1|1 tranche de 30 g|30|b|4|fr|100g
+2000000010649|Творог 5%|Белая Река|Cheeses|121 5 3.3 3 3 0 16 0.1|2 ст. л. (50 г)|50|b|1|ru|100g
+2000000010656|Honey Rings|Red Barn|Cereals|380 3 0.5 80 28 7 8 1.2|1-1/2 cups (55 g)|55|d|4|us|100g`;
 
 export const productRows = table
   .trim()

@@ -4,6 +4,7 @@ import type { Situation } from '@/domain/assistant/prompt';
 import type { WaterContainer } from '@/domain/records';
 import { foldSearchText } from '@/domain/search';
 import { resolveMealSlot } from '@/domain/smart-log/meal-word';
+import { unitOfWord } from '@/domain/unit-words';
 import { UNIT_GROUPS } from '@/domain/units';
 import { locale, named, translate, type TextKey } from '@/i18n';
 
@@ -38,6 +39,8 @@ const COUNTS = [1, 2, 5];
  */
 export function unitMeant(word: string): string {
   const said = foldSearchText(word).trim();
+  const known = unitOfWord(said);
+  if (known) return known;
   if (!said || UNITS.some(({ english }) => english === said)) return word;
   const names = COUNTS.flatMap((count) =>
     UNITS.map(({ abbr, english }) => ({
@@ -48,11 +51,11 @@ export function unitMeant(word: string): string {
   )
     .filter(({ english, name }) => name !== english)
     .map(({ abbr, name }) => ({ abbr, name: foldSearchText(name) }));
-  const known =
+  const found =
     names.find(({ name }) => name === said) ??
-    // A whole word may have another ending, but "л" for litres isn't the start of "ломти", slices.
+    // A whole word may have another ending, but "л" for litres isn't the start of "лоток", a tray.
     names.find(({ name }) => name.length > 3 && said.startsWith(name));
-  return known?.abbr ?? word;
+  return found?.abbr ?? word;
 }
 
 /** The screen's words that the model's instructions name in English. */

@@ -3,7 +3,9 @@ import { positiveOr } from './arithmetic';
 import { drinkSize } from './drink-sizes';
 import { lookupOffUnit } from './food-sources/off-units';
 import type { FoodDraft } from './records';
-import { areRelated, parseAltUnits, UNIT_GROUPS, unitBasis, unitGrams } from './units';
+import { unitOfWord } from './unit-words';
+import { areRelated, isSameUnit, parseAltUnits, UNIT_GROUPS, unitBasis, unitGrams } from './units';
+import { isSameWord } from './word-endings';
 
 /** The amount in a sentence such as "two slices of bread". Each part may be missing. */
 export interface AmountSaid {
@@ -16,45 +18,50 @@ export interface AmountSaid {
 
 const KNOWN = UNIT_GROUPS.flatMap(({ units }) => units);
 
-/** A word with and without the ending of a plural. */
-const formsOf = (word: string) => [word, word.replace(/s$/, ''), word.replace(/es$/, '')];
-function isSame(one: string, other: string): boolean {
-  const forms = formsOf(one.toLowerCase());
-  return !!one && formsOf(other.toLowerCase()).some((form) => forms.includes(form));
-}
-
-/** Finds a usual unit by its short or long name, also in the plural. */
+/** Finds a unit of the app by any name for it. */
 export const knownUnit = (called: string): string | undefined =>
-  KNOWN.find(({ abbr, full }) => isSame(abbr, called) || isSame(full, called))?.abbr;
+  unitOfWord(called) ??
+  KNOWN.find(({ abbr, full }) => [abbr, full].some((name) => isSameWord(name, called, 'en')))?.abbr;
 
 /** Finds a unit of the food by a name for it. */
-const ownUnit = (food: FoodDraft, called: string) =>
-  [food.unit ?? '', ...(parseAltUnits(food.alt_units) ?? []).map(({ abbr }) => abbr)].find((unit) =>
-    isSame(unit, called),
+function ownUnit(food: FoodDraft, called: string): string | undefined {
+  const alt = parseAltUnits(food.alt_units) ?? [];
+  const own = [food.unit ?? '', ...alt.map(({ abbr }) => abbr)].filter(Boolean);
+  return (
+    own.find((unit) => unit.toLowerCase() === called.toLowerCase()) ??
+    own.find((unit) => isSameUnit(unit, called) || isSameWord(unit, called))
   );
+}
 
 /**
  * Returns the unit in which a spoken amount is stored, and the factor for it: "slices" are slices,
  * and a "cl" is 10 ml. An unknown unit is stored as it was said.
  */
 function unitCalled(said: string, food: FoodDraft): [unit: string, times: number] {
-  const unit = ownUnit(food, said) ?? knownUnit(said);
-  if (unit) return [unit, 1];
+  const own = ownUnit(food, said);
+  if (own) return [own, 1];
+  const known = knownUnit(said) ?? said;
+  if (unitBasis(known)) return [known, 1];
   const { standard = '', factor = 1 } = lookupOffUnit(said) ?? {};
   if (unitBasis(standard)) return [standard, factor];
   const isDrink = (food.nutrition_basis ?? unitBasis(food.unit)) === 'ml';
-  const size = isDrink && drinkSize(said.toLowerCase());
-  return size ? ['ml', size] : [said, 1];
+  const size = isDrink && drinkSize(known);
+  return size ? ['ml', size] : [known, 1];
 }
 
-function unitSaid(food: FoodDraft, { portion, unit, name }: AmountSaid): [string, number] {
+function unitSaid(
+  food: FoodDraft,
+  { portion, unit, quantity, name }: AmountSaid,
+): [string, number] {
   const said = unit?.trim() ?? '';
+  const isPiece = unitOfWord(said) === 'piece';
+  if (said && !isPiece) return unitCalled(said, food);
+  if (!said && portion) return ['g', 1];
+  const piece = said || quantity ? ownUnit(food, 'piece') : undefined;
   // In "two biscuits" the food's name may itself be a unit.
-  const isCounted = said ? isSame(said, 'piece') && !ownUnit(food, said) : !portion;
-  const words = isCounted ? (name ?? '').split(/\s+/) : [];
-  const counted = words.map((word) => ownUnit(food, word)).find(Boolean);
-  if (counted) return [counted, 1];
-  return said ? unitCalled(said, food) : [portion ? 'g' : '', 1];
+  const words = piece ? [] : (name ?? '').split(/\s+/).filter(Boolean);
+  const counted = piece ?? words.map((word) => ownUnit(food, word)).find(Boolean);
+  return counted ? [counted, 1] : [said && 'piece', 1];
 }
 
 /**
@@ -74,6 +81,8 @@ export function amountSaid(food: FoodDraft, said: AmountSaid) {
   if (isUsual) return resized(usual, own, quantity);
   const portion = positiveOr(1, said.portion) * times;
   if (areRelated(own, unit, withDensity(food))) return resized(portion, unit, quantity);
-  const portions = portionsIn(food, portion, unit);
+  // Of a food with values for 100 g, nobody knows what a slice weighs.
+  const isUnknown = usual === 100 && unitBasis(own) && unit !== 'serving';
+  const portions = isUnknown ? null : portionsIn(food, portion, unit);
   return portions === null ? null : resized(usual, own, portions * quantity);
 }

@@ -114,19 +114,12 @@ export function parseExpression(text: string): number {
   return Number.isFinite(value) ? value : 0;
 }
 
-const FRACTIONS: Record<string, string> = {
-  '¼': '1/4',
-  '½': '1/2',
-  '¾': '3/4',
-  '⅓': '1/3',
-  '⅔': '2/3',
-};
 /** Writes "1 1/2" and "1½" as a sum. In "1 200/2" the blank groups the thousands. */
 const addFractions = (text: string) =>
   text
     .replace(
-      /(?<![\d.])(\d*)\s*([¼½¾⅓⅔])/g,
-      (_, whole, sign) => `(${whole || 0}+${FRACTIONS[sign]})`,
+      /(?<![\d.])(\d*)\s*([¼-¾⅐-⅞])/g,
+      (_, whole, sign) => `(${whole || 0}+${sign.normalize('NFKD').replace('⁄', '/')})`,
     )
     .replace(/(?<![\d.])(\d+)\s+(\d{1,2}\s*\/\s*\d{1,2})(?![\d.])/g, '($1+$2)');
 

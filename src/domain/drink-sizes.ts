@@ -1,3 +1,5 @@
+import { unitOfWord } from './unit-words';
+
 /** The millilitres in a glass, a bottle and so on. */
 const DRINK_SIZES: Record<string, number> = {
   glass: 240,
@@ -14,6 +16,8 @@ const DRINK_SIZES: Record<string, number> = {
   pitcher: 1000,
 };
 
-/** Returns 0 for any other word. */
-export const drinkSize = (word: string): number =>
-  Object.hasOwn(DRINK_SIZES, word) ? DRINK_SIZES[word]! : 0;
+/** Returns the size of a drink by a word in any language of the app, or 0 for other words. */
+export function drinkSize(word: string): number {
+  const called = Object.hasOwn(DRINK_SIZES, word) ? word : unitOfWord(word);
+  return (called && DRINK_SIZES[called]) || 0;
+}

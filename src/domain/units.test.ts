@@ -70,9 +70,30 @@ it('units are found by their English name and the one in the person’s language
   const german = (name: string) => (name === 'slice' ? 'Scheibe' : name);
   const found = (text: string) =>
     searchUnits(unitGroupsWithCustom([]), text, german).flatMap(({ units }) => units);
-  expect([found('schei'), found('slic')]).toEqual(
-    Array(2).fill([{ abbr: 'slice', full: 'slice' }]),
+  expect([found('schei'), found('slic'), found('tranches')]).toEqual(
+    Array(3).fill([{ abbr: 'slice', full: 'slice' }]),
   );
+});
+
+it('a whole name comes before one that contains it', () => {
+  const first = (text: string) => searchUnits(unitGroupsWithCustom([]), text)[0]!.units[0]!.abbr;
+  expect(['liter', 'gram', 'ounce', 'cup', 'mill'].map(first)).toEqual([
+    'l',
+    'g',
+    'oz',
+    'cup',
+    'mg',
+  ]);
+});
+
+it('a food’s own slice, in any language, leaves no other slice to choose', () => {
+  const abbrs = (own: string) =>
+    unitGroupsWithCustom([{ abbr: 'Scheibe' }], [{ abbr: own, grams: 45 }]).flatMap(({ units }) =>
+      units.map(({ abbr }) => abbr),
+    );
+  const others = 'g mg kg oz lb ml l tsp tbsp fl oz cup piece';
+  for (const own of ['scheiben', 'slice', 'ломтика'])
+    expect(abbrs(own).join(' ')).toBe(`${own} ${others}`);
 });
 
 it.each([

@@ -1,6 +1,7 @@
 import type { AltUnit, CustomUnit, FoodDraft } from './records';
 import { foldSearchText } from './search';
 import type { TextKey } from './text-key';
+import { unitOfWord } from './unit-words';
 
 export interface UnitGroup {
   label: TextKey;
@@ -24,7 +25,14 @@ export const UNIT_GROUPS: readonly UnitGroup[] = [
   group('units.count', { piece: 'piece', slice: 'slice' }),
 ];
 
-/** Returns the groups of units. Those of the food come first, then the person's own. */
+/** Whether both are the same unit, such as "slice" and "Scheiben". */
+export const isSameUnit = (one: string, other: string): boolean =>
+  plain(one) === plain(other) || (unitOfWord(one) ?? one) === unitOfWord(other);
+
+/**
+ * Returns the groups of units. Those of the food come first, then the person's own. A unit that the
+ * food has under another name is left out, because only the food's has the right weight.
+ */
 export function unitGroupsWithCustom(
   customUnits: unknown,
   unitsOfFood: readonly AltUnit[] = [],
@@ -33,7 +41,7 @@ export function unitGroupsWithCustom(
   const others = withCustom(customUnits)
     .map(({ label, units }) => ({
       label,
-      units: units.filter(({ abbr }) => !ofFood.some((one) => plain(one.abbr) === plain(abbr))),
+      units: units.filter(({ abbr }) => !ofFood.some((one) => isSameUnit(one.abbr, abbr))),
     }))
     .filter(({ units }) => units.length);
   return ofFood.length ? [{ label: 'units.of_food', units: ofFood }, ...others] : others;
@@ -58,23 +66,28 @@ export function addUnit(
   return abbr && !taken ? [...own, { abbr, full: full.trim() || abbr }] : null;
 }
 
-/** Finds units by their short or full name, in English or as `nameOf` translates it. */
+/**
+ * Finds units by their short or full name, in English or as `nameOf` translates it. Whole names come
+ * first, because "liter" is also a part of "milliliter".
+ */
 export function searchUnits(
   groups: UnitGroup[],
   text: string,
   nameOf = (name: string) => name,
 ): UnitGroup[] {
-  const query = foldSearchText(text);
+  const query = foldSearchText(text).trim();
+  const rank = ({ abbr, full }: CustomUnit) => {
+    const names = [abbr, full, nameOf(abbr), nameOf(full)].map(foldSearchText);
+    if (names.includes(query) || isSameUnit(abbr, query)) return 2;
+    return names.some((name) => name.includes(query)) ? 1 : 0;
+  };
   return groups
     .map(({ label, units }) => ({
       label,
-      units: units.filter((unit) =>
-        [unit.abbr, unit.full, nameOf(unit.abbr), nameOf(unit.full)].some((name) =>
-          foldSearchText(name).includes(query),
-        ),
-      ),
+      units: units.filter(rank).sort((one, other) => rank(other) - rank(one)),
     }))
-    .filter(({ units }) => units.length);
+    .filter(({ units }) => units.length)
+    .sort((one, other) => rank(other.units[0]!) - rank(one.units[0]!));
 }
 
 /** The grams in one of each unit. */
@@ -95,6 +108,9 @@ const VOLUME = new Map([
   ['cup', 236.588],
 ]);
 export const VOLUME_UNITS: readonly string[] = [...VOLUME.keys()];
+
+/** Whether a unit holds another weight of each food. */
+export const isMeasure = (unit: string) => ['cup', 'tbsp', 'tsp'].includes(plain(unit));
 
 type Unit = string | null | undefined;
 const plain = (unit: Unit) => (unit ?? '').toLowerCase();

@@ -167,14 +167,18 @@ test('amounts are written as usual in each language', async () => {
     get(quantity)(1.5, 'slice'),
     get(quantity)(100, ''),
     get(quantity)(2, 'Riegel'),
+    get(quantity)(1, 'scheiben'),
+    get(quantity)(2, 'стакан'),
   ];
-  expect(written()).toEqual(['1 slice', '1.5 slices', '100g', '2 Riegel']);
+  expect(written()).toEqual(['1 slice', '1.5 slices', '100g', '2 Riegel', '1 slice', '2 glasses']);
   await setLocale('de');
   expect(written().map((text) => text.replace('\u00a0', ' '))).toEqual([
     '1 Scheibe',
     '1.5 Scheiben',
     '100 g',
     '2 Riegel',
+    '1 Scheibe',
+    '2 Gläser',
   ]);
   await setLocale('en');
 });

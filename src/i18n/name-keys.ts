@@ -1,3 +1,4 @@
+import { unitOfWord } from '@/domain/unit-words';
 import { format } from './format';
 import type english from './en.json';
 
@@ -26,8 +27,13 @@ export const keyOfName = (
   kind: NameKind,
   value: string,
   english: (key: string) => string | undefined,
-): string | undefined =>
-  nameKeys(kind, value).find((key) => {
-    const text = english(key);
-    return !!text && format(text, { count: 1 }, 'en') === value;
-  });
+): string | undefined => {
+  const named = (one: string) =>
+    nameKeys(kind, one).find((key) => {
+      const text = english(key);
+      return !!text && format(text, { count: 1 }, 'en') === one;
+    });
+  // Foods keep the unit that is on their packet, such as "scheiben", in small letters.
+  const isOnPacket = kind === 'units' && value === value.toLowerCase();
+  return named(value) ?? (isOnPacket ? named(unitOfWord(value) ?? '') : undefined);
+};

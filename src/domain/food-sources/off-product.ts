@@ -1,6 +1,8 @@
 import { readNumber, roundTo, toNumber } from '../arithmetic';
 import { Nutrition } from '../nutrition';
 import type { AltUnit, NutritionMap } from '../records';
+import { unitOfWord } from '../unit-words';
+import { isMeasure } from '../units';
 import { lookupOffUnit } from './off-units';
 import type { FoundFood } from './found-food';
 
@@ -129,13 +131,6 @@ function basisOf(product: OffProduct): 'g' | 'ml' | null {
   return /^k?g$/.test(unit) ? 'g' : /^m?l$/.test(unit) ? 'ml' : null;
 }
 
-/** Kitchen measures, as packets name them. */
-const MEASURES: [unit: string, names: RegExp][] = [
-  ['cup', /^(cups?|tassen?|tazas?|tasses?|чаш(ка|ки|ек))$/],
-  ['tbsp', /^(tbsps?|tbs|tablespoons?|el|esslöffel|cucharadas?|cdas?|ст|столов(ая|ые|ых))$/],
-  ['tsp', /^(tsps?|teaspoons?|tl|teelöffel|cucharaditas?|cdtas?|ч|чайн(ая|ые|ых))$/],
-];
-
 /** Whether a record states the weight of a serving, and not its volume as in "1 cup (240 ml)". */
 function isWeighed({ serving_size, serving_quantity_unit }: OffProduct): boolean {
   const unit = textOf(serving_quantity_unit);
@@ -144,22 +139,48 @@ function isWeighed({ serving_size, serving_quantity_unit }: OffProduct): boolean
   return words.some((word) => lookupOffUnit(word)?.standard === 'g');
 }
 
+/** What is added to a serving, as in "30 g with 1/2 cup of milk", isn't part of its weight. */
+const ADDED = /(\+|(?<!\p{L})(with|mit|avec|con|с)(?!\p{L})).*/iu;
+/** A number, and the words up to the next one. */
+const COUNTED = /([\d¼-¾⅐-⅞][\d\s.,/⁄¼-¾⅐-⅞-]*)(\p{L}[\p{L}\s.'’-]*)/gu;
+/** What may stand between a number and the thing that is counted, as in "1 large egg". */
+const SIZE =
+  /^((large|medium|small|gro(ß|ss)|klein|mittler|grand|petit)(e[rs]?|es)?|of( an?| the)?)\s+/i;
+const LINKS = /^(of|de|di|from|per|von|aus|из)$/;
+
+/** Finds the unit in words such as "slices of bread", "gehäufte EL" or "galletas". */
+function unitIn(words: string): string {
+  const called = words.replace(SIZE, '').toLowerCase().trim();
+  // This spoon is smaller than one for soup.
+  if (/^cucharadas? de postre/.test(called)) return called;
+  const all = called.split(/\s+/);
+  const link = all.findIndex((word) => LINKS.test(word));
+  const phrases = all
+    .slice(0, link < 0 ? undefined : link)
+    .flatMap((_, at) => [3, 2, 1].map((length) => all.slice(at, at + length).join(' ')));
+  return phrases.find(unitOfWord) ?? all[0]!;
+}
+
 /**
  * Reads "2 slices (90 g)" as a slice of 45 g, and "30 g (3/4 cup)" as a cup of 40 g. Other units of
- * weight and volume don't count.
+ * weight and volume don't count. Of "1 serving (2 slices)" both are taken.
  */
-function servingUnit(product: OffProduct): AltUnit[] | null {
-  const size = textOf(product.serving_size);
-  const inBrackets = /\(([^)]*)\)/.exec(size)?.[1] ?? '';
-  for (const text of [size, inBrackets]) {
-    const [, count = '', word = ''] = /^\s*([\d¼½¾⅓⅔][\d\s.,/¼½¾⅓⅔]*)(\p{L}+)/u.exec(text) ?? [];
-    const called = word.toLowerCase();
-    const measure = MEASURES.find(([, names]) => names.test(called))?.[0];
-    const isOwn = measure ? isWeighed(product) : called && !lookupOffUnit(called);
-    const grams = roundTo(toNumber(product.serving_quantity) / readNumber(count), 2);
-    if (isOwn && grams > 0 && grams < Infinity) return [{ abbr: measure ?? called, grams }];
-  }
-  return null;
+function servingUnits(product: OffProduct): AltUnit[] | null {
+  const size = textOf(product.serving_size).replace(ADDED, '');
+  const units = [...size.matchAll(COUNTED)].flatMap(([, count, words]) => {
+    const called = unitIn(words!);
+    const unit = unitOfWord(called) ?? '';
+    const isOwn = isMeasure(unit) ? isWeighed(product) : unit || !lookupOffUnit(called);
+    // In "1-1/2 cups" nothing is subtracted.
+    const number = readNumber(count!.replace(/-(?=\d+[/⁄])/, ' '));
+    const grams = roundTo(toNumber(product.serving_quantity) / number, 2);
+    if (!isOwn || called === 'x' || !(grams > 0 && grams < Infinity)) return [];
+    return [{ abbr: isMeasure(unit) ? unit : called, grams, isWhole: unit === 'serving' }];
+  });
+  const found = [false, true].flatMap(
+    (whole) => units.find(({ isWhole }) => isWhole === whole) ?? [],
+  );
+  return found.length ? found.map(({ abbr, grams }) => ({ abbr, grams })) : null;
 }
 
 const first = (value: unknown) => (Array.isArray(value) ? value[0] : undefined);
@@ -205,7 +226,7 @@ export function mapOffProduct(
     imgUrl: pictures.map(textOf).find(Boolean) ?? '',
     categories: [],
     nutrition_basis: basisOf(product),
-    alt_units: servingUnit(product),
+    alt_units: servingUnits(product),
     completeness: typeof product.completeness === 'number' ? product.completeness : null,
     nutriscore: textOf(product.nutriscore_grade || product.nutrition_grades).toLowerCase() || null,
     nova: typeof product.nova_group === 'number' ? product.nova_group : null,

@@ -19,7 +19,7 @@ const OFF_UNITS: readonly [standard: string, factor: number, names: string][] = 
   [
     'g',
     1,
-    'g, gm, gms, gr, gram, grama, gramas, gramm, gramme, grammes, grammi, grammo, gramo, gramos, grams, gramy, gramów, grm, grs, г',
+    'g, gm, gms, gr, gram, grama, gramas, gramm, gramme, grammes, grammi, grammo, gramo, gramos, grams, gramy, gramów, grm, grs, г, гр, грамм, грамма, граммов',
   ],
   ['g', 28.349523125, 'onz, oz, ozs'],
   ['g', 453.59237, 'lb, lbs, pound, pounds'],
@@ -31,7 +31,7 @@ const OFF_UNITS: readonly [standard: string, factor: number, names: string][] = 
   [
     'ml',
     1,
-    'milliliter, milliliters, millilitre, millilitres, mililitro, mililitros, millilitri, ml, mls, mlt, cc, мл, pinch, pinches',
+    'milliliter, milliliters, millilitre, millilitres, mililitro, mililitros, millilitri, ml, mls, mlt, cc, мл, миллилитр, миллилитра, миллилитров, pinch, pinches',
   ],
   ['ml', 5, 'metric teaspoon, teaspoon, teaspoons, tsp'],
   [
@@ -52,7 +52,7 @@ const OFF_UNITS: readonly [standard: string, factor: number, names: string][] = 
     'deciliter, deciliters, decilitre, decilitres, decilitri, decilitro, decilitros, deziliter, dl, dls',
   ],
   ['ml', 240, 'cup, cups'],
-  ['ml', 1000, 'l, liter, liters, litre, litres, litri, litro, litros, ls, л'],
+  ['ml', 1000, 'l, liter, liters, litre, litres, litri, litro, litros, ls, л, литр, литра'],
   ['ml', 3785.41, 'gal, gallon, gallons, gals'],
 ];
 const units = new Map<string, Unit>(

@@ -86,6 +86,8 @@ test.each([
   [2, null, 'bottle', own, 500],
   [1, 'bottle', 'water', [], 500],
   [3, null, 'sips', own, 750],
+  [1, null, 'Flasche', [], 500],
+  [1, 'glass', 'Wasser', [bottle('Glas', 300)], 300],
   [2, 'small bottle', 'drink', own, 500],
 ])('%d %s of "%s" is so much water', (quantity, unit, name, containers, ml) => {
   expect(waterSaid({ name, quantity, unit, kind: 'water' }, containers).ml).toBe(ml);
@@ -114,6 +116,18 @@ test.each([
   ['two biscuits', '2 biscuits (25 g)', 25, { quantity: 2, unit: null }, 25],
   ['two biscuits', '2 biscuits (25 g)', 25, { quantity: 2, unit: 'piece' }, 25],
   ['a biscuit', '2 biscuits (25 g)', 25, { quantity: 1, unit: null }, 12.5],
+  ['zwei Scheiben Brot', '2 Scheiben (90 g)', 90, { quantity: 2, unit: 'slice' }, 90],
+  ['a slice of Brot', '1 Portion (2 Scheiben, 50 g)', 50, { quantity: 1, unit: 'slice' }, 25],
+  ['drei Falafel', '3 Stück (60 g)', 60, { quantity: 3, unit: null }, 60],
+  ['ein Keks', 'ca. 4 Kekse (25 g)', 25, { quantity: 1, unit: null }, 6.25],
+  ['dos lonchas de jamón', '3 lonchas (60 g)', 60, { quantity: 2, unit: 'slice' }, 40],
+  ['una lata de atún', '1 lata (52 g)', 52, { quantity: 1, unit: 'can' }, 52],
+  ['deux tranches de pain', '1 tranche de 30 g', 30, { quantity: 2, unit: 'slice' }, 60],
+  ['два ломтика хлеба', '1 ломтик (30 г)', 30, { quantity: 2, unit: 'slice' }, 60],
+  ['пять печений', '1 печенье (12 г)', 12, { quantity: 5, unit: null }, 60],
+  ['ложка творога', '2 ст. л. (50 г)', 50, { quantity: 1, unit: 'tbsp' }, 25],
+  ['ein Stück Brot', '2 Scheiben (90 g)', 90, { quantity: 1, unit: 'piece' }, null],
+  ['two slices of bread', '100 g', 100, { quantity: 2, unit: 'slice' }, null],
 ])('%s, from a packet with "%s"', (said, serving_size, serving_quantity, amount, grams) => {
   const drink = { product_name: 'Fanta', nutrition_data_per: '100ml' };
   const product = said.endsWith('Fanta') ? drink : { product_name: 'Oat Biscuits' };

@@ -1,6 +1,7 @@
 import { drinkSize } from '../drink-sizes';
 import type { WaterContainer } from '../records';
 import { foldSearchText } from '../search';
+import { isSameUnit } from '../units';
 import type { ParsedItem } from './answer';
 
 /** The millilitres in one of each measure. */
@@ -32,6 +33,7 @@ function containerSaid(containers: readonly WaterContainer[], name: string, unit
     .filter(({ own }) => own);
   const found =
     called.find(({ own }) => own === name || own === unit) ??
+    called.find(({ own }) => isSameUnit(own, name) || isSameUnit(own, unit)) ??
     called.find(({ own }) => name.includes(own) || own.includes(name));
   return found?.container;
 }
