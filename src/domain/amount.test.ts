@@ -39,23 +39,30 @@ const eggs = { portion: 1, unit: 'piece', nutrition: { calories: 78 } };
 const bread = { ...egg, nutrition: { calories: 250 }, alt_units: [{ abbr: 'slice', grams: 40 }] };
 const stew = { portion: 100, unit: 'serving', nutrition: { calories: 250 } };
 
+/** Says what has no known weight, and as what it counts. */
+const guessOf = (...args: Parameters<typeof countedAs>) => {
+  const guess = countedAs(...args);
+  const text = ({ portion, unit }: { portion: number; unit: string }) => `${portion} ${unit}`;
+  return guess && `${text(guess.unknown)} as ${text(guess.portion)}`;
+};
+
 test.each([
-  [egg, 2, 'piece', 310],
-  [bread, 1, 'slice', 100],
-  [bread, 2, 'piece', 500],
-  [eggs, 3, 'slice', 234],
-  [eggs, 60, 'g', 78],
-  [stew, 1, 'serving', 250],
-  [stew, 2, 'piece', 500],
-  [{ ...eggs, portion: 2 }, 1, 'piece', 39],
-])('of %j, %d %s has %d kcal', (food, portion, unit, energy) => {
+  [egg, 2, 'piece', 310, '1 piece as 100 g'],
+  [egg, 1, 'serving', 155, null],
+  [bread, 1, 'slice', 100, null],
+  [bread, 2, 'piece', 500, '1 piece as 100 g'],
+  [eggs, 3, 'slice', 234, '1 slice as 1 piece'],
+  [eggs, 60, 'g', 78, '1 piece as 1 piece'],
+  [{ ...eggs, unit: 'Stück' }, 2, 'piece', 156, null],
+  [stew, 1, 'serving', 250, null],
+  [stew, 2, 'piece', 500, '1 piece as 1 serving'],
+  [{ ...eggs, portion: 2 }, 1, 'piece', 39, null],
+])('of %j, %d %s has %d kcal', (food, portion, unit, energy, guess) => {
   const named = { name: 'Food', ...food };
   const amount = { portion: String(portion), unit, quantity: '1' };
   const entry = { ...named, ...resizeItem(named, amount, named) };
   expect(kcal(entry)).toBe(energy);
-  expect(countedAs(named, unit, named)).toEqual(
-    unit === 'g' ? { portion: 1, unit: 'piece' } : null,
-  );
+  expect(guessOf(named, unit, named)).toBe(guess);
   // Changing the amount back uses the food, too.
   const back = { portion: String(food.portion), unit: food.unit, quantity: '1' };
   if (food !== stew)
@@ -157,5 +164,20 @@ test('a weight never counts as a number of eggs, however often an entry is corre
     entry = { ...entry, ...resizeItem(entry, { portion, unit, quantity: '1' }, eggs) };
     expect([portion, unit, kcal(entry)]).toEqual([portion, unit, energy]);
   }
-  expect(countedAs(entry, 'g', eggs)).toEqual({ portion: 1, unit: 'piece' });
+  expect(guessOf(entry, 'g', eggs)).toBe('1 piece as 1 piece');
+});
+
+const cup = { portion: 1, unit: 'cup', nutrition: { calories: 140 } };
+test.each([
+  [cup, 37, 'g', 140, '1 cup as 1 cup'],
+  [cup, 2, 'cup', 280, null],
+  [cup, 8, 'tbsp', 70, null],
+  [cup, 236.588, 'ml', 140, null],
+  [{ ...cup, portion: 37, unit: 'g' }, 1, 'cup', 140, '1 cup as 37 g'],
+  [{ ...cup, portion: 200, unit: 'ml' }, 100, 'g', 70, null],
+])('without its food, %j becomes %d %s with %d kcal', (entry, portion, unit, energy, guess) => {
+  const before = item(entry);
+  const amount = { portion: String(portion), unit, quantity: '1' };
+  expect(kcal({ ...before, ...resizeItem(before, amount, null) })).toBe(energy);
+  expect(guessOf(before, unit, null)).toBe(guess);
 });

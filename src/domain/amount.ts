@@ -5,9 +5,12 @@ import type { DiaryItem, FoodDraft, Meal, SplitItem } from './records';
 import {
   altUnitGrams,
   areRelated,
+  isMeasure,
+  isSameUnit,
   type MeasurableFood,
   servingRatio,
   toNutritionBasis,
+  unitBasis,
 } from './units';
 
 /** An amount as it is typed. A value that isn't above 0 means the stored portion, or one serving. */
@@ -67,21 +70,32 @@ export function portionGrams(food: Portion & MeasurableFood): number | null {
   return amount && amount * (food.nutrition_basis === 'ml' ? measured.density_g_ml! : 1);
 }
 
+/** What is measured. If a food can't be found any more, its entry is all that is known of it. */
+type Whole = Portion & MeasurableFood & { isLost?: boolean };
+
+/**
+ * Whether one amount can be converted to the other. Without its food, nobody knows what a cup or a
+ * spoon weighs.
+ */
+const converts = (food: Whole, one: string, other: string) => {
+  const isUnknown = (measure: string, weight: string) =>
+    food.isLost && isMeasure(measure) && unitBasis(weight) === 'g';
+  return (
+    !isUnknown(one, other) && !isUnknown(other, one) && areRelated(one, other, withDensity(food))
+  );
+};
+
 /**
  * Converts an amount of a food into portions. An amount that can't be converted counts as portions:
  * two pieces of apple are two portions of apple. Returns null for a weight of a food that is stored
  * by the piece, because nothing says what a piece weighs.
  */
-export function portionsIn(
-  food: Portion & MeasurableFood,
-  portion: number,
-  unit: string,
-): number | null {
+export function portionsIn(food: Whole, portion: number, unit: string): number | null {
   const own = food.unit || 'g';
-  const measured = withDensity(food);
-  if (areRelated(own, unit, measured))
-    return servingRatio(portionOf(food), own, portion, unit, measured);
-  return hasKnownWeight(unit, food) ? null : portion;
+  const called = isSameUnit(own, unit) ? own : unit;
+  if (converts(food, own, called))
+    return servingRatio(portionOf(food), own, portion, called, withDensity(food));
+  return converts(food, 'g', unit) ? null : portion;
 }
 
 /** Rounds grams to one decimal, but never to 0, which would mean that nothing was eaten. */
@@ -95,30 +109,33 @@ const resizeIngredient = (ingredient: SplitItem, factor: number): SplitItem => (
 
 /** The food or recipe behind an entry. If there is none, the entry itself is used. */
 type FoodOfItem = (Partial<Portion> & MeasurableFood) | null;
-const foodOf = (item: Portion, food: FoodOfItem = null): Portion & MeasurableFood => ({
+const foodOf = (item: Portion, food: FoodOfItem = null): Whole => ({
   portion: item.portion,
   unit: item.unit,
   ...food,
+  isLost: !food,
 });
 
 /**
- * Returns the portion that an amount in this unit counts as because it can't be converted, or null
- * if it can.
+ * Returns the portion that an amount in this unit counts as because it can't be converted, and of
+ * what the weight isn't known. Returns null if the amount can be converted.
  */
 export function countedAs(item: Portion, unit: string, food?: FoodOfItem) {
   const whole = foodOf(item, food);
-  return portionsIn(whole, 1, unit) === null
-    ? { portion: portionOf(whole), unit: whole.unit || 'g' }
-    : null;
+  const own = whole.unit || 'g';
+  const portion = { portion: portionOf(whole), unit: own };
+  if (portionsIn(whole, 1, unit) === null) return { unknown: portion, portion };
+  const isKnown =
+    isSameUnit(own, unit) || isSameUnit('serving', unit) || converts(whole, own, unit);
+  return isKnown ? null : { unknown: { portion: 1, unit }, portion };
 }
 
 /** Returns the factor that turns the nutrition of one amount of a food into that of another. */
-function ratioOf(food: Portion & MeasurableFood, from: [number, string], to: [number, string]) {
+function ratioOf(food: Whole, from: [number, string], to: [number, string]) {
   const [before, after] = [from, to].map((amount) => portionsIn(food, ...amount));
-  const measured = withDensity(food);
   // Two weights can't be compared if the first one was only counted as a portion.
-  if (before !== null && after !== null && areRelated(from[1], to[1], measured))
-    return servingRatio(...from, ...to, measured);
+  if (before !== null && after !== null && converts(food, from[1], to[1]))
+    return servingRatio(...from, ...to, withDensity(food));
   return (after ?? 1) / (before ?? 1);
 }
 

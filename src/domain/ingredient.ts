@@ -3,6 +3,7 @@ import { positiveOr, roundTo } from './arithmetic';
 import { mealWeight } from './meal-weight';
 import { Nutrition, portionNutrition, scaleNutrition } from './nutrition';
 import type { FoodDraft, Ingredient, MealDraft } from './records';
+import { altUnitGrams } from './units';
 
 type Pickable = FoodDraft & Partial<Pick<MealDraft, 'items' | 'is_recipe'>>;
 
@@ -23,12 +24,14 @@ export function asIngredient<Record extends Pickable>(record: Record): Record {
 }
 
 /**
- * Makes an ingredient from a food that is counted in pieces or slices. It stores the weight of one,
- * because the meal doesn't store the food itself.
+ * Makes an ingredient from a food that is counted in pieces, slices or cups of its own. It stores the
+ * weight of one, because the meal doesn't store the food itself.
  */
 export function withPieceWeight<Item extends Ingredient>(item: Item, food: FoodDraft): Item {
   const unit = item.unit || 'g';
-  const grams = hasKnownWeight(unit, item) ? null : portionGrams(food);
+  if (altUnitGrams(item.alt_units, unit)) return item;
+  const counted = hasKnownWeight(unit, item) ? null : portionGrams(food);
+  const grams = altUnitGrams(food.alt_units, unit) ?? counted;
   if (!grams) return item;
   return { ...item, alt_units: [...(item.alt_units ?? []), { abbr: unit, grams }] };
 }

@@ -44,6 +44,18 @@ test('slices of a bread that is stored in grams have a weight, and can be change
   expect(resizeItem(item, half, item).nutrition).toEqual({ calories: 125 });
 });
 
+test('an ingredient takes the weight of a cup or a slice from its food', () => {
+  const units = [
+    { abbr: 'cup', grams: 37 },
+    { abbr: 'slice', grams: 40 },
+  ];
+  const food = kcal(380, 100, { alt_units: units });
+  const weights = ['cup', 'slice', 'tbsp'].map((unit) =>
+    mealWeight([withPieceWeight(of(2, unit), food)]),
+  );
+  expect(weights).toEqual([74, 80, 30]);
+});
+
 test('confirming an ingredient’s amount unchanged changes nothing', () => {
   const item = kcal(50, 100, { quantity: 2 });
   const typed = { portion: '100', unit: 'g', quantity: '2' };
