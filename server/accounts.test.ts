@@ -84,6 +84,17 @@ test('without accounts only the server’s own pages and apps on the same device
   expect(await read('https://localhost')).toBe(200);
 });
 
+test('browsers send cookies along only from the phone’s app, never from other sites', async () => {
+  const credentials = async (Origin: string) => {
+    const asked = { Origin, 'Access-Control-Request-Method': 'GET' };
+    const { headers } = await server.anybody.send('OPTIONS', '/diary', undefined, asked);
+    expect(headers.get('access-control-allow-origin')).toBe(Origin);
+    return headers.get('access-control-allow-credentials');
+  };
+  expect(await credentials('https://localhost')).toBe('true');
+  expect(await credentials('https://elsewhere.example')).toBeNull();
+});
+
 test('signing out ends the session, and a wrong token never falls back to a cookie', async () => {
   const page = await browser();
   const me = async (headers: Record<string, string>) =>

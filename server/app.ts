@@ -116,6 +116,8 @@ function contextOf(options: ServerOptions): Context {
  * account needs, or keep phones from loading pictures.
  */
 const unframed = secureHeaders({
+  // The page has a policy of its own, which contains this one.
+  overwrite: false,
   contentSecurityPolicy: { frameAncestors: ["'none'"] },
   xFrameOptions: 'DENY',
   strictTransportSecurity: false,

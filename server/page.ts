@@ -1,8 +1,9 @@
+import { createHash } from 'node:crypto';
 import { readFile } from 'node:fs/promises';
 import { join, resolve, sep } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { Hono } from 'hono';
-import { etag } from 'hono/etag';
+import { etag, RETAINED_304_HEADERS } from 'hono/etag';
 import { getMimeType, mimes } from 'hono/utils/mime';
 
 /** Returns the folder of the built page. */
@@ -28,13 +29,35 @@ function decoded(path: string): string | undefined {
   }
 }
 
+const POLICY = 'Content-Security-Policy';
+
+/**
+ * Returns the policy by which a browser runs only the scripts of this page. Whatever text somebody gets into
+ * it stays text. The barcode scanner needs WebAssembly, and makes its own worker.
+ */
+function policyOf(html: string): string {
+  const hashes = [...html.matchAll(/<script>(.*?)<\/script>/gs)].map(
+    ([, script]) => `'sha256-${createHash('sha256').update(script!).digest('base64')}'`,
+  );
+  return [
+    `script-src 'self' 'wasm-unsafe-eval' ${hashes.join(' ')}`,
+    "worker-src 'self' blob:",
+    "object-src 'none'",
+    "base-uri 'none'",
+    "frame-ancestors 'none'",
+  ].join('; ');
+}
+
+/** Without the policy, "not modified" would take it from the page that the browser has kept. */
+const keepPolicy = etag({ retainedHeaders: [...RETAINED_304_HEADERS, POLICY] });
+
 /**
  * Serves the files of the built page under a path such as "/zelvora", or at the root. `script` runs
  * before the page's own scripts. It also stands in the worker, so that a browser notices when it
  * has changed.
  */
 export function servePage(folder: string, script: string, basePath = ''): Hono {
-  return new Hono().use(etag()).get('*', async (c) => {
+  return new Hono().use(keepPolicy).get('*', async (c) => {
     if (basePath && [basePath, '/'].includes(c.req.path)) return c.redirect(`${basePath}/`);
     if (!c.req.path.startsWith(`${basePath}/`)) return c.notFound();
     const path = decoded(c.req.path.slice(basePath.length));
@@ -52,8 +75,10 @@ export function servePage(folder: string, script: string, basePath = ''): Hono {
     if (packed) c.header('Content-Encoding', 'br');
     if (path === '/worker.js') return c.body(`${script}\n${content.toString()}`);
     if (!file.endsWith('index.html')) return c.body(new Uint8Array(content));
-    return c.body(
-      content.toString().replace('<head>', (head) => `${head}<script>${script}</script>`),
-    );
+    const html = content
+      .toString()
+      .replace('<head>', (head) => `${head}<script>${script}</script>`);
+    c.header(POLICY, policyOf(html));
+    return c.body(html);
   });
 }

@@ -92,7 +92,7 @@ test('no answer can be shown in another site’s frame or be taken for another t
   for (const path of ['/', '/index.html', '/nowhere', '/api/auth/status', '/api/x', '/uploads/x']) {
     const { headers } = await fetch(anybody.url + path);
     expect(Object.fromEntries(headers), path).toMatchObject({
-      'content-security-policy': "frame-ancestors 'none'",
+      'content-security-policy': expect.stringContaining("frame-ancestors 'none'"),
       'x-content-type-options': 'nosniff',
       'x-frame-options': 'DENY',
     });
@@ -100,6 +100,18 @@ test('no answer can be shown in another site’s frame or be taken for another t
     const harmful = /strict-transport|referrer-policy|cross-origin/;
     expect([...headers.keys()].filter((name) => harmful.test(name))).toEqual([]);
   }
+  await stop();
+});
+
+test('the page keeps its policy when the browser asks whether it has changed', async () => {
+  const { anybody, stop, folder } = await serve();
+  await writeFile(join(folder, 'index.html'), '<head><script>1 + 1</script></head>');
+  const ask = (headers = {}) => fetch(`${anybody.url}/`, { headers });
+  const policyOf = ({ headers }: Response) => headers.get('content-security-policy');
+  const first = await ask();
+  expect(policyOf(first)).toMatch(/^script-src 'self' 'wasm-unsafe-eval'( 'sha256-[^']+='){2};/);
+  const again = await ask({ 'If-None-Match': first.headers.get('etag') });
+  expect([again.status, policyOf(again)]).toEqual([304, policyOf(first)]);
   await stop();
 });
 

@@ -44,20 +44,27 @@ export const comesFromOwnPage = (c: Request): boolean =>
     ? c.req.header('sec-fetch-site') === 'same-origin'
     : hostOf(c.req.header('referer')) === calledHost(c);
 
-const allowOrigin = cors({
-  origin: (origin) => origin,
-  credentials: true,
-  allowMethods: ['GET', 'POST', 'PUT', 'PATCH', 'DELETE'],
-  allowHeaders: ['Content-Type', 'Authorization', 'X-CSRF-Token', 'X-Request-ID'],
-  maxAge: (10 * MINUTE) / SECOND,
-});
+const allowOrigin = (credentials: boolean) =>
+  cors({
+    origin: (origin) => origin,
+    credentials,
+    allowMethods: ['GET', 'POST', 'PUT', 'PATCH', 'DELETE'],
+    allowHeaders: ['Content-Type', 'Authorization', 'X-CSRF-Token', 'X-Request-ID'],
+    maxAge: (10 * MINUTE) / SECOND,
+  });
+const allowApp = allowOrigin(true);
+const allowOthers = allowOrigin(false);
 
 /**
- * Lets pages of other addresses send requests, because the phone's app is such a page. `identify`
- * decides which of them are accepted. Programs that aren't pages name no origin.
+ * Lets pages of other addresses send requests, because the phone's app is such a page: its address is
+ * `https://localhost`. Only there do browsers send cookies, too, such as one that a proxy before this server
+ * demands. `identify` decides which requests are accepted. Programs that aren't pages name no origin.
  */
-export const crossOrigin: MiddlewareHandler = (c, next) =>
-  c.req.header('origin') ? allowOrigin(c, next) : next();
+export const crossOrigin: MiddlewareHandler = (c, next) => {
+  const origin = c.req.header('origin');
+  if (!origin) return next();
+  return (isOnThisDevice(hostOf(origin)) ? allowApp : allowOthers)(c, next);
+};
 
 /**
  * Finds out who has sent a request: a phone by its token, a browser by its cookie. The cookie

@@ -1,8 +1,8 @@
-import { test as base } from '@playwright/test';
 import type { Way } from '@/app/runtime/way';
 import type { CurrentUser } from '@/domain/records';
 import { App, PhoneApp } from './apps';
 import { localStorageOf, sessionCookie } from './keepsakes';
+import { test as base } from './own-scripts';
 import { TestServer, type Contents } from './server';
 
 export { expect } from '@playwright/test';

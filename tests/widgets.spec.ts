@@ -1,7 +1,8 @@
 import { AxeBuilder } from '@axe-core/playwright';
-import { expect, test, type Page } from '@playwright/test';
+import { expect, type Page } from '@playwright/test';
 import type { Kit } from '../dev/gallery/kit';
 import { serveGallery, type ServedGallery } from './gallery';
+import { test } from './own-scripts';
 
 declare const kit: Kit;
 

@@ -56,6 +56,31 @@ test('under a base path the app opens without a connection, and signing in with 
   await server.stop();
 });
 
+test('foreign text in the page never runs as a script, also without a connection', async ({
+  server,
+  page,
+  context,
+  refused,
+}) => {
+  async function smuggle() {
+    await page.evaluate(() => {
+      const picture = '<img src="data:," onerror="window.smuggled = true">';
+      document.body.insertAdjacentHTML('beforeend', picture);
+    });
+    await expect
+      .poll(() => refused.splice(0))
+      .toEqual([expect.stringMatching(/inline event handler/)]);
+    expect(await page.evaluate(() => 'smuggled' in window)).toBe(false);
+  }
+  await page.goto(server.url);
+  await pageIsStored(page);
+  await smuggle();
+  await context.setOffline(true);
+  await page.reload();
+  await expect(heading(page, 'Diary')).toBeVisible();
+  await smuggle();
+});
+
 test('the diary doesn’t wait for a silent server, but shows its late answer', async ({
   server,
   open,

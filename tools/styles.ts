@@ -73,7 +73,7 @@ export function stylesheets(): Plugin {
         sheet.source = rules.filter((rule) => !isLater(rule)).join('');
         const html = String(page.source);
         const [link = ''] = html.match(new RegExp(`<link [^>]*${sheet.fileName}[^>]*>`)) ?? [];
-        const late = `<link rel="stylesheet" data-later="./${name}" media="print" onload="this.media='all'" />`;
+        const late = `<link rel="stylesheet" data-later="./${name}" media="print" />`;
         page.source = html
           .replace(link, '')
           .replace('</body>', `  ${link}\n    ${late}\n  </body>`);

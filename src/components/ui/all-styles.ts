@@ -5,11 +5,12 @@ const isThere = (link: HTMLLinkElement) => link.media !== 'print';
  * without them, and the next one tries again.
  */
 export async function allStyles(): Promise<void> {
-  const link = document.querySelector<HTMLLinkElement>('link[rel="stylesheet"][onload]');
+  const link = document.querySelector<HTMLLinkElement>('link[rel="stylesheet"][data-later]');
   if (!link || isThere(link)) return;
   if (!link.href) {
     link.href = link.dataset.later!;
-    link.addEventListener('error', () => link.removeAttribute('href'), { once: true });
+    link.onload = () => (link.media = 'all');
+    link.onerror = () => link.removeAttribute('href');
   }
   await new Promise((resolve) => {
     link.addEventListener('load', resolve, { once: true });
