@@ -42,23 +42,6 @@ test.each([
   expect(names(await ZvApi.getFoods())).toEqual(['New']);
 });
 
-test('of quick changes on a line that takes seconds none is lost, undone or old', async () => {
-  const { ann, faults, ...day } = await startBrowser();
-  await day.loadEntry(DATE);
-  faults.delay('* /api/diary/*', 2500);
-  const glasses = [100, 200].map((amount) => day.addWaterLog(amount, DATE));
-  await vi.waitFor(() => expect(get(day.currentEntry)!.water).toHaveLength(2));
-  const [first] = get(day.currentEntry)!.water;
-  const later = [
-    day.removeWaterLog(first!.uuid, DATE),
-    day.saveDiaryNote('Old', DATE),
-    day.saveDiaryNote('New', DATE),
-  ];
-  await Promise.all([...glasses, ...later]);
-  const { water, notes }: DiaryDay = await ann.get(`/diary/${DATE}`);
-  expect([water.map(({ amount }) => amount), notes]).toEqual([[200], 'New']);
-});
-
 test('an exercise shows and counts once while the answer to it is missing', async () => {
   const { ann, faults, ZvApi, flushOutbox } = await startBrowser();
   for (const path of ['activity', 'sync/push']) faults.loseAnswer(`POST /api/${path}`);

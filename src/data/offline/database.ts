@@ -108,6 +108,15 @@ export class OfflineDb {
     this.connection?.close();
     this.connection = null;
   }
+  /** Empties some stores for good: answers that are still under way aren't stored any more. */
+  async end(stores: StoreName[]): Promise<void> {
+    const last = new OfflineDb(this.person, this.connection);
+    this.connection = null;
+    await last.write(stores, async (transaction) => {
+      for (const store of stores) await transaction.objectStore(store).clear();
+    });
+    last.close();
+  }
 
   async #take<Result>(
     mode: 'readonly' | 'readwrite',
@@ -136,10 +145,13 @@ let isMade = false;
 export const isBeingMade = () => isNewBrowser() && !isMade;
 
 let opened: { person: string; db: Promise<OfflineDb> } | undefined;
+/** Everybody whose database this page has opened. */
+const people = new Set<string>();
 
 /** Opens the database of the person signed in, and closes that of the person before. */
 export function openOfflineDb(): Promise<OfflineDb> {
   const person = currentPerson();
+  people.add(person);
   if (opened?.person !== person) opened = { person, db: open(person, opened) };
   return opened.db;
 }
@@ -186,22 +198,23 @@ async function moveOutbox(from: OfflineDb, to: OfflineDb): Promise<boolean> {
  * expired.
  */
 export async function forgetLastCopies(): Promise<void> {
+  const current = currentPerson();
   const last = opened;
-  if (!last || [SINGLE, currentPerson()].includes(last.person)) return;
-  opened = undefined;
-  const db = await last.db;
-  await db.write(COPY_STORES, async (transaction) => {
-    for (const store of COPY_STORES) await transaction.objectStore(store).clear();
-  });
-  db.close();
+  if (last && ![SINGLE, current].includes(last.person)) opened = undefined;
+  for (const person of people) {
+    if ([SINGLE, current].includes(person)) continue;
+    people.delete(person);
+    // Something may have asked for the next person's database already, which closes this one.
+    const isOpen = person === last?.person;
+    const db = isOpen
+      ? await last.db
+      : new OfflineDb(person, await connect(nameOf(person), () => {}));
+    await db.end(COPY_STORES);
+  }
 }
 
 /** Deletes everything in the database for good. */
 export async function clearOfflineDb(): Promise<void> {
-  const db = await openOfflineDb();
-  await db.write(ALL_STORES, async (transaction) => {
-    for (const store of ALL_STORES) await transaction.objectStore(store).clear();
-  });
-  db.close();
+  await (await openOfflineDb()).end(ALL_STORES);
   opened = undefined;
 }

@@ -6,13 +6,20 @@ import { ServerError } from '@/app/server/request';
 import { currentUser } from '@/app/session';
 import { openOfflineDb, type OfflineDb } from './database';
 import type { OutboxEntry, RequestEntry } from './entries';
-import { isUnderWay, readOutbox, settle, tellSynced, whenAnswered } from './outbox';
+import {
+  isAnythingWaiting,
+  isUnderWay,
+  readOutbox,
+  settle,
+  tellSynced,
+  whenAnswered,
+} from './outbox';
 import { isVoid, parcelsOf, readyParcels, type Parcel } from './parcels';
 import { pictureIn, uploadWaitingPicture } from './pictures';
 import { sendParcels } from './send-parcels';
 import { Refusals } from './refusals';
 import { callOnline } from './server';
-import { changeOfflineState, isOnline, offlineState } from './state';
+import { changeOfflineState, isOnline } from './state';
 
 const PAUSE = { first: 3000, longest: 30_000 };
 let pause = PAUSE.first;
@@ -30,7 +37,7 @@ function scheduleFlush(delay = 0): void {
  */
 export const flushSoon = () => scheduleFlush(isOnline() ? 0 : pause);
 /** Call this after a request of its own has ended, because other entries may have waited for it. */
-export const flushWaiting = () => void (get(offlineState).pending && flushSoon());
+export const flushWaiting = () => void (isAnythingWaiting() && flushSoon());
 export function retryLater(): void {
   scheduleFlush(pause);
   pause = Math.min(pause * 2, PAUSE.longest);

@@ -434,12 +434,30 @@ test('an entry that is on its way when all data is deleted is deleted, too', asy
   expect((await ann.get(`/diary/${DATE}`)).items).toEqual([]);
 });
 
-test('after a sign-out in another tab no foods are left here', async () => {
-  const { connect, ZvApi, forgetLastCopies } = await startBrowser();
+test('what the app has guessed doesn’t count as a change of a newcomer, but is sent', async () => {
+  const { ann, connect, saveSettings, flushOutbox, ...offline } = await startBrowser();
+  const { guessSettings, setSetting } = await import('@/app/settings');
+  connect(false);
+  guessSettings({ weightUnit: 'kg' });
+  await saveSettings(['weightUnit', 'guessed'], async () => {});
+  const counted = async () => [await offline.pendingCount(), get(offline.offlineState).pending];
+  expect(await counted()).toEqual([0, 0]);
+  setSetting('waterUnit', 'ml');
+  await saveSettings(['waterUnit'], async () => {});
+  expect(await counted()).toEqual([1, 1]);
+  connect(true);
+  expect(await flushOutbox()).toBe(true);
+  expect(await ann.get('/settings')).toMatchObject({ weightUnit: 'kg', waterUnit: 'ml' });
+});
+
+test.each([false, true])('after a sign-out in another tab no foods are left here', async (asks) => {
+  const { connect, ZvApi, forgetLastCopies, pendingCount } = await startBrowser();
   await ZvApi.createFood(food('Oats'));
   await ZvApi.getFoods();
   const id = localStorage.getItem('hv:userId')!;
   localStorage.removeItem('hv:userId');
+  // Something may need this browser's storage before it hears of the sign-out.
+  if (asks) await pendingCount();
   await forgetLastCopies();
   localStorage.setItem('hv:userId', id);
   connect(false);

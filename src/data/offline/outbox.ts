@@ -1,5 +1,5 @@
-import { get } from 'svelte/store';
 import { accountGeneration } from '@/app/session';
+import { getSetting, isSet } from '@/app/settings';
 import type { RowId, TempId } from '@/domain/ids';
 import { remapTempIds, type IdMap } from '@/domain/temp-ids';
 import { now } from '@/platform/clock';
@@ -7,7 +7,7 @@ import { makeRoom } from './copies';
 import { ALL_STORES, openOfflineDb, type OfflineDb, type Transaction } from './database';
 import { nameOf, type NewEntry, type OutboxEntry } from './entries';
 import { latestServerTime } from './seen';
-import { changeOfflineState, offlineState } from './state';
+import { changeOfflineState } from './state';
 
 let ids: IdMap = {};
 
@@ -28,26 +28,35 @@ export const thisPage = () => `${performance.timeOrigin} ${accountGeneration()}`
 export const isDraft = ({ page }: OutboxEntry) => page === thisPage();
 export const isUnderWay = (entry: OutboxEntry) => underWay.has(entry.seq) || isDraft(entry);
 
+/** Settings that only the app itself changes. */
+const BY_ITSELF = ['timezone', 'guessed'];
+const isByPerson = (entry: OutboxEntry) =>
+  entry.type !== 'setting' ||
+  !(BY_ITSELF.includes(entry.key) || (getSetting(entry.key) !== null && !isSet(entry.key)));
+/** Counts what the person has changed. What the app has guessed is sent, but nobody has to know. */
 const count = (entries: OutboxEntry[]) =>
-  entries.reduce((sum, entry) => sum + ((entry.type === 'diary' && entry.changes) || 1), 0);
+  entries
+    .filter(isByPerson)
+    .reduce((sum, entry) => sum + ((entry.type === 'diary' && entry.changes) || 1), 0);
+
+let waits = false;
+/** Whether anything waits for the server, also what doesn't count as the person's change. */
+export const isAnythingWaiting = () => waits;
 
 /** Returns all entries in their order. Ids that the server has replaced are up to date. */
 export async function entriesIn(transaction: Transaction): Promise<OutboxEntry[]> {
   const entries = (await transaction.objectStore('outbox').getAll()) as OutboxEntry[];
   ids = ((await transaction.objectStore('meta').get('idMap')) as IdMap | undefined) ?? {};
-  changeOfflineState({ pending: count(entries.filter((entry) => !isUnderWay(entry))) });
+  const waiting = entries.filter((entry) => !isUnderWay(entry));
+  waits = waiting.length > 0;
+  changeOfflineState({ pending: count(waiting) });
   return remapTempIds(entries, mapTempId);
 }
 export const readOutbox = async (db: OfflineDb) =>
   (await db.read(['outbox', 'meta'], entriesIn)) ?? [];
 
-/** Settings that only the app itself changes. They don't count as the person's changes. */
-const BY_ITSELF = ['timezone', 'guessed'];
-const isByPerson = (entry: OutboxEntry) =>
-  entry.type !== 'setting' || !BY_ITSELF.includes(entry.key);
 /** Counts the person's changes that the server doesn't have yet, including those that are being sent. */
-export const pendingCount = async () =>
-  count((await readOutbox(await openOfflineDb())).filter(isByPerson));
+export const pendingCount = async () => count(await readOutbox(await openOfflineDb()));
 
 /**
  * Stores entries in the outbox, so that no reload or crash loses them. `make` gets the entries that
@@ -169,7 +178,7 @@ export async function settle(
   // If there is no room for the copies, the entries are removed all the same, because otherwise
   // they would be sent again.
   const isDone = (await db.write(ALL_STORES, all)) || (await db.write(['outbox'], forget));
-  if (get(offlineState).pending) await readOutbox(db);
+  if (waits) await readOutbox(db);
   tell();
   return !!isDone;
 }
