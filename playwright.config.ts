@@ -1,8 +1,24 @@
 import { availableParallelism } from 'node:os';
-import { defineConfig } from '@playwright/test';
+import { defineConfig, type Project } from '@playwright/test';
 
-const { CHROMIUM, CHROMIUM_SHELL, CI, RESULTS_DIR } = process.env;
+const { CHROMIUM, CHROMIUM_SHELL, FIREFOX, FIREFOX_JOURNEYS, WEBKIT } = process.env;
+const { CI, RESULTS_DIR } = process.env;
 const args = ['--disable-background-networking', '--disable-component-update', '--disable-sync'];
+
+const firefox: Project = {
+  name: 'firefox',
+  testMatch: FIREFOX_JOURNEYS,
+  grepInvert: /@whole-browser|@webkit|@chromium/,
+  use: {
+    browserName: 'firefox',
+    channel: FIREFOX ? 'moz-firefox' : undefined,
+    launchOptions: {
+      executablePath: FIREFOX || undefined,
+      // Firefox doesn't listen to `reducedMotion`.
+      firefoxUserPrefs: { 'ui.prefersReducedMotion': 1 },
+    },
+  },
+};
 
 export default defineConfig({
   testDir: 'tests',
@@ -30,7 +46,7 @@ export default defineConfig({
   projects: [
     {
       name: 'journeys',
-      grepInvert: /@whole-browser/,
+      grepInvert: /@whole-browser|@webkit/,
       use: { launchOptions: { executablePath: CHROMIUM_SHELL || undefined, args } },
     },
     {
@@ -41,5 +57,8 @@ export default defineConfig({
         launchOptions: { executablePath: CHROMIUM || undefined, args },
       },
     },
+    // These two are here if somebody has asked for them, and the machine has them.
+    ...(FIREFOX === undefined ? [] : [firefox]),
+    ...(WEBKIT === undefined ? [] : [{ name: 'webkit', grep: /@webkit/ }]),
   ],
 });

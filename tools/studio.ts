@@ -3,7 +3,7 @@ import { localDateStr } from '@/domain/dates';
 import { TestServer } from '../tests/server';
 import { connect, wear } from '../tests/support/wear';
 import { buildApart } from './build.mjs';
-import { findChromium } from './chromium.mjs';
+import { findChromium } from './browsers.mjs';
 import { sample, sampleGoals } from './sample';
 
 export type Theme = 'dark' | 'light';

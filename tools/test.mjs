@@ -1,10 +1,10 @@
 import { planBuild } from './build.mjs';
 import { prepare } from './prepare.mjs';
-import { run, runTogether } from './run.mjs';
+import { runTogether, tryRun } from './run.mjs';
 
 await prepare();
-const { findBrowsers } = await import('./chromium.mjs');
-const browsers = findBrowsers();
+const { findBrowsers, findFirefox, findWebKit } = await import('./browsers.mjs');
+const browsers = { ...findBrowsers(), FIREFOX: findFirefox(), WEBKIT: findWebKit() };
 const page = planBuild();
 await runTogether({
   page: page.command,
@@ -13,4 +13,13 @@ await runTogether({
   formatting: ['prettier', '--check', '--log-level', 'warn', '.'],
   modules: ['vitest', 'run'],
 });
-run('playwright', ['test'], { ...browsers, DIST_DIR: page.folder });
+const status = tryRun('playwright', ['test'], {
+  ...browsers,
+  FIREFOX_JOURNEYS: 'short-day.spec.ts',
+  DIST_DIR: page.folder,
+});
+if (browsers.FIREFOX === undefined)
+  console.log('Left out: a day in Firefox. Install it, or name it with FIREFOX=/path/to/firefox.');
+if (browsers.WEBKIT === undefined)
+  console.log('Left out: a day in WebKit. It needs the packages webkit2gtk-driver and xvfb.');
+process.exit(status);

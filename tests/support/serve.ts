@@ -105,9 +105,9 @@ export async function serve(
     anybody,
     signUp,
     /** Stops the server in the middle of its work and starts it again. Meanwhile something may happen. */
-    async restart(meanwhile = () => {}) {
+    async restart(meanwhile: () => unknown = () => {}) {
       await running.stop();
-      meanwhile();
+      await meanwhile();
       running = await start(running.port);
     },
     /**
