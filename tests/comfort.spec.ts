@@ -75,7 +75,7 @@ test('on a phone held sideways the bars make room while scrolling, and come back
   for (const bar of bars) await expect(bar).toBeInViewport();
 });
 
-test('with text of twice the size nothing in editors and sheets is cut off', async ({
+test('with text of twice the size nothing in editors and sheets is cut off @chromium', async ({
   open,
   server,
 }) => {

@@ -162,7 +162,7 @@ test('the second tap of a double tap does nothing to what has just appeared', as
   await expect(meal(page, 'Lunch')).toContainText('Food');
 });
 
-test('each tap in one place logs the same glass, or removes another one, however slow the server is', async ({
+test('each tap in one place logs the same glass, or removes another one, however slow the server is @chromium', async ({
   open,
   server,
 }) => {
@@ -245,7 +245,7 @@ test('a menu opens again after "Delete" was cancelled, and the keyboard’s focu
   await expect(actions).toBeFocused();
 });
 
-test('holding an entry opens only its menu', async ({ open }) => {
+test('holding an entry opens only its menu @chromium', async ({ open }) => {
   const { page } = await open('web', dayWith(entry('Oats')));
   const { x, y } = (await button(page, /^Oats/).boundingBox())!;
   const hand = await page.context().newCDPSession(page);

@@ -16,7 +16,7 @@ async function choose(page: Page, button: string, name: string, text: string) {
 }
 
 for (const way of ways)
-  test(`foods can be imported from a language model’s answer, and exported as one file (${way})`, async ({
+  test(`foods can be imported from a language model’s answer, and exported as one file (${way}) @chromium`, async ({
     open,
   }) => {
     test.slow();

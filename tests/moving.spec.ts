@@ -77,7 +77,7 @@ test('a meal that is saved from the diary has the energy of its entries', async 
   ]);
 });
 
-test('an entry is replaced by the food that is chosen for it, and only that entry', async ({
+test('an entry is replaced by the food that is chosen for it, and only that entry @chromium', async ({
   open,
   server,
 }) => {
@@ -162,7 +162,7 @@ test('closing a day asks once about skipped meals', async ({ open }) => {
   await expect(page.getByRole('img', { name: 'Day marked complete' })).toBeVisible();
 });
 
-test('with a mouse entries can be dragged to another meal, and meals to another day', async ({
+test('with a mouse entries can be dragged to another meal, and meals to another day @chromium', async ({
   open,
   server,
 }) => {

@@ -122,7 +122,7 @@ test('whatever the diary shows is still there after a reload, however slow the s
   await expect.poll(async () => (await ann.get(`/diary/${today}`)).items.length).toBe(4);
 });
 
-test('entries from another device show after coming back to the page or the diary', async ({
+test('entries from another device show after coming back to the page or the diary @chromium', async ({
   open,
   server,
 }) => {

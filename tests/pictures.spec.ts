@@ -60,7 +60,7 @@ test('a photo that was taken without a connection shows on every device later', 
 });
 
 for (const way of ways)
-  test(`an unsaved picture, or its removal, is still there when the editor opens again (${way})`, async ({
+  test(`an unsaved picture, or its removal, is still there when the editor opens again (${way}) @chromium`, async ({
     open,
     server,
   }) => {

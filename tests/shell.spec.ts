@@ -99,7 +99,9 @@ test('an element that gets the keyboard’s focus isn’t hidden by the header',
   expect(y).toBeGreaterThanOrEqual(header.height);
 });
 
-test('with text of twice the size the date and the total are complete', async ({ open }) => {
+test('with text of twice the size the date and the total are complete @chromium', async ({
+  open,
+}) => {
   const date = localDateStr(new Date());
   const oats = { uuid: 'a', meal: 0, name: 'Oats', portion: 100, unit: 'g' };
   const items = [{ ...oats, nutrition: { calories: 1234 } }];
@@ -119,7 +121,7 @@ test('with text of twice the size the date and the total are complete', async ({
     expect(await area.evaluate(isCut)).toBe(false);
 });
 
-test('pulling down at the top of a list refreshes it once, and nothing else does', async ({
+test('pulling down at the top of a list refreshes it once, and nothing else does @chromium', async ({
   open,
 }) => {
   const { page } = await open('phone with server');

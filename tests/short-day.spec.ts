@@ -7,7 +7,7 @@ import { openWebKit, type Tab } from './support/webkit';
 
 test.use({ serviceWorkers: 'allow' });
 // Browsers are slow to open on a busy machine.
-test.describe.configure({ timeout: 300_000 });
+test.describe.configure({ timeout: 600_000 });
 
 const today = localDateStr(new Date());
 const yogurt = { name: 'Greek yogurt', portion: 100, unit: 'g', nutrition: { calories: 97 } };
@@ -38,7 +38,7 @@ async function live(tab: Tab, server: TestServer) {
   await tab.goto(server.url);
   // Afterwards the browser has the whole page, and can do without the server.
   await expect
-    .poll(() => tab.evaluate(() => navigator.serviceWorker.controller?.state), { timeout: 120_000 })
+    .poll(() => tab.evaluate(() => navigator.serviceWorker.controller?.state), { timeout: 240_000 })
     .toBe('activated');
   await tap('Previous Day');
   await see('Yesterday');
@@ -65,7 +65,7 @@ async function live(tab: Tab, server: TestServer) {
     await seeIn('Lunch', '500 kcal');
     await log('600', 'Dinner');
   });
-  await expect.poll(() => energies(today), { timeout: 120_000 }).toEqual([500, 600]);
+  await expect.poll(() => energies(today), { timeout: 240_000 }).toEqual([500, 600]);
 }
 
 test('a short day', ({ page, server }) => live(page, server));

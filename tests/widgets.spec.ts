@@ -64,7 +64,7 @@ test('a browser’s back gesture closes one sheet after the other, and nothing e
   expect(page.url()).toBe(address);
 });
 
-test('the tap that opened a sheet doesn’t close it, but a later tap beside it does', async ({
+test('the tap that opened a sheet doesn’t close it, but a later tap beside it does @chromium', async ({
   page,
 }) => {
   await page.clock.install();

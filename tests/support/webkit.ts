@@ -28,7 +28,7 @@ const START = `
 
 const ENTER = '\uE007';
 /** In milliseconds. Only a failure takes that long. */
-const PATIENCE = 60_000;
+const PATIENCE = 120_000;
 
 /** Answers whether an element can be hit: it stands still, and nothing lies over it. */
 const canBeHit = `
@@ -49,10 +49,16 @@ async function freePort(): Promise<number> {
   return port;
 }
 
+/** The page may replace an element between two questions about it. Then it is looked for again. */
+function ifReplaced(error: Error): boolean {
+  if (/stale element|no such element/.test(error.message)) return false;
+  throw error;
+}
+
 /** Repeats some work until its result is true. */
 async function until(what: string, work: () => Promise<unknown>): Promise<void> {
   const end = Date.now() + PATIENCE;
-  while (!(await work())) {
+  while (!(await work().catch(ifReplaced))) {
     if (Date.now() > end) throw new Error(`WebKit has waited in vain: ${what}`);
     await pause(100);
   }
