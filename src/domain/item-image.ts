@@ -31,7 +31,8 @@ export function portableImage(url: string, { own, restoreCopy }: PicturePlaces):
   return place === undefined ? address : address.slice(place.length);
 }
 
-const ON_PHONE = /[^"\s]*\/uploads\/img_\d{13,}_[\w.]+/g;
+/** Looks only where an address may begin. Elsewhere a long text without spaces would take minutes. */
+const ON_PHONE = /(?<=["\s])[^"\s]*\/uploads\/img_\d{13,}_[\w.]+/g;
 
 /** Returns the pictures in a record that a phone hasn't uploaded yet. */
 export const phonePicturesIn = (record: unknown): string[] => [

@@ -86,8 +86,11 @@ export interface UploadReport {
 }
 
 /** Returns why the server has refused a kind. It has recipes among the meals. */
-const refusalOf = (refusals: RefusedTables, kind: DataKind) =>
-  refusals.get(kind === 'recipes' ? 'meals' : kind);
+function refusalOf(refusals: RefusedTables, kind: DataKind): string | undefined {
+  const table = kind === 'recipes' ? 'meals' : kind;
+  const ofRow = [...refusals].find(([name]) => name.startsWith(`${table} `));
+  return refusals.get(table) ?? ofRow?.[1];
+}
 
 /**
  * Loads the pictures that the phone has no copy of. They are on its earlier server, which may soon

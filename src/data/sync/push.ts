@@ -1,4 +1,5 @@
 import { logVerbose } from '@/app/diagnostics';
+import { explain } from '@/app/server/explain';
 import { reasonIn, type ServerError } from '@/app/server/request';
 import {
   dbGetPendingChanges,
@@ -20,6 +21,7 @@ import { sendPictures, withoutWaiting } from './pictures';
 import { bodyOf, SERVER_TABLES } from './push-body';
 import { takeAnswer } from './push-answer';
 import type { Task } from './task';
+import { noteTooLarge, withoutTooLarge } from './too-large';
 
 /** How many rows go in one request. Workouts may have long routes, so fewer of them do. */
 const ROWS = 200;
@@ -34,7 +36,10 @@ const GROUPS: PushedTable[][] = [
 ];
 const ALL = GROUPS.flat();
 
-/** Tables that the server has refused, each with its reason. Their rows wait for the next sync. */
+/**
+ * Tables that the server has refused, each with its reason. Their rows wait for the next sync. Single
+ * rows that are too large are there, too, as "diary 12".
+ */
 export type RefusedTables = Map<string, string>;
 
 /** Reports how many rows of a table were sent, and how many there are. */
@@ -65,7 +70,7 @@ export async function pushChanges(
     // and are sent, too.
     await dbLinkDiaryItems(created.splice(0), task.current);
     const tables = group.filter((table) => !refusals.has(SERVER_TABLES[table]));
-    const pending = await dbGetPendingIds();
+    const pending = withoutTooLarge(await dbGetPendingIds(), refusals);
     for (const ids of requests(pending, tables)) {
       created.push(...(await sendInParts(task, ids, refusals)));
       done(ids, pending);
@@ -114,11 +119,18 @@ async function sendInParts(
   try {
     return await send(task, ids, refusals);
   } catch (error) {
+    if ((error as ServerError).status !== 413) throw error;
     const count = Object.values(ids).flat().length;
-    if ((error as ServerError).status !== 413 || count < 2) throw error;
+    const parts = requests(ids, Object.keys(ids) as PushedTable[], Math.ceil(count / 2));
+    if (count < 2) {
+      const hasSettings = !refusals.has('settings') && (await dbGetPendingSettings()).length > 0;
+      if (count && hasSettings) parts.unshift({});
+      else if (count) return noteTooLarge(ids, refusals).then(() => []);
+      else if (hasSettings) return refusals.set('settings', explain(error)) && [];
+      else throw error;
+    }
     const created: PushedRow[] = [];
-    for (const half of requests(ids, Object.keys(ids) as PushedTable[], Math.ceil(count / 2)))
-      created.push(...(await sendInParts(task, half, refusals)));
+    for (const part of parts) created.push(...(await sendInParts(task, part, refusals)));
     return created;
   }
 }

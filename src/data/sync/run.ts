@@ -22,6 +22,7 @@ import { tellRefusals } from './refused-pictures';
 import { changeSyncState, syncState, type ConnectionIssue } from './state';
 import { PULLED_UP_TO } from './take';
 import { inTask, inTurn, type Task } from './task';
+import { tryLargeRowsAgain } from './too-large';
 
 export type SyncRun =
   | { ok: true }
@@ -69,6 +70,7 @@ export async function fullSync(quiet = false, force = false, showBanner = false)
       show('health');
       await readHealth(task);
     }
+    if (!quiet) tryLargeRowsAgain();
     show('pushing');
     const refusals = await pushChanges(task);
     await tellRefusals();

@@ -200,6 +200,37 @@ test('many new foods are sent in parts, and before the days that refer to them',
   expect(days.every(({ items }) => ids.has(items[0]!.food_server_id!))).toBe(true);
 });
 
+test('only a day that is too large for a proxy waits, and its person reads which', async () => {
+  const { db, laptop, fullSync, asked } = await startSignedIn();
+  const { fetch } = globalThis;
+  vi.spyOn(globalThis, 'fetch').mockImplementation(async (path, options) =>
+    String(options?.body ?? '').length > 100_000
+      ? new Response('<h1>Request Entity Too Large</h1>', { status: 413 })
+      : fetch(path, options),
+  );
+  const notes = 'x'.repeat(100_000);
+  await db.dbUpsertSetting('theme', 'dark');
+  await db.dbSaveDiaryDate(DATE, { items: [entry('feast', { notes })] });
+  await db.dbSaveDiaryDate('2026-03-06', { items: [entry('tea')] });
+  await laptop.post('/foods', { name: 'Oats' });
+  const failure = {
+    reason: 'error',
+    error: expect.stringMatching(/the day March 5, 2026 is larger/),
+  };
+  expect(await fullSync()).toMatchObject(failure);
+  expect((await laptop.get(`/diary/2026-03-06`)).items).toMatchObject([{ uuid: 'tea' }]);
+  expect(await laptop.get('/settings')).toMatchObject({ theme: 'dark' });
+  expect(await db.dbGetFoods()).toMatchObject([{ name: 'Oats' }]);
+
+  // It isn't sent twice a minute, but still told.
+  const before = asked('/api/sync/push').length;
+  expect(await fullSync(true)).toMatchObject(failure);
+  expect(asked('/api/sync/push')).toHaveLength(before);
+  await db.dbSaveDiaryDate(DATE, { items: [entry('feast')] });
+  expect(await fullSync()).toEqual({ ok: true });
+  expect((await laptop.get(`/diary/${DATE}`)).items).toMatchObject([{ uuid: 'feast' }]);
+});
+
 test('measurements are sent once, and again when there are more', async () => {
   const { db, laptop, fullSync, asked } = await startSignedIn();
   await db.dbUpsertWellness(DATE, 'health_connect', 'steps', 4000);
