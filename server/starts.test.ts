@@ -61,7 +61,9 @@ test('two phones bring lost records back once, with their old ids', async () => 
     pushed.food({ server_id: serverId(70), created_at: ago(9 * DAY), ...row });
   const monday = lost({ name: 'Milk', updated_at: ago(2 * DAY) });
   const tuesday = lost({ name: 'Oat milk', updated_at: ago(DAY) });
-  expect((await push([tuesday])).foods).toEqual([{ client_id: 1, server_id: 70 }]);
+  expect((await push([tuesday])).foods).toEqual([
+    { client_id: 1, server_id: 70, updated_at: expect.any(String) },
+  ]);
   expect((await push([monday])).foods).toMatchObject([
     { server_id: 70, row: { name: 'Oat milk' } },
   ]);

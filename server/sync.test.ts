@@ -49,7 +49,7 @@ test('the later change of a food wins, and its usage never decreases', async () 
   ]);
   const newer = { ...late, name: 'My oats', usage_count: 1, updated_at: ago(0) };
   expect((await push({ foods: [pushed.food(newer)] })).foods).toEqual([
-    { client_id: 7, server_id },
+    { client_id: 7, server_id, updated_at: expect.any(String) },
   ]);
   expect(await phone.get(`/foods/${server_id}`)).toMatchObject({ name: 'My oats', usage_count: 5 });
 });
