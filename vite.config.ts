@@ -3,6 +3,7 @@ import { svelte } from '@sveltejs/vite-plugin-svelte';
 import { defineConfig } from 'vite';
 import { compiledEarly } from './tools/compiled-early.ts';
 import { fonts } from './tools/fonts.ts';
+import { imports } from './tools/imports.ts';
 import { notices } from './tools/notices.ts';
 import { packed } from './tools/packed.ts';
 import { stylesheets } from './tools/styles.ts';
@@ -17,6 +18,7 @@ export default defineConfig({
   plugins: [
     texts(),
     svelte(),
+    imports(),
     fonts(),
     vendor(),
     stylesheets(),

@@ -1,6 +1,5 @@
 import type { Component } from 'svelte';
-import { showError } from '@/app/notices';
-import { translate } from '@/i18n';
+import { reportMissingCode } from './missing-code';
 
 /**
  * The sheets of a screen. The code of each is loaded when it is needed for the first time. A sheet
@@ -31,7 +30,7 @@ export class Sheets<Table extends SheetTable> {
       console.error('[app] sheet not loaded:', error.message);
       if (this.#shown !== shown) return;
       this.close();
-      showError(translate('common.errors.cant_reach_server'));
+      reportMissingCode(error);
     });
   }
   readonly close = () => {

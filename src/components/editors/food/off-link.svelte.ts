@@ -20,6 +20,7 @@ import type { FoundFood } from '@/domain/food-sources/found-food';
 import { isProductCode } from '@/domain/product-code';
 import type { FoodDraft } from '@/domain/records';
 import { named, translate, type TextKey } from '@/i18n';
+import { openBrowser } from '@/platform/browser';
 import { isNative } from '@/platform/native';
 import { noticeOf, type NutritionNotice } from './off-notice';
 import type { TypedFood } from './typed-food.svelte';
@@ -173,7 +174,7 @@ export class OffLink {
     const { page } = this;
     const inWindow = () => void window.open(page, '_blank', 'noopener');
     if (!isNative) return inWindow();
-    await import('@/platform/browser').then(({ openBrowser }) => openBrowser(page)).catch(inWindow);
+    await openBrowser(page).catch(inWindow);
   };
 
   /** Sends the food to Open Food Facts. If the product is there already, its page is opened instead. */
