@@ -1,5 +1,6 @@
 import { cookedFrom, type MealForm, statedNutrition } from './meal-form';
 import { mealWeight } from './meal-weight';
+import { parseUrl } from './parse-url';
 import type { MealDraft, Source } from './records';
 import { storedMoment } from './time-of-day';
 
@@ -14,7 +15,7 @@ export const isNewer = (theirs: string | undefined, ours: string | undefined): b
 
 /** Returns the address if it belongs to a web page, because an address can also be a script. */
 export const webPageOf = (address: string | null | undefined): string | null =>
-  address && URL.canParse(address) && /^https?:$/.test(new URL(address).protocol) ? address : null;
+  address && /^https?:$/.test(parseUrl(address)?.protocol ?? '') ? address : null;
 
 /**
  * Updates a recipe that is being edited with the newest version from its source. `recipe.nutrition`

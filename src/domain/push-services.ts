@@ -1,3 +1,4 @@
+import { parseUrl } from './parse-url';
 import { SaidError, type TextKey } from './text-key';
 
 /** The settings of the push services. */
@@ -126,7 +127,7 @@ export function pushServiceRequest(
   const { name, missing } = PUSH_SERVICES[id];
   if (!isConfigured(id, settings)) throw new SaidError(missing[0], { key: missing[1] });
   const request = PUSH_SERVICES[id].request(settings, message);
-  if (!/^https?:/i.test(request.url) || !URL.canParse(request.url))
+  if (!/^https?:/i.test(request.url) || !parseUrl(request.url))
     throw new SaidError(`${name} needs an address that begins with https://`, {
       key: 'server.push_needs_https',
       values: { name },

@@ -1,7 +1,14 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { get } from 'svelte/store';
 import { toasts } from '@/app/notices';
-import { findScreen, followLink, pressBack, registerBackHandler, type Screen } from '.';
+import {
+  findScreen,
+  followLink,
+  navigateBack,
+  pressBack,
+  registerBackHandler,
+  type Screen,
+} from '.';
 
 const { exitApp, closeBrowser } = vi.hoisted(() => ({ exitApp: vi.fn(), closeBrowser: vi.fn() }));
 vi.mock('@/platform/lifecycle', () => ({ exitApp }));
@@ -92,4 +99,17 @@ test('the result of a sign-in is passed on, and never logged', async () => {
   expect(signIn.mock.calls[0]?.[0].get('code')).toBe('s3cret');
   expect(JSON.stringify(log.mock.calls)).toContain('oidc-callback');
   expect(JSON.stringify(log.mock.calls)).not.toContain('s3cret');
+});
+
+test.each([
+  [1, 'opened by its address: the diary follows', ['#/'], []],
+  [3, 'reached from another', [], [-1]],
+])('without `navigation`, after %d pages, the screen was %s', async (length, _, replaced, gone) => {
+  const replace = vi.fn();
+  const go = vi.fn();
+  vi.stubGlobal('window', {});
+  vi.stubGlobal('history', { length, go });
+  vi.stubGlobal('location', { replace });
+  await navigateBack();
+  expect([replace.mock.calls.flat(), go.mock.calls.flat()]).toEqual([replaced, gone]);
 });

@@ -28,8 +28,9 @@ export async function navigateTo(path: string): Promise<void> {
 /** Goes back by this many screens. */
 export async function goBack(steps: number): Promise<void> {
   await tick();
-  // A screen that was opened by its address has nothing behind it.
-  const behind = window.navigation?.currentEntry?.index ?? steps;
+  // A screen that was opened by its address has nothing behind it. Browsers without `navigation` tell only how
+  // many pages the tab has shown.
+  const behind = window.navigation?.currentEntry?.index ?? history.length - 1;
   if (behind < steps) location.replace('#/');
   else history.go(-steps);
 }

@@ -4,7 +4,8 @@ import { on } from 'svelte/events';
 /** Returns the visible text fields. */
 const fieldsOf = (form: Element) =>
   [...form.querySelectorAll<HTMLInputElement>('input:not([role="combobox"], :disabled)')].filter(
-    (field) => field.checkVisibility(),
+    // Safari 16 and 17.3 can't check it.
+    (field) => field.checkVisibility?.() ?? !!field.offsetParent,
   );
 
 /**
