@@ -1,5 +1,5 @@
-import { expect, test } from 'vitest';
-import { parseDecimal, parseExpression, readNumber } from './arithmetic';
+import { expect, test, vi } from 'vitest';
+import { parseDecimal, parseExpression, readNumber, withDecimals, writtenHere } from './arithmetic';
 
 test.each([
   ['120 + 35', 155],
@@ -66,4 +66,10 @@ test.each([
   ['abc', NaN],
 ])('%j says %d', (text, number) => {
   expect(readNumber(text)).toBe(number);
+});
+
+test('numbers are written in the language that the browser asks for, not in its own', () => {
+  vi.stubGlobal('navigator', { language: 'de-DE' });
+  expect([withDecimals(0.171, 2), writtenHere(62190)]).toEqual(['0,17', '62.190']);
+  vi.unstubAllGlobals();
 });

@@ -26,12 +26,19 @@ export function roundTo(value: number, decimals: number): number {
 }
 
 /**
+ * Writes a number as people on this device do. Without the language an English browser would write it in
+ * English, even if its owner has chosen German.
+ */
+export const writtenHere = (value: number, options?: Intl.NumberFormatOptions): string =>
+  value.toLocaleString(globalThis.navigator?.language, options);
+
+/**
  * Writes a number with a fixed count of decimals, as people on this device do: "1.50" or "1,50".
  * Whole numbers don't ask the device, because a slow phone needs a moment for that the first time.
  */
 export const withDecimals = (value: number, decimals: number): string =>
   decimals
-    ? roundTo(value, decimals).toLocaleString(undefined, {
+    ? writtenHere(roundTo(value, decimals), {
         minimumFractionDigits: decimals,
         useGrouping: false,
         signDisplay: 'negative',

@@ -1,4 +1,4 @@
-import { toNumber, roundTo } from '../arithmetic';
+import { toNumber, roundTo, writtenHere } from '../arithmetic';
 import { POUNDS_PER_KG } from '../body-stats';
 import { Nutrition } from '../nutrition';
 import { addDays } from '../dates';
@@ -175,7 +175,7 @@ export function workoutText(workout: WorkoutDraft, units: WellnessUnits): string
     workout.calories && `${energy.value} ${energy.unit}`,
     workout.avg_hr && `avg HR ${workout.avg_hr} bpm`,
     workout.max_hr && `max HR ${workout.max_hr} bpm`,
-    workout.steps && `${workout.steps.toLocaleString()} steps`,
+    workout.steps && `${writtenHere(workout.steps)} steps`,
     workout.has_gps && 'GPS route recorded',
   ].filter(Boolean);
   const name = oneLine(workout.activity_name || workout.activity_type || 'Workout');

@@ -1,4 +1,4 @@
-import { roundTo, withDecimals } from '../arithmetic';
+import { roundTo, withDecimals, writtenHere } from '../arithmetic';
 import { convertWeight } from '../body-stats';
 import { Nutrition } from '../nutrition';
 import type { Say } from '../text-key';
@@ -21,7 +21,7 @@ export interface ValueText {
 
 export const MILES_PER_KM = 0.621371;
 
-const whole = (value: number) => Math.round(value).toLocaleString();
+const whole = (value: number) => writtenHere(Math.round(value));
 /** Splits minutes into hours and minutes. They are rounded first, so that there are never 60 minutes. */
 export function splitMinutes(all: number) {
   const whole = Math.round(all);

@@ -1,4 +1,4 @@
-import { parseDecimal, signedFor } from '../arithmetic';
+import { parseDecimal, signedFor, writtenHere } from '../arithmetic';
 import { Nutrition } from '../nutrition';
 import type { Sentence } from '../text-key';
 import type { RecordedWorkout, WorkoutDraft } from '../wire';
@@ -36,14 +36,11 @@ type UnitName = (unit: string, count: number) => string;
 const withUnit = ({ value, unit }: ValueText, nameOf: UnitName) =>
   `${value} ${nameOf(unit, parseDecimal(value))}`;
 
-/** Writes a number with its digits grouped as usual on the device. */
-const onDevice = (value: number) => value.toLocaleString();
-
 export function workoutDistance(
   { distance_km }: WorkoutDraft,
   { distUnit }: Units,
   nameOf: UnitName,
-  number = onDevice,
+  number: (value: number) => string = writtenHere,
 ) {
   if (distance_km == null) return null;
   const { value, unit } = formatDistanceKm(distance_km, distUnit);
@@ -53,7 +50,7 @@ export function workoutDistance(
 export function workoutEnergy(
   { calories }: WorkoutDraft,
   { energyUnit }: Units,
-  number = onDevice,
+  number: (value: number) => string = writtenHere,
 ) {
   if (!calories) return null;
   const { value, unit } = Nutrition.displayEnergy(calories, energyUnit);
@@ -65,7 +62,7 @@ export function workoutLine(
   workout: WorkoutDraft,
   units: Units,
   nameOf: UnitName,
-  number = onDevice,
+  number: (value: number) => string = writtenHere,
 ): string {
   const energy = workoutEnergy(workout, units, number);
   return [
