@@ -12,6 +12,8 @@ interface Browser {
   agent?: string;
   touchPoints?: number;
   homeScreen?: boolean;
+  language?: string;
+  isOld?: boolean;
 }
 
 /** Returns the page as its inline scripts leave it, before any module runs. */
@@ -27,6 +29,8 @@ function open({ kept = {}, dark = false, worker, config, ...device }: Browser) {
       has('maxTouchPoints', device.touchPoints ?? 0);
       has('standalone', device.homeScreen);
       if (device.agent) has('userAgent', device.agent);
+      if (device.language) has('language', device.language);
+      if (device.isOld) Reflect.deleteProperty(window.Array.prototype, 'toSorted');
       window.matchMedia = () => ({ matches: dark }) as MediaQueryList;
       if (config) window.__ZV_CONFIG__ = config;
     },
@@ -79,6 +83,22 @@ test.each([
 ])('%j is marked "%s"', (device, classes) => {
   expect(open(device).document.documentElement.className).toBe(classes);
 });
+
+test.each([
+  [
+    { isOld: true, language: 'de-AT' },
+    'de',
+    /zu alt .* Chrome 110, Firefox 115 oder Safari 16\.4\./,
+  ],
+  [{ isOld: true, language: 'pl' }, 'en', /too old .* Chrome 110, Firefox 115, Safari 16\.4 or/],
+])('%j is told what to use', (device, language, sentence) => {
+  const text = open(device).document.querySelector<HTMLElement>('body > p');
+  expect(text?.textContent).toMatch(sentence);
+  expect(text?.lang).toBe(language);
+});
+
+test('a browser that can run the app is told nothing', () =>
+  expect(open({}).document.querySelector('body > p')).toBeNull());
 
 test('in the Android app no service worker runs, not even an old one', async () => {
   const unregister = vi.fn();
