@@ -17,3 +17,12 @@ export const aboveKeyboard: Attachment<HTMLElement> = (element) => {
     view.removeEventListener('scroll', fit);
   };
 };
+
+/**
+ * Takes what was typed as if the person had left the field, and closes a phone's keyboard. With a
+ * real keyboard the person stays in the field, because nobody could say where else they are.
+ */
+export function endTyping(field: HTMLElement | undefined): void {
+  field?.blur();
+  if (matchMedia('(pointer: fine)').matches) field?.focus({ preventScroll: true });
+}
