@@ -5,6 +5,8 @@ const { CHROMIUM, CHROMIUM_SHELL, FIREFOX, FIREFOX_JOURNEYS, WEBKIT } = process.
 const { CI, RESULTS_DIR } = process.env;
 const args = ['--disable-background-networking', '--disable-component-update', '--disable-sync'];
 
+const light = { launchOptions: { executablePath: CHROMIUM_SHELL || undefined, args } };
+
 const firefox: Project = {
   name: 'firefox',
   testMatch: FIREFOX_JOURNEYS,
@@ -47,7 +49,7 @@ export default defineConfig({
     {
       name: 'journeys',
       grepInvert: /@whole-browser|@webkit/,
-      use: { launchOptions: { executablePath: CHROMIUM_SHELL || undefined, args } },
+      use: light,
     },
     {
       name: 'whole browser',
@@ -59,6 +61,6 @@ export default defineConfig({
     },
     // These two are here if somebody has asked for them, and the machine has them.
     ...(FIREFOX === undefined ? [] : [firefox]),
-    ...(WEBKIT === undefined ? [] : [{ name: 'webkit', grep: /@webkit/ }]),
+    ...(WEBKIT === undefined ? [] : [{ name: 'webkit', grep: /@webkit/, use: light }]),
   ],
 });
