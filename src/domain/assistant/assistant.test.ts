@@ -5,7 +5,7 @@ import { digestDay } from '../day-digest';
 import type { DiaryDay, DiaryItem, FoodDraft } from '../records';
 import { dateToLog, mealSaid, nutritionSaid } from './arguments';
 import { reportDay } from './day-report';
-import { candidatesOf, foodsNamed } from './find-food';
+import { candidatesOf, foodsContaining, foodsNamed } from './find-food';
 import { averagesOf, streakOf } from './history';
 import { readingsInBrief, readingsInUnits, readingsLine, reportWorkout } from './measured';
 import { diaryText, goalsText, profileText, streakText } from './summary';
@@ -34,6 +34,13 @@ test('foods of the same name are offered with names that tell them apart', () =>
   expect(foodsNamed([food('🍎'), food('दाल')], '🍌')).toEqual([]);
   const twins = [food('Fig'), food('Fig')];
   expect(foodsNamed(twins, candidatesOf(twins, 'local')[0]!.food)).toHaveLength(1);
+});
+
+test('a food is found by its plural only if no name contains that', () => {
+  const foods = ['Egg', 'Eggs, fried', 'Almond drink'].map((name) => food(name));
+  const found = (said: string) => foodsContaining(foods, said, 'en').map(({ name }) => name);
+  expect(['eggs', 'almonds'].map(found)).toEqual([['Eggs, fried'], []]);
+  expect(foodsContaining(foods.slice(0, 1), 'eggs', 'en')).toHaveLength(1);
 });
 
 test.each([
