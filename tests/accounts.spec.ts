@@ -298,7 +298,7 @@ test('after giving up on the provider’s page, a new phone asks again how it wi
   await app.kill();
   await app.start();
   await page.getByText('Use Locally').click();
-  await expect(page.getByText('Welcome to Zelvora')).toBeVisible();
+  await expect(page.getByRole('heading', { name: 'Welcome to Zelvora' })).toBeVisible();
 });
 
 /** The provider's page opens over the app, and a link leads back. */

@@ -1,5 +1,6 @@
 import type { Page } from '@playwright/test';
 import { localDateStr } from '@/domain/dates';
+import { MODEL_KEY } from '../dev/services/models';
 import { sample } from '../tools/sample';
 import { expect, test } from './journey';
 
@@ -37,7 +38,7 @@ test('a button that disappears leaves the keyboard where it was', async ({ open,
   await expect(page.getByLabel('New password', { exact: true })).toBeFocused();
 
   await show('/settings/diary');
-  await button(page, 'Remove meal').first().press('Enter');
+  await button(page, 'Remove meal: Breakfast').press('Enter');
   await expect(button(page, 'Move Lunch')).toBeFocused();
 
   await show('/settings/backup');
@@ -45,4 +46,60 @@ test('a button that disappears leaves the keyboard where it was', async ({ open,
   await button(page, 'Create Backup').press('Enter');
   await expect(button(page, 'Working…')).toBeVisible();
   await expect(button(page, 'Create Backup')).toBeFocused();
+});
+
+test('what opens and what changes is said', async ({ open }) => {
+  const contents = sample(localDateStr(new Date()));
+  const { page } = await open('web', { ...contents, settings: { fastingEnabled: true } });
+  const said = (text: string | RegExp) => page.getByRole('status').filter({ hasText: text });
+  await expect(page).toHaveTitle('Diary · Zelvora');
+
+  await button(page, 'Log Water').press('Enter');
+  await button(page, /^Small Bottle/).press('Enter');
+  await expect(said('1,250 ml')).toBeVisible();
+  await page.keyboard.press('Escape');
+
+  await button(page, 'Previous Day').press('Enter');
+  await expect(page.locator('[aria-live]').filter({ hasText: 'Yesterday' })).toBeVisible();
+
+  await button(page, 'Statistics').press('Enter');
+  await expect(page).toHaveTitle('Statistics · Zelvora');
+  await expect(said(/^Statistics$/)).toHaveCount(1);
+  // Each number comes after its name.
+  await expect(page.getByRole('main').locator('dl').first()).toHaveText(
+    /^\s*Average\s*[\d,.]+\s*kcal\s*Min\s*[\d,.]+\s*kcal\s*Max\s*[\d,.]+\s*kcal/,
+  );
+});
+
+test('settings are said by their names, and then explained', async ({ open }) => {
+  const settings = { fastingEnabled: true, fastingScheduleEnabled: true };
+  const { page } = await open('web', { settings });
+  await page.evaluate(() => (location.hash = '#/settings/diary'));
+  await expect(page.getByRole('group', { name: 'Diary', exact: true })).toBeFocused();
+  const time = button(page, 'Start Time');
+  await expect(time).toHaveAccessibleDescription('8:00 PM');
+  const schedule = page.getByRole('switch', { name: 'Recurring Schedule', exact: true });
+  await expect(schedule).toHaveAccessibleDescription(/^Auto-start a fast/);
+});
+
+test('Kivo’s chat says who speaks, and Smart Log opens without holding the face', async ({
+  open,
+}) => {
+  const settings = { aiEnabled: true, aiApiKey: MODEL_KEY, quickLogEnabled: true };
+  const { page } = await open('web', { settings });
+  const face = button(page, /^Open AI coach/);
+  await face.press('Enter');
+  const chat = page.getByRole('log');
+  await page.getByPlaceholder('Ask me anything…').press('H');
+  await page.keyboard.press('Enter');
+  await expect(chat).toContainText(/You:.*H.*Kivo:/s);
+  // On a touch device the field's keyboard would cover the answer.
+  await expect(chat).toBeFocused();
+
+  await button(page, 'Smart Log').press('Enter');
+  const sheet = page.getByRole('dialog', { name: /^Smart Log/ });
+  await expect(sheet.getByRole('textbox')).toBeFocused();
+  await expect(page.getByRole('dialog')).toHaveCount(1);
+  await page.keyboard.press('Escape');
+  await expect(face).toBeFocused();
 });

@@ -69,7 +69,7 @@ test('a webhook is called once for an entry, even if the phone sends it twice', 
   await openSection(page, 'webhooks');
   await page.getByRole('switch', { name: 'Enabled' }).click();
   await expect(page.getByRole('switch', { name: 'Enabled' })).not.toBeChecked();
-  await button(page, 'Delete webhook').click();
+  await page.getByRole('button', { name: 'Delete webhook' }).click();
   await confirm(page, 'Delete');
   await expect(page.getByText('No webhooks yet')).toBeVisible();
 });

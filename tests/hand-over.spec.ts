@@ -139,6 +139,6 @@ test('after signing out, a phone can start afresh without its server', async ({ 
   expect(app.query('SELECT name FROM foods')).toHaveLength(1);
   await page.getByRole('button', { name: /^Use Locally/ }).click();
   await question.getByRole('button', { name: 'Delete All Data' }).click();
-  await expect(page.getByText('Welcome')).toBeVisible();
+  await expect(page.getByRole('heading', { name: 'Welcome' })).toBeVisible();
   expect(app.query('SELECT name FROM foods')).toEqual([]);
 });

@@ -11,12 +11,21 @@ async function typeBirthday(page: Page) {
   await page.keyboard.type('04041980');
 }
 
+/** A height that can't be right is refused, and the field says why. */
+async function typeHeight(page: Page) {
+  const height = page.getByLabel('Height (cm)');
+  await height.fill('20');
+  await button(page, 'Next').click();
+  await expect(height).toHaveAccessibleDescription(/^Enter a height/);
+  await height.fill('180');
+}
+
 /** What the wizard asks after its welcome, and how the person answers. */
 const QUESTIONS: [title: string, answer: (page: Page) => Promise<unknown>][] = [
   ['Measurement System', (page) => page.getByText('Metric').click()],
   ['What is your gender?', (page) => page.getByText('Male', { exact: true }).click()],
   ['When were you born?', typeBirthday],
-  ['What is your height?', (page) => page.getByLabel('Height (cm)').fill('180')],
+  ['What is your height?', typeHeight],
   ['What is your weight?', (page) => page.getByLabel('Current Weight').fill('80')],
   ['What is your target weight?', (page) => page.getByLabel('Target Weight').fill('75')],
   ['How active are you?', (page) => page.getByText('Moderately Active').click()],

@@ -3,7 +3,8 @@ import { writable, type Readable } from 'svelte/store';
 export interface Toast {
   id: number;
   message: string;
-  type: 'default' | 'success' | 'error' | 'info';
+  /** `said` is only heard, by people who can't see what has changed on the screen. */
+  type: 'default' | 'success' | 'error' | 'info' | 'said';
 }
 
 const shown = writable<Toast[]>([]);
@@ -19,4 +20,5 @@ export function showToast(message: string, duration = 3000, type: Toast['type'] 
 }
 export const showSuccess = (message: string) => showToast(message, 2500, 'success');
 export const showError = (message: string) => showToast(message, 4000, 'error');
+export const say = (message: string) => showToast(message, 2500, 'said');
 export const showInfo = (message: string) => showToast(message, 3000, 'info');

@@ -18,7 +18,7 @@ export const optionsOf = derived([t, locale], ([$t, $locale]) => {
     asLabel(new Intl.DisplayNames($locale, { type }).of(code));
 
   return (options: Readonly<Record<string, Option>>) => {
-    const countries: { value: string; label: string }[] = [];
+    const countries: { value: string; label: string; lang?: string }[] = [];
     const otherOptions: typeof countries = [];
     for (const [value, option] of Object.entries(options)) {
       if (typeof option === 'string') {
@@ -27,6 +27,8 @@ export const optionsOf = derived([t, locale], ([$t, $locale]) => {
         countries.push({ value, label: nameOf('region', option.region) });
       } else if ('language' in option) {
         otherOptions.push({ value, label: nameOf('language', option.language) });
+      } else if ('lang' in option) {
+        otherOptions.push({ value, ...option });
       } else if (conditionHolds(option)) {
         otherOptions.push({ value, label: $t(option.label, undefined, option.label) });
       }

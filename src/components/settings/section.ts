@@ -58,6 +58,8 @@ export type Option =
   | TextKey
   | Untranslated
   | { label: TextKey | Untranslated; when: Condition }
+  /** A text in the language with this code, whatever language the app has. */
+  | { label: Untranslated; lang: string }
   /** The code of a country or language. The browser knows its name. */
   | { region: string }
   | { language: string };

@@ -19,6 +19,9 @@ let leaving: Held | undefined;
 /** Where somebody who uses the keyboard is. Undefined after a tap or a click. */
 let current: Place | undefined;
 
+/** Whether the person uses a real keyboard at the moment. */
+export const usesKeyboard = () => !!current;
+
 const isReachable = (stop: HTMLElement) =>
   stop.tabIndex >= 0 && !!stop.getClientRects().length && !stop.closest('[inert]');
 const reachable = (element: HTMLElement) =>

@@ -1,4 +1,5 @@
 import type { Attachment } from 'svelte/attachments';
+import { usesKeyboard } from './focus';
 
 /** Sets `--keyboard` on an element to the height that a phone's keyboard covers. */
 export const aboveKeyboard: Attachment<HTMLElement> = (element) => {
@@ -23,6 +24,7 @@ export const aboveKeyboard: Attachment<HTMLElement> = (element) => {
  * real keyboard the person stays in the field, because nobody could say where else they are.
  */
 export function endTyping(field: HTMLElement | undefined): void {
+  const stays = usesKeyboard();
   field?.blur();
-  if (matchMedia('(pointer: fine)').matches) field?.focus({ preventScroll: true });
+  if (stays) field?.focus({ preventScroll: true });
 }

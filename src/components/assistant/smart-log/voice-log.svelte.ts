@@ -8,8 +8,8 @@ import { now } from '@/platform/clock';
 import { vibrate } from '@/platform/haptics';
 import { listen, type Listening } from '@/platform/speech';
 import { playBeep } from './beep';
+import type { Opening } from './SmartLogSheet.svelte';
 import { holdTrouble, voiceLanguage } from './spoken';
-import type { Understood } from './understand';
 
 /** Letting go further away from the face than this, in pixels, cancels the recording. */
 const NEAR = 100;
@@ -71,6 +71,9 @@ export class VoiceLog {
     this.#recording?.end(false);
     this.#lookUp?.abort();
   };
+
+  /** Opens the sheet with an empty field, for people who can't hold the face. */
+  write = (): void => this.#show('text');
 
   /**
    * Begins to listen, unless the device hasn't finished with the previous sentence. If that one is
@@ -144,7 +147,7 @@ export class VoiceLog {
     }
   }
 
-  #show(opening: Understood): void {
+  #show(opening: Opening['opening']): void {
     const date = localDateStr(now());
     this.sheets.open('review', { opening, date, defaultMealSlot: 0, onclose: this.sheets.close });
   }

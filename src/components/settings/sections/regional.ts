@@ -9,7 +9,7 @@ export const regional: readonly Group[] = [
         key: 'language',
         label: 'settings.regional.language',
         options: Object.fromEntries(
-          LOCALES.map(({ code, label }) => [code, label as Untranslated]),
+          LOCALES.map(({ code, label }) => [code, { label: label as Untranslated, lang: code }]),
         ),
       },
       {
