@@ -50,7 +50,7 @@ test('a webhook is called once for an entry, even if the phone sends it twice', 
   await page.getByLabel('Secret (Optional)').fill(WEBHOOK_SECRET);
   await button(page, 'Create Webhook').click();
   await button(page, "I've saved it").click();
-  await button(page, 'Send a test event').click();
+  await page.getByRole('button', { name: 'Send a test event' }).click();
   await expect(page.getByText('Test event delivered')).toBeVisible();
   await expect(page.getByText('last delivery just now delivered')).toBeVisible();
 
