@@ -1,5 +1,4 @@
 import { SaidError } from '@/domain/text-key';
-import { isNative } from './native';
 
 /** A part of the app that can't be loaded now. */
 export class MissingCode extends SaidError {
@@ -16,7 +15,7 @@ const fetched = new Map<string, Promise<unknown>>();
 
 async function fetchWhole(file: string): Promise<void> {
   const answer = await fetch(file);
-  if (!answer.ok) throw new MissingCode(`${file}: ${answer.status}`, answer.status === 404);
+  if (!answer.ok) throw new Error(`${file}: ${answer.status}`);
   await answer.arrayBuffer();
 }
 
@@ -30,21 +29,26 @@ function fetchOnce(file: string): Promise<unknown> {
   return fetching;
 }
 
+/** Until the page is reloaded, Firefox never asks again for a script that has failed. */
+const remembersFailures = () => /Firefox/.test(navigator.userAgent);
+
 /**
- * Runs an `import()` of the built page once all its files are here. Until the page is reloaded, Firefox never
- * asks again for a script that has failed. `files` are relative to `importer`.
+ * Runs an `import()` of the built page. Where a failure would be remembered, all its files are fetched before.
+ * They are relative to `importer`, and the first is the one that is imported.
  */
 export async function importWhenHere<Module>(
   load: () => Promise<Module>,
   files: string[] = [],
   importer?: string,
 ): Promise<Module> {
+  const addresses = files.map((file) => new URL(file, importer).href);
   try {
-    // A phone and a service worker have all files already.
-    if (!isNative && !navigator.serviceWorker?.controller)
-      await Promise.all(files.map((file) => fetchOnce(new URL(file, importer).href)));
+    // A service worker has all files already.
+    if (remembersFailures() && !navigator.serviceWorker?.controller)
+      await Promise.all(addresses.map(fetchOnce));
     return await load();
   } catch (error) {
-    throw error instanceof MissingCode ? error : new MissingCode((error as Error).message);
+    const answer = addresses[0] ? await fetch(addresses[0]).catch(() => null) : null;
+    throw new MissingCode((error as Error).message, answer?.status === 404);
   }
 }
