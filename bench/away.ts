@@ -13,7 +13,7 @@ export const away: Figure = {
   beside: 'opening it offline',
   unit: 'ms',
   atMost: 2,
-  plus: 1500,
+  plus: 1200,
   async measure() {
     const server = await TestServer.start();
     await server.fill(sample(localDateStr(new Date())));
@@ -21,15 +21,17 @@ export const away: Figure = {
     try {
       const context = await browser.newContext({ viewport: { width: 390, height: 844 } });
       const page = await context.newPage();
-      const food = page.getByRole('region', { name: 'Breakfast', exact: true }).getByText('kcal');
+      // A locator would look only twice a second.
+      const food = () =>
+        page.waitForFunction(() => document.querySelector('main section button .name'));
       const open = async () => {
         const begun = performance.now();
         await page.reload({ waitUntil: 'commit' });
-        await food.first().waitFor();
+        await food();
         return performance.now() - begun;
       };
       await page.goto(server.url);
-      await food.first().waitFor();
+      await food();
       await page.waitForFunction(
         () => navigator.serviceWorker.controller?.state === 'activated',
         null,

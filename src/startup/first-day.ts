@@ -9,8 +9,8 @@ import {
   whenLocalCopyIsCurrent,
 } from '@/app/session';
 import { askFirstQuestions as ask } from '@/data/api/ahead';
-import { currentDate, readFirstDay } from '@/day';
-import { noLongerThan } from '@/platform/pause';
+import { currentDate, currentEntry, readFirstDay } from '@/day';
+import { when } from '@/platform/when';
 
 const opensDiary = () => get(route).path === '/';
 
@@ -33,5 +33,6 @@ const BLINK = 300;
 export async function openFirstDay(): Promise<void> {
   const user = get(currentUser);
   if (!user || !opensDiary() || !(await whenLocalCopyIsCurrent(user.id, BLINK))) return;
-  await noLongerThan(BLINK, readFirstDay());
+  // If the server is silent, the browser's copy is shown long before there is an answer.
+  await Promise.race([readFirstDay(), when(currentEntry, Boolean, BLINK)]);
 }
