@@ -183,6 +183,12 @@ async function keepFiles(event: LastingEvent): Promise<void> {
 self.addEventListener('install', (event) => event.waitUntil(keepFiles(event)));
 self.addEventListener('activate', (event) => void precache.activate(event));
 registerRoute(new PrecacheRoute(precache, { ignoreURLParametersMatching: [/^v$/] }));
+// The app may speak another language than the browser. Without a network the stored names are better than none.
+registerRoute(
+  ({ url }) => url.href.startsWith(`${home.href}vendor/emoji-`),
+  async ({ request }) =>
+    fetch(request).catch(async () => (await precache.matchPrecache(emoji)) ?? Response.error()),
+);
 registerRoute(
   ({ url }) => areaOf(url) === 'assets',
   async ({ request }) => (await caches.match(request, { cacheName: LAST_BUILD })) ?? fetch(request),
@@ -221,6 +227,13 @@ const atMost = (maxEntries: number, days: number) =>
     purgeOnQuotaError: true,
   });
 
+/** A newer worker takes over only when this one waits for no answer. On a slow line a picture may take long. */
+let requests = new AbortController();
+const endRequests = () => {
+  requests.abort();
+  requests = new AbortController();
+};
+
 /**
  * Asks for pictures of other hosts in a way that scripts may read them. Otherwise browsers count
  * each one as several megabytes.
@@ -228,9 +241,9 @@ const atMost = (maxEntries: number, days: number) =>
 const openly = {
   requestWillFetch: async ({ request }: { request: Request }) =>
     new URL(request.url).origin === home.origin
-      ? request
-      : new Request(request.url, { mode: 'cors', credentials: 'omit' }),
-  handlerDidError: ({ request }: { request: Request }) => fetch(request),
+      ? new Request(request, requests)
+      : new Request(request.url, { mode: 'cors', credentials: 'omit', signal: requests.signal }),
+  handlerDidError: ({ request }: { request: Request }) => fetch(request, requests),
 };
 const pictures = (cacheName: string, maxEntries: number, days: number) =>
   new CacheFirst({
@@ -267,6 +280,7 @@ registerRoute(
 // A newer version waits until the person switches to it. The first one is used at once.
 self.addEventListener('message', ({ data }) => {
   if (data?.type === 'SKIP_WAITING') void self.skipWaiting();
+  if (data?.type === 'END_REQUESTS') endRequests();
 });
 clientsClaim();
 

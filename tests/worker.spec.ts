@@ -43,6 +43,9 @@ test('under a base path the app opens without a connection, and signing in with 
   await page.getByTitle('Pick an emoji label').click();
   await page.getByRole('combobox', { name: 'Search' }).fill('heart');
   await expect(page.getByRole('option', { name: 'red heart' })).toBeVisible();
+  // Only the names in the browser's language are stored. They stand in for those in the app's.
+  const names = (url: string) => fetch(url).then((answer) => answer.text());
+  expect(await page.evaluate(names, `${home}/vendor/emoji-de.json`)).toContain('red heart');
   await page.goto(`${home}/api/auth/oidc/login/1`);
   await expect(page.getByText("Can't reach your server")).toBeVisible();
 
@@ -128,11 +131,15 @@ test('a newer version waits until somebody switches to it, and other tabs keep t
   }).toPass();
   await expect(heading(first, 'Goals')).toBeVisible();
 
+  // The old worker would stay until this picture has arrived.
+  const arrive = server.faults.hold('GET /uploads/slow.jpg');
+  await first.evaluate(() => void (new Image().src = '/uploads/slow.jpg'));
   await button(first, 'Reload').click();
   await expect(first.locator('meta[name=build]')).toHaveAttribute('content', 'next');
   await expect(heading(first, 'Goals')).toBeVisible();
   await first.waitForTimeout(2000);
   expect(loads).toBe(1);
+  arrive();
 
   await expect(second.getByLabel('Name *')).toHaveValue('Half a so');
   await second.goto(`${server.anybody.url}/#/statistics`);

@@ -78,6 +78,7 @@ export async function applyPwaUpdate(): Promise<void> {
   pwaUpdateReady.set(false);
   wanted = true;
   if (!(await find())?.waiting) return reload();
+  navigator.serviceWorker.controller?.postMessage({ type: 'END_REQUESTS' });
   void takeOver?.().catch(() => {});
   setTimeout(reload, PATIENCE);
 }
