@@ -116,8 +116,10 @@ export function followChanges(): void {
     if (applying) return;
     changedAt.set(key, performance.now());
     if (!USER_PREFS.has(key)) return;
-    noteChoice(key);
-    tellServer(key, getSetting(key));
+    const value = getSetting(key);
+    // No list is guessed.
+    if (!Array.isArray(value)) noteChoice(key);
+    tellServer(key, value);
   });
 }
 
