@@ -226,7 +226,8 @@ export function createApp(options: ServerOptions): Hono {
   );
   app.onError((error, c) => {
     if (error instanceof HTTPException) return c.json(answerOf(error), error.status);
-    console.error(error);
+    // A phone that has lost its network while it sent something will send it again.
+    if ((error as NodeJS.ErrnoException).code !== 'ECONNRESET') console.error(error);
     const code = FULL.test(String(error)) ? 'server.disk_full' : 'server.failed';
     return c.json({ error: say('en', code), code }, 500);
   });

@@ -142,15 +142,17 @@ export const readAll = <Of extends Shape>(body: Record<string, unknown>, shape: 
 
 /** JSON may have this many levels. People never save more, and SQLite reads at most a thousand. */
 const DEEPEST = 100;
+/** Ten years of readings are half as many. Others would wait too long until more of them are stored. */
+const LONGEST_LIST = 200_000;
 
-function isTooDeep(value: unknown, left = DEEPEST): boolean {
-  if (typeof value !== 'object' || value === null) return false;
-  if (!left) return true;
+function checkShape(value: unknown, left = DEEPEST): void {
+  if (typeof value !== 'object' || value === null) return;
+  if (!left) refuse('server.json_too_deep');
+  if (Array.isArray(value) && value.length > LONGEST_LIST) refuse('server.too_much', 413);
   const parts = value as Record<string, unknown>;
   // `Object.values` isn't used, because with years of readings it would take longer than parsing
   // their JSON.
-  for (const name in parts) if (isTooDeep(parts[name], left - 1)) return true;
-  return false;
+  for (const name in parts) checkShape(parts[name], left - 1);
 }
 
 /**
@@ -177,7 +179,8 @@ export function parseJson(text: string): unknown {
   } catch {
     refuse('server.not_json');
   }
-  return isTooDeep(value) ? refuse('server.json_too_deep') : value;
+  checkShape(value);
+  return value;
 }
 
 /**

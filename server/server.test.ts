@@ -2,10 +2,12 @@ import { spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { request, type IncomingMessage } from 'node:http';
 import { mkdtemp, rm, writeFile } from 'node:fs/promises';
+import { connect } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { text } from 'node:stream/consumers';
 import { expect, test, vi } from 'vitest';
+import { pause } from '@/platform/pause';
 import { Client, serve } from '../tests/support/serve';
 import { openDatabase, Sql } from './database';
 import { parseJson } from './input';
@@ -164,6 +166,21 @@ test('nonsensical requests are refused as JSON, and leave nothing in the log', a
   await stop();
 });
 
+test('a phone that loses its network while it sends leaves nothing in the log', async () => {
+  const log = vi.spyOn(console, 'error').mockReturnValue();
+  const { anybody, stop } = await serve();
+  const { port } = new URL(anybody.url);
+  const socket = connect(Number(port), '127.0.0.1');
+  const head = ['POST /api/foods HTTP/1.1', `Host: localhost:${port}`, 'Content-Length: 99'];
+  socket.write([...head, 'Content-Type: application/json', '', '{"name":'].join('\r\n'));
+  await pause(300);
+  socket.resetAndDestroy();
+  await pause(300);
+  expect(log.mock.calls).toEqual([]);
+  log.mockRestore();
+  await stop();
+});
+
 test('no request may be longer than what the app sends there', async () => {
   const { anybody, signUp, stop } = await serve();
   const anna = await signUp('Anna');
@@ -184,6 +201,17 @@ test('no request may be longer than what the app sends there', async () => {
 
 test('a text of nothing but brackets is refused before it fills the memory', () => {
   expect(() => parseJson(`[${'{},'.repeat(4_000_000)}{}]`)).toThrow('too large');
+});
+
+test('nobody can keep the server busy with a huge list or setting', async () => {
+  const list = (length: number) => `{"foodList":[${'{},'.repeat(length - 1)}{}]}`;
+  expect(() => parseJson(list(200_001))).toThrow('too large');
+  expect(parseJson(list(200_000))).toBeTruthy();
+  const { anybody, stop } = await serve();
+  const save = async (length: number) =>
+    (await anybody.send('PUT', '/settings', { key: 'theme', value: 'x'.repeat(length) })).status;
+  expect([await save(4_999_000), await save(5_000_000)]).toEqual([200, 413]);
+  await stop();
 });
 
 test('the content of a picture decides its type, and it shows without a session', async () => {

@@ -1,6 +1,7 @@
 import { SECRETS } from '@/app/settings/table';
 import type { AppConfig } from './app-config';
 import type { Sql } from './database';
+import { refuse } from './input';
 import type { Secrets } from './secrets';
 import { serverTime, stamp, type Clock } from './times';
 
@@ -10,6 +11,9 @@ interface Row {
   updated_at: number;
   deleted_at: number | null;
 }
+
+/** In characters. The server reads some settings with every request. */
+const LARGEST = 5_000_000;
 
 /** Encrypted values begin with this. No JSON does. */
 const SEALED = 'sealed:';
@@ -123,6 +127,7 @@ export class Settings {
     const before = this.#row(owner, key);
     if (before && before.updated_at > at) return { key, row: wire(before) };
     const value = JSON.stringify(change.deleted_at ? null : (change.value ?? null));
+    if (value.length > LARGEST) refuse('server.too_much', 413);
     const isSecret = SECRETS.has(key) && !NOTHING.includes(value);
     this.sql.run(
       `INSERT OR REPLACE INTO settings (owner, key, value, updated_at, deleted_at, changed_at)
