@@ -4,6 +4,7 @@ import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { cookieOf, refusalOf, signInElsewhere } from '../tests/support/elsewhere';
 import { Client, serve } from '../tests/support/serve';
+import { isPassword } from './passwords';
 
 // Hashing passwords is slow on purpose.
 vi.setConfig({ testTimeout: 30_000 });
@@ -134,6 +135,46 @@ test('many sign-ins at once slow nobody else down, and a refused one may be trie
   expect(await Promise.all(crowd)).toContain(429);
   expect(await signIn(anna.username)).toBe(200);
 });
+
+test('strangers who try passwords keep nobody from signing in where they have signed in before', async () => {
+  const markIn = (answer: Response) =>
+    answer.headers
+      .getSetCookie()
+      .find((cookie) => cookie.startsWith('zv_known_'))!
+      .split(';')[0]!;
+  const made = await server.anybody.send('POST', '/auth/register', anna);
+  const mark = markIn(made);
+  const admin = new Client(server.anybody.url, {
+    Authorization: `Bearer ${(await made.json()).token}`,
+  });
+  await admin.post('/auth/register', { ...anna, username: 'Ben' });
+  const signIn = async (Cookie = '', changes = {}) =>
+    (await server.anybody.send('POST', '/auth/login', { ...anna, ...changes }, { Cookie })).status;
+  /** Signs in several times at once, while as many strangers wait as the server lets in. */
+  const inCrowd = async (...all: Parameters<typeof signIn>[]) => {
+    const crowd = Array.from({ length: 10 }, () => isPassword('a guess'));
+    const answers = await Promise.all(all.map((one) => signIn(...one)));
+    await Promise.all(crowd);
+    return answers.sort();
+  };
+  vi.spyOn(Date, 'now').mockReturnValue(Date.now());
+  const forged = mark.replace(/.{9}$/, 'AAAAAAAAA');
+  const foreign = [[], [mark, { username: 'Ben' }], [forged]] satisfies Parameters<typeof signIn>[];
+  // However often somebody tries at once, they have one place in line.
+  expect(await inCrowd(...foreign, [mark], [mark])).toEqual([200, 429, 429, 429, 429]);
+
+  const guess = { password: 'a guess' };
+  for (let n = 0; n < 5; n++) await signIn('', guess);
+  expect([await signIn(), await signIn(mark)]).toEqual([429, 200]);
+  for (let n = 0; n < 5; n++) await signIn(mark, guess);
+  expect(await signIn(mark)).toBe(429);
+
+  vi.mocked(Date.now).mockReturnValue(Date.now() + 60_000);
+  const changed = { current_password: anna.password, new_password: 'Porridge 2' };
+  const renewed = markIn(await admin.send('PUT', '/auth/password', changed));
+  const now = { password: 'Porridge 2' };
+  expect(await inCrowd([mark, now], [renewed, now])).toEqual([200, 429]);
+}, 60_000);
 
 test('the recovery token ends all accounts and keeps the administrator’s data', async () => {
   const phone = await server.signUp('Anna');

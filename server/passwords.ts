@@ -27,8 +27,8 @@ export function refuseCrowd(): void {
   if (waiting >= MOST_WAITING) refuse('server.signing_in_busy', 429);
 }
 
-async function derive(password: string, salt: Buffer, cost: Cost): Promise<Buffer> {
-  refuseCrowd();
+async function derive(password: string, salt: Buffer, cost: Cost, waits = false): Promise<Buffer> {
+  if (!waits) refuseCrowd();
   waiting += 1;
   const options = { ...cost, maxmem: 256 * cost.N * cost.r };
   return inTurn(() => derived(password, salt, 32, options)).finally(() => (waiting -= 1));
@@ -49,15 +49,19 @@ const NO_HASH = `${nameOf(COST)}:${'0'.repeat(32)}:`;
 
 /**
  * Returns whether the password is right. This takes as long for a name that nobody has as for a
- * wrong password, so nobody can find out who has an account.
+ * wrong password, so nobody can find out who has an account. With `waits` a crowd doesn't matter.
  */
-export async function isPassword(password: string, hash = NO_HASH): Promise<boolean> {
+export async function isPassword(
+  password: string,
+  hash = NO_HASH,
+  waits = false,
+): Promise<boolean> {
   const [known = '', salted = '', named = FIRST_COST] = hash.split(':').reverse();
   const [N = 0, r = 0, p = 0] = named.split('-').map(Number);
   const salt = Buffer.from(salted, 'hex');
-  const tried = (await derive(password, salt, { N, r, p })).toString('hex');
+  const tried = (await derive(password, salt, { N, r, p }, waits)).toString('hex');
   // A cheaper hash would be checked sooner, and the time would tell that the name exists.
-  if (p < COST.p) await derive(password, salt, { N, r, p: COST.p - p });
+  if (p < COST.p) await derive(password, salt, { N, r, p: COST.p - p }, waits);
   return isSameSecret(known, tried);
 }
 

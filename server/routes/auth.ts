@@ -3,6 +3,7 @@ import { Hono } from 'hono';
 import { userOf } from '../accounts';
 import type { Context, Env } from '../context';
 import { readAll, bodyOf, maybe, oneOf, refuse, readSent, shortText, text } from '../input';
+import { isMarked } from '../marked-browsers';
 import { openSession } from '../open-session';
 import { Attempts, digest, isPassword, refuseCrowd, isSameSecret } from '../passwords';
 import { checkWrite, SESSION_COOKIE, secureCookies } from '../session';
@@ -20,6 +21,8 @@ const newAccount = {
 export function auth(context: Context) {
   const { accounts, config, signInProviders } = context;
   const attempts = new Attempts();
+  /** Who waits in line with a marked browser. One place each, or a single person could fill the line. */
+  const places = new Set<number>();
 
   return new Hono<Env>()
     .get('/status', (c) =>
@@ -50,15 +53,21 @@ export function auth(context: Context) {
     .post('/login', async (c) => {
       const { username, password } = readAll(await bodyOf(c), { username: text, password: text });
       if (!config.isOn('password_login')) refuse('server.passwords_off', 403);
-      const who = digest(username.trim().toLowerCase());
+      const account = accounts.named(username);
+      const marked = account && isMarked(c, context, account) ? account.id : undefined;
+      // Wrong passwords of strangers don't count for a marked browser.
+      const who = marked === undefined ? digest(username.trim().toLowerCase()) : String(marked);
       attempts.check(who);
-      refuseCrowd();
+      const hasPlace = marked !== undefined && !places.has(marked);
+      if (!hasPlace) refuseCrowd();
       // The attempt counts as failed until the password is known to be right, so that many attempts
       // at once don't get around the wait.
       attempts.count(who, Date.now());
-      const account = accounts.named(username);
-      if (!(await isPassword(password, account?.password ?? undefined)) || !account)
-        return refuse('server.wrong_password', 401);
+      if (hasPlace) places.add(marked);
+      const isRight = await isPassword(password, account?.password ?? undefined, hasPlace).finally(
+        () => hasPlace && places.delete(marked),
+      );
+      if (!isRight || !account) return refuse('server.wrong_password', 401);
       attempts.forget(who);
       accounts.renewHash(account, password).catch(() => {});
       return openSession(context, c, account);

@@ -5,6 +5,7 @@ import { HTTPException } from 'hono/http-exception';
 import { MINUTE } from '@/domain/lengths-of-time';
 import type { Context, Env } from '../context';
 import { readAll, bodyOf, idParam, maybe, refuse, readSent, text } from '../input';
+import { markBrowser } from '../marked-browsers';
 import { checkWrite, comesFromOwnPage, originOf, setSessionCookie } from '../session';
 import type { PendingSignIn } from '../issuer';
 import { callbackPath, type SignInProvider } from '../sign-in-providers';
@@ -136,6 +137,7 @@ export function oidc(context: Context) {
         const { token, hours } = accounts.open(account, from);
         if (!pending.mobile) {
           setSessionCookie(c, context, token, hours);
+          markBrowser(c, context, account);
           return back(c, pending, { oidc: 'ok' });
         }
         const session = { token, id_token_hint: idToken, provider_id: String(provider.id) };

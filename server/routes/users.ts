@@ -13,8 +13,9 @@ import {
   text,
   textUpTo,
 } from '../input';
+import { markBrowser } from '../marked-browsers';
 import { Attempts, isPassword } from '../passwords';
-import { SESSION_COOKIE } from '../session';
+import { isOwnPage, SESSION_COOKIE } from '../session';
 
 const profile = {
   username: shortText,
@@ -30,7 +31,8 @@ const profile = {
 const ownSession = (c: Request<Env>) => c.get('session') ?? refuse('server.no_accounts', 409);
 
 /** Requests for the list of people on this server, and about one's own account. */
-export function users({ accounts, basePath }: Context) {
+export function users(context: Context) {
+  const { accounts, basePath } = context;
   const attempts = new Attempts();
 
   return new Hono<Env>()
@@ -66,6 +68,7 @@ export function users({ accounts, basePath }: Context) {
         attempts.forget(String(id));
       }
       await accounts.setPassword(id, new_password, { except: session });
+      if (isOwnPage(c)) markBrowser(c, context, accounts.get(id)!);
       return c.json({ ok: true });
     })
     .delete('/me', (c) => {
