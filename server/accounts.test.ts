@@ -216,8 +216,8 @@ test('after a sign-in with a provider the browser is on the page that it wanted'
   );
 });
 
-test('a provider’s mail address opens no account whose address its person has entered', async () => {
-  const id = await offerProvider({ auto_register_new_users: 0 });
+test('a provider’s mail address opens no account whose address its person has entered, and makes no second one', async () => {
+  const id = await offerProvider();
   const admin = await server.signUp('Anna');
   const signedIn = async (name: string) => {
     const Cookie = cookieOf(await signInElsewhere(server, id, '', name));

@@ -1,4 +1,5 @@
 import * as oidc from 'openid-client';
+import { SECOND } from '@/domain/lengths-of-time';
 import type { Sentence } from '@/domain/text-key';
 import { refuse } from './input';
 import { fetchOutside } from './fetch-outside';
@@ -84,14 +85,17 @@ export class Issuer {
     });
   }
 
-  /** Returns the address at which people sign out at the provider, too, if it has one. */
-  async end(idToken: string, back?: string): Promise<string | null> {
+  /**
+   * Returns the address at which people sign out at the provider, too, if it has one. It names no way back,
+   * because a provider that doesn't know this way shows an error and signs nobody out.
+   */
+  async end(idToken: string): Promise<string | null> {
     const config = await this.#discover();
-    if (!config.serverMetadata().end_session_endpoint) return null;
-    return oidc.buildEndSessionUrl(config, {
-      id_token_hint: idToken,
-      ...(back && { post_logout_redirect_uri: back }),
-    }).href;
+    const { end_session_endpoint, jwks_uri } = config.serverMetadata();
+    if (!end_session_endpoint) return null;
+    // For a token whose key it has replaced, a provider shows an error, too. Without a token it asks.
+    const isValid = !!jwks_uri && (await isKeyListed(idToken, jwks_uri).catch(() => false));
+    return oidc.buildEndSessionUrl(config, isValid ? { id_token_hint: idToken } : {}).href;
   }
 
   #discover(): Promise<oidc.Configuration> {
@@ -138,6 +142,14 @@ export class Issuer {
       return refuse(key, 502, details);
     }
   }
+}
+
+/** Returns whether a provider still has the key with which it has signed a token. */
+async function isKeyListed(token: string, jwksUri: string): Promise<boolean> {
+  const { kid } = JSON.parse(Buffer.from(token.split('.')[0]!, 'base64url').toString());
+  const signal = AbortSignal.timeout(PATIENCE * SECOND);
+  const { keys } = await (await fetchOutside(jwksUri, { signal })).json();
+  return keys.some((key: { kid?: string }) => key.kid === kid);
 }
 
 /** Returns the first cause of an error. If a connection is broken, only that one says why. */

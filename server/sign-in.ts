@@ -91,9 +91,24 @@ export class SignIn {
     return found[0];
   }
 
+  /**
+   * Returns whether somebody here has or had this mail address, whoever vouches for it. If it is the same
+   * person, a second account would hide their diary from them.
+   */
+  #hasAddress(address: unknown): boolean {
+    const wanted = String(address ?? '').toLowerCase();
+    return this.context.accounts
+      .all()
+      .flatMap(({ email, vouched_email }) => [email, vouched_email])
+      .some((known) => !!known && known.toLowerCase() === wanted);
+  }
+
   async #register(provider: SignInProvider, claims: IDToken): Promise<Account> {
-    const { accounts } = this.context;
-    if (!provider.auto_register_new_users) refuse('server.sign_in_unknown', 403);
+    const { accounts, config } = this.context;
+    if (!provider.auto_register_new_users || this.#hasAddress(claims.email)) {
+      if (!config.isOn('password_login')) refuse('server.sign_in_unknown', 403);
+      refuse('server.sign_in_unlinked', 403, { provider: providerName(provider) });
+    }
     const short = (claim: unknown) => String(claim).slice(0, LONGEST_NAME);
     const wanted = short(claims.preferred_username ?? claims.email ?? claims.name ?? claims.sub);
     let username = wanted;

@@ -2,6 +2,7 @@ import type { Page } from '@playwright/test';
 import { KEYCLOAK_CLIENT } from '../dev/services/keycloak';
 import { openDatabase } from '../server/database';
 import { expect, test } from './journey';
+import { certifiedProvider, CLIENT } from './support/certified-provider';
 
 const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true });
 const PASSWORD = 'Correct horse 1';
@@ -105,4 +106,66 @@ test('an invitation works without passwords: the person links a provider, and ca
   await button(page, 'Sign In With Kitchen Key').click();
   await sayWhoYouAre(page, 'Cleo');
   await expect(button(page, 'Unlink')).toBeVisible();
+});
+
+test('with a certified provider, whoever signs out here is signed out there, too', async ({
+  open,
+  server,
+}) => {
+  // Many pages follow each other.
+  test.slow();
+  const provider = await certifiedProvider();
+  await server.anybody.post('/auth/register', { username: 'Root', password: PASSWORD });
+  const root = await server.signUp('Root');
+  const jana = { username: 'Jana', email: 'jana@example.org', password: PASSWORD };
+  await root.post('/auth/register', jana);
+  const { redirect_uris } = await root.post('/admin/oidc/providers', {
+    ...CLIENT,
+    display_name: 'House Key',
+    issuer_url: provider.url,
+    redirect_uris: [`${server.url}/api/auth/oidc/callback/:providerId`],
+    auto_register_new_users: 1,
+  });
+  await provider.start(redirect_uris[0]);
+
+  const { page } = await open('web');
+  async function signInThere() {
+    await page.getByPlaceholder('Enter any login').fill('jana');
+    await page.getByPlaceholder('and password').fill('any');
+    await button(page, 'Sign-in').click();
+    await button(page, 'Continue').click();
+  }
+  async function signOut() {
+    await page.getByRole('button', { name: 'Open menu' }).click();
+    await button(page, 'Sign Out').click();
+  }
+  const isSignedOut = () =>
+    expect(page.getByRole('heading', { name: 'Sign-out Success' })).toBeVisible();
+  async function signOutThere() {
+    await signOut();
+    await button(page, 'Yes, sign me out').click();
+    await isSignedOut();
+    await page.goto(server.url);
+    await button(page, 'Sign In With House Key').click();
+    await expect(page.getByPlaceholder('Enter any login')).toBeVisible();
+  }
+  await button(page, 'Sign In With House Key').click();
+  await signInThere();
+  await expect(page.getByText(/link House Key in your profile/)).toBeVisible();
+  await page.getByLabel('Username').fill('Jana');
+  await page.getByLabel('Password', { exact: true }).fill(PASSWORD);
+  await button(page, 'Sign In').click();
+  await expect(page.getByRole('heading', { name: 'Diary' })).toBeVisible();
+  await page.goto(`${server.url}/#/profile`);
+  await button(page, 'Link with House Key').click();
+  await expect(button(page, 'Unlink')).toBeVisible();
+  await page.goto(server.url);
+  await signOut();
+  await button(page, 'Sign In With House Key').click();
+  await signOutThere();
+  await signInThere();
+  await provider.start(redirect_uris[0]);
+  await signOut();
+  await isSignedOut();
+  await provider.close();
 });

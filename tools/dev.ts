@@ -23,6 +23,8 @@ function freePort(): Promise<number> {
 const behind = await freePort();
 const outside = await serveServices();
 const config = JSON.stringify({ services: outside.addresses });
+const redirects = JSON.stringify([`http://localhost:${port}/api/auth/oidc/callback/`]);
+await fetch(`${outside.url}/keycloak/redirects`, { method: 'PUT', body: redirects });
 const target = `http://127.0.0.1:${behind}`;
 const vite = await createServer({
   logLevel: 'warn',

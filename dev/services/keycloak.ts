@@ -38,7 +38,8 @@ const idOf = (name: string) => createHash('sha256').update(name).digest('hex').s
 
 /**
  * A household's Keycloak with one realm. People can sign in with any name, and have the address
- * `<name>@example.org`. `PUT /lies` changes what the next tokens contain.
+ * `<name>@example.org`. `PUT /lies` changes what the next tokens contain, `PUT /redirects` how the addresses
+ * begin to which people may be led back.
  */
 export function keycloak() {
   const keys = generateKeyPair('RS256');
@@ -46,6 +47,7 @@ export function keycloak() {
   const codes = new Map<string, Asked & { name: string }>();
   const people = new Map<string, JWTPayload>();
   let lies: Lies = {};
+  let redirects: string[] = [];
 
   const realm = (c: Context) => {
     const { origin, pathname } = new URL(c.req.url);
@@ -63,6 +65,15 @@ export function keycloak() {
     .put('/lies', async (c) => {
       lies = await c.req.json();
       return c.json(lies);
+    })
+    .put('/redirects', async (c) => {
+      redirects = await c.req.json();
+      return c.json(redirects);
+    })
+    .use('/realms/home/protocol/openid-connect/auth', async (c, next) => {
+      const uri = c.req.query('redirect_uri') ?? '';
+      if (redirects.some((known) => uri.startsWith(known))) return next();
+      return c.text('Invalid parameter: redirect_uri', 400);
     })
     .get('/realms/home/.well-known/openid-configuration', (c) => {
       const at = realm(c);
@@ -142,6 +153,8 @@ export function keycloak() {
       return person ? c.json(person) : c.json({ error: 'invalid_token' }, 401);
     })
     .get('/realms/home/protocol/openid-connect/logout', (c) =>
-      c.html('<!doctype html><title>Keycloak</title>You are signed out.'),
+      c.req.query('post_logout_redirect_uri')
+        ? c.text('Invalid redirect uri', 400)
+        : c.html('<!doctype html><title>Keycloak</title>You are signed out.'),
     );
 }

@@ -164,9 +164,8 @@ export function oidc(context: Context) {
       const provider = session?.provider ?? Number(hint.providerId);
       const idToken = session?.id_token ?? hint.idTokenHint;
       if (!provider || !idToken) return c.json({ logoutUrl: null });
-      const home = c.req.query('mobile') ? undefined : `${here(c)}/`;
       // The provider may have been removed, or may not answer.
-      const end = async () => signIn.issuer(signIn.provider(provider)).end(idToken, home);
+      const end = async () => signIn.issuer(signIn.provider(provider)).end(idToken);
       return c.json({ logoutUrl: await end().catch(() => null) });
     });
 }

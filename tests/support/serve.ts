@@ -86,6 +86,10 @@ export async function serve(
   if (!isNew)
     running.database.exec("INSERT INTO sqlite_sequence (name, seq) VALUES ('accounts', 0)");
   const anybody = new Client(running.url + basePath);
+  const redirects = JSON.stringify([`${anybody.url}/api/auth/oidc/callback/`]);
+  await fetch(`${outside.url}/keycloak/redirects`, { method: 'PUT', body: redirects });
+  // Tests look only for their own requests.
+  faults.requests.length = 0;
 
   /**
    * Returns a client that is signed in as a phone is. If the account is new, it is made without a
