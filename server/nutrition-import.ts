@@ -11,7 +11,7 @@ import {
 } from '@/domain/nutrition-history';
 import type { DateKey, DiaryItem } from '@/domain/records';
 import { additionOf, uuidFrom } from '@/domain/restore';
-import { momentIn } from '@/domain/zoned-time';
+import { dateIn, momentIn } from '@/domain/zoned-time';
 import type { Context } from './context';
 import { refuse, refuseFor } from './input';
 import type { Clock } from './times';
@@ -70,13 +70,15 @@ async function unpack(file: File): Promise<Uint8Array<ArrayBuffer>> {
 const isArchive = (bytes: Uint8Array) =>
   String.fromCharCode(...bytes.slice(0, 2)) === 'PK' && bytes[2] === 3;
 
-async function read({ file, source, dateFormat, languages }: HistoryImport): Promise<Read> {
+async function read(history: HistoryImport): Promise<Read> {
+  const { file, source, dateFormat, timezone, languages } = history;
   const bytes = new Uint8Array(await file.arrayBuffer());
   const text = decodeText(isArchive(bytes) ? await unpack(file) : bytes, languages);
   if (isTooMuch(text)) refuse('server.too_much', 413);
   let found: Read;
   try {
-    found = await unhurried(readHistory(source, text, { monthFirst: dateFormat === 'US' }));
+    const habits = { monthFirst: dateFormat === 'US', today: dateIn(timezone, Date.now()) };
+    found = await unhurried(readHistory(source, text, habits));
   } catch (error) {
     return refuseFor(error);
   }

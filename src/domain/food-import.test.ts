@@ -52,8 +52,8 @@ test('errors name the lines as a spreadsheet counts them, and columns may be any
     ['Water', { calories: 0 }],
   ]);
   expect(errors).toMatchObject([{ row: 4, message: 'Missing or invalid calories' }]);
-  expect(complaints('Name,calories\nx,1', parseFoodsCsv)).toEqual([
-    '0: CSV header must include "name" and "calories" (got: Name, calories)',
+  expect(complaints('name,fat\nx,1', parseFoodsCsv)).toEqual([
+    '0: CSV header must include "name" and "calories" (got: name, fat)',
   ]);
 });
 
@@ -75,8 +75,33 @@ test('a table with decimal commas is read, and cells that are no numbers are rep
   ]);
   expect(errors).toMatchObject([
     { row: 6, message: 'Missing or invalid calories' },
-    { row: 7, message: 'Not a number: fat "much", portion "one"' },
+    { row: 7, message: 'Not a number: portion "one", fat "much"' },
   ]);
+});
+
+const rice = { calories: 350, proteins: 7.5, carbohydrates: 78, 'saturated-fat': 0.2 };
+
+test.each([
+  ['Name,Calories,Protein,Carbs,Sat. Fat,Mood\nRice,350,7.5,78,0.2,3', 'Mood'],
+  [
+    'Produkt;Brennwert (kJ);kcal;EW;KH;ges. Fettsäuren;Fett (%)\nRice;1;350;7,5;78;0,2;9',
+    'Fett (%)',
+  ],
+  [
+    'Продукт;Ккал на 100 г;Порция (г);Белки, г;Углеводы;Насыщенные жиры\nRice;700;50;7,5;78;0,2',
+    '',
+  ],
+  ['Alimento;Ración;Energía;Proteínas;Hidratos;Saturadas\nRice;50 g;350;7,5;78;0,2', ''],
+  [
+    '[{"name":"Rice","nutrition":{"kcal":350,"protein":7.5,"carbs":78,"saturatedFat":0.2},"id":4}]',
+    'id',
+  ],
+])('columns are known by what people call them: %s', (text, left) => {
+  const parse = text.startsWith('[') ? parseFoodsJson : parseFoodsCsv;
+  const { valid, errors, unused } = parse(text, translate);
+  expect(errors).toEqual([]);
+  expect(valid).toMatchObject([{ name: 'Rice', unit: 'g', nutrition: rice }]);
+  expect(unused.join()).toBe(left);
 });
 
 test('foods whose barcode is there already are left out of an import', () => {

@@ -1,18 +1,19 @@
 import { csvLine } from './csv';
+import {
+  FOOD_IMPORT_FIELDS,
+  NUTRIENT_IDS,
+  titleReader,
+  type Field,
+  type Stated,
+  type StatedFood,
+} from './food-columns';
+import { partsOfAmount, unitFromFile } from './nutrition-history';
 import { NUTRIMENTS } from './nutrients';
 import type { NutritionMap } from './records';
 import { readTable, runToEnd } from './table';
 import type { Say } from './text-key';
+import { unitGrams } from './units';
 import { decimalSign, saysNothing, writtenNumber, type DecimalSign } from './written-numbers';
-
-export const FOOD_IMPORT_FIELDS = [
-  'name',
-  'brand',
-  'barcode',
-  'portion',
-  'unit',
-  'category',
-] as const;
 
 export interface ImportedFood {
   name: string;
@@ -35,6 +36,8 @@ export interface FoodImportError {
 export interface FoodImportResult {
   valid: ImportedFood[];
   errors: FoodImportError[];
+  /** The titles of the columns that are not imported. */
+  unused: string[];
 }
 export interface FoodImportPreview extends FoodImportResult {
   /** Foods whose barcode the person has already. */
@@ -59,64 +62,83 @@ const textOf = (value: unknown) => String(value || '').trim();
 const barcodeOf = (value: unknown) =>
   /^\d+([.,]\d+)?e\+?\d+$/i.test(textOf(value)) ? null : textOf(value) || null;
 
-const NUTRIENT_IDS = new Set(NUTRIMENTS.map(({ id }) => id));
+const isFigure = (id: string) => NUTRIENT_IDS.has(id) || id === 'portion';
 
-/** Returns the value of a nutrient, or of the portion, in a row. */
-function figureIn(row: Row, id: string): unknown {
-  const inside = NUTRIENT_IDS.has(id) ? ((row.nutrition ?? {}) as Row)[id] : undefined;
-  return inside ?? row[id];
+/** Reads a portion such as "30" or "30 g". */
+function portionIn(stated: Stated | undefined, decimal: DecimalSign) {
+  const { count, unit } = partsOfAmount(textOf(stated?.value));
+  const size = parseImportNumber(stated?.value, decimal);
+  return size === undefined && unit
+    ? { size: parseImportNumber(count, decimal), unit }
+    : { size, unit: stated?.unit };
 }
-const FIGURES = [...NUTRIENT_IDS, 'portion'];
 
-export function validateImportRow(
-  row: Row,
-  number: number,
+function foodFrom(
+  stated: StatedFood,
+  raw: unknown,
+  row: number,
   say: Say,
-  decimal: DecimalSign = '.',
+  decimal: DecimalSign,
 ): ImportedFood | FoodImportError {
-  const refuse = (message: string) => ({ row: number, message, raw: row });
-  const name = textOf(row.name);
-  if (!name) return refuse(say('bulk_import.problems.no_name'));
+  const refuse = (message: string) => ({ row, message, raw });
+  const text = (field: Field) => textOf(stated.get(field)?.value);
+  if (!text('name')) return refuse(say('bulk_import.problems.no_name'));
+
+  const { size, unit: unitSaid } = portionIn(stated.get('portion'), decimal);
+  const unit = unitFromFile(text('unit') || unitSaid || 'g');
+  const hundreds = ((size ?? 100) * (unitGrams(unit) ?? 0)) / 100;
+  const figures = [...stated.values()]
+    .filter(({ id }) => isFigure(id))
+    .map((one) => ({
+      ...one,
+      number: one.id === 'portion' ? size : parseImportNumber(one.value, decimal),
+    }));
   const nutrition: NutritionMap = {};
-  const unread: string[] = [];
-  for (const id of FIGURES) {
-    const stated = figureIn(row, id);
-    const value = parseImportNumber(stated, decimal);
-    if (value !== undefined) nutrition[id] = value;
-    else if (!saysNothing(String(stated ?? ''))) unread.push(`${id} "${String(stated)}"`);
+  for (const { id, number, factor, isPer100 } of figures) {
+    const times = factor * ((isPer100 && hundreds) || 1);
+    if (id !== 'portion' && number !== undefined)
+      nutrition[id] = times === 1 ? number : Number((number * times).toFixed(4));
   }
-  const { portion = 100, ...nutrients } = nutrition;
-  if (nutrients.calories === undefined) return refuse(say('bulk_import.problems.no_calories'));
+  if (nutrition.calories === undefined) return refuse(say('bulk_import.problems.no_calories'));
+  const unread = figures
+    .filter(({ number, value }) => number === undefined && !saysNothing(String(value ?? '')))
+    .map(({ title, value }) => `${title} "${String(value)}"`);
   if (unread.length)
     return refuse(say('bulk_import.problems.no_number', { cells: unread.join(', ') }));
+  // Nobody knows what a piece weighs. But what the values are for is 100 g.
+  const isFor100 = !hundreds && figures.some(({ isPer100 }) => isPer100);
   return {
-    name,
-    brand: textOf(row.brand) || null,
-    barcode: barcodeOf(row.barcode),
-    portion: Number(portion),
-    unit: textOf(row.unit) || 'g',
-    category: textOf(row.category) || null,
-    nutrition: nutrients,
+    name: text('name'),
+    brand: text('brand') || null,
+    barcode: barcodeOf(text('barcode')),
+    portion: isFor100 ? 100 : (size ?? 100),
+    unit: isFor100 ? 'g' : unit,
+    category: text('category') || null,
+    nutrition,
   };
 }
 
 const failed = (message: string, raw: unknown): FoodImportResult => ({
   valid: [],
   errors: [{ row: 0, message, raw }],
+  unused: [],
 });
 
-function sorted(rows: (ImportedFood | FoodImportError)[]): FoodImportResult {
+function sorted(rows: (ImportedFood | FoodImportError)[], unused: string[]): FoodImportResult {
   const isError = (row: ImportedFood | FoodImportError) => 'message' in row;
   return {
     valid: rows.filter((row): row is ImportedFood => !isError(row)),
     errors: rows.filter((row): row is FoodImportError => isError(row)),
+    unused,
   };
 }
 
 /** Finds the decimal sign that is used in the values. */
-const decimalIn = (rows: readonly Row[], usual: DecimalSign) =>
+const decimalIn = (foods: readonly StatedFood[], usual: DecimalSign) =>
   decimalSign(
-    rows.flatMap((row) => FIGURES.map((id) => String(figureIn(row, id) ?? ''))),
+    foods.flatMap((food) =>
+      [...food.values()].filter(({ id }) => isFigure(id)).map(({ value }) => String(value ?? '')),
+    ),
     usual,
   );
 
@@ -130,47 +152,54 @@ export function parseFoodsJson(text: string, say: Say): FoodImportResult {
   const list = Array.isArray(parsed) ? parsed : (parsed as Row | null)?.foods;
   if (!Array.isArray(list))
     return failed(say('bulk_import.problems.no_list', { example: '{ foods: [...] }' }), parsed);
-  const isRow = (row: unknown): row is Row => typeof row === 'object' && !!row;
-  const decimal = decimalIn(list.filter(isRow), '.');
-  return sorted(
-    list.map((row: unknown, place) =>
-      isRow(row)
-        ? validateImportRow(row, place + 1, say, decimal)
-        : { row: place + 1, message: say('bulk_import.problems.no_object'), raw: row },
-    ),
+  const { stated, unused } = titleReader();
+  const foods = list.map((row: unknown) => {
+    if (typeof row !== 'object' || !row) return null;
+    const { nutrition, ...fields } = row as Row;
+    // What stands inside `nutrition` counts more than what stands beside it.
+    const inside = Object.entries(nutrition ?? {}).filter(([, value]) => value !== null);
+    return new Map([...stated(Object.entries(fields)), ...stated(inside)]);
+  });
+  const decimal = decimalIn(
+    foods.filter((food) => !!food),
+    '.',
   );
+  const read = foods.map((food, place) =>
+    food
+      ? foodFrom(food, list[place], place + 1, say, decimal)
+      : { row: place + 1, message: say('bulk_import.problems.no_object'), raw: list[place] },
+  );
+  return sorted(read, unused());
 }
 
 export function parseFoodsCsv(text: string, say: Say): FoodImportResult {
   const { titles, rows, separator } = runToEnd(readTable(text));
   if (!rows.length) return failed(say('bulk_import.problems.no_rows'), text);
-  if (!titles.includes('name') || !titles.includes('calories')) {
+  const { columnOf, stated, unused } = titleReader();
+  const ids = titles.map((title) => columnOf(title)?.id);
+  if (!ids.includes('name') || !ids.includes('calories')) {
     const got = titles.join(', ');
     return failed(say('bulk_import.problems.no_columns', { got }), titles);
   }
-  const known = titles.map(
-    (title) => NUTRIENT_IDS.has(title) || FOOD_IMPORT_FIELDS.some((field) => field === title),
+  const foods = rows.map(({ cells }) =>
+    stated(titles.map((title, at) => [title, cells[at] ?? ''])),
   );
-  const foods = rows.map(({ line, cells }) => {
-    const said = titles.flatMap((title, at) => (known[at] ? [[title, cells[at] ?? '']] : []));
-    return { line, food: Object.fromEntries(said) as Row };
-  });
-  const decimal = decimalIn(
-    foods.map(({ food }) => food),
-    separator === ';' ? ',' : '.',
+  const decimal = decimalIn(foods, separator === ';' ? ',' : '.');
+  const read = rows.map(({ line, cells }, place) =>
+    foodFrom(foods[place]!, cells, line, say, decimal),
   );
-  return sorted(foods.map(({ line, food }) => validateImportRow(food, line, say, decimal)));
+  return sorted(read, unused());
 }
 
 export function previewFoods(
-  { valid, errors }: FoodImportResult,
+  { valid, ...others }: FoodImportResult,
   barcodes: ReadonlySet<string>,
 ): FoodImportPreview {
   const isKnown = ({ barcode }: ImportedFood) => barcode !== null && barcodes.has(barcode);
   return {
     valid: valid.filter((food) => !isKnown(food)),
     duplicates: valid.filter(isKnown),
-    errors,
+    ...others,
   };
 }
 

@@ -14,8 +14,8 @@ const OFF_UNITS: readonly [standard: string, factor: number, names: string][] = 
   ['% dv', 1, '% dv, %dv, percent dv'],
   ['% vol', 1, '% vol, %vol, percent vol'],
   ['% vol (alcohol)', 1, '% vol (alcohol), percent vol (alcohol)'],
-  ['g', 1e-6, 'mcg, mcgs, microgram, micrograms, µg'],
-  ['g', 0.001, 'mg, mgs, milligram, milligrams'],
+  ['g', 1e-6, 'mcg, mcgs, microgram, micrograms, µg, ug, мкг'],
+  ['g', 0.001, 'mg, mgs, milligram, milligrams, milligramm, мг'],
   [
     'g',
     1,
@@ -26,8 +26,8 @@ const OFF_UNITS: readonly [standard: string, factor: number, names: string][] = 
   ['g', 500, 'metric pound, metric pounds, metric-pound'],
   ['g', 1000, 'kg, kgr, kgs, kilo, kilogram, kilograms, kilos, кг'],
   ['iu', 1, 'i.e, i.u, ie, international unit, iu, u.i, ui'],
-  ['kj', 1, 'kilojoule, kilojoules, kj, kjs'],
-  ['kj', 4.184, 'cal, calorie, calories, cals, kcal, kcals, kilocalorie, kilocalories'],
+  ['kj', 1, 'kilojoule, kilojoules, kj, kjs, кдж'],
+  ['kj', 4.184, 'cal, calorie, calories, cals, kcal, kcals, kilocalorie, kilocalories, ккал'],
   [
     'ml',
     1,

@@ -1,16 +1,21 @@
+import { nutrientColumn, partsOfTitle, plainTitle, type TitleParts } from '../column-titles';
 import { NUTRIMENTS } from '../nutrients';
 import { SaidError } from '../text-key';
-import { nutrientColumn, plainTitle } from './nutrients';
 import type { Columns, HistorySource } from './sources';
 
+/** Finds the nutrients. If one has several columns, the one in its own unit comes first. */
 function nutrientsIn(titles: readonly string[], percentages: HistorySource['percentages'] = []) {
-  return titles.flatMap((title, at) => {
+  const found = titles.flatMap((title, at) => {
     const column = nutrientColumn(title);
     if (!column) return [];
-    const { id } = column;
-    const daily = NUTRIMENTS.find((one) => one.id === id)?.dv ?? 0;
-    return [{ id, at, factor: percentages.includes(id) ? daily / 100 : column.factor }];
+    const daily = NUTRIMENTS.find(({ id }) => id === column.id)?.dv ?? 0;
+    return [
+      { ...column, at, factor: percentages.includes(column.id) ? daily / 100 : column.factor },
+    ];
   });
+  const rank = ({ isPer100, factor }: (typeof found)[number]) =>
+    Number(isPer100) * 2 + Number(factor !== 1);
+  return found.sort((one, other) => rank(one) - rank(other));
 }
 
 /** Finds the columns of a file by their titles. A missing column has the place -1. */
@@ -18,13 +23,20 @@ export function columnsOf(
   { columns, percentages, onlyTotals }: HistorySource,
   titles: readonly string[],
 ) {
-  const plain = titles.map(plainTitle);
-  const placeOf = (field: keyof Columns) =>
-    (columns[field] ?? []).map((title) => plain.indexOf(plainTitle(title))).find((at) => at >= 0) ??
-    -1;
+  const parts = titles.map(partsOfTitle);
+  const placesOf = (field: keyof Columns) =>
+    (columns[field] ?? []).flatMap((title) => {
+      const called = plainTitle(title);
+      const at = parts.findIndex(({ name }) => name === called);
+      return at < 0 ? [] : [at];
+    });
+  const placeOf = (field: keyof Columns) => placesOf(field)[0] ?? -1;
   const nutrients = nutrientsIn(titles, percentages);
   const energy = nutrients.find(({ id }) => id === 'calories')?.at ?? -1;
-  const [date, name, meal] = [placeOf('date'), placeOf('name'), placeOf('meal')];
+  const date = placeOf('date');
+  // In "Momento; Comida" the second one is the food, but in "Comida; Plato" the first is the meal.
+  const [meal = -1, dish = -1] = placesOf('meal');
+  const name = placesOf('name')[0] ?? dish;
   if (date < 0 || energy < 0 || (name < 0 && meal < 0)) {
     if (date >= 0 && energy >= 0 && onlyTotals)
       throw new SaidError('This file has only the totals of each day.', { key: onlyTotals });
@@ -36,7 +48,6 @@ export function columnsOf(
     brand: placeOf('brand'),
     time: placeOf('time'),
     notes: placeOf('notes'),
-    quantity: placeOf('quantity'),
     unit: placeOf('unit'),
     deleted: placeOf('deleted'),
   };
@@ -47,14 +58,22 @@ export function columnsOf(
     ...nutrients.map(({ at }) => at),
     ...Object.values(others),
   ]);
+  // The title of the amounts may be their unit alone: "Gramm".
+  const isUnit = ({ name, unit }: TitleParts, at: number) =>
+    unit && name === unit && !isRead.has(at);
+  const quantity = placesOf('quantity')[0] ?? parts.findIndex(isUnit);
+  isRead.add(quantity);
   return {
     ...others,
+    quantity,
     nutrients,
     energy,
     date,
     meal,
     hasFoods: name >= 0,
     name: name < 0 ? meal : name,
+    /** The unit in the title of the amounts, such as "Menge (g)". */
+    unitOfAmounts: parts[quantity]?.unit ?? '',
     /** The titles of the columns that are not imported. */
     unused: titles.filter((title, at) => title.trim() && !isRead.has(at)),
   };

@@ -6,7 +6,7 @@ import { runToEnd } from '../table';
 import { mealMeant, readHistory, unitFromFile, type HistorySourceId } from '.';
 
 const all = (id: HistorySourceId, text: string, monthFirst = false) =>
-  runToEnd(readHistory(id, text, { monthFirst }));
+  runToEnd(readHistory(id, text, { monthFirst, today: '2026-03-20' }));
 const read = (...asked: Parameters<typeof all>) =>
   all(...asked).items.map(({ date, meal, name, brand, portion, unit, nutrition }) => [
     date,
@@ -51,6 +51,94 @@ test.each([
 ])('a spreadsheet has its titles in the language of its person: %s', (titles) => {
   expect(read('spreadsheet', `${titles}\n05/03/2026;Cena;Pan;265,5;9`)).toEqual([
     ['2026-03-05', 'Cena', 'Pan', '1 serving', { calories: 265.5, proteins: 9 }],
+  ]);
+});
+
+test.each([
+  [
+    'a unit in a title, a percentage, and a date and a meal that are written once',
+    `Datum;Mahlzeit;Was;Menge (g);Brennwert in kcal;EW;Fett (g);Fett (%);davon Zucker
+Mo 02.03.;Frühstück;Müsli;60;220,5;7;4;16;9,5
+;;Milch;200;128;6,6;7;50;9,4
+;;Summe;;348,5;13,6;11;;`,
+    [
+      ['02', 'Frühstück', 'Müsli', '60 g', { calories: 220.5, proteins: 7, fat: 4, sugars: 9.5 }],
+      ['02', 'Frühstück', 'Milch', '200 g', { calories: 128, proteins: 6.6, fat: 7, sugars: 9.4 }],
+    ],
+  ],
+  [
+    'a heading, months in words, and values for 100 g',
+    `Meine Woche;;;
+Wann;Speise / Getränk;Gramm;kcal/100g
+2. Mrz;Reis;250;130
+31. Dez;Karpfen;2 Stück;127
+31. Dez;Karpfen;200;127,5`,
+    [
+      ['02', '', 'Reis', '250 gramm', { calories: 325 }],
+      ['31', '', 'Karpfen', '200 gramm', { calories: 255 }],
+    ],
+  ],
+  [
+    'Spanish, where "comida" may be the meal or the food',
+    `Fecha,Momento,Comida,Ración,Energía,H. de C.,Grasas saturadas
+2 de marzo de 2026,Cena,Tortilla,1 taza,"390,5",28,"4,5"`,
+    [
+      [
+        '02',
+        'Cena',
+        'Tortilla',
+        '1 taza',
+        { calories: 390.5, carbohydrates: 28, 'saturated-fat': 4.5 },
+      ],
+    ],
+  ],
+  [
+    'Russian',
+    `Дата;Приём пищи;Блюдо;Вес, г;Калорийность;Б;Ж;У;в т.ч. сахар
+2 марта 2026 г.;Обед;Борщ;350;245,5;9,1;11;25;6`,
+    [
+      [
+        ...['02', 'Обед', 'Борщ', '350 г'],
+        { calories: 245.5, proteins: 9.1, fat: 11, carbohydrates: 25, sugars: 6 },
+      ],
+    ],
+  ],
+  [
+    'French, with the energy in both units',
+    `Jour;Repas;Plat;Poids (g);Énergie (kJ);Énergie (kcal);Protéines;Glucides;Lipides
+lundi 2 mars 2026;Dîner;Quiche;180;2093;500;17;30;34,5`,
+    [
+      [
+        ...['02', 'Dîner', 'Quiche', '180 g'],
+        { calories: 500, proteins: 17, carbohydrates: 30, fat: 34.5 },
+      ],
+    ],
+  ],
+  [
+    'American',
+    `Day,Food Item,Amount (oz),Cal,Protein (grams),Net Carbs,Total Carbs,Alcohol (units)
+"Monday, March 2, 2026",Salmon,6,"1,350",38,1,2,1`,
+    [['02', '', 'Salmon', '6 oz', { calories: 1350, proteins: 38, carbohydrates: 2 }]],
+  ],
+])('a table as people type it: %s', (_, table, expected) => {
+  const found = read('spreadsheet', table).map(([date, ...others]) => [
+    String(date).slice(8),
+    ...others,
+  ]);
+  expect(found).toEqual(expected);
+});
+
+test('a date without a year is the last one that has been', () => {
+  const dates = ['31. Dez', '20/3', '21 марта', '3-feb'];
+  const { items } = all(
+    'spreadsheet',
+    `Date;Name;kcal\n${dates.map((date) => `${date};Tea;2`).join('\n')}`,
+  );
+  expect(items.map(({ date }) => date)).toEqual([
+    '2025-12-31',
+    '2026-03-20',
+    '2025-03-21',
+    '2026-02-03',
   ]);
 });
 

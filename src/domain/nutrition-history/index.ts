@@ -1,10 +1,11 @@
-import { readTable } from '../table';
+import type { DateKey } from '../records';
+import { readTable, type TextTable } from '../table';
 import { columnsOf } from './columns';
 import { lineReader, type HistoryItem, type Unread } from './lines';
-import { HISTORY_SOURCES, type HistorySourceId } from './sources';
+import { HISTORY_SOURCES, type HistorySource, type HistorySourceId } from './sources';
 
 export type { HistoryItem, Unread } from './lines';
-export { unitFromFile } from './values';
+export { partsOfAmount, unitFromFile } from './values';
 export { HISTORY_SOURCES, isHistorySource, type HistorySourceId } from './sources';
 
 export interface History {
@@ -14,16 +15,32 @@ export interface History {
   unused: string[];
 }
 
+/** How many lines may stand above the titles, such as "My week". */
+const MOST_HEADINGS = 5;
+
+/** Finds the line with the titles. */
+function withTitles(source: HistorySource, table: TextTable) {
+  const heads = [table.titles, ...table.rows.slice(0, MOST_HEADINGS).map(({ cells }) => cells)];
+  let problem: unknown;
+  for (const [place, titles] of heads.entries())
+    try {
+      const columns = columnsOf(source, titles);
+      return { ...table, titles, rows: table.rows.slice(place), columns };
+    } catch (error) {
+      problem ??= error;
+    }
+  throw problem;
+}
+
 /** Reads a file of another tracker. Years of days take seconds, so the caller can pause after each line. */
 export function* readHistory(
   id: HistorySourceId,
   text: string,
-  { monthFirst }: { monthFirst: boolean },
+  habits: { monthFirst: boolean; today: DateKey },
 ): Generator<void, History> {
-  const table = yield* readTable(text);
   const source = HISTORY_SOURCES[id];
-  const columns = columnsOf(source, table.titles);
-  const read = lineReader(source, table, columns, monthFirst);
+  const { columns, ...table } = withTitles(source, yield* readTable(text));
+  const read = lineReader(source, table, columns, habits);
   const history: History = { items: [], unread: [], unused: columns.unused };
   for (const row of table.rows) {
     const { item, unread } = read(row);

@@ -4,7 +4,8 @@ import type { Sentence } from '../text-key';
 import { decimalSign, saysNothing, writtenNumber } from '../written-numbers';
 import type { columnsOf } from './columns';
 import type { HistorySource } from './sources';
-import { dateReader, partsOfAmount, timeFromFile } from './values';
+import { unitGrams } from '../units';
+import { dateReader, partsOfAmount, timeFromFile, unitFromFile } from './values';
 
 /** One entry of the other tracker. */
 export interface HistoryItem {
@@ -27,6 +28,10 @@ export interface Unread extends Sentence {
   line: number;
 }
 
+/** The name of a line that adds up others. Only a food of this name has an amount or a meal. */
+const SUM =
+  /^(daily |day )?(total|sum)( del día)?:?$|^(tages)?(summe|gesamt):?$|^suma:?$|^(итого|всего)( за день)?:?$/i;
+
 /** Returns the text in a column of a line. */
 type Cell = (column: number) => string;
 
@@ -39,7 +44,7 @@ export function lineReader(
   source: HistorySource,
   table: TextTable,
   at: ReturnType<typeof columnsOf>,
-  monthFirst: boolean,
+  { monthFirst, today }: { monthFirst: boolean; today: DateKey },
 ) {
   const { titles, rows, separator } = table;
   function* cellsIn(columns: readonly number[]) {
@@ -54,21 +59,35 @@ export function lineReader(
   const number = (text: string) => writtenNumber(text, decimal);
   // Countries with decimal commas write the day first.
   const isAmerican = monthFirst && decimal === '.' && separator !== ';';
-  const day = dateReader(cellsIn([at.date]), source.monthFirst ?? isAmerican);
+  const day = dateReader(cellsIn([at.date]), {
+    monthFirst: source.monthFirst ?? isAmerican,
+    today,
+  });
 
   function isFood(cell: Cell): boolean {
     const isGone = /^(true|1|yes)$/i.test(cell(at.deleted));
-    const isSum = !at.hasFoods && /^total$/i.test(cell(at.name));
+    const isSum =
+      SUM.test(cell(at.name)) && (!at.hasFoods || !(cell(at.quantity) || cell(at.meal)));
     const isRemark = saysNothing(cell(at.date)) && saysNothing(cell(at.energy));
     const isExercise = Number(number(cell(at.energy))) < 0;
     return !!cell(at.name) && !isGone && !isSum && !isRemark && !isExercise;
   }
 
+  function amountOf(cell: Cell) {
+    const { count, unit } = partsOfAmount(cell(at.quantity));
+    const called = unit || cell(at.unit) || at.unitOfAmounts || 'serving';
+    return { portion: number(count) || 1, unit: called };
+  }
+
+  const hundredsOf = ({ portion, unit }: ReturnType<typeof amountOf>) =>
+    (portion * (unitGrams(unitFromFile(unit)) ?? NaN)) / 100;
+
   function nutritionOf(cell: Cell): NutritionMap {
     const nutrition: NutritionMap = {};
-    for (const { id, at: column, factor } of at.nutrients) {
-      const value = number(cell(column)) ?? -1;
-      if (value >= 0) nutrition[id] = Number((value * factor).toFixed(4));
+    const hundreds = at.nutrients.some(({ isPer100 }) => isPer100) ? hundredsOf(amountOf(cell)) : 1;
+    for (const { id, at: column, factor, isPer100 } of at.nutrients) {
+      const value = (number(cell(column)) ?? -1) * factor * (isPer100 ? hundreds : 1);
+      if (value >= 0) nutrition[id] ??= Number(value.toFixed(4));
     }
     return nutrition;
   }
@@ -84,8 +103,14 @@ export function lineReader(
       .filter(([column, read]) => !saysNothing(cell(column)) && read(cell(column)) === undefined)
       .map(([column]) => column);
 
+  // People write a date and a meal only once, above all that belongs to it.
+  let group: { date?: DateKey; meal: string } = { meal: '' };
+
   return ({ line, cells }: TableRow): { item?: HistoryItem; unread: Unread[] } => {
     const cell = (column: number) => cells[column]?.trim() ?? '';
+    const isGrouped = saysNothing(cell(at.date));
+    if (!isGrouped) group = { date: day(cell(at.date)), meal: '' };
+    group.meal = cell(at.meal) || group.meal;
     const tell = (what: 'left_out' | 'missing' | 'without', column: number): Unread => {
       const values = { column: titles[column]!, value: cell(column) };
       return { line, key: `settings_nutrition_import.unread.${what}`, values };
@@ -95,23 +120,23 @@ export function lineReader(
     const unread = unreadIn(cell);
     const reason = unread.find((column) => column === at.date || column === at.energy);
     if (reason !== undefined) return { unread: [tell('left_out', reason)] };
-    const date = day(cell(at.date));
+    const { date, meal } = group;
     if (!date) return { unread: [tell('missing', at.date)] };
     const nutrition = nutritionOf(cell);
     const values = Object.values(nutrition);
-    if (!values.length) return { unread: [tell('missing', at.energy)] };
+    // Values for 100 g mean nothing without a weight.
+    const lacking = saysNothing(cell(at.energy)) || at.quantity < 0 ? at.energy : at.quantity;
+    if (!values.length) return { unread: [tell('missing', lacking)] };
     nutrition.calories ??= 0;
     // Some trackers also list meals at which nothing was eaten.
     if (!at.hasFoods && !values.some((value) => Number(value) > 0)) return { unread: [] };
 
-    const { count, unit } = partsOfAmount(cell(at.quantity));
     const item = {
       date,
-      meal: cell(at.meal),
+      meal,
       name: cell(at.name),
       brand: cell(at.brand) || (at.hasFoods ? '' : (source.brand ?? '')),
-      portion: number(count) || 1,
-      unit: unit || cell(at.unit) || 'serving',
+      ...amountOf(cell),
       nutrition,
       time: timeFromFile(cell(at.time)) ?? '',
       notes: cell(at.notes),

@@ -35,17 +35,68 @@ export interface HistorySource {
 
 /** The other trackers whose exports can be read. */
 export const HISTORY_SOURCES = {
-  // People write the titles of their own spreadsheet in their own language.
+  // People write the titles of their own spreadsheet in their own language. The surest ones come
+  // first: in "Gewicht; Menge" the amount is the second.
   spreadsheet: {
     columns: {
-      date: ['date', 'day', 'fecha', 'día', 'datum', 'tag', 'дата', 'день'],
-      name: ['name', 'food', 'food name', 'nombre', 'alimento', 'lebensmittel', 'название'],
-      meal: ['meal', 'comida', 'mahlzeit', 'приём пищи', 'прием пищи'],
-      brand: ['brand', 'marca', 'marke', 'бренд', 'марка'],
-      quantity: ['quantity', 'amount', 'cantidad', 'menge', 'количество'],
-      unit: ['unit', 'units', 'unidad', 'einheit', 'единица'],
-      time: ['time', 'hora', 'uhrzeit', 'время'],
-      notes: ['notes', 'note', 'notas', 'notizen', 'заметки'],
+      date: [
+        ...['date', 'datum', 'fecha', 'дата'],
+        ...['day', 'tag', 'día', 'jour', 'день', 'when', 'wann', 'когда'],
+      ],
+      name: [
+        ...[
+          'name',
+          'food name',
+          'food',
+          'foods',
+          'food item',
+          'item name',
+          'item',
+          'items',
+          'dish',
+        ],
+        ...['food eaten', 'product', 'what i ate', 'what', 'description', 'ingredient'],
+        ...['lebensmittel', 'nahrungsmittel', 'gericht', 'speise', 'produkt', 'artikel', 'essen'],
+        ...['bezeichnung', 'was gegessen', 'was', 'beschreibung', 'zutat'],
+        ...['nombre', 'alimento', 'alimentos', 'plato', 'producto', 'qué', 'descripción'],
+        ...['nom', 'aliment', 'aliments', 'plat', 'produit'],
+        ...['название', 'наименование', 'продукт', 'продукты', 'блюдо', 'еда', 'название блюда'],
+        ...['название продукта', 'наименование продукта', 'что', 'что ел', 'что съел', 'что съела'],
+      ],
+      meal: [
+        ...[
+          'meal type',
+          'time of day',
+          'type of meal',
+          'tageszeit',
+          'momento',
+          'tipo de comida',
+          'moment',
+        ],
+        ...['meal', 'mahlzeit', 'comida', 'repas', 'приём пищи', 'приём'],
+      ],
+      brand: [
+        ...['brand', 'brand name', 'marke', 'marca', 'marque', 'бренд', 'марка'],
+        ...['manufacturer', 'hersteller', 'fabricante', 'производитель'],
+      ],
+      quantity: [
+        ...['quantity', 'amount', 'qty', 'how much', 'portion size', 'serving size', 'servings'],
+        ...['menge', 'anzahl', 'wie viel', 'wieviel', 'portionsgröße'],
+        ...['cantidad', 'cuánto', 'ración', 'porción', 'quantité', 'qté'],
+        ...['количество', 'кол-во', 'сколько', 'порция', 'объём', 'portion'],
+        ...['weight', 'gewicht', 'peso', 'poids', 'вес', 'масса', 'size'],
+      ],
+      unit: [
+        ...['unit', 'units', 'measure', 'einheit', 'einheiten', 'maßeinheit', 'unidad', 'unidades'],
+        ...['unité', 'единица', 'единицы', 'единица измерения', 'ед. изм.', 'ед.'],
+      ],
+      time: ['time', 'uhrzeit', 'zeit', 'hora', 'heure', 'время'],
+      notes: [
+        ...['notes', 'note', 'comments', 'comment', 'remarks', 'notizen', 'notiz', 'bemerkung'],
+        ...['bemerkungen', 'kommentar', 'anmerkung', 'anmerkungen', 'notas', 'nota', 'comentario'],
+        ...['comentarios', 'observaciones', 'remarque', 'remarques', 'commentaire', 'заметки'],
+        ...['заметка', 'комментарий', 'комментарии', 'примечание', 'примечания'],
+      ],
     },
   },
   cronometer: {

@@ -2,6 +2,7 @@ import { knownUnit } from '../amount-said';
 import { addDays, isDateKey } from '../dates';
 import { lookupOffUnit } from '../food-sources/off-units';
 import type { DateKey } from '../records';
+import { foldSearchText } from '../search';
 import { unitBasis } from '../units';
 
 /** A number with decimals, which ends at the next blank: "2.00 11.2 oz bottle" are two bottles. */
@@ -25,17 +26,52 @@ export function unitFromFile(word: string): string {
 /** Spreadsheets store dates as the number of days since this one. */
 const DAY_0 = '1899-12-30';
 
+/** How the names of the months begin, in the languages of the app. */
+const MONTHS = [
+  ...[
+    'jan|ene|янв',
+    'fe[bv]|фев',
+    'mar(?!di|tes)|mrz|мар',
+    'a[pbv]r|апр',
+    'ma[iy]|ма[ия]',
+    'jui?n|июн',
+  ],
+  ...['jui?l|июл', 'a[uo][gu]|ago|авг', 'se[pt]|сен', 'o[ck]t|окт', 'nov|ноя', 'de[cz]|dic|дек'],
+].map((names) => new RegExp(`^(${names})`));
+const monthCalled = (name: string) => MONTHS.findIndex((names) => names.test(name)) + 1;
+
+/** What a date in words says. The year may be missing. */
+function partsInWords(text: string) {
+  const plain = foldSearchText(text).trim();
+  const [, day, name = '', year = ''] =
+    /(?<!\d)(\d{1,2})(?:st|nd|rd|th|er|º)?[\s.-]*(?:de )?(\p{L}{3,})[\s.,-]*(?:del? )?(\d{4}|\d\d)?(?!\d|:)/u.exec(
+      plain,
+    ) ?? [];
+  if (day && monthCalled(name)) return { day, month: String(monthCalled(name)), year };
+  const [, first = '', second, last = ''] =
+    /(\p{L}{3,})\.? (\d{1,2})(?:st|nd|rd|th)?(?!\d|:)(?:,? (\d{4}))?/u.exec(plain) ?? [];
+  return second && monthCalled(first)
+    ? { day: second, month: String(monthCalled(first)), year: last }
+    : undefined;
+}
+
+/** Weekdays before a date, as in "Mo, 21.12.2026". */
+const WEEKDAY = /^\p{L}+[.,]*\s+(?=\d)/u;
+
 /**
- * Returns a function that reads the dates of a file: 2026-03-05, 05.03.2026, 3/5/2026, or 46086,
- * which is how spreadsheets store a day. Whether the day or the month comes first follows from all
- * dates together. If they leave it open, `monthFirst` decides.
+ * Returns a function that reads the dates of a file: 2026-03-05, 05.03.2026, 3/5/2026, "5 March",
+ * or 46086, which is how spreadsheets store a day. Whether the day or the month comes first follows
+ * from all dates together. If they leave it open, `monthFirst` decides. A date without a year is the
+ * last one until `today`.
  */
 export function dateReader(
   cells: Iterable<string>,
-  monthFirst: boolean,
+  { monthFirst, today }: { monthFirst: boolean; today: DateKey },
 ): (text: string) => DateKey | undefined {
   const parts = (text: string) =>
-    /^(\d{1,2})([./-])\s?(\d{1,2})\2\s?(\d{4}|\d{2})\b/.exec(text.trim());
+    /^(\d{1,2})([./-])\s?(\d{1,2})(?:\2\s?(\d{4}|\d{2})?)?(?![\d./-])/.exec(
+      text.trim().replace(WEEKDAY, ''),
+    );
   let startsWithMonth = monthFirst;
   for (const cell of cells) {
     const [, first, sign, second] = parts(cell) ?? [];
@@ -45,19 +81,22 @@ export function dateReader(
     else continue;
     break;
   }
-  return (text) => {
-    const plain = text.trim();
-    if (/^[2-7]\d{4}$/.test(plain)) return addDays(DAY_0, Number(plain));
-    const found = parts(plain);
-    const iso = /^(\d{4})[-/.](\d{1,2})[-/.](\d{1,2})/.exec(plain);
-    if (!found && !iso) return undefined;
-    const [year, month, day] = iso
-      ? iso.slice(1)
-      : startsWithMonth
-        ? [found![4], found![1], found![3]]
-        : [found![4], found![3], found![1]];
-    const key = `${year!.padStart(4, '20')}-${month!.padStart(2, '0')}-${day!.padStart(2, '0')}`;
+  function dateOf(year = '', month = '', day = ''): DateKey | undefined {
+    const rest = `-${month.padStart(2, '0')}-${day.padStart(2, '0')}`;
+    const thisYear = today.slice(0, 4);
+    const last = thisYear + rest > today ? String(Number(thisYear) - 1) : thisYear;
+    const key = (year ? year.padStart(4, '20') : last) + rest;
     return isDateKey(key) ? key : undefined;
+  }
+  return (text) => {
+    const plain = text.trim().replace(WEEKDAY, '');
+    if (/^[2-7]\d{4}$/.test(plain)) return addDays(DAY_0, Number(plain));
+    const [, ...iso] = /^(\d{4})[-/.](\d{1,2})[-/.](\d{1,2})/.exec(plain) ?? [];
+    if (iso.length) return dateOf(...(iso as [string, string, string]));
+    const [, first, , second, year] = parts(plain) ?? [];
+    if (first) return startsWithMonth ? dateOf(year, first, second) : dateOf(year, second, first);
+    const said = partsInWords(text);
+    return said && dateOf(said.year, said.month, said.day);
   };
 }
 
@@ -66,9 +105,11 @@ export function timeFromFile(text: string): string | undefined {
   const moment = /^\d{4}-\d\d-\d\dT\d\d:\d\d/.test(text.trim()) ? Date.parse(text) : NaN;
   if (!Number.isNaN(moment)) return new Date(moment).toISOString();
   const [, hour, minute, half] =
-    /^(\d{1,2})[:.h](\d{2})(?:[:.]\d{2})?\s*(?:([ap])\.?m\.?)?$/i.exec(text.trim()) ?? [];
+    /^(\d{1,2})(?:[:.h](\d{2})(?:[:.]\d{2})?|\s?h|(?=\s*[ap]))\s*(?:([ap])\.?m\.?|uhr|h)?$/i.exec(
+      text.trim(),
+    ) ?? [];
   if (!hour) return undefined;
   const later = half?.toLowerCase() === 'p' ? 12 : 0;
   const whole = half ? (Number(hour) % 12) + later : Number(hour);
-  return whole < 24 ? `${String(whole).padStart(2, '0')}:${minute}` : undefined;
+  return whole < 24 ? `${String(whole).padStart(2, '0')}:${minute ?? '00'}` : undefined;
 }
