@@ -83,9 +83,7 @@ test('a phone reminds of a fast’s goal at its time, also while closed, and not
   const hourAgo = new Date(before - HOUR);
   await button(card(page), 'Edit start time').click();
   await card(page).getByLabel('Date').fill(hourAgo.toLocaleDateString('en-CA'));
-  await card(page)
-    .getByRole('button', { name: /^\d+:\d\d/ })
-    .click();
+  await button(card(page), 'Start Time').click();
   const clock = page.getByRole('dialog', { name: 'Set Time' });
   const hour = clock.getByRole('radiogroup', { name: 'Hour' });
   await hour.getByText(String(hourAgo.getHours() % 12 || 12), { exact: true }).click();

@@ -8,8 +8,12 @@ async function signOut(page: Page) {
   await page.getByRole('button', { name: 'Open menu' }).click();
   await button(page, 'Sign Out').click();
 }
-const hasItsCode = () =>
-  performance.getEntriesByType('resource').some(({ name }) => name.includes('LoginPage'));
+/** Whether the code of the sign-in page has come, with all that it needs: then nothing more comes. */
+function hasItsCode() {
+  const files = performance.getEntriesByType('resource') as PerformanceResourceTiming[];
+  const last = Math.max(...files.map(({ responseEnd }) => responseEnd));
+  return files.some(({ name }) => name.includes('LoginPage')) && performance.now() - last > 500;
+}
 
 test('people can sign out with full storage and without a connection', async ({ open }) => {
   const app = await open('web', { account: 'Ada' });
