@@ -84,7 +84,7 @@ test('a phone reminds of a fast’s goal at its time, also while closed, and not
   await button(card(page), 'Edit start time').click();
   await card(page).getByLabel('Date').fill(hourAgo.toLocaleDateString('en-CA'));
   await button(card(page), 'Start Time').click();
-  const clock = page.getByRole('dialog', { name: 'Set Time' });
+  const clock = page.getByRole('dialog', { name: 'Start Time' });
   const hour = clock.getByRole('radiogroup', { name: 'Hour' });
   await hour.getByText(String(hourAgo.getHours() % 12 || 12), { exact: true }).click();
   await clock.getByText(hourAgo.getHours() < 12 ? 'AM' : 'PM', { exact: true }).click();
