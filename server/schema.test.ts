@@ -27,6 +27,7 @@ const DIGESTS = [
   '6f1438758dcc',
   '03960dd2f520',
   'c3e56acc2186',
+  'b393c5968df4',
 ];
 
 test('scripts that people’s databases were made by stay as they are', () => {

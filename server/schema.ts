@@ -335,6 +335,21 @@ CREATE INDEX activity_made ON activity (owner, created_at, record ->> '$.name');
 CREATE INDEX fasts_made ON fasts (owner, created_at);
 CREATE INDEX client_keys_of ON client_keys (owner, table_name, id);
 `,
+  // Without row ids, each look-up read a large setting whole, only to compare its key.
+  `
+ALTER TABLE settings RENAME TO settings_before;
+CREATE TABLE settings (
+  owner INTEGER NOT NULL,
+  key TEXT NOT NULL,
+  value TEXT NOT NULL,
+  updated_at INTEGER NOT NULL,
+  deleted_at INTEGER,
+  changed_at INTEGER NOT NULL,
+  PRIMARY KEY (owner, key)
+);
+INSERT INTO settings SELECT * FROM settings_before;
+DROP TABLE settings_before;
+`,
 ];
 
 /** Tables of what gives other programs access to a person's data. */

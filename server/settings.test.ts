@@ -72,6 +72,22 @@ test('other services’ keys can be read neither in the database nor in a backup
   }
 });
 
+test('a large setting doesn’t slow down the others', async () => {
+  const folder = await temporary();
+  const database = openDatabase(folder);
+  const settings = new Settings(new Sql(database), new Secrets(folder));
+  const keep = (key: string, value: unknown) =>
+    settings.put(1, { key, value, updated_at: new Date().toISOString() }, { now: 1, behind: 0 });
+  keep('mealNames', 'x'.repeat(4_000_000));
+  keep('timezone', 'Europe/Berlin');
+  const begun = process.cpuUsage();
+  for (let count = 0; count < 500; count += 1)
+    expect(settings.get(1, 'timezone')).toBe('Europe/Berlin');
+  // In microseconds. If each look-up reads the large one, too, they take a whole second.
+  expect(process.cpuUsage(begun).user).toBeLessThan(300_000);
+  database.close();
+});
+
 test('keys of an earlier version are encrypted at the first start, and can still be used', async () => {
   const folder = await earlier();
   expect(await contentOf(folder)).toContain(KEY);
