@@ -6,25 +6,32 @@ interface Tap {
   thing: Element;
   place: DOMRect;
   at: number;
+  /** Which of several quick taps in one place this is, beginning with 1. */
+  count: number;
 }
 
 /**
  * Ignores the second tap of a double tap if something else is at that place by then, because it was
- * meant for what the first one hit. A quick tap at another place counts.
+ * meant for what the first one hit. A quick tap at another place counts, and so does a third one:
+ * somebody who taps that often wants to remove several things.
  */
 export function guardDoubleTaps(): void {
-  let first: Tap | undefined;
+  let last: Tap | undefined;
 
-  /** Whether this is the second tap of a double tap, and hits something else than the first one. */
-  function isAstray(event: MouseEvent) {
-    const isTouch = (event as PointerEvent).pointerType === 'touch';
-    const isSecond =
-      event.detail > 1 || (isTouch && !!first && event.timeStamp - first.at < DOUBLE_TAP);
-    if (!first || !isSecond || first.thing.contains(event.target as Element)) return false;
-    const { left, right, top, bottom } = first.place;
-    const { clientX: x, clientY: y } = event;
+  function isAtLastPlace({ clientX: x, clientY: y }: MouseEvent) {
+    if (!last) return false;
+    const { left, right, top, bottom } = last.place;
     return x >= left && x <= right && y >= top && y <= bottom;
   }
+  function countOf(event: MouseEvent) {
+    // Not every browser counts the taps of a finger.
+    if ((event as PointerEvent).pointerType !== 'touch') return event.detail;
+    const isQuick = !!last && event.timeStamp - last.at < DOUBLE_TAP;
+    return isQuick && isAtLastPlace(event) ? last!.count + 1 : 1;
+  }
+  /** Whether this is the second tap of a double tap, and hits something else than the first one. */
+  const isAstray = (event: MouseEvent) =>
+    countOf(event) === 2 && isAtLastPlace(event) && !last!.thing.contains(event.target as Element);
 
   function onclick(event: MouseEvent) {
     // `detail` is 0 for clicks by the keyboard and for those that a label passes on to its control.
@@ -32,11 +39,15 @@ export function guardDoubleTaps(): void {
     if (isAstray(event)) {
       event.preventDefault();
       event.stopImmediatePropagation();
-      return;
     }
     const thing = (event.target as Element).closest(TAPPABLE);
-    first = thing
-      ? { thing, place: thing.getBoundingClientRect(), at: event.timeStamp }
+    last = thing
+      ? {
+          thing,
+          place: thing.getBoundingClientRect(),
+          at: event.timeStamp,
+          count: countOf(event),
+        }
       : undefined;
   }
   addEventListener('click', onclick, { capture: true });
