@@ -1,4 +1,5 @@
 import type { Locator, Page } from '@playwright/test';
+import { localDateStr } from '@/domain/dates';
 import { HOUR, MINUTE } from '@/domain/lengths-of-time';
 import type { Fast } from '@/domain/records';
 import { expect, test, ways } from './journey';
@@ -97,6 +98,32 @@ test('a phone reminds of a fast’s goal at its time, also while closed, and not
   await button(card(page), 'End Fast').click();
   await button(page.getByRole('alertdialog'), 'End Fast').click();
   await expect.poll(planned).toEqual([]);
+});
+
+test('while the server is silent about a fast, the day can be closed and opened again', async ({
+  open,
+  server,
+}) => {
+  const { page } = await open('web', {
+    settings: { ...settings, diaryShowCompletion: true, mealNames: ['Lunch'] },
+    days: [
+      {
+        date: localDateStr(new Date()),
+        items: [{ uuid: 'a', meal: 0, name: 'Soup', nutrition: {} }],
+      },
+    ],
+  });
+  server.faults.hold('POST /api/fasts/*');
+  await button(card(page), 'Start').click();
+  await expect(button(card(page), 'Start')).toBeDisabled();
+  const marked = server.faults.hold('PUT /api/diary/:date/completion');
+  await button(page, 'Mark Day Complete').click();
+  // Before that, a tap counts as the second half of a double tap.
+  await page.waitForTimeout(500);
+  await button(page, 'Reopen').click();
+  await expect(button(page, 'Mark Day Complete')).toBeVisible();
+  marked();
+  await expect(page.getByText('Day mark cleared')).toBeVisible();
 });
 
 test('a fast from another device is shown, and no second one begins', async ({ open, server }) => {

@@ -1,4 +1,5 @@
 import { createContext, type Component } from 'svelte';
+import { SvelteSet } from 'svelte/reactivity';
 import { showError } from '@/app/notices';
 import { explain } from '@/app/server/explain';
 import type { DiaryItem } from '@/domain/records';
@@ -32,7 +33,7 @@ export class Diary {
    */
   drawn = $state.raw<readonly DiarySheet[]>([]);
   readonly #saving = new WeakSet<DiarySheet>();
-  #busy = false;
+  readonly #changing = new SvelteSet<string>();
 
   constructor(
     readonly day: ShownDay,
@@ -62,14 +63,14 @@ export class Diary {
   }
 
   /**
-   * Runs actions whose button becomes that of the opposite action. While one is running, another tap
-   * does nothing, because it would undo the first.
+   * Changes something that must not be changed a second time until the first answer has come, such as
+   * a fast that is being started. Until then, another tap does nothing to it.
    */
-  async once(work: () => unknown) {
-    if (this.#busy) return;
-    this.#busy = true;
+  async once(thing: string, work: () => unknown) {
+    if (this.#changing.has(thing)) return;
+    this.#changing.add(thing);
     await this.attempt(work);
-    this.#busy = false;
+    this.#changing.delete(thing);
   }
 
   /**

@@ -34,7 +34,7 @@ export async function closeDay(diary: Diary) {
       cancelText: translate('diary.day_complete.confirm_empty_cancel'),
     }));
   if (!agreed) return;
-  await diary.once(async () => {
+  await diary.attempt(async () => {
     // If the mark of a meal can't be saved, the person is only asked about it again. The day is
     // marked after its meals.
     for (const { slot } of empty) setMealCompletion(date, slot, true).catch(() => {});
@@ -46,7 +46,7 @@ export async function closeDay(diary: Diary) {
 
 /** Removes the day's mark. The marks of its meals stay. */
 export const reopenDay = (diary: Diary) =>
-  diary.once(async () => {
+  diary.attempt(async () => {
     await setDayCompletion(diary.day.date, false);
     showInfo(translate('diary.day_complete.unmarked_toast'));
   });

@@ -9,7 +9,7 @@ export const entryActions: EntryAction[] = [
     icon: 'call_split',
     fits: ({ item }) => !item._splitItems?.length && !!(item.is_recipe || item.items?.length),
     run: ({ item, date }, diary) =>
-      void diary.once(async () => {
+      void diary.once(item.uuid, async () => {
         if (await splitRecipeItem(item, date)) showSuccess(translate('diary.toast.split'));
         else showError(translate('diary.errors.no_ingredients'));
       }),
