@@ -147,7 +147,7 @@ test('the second tap of a double tap does nothing to what has just appeared', as
   }));
   const { page } = await open('web', { foods, settings: { diaryPromptQuantity: false } });
   const { y } = (await meal(page, 'Lunch').getByText('Tap to add food').boundingBox())!;
-  const food = button(page, /^Food/).first();
+  const food = button(page, /^Food \d/).first();
   const tap = async (clickCount: number) => {
     await page.mouse.move(200, y + 5);
     await page.mouse.down({ clickCount });

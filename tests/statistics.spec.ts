@@ -1,5 +1,6 @@
 import { readFile } from 'node:fs/promises';
 import AxeBuilder from '@axe-core/playwright';
+import type { Page } from '@playwright/test';
 import { addDays, localDateStr } from '@/domain/dates';
 import { dateToText } from '@/domain/date-text';
 import { expect, test, ways } from './journey';
@@ -54,6 +55,15 @@ test('a late answer for another metric is ignored', async ({ open, server }) => 
   expect(violations.map(({ id, nodes }) => `${id}: ${nodes[0]?.html}`)).toEqual([]);
 });
 
+/** When settings arrive late, everything is read again, and the button is gone. */
+async function tryAgain(page: Page) {
+  const retry = page.getByRole('button', { name: 'Retry' });
+  await expect(async () => {
+    if (await retry.isVisible()) await retry.click({ timeout: 1000 });
+    await expect(page.getByRole('alert')).toBeHidden({ timeout: 3000 });
+  }).toPass();
+}
+
 test('a diary that cannot be read says so', async ({ open, server }) => {
   const { page } = await open('web');
   const heal = server.faults.answer('GET /api/diary', 500, { error: 'Not today' });
@@ -61,12 +71,7 @@ test('a diary that cannot be read says so', async ({ open, server }) => {
   await expect(page.getByRole('alert')).toContainText('Retry');
   await expect(page.getByText('No data for this period')).toBeHidden();
   heal();
-  // When settings arrive late, the diary is read again, and the button is gone.
-  const retry = page.getByRole('button', { name: 'Retry' });
-  await expect(async () => {
-    if (await retry.isVisible()) await retry.click({ timeout: 1000 });
-    await expect(page.getByRole('alert')).toBeHidden({ timeout: 3000 });
-  }).toPass();
+  await tryAgain(page);
 });
 
 test('steps that can’t be read don’t count as 0', async ({ open, server }) => {
@@ -75,6 +80,5 @@ test('steps that can’t be read don’t count as 0', async ({ open, server }) =
   await page.evaluate(() => (location.hash = '#/statistics?metric=hv_steps'));
   await expect(page.getByRole('alert')).toContainText('Retry');
   heal();
-  await page.getByRole('button', { name: 'Retry' }).click();
-  await expect(page.getByRole('alert')).toBeHidden();
+  await tryAgain(page);
 });
