@@ -30,11 +30,13 @@ const settings = {
   fitbitEnabled: true,
   garminEnabled: true,
   withingsEnabled: true,
+  calorieGoalMode: 'adaptive',
 };
 
 for (const [route, last] of [
   ['/statistics', 'Fasting'],
   ['/wellness', 'Steps'],
+  ['/goals', 'Adaptive'],
 ] as const)
   for (const width of [390, 1440])
     test(`nothing on ${route} jumps when its numbers arrive (${width} px)`, async ({
