@@ -77,6 +77,30 @@ test('on a phone held sideways the bars make room while scrolling, and come back
   for (const bar of bars) await expect(bar).toBeInViewport();
 });
 
+for (const [width, height] of [
+  [390, 500],
+  [844, 390],
+] as const)
+  test(`neither bars nor Kivo’s face hide what has the focus (${width} px)`, async ({ open }) => {
+    const settings = { aiEnabled: true };
+    const { page } = await open('web', { ...sample(localDateStr(new Date())), settings });
+    await page.setViewportSize({ width, height });
+    await page.evaluate(() => (location.hash = '#/settings/nutrients'));
+    await page.getByRole('button', { name: 'Move Fat' }).focus();
+    await expect(page.getByRole('button', { name: 'Open AI coach' })).toBeVisible();
+    for (let stop = 0; stop < 14; stop++) {
+      await page.keyboard.press('Tab');
+      const isSeen = () =>
+        page.evaluate(() => {
+          const focused = document.activeElement!;
+          const { x, y, width, height } = focused.getBoundingClientRect();
+          const hit = document.elementFromPoint(x + width / 2, y + height / 2);
+          return focused.contains(hit) || focused.outerHTML;
+        });
+      await expect.poll(isSeen).toBe(true);
+    }
+  });
+
 test('with text of twice the size nothing in editors and sheets is cut off @chromium', async ({
   open,
   server,
