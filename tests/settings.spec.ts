@@ -242,7 +242,41 @@ test('About leads to the licences of everything that the app contains', async ({
   await page.getByRole('link', { name: 'Open-source licences' }).click();
   const licences = await opened;
   // One each of the page, its fonts, the engines for barcodes, the names of emoji and the worker.
-  for (const name of ['svelte', 'variable/inter', 'zxing-wasm', 'emojibase-data', 'workbox-precaching'])
+  for (const name of [
+    'svelte',
+    'variable/inter',
+    'zxing-wasm',
+    'emojibase-data',
+    'workbox-precaching',
+  ])
     await expect(licences.getByRole('heading', { name })).toBeVisible();
   await expect(licences.getByText('SIL OPEN FONT LICENSE').first()).toBeVisible();
+});
+
+test('rows get a new place by dragging, and by a tap on their handle @chromium', async ({
+  open,
+}) => {
+  const { page } = await open('web');
+  await page.evaluate(() => (location.hash = '#/settings/diary'));
+  const handle = (name: string) => page.getByRole('button', { name: `Move ${name}` });
+  const question = page.getByRole('dialog');
+  const names = () =>
+    page
+      .getByRole('button', { name: /^Move / })
+      .evaluateAll((all) => all.map((one) => one.getAttribute('aria-label')!.slice(5)));
+
+  await handle('Breakfast').tap();
+  await question.getByRole('button', { name: '3 · Dinner' }).click();
+  await expect.poll(names).toEqual(['Lunch', 'Dinner', 'Breakfast', 'Snacks']);
+  await expect(question).toBeHidden();
+
+  const from = (await handle('Snacks').boundingBox())!;
+  const to = (await handle('Lunch').boundingBox())!;
+  await page.mouse.move(from.x + 20, from.y + 20);
+  await page.mouse.down();
+  await page.mouse.move(from.x + 20, from.y - 20, { steps: 3 });
+  await page.mouse.move(to.x + 20, to.y + 20, { steps: 5 });
+  await page.mouse.up();
+  await expect.poll(names).toEqual(['Snacks', 'Lunch', 'Dinner', 'Breakfast']);
+  await expect(question).toBeHidden();
 });
