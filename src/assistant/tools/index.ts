@@ -1,3 +1,4 @@
+import { firstPull } from '@/data/sync';
 import type { ToolCall, ToolOffer } from '../question';
 import type { Turn } from '../turn';
 import * as diary from './diary';
@@ -41,6 +42,7 @@ export async function runTool({ name, args }: ToolCall, turn: Turn): Promise<obj
   const [, tool] = offered(turn).find(([known]) => known === name) ?? [];
   if (!tool) return { error: `Unknown tool: ${name}` };
   try {
+    await firstPull();
     return await tool.run(args, turn);
   } catch (error) {
     turn.signal.throwIfAborted();

@@ -1,3 +1,4 @@
+import { getWay } from '@/app/runtime';
 import type * as Follow from './follow';
 import type * as Health from './health';
 import type * as Marks from './marks';
@@ -14,6 +15,9 @@ export const fullSync: typeof Run.fullSync = async (...options) =>
   (await import('./run')).fullSync(...options);
 export const syncNow = async () => (await import('./run')).syncNow();
 export const hasPulled = async () => (await import('./run')).hasPulled();
+export const firstPull = async () => {
+  if (getWay() === 'phone with server') await (await import('./run')).firstPull();
+};
 export const heardQuery = async () => (await import('./heard')).heardQuery();
 export const hasServerLostData = async () => (await import('./heard')).hasServerLostData();
 export const isPushRefused = async () => (await import('./push-refused')).isPushRefused();

@@ -47,6 +47,13 @@ export async function syncNow(): Promise<SyncRun> {
 /** Whether a sync has ever loaded everything from the server. */
 export const hasPulled = async () => !!(await getMeta(PULLED_UP_TO));
 
+/** On a phone where somebody has just signed in, waits until their data is here. */
+export async function firstPull(): Promise<void> {
+  if (await hasPulled()) return;
+  await when(syncState, ({ syncing }) => !syncing, PATIENCE);
+  if (!(await hasPulled())) await fullSync(true);
+}
+
 /**
  * Syncs this phone with its server. Never rejects. `quiet` means that nobody has asked for it,
  * `force` checks again whether the server can be reached, and `showBanner` tells the person about a

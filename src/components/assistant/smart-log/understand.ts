@@ -4,6 +4,7 @@ import { envLocks, settings } from '@/app/settings';
 import type { Found } from '@/components/food-search/tabs';
 import { acquireWakeLock, askForReply } from '@/assistant';
 import { mealNames, unitMeant, waterContainers } from '@/assistant/words';
+import { firstPull } from '@/data/sync';
 import { readAnswer, type ParsedItem, type ParseResult } from '@/domain/smart-log/answer';
 import { buildSmartLogPrompt } from '@/domain/smart-log/prompt';
 import { translate } from '@/i18n';
@@ -70,6 +71,7 @@ export async function understand(text: string, signal: AbortSignal): Promise<Und
   const said = text.trim();
   if (!said) return { text, meal: null, matches: [] };
   const { meal, items } = await parse(said, signal);
+  await firstPull();
   const shelves = openShelves();
   return { text, meal, matches: await Promise.all(items.map((item) => match(item, shelves))) };
 }
