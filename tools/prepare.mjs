@@ -1,9 +1,12 @@
+import { spawn, spawnSync } from 'node:child_process';
+import { once } from 'node:events';
 import { existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { setTimeout } from 'node:timers/promises';
-import { end, root, runSync, stop } from './run.mjs';
+import { end, root, stop, windows } from './run.mjs';
 
-const packagesOf = (file) => JSON.parse(readFileSync(join(root, file), 'utf8')).packages;
+const listOfInstalled = join(root, 'node_modules', '.package-lock.json');
+const packagesOf = (file) => JSON.parse(readFileSync(file, 'utf8')).packages;
 
 /**
  * Returns whether every package is there in the version that the lock file names. With `forServing`
@@ -12,8 +15,8 @@ const packagesOf = (file) => JSON.parse(readFileSync(join(root, file), 'utf8')).
  */
 function installed(forServing) {
   try {
-    const there = packagesOf('node_modules/.package-lock.json');
-    return Object.entries(packagesOf('package-lock.json')).every(
+    const there = packagesOf(listOfInstalled);
+    return Object.entries(packagesOf(join(root, 'package-lock.json'))).every(
       ([path, { optional, dev, devOptional, version }]) =>
         !path ||
         optional ||
@@ -71,22 +74,35 @@ async function alone(work) {
   release();
 }
 
+/**
+ * Runs npm, and ends it at once if this program is ended. After Ctrl+C npm itself would go on until it
+ * has fetched everything.
+ */
+async function runNpm(args) {
+  const npm = spawn('npm', args, { cwd: root, stdio: 'inherit', shell: windows });
+  const endNpm = () =>
+    windows ? spawnSync('taskkill', ['/pid', npm.pid, '/t', '/f']) : npm.kill('SIGKILL');
+  process.on('exit', endNpm);
+  process.on('SIGTERM', end);
+  const [status] = await once(npm, 'close').catch((error) =>
+    stop(`npm could not be started: ${error.message}`),
+  );
+  process.off('exit', endNpm);
+  process.off('SIGTERM', end);
+  return status;
+}
+
 async function install(forServing) {
   if (installed(forServing)) return;
   console.log('Installing packages: once, for a minute or so…');
+  // npm writes its list last. An old one would make what is half removed look whole.
+  rmSync(listOfInstalled, { force: true });
   const which = forServing ? '--omit=dev' : '--include=dev';
-  const args = ['ci', which, '--no-audit', '--no-fund', '--loglevel=error'];
-  // If this program ended at once, npm would go on alone, and the next one beside it.
-  process.on('SIGTERM', end);
-  const { status } = runSync('npm', args, {
-    cwd: root,
-    stdio: 'inherit',
-    shell: process.platform === 'win32',
-  });
-  // A signal that has come meanwhile ends this program here.
+  const status = await runNpm(['ci', which, '--no-audit', '--no-fund', '--loglevel=error']);
+  if (status === 0) return;
+  // If npm was ended by Ctrl+C, so is this program.
   await setTimeout(100);
-  process.off('SIGTERM', end);
-  if (status !== 0) stop('The packages could not be installed: see what npm says above.');
+  stop('The packages could not be installed: see what npm says above.');
 }
 
 /**

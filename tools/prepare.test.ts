@@ -51,14 +51,18 @@ test('a clone whose packages were deleted is repaired', async () => {
   expect(await start(folder)).toEqual([['installed', 'ready'], 0]);
 });
 
-test.each<[string, (pid: number) => void, string, number]>([
-  ['Ctrl+C', (pid) => process.kill(-pid, 'SIGINT'), 'tidied up', 130],
-  ['another signal', (pid) => process.kill(pid, 'SIGTERM'), 'installed', 143],
-])('after %s a command waits for npm', async (_, end, last, status) => {
+test.each<[string, (pid: number) => void, number]>([
+  ['Ctrl+C', (pid) => process.kill(-pid, 'SIGINT'), 130],
+  ['another signal', (pid) => process.kill(pid, 'SIGTERM'), 143],
+])('%s ends npm at once, and the next command installs everything anew', async (_, end, status) => {
+  // npm heeds a signal only after it has fetched everything.
   const folder = clone(`
-    process.on('SIGINT', () => setTimeout(() => process.exit(console.log('tidied up') ?? 1), 500));
+    require('node:fs').writeFileSync('node_modules/soup/package.json', '{}');
+    process.on('SIGINT', () => {});
     setTimeout(() => console.log('installed'), 3000);
     console.log('begun');`);
-  rmSync(join(folder, 'node_modules/.package-lock.json'));
-  expect(await start(folder, end)).toEqual([['begun', last], status]);
+  rmSync(join(folder, 'node_modules/soup/package.json'));
+  const ended = [[expect.stringContaining('Installing'), 'begun'], status];
+  expect(await start(folder, end)).toEqual(ended);
+  expect(await start(folder, end)).toEqual(ended);
 });

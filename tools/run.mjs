@@ -11,7 +11,7 @@ export function readEnvFile() {
   if (existsSync(file)) process.loadEnvFile(file);
 }
 
-const windows = process.platform === 'win32';
+export const windows = process.platform === 'win32';
 const program = (name) => join(root, 'node_modules', '.bin', name);
 const options = (env) => ({ cwd: root, shell: windows, env: { ...process.env, ...env } });
 
@@ -32,8 +32,8 @@ export function leaveSignals() {
 }
 
 /**
- * Runs a program and waits for its end, also after Ctrl+C. Some, such as npm, tidy up for a while
- * then, and the next command must not begin before.
+ * Runs a program and waits for its end, also after Ctrl+C. Some tidy up for a while then, and the
+ * next command must not begin before.
  */
 export function runSync(command, args, options) {
   const result = spawnSync(command, args, options);
