@@ -208,10 +208,18 @@ test('recipes from other apps open in the editor before they are saved', async (
   await chip(page, 'Panvelo').click();
   await search(page).fill('lentils');
   await button(page, /^Red Lentils/).click();
+  await page.getByText('Notes', { exact: true }).click();
+  await page.getByRole('textbox', { name: 'Notes' }).fill('Soak first');
   await button(page, 'Save').click();
   await chip(page, 'Local').click();
   await search(page).fill('lentils');
   await expect(button(page, /^Red Lentils/)).toHaveCount(1);
+
+  // Their own note stays when they take the same food once more.
+  await chip(page, 'Panvelo').click();
+  await button(page, /^Red Lentils/).click();
+  await expect(page.getByText('Soak first')).toBeVisible();
+  await page.goBack();
 
   await page.getByRole('tab', { name: 'Recipes' }).click();
   await chip(page, 'Panvelo').click();

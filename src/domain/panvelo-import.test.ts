@@ -55,3 +55,14 @@ test('an ingredient is matched by its source, or else by its barcode', () => {
   expect(ownCopyOf(food({}), own)).toBeNull();
   expect(renewed(own[0]!, food({ notes: 'New' }))).toMatchObject({ favorite: 1, notes: 'New' });
 });
+
+test('a new version brings its values, and what the person has added to theirs stays', () => {
+  const added = { notes: 'Soak first', favorite: 1, alt_units: [{ abbr: 'scoop', grams: 30 }] };
+  const own = { id: localId(1), name: 'Lentil', imgUrl: 'mine.jpg', nutrition: {}, ...added };
+  const news = { name: 'Red Lentils', imgUrl: '', notes: '', nutrition: { calories: 352 } };
+  expect(renewed(own, { ...news, alt_units: [], favorite: 0 })).toEqual({
+    ...own,
+    name: 'Red Lentils',
+    nutrition: { calories: 352 },
+  });
+});

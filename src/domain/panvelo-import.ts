@@ -52,7 +52,15 @@ export function ownCopyOf<Own extends Food | Meal>(
 }
 
 /** Returns the new version of a known record. What the person has changed about it stays. */
-export const renewed = <Draft extends FoodDraft | MealDraft>(
-  { favorite, categories, notes, visibility }: Food | Meal,
-  record: Draft,
-): Draft => ({ ...record, favorite, categories, notes: notes || record.notes, visibility });
+export function renewed<Own extends Food | Meal>(own: Own, record: FoodDraft | MealDraft): Own {
+  const { favorite, categories, notes, visibility } = own;
+  const { alt_units, density_g_ml } = own as Partial<Food>;
+  const stated = Object.entries(record).filter(([, value]) => (value ?? '') !== '');
+  return {
+    ...own,
+    ...Object.fromEntries(stated),
+    ...{ favorite, categories, notes: notes || record.notes, visibility },
+    ...(alt_units?.length && { alt_units }),
+    ...(density_g_ml && { density_g_ml }),
+  };
+}
