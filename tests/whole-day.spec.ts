@@ -85,15 +85,21 @@ test('a note is saved on the day on which it was begun', async ({ open, server }
 
 test('only measurements that were typed are saved', async ({ open, server }) => {
   const body_stats = { weight: 180, weight_unit: 'lb', waist: 30, hips: 40, lengths_unit: 'in' };
-  const settings = { weightUnit: 'kg', lengthUnit: 'cm' };
+  const settings = { weightUnit: 'kg', lengthUnit: 'cm', bodyStatsOrder: ['waist', 'weight'] };
   const { page } = await open('web', { settings, days: [{ date: today, body_stats }] });
   const stats = async () => (await server.anybody.get(`/diary/${today}`)).body_stats;
   await button(page, 'Body Stats').click();
   await expect(page.getByLabel('Weight (kg)')).toHaveValue('81.6');
+  const fields = page.getByRole('dialog').getByRole('textbox');
+  await expect(fields.first()).toHaveAccessibleName('Waist (cm)');
   await page.getByLabel('Waist (cm)').fill('thin');
   await button(page, 'Save').click();
   await expect(page.getByText('Enter a number.')).toBeVisible();
   await page.getByLabel('Waist (cm)').fill('77');
+  await page.getByLabel('Weight (kg)').fill('824');
+  await button(page, 'Save').click();
+  await expect(page.getByText('Enter a weight from 20kg to 650kg.')).toBeVisible();
+  await page.getByLabel('Weight (kg)').fill('81.6');
   await button(page, 'Save').click();
   await expect(page.getByText('Body stats saved')).toBeVisible();
   await expect

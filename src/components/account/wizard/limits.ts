@@ -1,5 +1,4 @@
 import { get } from 'svelte/store';
-import { POUNDS_PER_KG } from '@/domain/body-stats';
 import { ageOn, localDateStr } from '@/domain/dates';
 import { isWithin, LIMITS } from '@/domain/first-goals';
 import { translate } from '@/i18n';
@@ -21,17 +20,6 @@ export function refusedHeight({ person, system }: Answers): AnswerProblem {
       ? [feet(Math.ceil(least / CM_PER_INCH)), feet(Math.floor(most / CM_PER_INCH))]
       : [least, most].map((cm) => get(quantity)(cm, 'cm'));
   return translate('wizard.errors.height', { from: from!, to: to! });
-}
-
-/** Checks the current weight, or the weight that the person wants. */
-export function refusedWeight(kilograms: number | null, { unit }: Answers): AnswerProblem {
-  if (isWithin(kilograms, LIMITS.weightKg)) return null;
-  const { least, most } = LIMITS.weightKg;
-  const inUnit = unit === 'lb' ? POUNDS_PER_KG : 1;
-  return translate('wizard.errors.weight', {
-    from: get(quantity)(Math.ceil(least * inUnit), unit),
-    to: get(quantity)(Math.floor(most * inUnit), unit),
-  });
 }
 
 export function refusedBirth({ birthDate, isBirthWrong }: Answers): AnswerProblem {

@@ -3,12 +3,13 @@ import { get } from 'svelte/store';
 import { envLocks } from '@/app/settings';
 import { hasReleases, setServerUpdateCheck } from '@/app/updates/check';
 import { noteOffNoticeSeen, setAutoCheck } from '@/app/updates/stored-state';
+import { refusedWeight } from '@/components/ui/weight-limits';
 import { dailyCalories } from '@/domain/first-goals';
 import type { TextKey } from '@/i18n';
 import { requestPermission } from '@/platform/notifications';
 import { openAccount } from './account';
 import type { Answers } from './answers.svelte';
-import { type AnswerProblem, refusedBirth, refusedHeight, refusedWeight } from './limits';
+import { type AnswerProblem, refusedBirth, refusedHeight } from './limits';
 import { settingsOfServices } from './services';
 import AccountStep from './steps/AccountStep.svelte';
 import ActivityStep from './steps/ActivityStep.svelte';
@@ -112,14 +113,14 @@ export const WIZARD_STEPS: readonly WizardStep[] = [
     title: 'wizard.weight.title',
     text: 'wizard.weight.desc',
     View: WeightStep,
-    refuses: (answers) => refusedWeight(answers.person.weightKg, answers),
+    refuses: (answers) => refusedWeight(answers.person.weightKg, answers.unit),
     keeps: ({ person }) => ({ weight_kg: person.weightKg }),
   },
   {
     title: 'wizard.target.title',
     text: 'wizard.target.desc',
     View: TargetStep,
-    refuses: (answers) => refusedWeight(answers.person.targetKg, answers),
+    refuses: (answers) => refusedWeight(answers.person.targetKg, answers.unit),
     keeps: ({ person }) => ({ target_weight: person.targetKg }),
   },
   {
