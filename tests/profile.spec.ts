@@ -81,8 +81,12 @@ test('a profile is saved with its photo, and only a good password is accepted', 
   open,
   server,
 }) => {
-  const { page } = await open('web', { account: 'ada' });
+  // These are answers to the first questions.
+  const settings = { dob: '1989-01-02', gender: 'male' };
+  const { page } = await open('web', { account: 'ada', settings });
   await goTo(page, '#/profile');
+  await expect(page.getByLabel('Birthday')).toHaveValue('01/02/1989');
+  await expect(page.getByLabel('Gender')).toHaveValue('Male');
   await page.getByLabel('Full Name').fill('Ada King');
   await page.getByLabel('Email address').fill('ada@example.org');
   await page.getByLabel('Birthday').fill('12/10/1990');
@@ -113,7 +117,9 @@ test('a profile is saved with its photo, and only a good password is accepted', 
   await page.reload();
   await expect(page.getByLabel('Full Name')).toHaveValue('Ada King');
   await expect(page.getByLabel('Birthday')).toHaveValue('12/10/1990');
-  const { user } = await (await server.signUp('ada')).get('/auth/me');
+  const ada = await server.signUp('ada');
+  await expect.poll(() => ada.get('/settings')).toMatchObject({ dob: '1990-12-10' });
+  const { user } = await ada.get('/auth/me');
   expect(user).toMatchObject({ email: 'ada@example.org', gender: 'Female', has_password: true });
 });
 

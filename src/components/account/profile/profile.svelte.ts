@@ -31,7 +31,12 @@ function filledIn(read: (field: Field) => unknown): Fields {
 }
 const ofSettings = () =>
   filledIn((field) => (field === 'email' ? '' : getSetting(SETTINGS[field])));
-const ofAccount = (user: CurrentUser | null) => filledIn((field) => user?.[field]);
+/** What people have answered to the first questions, which is kept in the settings. */
+const ANSWERS = ['birthday', 'gender'] as const;
+const ofAccount = (user: CurrentUser | null) => {
+  const answers = Object.fromEntries(ANSWERS.map((field) => [field, getSetting(SETTINGS[field])]));
+  return filledIn((field) => user?.[field] || answers[field]);
+};
 
 /** The person's profile. It is stored in their account, or in the settings if there are no accounts. */
 export class Profile extends Sending {
@@ -65,7 +70,10 @@ export class Profile extends Sending {
   async #send(): Promise<void> {
     const isOurs = sameSession();
     const { user } = await ZvApi.updateProfile({ ...this.fields });
-    if (user && isOurs()) showAccount(user);
+    if (!isOurs()) return;
+    // Otherwise an emptied birthday would come back from there.
+    for (const field of ANSWERS) setSetting(SETTINGS[field], this.fields[field]);
+    if (user) showAccount(user);
   }
 
   /** Shows the photo at once. It is saved with the rest of the form. */
