@@ -39,11 +39,9 @@ export function burnedBefore({ wellness }: Context, owner: number, day: DateKey)
 }
 
 /** Estimates from the diary and the weight how much energy a person uses a day. */
-export function expenditureOf(context: Context, owner: number) {
-  const now = new Date();
-  const date = today(context, owner, now.getTime());
+export function expenditureOf(context: Context, owner: number, date = today(context, owner)) {
   const recent = context.days.list(owner, addDays(date, -40));
-  return adaptiveTdee(recent, context.wellness.of(owner, 'weight_kg'), date, now);
+  return adaptiveTdee(recent, context.wellness.of(owner, 'weight_kg'), date, new Date());
 }
 
 /** Returns how much energy somebody may eat on a day, as their diary shows it. */

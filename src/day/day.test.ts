@@ -1,6 +1,7 @@
 // @vitest-environment jsdom
 import { get } from 'svelte/store';
 import { beforeEach, expect, test, vi } from 'vitest';
+import { localDateStr } from '@/domain/dates';
 import { localId, serverId } from '@/domain/ids';
 import { wholeDay } from '@/domain/day';
 import { noChange } from '@/domain/merge-day';
@@ -216,7 +217,7 @@ test('burned energy isn’t shown on another day', async () => {
   expect(backend.get.mock.calls.flat()).toEqual([
     `/api/wellness/calories-out?date=${DAY}`,
     '/api/wellness/calories-out?date=2024-05-02',
-    '/api/goals/adaptive-tdee',
+    `/api/goals/adaptive-tdee?date=${localDateStr(new Date())}`,
   ]);
   stop();
 });

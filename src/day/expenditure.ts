@@ -4,6 +4,7 @@ import { settings } from '@/app/settings';
 import { getAdaptiveTdee } from '@/data/api/goals';
 import { getCaloriesOut } from '@/data/api/wellness';
 import type { DateKey } from '@/domain/records';
+import { today } from '@/platform/today';
 import { currentDate } from './state';
 
 type Mode = 'fixed' | 'dynamic' | 'adaptive';
@@ -28,12 +29,13 @@ export async function loadExpenditure(mode: Mode, date: DateKey): Promise<number
 }
 
 /**
- * What the value depends on. It changes with the date only if the goal follows the energy that was
- * burned on each day.
+ * What the value depends on. It changes with the date shown only if the goal follows the energy that
+ * was burned on each day. What was learnt from all days is new every day.
  */
 const question = derived(
-  [settings.calorieGoalMode, currentDate, currentUser],
-  ([mode, date, user]) => `${mode} ${mode === 'dynamic' ? date : ''} ${user?.id}`,
+  [settings.calorieGoalMode, currentDate, today, currentUser],
+  ([mode, date, today, user]) =>
+    `${mode} ${{ fixed: '', dynamic: date, adaptive: today }[mode]} ${user?.id}`,
 );
 
 /**

@@ -412,7 +412,7 @@ test('measurements and estimates can be read without a connection, for any range
   await ZvApi.getReadings('2026-03-01', DATE);
   await ZvApi.getReadings(DATE, DATE);
   faults.answer('GET /api/goals/adaptive-tdee', 200, { ready: true, tdee: 2750 }, 1);
-  await ZvApi.get('/api/goals/adaptive-tdee');
+  await ZvApi.get(`/api/goals/adaptive-tdee?date=${DATE}`);
 
   connect(false);
   expect(await ZvApi.getReadings('2026-03-04', '2026-03-09')).toEqual({
@@ -421,7 +421,9 @@ test('measurements and estimates can be read without a connection, for any range
   await expect(ZvApi.getReadings('2026-03-06', '2026-03-09')).rejects.toMatchObject({
     offline: true,
   });
-  expect(await ZvApi.get('/api/goals/adaptive-tdee')).toMatchObject({ tdee: 2750 });
+  expect(await ZvApi.get('/api/goals/adaptive-tdee?date=2026-03-09')).toMatchObject({
+    tdee: 2750,
+  });
 });
 
 test('an entry that is on its way when all data is deleted is deleted, too', async () => {

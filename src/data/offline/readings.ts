@@ -39,7 +39,7 @@ export const readingRoutes: Routes = Object.fromEntries(
 );
 
 const MEASURED =
-  /^\/api\/(wellness\/([\w-]+\/workouts(\?|$)|[\w-]+\/status$|(calories-out|latest)(\?|$))|goals\/adaptive-tdee$)/;
+  /^\/api\/(wellness\/([\w-]+\/workouts(\?|$)|[\w-]+\/status$|(calories-out|latest)(\?|$))|goals\/adaptive-tdee(\?|$))/;
 
 /**
  * Whether a request reads measurements, or what was learnt from them. The last answer stays useful
@@ -47,10 +47,13 @@ const MEASURED =
  */
 export const isMeasured = (method: string, path: string) => method === 'GET' && MEASURED.test(path);
 
-export const readMeasured = (call: Call) =>
-  readOrRecall<unknown>(call, {
+export function readMeasured(call: Call) {
+  // Yesterday's estimate of the energy that somebody uses is still right.
+  const key = call.path.replace(/(adaptive-tdee)\?.*/, '$1');
+  return readOrRecall<unknown>(call, {
     kind: 'wellness',
-    keep: (transaction, answer) => cacheRead(transaction, call.path, answer),
-    recall: async (transaction) => (await transaction.objectStore('reads').get(call.path))?.body,
+    keep: (transaction, answer) => cacheRead(transaction, key, answer),
+    recall: async (transaction) => (await transaction.objectStore('reads').get(key))?.body,
     show: (answer) => answer,
   });
+}
