@@ -16,8 +16,12 @@ const KEY = 'zv:digits';
 
 /** How numbers are written in the languages of the app. The first row that fits counts. */
 const USUAL: [language: RegExp, separator: string, point: string, from?: number][] = [
-  [/^(en|es-(419|MX|US))/, ',', '.'],
-  [/^es/, '.', ',', 10_000],
+  [/^(de|en)-(CH|LI)/, "'", '.'],
+  [/^it-CH/, "'", '.', 10_000],
+  [/^(en|es-(419|CU|DO|GT|HN|MX|NI|PA|PE|PR|SV|US))/, ',', '.'],
+  [/^es(-(ES|GQ|PH))?$/, '.', ',', 10_000],
+  [/^es-CR/, '\u00a0', ','],
+  [/^es/, '.', ','],
   [/^(de-AT|ru)/, '\u00a0', ','],
   [/^de/, '.', ','],
 ];
