@@ -7,10 +7,12 @@ import {
   quickRanges,
   seriesCsv,
   seriesOf,
+  sinceFirstValue,
   statsGoalOf,
   summaryOf,
   trendLine,
   weeklyTrend,
+  withoutToday,
 } from './series';
 import { STATS_METRICS, type StatsUnits } from './statistics-metrics';
 
@@ -108,4 +110,16 @@ test.each<[key: string, goals: Goals, value: number | undefined]>([
   ['fat', {}, undefined],
 ])('the goal of %s with %j is %s', (key, goals, value) => {
   expect(statsGoalOf(metric(key), goals, units)?.value).toBe(value);
+});
+
+test('today counts only where no other day has a value, and "all" begins with the first value', () => {
+  const [none, one, today] = [
+    { date: '2026-04-03', val: null },
+    { date: '2026-04-04', val: 1900 },
+    { date: '2026-04-05', val: 300 },
+  ];
+  expect(withoutToday([none, one, today], today.date)).toEqual([none, one]);
+  expect(withoutToday([none, today], today.date)).toEqual([none, today]);
+  expect(sinceFirstValue([none, one, none])).toEqual([one, none]);
+  expect(sinceFirstValue([today])).toEqual([today]);
 });

@@ -91,6 +91,20 @@ export const seriesOf = (
     return { date, val: measured(metric, readings, date, units) ?? logged() };
   });
 
+/** Leaves out today, which isn't over yet. It stays if no other day has a value. */
+export function withoutToday(series: readonly StatsPoint[], today: DateKey) {
+  const past = series.filter(({ date }) => date !== today);
+  return past.some(({ val }) => val !== null) ? past : series;
+}
+
+export const sinceFirstValue = (series: readonly StatsPoint[]) =>
+  series.slice(
+    Math.max(
+      0,
+      series.findIndex(({ val }) => val !== null),
+    ),
+  );
+
 export interface StatsSummary {
   avg: number;
   min: number;

@@ -16,8 +16,10 @@ import {
   goalDelta,
   statsGoalOf,
   seriesOf,
+  sinceFirstValue,
   summaryOf,
   weeklyTrend,
+  withoutToday,
   RANGES,
   type Range,
 } from '@/domain/series';
@@ -67,7 +69,7 @@ export class Statistics {
 
   #lastDates: DateKey[] = [];
   /** The previous dates stay until both ends of a custom range are chosen. */
-  readonly dates = $derived.by(() => {
+  readonly #asked = $derived.by(() => {
     const { metric, range } = this;
     if (!metric) return [];
     const dates =
@@ -97,12 +99,18 @@ export class Statistics {
 
   readonly #withToday = fromStore(settings.statsIncludeToday);
   readonly series = $derived.by(() => {
-    const { metric, dates, today } = this;
+    const { metric, range, today } = this;
     // As long as the diary wasn't read, it isn't known whether it is empty.
     if (!metric || (metric.logged && !this.#digests.current)) return [];
-    const isOver = !this.#withToday.current && metric.grows;
-    const shown = isOver ? dates.filter((date) => date !== today) : dates;
-    return seriesOf(metric, shown, this.#days, this.#measured?.readings ?? {}, this.#units);
+    const { readings = {} } = this.#measured ?? {};
+    const whole = seriesOf(metric, this.#asked, this.#days, readings, this.#units);
+    const shown = !this.#withToday.current && metric.grows ? withoutToday(whole, today) : whole;
+    return range === 'all' ? sinceFirstValue(shown) : shown;
+  });
+  /** The dates of the range. All of them begin with the first value. */
+  readonly dates = $derived.by(() => {
+    const first = this.range === 'all' ? this.series[0]?.date : undefined;
+    return first ? this.#asked.filter((date) => date >= first) : this.#asked;
   });
   readonly summary = $derived(summaryOf(this.series));
   readonly #goals = fromStore(settings.goals);
@@ -130,9 +138,9 @@ export class Statistics {
 
   /** The first and last day whose readings are shown. */
   readonly #measuredDates = $derived.by<[from?: DateKey, to?: DateKey]>(() => {
-    const { dates, range, today } = this;
-    const first = range === 'all' ? dates.find((date) => date >= firstReading(today)) : dates[0];
-    return [first, dates.at(-1)];
+    const dates = this.#asked;
+    const first = firstReading(this.today);
+    return [this.range === 'all' ? dates.find((date) => date >= first) : dates[0], dates.at(-1)];
   });
   readonly retry = () => void this.#read(this.metric!, ...this.#measuredDates, true);
 
