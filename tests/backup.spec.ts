@@ -23,14 +23,14 @@ test('the backup of an old phone fills a new one', async ({ open }) => {
   await expect.poll(() => old.phone.share.shared).toMatchObject([{ text: name }]);
   await button('Restore').click();
   await old.page.getByRole('alertdialog').getByRole('button', { name: 'Restore' }).click();
-  await expect(old.page.getByText('Restored 1 foods · 0 meals · 0 recipes · 1 days')).toBeVisible();
+  await expect(old.page.getByText('Restored 1 food · 0 meals · 0 recipes · 1 day')).toBeVisible();
 
   const fresh = await open('phone alone');
   await fresh.page.goto(`${fresh.url}/#/settings/backup`);
   const chosen = fresh.page.waitForEvent('filechooser');
   await fresh.page.getByRole('button', { name: 'Upload & Restore' }).click();
   await (await chosen).setFiles(`${folder}/${name}`);
-  await expect(fresh.page.getByText('Restored 1 foods')).toBeVisible();
+  await expect(fresh.page.getByText('Restored 1 food')).toBeVisible();
   await fresh.page.waitForEvent('load');
   await fresh.page.goto(`${fresh.url}/#/`);
   await expect(fresh.page.getByText('Porridge')).toBeVisible();

@@ -76,6 +76,7 @@ export const claude: ModelProvider<Partial<Answer>> = {
         stop_details?.explanation ||
         '',
       isCut: stop_reason === 'max_tokens',
+      isRefusal: stop_reason === 'refusal',
       calls: blocks.flatMap((block) =>
         block.type === 'tool_use'
           ? [{ id: block.id, name: block.name, args: block.input as Record<string, unknown> }]

@@ -65,6 +65,7 @@ export const compatible: ModelProvider<Partial<ChatCompletion>> = {
     return {
       text: turn?.content || turn?.refusal || '',
       isCut: finish_reason === 'length',
+      isRefusal: finish_reason === 'content_filter',
       calls: (turn?.tool_calls ?? []).flatMap((call) =>
         call.type === 'custom'
           ? []

@@ -32,8 +32,13 @@ const roundOf = ({ turn, results }: Round): Content[] => [
   },
 ];
 
+type Answer = Pick<GenerateContentResponse, 'candidates' | 'promptFeedback'>;
+
+/** Why Gemini ends without an answer that it could give. */
+const REFUSALS = ['SAFETY', 'RECITATION', 'BLOCKLIST', 'PROHIBITED_CONTENT', 'SPII'];
+
 /** The Generative Language API of Google. */
-export const gemini: ModelProvider<Pick<GenerateContentResponse, 'candidates'>> = {
+export const gemini: ModelProvider<Answer> = {
   name: 'Gemini API',
   call: ({ apiKey, model }, { system, messages, tools = [], rounds = [] }, services) => ({
     url: `${services.gemini}/v1beta/models/${encodeURIComponent(resolveGeminiModel(model))}:generateContent`,
@@ -60,12 +65,13 @@ export const gemini: ModelProvider<Pick<GenerateContentResponse, 'candidates'>> 
       }),
     },
   }),
-  read({ candidates }) {
+  read({ candidates, promptFeedback }) {
     const { content, finishReason, finishMessage } = candidates?.[0] ?? {};
     const parts = content?.parts ?? [];
     return {
       text: joinedText(parts.filter(({ thought }) => !thought)) || finishMessage || '',
       isCut: String(finishReason) === 'MAX_TOKENS',
+      isRefusal: !!promptFeedback?.blockReason || REFUSALS.includes(String(finishReason)),
       calls: parts.flatMap(({ functionCall: call }) =>
         call ? [{ id: call.id ?? '', name: call.name ?? '', args: call.args ?? {} }] : [],
       ),

@@ -112,6 +112,25 @@ test.each([
   },
 );
 
+test.each([
+  ['claude', '/anthropic/v1/messages', { content: [], stop_reason: 'refusal' }],
+  [
+    'openai',
+    '/openai/v1/chat/completions',
+    { choices: [{ message: { content: null }, finish_reason: 'content_filter' }] },
+  ],
+  [
+    'gemini',
+    '/gemini/v1beta/models/:call',
+    { promptFeedback: { blockReason: 'PROHIBITED_CONTENT' } },
+  ],
+  ['gemini', '/gemini/v1beta/models/:call', { candidates: [{ finishReason: 'SAFETY' }] }],
+])('%s refuses without a reason', async (provider, path, sent) => {
+  const heal = faults.answer(`POST ${path}`, 200, JSON.stringify(sent));
+  await expect(askFor({ provider }, saying('Hi'))).rejects.toThrow('refuses to answer');
+  heal();
+});
+
 test('an unreachable model and an interrupted answer are each explained in a sentence', async () => {
   const local = { provider: 'oai-compat', model: 'mine', baseUrl: 'http://127.0.0.1:9' };
   await expect(ask(local)).rejects.toMatchObject({ said: { key: 'kivo.errors.silent' } });

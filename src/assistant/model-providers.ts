@@ -90,8 +90,9 @@ export async function chatWithProvider(
       values: { name: provider.name, status },
     });
   }
+  let reply: Reply;
   try {
-    return provider.read((await response.json()) as never);
+    reply = provider.read((await response.json()) as never);
   } catch {
     signal?.throwIfAborted();
     throw new SaidError(`The answer of ${provider.name} broke off.`, {
@@ -99,4 +100,7 @@ export async function chatWithProvider(
       values: { name: provider.name },
     });
   }
+  if (reply.isRefusal && !reply.text)
+    throw new SaidError('The model refuses to answer this.', { key: 'kivo.errors.refuses' });
+  return reply;
 }

@@ -36,6 +36,8 @@ export interface Reply {
   text: string;
   /** The model had more to say than it may at once. */
   isCut?: boolean;
+  /** The model doesn't want to answer. It may say why in `text`. */
+  isRefusal?: boolean;
   calls: ToolCall[];
   turn: unknown;
 }

@@ -9,6 +9,10 @@ import { ServerError } from './request';
 const FULL = /SQLITE_FULL|database or disk is full|ENOSPC|No space left|QuotaExceeded/;
 export const isDeviceFull = (error: unknown) => FULL.test(String(error));
 
+/** Says that the server refuses what waits for it. Its reason may be a whole sentence. */
+export const refusalOfChanges = (reason: string) =>
+  translate('sync.refused', { reason: reason.replace(/\.\s*$/, '') });
+
 /**
  * Describes an error for a person: in the server's words, or that the server was away, or what is
  * wrong on this device.

@@ -101,6 +101,7 @@ export const ONLINE_SOURCES: readonly OnlineSource[] = [
     badge: 'OFF',
     colour: 'var(--carbs)',
     icon: 'public',
+    isOpen: true,
     isEnabled: () => offEnabled.current,
     search: searchOff,
     keyOf: ({ barcode, name }) => barcode || name,

@@ -8,11 +8,12 @@ const ALONE = 50;
 const AMONG = 20;
 
 /** Returns why a source hasn't answered, in the person's language. */
-function whyNot({ label }: OnlineSource, error: unknown): string {
+function whyNot({ label, isOpen }: OnlineSource, error: unknown): string {
   const source = translate(label, undefined, label);
   if (!(error instanceof ServerError)) return `${source}: ${(error as Error).message}`;
   const { status } = error;
-  if (status === 401 || status === 403) return translate('foods.failure.key_refused', { source });
+  if (status === 401 || status === 403)
+    return translate(isOpen ? 'foods.failure.refused' : 'foods.failure.key_refused', { source });
   return translate(status === 429 ? 'foods.failure.asked_too_often' : 'foods.failure.no_answer', {
     source,
   });

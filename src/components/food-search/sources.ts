@@ -66,6 +66,8 @@ export interface OnlineSource extends Place {
   /** The size of a page if no other source is searched. With `last` there are no further pages then. */
   alone?: { size: number; last?: true };
   keyOf: NonNullable<Place['keyOf']>;
+  /** Whether it answers without a key. */
+  isOpen?: true;
 }
 /**
  * A place where foods are found. Searching, paging, the chips, the rows and their filters all read

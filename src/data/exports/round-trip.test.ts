@@ -199,7 +199,7 @@ test('an imported list arrives once, also if the answer is lost, but can be impo
   const tries = [section.foodsImport.start(foods, 0), section.foodsImport.start(foods, 0)];
   expect(await Promise.all(tries)).toEqual([false, false]);
   expect(await section.foodsImport.start(foods, 1)).toBe(true);
-  expect(section.said.at(-1)).toBe('Imported 2 foods (1 duplicate barcodes skipped)');
+  expect(section.said.at(-1)).toBe('Imported 2 foods (1 duplicate barcode skipped)');
   expect(await ann.get('/foods')).toHaveLength(2);
   await section.foodsImport.start(foods, 0);
   expect(await ann.get('/foods')).toHaveLength(4);

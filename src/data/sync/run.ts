@@ -1,7 +1,7 @@
 import { get } from 'svelte/store';
 import { notify } from '@/app/notices';
 import { getAuthToken } from '@/app/runtime';
-import { explain as inWords } from '@/app/server/explain';
+import { explain as inWords, refusalOfChanges } from '@/app/server/explain';
 import type { ServerError } from '@/app/server/request';
 import { storedUserMgmt } from '@/app/session';
 import { getMeta } from '@/db';
@@ -87,8 +87,7 @@ export async function fullSync(quiet = false, force = false, showBanner = false)
     if (!task.current()) return { ok: false, reason: 'other_account' };
     if (tellScreens(!quiet)) cachePictures();
     sendLatePictures(!quiet);
-    if (refusals.size)
-      throw new Error(translate('sync.refused', { reason: [...refusals.values()].join(' ') }));
+    if (refusals.size) throw new Error(refusalOfChanges([...refusals.values()].join(' ')));
     isFailing = false;
     noteAnswer();
     changeSyncState({ lastSync: nowIso(), error: null });
