@@ -1,7 +1,7 @@
 // @vitest-environment jsdom
 import { get } from 'svelte/store';
 import { beforeEach, expect, test, vi } from 'vitest';
-import { localDateStr } from '@/domain/dates';
+import { addDays, localDateStr } from '@/domain/dates';
 import { localId, serverId } from '@/domain/ids';
 import { wholeDay } from '@/domain/day';
 import { noChange } from '@/domain/merge-day';
@@ -214,10 +214,18 @@ test('burned energy isn’t shown on another day', async () => {
   expect(seen.at(-1)).toBeNull();
   settings.calorieGoalMode.set('adaptive');
   await vi.waitFor(() => expect(seen.at(-1)).toBe(2100));
+  // What was learnt is new on the next day, also where the diary stays open.
+  const evening = localDateStr(new Date());
+  vi.useFakeTimers({ toFake: ['Date'], now: new Date(`${addDays(evening, 1)}T08:00`) });
+  backend.get.mockResolvedValueOnce({ ready: true, tdee: 2150 });
+  document.dispatchEvent(new Event('visibilitychange'));
+  await vi.waitFor(() => expect(seen.at(-1)).toBe(2150));
+  vi.useRealTimers();
   expect(backend.get.mock.calls.flat()).toEqual([
     `/api/wellness/calories-out?date=${DAY}`,
     '/api/wellness/calories-out?date=2024-05-02',
-    `/api/goals/adaptive-tdee?date=${localDateStr(new Date())}`,
+    `/api/goals/adaptive-tdee?date=${evening}`,
+    `/api/goals/adaptive-tdee?date=${addDays(evening, 1)}`,
   ]);
   stop();
 });
