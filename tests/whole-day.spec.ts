@@ -118,6 +118,12 @@ test('the week shows each day with its own goal', async ({ open }) => {
   const shown = page.getByRole('navigation', { name: 'Week strip' });
   await expect(shown.locator('[aria-current=date]')).toHaveClass(/\bon\b/);
   await expect(shown.locator('[aria-current=date]')).toContainText('2,400');
+
+  // Not everybody can tell the colours apart.
+  await button(page, 'Quick calories for Breakfast').click();
+  await page.getByLabel('Energy').fill('600');
+  await button(page, /^Add$/).click();
+  await expect(shown.getByRole('button', { name: /3,000.*Over the goal/ })).toBeVisible();
 });
 
 test('pointing at a day of the week shows its totals', async ({ browser, server }) => {
