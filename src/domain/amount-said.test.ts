@@ -16,6 +16,10 @@ const bread = food(100, 'g', 250, { alt_units: [{ abbr: 'slice', grams: 40 }] })
 const apple = food(150, 'g', 78);
 const egg = food(1, 'piece', 90);
 const butter = food(100, 'g', 588);
+const flour = food(100, 'g', 364, {
+  nutrition_basis: 'g',
+  alt_units: [{ abbr: 'cup', grams: 120 }],
+});
 const oil = food(100, 'ml', 828, { nutrition_basis: 'ml', density_g_ml: 0.92 });
 
 test.each<[string, FoodDraft, AmountSaid, number | null]>([
@@ -32,6 +36,8 @@ test.each<[string, FoodDraft, AmountSaid, number | null]>([
   ['eggs by number', egg, { quantity: 2 }, 180],
   ['grams of eggs, which nobody has weighed', egg, { portion: 200 }, null],
   ['a spoonful without a density', butter, { portion: 1, unit: 'tbsp' }, 87],
+  ['a spoon of what is weighed by the cup', flour, { portion: 1, unit: 'tbsp' }, 27],
+  ['almonds by number, of which nobody knows the weight', butter, { quantity: 10 }, null],
   ['grams of a light oil', oil, { portion: 92 }, 828],
 ])('%s', (_, kept, said, kcal) => {
   const entry = amountSaid(kept, said);

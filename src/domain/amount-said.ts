@@ -61,7 +61,9 @@ function unitSaid(
   // In "two biscuits" the food's name may itself be a unit.
   const words = piece ? [] : (name ?? '').split(/\s+/).filter(Boolean);
   const counted = piece ?? words.map((word) => ownUnit(food, word)).find(Boolean);
-  return counted ? [counted, 1] : [said && 'piece', 1];
+  // "Ten almonds" aren't ten times 100 g.
+  const isCounted = said || positiveOr(1, quantity) !== 1;
+  return [counted ?? (isCounted ? 'piece' : ''), 1];
 }
 
 /**

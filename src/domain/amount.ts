@@ -5,6 +5,7 @@ import type { DiaryItem, FoodDraft, Meal, SplitItem } from './records';
 import {
   altUnitGrams,
   areRelated,
+  densityOf,
   isMeasure,
   isSameUnit,
   type MeasurableFood,
@@ -32,7 +33,7 @@ export const portionText = (portion: number) =>
 
 /** If a food has no density, one millilitre counts as one gram. */
 export const withDensity = (food: MeasurableFood | null | undefined): MeasurableFood | null =>
-  food ? { ...food, density_g_ml: positiveOr(1, food.density_g_ml) } : null;
+  food ? { ...food, density_g_ml: densityOf(food) ?? 1 } : null;
 
 type Portion = Pick<FoodDraft, 'portion' | 'unit'>;
 

@@ -34,6 +34,8 @@ const WORDS = {
     'bouteilles?',
     'бутыл(ок|к(а|и|е|у|ой|ами))|бутылоч(ек|к(а|и|е|у|ой|ами))',
   ],
+  tub: ['tubs?|containers?', 'Bechern?', 'tarrinas?', 'pots?', 'стаканчик(а|у|ом|е|и|ов|ами)?'],
+  bar: ['bars?', 'Riegeln?', 'barritas?', 'barres?', 'батончик(а|у|ом|е|и|ов|ами)?'],
   glass: ['glass(es)?', 'Glas|Gläsern?', 'vasos?', 'verres?', 'стакан(а|у|ом|е|ы|ов|ами)?'],
   cup: ['cups?', 'Tassen?', 'tazas?', 'tasses?', 'чаш(ек|к(а|и|е|у|ой|ами))'],
   tbsp: [

@@ -171,6 +171,13 @@ export function toNutritionBasis(
   return basis === 'g' ? amount * density : basis === 'ml' ? amount / density : null;
 }
 
+/** Returns a food's density, or null. The weight of a cup tells it, but a spoon may be heaped. */
+export function densityOf({ density_g_ml, alt_units }: MeasurableFood): number | null {
+  if (positive(density_g_ml)) return density_g_ml;
+  const cup = altUnitGrams(alt_units, 'cup');
+  return cup && cup / unitGrams('cup')!;
+}
+
 function amountOf(quantity: number, unit: Unit, food?: MeasurableFood | null): number | null {
   const grams = altUnitGrams(food?.alt_units, unit);
   if (grams === null) return toNutritionBasis(quantity, unit, food);

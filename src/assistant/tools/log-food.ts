@@ -162,7 +162,7 @@ DO NOT CALL THIS TOOL when the user wants a food SAVED rather than LOGGED ("crea
     if (!amount)
       throw new Error(
         unitBasis(found.unit || 'g')
-          ? `Nothing tells what one ${unitSaid} of "${found.name}" weighs. Nothing was logged. Ask how many grams they had, and pass that as portion.`
+          ? `Nothing tells what one ${unitSaid || 'piece'} of "${found.name}" weighs. Nothing was logged. Ask how many grams they had, and pass that as portion.`
           : `"${found.name}" is kept by the ${found.unit}, and nothing tells what one weighs. Nothing was logged. Ask how many they had, and pass that as quantity, without portion and unit.`,
       );
     const food = { ...found, ...amount };

@@ -64,7 +64,7 @@ ITEM KIND:
 
 Other rules:
 - The user may write in any language. "name" keeps the user's own words and is NEVER translated. "unit" is ALWAYS the English word, whatever the language: "zwei Scheiben" is 2 "slice". The triggers above count in every language.
-- Use the common units "slice", "cup", "tbsp", "tsp", "oz", "g", "ml", "piece", "bowl", "can", "bottle".
+- Use the common units "slice", "cup", "tbsp", "tsp", "oz", "g", "ml", "piece", "bowl", "can", "bottle", "tub", "bar". A "Becher" or a pot of yogurt is a "tub", never a "cup".
 - A countable item without a unit (eggs, bananas, apples) gets "unit": null.
 - "a", "an" and "one" mean 1; "couple" and "few" mean 2; "some" means 1.
 - Split compound items: "eggs and toast" gives two items.

@@ -102,7 +102,7 @@ test.each<[number, string | null, Partial<FoodDraft>, number | null]>([
   [2, 'slices', { portion: 100, unit: 'g', alt_units: slices }, 80],
   [2, 'slice', { portion: 30, unit: 'g' }, 60],
   [2, null, { portion: 50, unit: 'g' }, 100],
-  [2, null, {}, 200],
+  [10, null, {}, null],
   [200, 'g', { portion: 1, unit: 'piece' }, null],
 ])('%d %s of a food that is kept as %j', (quantity, unit, kept, amount) => {
   expect(initialQuantity(food('It', kept), { quantity, unit })).toBe(amount);
@@ -126,6 +126,8 @@ test.each([
   ['два ломтика хлеба', '1 ломтик (30 г)', 30, { quantity: 2, unit: 'slice' }, 60],
   ['пять печений', '1 печенье (12 г)', 12, { quantity: 5, unit: null }, 60],
   ['ложка творога', '2 ст. л. (50 г)', 50, { quantity: 1, unit: 'tbsp' }, 25],
+  ['zwei Becher Joghurt', '1 Becher (150 g)', 150, { quantity: 2, unit: 'tub' }, 300],
+  ['два батончика', '1 батончик (40 г)', 40, { quantity: 2, unit: 'bar' }, 80],
   ['ein Stück Brot', '2 Scheiben (90 g)', 90, { quantity: 1, unit: 'piece' }, null],
   ['two slices of bread', '100 g', 100, { quantity: 2, unit: 'slice' }, null],
 ])('%s, from a packet with "%s"', (said, serving_size, serving_quantity, amount, grams) => {
