@@ -25,6 +25,7 @@ test.each([
   [{ portion: '0', unit: 'g', quantity: '-1' }, undefined, 200],
   [{ portion: '120 + 30', unit: 'g', quantity: '1/2' }, undefined, 150],
   [{ portion: '1', unit: 'can', quantity: 1 }, cola, 660],
+  [{ portion: '1', unit: 'Dose', quantity: 1 }, cola, 660],
   [{ portion: '1', unit: 'cup', quantity: 1 }, cola, 473],
 ])('%j makes the entry one of %4$d kcal', (amount, food, energy) => {
   const before = item({});

@@ -22,6 +22,7 @@ test('a weight in stones is exact to a fraction of a pound', () => {
 test.each([
   ['11 st 10 lb', 11.71],
   ['11st10', 11.71],
+  ['11 stone, 10 pounds', 11.71],
   ['11 10', 11.71],
   ['11 10,5 lbs', 11.75],
   ['11 0', 11],

@@ -38,7 +38,8 @@ export const convertWeight = converter(KILOGRAMS);
 export const convertLength = converter(CENTIMETRES);
 
 /** "11 st 10 lb", "11st 10" or "11 10". But "11 1/2" is a half. */
-const STONES = /^\s*(\d+)(?:\s*st(?:ones?)?\.?\s*|\s+)(\d+(?:[.,]\d+)?)\s*(?:lbs?\.?)?\s*$/i;
+const STONES =
+  /^\s*(\d+)(?:\s*st(?:ones?)?[.,]?\s*|\s+)(\d+(?:[.,]\d+)?)\s*(?:lbs?\.?|pounds?)?\s*$/i;
 
 /** Returns a typed weight in its unit, or NaN. Who weighs in stones may add the pounds. */
 export function readWeight(text: string, unit: string): number {

@@ -77,7 +77,8 @@ it('units are found by their English name and the one in the person’s language
 
 it('a whole name comes before one that contains it', () => {
   const first = (text: string) => searchUnits(unitGroupsWithCustom([]), text)[0]!.units[0]!.abbr;
-  expect(['liter', 'gram', 'ounce', 'cup', 'mill'].map(first)).toEqual([
+  expect(['liter', 'litre', 'gram', 'ounce', 'cup', 'mill'].map(first)).toEqual([
+    'l',
     'l',
     'g',
     'oz',

@@ -75,7 +75,7 @@ export function searchUnits(
   text: string,
   nameOf = (name: string) => name,
 ): UnitGroup[] {
-  const query = foldSearchText(text).trim();
+  const query = foldSearchText(text).trim().replace('litre', 'liter');
   const rank = ({ abbr, full }: CustomUnit) => {
     const names = [abbr, full, nameOf(abbr), nameOf(full)].map(foldSearchText);
     if (names.includes(query) || isSameUnit(abbr, query)) return 2;
@@ -143,9 +143,11 @@ const positive = (value: unknown): value is number => Number.isFinite(value) && 
 
 export function altUnitGrams(altUnits: unknown, unit: Unit): number | null {
   if (!unit) return null;
-  const found = parseAltUnits(altUnits)?.find(
-    (one) => plain(one?.abbr) === plain(unit) && positive(one.grams),
-  );
+  const known = parseAltUnits(altUnits)?.filter((one) => one?.abbr && positive(one.grams)) ?? [];
+  const found =
+    known.find(({ abbr }) => plain(abbr) === plain(unit)) ??
+    // An entry in "scheiben" still has its weight when the food's unit is called "slice".
+    (unitGrams(unit) ? undefined : known.find(({ abbr }) => isSameUnit(abbr, unit)));
   return found?.grams ?? null;
 }
 

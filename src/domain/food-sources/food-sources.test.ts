@@ -97,6 +97,7 @@ test.each<[string, number, object?]>([
   ['1 cucharada de postre (10 g)', 10, { abbr: 'cucharada de postre', grams: 10 }],
   ['1 large egg (50 g)', 50, { abbr: 'egg', grams: 50 }],
   ['1/8 of pizza (50 g)', 50, { abbr: 'pizza', grams: 400 }],
+  ['1/4 de pizza (100 g)', 100, { abbr: 'pizza', grams: 400 }],
   ['30 g + 1/2 cup milk', 30],
   ['2-3 biscuits (30 g)', 30],
   ['2 x 25 g', 50],

@@ -145,7 +145,7 @@ const ADDED = /(\+|(?<!\p{L})(with|mit|avec|con|с)(?!\p{L})).*/iu;
 const COUNTED = /([\d¼-¾⅐-⅞][\d\s.,/⁄¼-¾⅐-⅞-]*)(\p{L}[\p{L}\s.'’-]*)/gu;
 /** What may stand between a number and the thing that is counted, as in "1 large egg". */
 const SIZE =
-  /^((large|medium|small|gro(ß|ss)|klein|mittler|grand|petit)(e[rs]?|es)?|of( an?| the)?)\s+/i;
+  /^((large|medium|small|gro(ß|ss)|klein|mittler|grand|petit)(e[rs]?|es)?|(of|de)( an?| the)?)\s+/i;
 const LINKS = /^(of|de|di|from|per|von|aus|из)$/;
 
 /** Finds the unit in words such as "slices of bread", "gehäufte EL" or "galletas". */
