@@ -33,3 +33,18 @@ test('a food from a database is added once, and logged with the chosen amount', 
     'tea',
   );
 });
+
+test.each([
+  ['slice', { portion: 3, unit: 'slice', nutrition: { calories: 330 } }],
+  ['piece', { portion: 100, unit: 'g', nutrition: { calories: 440 } }],
+])('a product that is logged as 3 "%s" keeps its weight', async (unit, kept) => {
+  vi.mocked(ZvApi.createFood).mockClear();
+  const alt_units = [{ abbr: 'slice', grams: 25 }];
+  const cake = { name: 'Cake', portion: 100, unit: 'g', nutrition: { calories: 440 }, alt_units };
+  const amount = new FoodAmount(cake);
+  amount.portion = '3';
+  amount.chooseUnit(unit);
+  const slot = { meal: 1, date: '2026-03-10' };
+  await logFoods({ tab: FOODS, isMixed: false } as Finder, [amount], slot);
+  expect(ZvApi.createFood).toHaveBeenCalledWith(expect.objectContaining(kept));
+});

@@ -6,10 +6,12 @@ import { isOwn, TABS, type Found } from '@/components/food-search/tabs';
 import { dayLabel } from '@/components/ui/day-label';
 import { ZvApi } from '@/data/api';
 import { addDiaryItems, currentDate } from '@/day';
+import { withDensity } from '@/domain/amount';
 import { positiveOr } from '@/domain/arithmetic';
 import type { Loggable } from '@/domain/entry';
 import { missingItemNames } from '@/domain/missing-items';
 import type { DiaryItem } from '@/domain/records';
+import { areRelated } from '@/domain/units';
 import { translate } from '@/i18n';
 import type { Slot } from './slot';
 
@@ -49,7 +51,10 @@ export async function logFoods(
   const entries: Loggable[] = [];
   let hasCopy = false;
   for (const amount of amounts) {
-    const record = await makeOwn(finder, amount.food, amount.entry);
+    const { food, entry } = amount;
+    // As "3 pieces" nobody would know the product's weight any more, so it stays as its packet says.
+    const isMeasured = areRelated(food.unit || 'g', entry.unit, withDensity(food));
+    const record = await makeOwn(finder, food, isMeasured ? entry : food);
     entries.push(entryOf(amount, record));
     hasCopy ||= !!record && !!amount.food._shared_by;
   }
