@@ -235,6 +235,18 @@ export class Accounts {
     );
     return row && { ...row, account: this.get(row.account)! };
   }
+  /**
+   * Notes that this browser is now signed in at a provider, too. Otherwise signing out would end only
+   * the session here, and whoever uses the browser next could come back without a password.
+   */
+  joinProvider({ token }: Session, from: { provider: number; idToken: string }): void {
+    this.sql.run(
+      'UPDATE sessions SET provider = ?, id_token = ? WHERE token = ? AND provider IS NULL',
+      from.provider,
+      from.idToken,
+      token,
+    );
+  }
   close(session: Session): void {
     this.sql.run('DELETE FROM sessions WHERE token = ?', session.token);
   }

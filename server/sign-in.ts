@@ -29,18 +29,23 @@ export class SignIn {
     return { account: await this.#accountOf(provider, claims), idToken };
   }
 
-  /** Links an account with somebody's account at the provider, which can open it from now on. */
+  /**
+   * Links an account with somebody's account at the provider, which can open it from now on. Returns the
+   * id token.
+   */
   async link(
     provider: SignInProvider,
     returned: URL,
     pending: PendingSignIn,
     account: number,
-  ): Promise<void> {
-    const { sub } = (await this.issuer(provider).finish(returned, pending)).claims;
+  ): Promise<string> {
+    const { claims, idToken } = await this.issuer(provider).finish(returned, pending);
+    const { sub } = claims;
     const owner = this.#linkedTo(provider, sub);
     if (owner !== undefined && owner !== account)
       refuse('server.sign_in_taken', 409, { value: providerName(provider) });
     this.#keepLink(provider, sub, account, null);
+    return idToken;
   }
 
   #linkedTo = (provider: SignInProvider, subject: string) =>

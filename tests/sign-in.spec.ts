@@ -160,8 +160,6 @@ test('with a certified provider, whoever signs out here is signed out there, too
   await button(page, 'Link with House Key').click();
   await expect(button(page, 'Unlink')).toBeVisible();
   await page.goto(server.url);
-  await signOut();
-  await button(page, 'Sign In With House Key').click();
   await signOutThere();
   await signInThere();
   await provider.start(redirect_uris[0]);

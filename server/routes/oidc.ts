@@ -3,6 +3,7 @@ import { Hono, type Context as Request } from 'hono';
 import { getCookie, setCookie } from 'hono/cookie';
 import { HTTPException } from 'hono/http-exception';
 import { MINUTE } from '@/domain/lengths-of-time';
+import type { Session } from '../accounts';
 import type { Context, Env } from '../context';
 import { readAll, bodyOf, idParam, maybe, refuse, readSent, text } from '../input';
 import { markBrowser } from '../marked-browsers';
@@ -27,10 +28,10 @@ interface Begun extends PendingSignIn, Origin {
   callback: string;
   challenge?: string;
   /**
-   * If this is set, the person isn't signing in. This account shall be linked with theirs at the
-   * provider.
+   * If this is set, the person isn't signing in. The account of this session shall be linked with theirs
+   * at the provider. Its cookie doesn't count when another site leads them back.
    */
-  linkTo?: number;
+  linkFrom?: Session;
 }
 interface HandOff {
   challenge: string;
@@ -93,8 +94,8 @@ export function oidc(context: Context) {
       // Otherwise another site could link somebody's account here with an attacker's account at the
       // provider.
       const isLink = c.req.query('link') === '1';
-      const linkTo = isLink && comesFromOwnPage(c) ? c.get('session')?.account.id : undefined;
-      if (isLink && linkTo === undefined) refuse('server.sign_in_first', 401);
+      const linkFrom = isLink && comesFromOwnPage(c) ? c.get('session') : undefined;
+      if (isLink && !linkFrom) refuse('server.sign_in_first', 401);
       return orTell(c, origin, async () => {
         const provider = signIn.provider(idParam(c));
         const callback = callbackOf(c, provider);
@@ -108,7 +109,14 @@ export function oidc(context: Context) {
         }
         const { url, pending } = await signIn.issuer(provider).begin(callback);
         const challenge = c.req.query('app_challenge');
-        const asked = { ...pending, ...origin, provider: provider.id, callback, challenge, linkTo };
+        const asked = {
+          ...pending,
+          ...origin,
+          provider: provider.id,
+          callback,
+          challenge,
+          linkFrom,
+        };
         begun.put(pending.state, asked, 10 * MINUTE);
         // Only the browser that began to sign in may finish it.
         setCookie(c, 'zv_sign_in', pending.state, {
@@ -128,8 +136,10 @@ export function oidc(context: Context) {
         const provider = signIn.provider(pending.provider);
         const returned = new URL(pending.callback);
         returned.search = new URL(c.req.url).search;
-        if (pending.linkTo !== undefined) {
-          await signIn.link(provider, returned, pending, pending.linkTo);
+        const { linkFrom } = pending;
+        if (linkFrom) {
+          const idToken = await signIn.link(provider, returned, pending, linkFrom.account.id);
+          accounts.joinProvider(linkFrom, { provider: provider.id, idToken });
           return back(c, pending, { oidc: 'linked' });
         }
         const { account, idToken } = await signIn.finish(provider, returned, pending);
