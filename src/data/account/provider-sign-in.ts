@@ -1,6 +1,6 @@
 import { get, writable } from 'svelte/store';
 import { route } from '@/app/navigation';
-import { showError, showSuccess } from '@/app/notices';
+import { showError, showSuccess, showToast } from '@/app/notices';
 import { apiUrl, getWay, isNative, setAuthToken, setWay } from '@/app/runtime';
 import { endSession, nativeSetupPending } from '@/app/session';
 import { askMe, asOwnerOf, providerPath } from '@/data/api/account';
@@ -60,6 +60,10 @@ export async function signInThrough({ id }: SsoProvider, server?: string): Promi
 export const linkThrough = ({ id }: SsoProvider) =>
   leaveFor(providerPath(id, `link=1&return=${encodeURIComponent('#/profile')}`));
 
+/** In milliseconds. The server's refusal says what to do instead, which takes a while to read. */
+const READING = 15_000;
+const showRefusal = (text: string) => showToast(decoded(text), READING, 'error');
+
 /** Reads a provider's result from the page's address. Returns whether there was one. */
 export async function handleOidcReturn(): Promise<boolean> {
   const { path, query: shown } = get(route);
@@ -76,7 +80,7 @@ export async function handleOidcReturn(): Promise<boolean> {
   if (failure !== null) {
     // Anybody could send a link with an error text, so the text is shown only in the tab that
     // opened the provider.
-    if (wasGone) showError(decoded(failure));
+    if (wasGone) showRefusal(failure);
   } else if (result === 'ok' || result === 'linked') {
     showSuccess(translate(result === 'ok' ? 'common.signed_in' : 'common.linked'));
     await checkSession();
@@ -91,7 +95,7 @@ export async function followSignInLink(query: URLSearchParams): Promise<void> {
   const isAwaited = now().getTime() - begun < PATIENCE;
 
   const failure = query.get('error');
-  if (failure && begun) showError(decoded(failure));
+  if (failure && begun) showRefusal(failure);
   if (failure) return;
   const code = query.get('code');
   let session: Partial<HandedOff> = {
