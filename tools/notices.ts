@@ -63,7 +63,7 @@ function textOf(work: Work): string {
 const escaped = (text: string) => text.replaceAll('&', '&amp;').replaceAll('<', '&lt;');
 
 /** Returns a page with the licences of all packages to which the files belong. */
-function noticesFor(files: string[]): string {
+function noticesFor(files: string[], app: string): string {
   const works = [...new Set(files.map(folderOf))].flatMap((folder): Work[] => {
     if (!folder) return [];
     const { name, version, license, author } = JSON.parse(
@@ -84,9 +84,9 @@ function noticesFor(files: string[]): string {
     <meta charset="utf-8" />
     <meta name="viewport" content="width=device-width, initial-scale=1" />
     <title>Licences of what Zelvora contains</title>
-    <link rel="icon" href="../icons/icon-192.png" />
-    <link rel="stylesheet" href="../fonts/fonts.css" />
-    <link rel="stylesheet" href="./page.css" />
+    <link rel="icon" href="${app}icons/icon-192.png" />
+    <link rel="stylesheet" href="${app}fonts/fonts.css" />
+    <link rel="stylesheet" href="${app}help/page.css" />
     <style>
       pre {
         white-space: pre-wrap;
@@ -109,9 +109,9 @@ const importsOf = (source: string) =>
 
 /**
  * Writes the licences of everything that a build contains. `apart` names sources that are built
- * separately.
+ * separately, and `app` is the way from the notices to the built page, whose style they have.
  */
-export const notices = (fileName: string, apart: string[] = []): Plugin => ({
+export const notices = (fileName: string, apart: string[] = [], app = '../'): Plugin => ({
   name: 'zelvora:notices',
   apply: 'build',
   generateBundle: {
@@ -120,7 +120,7 @@ export const notices = (fileName: string, apart: string[] = []): Plugin => ({
       const files = Object.values(bundle).flatMap((file) =>
         file.type === 'chunk' ? file.moduleIds : file.originalFileNames,
       );
-      const source = noticesFor([...files, ...apart.flatMap(importsOf)]);
+      const source = noticesFor([...files, ...apart.flatMap(importsOf)], app);
       this.emitFile({ type: 'asset', fileName, source });
     },
   },

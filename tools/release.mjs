@@ -42,7 +42,7 @@ await build({
   publicDir: false,
   logLevel: 'warn',
   resolve: { alias: { '@': join(root, 'src') } },
-  plugins: [notices('licences.html')],
+  plugins: [notices('licences.html', [], '../dist/')],
   ssr: { noExternal: true, external: [APART], target: 'node' },
   build: {
     ssr: 'tools/released.ts',
