@@ -25,7 +25,11 @@ test('a button that disappears leaves the keyboard where it was', async ({ open,
     .first()
     .press('Enter');
   await expect(button(page, /^500 ml/)).toBeFocused();
+  // Who goes on at once goes on from the button that opened the sheet.
   await page.keyboard.press('Escape');
+  await page.keyboard.press('Tab');
+  await expect(button(page, 'Nutrition Summary')).toBeFocused();
+  await page.keyboard.press('Shift+Tab');
   await expect(button(page, 'Log Water')).toBeFocused();
 
   await button(page, 'Add Activity').press('Enter');
@@ -58,9 +62,14 @@ test('what opens and what changes is said', async ({ open }) => {
   await button(page, /^Small Bottle/).press('Enter');
   await expect(said('1,250 ml')).toBeVisible();
   await page.keyboard.press('Escape');
+  const live = (text: string) => page.locator('[aria-live]').filter({ hasText: text });
+  await page.setViewportSize({ width: 1440, height: 900 });
+  await button(page, '+ 250 ml').press('Enter');
+  await expect(live('1,500 ml of 2,000 ml')).toHaveCount(1);
+  await page.setViewportSize({ width: 390, height: 844 });
 
   await button(page, 'Previous Day').press('Enter');
-  await expect(page.locator('[aria-live]').filter({ hasText: 'Yesterday' })).toBeVisible();
+  await expect(live('Yesterday')).toBeVisible();
 
   await button(page, 'Statistics').press('Enter');
   await expect(page).toHaveTitle('Statistics · Zelvora');

@@ -12,6 +12,8 @@ type Place = { element: Element; siblings: Element[] }[];
 interface Held {
   element: HTMLElement;
   before: Place;
+  /** Puts the focus back. Once it is there, this does nothing. */
+  giveBack: () => void;
 }
 const stack: Held[] = [];
 /** The overlay that was just closed. Undefined as soon as the focus is back where it was before. */
@@ -77,7 +79,20 @@ export function holdFocus(element: HTMLElement, before: Element | null): () => v
   const isFromThere = !before || before === document.body || leaving?.element.contains(before);
   // The button that opened it may be gone or disabled by now.
   const here = before && before !== document.body ? placeOf(before) : (current ?? []);
-  const held: Held = { element, before: leaving && isFromThere ? leaving.before : here };
+  const held: Held = {
+    element,
+    before: leaving && isFromThere ? leaving.before : here,
+    giveBack() {
+      if (leaving === held) leaving = undefined;
+      const active = document.activeElement;
+      const free = !active || active === document.body || element.contains(active);
+      // Somebody may have pressed another button meanwhile, which is gone by now.
+      const isHere = !current?.length || current.some((one) => one.element === element);
+      if (!free || !isHere) return;
+      current &&= held.before;
+      returnTo(held.before);
+    },
+  };
   stack.push(held);
   if (!element.contains(document.activeElement)) {
     const marked = element.querySelector<HTMLElement>('[data-autofocus]');
@@ -115,16 +130,7 @@ export function holdFocus(element: HTMLElement, before: Element | null): () => v
     leaving = held;
     // This waits a moment, because the second of two quick presses of Enter must not reach the
     // button that opened the overlay.
-    setTimeout(() => {
-      if (leaving === held) leaving = undefined;
-      const active = document.activeElement;
-      const free = !active || active === document.body || element.contains(active);
-      // Somebody may have pressed another button meanwhile, which is gone by now.
-      const isHere = !current?.length || current.some((one) => one.element === element);
-      if (!free || !isHere) return;
-      current &&= held.before;
-      returnTo(held.before);
-    }, PAUSE);
+    setTimeout(held.giveBack, PAUSE);
   };
 }
 
@@ -154,6 +160,7 @@ export function keepFocus(): void {
     if (isLost) timer ??= window.setTimeout(giveBack, PAUSE);
   }
   function giveBack() {
+    clearTimeout(timer);
     timer = undefined;
     if (!isLost || !current || !isNowhere()) return;
     // An overlay that is closing comes first.
@@ -168,6 +175,11 @@ export function keepFocus(): void {
     isLost = false;
   }
   function onkeydown(event: KeyboardEvent) {
+    // Tab goes on from where the focus belongs, also before the pause is over.
+    if (event.key === 'Tab') {
+      leaving?.giveBack();
+      giveBack();
+    }
     const active = document.activeElement;
     // A key that is held down works only where it was pressed.
     if (!event.repeat) pressed = active;
