@@ -30,7 +30,9 @@ function copyPackage(name) {
 }
 
 const page = buildApart();
-rmSync(folder, { recursive: true, force: true });
+// Whoever runs the release where it was made has their `data` and `.env` in this folder, too.
+for (const made of ['dist', 'node_modules', 'server'])
+  rmSync(join(folder, made), { recursive: true, force: true });
 
 const { register } = await import('tsx/esm/api');
 register();
