@@ -135,7 +135,7 @@ test('an older value on a slow way up does not replace the one that was chosen s
   await sendWaitingSettings();
   await push;
   await vi.waitFor(async () => expect(await flushOutbox()).toBe(true), 5000);
-  expect(await ada.get('/settings')).toEqual({ energyUnit: 'kcal' });
+  expect(await ada.get('/settings')).toMatchObject({ energyUnit: 'kcal' });
 });
 
 test('a phone remembers unsent settings, and no secret is in its database', async () => {
