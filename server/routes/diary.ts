@@ -38,9 +38,11 @@ export const diary = ({ days, sql }: Context) =>
     })
     .put('/:date', async (c) => {
       const [date, body] = [dateParam(c), await bodyOf(c)];
-      const saved = sql.write(() =>
-        days.save(c.get('owner'), date, directChange(body), clockOf(sql.tick(), body.client_now)),
-      );
+      const saved = sql.write(() => {
+        const clock = clockOf(sql.tick(), body.client_now, body.client_behind);
+        const seen = timeOf(body.seen) || 0;
+        return days.save(c.get('owner'), date, directChange(body), { ...clock, seen });
+      });
       return c.json(saved);
     })
     .put('/:date/completion', async (c) => {

@@ -196,3 +196,31 @@ test('without a connection every food of a long list is found, with its latest c
   await expect(ZvApi.getFood(there[449]!.id)).rejects.toThrow('to be online');
   expect(await ZvApi.getFoods()).toHaveLength(449);
 });
+
+test('a change that arrives late does not replace a newer one that was sent by another page', async () => {
+  const { ann, faults, requests, ...first } = await startBrowser();
+  await first.warmOfflineCatalog(first.ZvApi);
+  await first.loadEntry(DATE);
+  const save = `PUT /api/diary/${DATE}`;
+  faults.delay(save, 1500, 1);
+  void first.saveDiaryNote('Old', DATE);
+  void first.saveBodyStats({ weight: 81 }, DATE);
+  await vi.waitFor(() => expect(faults.requests.at(-1)!.method).toBe('PUT'));
+  void first.saveDiaryNote('New', DATE);
+  await vi.waitFor(async () => expect(await first.pendingCount()).toBe(3));
+
+  // The page is opened anew, and knows nothing of the request.
+  vi.resetModules();
+  vi.spyOn(performance, 'timeOrigin', 'get').mockReturnValue(1);
+  const { keepAccount, showPerson } = await import('@/app/session');
+  const { user } = await ann.get('/auth/me');
+  keepAccount(user);
+  showPerson(user);
+  const { flushOutbox } = await import('@/data/offline');
+  expect(await flushOutbox()).toBe(true);
+  await vi.waitFor(() => expect(requests(save)).toHaveLength(1), 5000);
+  expect(await ann.get(`/diary/${DATE}`)).toMatchObject({
+    notes: 'New',
+    body_stats: { weight: 81 },
+  });
+});

@@ -12,6 +12,7 @@ import {
 } from '@/domain/records';
 import { changedStats, fromJson, noteOrNull } from '@/domain/wire';
 import { now } from '@/platform/clock';
+import { knownBehind } from './clock';
 import { openOfflineDb, type Transaction } from './database';
 import { isoTime, type DayEntry, type NewEntry, type OutboxEntry } from './entries';
 import { flushWaiting } from './flush';
@@ -55,6 +56,21 @@ export function dateCorrections<Day extends Lists>(
     return time > (entry.updatedAt ?? '') ? { ...entry, updatedAt: time } : entry;
   };
   return { ...day, ...eachList((name) => fromJson<ListEntry[]>(day[name], []).map(dated)) };
+}
+
+/**
+ * Returns what is sent if a change goes in a request of its own. It says when the change was made:
+ * the request may arrive after a later one, of another tab or of the page that was opened next.
+ * Without it the server dates the change by the moment at which it arrives.
+ */
+export function requestOf({ day, corrected, at, note_at, seen }: NewDayEntry) {
+  const client_behind = knownBehind();
+  const change = dateCorrections(day, corrected, client_behind);
+  if (client_behind === undefined) return change;
+  const noted = note_at ? { notes_updated_at: isoTime(note_at) } : {};
+  // Older servers know only `client_now`, and date the change by its arrival, as before.
+  const client_now = now().toISOString();
+  return { ...change, ...noted, updated_at: isoTime(at), seen, client_now, client_behind };
 }
 
 /**

@@ -6,8 +6,7 @@ import { dayFromWire, type WireDay } from '@/domain/wire';
 import { translate } from '@/i18n';
 import { dayIn, keepList, keepRow, listIn, rowIn, rowsIn } from './copies';
 import { ALL_STORES, openOfflineDb, type Transaction } from './database';
-import { knownBehind } from './clock';
-import { dateCorrections, dayEntry, joinDay } from './day-entries';
+import { dayEntry, joinDay, requestOf } from './day-entries';
 import type { OutboxEntry, Row } from './entries';
 import { readOrRecall, storeAndSend, type Call } from './exchange';
 import { mergeQueuedDays } from './merge';
@@ -75,11 +74,13 @@ export async function copiedDay(date: DateKey): Promise<DiaryDay | null> {
 async function saveDay({ date, body, send }: Call): Promise<WireDay> {
   const change = body as unknown as DiaryWritePayload;
   const entry = dayEntry(date, change);
+  let stored = entry;
   return storeAndSend<WireDay>({
     kind: 'diary',
     entry,
-    join: (transaction, waiting) => joinDay(transaction, entry, waiting, change.draft),
-    send: () => send(dateCorrections(entry.day, entry.corrected, knownBehind())),
+    join: async (transaction, waiting) =>
+      (stored = await joinDay(transaction, entry, waiting, change.draft)),
+    send: () => send(requestOf(stored)),
     keep: (transaction, saved) => keepRow(transaction, 'diary', saved as Row),
     preview: async (transaction, waiting) => shown(await dayIn(transaction, date), waiting, date),
     // If the server was away a moment ago, nobody waits for another try.
