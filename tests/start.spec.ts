@@ -49,3 +49,21 @@ test('styles that didn’t arrive are fetched again with the next screen', async
   await page.getByRole('button', { name: 'Settings' }).click();
   await expect(page.getByRole('button', { name: 'Appearance' })).toHaveCSS('display', 'flex');
 });
+
+test('who is signed out sees the mark until the sign-in page is there', async ({
+  server,
+  page,
+}) => {
+  await server.signUp('ann');
+  let answer = () => {};
+  const held = new Promise<void>((resolve) => (answer = resolve));
+  await page.route(/LoginPage-.*js/, (route) => held.then(() => route.continue()));
+  const asked = page.waitForRequest(/LoginPage-.*js/);
+  await page.goto(server.url);
+  await asked;
+  await expect(page.locator('#app > .toasts')).toBeAttached();
+  await expect(page.locator('#app')).toHaveCSS('background-image', /svg/);
+  answer();
+  await expect(page.getByLabel('Username')).toBeVisible();
+  await expect(page.locator('#app')).toHaveCSS('background-image', 'none');
+});
