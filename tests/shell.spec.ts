@@ -196,7 +196,9 @@ test('a phone says that it has no connection', async ({ open }) => {
   await expect(menu).not.toHaveText(/Offline/);
 });
 
-test('a screen that couldn’t be loaded can be tried again', async ({ open }) => {
+test('a screen that couldn’t be loaded can be tried again, and comes by itself', async ({
+  open,
+}) => {
   const app = await open('web');
   const { page } = app;
   await expect(title(page, 'Diary')).toBeVisible();
@@ -206,11 +208,7 @@ test('a screen that couldn’t be loaded can be tried again', async ({ open }) =
   await retry.click();
   await expect(retry).toBeVisible();
   await app.goOnline();
-  // The first tap may bring the screen late, and the button is gone then.
-  await expect(async () => {
-    if (await retry.isVisible()) await retry.click({ timeout: 1000 });
-    await expect(title(page, 'Statistics')).toBeVisible({ timeout: 3000 });
-  }).toPass();
+  await expect(title(page, 'Statistics')).toBeVisible();
 });
 
 test('the app opens with the start page that was chosen', async ({ open }) => {

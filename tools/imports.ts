@@ -4,9 +4,8 @@ import type { Plugin } from 'vite';
 const HELPER = '\0vite/preload-helper.js';
 
 /**
- * Lets `importWhenHere` run each `import()`, and tells it the files that are needed. Vite would preload these.
- * WebKit remembers a preload that has failed: after one lost answer a screen would never open again, not even
- * when the page is reloaded.
+ * Lets `importWhenHere` run each `import()`, and tells it the files that are needed. Vite would preload these in
+ * each browser. In WebKit a screen would never open again after one lost answer, not even when the page is reloaded.
  */
 export function imports(): Plugin {
   let isReplaced = false;

@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest';
-import { importWhenHere } from './scripts';
+import { importWhenHere, loadPatiently } from './scripts';
 
 const FILES = ['./Sheet.js', './Field.js'];
 vi.stubGlobal('navigator', { userAgent: 'Firefox/140.0' });
@@ -18,4 +18,12 @@ test('in Firefox a script is imported only when all its files have arrived', asy
 
   answer = async () => new Response('code');
   expect(await open()).toBe('a sheet');
+});
+
+test('what nobody has tapped comes by itself after a lost answer', async () => {
+  vi.useFakeTimers();
+  const load = vi.fn(async () => 'a part').mockRejectedValueOnce(new TypeError('Failed to fetch'));
+  const part = loadPatiently(load);
+  await vi.advanceTimersByTimeAsync(5000);
+  expect(await part).toBe('a part');
 });

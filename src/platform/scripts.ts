@@ -1,4 +1,5 @@
 import { SaidError } from '@/domain/text-key';
+import { pause } from './pause';
 
 /** A part of the app that can't be loaded now. */
 export class MissingCode extends SaidError {
@@ -29,6 +30,21 @@ function fetchOnce(file: string): Promise<unknown> {
   return fetching;
 }
 
+const preloaded = new Set<string>();
+
+function preload(file: string): void {
+  if (preloaded.has(file)) return;
+  preloaded.add(file);
+  const link = document.createElement('link');
+  document.head.append(Object.assign(link, { rel: 'modulepreload', href: file }));
+}
+
+/**
+ * Otherwise a browser finds a script's files one after the other, and each costs a slow line's delay. WebKit
+ * would remember a preload that has failed, even when the page is reloaded.
+ */
+const canPreload = () => /Chrome\//.test(navigator.userAgent);
+
 /** Until the page is reloaded, Firefox never asks again for a script that has failed. */
 const remembersFailures = () => /Firefox/.test(navigator.userAgent);
 
@@ -44,11 +60,24 @@ export async function importWhenHere<Module>(
   const addresses = files.map((file) => new URL(file, importer).href);
   try {
     // A service worker has all files already.
-    if (remembersFailures() && !navigator.serviceWorker?.controller)
-      await Promise.all(addresses.map(fetchOnce));
+    if (!navigator.serviceWorker?.controller) {
+      if (canPreload()) addresses.forEach(preload);
+      if (remembersFailures()) await Promise.all(addresses.map(fetchOnce));
+    }
     return await load();
   } catch (error) {
     const answer = addresses[0] ? await fetch(addresses[0]).catch(() => null) : null;
     throw new MissingCode((error as Error).message, answer?.status === 404);
   }
+}
+
+/** Loads something that nobody has tapped, so nobody would try again. It comes as soon as the server answers. */
+export async function loadPatiently<Loaded>(load: () => Promise<Loaded>): Promise<Loaded> {
+  for (;;)
+    try {
+      return await load();
+    } catch (error) {
+      if (error instanceof MissingCode && error.isOutdated) throw error;
+      await pause(5000);
+    }
 }

@@ -1,4 +1,5 @@
 import { allTexts } from '@/i18n';
+import { loadPatiently } from '@/platform/scripts';
 import { featureRows } from './features';
 
 let begin: () => void;
@@ -7,7 +8,7 @@ const firstScreen = new Promise<void>((resolve) => (begin = resolve));
 /** Loads something after the first screen, together with the texts that it needs. */
 export async function loadAfterFirstScreen<Module>(load: () => Promise<Module>): Promise<Module> {
   await firstScreen;
-  const [module] = await Promise.all([load(), allTexts().catch(() => {})]);
+  const [module] = await loadPatiently(() => Promise.all([load(), allTexts()]));
   return module;
 }
 

@@ -1,8 +1,7 @@
 const isThere = (link: HTMLLinkElement) => link.media !== 'print';
 
 /**
- * Loads the styles of all screens but the first, once. If they can't be loaded, the screen is shown
- * without them, and the next one tries again.
+ * Loads the styles of all screens but the first, once. After a failure the next call tries again.
  */
 export async function allStyles(): Promise<void> {
   const link = document.querySelector<HTMLLinkElement>('link[rel="stylesheet"][data-later]');
@@ -12,8 +11,9 @@ export async function allStyles(): Promise<void> {
     link.onload = () => (link.media = 'all');
     link.onerror = () => link.removeAttribute('href');
   }
-  await new Promise((resolve) => {
+  await new Promise((resolve, reject) => {
     link.addEventListener('load', resolve, { once: true });
-    link.addEventListener('error', resolve, { once: true });
+    const fail = () => reject(new Error(`${link.dataset.later} is missing`));
+    link.addEventListener('error', fail, { once: true });
   });
 }
