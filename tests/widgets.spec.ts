@@ -226,6 +226,7 @@ test('rows can be moved by their handle, with a pointer and with the arrow keys'
   const order = page.getByLabel('Order');
   const handle = (name: string) => page.getByRole('button', { name: `Move ${name}` });
   await handle('Porridge').click();
+  await dialogs(page).press('Escape');
   await expect(order).toHaveText('Porridge Soup Salmon Apple');
 
   await handle('Porridge').hover();
