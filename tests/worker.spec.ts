@@ -196,11 +196,12 @@ test('an interrupted first visit continues later, and stores each file as it was
   page,
 }) => {
   let isOnline = true;
+  let answered = 4;
   const batches: string[] = [];
   const app = new Hono()
     .get('/assets/:name{.+\\.batch}', (c, next) => {
       batches.push(c.req.path);
-      isOnline &&= batches.length <= 4;
+      isOnline &&= batches.length <= answered;
       return next();
     })
     .get('*', (c) =>
@@ -210,8 +211,9 @@ test('an interrupted first visit continues later, and stores each file as it was
   await page.goto(url);
   await expect.poll(() => isOnline, { timeout: 60_000 }).toBe(false);
   await page.waitForFunction(async () => !(await navigator.serviceWorker.getRegistration()));
-  const before = batches.splice(0).slice(0, 4);
+  const before = batches.splice(0).slice(0, answered);
 
+  answered = Infinity;
   isOnline = true;
   await page.reload();
   await pageIsStored(page);
