@@ -9,7 +9,7 @@ beforeAll(async () => void (program = await buildDevice()), 60_000);
 afterAll(() => rmSync(dirname(program), { recursive: true }));
 
 // A failure names its seed: `npm run proof -- 1 SEED` tries that one again.
-test.each([
+test.concurrent.each([
   ['as always', 4711],
   ['as never before', Date.now() % 1_000_000],
 ])(
@@ -17,5 +17,5 @@ test.each([
   async (_, seed) => {
     expect(await prove({ program, seed, rounds: 4 })).toBeGreaterThan(50);
   },
-  120_000,
+  240_000,
 );

@@ -436,6 +436,24 @@ test('an entry that is on its way when all data is deleted is deleted, too', asy
   expect((await ann.get(`/diary/${DATE}`)).items).toEqual([]);
 });
 
+test('a day that is too large for a proxy is named, and holds nothing else back', async () => {
+  const { ann, connect, ZvApi, addDiaryItem, flushOutbox, offlineState } = await startBrowser();
+  await ZvApi.getDiaryDate(DATE);
+  connect(false);
+  await addDiaryItem(food('Bun'), 0, DATE);
+  await ZvApi.createFood(food('Oats'));
+  connect(true);
+  const { fetch } = globalThis;
+  vi.stubGlobal('fetch', async (path: string, options?: RequestInit) =>
+    String(options?.body).includes('Bun')
+      ? new Response('<h1>Request Entity Too Large</h1>', { status: 413 })
+      : fetch(path, options),
+  );
+  expect(await flushOutbox()).toBe(false);
+  expect(names(await ann.get('/foods'))).toEqual(['Oats']);
+  expect(get(offlineState).error).toMatch(/March 5, 2026 is larger/);
+});
+
 test('what the app has guessed doesn’t count as a change of a newcomer, but is sent', async () => {
   const { ann, connect, saveSettings, flushOutbox, ...offline } = await startBrowser();
   const { guessSettings, setSetting } = await import('@/app/settings');

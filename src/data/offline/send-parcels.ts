@@ -1,5 +1,6 @@
 import { explain } from '@/app/server/explain';
 import { reasonIn, ServerError } from '@/app/server/request';
+import { nameTooLarge } from '@/app/server/too-large';
 import { getSetting } from '@/app/settings';
 import type { ServerId } from '@/domain/ids';
 import type { DayVersion } from '@/domain/merge-day';
@@ -63,7 +64,12 @@ export async function sendParcels(
       parcels.flatMap((parcel) => parcel.entries),
     );
     if (!(error instanceof ServerError) || error.offline) throw error;
-    refusals.addAll(parcels, explain(error));
+    const [first, ...others] = parcels;
+    const isTooLarge = error.status === 413 && first && !others.length;
+    refusals.addAll(
+      parcels,
+      isTooLarge ? nameTooLarge(first.content, first.table === 'diary') : explain(error),
+    );
     return true;
   }
 

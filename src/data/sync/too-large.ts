@@ -1,7 +1,6 @@
-import { get } from 'svelte/store';
+import { nameTooLarge } from '@/app/server/too-large';
 import { dbGetPendingChanges, type PendingIds, type PushedTable } from '@/db';
 import { HOUR } from '@/domain/lengths-of-time';
-import { dateWords, translate } from '@/i18n';
 import type { RefusedTables } from './push';
 import { SERVER_TABLES } from './push-body';
 
@@ -16,14 +15,9 @@ const nameOf = (table: PushedTable, id: number) => `${SERVER_TABLES[table]} ${id
 export const tryLargeRowsAgain = () => tooLarge.clear();
 
 async function reasonFor(ids: Partial<PendingIds>): Promise<string> {
-  const { diary, ...others } = await dbGetPendingChanges(ids);
-  const inWords = (date: string) =>
-    get(dateWords)(new Date(`${date}T12:00`), { dateStyle: 'long' });
-  const [day] = diary;
-  if (day) return translate('sync.day_too_large', { date: inWords(day.date) });
-  const [record] = [others.foods, others.meals, others.activity_log, others.workouts].flat();
-  const name = record && ('name' in record ? record.name : inWords(record.date));
-  return translate('sync.record_too_large', { name: name ?? '' });
+  const { diary, foods, meals, activity_log, workouts } = await dbGetPendingChanges(ids);
+  const [record = {}] = [diary, foods, meals, activity_log, workouts].flat();
+  return nameTooLarge(record, diary.length > 0);
 }
 
 /** Notes that a request with this row alone was too large. Only this row waits. */
