@@ -203,10 +203,9 @@ test('a change that arrives late does not replace a newer one that was sent by a
   await first.loadEntry(DATE);
   const save = `PUT /api/diary/${DATE}`;
   faults.delay(save, 1500, 1);
-  void first.saveDiaryNote('Old', DATE);
-  void first.saveBodyStats({ weight: 81 }, DATE);
+  const old = [first.saveDiaryNote('Old', DATE), first.saveBodyStats({ weight: 81 }, DATE)];
   await vi.waitFor(() => expect(faults.requests.at(-1)!.method).toBe('PUT'));
-  void first.saveDiaryNote('New', DATE);
+  const saved = Promise.all([...old, first.saveDiaryNote('New', DATE)]);
   await vi.waitFor(async () => expect(await first.pendingCount()).toBe(3));
 
   // The page is opened anew, and knows nothing of the request.
@@ -219,6 +218,7 @@ test('a change that arrives late does not replace a newer one that was sent by a
   const { flushOutbox } = await import('@/data/offline');
   expect(await flushOutbox()).toBe(true);
   await vi.waitFor(() => expect(requests(save)).toHaveLength(1), 5000);
+  await saved;
   expect(await ann.get(`/diary/${DATE}`)).toMatchObject({
     notes: 'New',
     body_stats: { weight: 81 },
