@@ -34,6 +34,12 @@ function clientOf(c: Context, form: Record<string, unknown>) {
   return id ? { id, secret } : { id: form.client_id, secret: form.client_secret };
 }
 
+/** Keys are made when they are needed, because that takes longer than all the rest of this service. */
+function keyPair() {
+  let pair: ReturnType<typeof generateKeyPair> | undefined;
+  return () => (pair ??= generateKeyPair('RS256'));
+}
+
 const idOf = (name: string) => createHash('sha256').update(name).digest('hex').slice(0, 32);
 
 /**
@@ -42,8 +48,8 @@ const idOf = (name: string) => createHash('sha256').update(name).digest('hex').s
  * begin to which people may be led back.
  */
 export function keycloak() {
-  const keys = generateKeyPair('RS256');
-  const otherKeys = generateKeyPair('RS256');
+  const keys = keyPair();
+  const otherKeys = keyPair();
   const codes = new Map<string, Asked & { name: string }>();
   const people = new Map<string, JWTPayload>();
   let lies: Lies = {};
@@ -93,7 +99,7 @@ export function keycloak() {
       });
     })
     .get('/realms/home/protocol/openid-connect/certs', async (c) => {
-      const key = await exportJWK((await keys).publicKey);
+      const key = await exportJWK((await keys()).publicKey);
       return c.json({ keys: [{ ...key, alg: 'RS256', use: 'sig' }] });
     })
     .get('/realms/home/protocol/openid-connect/auth', (c) =>
@@ -144,7 +150,7 @@ export function keycloak() {
         .sign(
           keyless
             ? Buffer.from(KEYCLOAK_CLIENT.client_secret.padEnd(32))
-            : (await (forged ? otherKeys : keys)).privateKey,
+            : (await (forged ? otherKeys : keys)()).privateKey,
         );
       return c.json({ access_token, token_type: 'Bearer', expires_in: 300, id_token });
     })
