@@ -1,13 +1,20 @@
 import { defineConfig, mergeConfig } from 'vitest/config';
 import page from './vite.config.ts';
 
+const ALL = '{src,server,dev,tests,tools}/**/*.test.ts';
+const RULES = 'src/domain/**/*.test.ts';
+
 export default mergeConfig(
   page,
   defineConfig({
     // Components under test mount in a browser-like page, not on a server.
     resolve: { conditions: ['browser'] },
     test: {
-      include: ['{src,server,dev,tests,tools}/**/*.test.ts'],
+      projects: [
+        // Rules have no state, so their tests don't need a process for each file.
+        { extends: true, test: { name: 'rules', include: [RULES], isolate: false } },
+        { extends: true, test: { name: 'modules', include: [ALL], exclude: [RULES] } },
+      ],
       environment: 'node',
       restoreMocks: true,
       silent: 'passed-only',
