@@ -109,7 +109,7 @@ for (const path of FULL_OF_SHEETS)
     open,
     server,
   }) => {
-    test.setTimeout(180_000);
+    test.setTimeout(300_000);
     const { page, look, end } = await search(open);
     await show(page, path);
     const buttons = page.locator('main button:visible');

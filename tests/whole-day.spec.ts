@@ -1,5 +1,6 @@
 import type { Page } from '@playwright/test';
 import { addDays, localDateStr } from '@/domain/dates';
+import type { WaterLog } from '@/domain/records';
 import { PhoneApp } from './apps';
 import { expect, test, ways } from './journey';
 
@@ -35,9 +36,9 @@ for (const way of ways)
         .poll(() =>
           app
             .query<{ water: string }>('SELECT water FROM diary')
-            .map(({ water }) => JSON.parse(water).length),
+            .map(({ water }) => JSON.parse(water).map(({ amount }: WaterLog) => amount)),
         )
-        .toEqual([2]);
+        .toEqual([[503, 250]]);
     await app.reload();
     await expect(page.getByText('25 fl oz')).toBeVisible();
   });
