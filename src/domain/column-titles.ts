@@ -7,7 +7,8 @@ import { foldSearchText } from './search';
 const LAST_WORD =
   /^(.+?)(?:[\s_,;/]+(g|gr|mc?g|[µu]g|ml|oz|iu|kcal|kj|%|мк?г|г|гр|мл|ккал|кдж)|[\s_,]+(?:in|en|в) (\p{L}+))$/u;
 /** "kcal/100 g", "Kalorien (pro 100 g)" and "ккал на 100 г". */
-const PER_100 = /[\s/([]*(?:pro|je|per|por|cada|pour|на|в)?[\s/]*100 ?(?:g|ml|г|мл)\p{L}*[\s)\]]*/u;
+const PER_100 =
+  /[\s/([]*(?:pro|je|per|por|cada|pour|на|в)?[\s/]*100(?!\d) ?(?:(?:g|ml|г|мл)\p{L}*)?[\s)\]]*/u;
 /** Words that don't change what a column contains: "davon Zucker", "Total Fat", "Ккал всего". */
 const PLAIN_WORDS =
   /^(davon|of which|dont|de l[ao]s cuales|в т ?ч|в том числе|из них) | (total(es)?|gesamt|insgesamt|всего|итого)$|^(total(es)?|gesamt|всего) /g;
@@ -57,7 +58,7 @@ const NUTRIENT_NAMES: Record<string, string[]> = {
     'énergie|valeur énergétique',
     'калори(и|й|йность)|энергия|энерг(етическая)? ценность|энергоценность|ккал|кдж',
   ],
-  fat: ['fats?', 'Fette?', 'grasas?', 'lipides|lip|matières grasses|graisses', 'жиры?|ж'],
+  fat: ['fats?|f', 'Fette?', 'grasas?', 'lipides|lip|matières grasses|graisses', 'жиры?|ж'],
   'saturated-fat': [
     'saturate(s|d|d fats?)|sat fats?',
     '(gesättigte|ges) (Fettsäuren|Fette?)|gesättigt',
@@ -120,13 +121,13 @@ const NUTRIENT_NAMES: Record<string, string[]> = {
   caffeine: ['Koffein', 'cafeína', 'caféine', 'кофеин'],
   alcohol: ['Alkohol', 'alcool', 'алкоголь'],
 };
-const NUTRIENTS = NUTRIMENTS.map(({ id, english, unit }) => {
+const NUTRIENTS = NUTRIMENTS.map(({ id, english }) => {
   const names = [
     id.replaceAll('-', ' '),
     plainTitle(english.replace(/ \(.*/, '')),
     ...(NUTRIENT_NAMES[id] ?? []),
   ];
-  return { id, unit, names: new RegExp(`^(${foldSearchText(names.join('|'))})$`) };
+  return { id, names: new RegExp(`^(${foldSearchText(names.join('|'))})$`) };
 });
 
 /** "Vitamina C" and "Витамин С" are vitamin C, and "B12" is also called a vitamin. */
@@ -155,8 +156,9 @@ export interface NutrientColumn {
 }
 
 /** Returns the factor that converts a nutrient from a unit to its own, if that is possible. */
-function factorFrom(said: string, id: string, own: string): number | undefined {
+export function unitFactor(said: string, id: string): number | undefined {
   if (!said) return 1;
+  const own = NUTRIMENTS.find((one) => one.id === id)?.unit ?? '';
   const { standard, factor = 1 } = lookupOffUnit(said) ?? {};
   if (standard === 'kj') return { kcal: factor / 4.184, kJ: factor }[own];
   const micrograms = standard === 'iu' ? IU_MICROGRAMS[id] : standard === 'g' && factor * 1e6;
@@ -171,6 +173,6 @@ export function nutrientColumn(title: string): NutrientColumn | undefined {
   const { name, unit, isPer100 } = partsOfTitle(title);
   const called = vitaminOf(name);
   const found = NUTRIENTS.find(({ names }) => names.test(called));
-  const factor = found && factorFrom(unit, found.id, found.unit);
+  const factor = found && unitFactor(unit, found.id);
   return factor ? { id: found.id, factor, isPer100 } : undefined;
 }

@@ -7,6 +7,7 @@ import {
   type Stated,
   type StatedFood,
 } from './food-columns';
+import { separateNutrients } from './joint-columns';
 import { partsOfAmount, unitFromFile } from './nutrition-history';
 import { NUTRIMENTS } from './nutrients';
 import type { NutritionMap } from './records';
@@ -173,7 +174,7 @@ export function parseFoodsJson(text: string, say: Say): FoodImportResult {
 }
 
 export function parseFoodsCsv(text: string, say: Say): FoodImportResult {
-  const { titles, rows, separator } = runToEnd(readTable(text));
+  const { titles, rows, separator } = separateNutrients(runToEnd(readTable(text)));
   if (!rows.length) return failed(say('bulk_import.problems.no_rows'), text);
   const { columnOf, stated, unused } = titleReader();
   const ids = titles.map((title) => columnOf(title)?.id);

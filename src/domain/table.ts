@@ -55,15 +55,17 @@ function divided(row: string[], width = 1): string[] {
   return attempts.find(({ length }) => length === width) ?? row;
 }
 
-function widthOf(text: string, separator: string): number {
-  for (const row of rowsOf(text, separator)) if (hasText(row)) return row.length;
-  return 0;
-}
-
-/** The separator is the sign that divides the first row into the most cells. */
+/** The separator is the sign that divides the first row into the most cells. A heading has only one cell. */
 function separatorOf(text: string): string {
-  const widths = SEPARATORS.map((sign) => widthOf(text.slice(0, 20_000), sign));
-  return SEPARATORS[widths.indexOf(Math.max(...widths))]!;
+  const start = text.slice(0, 20_000);
+  const widths = SEPARATORS.map((sign) => {
+    const found: number[] = [];
+    for (const row of rowsOf(start, sign)) if (hasText(row)) found.push(row.length);
+    return found;
+  });
+  const first = widths[0]!.findIndex((_, place) => widths.some((row) => (row[place] ?? 0) > 1));
+  const ofFirst = widths.map((row) => row[Math.max(0, first)] ?? 0);
+  return SEPARATORS[ofFirst.indexOf(Math.max(...ofFirst))]!;
 }
 
 export interface TableRow {

@@ -8,7 +8,7 @@ const WORDS = {
   serving: ['servings?', 'Portion(en|s)?', '(porci|raci)(ón|ones)', 'порци(я|и|ю|й|ей|ями)'],
   piece: [
     'pieces?|pcs?|pces?',
-    'Stücke?[ns]?|Stc?k',
+    'Stücke?[ns]?|Stc?k?',
     'unidad(es)?|unids?|uds?|u|piezas?|pza?s?|trozos?|pedazos?',
     'pièces?|unités?|morceaux?',
     'шт(ук(а|и|е|у|ой|ами)?)?|кус(ок|к(а|у|ом|е|и|ов|ами))|кусоч(ек|к(а|у|ом|е|и|ов|ами))',

@@ -19,7 +19,7 @@ const OFF_UNITS: readonly [standard: string, factor: number, names: string][] = 
   [
     'g',
     1,
-    'g, gm, gms, gr, gram, grama, gramas, gramm, gramme, grammes, grammi, grammo, gramo, gramos, grams, gramy, gramów, grm, grs, г, гр, грамм, грамма, граммов',
+    'g, gm, gms, gr, gram, grama, gramas, gramm, gramme, grammes, grammi, grammo, gramo, gramos, grams, gramy, gramów, grm, grs, г, гр, грамм, грамма, граммы, граммов',
   ],
   ['g', 28.349523125, 'onz, oz, ozs'],
   ['g', 453.59237, 'lb, lbs, pound, pounds'],

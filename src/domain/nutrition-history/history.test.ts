@@ -104,6 +104,36 @@ Wann;Speise / Getränk;Gramm;kcal/100g
     ],
   ],
   [
+    'three nutrients in a column, one of which the spreadsheet took for a day, and sums of all columns',
+    `Моя неделя
+Дата;Продукт;Граммы;Ккал;БЖУ
+02.03.2026;Гречка;200;220;8,4/2,2/42,6
+;Творог;150;~180;12.05.2030
+;Итого за день:;350;400;20,4/7,2/72,6`,
+    [
+      [
+        ...['02', '', 'Гречка', '200 граммы'],
+        { calories: 220, proteins: 8.4, fat: 2.2, carbohydrates: 42.6 },
+      ],
+      [
+        ...['02', '', 'Творог', '150 граммы'],
+        { calories: 180, proteins: 12, fat: 5, carbohydrates: 30 },
+      ],
+    ],
+  ],
+  [
+    'units in the cells',
+    `Date,Time,Food,Serving,Energy (kcal),Carbs/Fat/Protein,Sodium (mg)
+Mon 02/03/26,8am,Toast,~60g,800 kJ,28g / 1.2g / 5g,0.3 g
+Average,,,,950,,`,
+    [
+      [
+        ...['02', '', 'Toast', '60 g'],
+        { calories: 191.2046, carbohydrates: 28, fat: 1.2, proteins: 5, sodium: 300 },
+      ],
+    ],
+  ],
+  [
     'French, with the energy in both units',
     `Jour;Repas;Plat;Poids (g);Énergie (kJ);Énergie (kcal);Protéines;Glucides;Lipides
 lundi 2 mars 2026;Dîner;Quiche;180;2093;500;17;30;34,5`,
@@ -232,7 +262,7 @@ test('everything in a file that can’t be read is reported', () => {
     'Date;Meal;Name;Quantity;Calories;Fat (g);Time',
     '31/31/2026;Lunch;Pizza;1;800;30;',
     ';Lunch;Pie;1;300;;',
-    '05.03.2026;Lunch;Soup;1;200 kcal;3;',
+    '05.03.2026;Lunch;Soup;1;a lot;3;',
     '05.03.2026;Lunch;Bread;1;;;',
     '',
     '05.03.2026;Lunch;Rice;1/2;130;abc;noon',
@@ -249,7 +279,7 @@ test('everything in a file that can’t be read is reported', () => {
   expect(complaints('spreadsheet', file)).toEqual([
     '2 left_out Date: 31/31/2026',
     '3 missing Date: ',
-    '4 left_out Calories: 200 kcal',
+    '4 left_out Calories: a lot',
     '5 missing Calories: ',
     '7 without Fat (g): abc',
     '7 without Quantity: 1/2',
@@ -277,6 +307,21 @@ test.each([
     .join('\r\n');
   const text = decodeText(savedAs(encoding, saved.replace('1250,5', energy)), ['en']);
   expect(all('spreadsheet', text, true)).toEqual(all('spreadsheet', filled));
+});
+
+test('lines about other lines are no food, whatever they are called', () => {
+  const sums = [
+    'Tagessumme:',
+    'Ø pro Tag',
+    'Grand total',
+    'Goal',
+    'Total del día',
+    'Итого за неделю',
+  ];
+  const foods = ['Total yogurt', 'Media luna', 'Rest vom Mittag'];
+  const lines = [...sums, ...foods].map((name) => `;${name};900`).join('\n');
+  const { items } = all('spreadsheet', `Date;Name;kcal\n2026-03-05;Oats;9\n${lines}`);
+  expect(items.map(({ name }) => name)).toEqual(['Oats', ...foods]);
 });
 
 test('a file with other content is refused', () => {

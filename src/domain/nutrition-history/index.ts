@@ -1,3 +1,4 @@
+import { separateNutrients } from '../joint-columns';
 import type { DateKey } from '../records';
 import { readTable, type TextTable } from '../table';
 import { columnsOf } from './columns';
@@ -24,8 +25,8 @@ function withTitles(source: HistorySource, table: TextTable) {
   let problem: unknown;
   for (const [place, titles] of heads.entries())
     try {
-      const columns = columnsOf(source, titles);
-      return { ...table, titles, rows: table.rows.slice(place), columns };
+      const found = separateNutrients({ ...table, titles, rows: table.rows.slice(place) });
+      return { ...found, columns: columnsOf(source, found.titles) };
     } catch (error) {
       problem ??= error;
     }

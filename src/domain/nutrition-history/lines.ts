@@ -1,3 +1,4 @@
+import { unitFactor } from '../column-titles';
 import type { DateKey, NutritionMap } from '../records';
 import type { TableRow, TextTable } from '../table';
 import type { Sentence } from '../text-key';
@@ -5,6 +6,7 @@ import { decimalSign, saysNothing, writtenNumber } from '../written-numbers';
 import type { columnsOf } from './columns';
 import type { HistorySource } from './sources';
 import { unitGrams } from '../units';
+import { isSumName } from './sum-lines';
 import { dateReader, partsOfAmount, timeFromFile, unitFromFile } from './values';
 
 /** One entry of the other tracker. */
@@ -28,10 +30,6 @@ export interface Unread extends Sentence {
   line: number;
 }
 
-/** The name of a line that adds up others. Only a food of this name has an amount or a meal. */
-const SUM =
-  /^(daily |day )?(total|sum)( del día)?:?$|^(tages)?(summe|gesamt):?$|^suma:?$|^(итого|всего)( за день)?:?$/i;
-
 /** Returns the text in a column of a line. */
 type Cell = (column: number) => string;
 
@@ -52,11 +50,18 @@ export function lineReader(
   }
   const figures = at.nutrients.map((column) => column.at);
   function* numbers() {
-    yield* cellsIn(figures);
-    for (const text of cellsIn([at.quantity])) yield partsOfAmount(text).count;
+    for (const text of cellsIn([...figures, at.quantity])) yield partsOfAmount(text).count;
   }
   const decimal = decimalSign(numbers(), separator === ';' ? ',' : '.');
   const number = (text: string) => writtenNumber(text, decimal);
+  /** Reads "298", "~300" and "298 kcal" in the unit of the nutrient. */
+  function figure({ id, factor }: (typeof at.nutrients)[number], text: string) {
+    const whole = number(text);
+    if (whole !== undefined) return whole * factor;
+    const { count, unit } = partsOfAmount(text);
+    const value = (number(count) ?? NaN) * (unit ? (unitFactor(unit, id) ?? NaN) : factor);
+    return Number.isNaN(value) ? undefined : value;
+  }
   // Countries with decimal commas write the day first.
   const isAmerican = monthFirst && decimal === '.' && separator !== ';';
   const day = dateReader(cellsIn([at.date]), {
@@ -66,8 +71,9 @@ export function lineReader(
 
   function isFood(cell: Cell): boolean {
     const isGone = /^(true|1|yes)$/i.test(cell(at.deleted));
-    const isSum =
-      SUM.test(cell(at.name)) && (!at.hasFoods || !(cell(at.quantity) || cell(at.meal)));
+    // On a line with a date, a food may have such a name. It then has an amount or a meal.
+    const isNamed = at.hasFoods && !saysNothing(cell(at.date));
+    const isSum = isSumName(cell(at.name)) && !(isNamed && (cell(at.quantity) || cell(at.meal)));
     const isRemark = saysNothing(cell(at.date)) && saysNothing(cell(at.energy));
     const isExercise = Number(number(cell(at.energy))) < 0;
     return !!cell(at.name) && !isGone && !isSum && !isRemark && !isExercise;
@@ -85,16 +91,16 @@ export function lineReader(
   function nutritionOf(cell: Cell): NutritionMap {
     const nutrition: NutritionMap = {};
     const hundreds = at.nutrients.some(({ isPer100 }) => isPer100) ? hundredsOf(amountOf(cell)) : 1;
-    for (const { id, at: column, factor, isPer100 } of at.nutrients) {
-      const value = (number(cell(column)) ?? -1) * factor * (isPer100 ? hundreds : 1);
-      if (value >= 0) nutrition[id] ??= Number(value.toFixed(4));
+    for (const column of at.nutrients) {
+      const value = (figure(column, cell(column.at)) ?? -1) * (column.isPer100 ? hundreds : 1);
+      if (value >= 0) nutrition[column.id] ??= Number(value.toFixed(4));
     }
     return nutrition;
   }
 
   const readers = new Map<number, (text: string) => unknown>([
     [at.date, day],
-    ...figures.map((column) => [column, number] as const),
+    ...at.nutrients.map((column) => [column.at, (text: string) => figure(column, text)] as const),
     [at.quantity, (text) => number(partsOfAmount(text).count)],
     [at.time, timeFromFile],
   ]);

@@ -8,8 +8,12 @@ import { unitBasis } from '../units';
 /** A number with decimals, which ends at the next blank: "2.00 11.2 oz bottle" are two bottles. */
 const WITH_DECIMALS = /^([\d'’\s]*?[\d.,'’]*[.,]\d+)(?![\d.,'’])\s*(.*)$/;
 
+/** "ca. 300", "~300" */
+const ABOUT = /^\s*(~|≈|ca\.?|circa|около|прим\.)\s*(?=\d)/i;
+
 /** Splits "1.50 cup" into number and unit. Fractions can't be read, so they have no number. */
-export function partsOfAmount(text: string): { count: string; unit: string } {
+export function partsOfAmount(written: string): { count: string; unit: string } {
+  const text = written.replace(ABOUT, '');
   const [, count = '', unit = ''] =
     WITH_DECIMALS.exec(text) ?? /^([\d.,'’\s]*\d)(?![\d\s]*\/)\s*(.*)$/.exec(text) ?? [];
   return { count, unit };
@@ -105,7 +109,7 @@ export function timeFromFile(text: string): string | undefined {
   const moment = /^\d{4}-\d\d-\d\dT\d\d:\d\d/.test(text.trim()) ? Date.parse(text) : NaN;
   if (!Number.isNaN(moment)) return new Date(moment).toISOString();
   const [, hour, minute, half] =
-    /^(\d{1,2})(?:[:.h](\d{2})(?:[:.]\d{2})?|\s?h|(?=\s*[ap]))\s*(?:([ap])\.?m\.?|uhr|h)?$/i.exec(
+    /^(\d{1,2})(?:[:.h](\d{2})(?:[:.]\d{2})?|\s?h|(?=\s*(?:[ap]|uhr)))\s*(?:([ap])\.?m\.?|uhr|h)?$/i.exec(
       text.trim(),
     ) ?? [];
   if (!hour) return undefined;
