@@ -55,6 +55,7 @@ test.each([
   [eggs, 3, 'slice', 234, '1 slice as 1 piece'],
   [eggs, 60, 'g', 78, '1 piece as 1 piece'],
   [{ ...eggs, unit: 'Stück' }, 2, 'piece', 156, null],
+  [{ ...egg, alt_units: [{ abbr: 'cup', grams: 120 }] }, 8, 'tbsp', 93, null],
   [stew, 1, 'serving', 250, null],
   [stew, 2, 'piece', 500, '1 piece as 1 serving'],
   [{ ...eggs, portion: 2 }, 1, 'piece', 39, null],
@@ -181,4 +182,23 @@ test.each([
   const amount = { portion: String(portion), unit, quantity: '1' };
   expect(kcal({ ...before, ...resizeItem(before, amount, null) })).toBe(energy);
   expect(guessOf(before, unit, null)).toBe(guess);
+});
+
+const cereal = {
+  ...egg,
+  nutrition: { calories: 380, fat: 5 },
+  alt_units: [{ abbr: 'cup', grams: 37 }],
+};
+test.each([
+  ['a spoon, which counted as water', { portion: 2, unit: 'tbsp' }, 29.574],
+  ['a slice, which counted as 100 g', { portion: 2, unit: 'slice' }, 200],
+  ['a cup, which weighed more', { portion: 1, unit: 'cup' }, 45],
+])('%s when it was logged is corrected by what it was', (_, amount, grams) => {
+  const nutrition = { calories: 3.8 * grams, fat: 0.05 * grams };
+  const entry = item({ ...amount, nutrition });
+  const food = { ...cereal, alt_units: [...cereal.alt_units, { abbr: 'Scheibe', grams: 45 }] };
+  const corrected = (portion: number, unit: string) =>
+    kcal({ ...entry, ...resizeItem(entry, { portion, unit, quantity: 1 }, food) });
+  expect(corrected(30, 'g')).toBe(114);
+  expect(corrected(2 * amount.portion, amount.unit)).toBe(Math.round(7.6 * grams));
 });

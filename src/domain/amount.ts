@@ -1,5 +1,6 @@
-import { positiveOr, readNumber, roundTo } from './arithmetic';
+import { positiveOr, readNumber, roundTo, toNumber } from './arithmetic';
 import { foodLink, pickDiaryItemFields } from './entry';
+import { hasPositiveValue } from './nutrients';
 import { Nutrition, portionNutrition, scaleNutrition } from './nutrition';
 import type { DiaryItem, FoodDraft, Meal, SplitItem } from './records';
 import {
@@ -31,9 +32,20 @@ const typed = (value: TypedAmount['portion']) => roundTo(readNumber(value), 4);
 export const portionText = (portion: number) =>
   String(roundTo(portion, 4) === portion ? portion : Number(portion.toPrecision(4)));
 
-/** If a food has no density, one millilitre counts as one gram. */
-export const withDensity = (food: MeasurableFood | null | undefined): MeasurableFood | null =>
-  food ? { ...food, density_g_ml: densityOf(food) ?? 1 } : null;
+/**
+ * If a food has no density, one millilitre counts as one gram. If it doesn't say whether its values are for
+ * a weight, its unit does.
+ */
+export const withDensity = (
+  food: (MeasurableFood & Partial<Portion>) | null | undefined,
+): MeasurableFood | null =>
+  food
+    ? {
+        ...food,
+        density_g_ml: densityOf(food) ?? 1,
+        nutrition_basis: food.nutrition_basis ?? unitBasis(food.unit),
+      }
+    : null;
 
 type Portion = Pick<FoodDraft, 'portion' | 'unit'>;
 
@@ -68,11 +80,13 @@ export function portionGrams(food: Portion & MeasurableFood): number | null {
   if (own) return portionOf(food) * own;
   const measured = withDensity(food)!;
   const amount = toNutritionBasis(portionOf(food), food.unit || 'g', measured);
-  return amount && amount * (food.nutrition_basis === 'ml' ? measured.density_g_ml! : 1);
+  return amount && amount * (measured.nutrition_basis === 'ml' ? measured.density_g_ml! : 1);
 }
 
 /** What is measured. If a food can't be found any more, its entry is all that is known of it. */
-type Whole = Portion & MeasurableFood & { isLost?: boolean };
+type Whole = Portion &
+  MeasurableFood &
+  Pick<Partial<FoodDraft>, 'nutrition'> & { isLost?: boolean };
 
 /**
  * Whether one amount can be converted to the other. Without its food, nobody knows what a cup or a
@@ -109,7 +123,7 @@ const resizeIngredient = (ingredient: SplitItem, factor: number): SplitItem => (
 });
 
 /** The food or recipe behind an entry. If there is none, the entry itself is used. */
-type FoodOfItem = (Partial<Portion> & MeasurableFood) | null;
+type FoodOfItem = Partial<Whole> | null;
 const foodOf = (item: Portion, food: FoodOfItem = null): Whole => ({
   portion: item.portion,
   unit: item.unit,
@@ -131,13 +145,33 @@ export function countedAs(item: Portion, unit: string, food?: FoodOfItem) {
   return isKnown ? null : { unknown: { portion: 1, unit }, portion };
 }
 
-/** Returns the factor that turns the nutrition of one amount of a food into that of another. */
-function ratioOf(food: Whole, from: [number, string], to: [number, string]) {
+/**
+ * Returns how many portions of its food an entry is by its own nutrition, which also knows what a slice or
+ * a spoon weighed when it was logged. Returns null if the food has got other values since.
+ */
+function portionsLogged(item: SplitItem, { nutrition }: Whole): number | null {
+  const logged = portionNutrition(item);
+  const parts = Object.entries(nutrition ?? {})
+    .filter(([id, value]) => hasPositiveValue(value) && hasPositiveValue(logged[id]))
+    .map(([id, value]) => toNumber(logged[id]) / toNumber(value));
+  const [least, most] = [Math.min(...parts), Math.max(...parts)];
+  return parts.length && most < least * 1.01 ? most : null;
+}
+
+/** Whether the first unit is the same part of the other for each food, whatever a spoon weighs. */
+const isFixedPart = (one: string, other: string) =>
+  one === other ||
+  (!!unitBasis(one) && unitBasis(one) === unitBasis(other) && ![one, other].some(isMeasure));
+
+/** Returns the factor that turns the nutrition of an entry into that of another amount. */
+function ratioOf(item: SplitItem, food: Whole, to: [number, string]) {
+  const from: typeof to = [portionOf(item), item.unit || 'g'];
   const [before, after] = [from, to].map((amount) => portionsIn(food, ...amount));
+  const logged = isFixedPart(from[1], to[1]) ? null : portionsLogged(item, food);
   // Two weights can't be compared if the first one was only counted as a portion.
-  if (before !== null && after !== null && converts(food, from[1], to[1]))
+  if (!logged && before !== null && after !== null && converts(food, from[1], to[1]))
     return servingRatio(...from, ...to, withDensity(food));
-  return (after ?? 1) / (before ?? 1);
+  return (after ?? 1) / (logged ?? before ?? 1);
 }
 
 /** Returns the changes for an entry that gets another amount. The preview and the save both use it. */
@@ -151,7 +185,7 @@ export function resizeItem(item: SplitItem, amount: TypedAmount, food?: FoodOfIt
   const wanted = portion === shown ? stored : portion;
   const quantity = positiveOr(1, typed(amount.quantity));
   const whole = foodOf(item, food);
-  const ratio = ratioOf(whole, [stored, item.unit || 'g'], [wanted, amount.unit]);
+  const ratio = ratioOf(item, whole, [wanted, amount.unit]);
   const changes: Partial<SplitItem> = {
     portion,
     unit: amount.unit,
