@@ -32,6 +32,7 @@ test.each<[string, FoodDraft, AmountSaid, number | null]>([
   ['pieces of what has none', apple, { portion: 2, unit: 'piece' }, 156],
   ['a unit without a number', apple, { unit: 'g' }, 78],
   ['grams that are counted', apple, { unit: 'grams', quantity: 300 }, 156],
+  ['slices by number', bread, { quantity: 2 }, 200],
   ["the food's own unit", egg, { portion: 2, unit: 'pieces' }, 180],
   ['eggs by number', egg, { quantity: 2 }, 180],
   ['grams of eggs, which nobody has weighed', egg, { portion: 200 }, null],

@@ -4,7 +4,15 @@ import { drinkSize } from './drink-sizes';
 import { lookupOffUnit } from './food-sources/off-units';
 import type { FoodDraft } from './records';
 import { unitOfWord } from './unit-words';
-import { areRelated, isSameUnit, parseAltUnits, UNIT_GROUPS, unitBasis, unitGrams } from './units';
+import {
+  areRelated,
+  isMeasure,
+  isSameUnit,
+  parseAltUnits,
+  UNIT_GROUPS,
+  unitBasis,
+  unitGrams,
+} from './units';
 import { isSameWord } from './word-endings';
 
 /** The amount in a sentence such as "two slices of bread". Each part may be missing. */
@@ -31,6 +39,14 @@ function ownUnit(food: FoodDraft, called: string): string | undefined {
     own.find((unit) => unit.toLowerCase() === called.toLowerCase()) ??
     own.find((unit) => isSameUnit(unit, called) || isSameWord(unit, called))
   );
+}
+
+/** Returns what a food is counted in if that is only one thing: "two yogurts" are two tubs. */
+function countedIn({ alt_units }: FoodDraft): string | undefined {
+  const counted = (parseAltUnits(alt_units) ?? []).filter(
+    ({ abbr }) => !isMeasure(abbr) && !isSameUnit(abbr, 'serving'),
+  );
+  return counted.length === 1 ? counted[0]!.abbr : undefined;
 }
 
 /**
@@ -60,7 +76,10 @@ function unitSaid(
   const piece = said || quantity ? ownUnit(food, 'piece') : undefined;
   // In "two biscuits" the food's name may itself be a unit.
   const words = piece ? [] : (name ?? '').split(/\s+/).filter(Boolean);
-  const counted = piece ?? words.map((word) => ownUnit(food, word)).find(Boolean);
+  const counted =
+    piece ??
+    words.map((word) => ownUnit(food, word)).find(Boolean) ??
+    (quantity && !said ? countedIn(food) : undefined);
   // "Ten almonds" aren't ten times 100 g.
   const isCounted = said || positiveOr(1, quantity) !== 1;
   return [counted ?? (isCounted ? 'piece' : ''), 1];

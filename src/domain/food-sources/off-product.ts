@@ -141,6 +141,8 @@ function isWeighed({ serving_size, serving_quantity_unit }: OffProduct): boolean
 
 /** What is added to a serving, as in "30 g with 1/2 cup of milk", isn't part of its weight. */
 const ADDED = /(\+|(?<!\p{L})(with|mit|avec|con|с)(?!\p{L})).*/iu;
+/** "2 x 25 g slices" are two slices. */
+const EACH = /\s*[x×]\s*[\d.,]+\s*(g|ml|г|мл)(?!\p{L})/giu;
 /** A number, and the words up to the next one. */
 const COUNTED = /([\d¼-¾⅐-⅞][\d\s.,/⁄¼-¾⅐-⅞-]*)(\p{L}[\p{L}\s.'’-]*)/gu;
 /** What may stand between a number and the thing that is counted, as in "1 large egg". */
@@ -153,7 +155,7 @@ function unitIn(words: string): string {
   const called = words.replace(SIZE, '').toLowerCase().trim();
   // This spoon is smaller than one for soup.
   if (/^cucharadas? de postre/.test(called)) return called;
-  const all = called.split(/\s+/);
+  const all = called.split(/\s+/).filter((word) => /\p{L}/u.test(word));
   const link = all.findIndex((word) => LINKS.test(word));
   const phrases = all
     .slice(0, link < 0 ? undefined : link)
@@ -166,13 +168,15 @@ function unitIn(words: string): string {
  * weight and volume don't count. Of "1 serving (2 slices)" both are taken.
  */
 function servingUnits(product: OffProduct): AltUnit[] | null {
-  const size = textOf(product.serving_size).replace(ADDED, '');
+  const size = textOf(product.serving_size).replace(ADDED, '').replace(EACH, '');
   const units = [...size.matchAll(COUNTED)].flatMap(([, count, words]) => {
     const called = unitIn(words!);
     const unit = unitOfWord(called) ?? '';
     const isOwn = isMeasure(unit) ? isWeighed(product) : unit || !lookupOffUnit(called);
-    // In "1-1/2 cups" nothing is subtracted.
-    const number = readNumber(count!.replace(/-(?=\d+[/⁄])/, ' '));
+    const [first = ''] = words!.split(/\s/);
+    // "330 ml can" is one can. In "1-1/2 cups" nothing is subtracted.
+    const isOne = unit && !unitOfWord(first) && lookupOffUnit(first);
+    const number = isOne ? 1 : readNumber(count!.replace(/-(?=\d+[/⁄])/, ' '));
     const grams = roundTo(toNumber(product.serving_quantity) / number, 2);
     if (!isOwn || called === 'x' || !(grams > 0 && grams < Infinity)) return [];
     return [{ abbr: isMeasure(unit) ? unit : called, grams, isWhole: unit === 'serving' }];
