@@ -336,6 +336,7 @@ test('meals in a file are matched by their names', () => {
     meal: 2,
     isKnown: true,
   });
+  expect(mealMeant('Перекус', names, ['Завтрак', 'Перекусы', 'Ужин']).meal).toBe(1);
   expect(mealMeant('', names)).toEqual({ meal: 2, isKnown: true });
 });
 

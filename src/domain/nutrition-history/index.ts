@@ -55,6 +55,10 @@ export function* readHistory(
 /** Returns a name in the form in which meal names are compared: without case and the "s" of a plural. */
 const sound = (name: string) => name.trim().toLowerCase().replace(/s$/, '');
 
+/** Whether one is the beginning of the other, as "Mittag" and "Mittagessen" are. */
+const isShort = (one: string, other: string) =>
+  Math.min(one.length, other.length) > 3 && (one.startsWith(other) || other.startsWith(one));
+
 /**
  * Finds the meal that a label means, by its stored name or by the one that the person reads. A label that
  * is neither means the last meal.
@@ -64,8 +68,12 @@ export function mealMeant(
   mealNames: readonly string[],
   shownNames: readonly string[] = [],
 ) {
-  const isMeant = (name: string) => sound(name) === sound(label);
-  const places = [mealNames, shownNames].map((names) => names.findIndex(isMeant));
+  const said = sound(label);
+  const names = [mealNames, shownNames].map((list) => list.map(sound));
+  const places = [
+    ...names.map((list) => list.indexOf(said)),
+    ...names.map((list) => list.findIndex((name) => isShort(name, said))),
+  ];
   const place = places.find((one) => one >= 0) ?? -1;
   return { meal: place < 0 ? mealNames.length - 1 : place, isKnown: place >= 0 || !label };
 }
