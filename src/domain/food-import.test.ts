@@ -91,6 +91,7 @@ test.each([
     'Продукт;Ккал на 100 г;Порция (г);Белки, г;Углеводы;Насыщенные жиры\nRice;700;50;7,5;78;0,2',
     '',
   ],
+  ['Vorrat\nEssen;Brennwert (kcal/100 g);EW;KH;ges. Fettsäuren\nRice;350;7,5;78;0,2', ''],
   ['Alimento;Ración;Energía;Proteínas;Hidratos;Saturadas\nRice;50 g;350;7,5;78;0,2', ''],
   [
     '[{"name":"Rice","nutrition":{"kcal":350,"protein":7.5,"carbs":78,"saturatedFat":0.2},"id":4}]',

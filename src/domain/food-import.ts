@@ -7,7 +7,7 @@ import {
   type Stated,
   type StatedFood,
 } from './food-columns';
-import { separateNutrients } from './joint-columns';
+import { readingsOf } from './joint-columns';
 import { partsOfAmount, unitFromFile } from './nutrition-history';
 import { NUTRIMENTS } from './nutrients';
 import type { NutritionMap } from './records';
@@ -174,14 +174,18 @@ export function parseFoodsJson(text: string, say: Say): FoodImportResult {
 }
 
 export function parseFoodsCsv(text: string, say: Say): FoodImportResult {
-  const { titles, rows, separator } = separateNutrients(runToEnd(readTable(text)));
-  if (!rows.length) return failed(say('bulk_import.problems.no_rows'), text);
-  const { columnOf, stated, unused } = titleReader();
-  const ids = titles.map((title) => columnOf(title)?.id);
-  if (!ids.includes('name') || !ids.includes('calories')) {
-    const got = titles.join(', ');
-    return failed(say('bulk_import.problems.no_columns', { got }), titles);
+  const table = runToEnd(readTable(text));
+  if (!table.rows.length) return failed(say('bulk_import.problems.no_rows'), text);
+  const found = [...readingsOf(table)].find(({ titles }) => {
+    const ids = titles.map((title) => titleReader().columnOf(title)?.id);
+    return ids.includes('name') && ids.includes('calories');
+  });
+  if (!found) {
+    const got = table.titles.join(', ');
+    return failed(say('bulk_import.problems.no_columns', { got }), table.titles);
   }
+  const { titles, rows, separator } = found;
+  const { stated, unused } = titleReader();
   const foods = rows.map(({ cells }) =>
     stated(titles.map((title, at) => [title, cells[at] ?? ''])),
   );

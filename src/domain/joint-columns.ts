@@ -28,7 +28,7 @@ function figuresWithin(text: string, count: number): string[] {
 }
 
 /** Gives nutrients that share a column, as in "БЖУ: 12/5/30", a column each. */
-export function separateNutrients(table: TextTable): TextTable {
+function separateNutrients(table: TextTable): TextTable {
   const shared = table.titles.map(titlesWithin);
   if (!shared.some(Boolean)) return table;
   return {
@@ -41,4 +41,14 @@ export function separateNutrients(table: TextTable): TextTable {
       ),
     })),
   };
+}
+
+/** How many lines may stand above the titles, such as "My week". */
+const MOST_HEADINGS = 5;
+
+/** Returns the ways to read a table whose titles may stand in one of the first lines. */
+export function* readingsOf(table: TextTable): Generator<TextTable> {
+  yield separateNutrients(table);
+  for (const [place, { cells: titles }] of table.rows.slice(0, MOST_HEADINGS).entries())
+    yield separateNutrients({ ...table, titles, rows: table.rows.slice(place + 1) });
 }

@@ -1,4 +1,4 @@
-import { separateNutrients } from '../joint-columns';
+import { readingsOf } from '../joint-columns';
 import type { DateKey } from '../records';
 import { readTable, type TextTable } from '../table';
 import { columnsOf } from './columns';
@@ -16,16 +16,11 @@ export interface History {
   unused: string[];
 }
 
-/** How many lines may stand above the titles, such as "My week". */
-const MOST_HEADINGS = 5;
-
 /** Finds the line with the titles. */
 function withTitles(source: HistorySource, table: TextTable) {
-  const heads = [table.titles, ...table.rows.slice(0, MOST_HEADINGS).map(({ cells }) => cells)];
   let problem: unknown;
-  for (const [place, titles] of heads.entries())
+  for (const found of readingsOf(table))
     try {
-      const found = separateNutrients({ ...table, titles, rows: table.rows.slice(place) });
       return { ...found, columns: columnsOf(source, found.titles) };
     } catch (error) {
       problem ??= error;

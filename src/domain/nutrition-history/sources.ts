@@ -93,6 +93,7 @@ export const HISTORY_SOURCES = {
         ...['menge', 'anzahl', 'wie viel', 'wieviel', 'portionsgröße'],
         ...['cantidad', 'cuánto', 'ración', 'porción', 'quantité', 'qté'],
         ...['количество', 'кол-во', 'сколько', 'порция', 'объём', 'portion'],
+        ...['вес порции', 'размер порции'],
         ...['weight', 'gewicht', 'peso', 'poids', 'вес', 'масса', 'size'],
       ],
       unit: [
