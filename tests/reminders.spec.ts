@@ -53,7 +53,11 @@ test('a browser says where reminders arrive, and the server knows which ones to 
   await expect(note).toBeHidden();
   await expect
     .poll(() => server.anybody.get('/settings'), { timeout: 15_000 })
-    .toMatchObject({ ntfyTopic: 'food', reminders: { notifMealReminders: true } });
+    .toMatchObject({
+      ntfyTopic: 'food',
+      timezone: await page.evaluate(() => new Intl.DateTimeFormat().resolvedOptions().timeZone),
+      reminders: { notifMealReminders: true },
+    });
 
   await page.addInitScript(() =>
     Object.defineProperty(Notification, 'permission', { value: 'denied' }),

@@ -44,6 +44,7 @@ test('a goal is not announced twice on several devices, but is without a connect
   post.mockResolvedValueOnce({ fired: false });
   await celebrateDay(eaten({ proteins: 200 }));
   expect(told()).toEqual([]);
+  expect(post).toHaveBeenCalledWith(expect.anything(), { key: 'proteins', date: '2026-03-05' });
   post.mockRejectedValue(new Error('Offline'));
   await celebrateDay(eaten({ calories: 2100 }));
   expect(notify.mock.calls.map(([kind]) => kind)).toEqual([

@@ -37,5 +37,5 @@ export async function isFirstToTell(
   if (told[list].includes(key)) return false;
   // If the storage is full, the message may be shown again.
   deviceStorage.write(KEY, JSON.stringify({ ...told, [list]: [...told[list], key] }));
-  return claimCelebration(claim, date);
+  return claimCelebration(claim, date ?? today);
 }

@@ -4,10 +4,10 @@ import { ZvApi } from './index';
 
 /**
  * Whether this device may celebrate a goal, because only the first of a person's devices does. A
- * phone alone always may, and so may a device that can't reach the server. A goal that may still be
- * celebrated on a later day names its date.
+ * phone alone always may, and so may a device that can't reach the server. It names its own date,
+ * because a server without accounts may not know where the person lives.
  */
-export async function claimCelebration(key: string, date?: DateKey): Promise<boolean> {
+export async function claimCelebration(key: string, date: DateKey): Promise<boolean> {
   if (isNative && !getServerUrl()) return true;
   return ZvApi.post<{ fired?: boolean }>('/api/settings/claim-celebration', { key, date }).then(
     ({ fired }) => !!fired,
