@@ -79,6 +79,15 @@ test('a day that has food already is skipped, merged or replaced, as chosen', as
   expect(await person.get(day)).toMatchObject({ body_stats: { weight: 80 }, notes: 'hm' });
 });
 
+async function zipped(files: Record<string, string>): Promise<Blob> {
+  const { readable, writable } = new TransformStream<Uint8Array, Uint8Array>();
+  const file = new Response(readable).blob();
+  const archive = writeArchive(writable);
+  for (const [name, text] of Object.entries(files)) await archive.add(name, text);
+  await archive.finish();
+  return file;
+}
+
 test('spreadsheets in old encodings and archives with several files are read', async () => {
   const text = 'Date;Name;Calories\n05.03.2026;Müsli;1.370,5';
   await commit('skip', Buffer.from(text, 'latin1'));
@@ -89,14 +98,15 @@ test('spreadsheets in old encodings and archives with several files are read', a
   await commit('skip', czech, { languages: 'en,cs-CZ' });
   expect(await foodOf('/diary/2026-03-08')).toEqual(['Řízek']);
 
-  const { readable, writable } = new TransformStream<Uint8Array, Uint8Array>();
-  const zipped = new Response(readable).blob();
-  const archive = writeArchive(writable);
-  await archive.add('Exercise-Summary.csv', 'Date,Exercise\n2026-03-07,Run');
-  await archive.add('Nutrition-Summary.csv', 'Date,Meal,Calories\n2026-03-07,Dinner,640');
-  await archive.finish();
-  await commit('skip', await zipped, { source: 'mfp' });
+  const files = {
+    'Exercise-Summary.csv': 'Date,Exercise\n2026-03-07,Run',
+    'Nutrition-Summary.csv': 'Date,Meal,Calories\n2026-03-07,Dinner,640',
+  };
+  await commit('skip', await zipped(files), { source: 'mfp' });
   expect(await foodOf('/diary/2026-03-07')).toEqual(['Dinner']);
+  expect(await ask('preview', await zipped({ 'xl/workbook.xml': '' }))).toMatchObject({
+    error: 'This is a spreadsheet. Save it as CSV, and choose that file.',
+  });
 });
 
 test.each([

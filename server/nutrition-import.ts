@@ -48,6 +48,8 @@ async function unpack(file: File): Promise<Uint8Array<ArrayBuffer>> {
   const archive = await readArchive(file).catch(() => refuse('server.archive_damaged'));
   const names = [...archive.members.keys()].filter((name) => /\.csv$/i.test(name));
   const name = names.find((one) => /nutrition/i.test(one)) ?? names[0];
+  const isSpreadsheet = ['xl/workbook.xml', 'content.xml'].some((one) => archive.members.has(one));
+  if (isSpreadsheet) return refuse('server.spreadsheet_not_csv');
   if (!name) return refuse('server.archive_without_nutrition');
   const parts: BlobPart[] = [];
   let size = 0;
