@@ -208,6 +208,8 @@ export interface Draft {
   seq: number;
   /** When the person made the change, in milliseconds. */
   at: number;
+  /** The latest time of the server that the browser knew then. */
+  seen?: string;
 }
 
 /**

@@ -1,6 +1,7 @@
 import { get } from 'svelte/store';
-import { expect, test, vi } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { addDays } from '@/domain/dates';
+import { HOUR } from '@/domain/lengths-of-time';
 import type { DiaryDay, Food } from '@/domain/records';
 import { pause } from '@/platform/pause';
 import { startBrowser } from '../../../tests/support/signed-in';
@@ -223,4 +224,53 @@ test('a change that arrives late does not replace a newer one that was sent by a
     notes: 'New',
     body_stats: { weight: 81 },
   });
+});
+
+test('of two tabs the slower one does not win with an older change', async () => {
+  const { ann, faults, ...slow } = await startBrowser();
+  await slow.warmOfflineCatalog(slow.ZvApi);
+  await slow.loadEntry(DATE);
+  vi.resetModules();
+  const { accountChanged, showPerson } = await import('@/app/session');
+  accountChanged();
+  showPerson((await ann.get('/auth/me')).user);
+  const quick = { ...(await import('@/data/offline')), ...(await import('@/day')) };
+
+  const answer = faults.hold(`GET /api/diary/${DATE}`, 1);
+  void slow.loadEntry(DATE);
+  const old = slow.saveBodyStats({ weight: 81 }, DATE);
+  await vi.waitFor(async () => expect(await slow.pendingCount()).toBe(1));
+  await quick.saveBodyStats({ weight: 80 }, DATE);
+  expect(await quick.flushOutbox()).toBe(true);
+  faults.answer(`PUT /api/diary/${DATE}`, 503, '', 1);
+  answer();
+  await old;
+  expect(await slow.flushOutbox()).toBe(true);
+  expect((await ann.get(`/diary/${DATE}`)).body_stats).toMatchObject({ weight: 80 });
+});
+
+test('a note replaces the one that waits, even if the clock was set back meanwhile', async () => {
+  const { ann, connect, loadEntry, saveDiaryNote, flushOutbox } = await startBrowser();
+  onTestFinished(() => void vi.useRealTimers());
+  await loadEntry(DATE);
+  connect(false);
+  await saveDiaryNote('Old', DATE);
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() - HOUR });
+  await saveDiaryNote('New', DATE);
+  connect(true);
+  expect(await flushOutbox()).toBe(true);
+  expect((await ann.get(`/diary/${DATE}`)).notes).toBe('New');
+});
+
+test('on a slow line a change does not look newer than it is', async () => {
+  const { ann, faults, ...browser } = await startBrowser();
+  faults.delay('GET /api/sync/pull', 1000, 1);
+  await browser.warmOfflineCatalog(browser.ZvApi);
+  await browser.loadEntry(DATE);
+  faults.delay(`PUT /api/diary/${DATE}`, 1000, 1);
+  const old = browser.saveDiaryNote('Old', DATE);
+  await vi.waitFor(() => expect(faults.requests.at(-1)!.method).toBe('PUT'));
+  await ann.put(`/diary/${DATE}`, { notes: 'New' });
+  await old;
+  expect((await ann.get(`/diary/${DATE}`)).notes).toBe('New');
 });

@@ -26,13 +26,22 @@ export function hearTime(told: string | undefined, asked: number): void {
 
 /** Whether somebody has set this browser's clock since it was compared with the server's. */
 const isSetAnew = () => !ahead || Math.abs(clockSet() - ahead.set) > SECOND;
+/**
+ * An answer that took seconds tells the difference only to the second. As long as both clocks may be
+ * right, they are taken to be: otherwise changes on a slow line would look newer than they are.
+ */
+function behind(): number | undefined {
+  const isRight = ahead && ahead.least <= 0 && ahead.most >= 0;
+  return isRight ? 0 : ahead?.most;
+}
 /** Like `clockBehind`, but without asking the server. */
-export const knownBehind = () => (isSetAnew() ? undefined : ahead!.most);
+export const knownBehind = () => (isSetAnew() ? undefined : behind());
 
 /**
- * Returns how far this browser's clock is behind the server's at most, so that no change looks older than
- * it is. Without it the server can't tell a slow request from a wrong clock: it would date changes
- * that are sent again too late, and prefer them to newer ones of other devices.
+ * Returns how far this browser's clock is behind the server's. If it is wrong, this is the most that it
+ * can be, so that no change looks older than it is. Without it the server can't tell a slow request
+ * from a wrong clock: it would date changes that are sent again too late, and prefer them to newer
+ * ones of other devices.
  */
 export async function clockBehind(): Promise<number | undefined> {
   if (isSetAnew()) {
@@ -41,5 +50,5 @@ export async function clockBehind(): Promise<number | undefined> {
     const { clock_time } = await callOnline<{ clock_time?: string }>('GET', EMPTY_PULL);
     hearTime(clock_time, asked);
   }
-  return ahead?.most;
+  return behind();
 }

@@ -14,7 +14,7 @@ import { changedStats, fromJson, noteOrNull } from '@/domain/wire';
 import { now } from '@/platform/clock';
 import { knownBehind } from './clock';
 import { openOfflineDb, type Transaction } from './database';
-import { isoTime, type DayEntry, type NewEntry, type OutboxEntry } from './entries';
+import { isoTime, nameOf, type DayEntry, type NewEntry, type OutboxEntry } from './entries';
 import { flushWaiting } from './flush';
 import { changeOf } from './merge';
 import { isUnderWay, keepEntries, readOutbox, thisPage } from './outbox';
@@ -112,7 +112,14 @@ export async function writeDown(
 ): Promise<Draft | undefined> {
   const db = await openOfflineDb();
   const entry = { ...dayEntry(date, change), page: thisPage() };
-  return (await keepEntries(db, async () => [entry]))[0];
+  return (
+    await keepEntries(db, async (_, waiting) => {
+      // A change that waits may just have got a later time.
+      const about = waiting.filter((one) => nameOf(one) === nameOf(entry));
+      const at = Math.max(entry.at, ...about.map((one) => one.at + 1));
+      return [{ ...entry, at, note_at: entry.note_at && at }];
+    })
+  )[0];
 }
 
 /** Removes a draft whose person knows that the change has failed. */
@@ -138,8 +145,12 @@ export async function sendDraft({ seq }: Draft): Promise<void> {
  * Another change of the day may have been accepted since the draft was stored. Then the draft has
  * got a later time.
  */
-const placeAndTime = ({ note_at }: NewDayEntry, draft?: DayEntry) =>
-  draft && { seq: draft.seq, seen: draft.seen, at: draft.at, note_at: note_at && draft.at };
+const placeAndTime = ({ note_at }: NewDayEntry, { seq, seen, at }: Draft) => ({
+  seq,
+  seen,
+  at,
+  note_at: note_at && at,
+});
 
 /** Whether a change contains nothing whose time matters. */
 function isUndated({ note_at, day }: DayEntry): boolean {
@@ -164,7 +175,7 @@ export async function joinDay(
   const outbox = transaction.objectStore('outbox');
   const entry = {
     ...change,
-    ...(draft && placeAndTime(change, (await outbox.get(draft.seq)) as DayEntry)),
+    ...(draft && placeAndTime(change, ((await outbox.get(draft.seq)) as DayEntry) ?? draft)),
   };
   const last = waiting.findLast(
     (one): one is DayEntry => one.type === 'diary' && one.date === entry.date && !isUnderWay(one),

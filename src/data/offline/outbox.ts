@@ -70,11 +70,10 @@ export async function keepEntries(
   const add = () =>
     db.write(['outbox', 'meta'], async (transaction) => {
       const stored: OutboxEntry[] = [];
-      for (const entry of await make(transaction, await entriesIn(transaction)))
-        stored.push({
-          ...entry,
-          seq: await transaction.objectStore('outbox').put({ seen, ...entry }),
-        });
+      for (const made of await make(transaction, await entriesIn(transaction))) {
+        const entry = { seen, ...made };
+        stored.push({ ...entry, seq: await transaction.objectStore('outbox').put(entry) });
+      }
       return stored;
     });
   const stored = (await add()) ?? (await makeRoom(db), await add()) ?? [];
