@@ -1,5 +1,6 @@
 import { expect, onTestFinished, test } from 'vitest';
 import { APPRISE_KEY } from '../dev/services/push-services';
+import { TOO_MANY } from '../dev/services/too-many';
 import { serve } from '../tests/support/serve';
 
 test('administrators see newer versions, unless the search for them is off', async () => {
@@ -14,6 +15,19 @@ test('administrators see newer versions, unless the search for them is off', asy
   expect(await ann.get(`${status}dev`)).toMatchObject({ latest: 'v1.4.1-dev.10' });
   server.faults.answer('GET /github/*', 404, { message: 'Not Found' });
   expect(await ann.get(`${status}stable&force=1`)).toMatchObject({ available: false, latest: '' });
+  server.faults.clear();
+
+  // GitHub says when it may be asked again, and until then nobody does.
+  server.faults.answer('GET /github/*', ...TOO_MANY.github());
+  const asked = () =>
+    server.faults.requests.filter(({ path }) => path.startsWith('/github')).length;
+  const before = asked();
+  for (const _ of [1, 2])
+    expect(await (await ann.send('GET', `${status}stable&force=1`)).json()).toMatchObject({
+      code: 'errors.asked_too_often',
+      values: { minutes: 60 },
+    });
+  expect(asked()).toBe(before + 1);
   await ann.put('/updates/config', { enabled: false });
   expect(await ann.get(`${status}stable`)).toMatchObject({ disabled: true, available: false });
 });

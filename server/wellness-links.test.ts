@@ -6,6 +6,7 @@ import { DAY, MINUTE } from '@/domain/lengths-of-time';
 import { GOOGLE_SCOPES } from '@/domain/wellness/access';
 import { measured, recordedWorkout } from '../dev/made-up/measured';
 import { livedDay } from '../dev/made-up/person';
+import { TOO_MANY } from '../dev/services/too-many';
 import { serve, type Client } from '../tests/support/serve';
 import { allow, connect, register } from '../tests/support/wear';
 
@@ -328,7 +329,7 @@ test('days that a provider refuses now are fetched later, and one broken answer 
   await done('fitbit');
   const { faults } = server;
   const data = 'POST /google/v4/users/me/dataTypes/*';
-  faults.answer(data, 429, { error: { code: 429, status: 'RESOURCE_EXHAUSTED' } });
+  faults.answer(data, ...TOO_MANY.google());
   expect(await sync('fitbit', range(30))).toMatchObject({ synced: 0, rateLimited: true, left: 30 });
   expect((await status('fitbit')).progress).toEqual({ done: 0, total: 30 });
   faults.clear();

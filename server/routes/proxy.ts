@@ -2,9 +2,11 @@ import { Hono, type Context as Request } from 'hono';
 import { HTTPException } from 'hono/http-exception';
 import { DAY, SECOND } from '@/domain/lengths-of-time';
 import { SERVICES } from '@/domain/services';
+import { SaidError } from '@/domain/text-key';
+import { Rests } from '@/domain/too-many-requests';
 import about from '../../package.json' with { type: 'json' };
 import type { Context, Env } from '../context';
-import { readAll, bodyOf, maybe, oneOf, refuse, text } from '../input';
+import { readAll, bodyOf, maybe, oneOf, refuse, refuseFor, text } from '../input';
 import { fetchOutside } from '../fetch-outside';
 
 const ASKED = ['openFoodFacts', 'openFoodFactsSearch', 'foodDataCentral'] as const;
@@ -22,9 +24,12 @@ interface CachedAnswer extends Answer {
   at: number;
 }
 
-async function read(url: string, options: RequestInit): Promise<Answer> {
+const rests = new Rests(Date.now);
+
+async function read(url: string, options: RequestInit) {
   const response = await fetchOutside(url, options);
-  return { status: response.status, body: await response.text() };
+  const { status, headers } = response;
+  return { status, headers: Object.fromEntries(headers), data: await response.text() };
 }
 
 /** Returns another server's answer if it is JSON. Redirects are not followed. */
@@ -33,15 +38,19 @@ async function ask(
   { headers, ...options }: RequestInit & { headers?: Record<string, string> } = {},
 ): Promise<Answer> {
   const { host } = new URL(url);
-  const { status, body } = await read(url, {
+  const request = {
     ...options,
     headers: { Accept: 'application/json', 'User-Agent': AGENT, ...headers },
     redirect: 'manual',
     signal: AbortSignal.timeout(PATIENCE),
-  }).catch((error: Error) => {
-    if (error instanceof HTTPException) throw error;
-    return refuse('server.silent_because', 502, { host, message: error.message });
-  });
+  } as const;
+  const { status, data: body } = await rests
+    .ask(url, () => read(url, request))
+    .catch((error: Error) => {
+      if (error instanceof HTTPException) throw error;
+      if (error instanceof SaidError) refuseFor(error, 429);
+      return refuse('server.silent_because', 502, { host, message: error.message });
+    });
   try {
     JSON.parse(body);
   } catch {

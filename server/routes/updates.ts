@@ -7,30 +7,46 @@ import {
   type UpdateChannel,
   type ReleaseInfo,
 } from '@/domain/releases';
+import { SaidError } from '@/domain/text-key';
+import { Rests } from '@/domain/too-many-requests';
 import { compareSemver } from '@/domain/versions';
 import about from '../../package.json' with { type: 'json' };
 import { onlyAdministrators } from '../administrators';
 import type { Context, Env } from '../context';
-import { readAll, anything, bodyOf, refuse } from '../input';
+import { readAll, anything, bodyOf, refuse, refuseFor } from '../input';
 import { fetchOutside } from '../fetch-outside';
 
 const PATIENCE = 15 * SECOND;
 const CURRENT = `v${about.version}`;
 
-async function newest(releases: string, channel: UpdateChannel): Promise<ReleaseInfo | null> {
-  const { path, newest } = CHANNELS[channel];
-  const response = await fetchOutside(releases + path, {
+const rests = new Rests(Date.now);
+
+async function read(url: string) {
+  const response = await fetchOutside(url, {
     headers: {
       Accept: 'application/vnd.github+json',
       'User-Agent': `Morvane-Zelvora/${CURRENT}`,
     },
     signal: AbortSignal.timeout(PATIENCE),
-  }).catch(() => refuse('server.releases_silent', 502));
+  });
+  const { status, headers } = response;
+  const data: unknown = await response.json().catch(() => undefined);
+  return { status, headers: Object.fromEntries(headers), data };
+}
+
+async function newest(releases: string, channel: UpdateChannel): Promise<ReleaseInfo | null> {
+  const { path, newest } = CHANNELS[channel];
+  const url = releases + path;
+  const { status, data } = await rests
+    .ask(url, () => read(url))
+    .catch((error: Error) =>
+      error instanceof SaidError ? refuseFor(error, 429) : refuse('server.releases_silent', 502),
+    );
   // The repository has no release yet.
-  if (response.status === 404) return null;
-  if (!response.ok) refuse('server.releases_answered', 502, { status: response.status });
-  const answer = await response.json().catch(() => refuse('server.releases_no_list', 502));
-  const listed = newest(answer);
+  if (status === 404) return null;
+  if (status < 200 || status > 299) refuse('server.releases_answered', 502, { status });
+  if (!data) refuse('server.releases_no_list', 502);
+  const listed = newest(data);
   return listed ? releaseOf(listed) : null;
 }
 

@@ -3,6 +3,7 @@ import { addDays } from '@/domain/dates';
 import { HOUR, MINUTE, SECOND } from '@/domain/lengths-of-time';
 import type { DateKey } from '@/domain/records';
 import { OPEN_NIGHT } from '@/domain/readings';
+import { isResting, type Rest } from '@/domain/too-many-requests';
 import { sleepScore } from '@/domain/wellness/sleep-score';
 import { momentIn } from '@/domain/zoned-time';
 import { noLongerThan } from '@/platform/pause';
@@ -36,20 +37,9 @@ interface Fetched {
   /** Why these days are missing. */
   trouble?: Trouble;
 }
-interface Rest {
-  since: number;
-  until: number;
+interface Outage extends Rest {
   trouble: Trouble;
   outages: number;
-}
-
-/**
- * Returns whether a provider must not be asked yet. If the clock was set back, the rest is over,
- * because it could otherwise last for days.
- */
-function isResting(rest: Rest | undefined): boolean {
-  const now = Date.now();
-  return !!rest && now >= rest.since && now < rest.until;
 }
 
 /**
@@ -59,7 +49,7 @@ function isResting(rest: Rest | undefined): boolean {
 export class Fetching {
   /** The days that are being read, by link. */
   readonly #pieces = new Map<number, Promise<Trouble | undefined>>();
-  readonly #rests = new Map<number, Rest>();
+  readonly #rests = new Map<number, Outage>();
 
   constructor(
     private readonly context: Context,
@@ -138,7 +128,7 @@ export class Fetching {
    */
   goOn(): void {
     for (const { id } of this.links.all())
-      if (this.#due(id).length && !isResting(this.#rests.get(id))) void this.#piece(id);
+      if (this.#due(id).length && !isResting(this.#rests.get(id), Date.now())) void this.#piece(id);
   }
 
   /** Reads the next days of a link. If some are being read already, it waits for those. */
@@ -146,7 +136,8 @@ export class Fetching {
     const known = this.#pieces.get(id);
     if (known) return known;
     const rest = this.#rests.get(id);
-    if (rest?.trouble.kind === 'busy' && isResting(rest)) return Promise.resolve(rest.trouble);
+    if (isResting(rest, Date.now()) && rest.trouble.kind === 'busy')
+      return Promise.resolve(rest.trouble);
     const piece = this.#read(id)
       .catch((error: Error) => this.#note(id, error))
       .finally(() => this.#pieces.delete(id))

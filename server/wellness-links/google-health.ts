@@ -1,8 +1,8 @@
 import * as oidc from 'openid-client';
 import { addDays } from '@/domain/dates';
-import { MINUTE } from '@/domain/lengths-of-time';
 import type { DateKey } from '@/domain/records';
 import type { Services } from '@/domain/services';
+import { restAfter } from '@/domain/too-many-requests';
 import { GOOGLE_SCOPES } from '@/domain/wellness/access';
 import type { StageSpan } from '@/domain/wellness/night-sessions';
 import { analyzeSleepStages, timeline } from '@/domain/wellness/night-stages';
@@ -300,11 +300,12 @@ const REASONS: Record<string, 'scope' | 'not_enabled' | 'no_readings'> = {
 
 async function troubleOf(response: Response): Promise<Trouble> {
   const { status, headers } = response;
-  const { error } = ((await response.json().catch(() => null)) ?? {}) as Refusal;
+  const data = (await response.json().catch(() => null)) as Refusal | null;
+  const { error } = data ?? {};
   const detail = `${status} ${error?.status ?? ''} ${error?.message ?? ''}`;
   const reason = error?.details?.map((one) => REASONS[one.reason ?? '']).find(Boolean);
-  if (status === 429)
-    return new Trouble('busy', detail, Number(headers.get('retry-after')) * 1000 || MINUTE);
+  const rest = restAfter({ status, headers: Object.fromEntries(headers), data }, Date.now());
+  if (rest) return new Trouble('busy', detail, rest);
   if (status === 401) return new Trouble('expired', detail);
   if (status >= 500) return new Trouble('away', detail);
   return new Trouble(reason ?? (status === 403 ? 'fitbit_login' : 'mistake'), detail);

@@ -1,9 +1,7 @@
 import { CapacitorHttp } from '@capacitor/core';
+import type { ServiceAnswer } from '@/domain/too-many-requests';
 
-export interface PhoneAnswer {
-  status: number;
-  data: unknown;
-}
+export type PhoneAnswer = ServiceAnswer;
 
 /** Sends a request through the phone's system, because CORS keeps the page from calling some servers. */
 export async function phoneRequest(
@@ -13,7 +11,7 @@ export async function phoneRequest(
   headers?: Record<string, string>,
   timeout = 8000,
 ): Promise<PhoneAnswer> {
-  const { status, data } = await CapacitorHttp.request({
+  const { data, ...answer } = await CapacitorHttp.request({
     method,
     url,
     data: body,
@@ -24,10 +22,11 @@ export async function phoneRequest(
     connectTimeout: timeout,
     readTimeout: timeout,
   });
-  return { status, data: typeof data === 'string' ? parsed(data) : data };
+  return { ...answer, data: typeof data === 'string' ? parsed(data) : data };
 }
 
-function parsed(text: string): unknown {
+/** Returns the value of a JSON text, or the text itself if it is something else. */
+export function parsed(text: string): unknown {
   try {
     return JSON.parse(text);
   } catch {

@@ -64,9 +64,15 @@ export class Faults {
   }
 
   /** The server does nothing and gives this answer: an object as JSON, a text as a page, as proxies do. */
-  answer(route: string, status: number, body: object | string, times = Infinity) {
+  answer(
+    route: string,
+    status: number,
+    body: object | string,
+    times = Infinity,
+    more: Record<string, string> = {},
+  ) {
     const page = typeof body === 'string';
-    const headers = { 'Content-Type': page ? 'text/html' : 'application/json' };
+    const headers = { 'Content-Type': page ? 'text/html' : 'application/json', ...more };
     const instead = (c: Request) =>
       c.newResponse(page ? body : JSON.stringify(body), status as 200, headers);
     return this.#add({ route: patternOf(route), times, instead });

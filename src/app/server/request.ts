@@ -38,6 +38,10 @@ export class ServerError extends Error {
   get reason(): string | undefined {
     return wordsOf(this.#answer);
   }
+  /** The numbers and names in that reason. */
+  get values(): TextValues | undefined {
+    return (this.#answer as { values?: TextValues } | null | undefined)?.values;
+  }
 }
 
 export interface RequestOptions {

@@ -5,6 +5,8 @@ import { services } from '@/app/runtime/services';
 import { request } from '@/app/server/request';
 import { currentUser } from '@/app/session';
 import { CHANNELS, releaseOf, type ReleaseInfo } from '@/domain/releases';
+import { Rests } from '@/domain/too-many-requests';
+import { now } from '@/platform/clock';
 import { phoneRequest } from '@/platform/http';
 import { isNative } from '@/platform/native';
 import { getChannel, isCheckRecent, keepRelease, storedRelease } from './stored-state';
@@ -34,12 +36,13 @@ interface CheckOptions {
   force?: boolean;
 }
 
+const rests = new Rests(() => now().getTime());
+
 async function askListing(): Promise<ReleaseInfo | null> {
   const { path, newest } = CHANNELS[getChannel()];
-  const { status, data } = await phoneRequest('GET', services.releases + path, undefined, {
-    Accept: 'application/vnd.github+json',
-    'User-Agent': USER_AGENT,
-  });
+  const url = services.releases + path;
+  const headers = { Accept: 'application/vnd.github+json', 'User-Agent': USER_AGENT };
+  const { status, data } = await rests.ask(url, () => phoneRequest('GET', url, undefined, headers));
   // The repository has no release yet.
   if (status === 404) return null;
   if (status < 200 || status > 299) throw new Error(`The list of releases answered ${status}.`);
@@ -57,24 +60,29 @@ const releaseFrom = ({ latest, ...status }: ServerUpdateStatus): ReleaseInfo => 
 });
 
 /**
- * Asks a browser's server for newer versions of itself. Returns null without an answer, and only
- * administrators get one.
+ * Asks a browser's server for newer versions of itself. Only administrators get an answer: for
+ * everybody else this returns null.
  */
-export async function checkServerUpdate({
+export async function askServer({
   force = false,
-}: CheckOptions = {}): Promise<ServerUpdateStatus | null> {
+}: CheckOptions): Promise<ServerUpdateStatus | null> {
   if (isNative || !isAdmin()) return null;
   const channel = getChannel();
   const path = `/api/updates/server-status?channel=${channel}${force ? '&force=1' : ''}`;
-  try {
-    const status = await request<ServerUpdateStatus>('GET', path, { timeout: PATIENCE });
-    if (status.latest && !status.disabled && channel === getChannel())
-      keepRelease(releaseFrom(status));
-    return status;
-  } catch (error) {
-    console.warn('[updates] check failed:', (error as Error).message);
+  const status = await request<ServerUpdateStatus>('GET', path, { timeout: PATIENCE });
+  if (status.latest && !status.disabled && channel === getChannel())
+    keepRelease(releaseFrom(status));
+  return status;
+}
+
+/** Does the same, and returns null also if there is no answer. */
+export async function checkServerUpdate({
+  force = false,
+}: CheckOptions = {}): Promise<ServerUpdateStatus | null> {
+  return askServer({ force }).catch((error: Error) => {
+    console.warn('[updates] check failed:', error.message);
     return null;
-  }
+  });
 }
 
 /** Asks the list of releases and stores the newest one. Returns null if there is none yet. */

@@ -11,12 +11,12 @@ const AMONG = 20;
 function whyNot({ label, isOpen }: OnlineSource, error: unknown): string {
   const source = translate(label, undefined, label);
   if (!(error instanceof ServerError)) return `${source}: ${(error as Error).message}`;
-  const { status } = error;
+  const { status, values } = error;
   if (status === 401 || status === 403)
     return translate(isOpen ? 'foods.failure.refused' : 'foods.failure.key_refused', { source });
-  return translate(status === 429 ? 'foods.failure.asked_too_often' : 'foods.failure.no_answer', {
-    source,
-  });
+  return status === 429
+    ? translate('errors.asked_too_often', { minutes: 1, ...values, source })
+    : translate('foods.failure.no_answer', { source });
 }
 
 let answers = 0;

@@ -2,7 +2,10 @@ import { get } from 'svelte/store';
 import { getServerUrl } from '@/app/runtime';
 import { request, ServerError } from '@/app/server/request';
 import { envLocks } from '@/app/settings';
+import { SaidError } from '@/domain/text-key';
+import { Rests, type ServiceAnswer } from '@/domain/too-many-requests';
 import { translate } from '@/i18n';
+import { now } from '@/platform/clock';
 import { phoneRequest } from '@/platform/http';
 import { isNative } from '@/platform/native';
 
@@ -39,16 +42,28 @@ export async function askSearch<Answer>(url: string): Promise<Answer> {
   return answer;
 }
 
-function refusal(url: string, status: number) {
+export function refusal(url: string, status: number) {
   const reason = translate('errors.host_answered', { host: new URL(url).host, status });
   return new ServerError(reason, { status, answer: { error: reason } });
 }
 
+const rests = new Rests(() => now().getTime());
+
+/** Sends a request to a service without a server of ours in between. */
+export const askDirectly = (
+  url: string,
+  send: () => Promise<ServiceAnswer>,
+): Promise<ServiceAnswer> =>
+  rests.ask(url, send).catch((cause: Error) => {
+    if (!(cause instanceof SaidError)) throw new ServerError(cause.message, { cause });
+    const { key: code, values } = cause.said;
+    const answer = { error: cause.message, code, values };
+    throw new ServerError(translate(code, values), { status: 429, answer, cause });
+  });
+
 async function askFromPhone<Answer>(url: string): Promise<Answer | null> {
-  const { status, data } = await phoneRequest('GET', url, undefined, {}, PATIENCE).catch(
-    (cause: Error) => {
-      throw new ServerError(cause.message, { cause });
-    },
+  const { status, data } = await askDirectly(url, () =>
+    phoneRequest('GET', url, undefined, {}, PATIENCE),
   );
   if (status === 404) return null;
   if (status < 200 || status > 299 || typeof data !== 'object') throw refusal(url, status);

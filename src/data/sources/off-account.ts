@@ -4,6 +4,8 @@ import { request } from '@/app/server/request';
 import { settings } from '@/app/settings';
 import { MINUTE } from '@/domain/lengths-of-time';
 import { translate } from '@/i18n';
+import { parsed } from '@/platform/http';
+import { askDirectly, refusal } from './ask';
 
 /** A picture may take a while over a slow line. */
 const PATIENCE = MINUTE;
@@ -27,7 +29,12 @@ export async function sendToOff<Answer>(
     body.append('password', password);
     const signal = AbortSignal.timeout(PATIENCE);
     const address = `${services.openFoodFacts}/cgi/${form}`;
-    return (await fetch(address, { method: 'POST', body, signal })).json();
+    const { status, data } = await askDirectly(address, async () => {
+      const response = await fetch(address, { method: 'POST', body, signal });
+      return { status: response.status, data: parsed(await response.text()) };
+    });
+    if (typeof data !== 'object') throw refusal(address, status);
+    return data as Answer;
   }
   if (isNative && !getServerUrl()) throw new Error(translate('food_sources.needs_off_account'));
   return request<Answer>('POST', `/api/off/${form}`, { body, timeout: PATIENCE });

@@ -2,6 +2,7 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { USDA_KEY } from '../../../dev/services/food-data-central';
 import { MEALIE_TOKEN, PANVELO_TOKENS } from '../../../dev/services/recipes';
+import { TOO_MANY } from '../../../dev/services/too-many';
 import { serve } from '../../../tests/support/serve';
 
 /** Loads the modules of a browser, and starts a server with stand-ins for the outside services. */
@@ -64,6 +65,20 @@ test('a failed search doesn’t look like one without results', async () => {
   await expect(off.searchOff('soup')).rejects.toThrow('404');
   await expect(usda.searchUsda('apple')).rejects.toThrow('404');
   await expect(searchMealie('pie')).rejects.toThrow('404');
+});
+
+test('a service that was asked too often is left alone as long as it wants', async () => {
+  const { off, settings, faults } = await open();
+  const usda = await import('./food-data-central');
+  settings.usdaApiKey.set(USDA_KEY);
+  const asked = () => faults.requests.filter(({ path }) => /^\/(off|usda)/.test(path)).length;
+  faults.answer('GET /usda/*', ...TOO_MANY.foodDataCentral(1800));
+  faults.answer('GET /off/*', ...TOO_MANY.openFoodFacts());
+  for (const word of ['apple', 'pear']) {
+    await expect(usda.searchUsda(word)).rejects.toThrow('Try again in 30 min.');
+    await expect(off.searchOff(word)).rejects.toThrow('Try again in 1 min.');
+  }
+  expect(asked()).toBe(2);
 });
 
 test('a search has pages, can be limited to a country, and takes special characters as text', async () => {

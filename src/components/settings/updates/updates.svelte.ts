@@ -1,8 +1,10 @@
 import { showError, showSuccess } from '@/app/notices';
 import { isNative } from '@/app/runtime';
+import { explain } from '@/app/server/explain';
+import { ServerError } from '@/app/server/request';
 import {
   checkForUpdate,
-  checkServerUpdate,
+  askServer,
   hasReleases,
   isAdmin,
   lookForRelease,
@@ -28,8 +30,15 @@ import {
 } from '@/app/updates/packages';
 import { checkForPwaUpdate } from '@/app/updates/page';
 import type { ReleaseInfo, UpdateChannel } from '@/domain/releases';
+import { SaidError } from '@/domain/text-key';
 import { translate } from '@/i18n';
 import { now } from '@/platform/clock';
+
+/** Says that GitHub was asked too often, and until when. All else is usually over in a moment. */
+const whyNot = (error: unknown) =>
+  error instanceof SaidError || (error instanceof ServerError && error.status === 429)
+    ? explain(error)
+    : translate('updates.check_failed');
 
 /** The state and the actions of the updates section. */
 export class Updates {
@@ -69,26 +78,35 @@ export class Updates {
 
   async #askList(force: boolean, run: number): Promise<string> {
     if (!hasReleases()) return translate('updates.disabled');
-    const release = await (force ? lookForRelease() : checkForUpdate()).catch(() => undefined);
+    let error = '';
+    const release = await (force ? lookForRelease() : checkForUpdate()).catch((cause: unknown) => {
+      error = whyNot(cause);
+      return undefined;
+    });
     const isStaged = await isApkStaged(release ?? null);
     if (run !== this.#run) return '';
     this.found = release && isUpdateAvailable(release) ? release : null;
     this.isBeforeFirst = force && release === null;
     this.isStaged = isStaged;
     this.lastChecked = getLastChecked();
-    return release === undefined ? translate('updates.check_failed') : '';
+    return error;
   }
 
   async #askServer(force: boolean, run: number): Promise<string> {
+    let error = '';
     const [hasPage, server] = await Promise.all([
       checkForPwaUpdate(),
-      checkServerUpdate({ force }),
+      askServer({ force }).catch((cause: unknown) => {
+        error = whyNot(cause);
+        return null;
+      }),
     ]);
     if (run !== this.#run) return '';
     this.server = server;
     if (isAdmin()) this.lastChecked = getLastChecked();
     else if (hasPage) this.lastChecked = now();
-    return (isAdmin() ? server : hasPage) ? '' : translate('updates.check_failed');
+    if (error || isAdmin() || hasPage) return error;
+    return translate('updates.check_failed');
   }
 
   async changeChannel(channel: UpdateChannel): Promise<void> {
