@@ -65,6 +65,8 @@ export async function runTogether(tasks) {
       const began = Date.now();
       return new Promise((resolve) => {
         const child = spawn(program(name), args, options(colours));
+        // If Ctrl+C came just before they were started, they know nothing of it.
+        process.on('exit', () => child.kill());
         const output = [];
         child.stdout.on('data', (part) => output.push(part));
         child.stderr.on('data', (part) => output.push(part));
