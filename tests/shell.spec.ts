@@ -87,6 +87,15 @@ test('a screen opens at its top, and going back returns to the same place', asyn
   await expect.poll(top).toBe(1200);
 });
 
+test('a long screen is printed to its end', async ({ open }) => {
+  const { page } = await open('web');
+  await expect(title(page, 'Diary')).toBeVisible();
+  await lengthen(page);
+  await page.emulateMedia({ media: 'print' });
+  const length = () => page.evaluate(() => document.documentElement.scrollHeight);
+  await expect.poll(length).toBeGreaterThan(3000);
+});
+
 test('an element that gets the keyboard’s focus isn’t hidden by the header', async ({ open }) => {
   const { page } = await open('web');
   await page.evaluate(() => (location.hash = '#/settings'));
