@@ -63,6 +63,7 @@ export const VARIABLES: Record<string, Rule> = {
   ALLOWED_HOSTS: list(name, 'names such as food.example.org, with commas between them'),
   INSECURE_COOKIES: flag,
   RECOVERY_TOKEN: anything,
+  NODE_EXTRA_CA_CERTS: { takes: 'a file with certificates', isRight: existsSync },
   TZ: anything,
   BACKUP_SCHEDULE: { ...oneOf('off', 'daily', 'weekly', 'monthly'), isRight: isRhythm },
   BACKUP_TIME: { takes: 'a time of day such as 03:00', isRight: (value) => !!usableTime(value) },
