@@ -1,10 +1,10 @@
-import type { Page } from '@playwright/test';
+import type { Locator, Page } from '@playwright/test';
 import { localDateStr } from '@/domain/dates';
 import { MODEL_KEY } from '../dev/services/models';
 import { sample } from '../tools/sample';
 import { expect, test } from './journey';
 
-const button = (page: Page, name: string | RegExp) =>
+const button = (page: Page | Locator, name: string | RegExp) =>
   page.getByRole('button', { name, exact: typeof name === 'string' });
 
 test('a button that disappears leaves the keyboard where it was', async ({ open, server }) => {
@@ -33,6 +33,8 @@ test('a button that disappears leaves the keyboard where it was', async ({ open,
   await expect(button(page, 'Log Water')).toBeFocused();
 
   await button(page, 'Add Activity').press('Enter');
+  await button(page, 'Add to Diary').press('Enter');
+  await expect(page.getByRole('textbox', { name: 'Activity' })).toBeFocused();
   await button(page, 'Browse activity compendium').press('Enter');
   await button(page, /^Running 10/).press('Enter');
   await expect(button(page, 'All categories')).toBeFocused();
@@ -78,6 +80,76 @@ test('what opens and what changes is said', async ({ open }) => {
   await expect(page.getByRole('main').locator('dl').first()).toHaveText(
     /^\s*Average\s*[\d,.]+\s*kcal\s*Min\s*[\d,.]+\s*kcal\s*Max\s*[\d,.]+\s*kcal/,
   );
+});
+
+/** Notes what a screen reader says by itself. */
+async function listen(page: Page): Promise<() => Promise<string[]>> {
+  const said = await page.evaluateHandle(() => {
+    const said: string[] = [];
+    new MutationObserver((changes) => {
+      for (const { target, addedNodes } of changes)
+        for (const node of addedNodes.length ? addedNodes : [target]) {
+          const element = node instanceof Element ? node : node.parentElement;
+          const live = element?.closest('[aria-live], [role="status"]');
+          const copy = node.cloneNode(true);
+          if (copy instanceof Element) copy.querySelector('[aria-hidden]')?.remove();
+          const text = element?.getAttribute('aria-label') ?? copy.textContent!.trim();
+          if (text && live && live.getAttribute('aria-live') !== 'off') said.push(text);
+        }
+    }).observe(document.body, { subtree: true, childList: true, characterData: true });
+    return said;
+  });
+  return () => said.jsonValue();
+}
+
+test('what happens is said once', async ({ open }) => {
+  const settings = { diaryShowCompletion: true, mealNames: ['Lunch'], notifMealReminders: true };
+  const { page } = await open('web', { settings });
+  const navigation = page.getByRole('navigation', { name: 'Main navigation' });
+  await button(page, 'Mark Day Complete').waitFor();
+  await expect(page.getByRole('status').filter({ hasText: /^Diary$/ })).toHaveCount(1);
+
+  const said = await listen(page);
+  await button(page, /^Day Notes/).press('Enter');
+  await page.getByRole('textbox', { name: 'Day Notes' }).pressSequentially('Slept well');
+  await page.keyboard.press('Tab');
+  await expect.poll(said).toEqual(['Saving…']);
+  await button(page, 'Mark Day Complete').press('Enter');
+  await button(page, 'Close Anyway').press('Enter');
+  await expect(page.getByLabel('Day marked complete')).toBeVisible();
+  await expect.poll(said).toEqual(['Saving…', 'Day marked complete']);
+  await button(navigation, 'Settings').press('Enter');
+  await expect.poll(said).toContain('Settings');
+  // The open section gets the focus, and so it is read already.
+  await button(page.getByRole('main'), 'Diary').press('Enter');
+  await expect(page.getByRole('group', { name: 'Diary', exact: true })).toBeFocused();
+  await button(navigation, 'Diary').press('Enter');
+  await expect.poll(said).toEqual(['Saving…', 'Day marked complete', 'Settings', 'Diary']);
+});
+
+test('in a wide window the keyboard stays in place, and each change is said', async ({ open }) => {
+  const template = { id: 1, name: 'Summer', createdAt: '2026-05-01T08:00:00Z', goals: {} };
+  const { page } = await open('web', { settings: { goalTemplates: [template] } });
+  await page.setViewportSize({ width: 1440, height: 900 });
+  await button(page, '+ Custom').press('Enter');
+  await page.keyboard.type('330');
+  await page.keyboard.press('Enter');
+  await expect(button(page, '+ Custom')).toBeFocused();
+
+  const said = await listen(page);
+  await button(page, 'Goals').press('Enter');
+  await expect.poll(said).toEqual(['Your Goals']);
+  await button(page, 'Templates').press('Enter');
+  await expect.poll(said).toEqual(['Your Goals', 'Templates']);
+  await button(page, 'Delete template: Summer').press('Enter');
+  await expect.poll(said).toEqual(['Your Goals', 'Templates', 'Deleted']);
+});
+
+test('long words are said whole, wherever they may be broken', async ({ open }) => {
+  const { page } = await open('web', { settings: { language: 'ru' } });
+  await button(page, 'Записать воду').click();
+  await button(page, /^Маленькая бутылка/).waitFor();
+  expect(await page.locator('body').ariaSnapshot()).not.toContain('\u00AD');
 });
 
 test('settings are said by their names, and then explained', async ({ open }) => {

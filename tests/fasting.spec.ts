@@ -144,6 +144,13 @@ test('a fast from another device is shown, and no second one begins', async ({ o
   await expect(card(page)).toContainText('Goal Reached · 16h 5m');
   expect(asked('/api/fasts/start')).toBe(1);
 
+  const saved = server.faults.hold('PATCH /api/fasts/*');
+  await button(card(page), 'Edit start time').click();
+  await button(card(page), 'Save').click();
+  await expect(button(card(page), 'Saving…')).toBeDisabled();
+  saved();
+  await expect(page.getByText('Start time updated')).toBeVisible();
+
   await server.anybody.post(`/fasts/${id}/end`);
   await comeBack(page);
   await expect(card(page)).toContainText('Fasting · 0h 0m');

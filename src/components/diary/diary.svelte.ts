@@ -72,6 +72,7 @@ export class Diary {
     await this.attempt(work);
     this.#changing.delete(thing);
   }
+  readonly isChanging = (thing: string) => this.#changing.has(thing);
 
   /**
    * Saves the content of the open sheet. The sheet closes at once, because the day shows the change

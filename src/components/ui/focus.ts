@@ -20,6 +20,8 @@ const stack: Held[] = [];
 let leaving: Held | undefined;
 /** Where somebody who uses the keyboard is. Undefined after a tap or a click. */
 let current: Place | undefined;
+/** The field that got the focus last without the Tab key, and the button that was pressed before. */
+let led: { field: Element; from: Element } | undefined;
 
 /** Whether the person uses a real keyboard at the moment. */
 export const usesKeyboard = () => !!current;
@@ -50,6 +52,9 @@ function standIn(place: Place): HTMLElement | undefined {
   if (!gone || !around) return;
   const here = place[level]!.element;
   const { element, siblings } = gone;
+  // A button may have opened a form. Once that closes, the person is at the button again.
+  if (led && element.contains(led.field) && reachable(around).includes(led.from as HTMLElement))
+    return led.from as HTMLElement;
   const stays = siblings.some((sibling) => sibling.parentElement === here);
   const position = stays ? siblings.indexOf(element) : 0;
   const next = here.children[Math.min(position, here.children.length - 1)] ?? here;
@@ -143,6 +148,7 @@ export function keepFocus(): void {
   let isLost = false;
   let timer: number | undefined;
   let pressed: Element | null = null;
+  let isTabbing = false;
 
   const isNowhere = () => {
     const active = document.activeElement;
@@ -171,12 +177,16 @@ export function keepFocus(): void {
 
   function onfocusin({ target }: FocusEvent) {
     if (!current) return;
-    current = placeOf(target as Element);
+    const [last] = current;
+    const field = target as Element;
+    if (last && !isTabbing && field.matches(FIELD)) led = { field, from: last.element };
+    current = placeOf(field);
     isLost = false;
   }
   function onkeydown(event: KeyboardEvent) {
+    isTabbing = event.key === 'Tab';
     // Tab goes on from where the focus belongs, also before the pause is over.
-    if (event.key === 'Tab') {
+    if (isTabbing) {
       leaving?.giveBack();
       giveBack();
     }

@@ -1,4 +1,4 @@
-import { confirmDialog, showSuccess } from '@/app/notices';
+import { confirmDialog, say, showSuccess } from '@/app/notices';
 import { confirmSettings, settings } from '@/app/settings';
 import type { GoalField } from '@/domain/goal-fields';
 import { makeTemplate } from '@/domain/goal-templates';
@@ -63,5 +63,7 @@ export function applyGoalTemplate(template: GoalTemplate): void {
   showSuccess(translate('goals.toast.template_applied', { name: template.name }));
 }
 
-export const deleteGoalTemplate = (id: GoalTemplate['id']) =>
+export function deleteGoalTemplate(id: GoalTemplate['id']): void {
   goalTemplates.update((all) => all.filter((template) => template.id !== id));
+  say(translate('foods.toast.deleted'));
+}
