@@ -38,7 +38,10 @@ export const plainTitle = (title: string) =>
 export function partsOfTitle(title: string): TitleParts {
   const text = foldSearchText(title.replace(/([a-z]{2})([A-Z][a-z])/g, '$1 $2')).replace('μ', 'µ');
   // Of "(kcal/100 g)" the first bracket is left.
-  const whole = text.replace(PER_100, ' ').replace(/[([][^)\]]*$/, '$&)').trim();
+  const whole = text
+    .replace(PER_100, ' ')
+    .replace(/[([][^)\]]*$/, '$&)')
+    .trim();
   const notes = [...whole.matchAll(/[([]\s*(?:in |en |в )?([^)\]]*?)[.\s]*[)\]]/g)].map(
     ([, note]) => note!,
   );
