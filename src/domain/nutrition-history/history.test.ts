@@ -172,6 +172,14 @@ test('a date without a year is the last one that has been', () => {
   ]);
 });
 
+test('weekdays alone are those of the last week, unless there are several weeks', () => {
+  const table = (...days: string[]) =>
+    `Tag;Was;kcal\n${days.map((day) => `${day};Tee;2`).join('\n')}`;
+  const { items } = all('spreadsheet', table('Montag', 'Montag', 'Di.', 'среда', 'Sunday'));
+  expect(items.map(({ date }) => date.slice(-2))).toEqual(['09', '09', '10', '11', '15']);
+  expect(complaints('spreadsheet', table('lunes', 'martes', 'lunes'))).toHaveLength(3);
+});
+
 test.each([
   ['2.00 11.2 oz bottle', '2 11.2 oz bottle'],
   ['1 250,5 g', '1250.5 g'],
@@ -189,6 +197,7 @@ test.each([
   ['г', 'g'],
   ['мл', 'ml'],
   ['Ounces', 'oz'],
+  ['ml (1 Glas)', 'ml'],
   ['cl', 'cl'],
   ['pinch', 'pinch'],
   ['11.2 oz bottle', '11.2 oz bottle'],

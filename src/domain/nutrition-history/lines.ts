@@ -64,7 +64,7 @@ export function lineReader(
   }
   // Countries with decimal commas write the day first.
   const isAmerican = monthFirst && decimal === '.' && separator !== ';';
-  const day = dateReader(cellsIn([at.date]), {
+  const day = dateReader([...cellsIn([at.date])], {
     monthFirst: source.monthFirst ?? isAmerican,
     today,
   });

@@ -1,4 +1,5 @@
 import { foldSearchText } from '../search';
+import { weekdayCalled } from './weekdays';
 
 const oneOf = (words: readonly string[]) => new RegExp(`^(${foldSearchText(words.join('|'))})$`);
 
@@ -11,13 +12,10 @@ const SUM = oneOf([
 /** What may stand beside such a word: "Summe Montag", "Total del día", "Итого за неделю". */
 const BESIDE = oneOf([
   'grand|for|of|the|per|day|daily|week|weekly|today|running|energy|calories|kcal|eaten',
-  'breakfast|lunch|dinner|snacks?|(mon|tues|wednes|thurs|fri|satur|sun)day',
+  'breakfast|lunch|dinner|snacks?',
   'am|pro|des|Tag(es)?|Woche|heute|Kalorien|Frühstück|Mittag(essen)?|Abend(essen|brot)?',
-  '(Mon|Diens|Donners|Frei|Sams|Sonn)tag|Mittwoch',
   'de|del|la|el|por|día|diari[oa]|semana|semanal|hoy|calorías|desayuno|almuerzo|comida|merienda|cena',
-  'lunes|martes|miércoles|jueves|viernes|sábado|domingo',
   'за|в|на|день|дня|недел[юи]|сегодня|калори[ий]|ккал|завтрак|обед|ужин|перекусы?',
-  'понедельник|вторник|сред[ау]|четверг|пятниц[ау]|суббот[ау]|воскресенье',
   '\\d+',
 ]);
 
@@ -28,5 +26,8 @@ const BESIDE = oneOf([
 export function isSumName(name: string): boolean {
   const words = foldSearchText(name).match(/[\p{L}\d]+/gu) ?? [];
   const others = words.filter((word) => !SUM.test(word));
-  return others.length < words.length && others.every((word) => BESIDE.test(word));
+  return (
+    others.length < words.length &&
+    others.every((word) => BESIDE.test(word) || weekdayCalled(word) >= 0)
+  );
 }

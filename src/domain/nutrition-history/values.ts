@@ -4,6 +4,7 @@ import { lookupOffUnit } from '../food-sources/off-units';
 import type { DateKey } from '../records';
 import { foldSearchText } from '../search';
 import { unitBasis } from '../units';
+import { weekdayReader } from './weekdays';
 
 /** A number with decimals, which ends at the next blank: "2.00 11.2 oz bottle" are two bottles. */
 const WITH_DECIMALS = /^([\d'’\s]*?[\d.,'’]*[.,]\d+)(?![\d.,'’])\s*(.*)$/;
@@ -11,20 +12,26 @@ const WITH_DECIMALS = /^([\d'’\s]*?[\d.,'’]*[.,]\d+)(?![\d.,'’])\s*(.*)$/;
 /** "ca. 300", "~300" */
 const ABOUT = /^\s*(~|≈|ca\.?|circa|около|прим\.)\s*(?=\d)/i;
 
-/** Splits "1.50 cup" into number and unit. Fractions can't be read, so they have no number. */
+/** Splits "1.50 cup" into number and unit. Fractions and "150-200 g" can't be read, so they have no number. */
 export function partsOfAmount(written: string): { count: string; unit: string } {
   const text = written.replace(ABOUT, '');
   const [, count = '', unit = ''] =
-    WITH_DECIMALS.exec(text) ?? /^([\d.,'’\s]*\d)(?![\d\s]*\/)\s*(.*)$/.exec(text) ?? [];
+    WITH_DECIMALS.exec(text) ??
+    /^([\d.,'’\s]*\d)(?![\d\s]*(?:\/|[-–]\s*\d))\s*(.*)$/.exec(text) ??
+    [];
   return { count, unit };
 }
 
+/** What people write behind a unit, as in "250 ml (1 glass)". */
+const REMARK = /\s*\(.*\)$|\.$/;
+
 /** Returns the app's short name of a unit, such as "g" for "Grams" and "Gramm". Other words stay. */
-export function unitFromFile(word: string): string {
-  const known = knownUnit(word);
+export function unitFromFile(written: string): string {
+  const word = written.replace(REMARK, '');
+  const known = /^x$/i.test(word) ? 'serving' : knownUnit(word);
   const { standard, factor } = lookupOffUnit(word) ?? {};
   const isSame = factor === 1 && unitBasis(standard) && !/^pinch/i.test(word);
-  return known ?? (isSame ? standard! : word);
+  return known ?? (isSame ? standard! : written);
 }
 
 /** Spreadsheets store dates as the number of days since this one. */
@@ -66,16 +73,17 @@ const WEEKDAY = /^\p{L}+[.,]*\s+(?=\d)/u;
  * Returns a function that reads the dates of a file: 2026-03-05, 05.03.2026, 3/5/2026, "5 March",
  * or 46086, which is how spreadsheets store a day. Whether the day or the month comes first follows
  * from all dates together. If they leave it open, `monthFirst` decides. A date without a year is the
- * last one until `today`.
+ * last one until `today`, and a weekday alone is one of the last week.
  */
 export function dateReader(
-  cells: Iterable<string>,
+  cells: readonly string[],
   { monthFirst, today }: { monthFirst: boolean; today: DateKey },
 ): (text: string) => DateKey | undefined {
   const parts = (text: string) =>
     /^(\d{1,2})([./-])\s?(\d{1,2})(?:\2\s?(\d{4}|\d{2})?)?(?![\d./-])/.exec(
       text.trim().replace(WEEKDAY, ''),
     );
+  const ofWeekday = weekdayReader(cells, today);
   let startsWithMonth = monthFirst;
   for (const cell of cells) {
     const [, first, sign, second] = parts(cell) ?? [];
@@ -100,7 +108,7 @@ export function dateReader(
     const [, first, , second, year] = parts(plain) ?? [];
     if (first) return startsWithMonth ? dateOf(year, first, second) : dateOf(year, second, first);
     const said = partsInWords(text);
-    return said && dateOf(said.year, said.month, said.day);
+    return said ? dateOf(said.year, said.month, said.day) : ofWeekday(text);
   };
 }
 
