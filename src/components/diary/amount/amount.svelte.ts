@@ -40,10 +40,10 @@ export class EatenAmount extends TypedPortion {
     inWords.current(this.#resized.portion! * this.#resized.quantity!, this.unit),
   );
 
-  /** Returns the changes that were typed. It waits for the food only if the unit has changed. */
+  /** Returns the changes that were typed, as the preview shows them. Only another unit needs the food. */
   async read(): Promise<(item: SplitItem) => Partial<SplitItem>> {
     const { portion, unit, quantity, time } = this;
-    const food = unit === (this.item.unit || 'g') ? null : await this.#foodLoaded;
+    const food = unit === (this.item.unit || 'g') ? this.#food : await this.#foodLoaded;
     const moment = now();
     return (item) => ({
       ...resizeItem(item, { portion, unit, quantity }, food),
