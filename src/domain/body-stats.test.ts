@@ -32,6 +32,15 @@ test.each([
   ['11 14', NaN],
 ])('"%s" are %d stones', (text, stones) => expect(readWeight(text, 'st')).toBe(stones));
 
+test.each([
+  ['11 st 10', 'kg', 74.4],
+  ['164 lbs', 'kg', 74.4],
+  ['74,4 kg', 'lb', 164],
+  ['74.4', 'kg', 74.4],
+])('"%s" in a field for %s is %d', (text, unit, weight) =>
+  expect(readWeight(text, unit)).toBe(weight),
+);
+
 test('lengths are converted to a new unit, unless they were just typed', () => {
   const before = { waist: 30, hips: 40, lengths_unit: 'in', weight: 180, weight_unit: 'lb' };
   expect(bodyStatChanges(before, { waist: 77 }, 'kg', 'cm')).toEqual({

@@ -39,14 +39,21 @@ export const convertLength = converter(CENTIMETRES);
 
 /** "11 st 10 lb", "11st 10" or "11 10". But "11 1/2" is a half. */
 const STONES =
-  /^\s*(\d+)(?:\s*st(?:ones?)?[.,]?\s*|\s+)(\d+(?:[.,]\d+)?)\s*(?:lbs?\.?|pounds?)?\s*$/i;
+  /^\s*(\d+)(?:\s*(st)(?:ones?)?[.,]?\s*|\s+)(\d+(?:[.,]\d+)?)\s*(?:lbs?\.?|pounds?)?\s*$/i;
+const WITH_UNIT = /^(.*\d)\s*(kg|lb|st)(?:s|ones?)?\.?$/i;
 
-/** Returns a typed weight in its unit, or NaN. Who weighs in stones may add the pounds. */
+/**
+ * Returns a typed weight in the unit of its field, or NaN. Somebody may have typed another unit behind it, and
+ * who weighs in stones may add the pounds.
+ */
 export function readWeight(text: string, unit: string): number {
-  const [, stones, pounds] = (unit === 'st' && STONES.exec(text)) || [];
-  if (!pounds) return readNumber(text);
-  const more = readNumber(pounds);
-  return more < 14 ? roundTo(Number(stones) + more / 14, 2) : NaN;
+  const [, stones, called, pounds] = STONES.exec(text) ?? [];
+  if (pounds && (called || unit === 'st')) {
+    const more = readNumber(pounds);
+    return more < 14 ? convertWeight(Number(stones) * 14 + more, 'lb', unit) : NaN;
+  }
+  const [, number = text, own = unit] = WITH_UNIT.exec(text.trim()) ?? [];
+  return convertWeight(readNumber(number), own.toLowerCase(), unit);
 }
 
 const isGiven = (value: unknown) => value != null && value !== '';
