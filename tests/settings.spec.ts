@@ -251,6 +251,7 @@ test('About leads to the licences of everything that the app contains', async ({
   ])
     await expect(licences.getByRole('heading', { name })).toBeVisible();
   await expect(licences.getByText('SIL OPEN FONT LICENSE').first()).toBeVisible();
+  await expect(licences.getByText('net.zetetic:sqlcipher-android')).toBeVisible();
 });
 
 test('rows get a new place by dragging, and by a tap on their handle @chromium', async ({

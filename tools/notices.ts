@@ -1,4 +1,4 @@
-import { readdirSync, readFileSync } from 'node:fs';
+import { existsSync, readdirSync, readFileSync } from 'node:fs';
 import { createRequire } from 'node:module';
 import { join } from 'node:path';
 import type { Plugin } from 'vite';
@@ -60,12 +60,29 @@ function textOf(work: Work): string {
   return [...(own.length ? own : [sampleOf(work)]), ...notices].join('\n\n');
 }
 
+/** A library in a build file of Android, such as "androidx.browser:browser". */
+const LIBRARY = /^\s*(?:implementation|api)[ (]+["']([\w.-]+:[\w.-]+)/gm;
+/** Capacitor's plugins name this, too. It is for projects that don't bring Capacitor themselves. */
+const CAPACITOR = 'com.capacitorjs:core';
+
+/** Returns the libraries that packages bring into the Android app. Their licences aren't in the packages. */
+function librariesOf(folders: string[]): string[] {
+  const builds = folders
+    .flatMap((folder) => [join(folder, 'android'), join(folder, 'capacitor')])
+    .map((folder) => join(folder, 'build.gradle'))
+    .filter((file) => existsSync(file));
+  const named = builds.flatMap((file) =>
+    [...readFileSync(file, 'utf8').matchAll(LIBRARY)].map(([, name]) => name!),
+  );
+  return [...new Set(named)].filter((name) => name !== CAPACITOR).sort();
+}
+
 const escaped = (text: string) => text.replaceAll('&', '&amp;').replaceAll('<', '&lt;');
 
 /** Returns a page with the licences of all packages to which the files belong. */
 function noticesFor(files: string[], app: string): string {
-  const works = [...new Set(files.map(folderOf))].flatMap((folder): Work[] => {
-    if (!folder) return [];
+  const folders = [...new Set(files.map(folderOf))].filter((folder) => folder !== undefined);
+  const works = folders.flatMap((folder): Work[] => {
     const { name, version, license, author } = JSON.parse(
       readFileSync(join(folder, 'package.json'), 'utf8'),
     );
@@ -78,6 +95,13 @@ function noticesFor(files: string[], app: string): string {
       (work) =>
         `<h2>${work.name}</h2>\n<p>${work.license}</p>\n<pre>${escaped(textOf(work))}</pre>`,
     );
+  // The page imports nothing from the frame around it.
+  const frame = folders.filter((one) => one.endsWith('@capacitor/core'));
+  const libraries = librariesOf([...folders, ...frame.map((one) => join(one, '../android'))]);
+  if (libraries.length)
+    parts.push(`<h2>In the Android app</h2>
+<p>It also contains these libraries, and what they need. Their makers publish the licences.</p>
+<pre>${libraries.join('\n')}</pre>`);
   return `<!doctype html>
 <html lang="en">
   <head>
