@@ -260,6 +260,6 @@ const AT_HOME = /\.(local|lan|home|internal|home\.arpa)\//;
  */
 export const isReachable = (redirect: string) =>
   LOCAL.test(redirect) ||
-  (/^https:\/\/[^/]+\.[a-z]{2,}\//.test(redirect) && !AT_HOME.test(redirect));
+  (/^https:\/\/[^/]+\.[a-z]{2,}(:\d+)?\//.test(redirect) && !AT_HOME.test(redirect));
 
 export const bearerIn = (c: Context) => c.req.header('authorization')?.replace('Bearer ', '');
