@@ -3,6 +3,7 @@ import { startPhone } from '../../../dev/phone/in-process';
 import { openWindowOn } from '../../../dev/phone/window';
 import { serveServices } from '../../../dev/services';
 import { CONTRIBUTOR } from '../../../dev/services/open-food-facts';
+import { TOO_MANY } from '../../../dev/services/too-many';
 import { Faults } from '../../../tests/support/faults';
 
 test('a shared product can be found afterwards, and the password is in no address', async () => {
@@ -25,4 +26,7 @@ test('a shared product can be found afterwards, and the password is in no addres
   await off.contributeToOff(food, new Blob(['picture']));
   expect(await off.lookupBarcode(food.barcode)).toMatchObject({ name: 'Plum Cake' });
   expect(faults.requests.map(({ path }) => path).join()).not.toContain(CONTRIBUTOR.password);
+
+  faults.answer('POST /off/*', ...TOO_MANY.openFoodFacts());
+  await expect(off.contributeToOff(food)).rejects.toThrow('Try again in 1 min.');
 });
