@@ -274,3 +274,15 @@ test('on a slow line a change does not look newer than it is', async () => {
   await old;
   expect((await ann.get(`/diary/${DATE}`)).notes).toBe('New');
 });
+
+test('a server that was away and answers slowly is found again', async () => {
+  const { faults, ZvApi, offlineState } = await startBrowser();
+  await ZvApi.createFood(food('Oats'));
+  await ZvApi.getFoods();
+  faults.answer('GET /api/foods', 503, '<h1>Not now</h1>', 1);
+  await ZvApi.getFoods();
+  expect(get(offlineState).online).toBe(false);
+  faults.delay('GET /api/foods', 4000);
+  expect(names(await ZvApi.getFoods())).toEqual(['Oats']);
+  await vi.waitFor(() => expect(get(offlineState).online).toBe(true), 3000);
+});
