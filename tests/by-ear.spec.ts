@@ -123,6 +123,8 @@ test('what happens is said once', async ({ open }) => {
   // The open section gets the focus, and so it is read already.
   await button(page.getByRole('main'), 'Diary').press('Enter');
   await expect(page.getByRole('group', { name: 'Diary', exact: true })).toBeFocused();
+  // Who leaves sooner hears the name, because the focus no longer reads it.
+  await page.waitForTimeout(500);
   await button(navigation, 'Diary').press('Enter');
   await expect.poll(said).toEqual(['Saving…', 'Day marked complete', 'Settings', 'Diary']);
 });

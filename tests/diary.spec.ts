@@ -252,9 +252,8 @@ test('holding an entry opens only its menu @chromium', async ({ open }) => {
   const touch = (type: 'touchStart' | 'touchEnd', ...touchPoints: { x: number; y: number }[]) =>
     hand.send('Input.dispatchTouchEvent', { type, touchPoints });
   await touch('touchStart', { x: x + 80, y: y + 20 });
-  await page.waitForTimeout(600);
-  await touch('touchEnd');
   await expect(button(page, 'Move to Meal')).toBeVisible();
+  await touch('touchEnd');
   await page.waitForTimeout(300);
   await expect(sheet(page)).toHaveCount(1);
 });

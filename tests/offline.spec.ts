@@ -87,6 +87,7 @@ test('closing the page before the server has answered loses nothing', async ({ o
   const heal = server.faults.answer('PUT /api/diary/:date', 503, '<h1>Not now</h1>');
   const away = server.faults.delay('PUT /api/diary/:date', 3000);
   await logEnergy(page, 'Lunch', '500');
+  await expect(meal(page, 'Lunch')).toContainText('500 kcal');
   await page.reload();
   heal();
   away();
