@@ -25,6 +25,13 @@ export async function staysSilent(work: Promise<unknown>): Promise<boolean> {
 }
 
 /**
+ * Requests without an answer, by their number. Browsers send only a few at a time, and later ones wait
+ * for those. So each answer is a sign of life for all that were asked after it.
+ */
+const unanswered = new Map<number, () => void>();
+let asked = 0;
+
+/**
  * Limits how long a request waits without a sign of life from the server. Uploads and downloads
  * over a slow line take the time that they need. If `task` is aborted, the request ends with it.
  */
@@ -45,7 +52,10 @@ export function patience(milliseconds: number, goesUp: unknown, task?: AbortSign
     clearTimeout(timer);
     timer = setTimeout(giveUp, milliseconds + longer);
   };
-  wait(weightOf(goesUp) / SLOW_LINE);
+  const place = ++asked;
+  const waitForAnswer = () => wait(weightOf(goesUp) / SLOW_LINE);
+  unanswered.set(place, waitForAnswer);
+  waitForAnswer();
 
   const listening = () =>
     new TransformStream({
@@ -56,8 +66,14 @@ export function patience(milliseconds: number, goesUp: unknown, task?: AbortSign
     });
   return {
     signal: limit.signal,
-    read: ({ body }: Response) => new Response(body?.pipeThrough(listening())).text(),
+    read({ body }: Response): Promise<string> {
+      unanswered.delete(place);
+      wait();
+      for (const [later, waitOn] of unanswered) if (later > place) waitOn();
+      return new Response(body?.pipeThrough(listening())).text();
+    },
     end() {
+      unanswered.delete(place);
       clearTimeout(timer);
       task?.removeEventListener('abort', end);
       if (isAnsweredAtOnce) askedAt = undefined;

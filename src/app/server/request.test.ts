@@ -32,6 +32,17 @@ test('a long answer may take its time on a slow line, but a silent server is giv
   });
 });
 
+test('a request that waits for earlier ones is not given up', async () => {
+  vi.stubGlobal('localStorage', { getItem: () => null });
+  const after = (ms: number) => serverThat((response) => setTimeout(() => response.end('[]'), ms));
+  const [quick, slow] = [await after(400), await after(800)];
+  const ask = (server: string) => request('GET', '/', { server, timeout: 600 });
+  expect(await Promise.all([ask(quick), ask(slow)])).toEqual([[], []]);
+  // A request that got lost ends all the same.
+  const lost = expect(ask(slow)).rejects.toMatchObject({ offline: true });
+  await Promise.all([lost, ask(quick)]);
+});
+
 test('a request ends with its task, also in a web view without AbortSignal.any', async () => {
   vi.stubGlobal('localStorage', { getItem: () => null });
   vi.spyOn(AbortSignal, 'any').mockImplementation(() => {
