@@ -16,8 +16,12 @@ const firefox: Project = {
     channel: FIREFOX ? 'moz-firefox' : undefined,
     launchOptions: {
       executablePath: FIREFOX || undefined,
-      // Firefox doesn't listen to `reducedMotion`.
-      firefoxUserPrefs: { 'ui.prefersReducedMotion': 1 },
+      // Firefox doesn't listen to `reducedMotion` and `hasTouch`. Without a window it has no pointer at all.
+      firefoxUserPrefs: {
+        'ui.prefersReducedMotion': 1,
+        'ui.primaryPointerCapabilities': 1,
+        'ui.allPointerCapabilities': 1,
+      },
     },
   },
 };

@@ -338,7 +338,7 @@ test('a phone without a server takes its data along when it signs in with a prov
   const app = await open('phone alone', { foods: [{ name: 'Oats', nutrition: {} }] });
   const { page } = app;
   await page.evaluate(() => void (location.hash = '#/settings/serverConnection'));
-  await page.getByLabel('Server URL').fill(server.url);
+  await page.getByLabel('Server URL').pressSequentially(server.url);
   await page.getByLabel('Username').focus();
   await chooseElsewhere(app);
   await page.getByRole('button', { name: /^Merge Both/ }).click();

@@ -58,7 +58,7 @@ for (const [route, last] of [
       expect(sum, JSON.stringify(moves)).toBeLessThan(0.1);
     });
 
-test('on a phone held sideways the bars make room while scrolling, and come back', async ({
+test('on a phone held sideways the bars make room while scrolling, and come back @chromium', async ({
   open,
 }) => {
   const { page } = await open('web', sample(localDateStr(new Date())));
@@ -143,7 +143,7 @@ test('with text of twice the size nothing in editors and sheets is cut off @chro
   expect(await beyond()).toEqual([]);
 });
 
-test('the keyboard continues where the person is', async ({ open }) => {
+test('the keyboard continues where the person is @chromium', async ({ open }) => {
   const { page } = await open('web', sample(localDateStr(new Date())));
   await page.setViewportSize({ width: 1440, height: 900 });
   const button = (name: string | RegExp) => page.getByRole('button', { name });

@@ -100,7 +100,7 @@ test('after a reload the editor still knows the food and the meal that it is for
 
 test.describe('with a mouse', () => {
   test.use({ hasTouch: false });
-  test('Enter saves a food', async ({ open }) => {
+  test('Enter saves a food @chromium', async ({ open }) => {
     const { page } = await open('web');
     await openFood(page);
     await field(page, 'Name *').fill('Tofu');

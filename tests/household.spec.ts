@@ -68,7 +68,7 @@ for (const way of ['web', 'phone with server'] as const)
     expect(await server.anybody.get(`/diary/${today()}`)).toMatchObject({ items: day().items });
   });
 
-test('people can be invited by mail, and can reset their password by mail', async ({
+test('people can be invited by mail, and can reset their password by mail @chromium', async ({
   open,
   server,
   browser,

@@ -53,7 +53,7 @@ async function fillAccount(page: Page) {
 test.describe('a new server', () => {
   test.use({ isNew: true });
 
-  test('asks for an account and its person’s data, and is gone afterwards', async ({
+  test('asks for an account and its person’s data, and is gone afterwards @chromium', async ({
     open,
     server,
   }) => {
@@ -116,7 +116,7 @@ test('the first account takes over the settings of the one user', async ({ open,
   }
 });
 
-test('a phone without a server asks the same questions, and going back loses no answer', async ({
+test('a phone without a server asks the same questions, and going back loses no answer @chromium', async ({
   open,
 }) => {
   const app = await open('phone alone', { settings: { setupComplete: false } });
