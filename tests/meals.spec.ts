@@ -67,6 +67,19 @@ for (const way of ways)
     await expect(page.getByRole('region', { name: 'Lunch' })).toContainText(/333.3g.*314/s);
   });
 
+test('a phone shows the foods that its first sync brings while ingredients are chosen', async ({
+  open,
+  server,
+}) => {
+  const goOn = server.faults.hold('GET /api/sync/pull');
+  const { page } = await open('phone with server', { foods });
+  await openMeal(page, '');
+  await button(page, 'Add').first().click();
+  await expect(button(page, 'Add Food')).toBeVisible();
+  goOn();
+  await expect(button(page, 'Select Potatoes')).toBeVisible();
+});
+
 test('after a reload a recipe is still a recipe, with all its ingredients', async ({ open }) => {
   const { page } = await open('web', { foods });
   await newRecipe(page, 'Gratin');
