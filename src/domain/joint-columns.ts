@@ -17,14 +17,19 @@ function titlesWithin(title: string): string[] | undefined {
 /** Spreadsheets take "12/5/30" for a day in 2030. */
 const AS_DAY = /^(\d\d?)[./](\d\d?)[./](?:19|20)(\d\d)$/;
 
-/** Divides "12/5/30". What has another number of figures stays whole, and is reported as unread. */
+/**
+ * Divides "12/5/30". What has another number of figures stays whole, and is reported as unread. So does
+ * "2030-05-12", of which nobody knows how it was typed.
+ */
 function figuresWithin(text: string, count: number): string[] {
   const figures =
     text
       .trim()
       .replace(AS_DAY, '$1/$2/$3')
       .match(/\d+([.,]\d+)?/g) ?? [];
-  return figures.length === count ? figures : [text, ...Array<string>(count - 1).fill('')];
+  return figures.length === count && !/^\s*\d{4}-/.test(text)
+    ? figures
+    : [text, ...Array<string>(count - 1).fill('')];
 }
 
 /** Gives nutrients that share a column, as in "БЖУ: 12/5/30", a column each. */
