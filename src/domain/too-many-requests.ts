@@ -52,10 +52,7 @@ export class Rests {
     });
   }
 
-  /**
-   * Sends a request, unless the service must not be asked yet. `whose` names what it counts: its
-   * own address, or somebody's key.
-   */
+  /** Sends a request, unless the service must not be asked yet. Some count the requests of each key. */
   async ask<Answer extends ServiceAnswer>(
     url: string,
     send: () => Promise<Answer>,
