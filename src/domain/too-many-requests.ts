@@ -63,8 +63,10 @@ export class Rests {
     const answer = await send();
     const since = this.now();
     const rest = restAfter(answer, since);
-    if (rest) this.#rests.set(whose, { since, until: since + rest });
-    this.#check(host, whose);
+    if (rest) {
+      this.#rests.set(whose, { since, until: since + rest });
+      this.#check(host, whose);
+    }
     return answer;
   }
 }
