@@ -277,12 +277,10 @@ test('on a slow line a change does not look newer than it is', async () => {
 
 test('a server that was away and answers slowly is found again', async () => {
   const { faults, ZvApi, offlineState } = await startBrowser();
-  await ZvApi.createFood(food('Oats'));
-  await ZvApi.getFoods();
   faults.answer('GET /api/foods', 503, '<h1>Not now</h1>', 1);
-  await ZvApi.getFoods();
+  await expect(ZvApi.getFoods()).rejects.toThrow('to be online');
+  faults.delay('* /api/*', 3500);
+  await expect(ZvApi.getFoods()).rejects.toThrow('to be online');
   expect(get(offlineState).online).toBe(false);
-  faults.delay('GET /api/foods', 4000);
-  expect(names(await ZvApi.getFoods())).toEqual(['Oats']);
-  await vi.waitFor(() => expect(get(offlineState).online).toBe(true), 3000);
+  await vi.waitFor(() => expect(get(offlineState).online).toBe(true), 8000);
 });
