@@ -131,20 +131,29 @@ test('what happens is said once', async ({ open }) => {
 
 test('in a wide window the keyboard stays in place, and each change is said', async ({ open }) => {
   const template = { id: 1, name: 'Summer', createdAt: '2026-05-01T08:00:00Z', goals: {} };
-  const { page } = await open('web', { settings: { goalTemplates: [template] } });
+  const foods = [{ name: 'Soup', nutrition: { calories: 60 } }];
+  const { page } = await open('web', { foods, settings: { goalTemplates: [template] } });
   await page.setViewportSize({ width: 1440, height: 900 });
+  await button(page, '+ Custom').waitFor();
+  const said = await listen(page);
   await button(page, '+ Custom').press('Enter');
   await page.keyboard.type('330');
   await page.keyboard.press('Enter');
   await expect(button(page, '+ Custom')).toBeFocused();
+  await expect.poll(said).toEqual(['330 ml of 2,000 ml']);
 
-  const said = await listen(page);
   await button(page, 'Goals').press('Enter');
-  await expect.poll(said).toEqual(['Your Goals']);
+  await expect.poll(said).toContain('Your Goals');
   await button(page, 'Templates').press('Enter');
-  await expect.poll(said).toEqual(['Your Goals', 'Templates']);
+  await expect.poll(said).toContain('Templates');
   await button(page, 'Delete template: Summer').press('Enter');
-  await expect.poll(said).toEqual(['Your Goals', 'Templates', 'Deleted']);
+  await expect.poll(said).toContain('Deleted');
+
+  // The whole nutrition label beside the list would be read for minutes.
+  await button(page, 'Foods').press('Enter');
+  await button(page, /^Soup/).press('Enter');
+  await expect.poll(said).toContain('Preview: Soup');
+  expect((await said()).join()).not.toContain('Nutrition Facts');
 });
 
 test('long words are said whole, wherever they may be broken', async ({ open }) => {

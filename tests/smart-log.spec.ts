@@ -48,8 +48,8 @@ for (const way of ways)
     const { page } = app;
     await speak(app, 'for breakfast two eggs, toast and a glass of water');
     await hold(page);
-    await expect(sheet(page).getByRole('article')).toHaveCount(3);
-    await expect(sheet(page).getByRole('article', { name: 'Eggs' })).toContainText(
+    await expect(sheet(page).getByRole('region')).toHaveCount(3);
+    await expect(sheet(page).getByRole('region', { name: 'Eggs' })).toContainText(
       /Local.*144 kcal · 100g/s,
     );
     await expect(chat(page)).toBeHidden();
@@ -90,7 +90,7 @@ test('wrong matches, amounts and rows can be corrected in an accessible sheet', 
   const { page } = app;
   await speak(app, '2 eggs and xyzzy');
   await hold(page);
-  const row = sheet(page).getByRole('article').first();
+  const row = sheet(page).getByRole('region').first();
   const swap = row.getByText('Swap match (2)');
   const place = await swap.boundingBox();
   await swap.click();
@@ -105,7 +105,7 @@ test('wrong matches, amounts and rows can be corrected in an accessible sheet', 
   await expect(row).toContainText('190 kcal · 100g');
   await row.getByLabel('Amount').fill('75');
   await row.getByLabel('Meal').selectOption('Dinner');
-  await sheet(page).getByRole('article', { name: 'xyzzy' }).getByLabel('Remove').click();
+  await sheet(page).getByRole('region', { name: 'xyzzy' }).getByLabel('Remove').click();
   await sheet(page).getByRole('button', { name: 'Add 1 to Diary' }).click();
   await expect(page.getByRole('region', { name: 'Dinner' })).toContainText(/Eggs, fried.*143/s);
 });
@@ -124,7 +124,7 @@ test('slices weigh what a foreign packet says, whether they are said or typed', 
   const { page } = app;
   await speak(app, 'zum Frühstück zwei Scheiben Brot');
   await hold(page);
-  await expect(sheet(page).getByRole('article', { name: 'Roggenbrot' })).toContainText(
+  await expect(sheet(page).getByRole('region', { name: 'Roggenbrot' })).toContainText(
     '202 kcal · 90g',
   );
   await page.keyboard.press('Escape');
