@@ -6,13 +6,16 @@ vi.stubGlobal('navigator', { userAgent: 'Firefox/140.0' });
 const IMPORTER = 'https://home.example/food/assets/index.js';
 
 test('in Firefox a script is imported only when all its files have arrived', async () => {
-  let answer = () => Promise.reject<Response>(new TypeError('Failed to fetch'));
-  vi.stubGlobal('fetch', () => answer());
+  let answer = (_address: string) => Promise.reject<Response>(new TypeError('Failed to fetch'));
+  vi.stubGlobal('fetch', (address: string) => answer(address));
   const load = vi.fn(async () => 'a sheet');
   const open = () => importWhenHere(load, FILES, IMPORTER);
 
   await expect(open()).rejects.toMatchObject({ isOutdated: false });
+  // Some proxies answer like this while the server is away. The page must not be reloaded then.
   answer = async () => new Response('', { status: 404 });
+  await expect(open()).rejects.toMatchObject({ isOutdated: false });
+  answer = async (address) => new Response('', { status: address === './' ? 200 : 404 });
   await expect(open()).rejects.toMatchObject({ isOutdated: true });
   expect(load).not.toHaveBeenCalled();
 

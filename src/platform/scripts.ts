@@ -48,6 +48,16 @@ const canPreload = () => /Chrome\//.test(navigator.userAgent);
 /** Until the page is reloaded, Firefox never asks again for a script that has failed. */
 const remembersFailures = () => /Firefox/.test(navigator.userAgent);
 
+const statusOf = (address: string) =>
+  fetch(address).then(
+    ({ status }) => status,
+    () => 0,
+  );
+
+/** Whether the server has a newer page. A proxy may answer 404, too, but does so for the page as well. */
+const isGone = async (file: string) =>
+  (await statusOf(file)) === 404 && (await statusOf('./')) === 200;
+
 /**
  * Runs an `import()` of the built page. Where a failure would be remembered, all its files are fetched before.
  * They are relative to `importer`, and the first is the one that is imported.
@@ -66,8 +76,8 @@ export async function importWhenHere<Module>(
     }
     return await load();
   } catch (error) {
-    const answer = addresses[0] ? await fetch(addresses[0]).catch(() => null) : null;
-    throw new MissingCode((error as Error).message, answer?.status === 404);
+    const isOutdated = !!addresses[0] && (await isGone(addresses[0]));
+    throw new MissingCode((error as Error).message, isOutdated);
   }
 }
 
