@@ -76,6 +76,18 @@ test('the server’s settings are taken over, except for device settings and wai
   expect(settings.waterUnit.get()).toBe('ml');
 });
 
+test('a key that was lost with its page does not replace the one on the server', async () => {
+  const { settings, loadServerSettings, writeDownSettings, flushOutbox, ada } = await start('web');
+  await ada.put('/settings/bulk', { settings: { aiApiKey: 'secret' } });
+  await writeDownSettings(['aiApiKey']);
+  // The page has been opened anew since.
+  vi.spyOn(performance, 'timeOrigin', 'get').mockReturnValue(1);
+  await loadServerSettings();
+  expect(settings.aiApiKey.get()).toBe('secret');
+  expect(await flushOutbox()).toBe(true);
+  expect(await ada.get('/settings')).toEqual({ aiApiKey: 'secret' });
+});
+
 test('a browser gives up settings that another device has cleared', async () => {
   const { settings, loadServerSettings, ada } = await start('web');
   await ada.put('/settings/bulk', { settings: { timezone: 'UTC', energyUnit: 'kJ' } });

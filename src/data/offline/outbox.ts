@@ -1,5 +1,5 @@
 import { accountGeneration } from '@/app/session';
-import { getSetting, isSet } from '@/app/settings';
+import { getSetting, isSet, SECRETS } from '@/app/settings';
 import type { RowId, TempId } from '@/domain/ids';
 import { remapTempIds, type IdMap } from '@/domain/temp-ids';
 import { now } from '@/platform/clock';
@@ -27,6 +27,13 @@ export const thisPage = () => `${performance.timeOrigin} ${accountGeneration()}`
  */
 export const isDraft = ({ page }: OutboxEntry) => page === thisPage();
 export const isUnderWay = (entry: OutboxEntry) => underWay.has(entry.seq) || isDraft(entry);
+
+/**
+ * Whether a key or password was changed, but its page was closed before the browser had stored it. The
+ * page may have sent it all the same.
+ */
+export const isLostSecret = (entry: OutboxEntry) =>
+  entry.type === 'setting' && SECRETS.has(entry.key) && getSetting(entry.key) === null;
 
 /** Settings that only the app itself changes. */
 const BY_ITSELF = ['timezone', 'guessed'];

@@ -13,6 +13,7 @@ import {
   type Table,
 } from './entries';
 import { changeOf } from './merge';
+import { isLostSecret } from './outbox';
 
 /** All waiting changes of one record, joined into one. */
 export interface Parcel {
@@ -83,9 +84,13 @@ const ROLES = {
   request: (entries: RequestEntry[]) => ({ table: 'requests', content: bodyOf(entries) }),
 } as Record<OutboxEntry['type'], (entries: OutboxEntry[]) => Pick<Parcel, 'table' | 'content'>>;
 
-/** Whether a record was created and deleted before it was ever sent. Such a record is never sent. */
+/**
+ * Whether nothing is left to send: a record was created and deleted before it was ever sent, or a key
+ * was lost with its page.
+ */
 export const isVoid = ({ entries, content }: Parcel): boolean =>
-  !!content.client_id && !!content.deleted_at && !entries.some(({ tried }) => tried);
+  entries.every(isLostSecret) ||
+  (!!content.client_id && !!content.deleted_at && !entries.some(({ tried }) => tried));
 
 export function parcelsOf(entries: OutboxEntry[]): Parcel[] {
   const things = new Map<string, OutboxEntry[]>();

@@ -4,7 +4,15 @@ import { openOfflineDb, type Transaction } from './database';
 import type { OutboxEntry } from './entries';
 import { sendEntries } from './exchange';
 import { flushSoon } from './flush';
-import { isDraft, isUnderWay, keepEntries, readOutbox, settle, thisPage } from './outbox';
+import {
+  isDraft,
+  isLostSecret,
+  isUnderWay,
+  keepEntries,
+  readOutbox,
+  settle,
+  thisPage,
+} from './outbox';
 import { isOnline } from './state';
 
 const isSetting = (entry: OutboxEntry) => entry.type === 'setting';
@@ -61,7 +69,9 @@ export async function saveSettings(keys: string[], send: () => Promise<unknown>)
 /** Returns the settings that wait in the outbox. */
 export async function queuedSettings(): Promise<string[]> {
   const waiting = await readOutbox(await openOfflineDb());
-  return waiting.flatMap((entry) => (entry.type === 'setting' ? entry.key : []));
+  return waiting.flatMap((entry) =>
+    entry.type === 'setting' && !isLostSecret(entry) ? entry.key : [],
+  );
 }
 
 /** Removes all settings from the outbox, so that they are never sent. */
