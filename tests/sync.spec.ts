@@ -38,6 +38,7 @@ test('lunch is logged on a phone without a connection and breakfast deleted on a
   await laptop.reload();
   await expect(meal(laptop.page, 'Breakfast')).not.toContainText('Bun');
   await expect(meal(laptop.page, 'Lunch')).toContainText(/Soup.*180/s);
+  await laptop.close();
   const ann = await server.signUp('ann');
   const foods: Food[] = await ann.get('/foods');
   const { items }: DiaryDay = await ann.get(`/diary/${today}`);
