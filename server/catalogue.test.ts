@@ -26,11 +26,10 @@ test('a product that is there already is not added twice', async () => {
     name: 'Oats',
   });
   const source = { source_app: 'pantry', source_external_id: '7' };
-  const milk = await post('/foods', { name: 'Milk', ...source });
-  expect(await post('/foods', { name: 'Fresh milk', ...source })).toMatchObject({
-    id: milk.id,
-    name: 'Fresh milk',
-  });
+  const own = { notes: 'For tea', favorite: 1, alt_units: [{ abbr: 'cup', grams: 240 }] };
+  const milk = await post('/foods', { name: 'Milk', ...own, ...source });
+  const again = { name: 'Fresh milk', notes: '', favorite: 0, alt_units: [], ...source };
+  expect(await post('/foods', again)).toMatchObject({ id: milk.id, name: 'Fresh milk', ...own });
   expect(await get('/foods')).toHaveLength(2);
   for (const name of ['Apple', 'Pear']) await post('/foods', { name, barcode: '0' });
   expect(await get('/foods')).toHaveLength(4);

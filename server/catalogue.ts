@@ -14,6 +14,15 @@ function importedBefore(
   return records.list(owner, isSame, String(source_external_id), String(source_app))[0];
 }
 
+/**
+ * Leaves out blank fields. Whoever takes a record from another app again may not know of their own copy yet,
+ * and what they have written there must stay.
+ */
+const withoutBlanks = (body: Record<string, unknown>) =>
+  Object.fromEntries(
+    Object.entries(body).filter(([, value]) => (Array.isArray(value) ? value.length : value)),
+  );
+
 /** Returns the food with the same barcode. */
 function sameProduct(
   records: Records,
@@ -71,7 +80,7 @@ export function addToCatalogue(
   if (!isNew) {
     const imported = importedBefore(items, owner, body);
     const there = imported
-      ? items.change(owner, imported.id, directChange(body), clock)!.row
+      ? items.change(owner, imported.id, directChange(withoutBlanks(body)), clock)!.row
       : sameProduct(items, owner, body);
     if (there) {
       items.remember(owner, body.client_key, there.id);
