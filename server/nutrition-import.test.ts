@@ -49,6 +49,15 @@ test('a preview counts entries, names unknown meals, and writes nothing', async 
   expect(await foodOf()).toEqual(['Tea']);
 });
 
+test.each([
+  ['Cena', 'Tortilla', ['Tortilla']],
+  ['Arroz', 'Tortilla', []],
+])('in "Comida", %s and %s leave these unknown meals: %j', async (one, other, unknown) => {
+  const text = `Fecha;Comida;Calorías\n5/3/2026;${one};300\n5/3/2026;${other};200`;
+  const { unmappedMealLabels } = await ask('preview', text, { mealNames: '["Desayuno","Cena"]' });
+  expect(unmappedMealLabels.map(({ label }: { label: string }) => label)).toEqual(unknown);
+});
+
 test('a preview names cells that can’t be read, and everything else is imported', async () => {
   const text = `${coffees}\n31/31/2026,Lunch,Soup,200,`;
   expect(await ask('preview', text)).toMatchObject({

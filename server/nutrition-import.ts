@@ -134,18 +134,23 @@ export async function previewHistory(context: Context, owner: number, history: H
   const unmapped = [...labels].filter(
     ([label]) => !mealMeant(label, mealNames, shownNames).isKnown,
   );
+  // The only column of a spreadsheet with names may be called "Comida" or "Meal", and contain foods.
+  const areFoods =
+    history.source === 'spreadsheet' &&
+    unmapped.length === labels.size &&
+    items.every(({ meal, name }) => meal === name);
   return {
     items: items.length,
     days: dates.length,
     duplicateDates: dates.filter((date) => known.has(date)),
     dateRange: { from: dates[0], to: dates.at(-1) },
-    unmappedMealLabels: unmapped.map(([label, count]) => ({ label, count })),
+    unmappedMealLabels: areFoods ? [] : unmapped.map(([label, count]) => ({ label, count })),
     mealNames,
     unread: { count: unread.length, first: problemsOf(unread).slice(0, MOST_TOLD) },
     unusedColumns: unused,
     sample: items.slice(0, 5).map(({ date, meal, brand, name, nutrition }) => ({
       date,
-      meal,
+      meal: areFoods ? '' : meal,
       brand,
       name,
       calories: nutrition.calories,

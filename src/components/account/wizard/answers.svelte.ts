@@ -1,5 +1,5 @@
 import { parseDecimal } from '@/domain/arithmetic';
-import { toKilograms } from '@/domain/body-stats';
+import { readWeight, toKilograms } from '@/domain/body-stats';
 import { localDateStr } from '@/domain/dates';
 import { feetToCm, firstGoals } from '@/domain/first-goals';
 import { now } from '@/platform/clock';
@@ -112,8 +112,8 @@ export class Answers {
   }
 
   #kilograms(typed: string): number | null {
-    const weight = read(typed);
-    return weight && toKilograms(weight, this.unit);
+    const weight = readWeight(typed, this.unit);
+    return weight > 0 ? toKilograms(weight, this.unit) : null;
   }
   #centimetres(): number | null {
     if (this.system !== 'imperial') return read(this.heightCm);

@@ -9,6 +9,8 @@ test('the suggested target weight follows the weight until somebody enters their
   answers.target = '75,5';
   answers.weight = '82';
   expect(answers.person).toMatchObject({ weightKg: 82, targetKg: 75.5 });
+  answers.weight = '164 lb';
+  expect(answers.person.weightKg).toBe(74.4);
 
   answers.measureIn('imperial');
   answers.weight = '180';
