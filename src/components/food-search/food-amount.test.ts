@@ -32,3 +32,12 @@ test.each([
   expect(`${amount.portion} ${amount.unit}`).toBe(shown);
   expect(Math.round(Nutrition.calculate(amount.entry).calories!)).toBe(energy);
 });
+
+test('a spoon of an ingredient, which counted as water once, becomes grams by its food’s values', () => {
+  const spoons = { ...cereal, portion: 2, unit: 'tbsp', nutrition: { calories: 3.78 * 29.574 } };
+  const amount = new FoodAmount(spoons);
+  amount.whole = cereal;
+  amount.chooseUnit('g');
+  amount.portion = '30';
+  expect(Math.round(Nutrition.calculate(amount.entry).calories!)).toBe(113);
+});
