@@ -1,7 +1,8 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { writeArchive } from '@/domain/archive';
+import { diaryTable } from '@/domain/csv-exports';
 import { addDays } from '@/domain/dates';
-import type { DiaryItem } from '@/domain/records';
+import type { DiaryDay, DiaryItem } from '@/domain/records';
 import { savedAs } from '../tests/support/saved-as';
 import { serve, type Client } from '../tests/support/serve';
 import { openDatabase } from './database';
@@ -56,6 +57,14 @@ test.each([
   const text = `Fecha;Comida;Calorías\n5/3/2026;${one};300\n5/3/2026;${other};200`;
   const { unmappedMealLabels } = await ask('preview', text, { mealNames: '["Desayuno","Cena"]' });
   expect(unmappedMealLabels.map(({ label }: { label: string }) => label)).toEqual(unknown);
+});
+
+test('a diary that was exported as a table comes back into the same meals', async () => {
+  const items = [0, 2].map((meal) => ({ uuid: `${meal}`, name: 'Tea', meal, nutrition: {} }));
+  const text = diaryTable.header + diaryTable.lines({ date: '2026-03-05', items } as DiaryDay);
+  expect(await ask('preview', text)).toMatchObject({ items: 2, unmappedMealLabels: [] });
+  await commit('skip', text);
+  expect(await server.anybody.get(day)).toMatchObject({ items: [{ meal: 0 }, { meal: 2 }] });
 });
 
 test('a preview names cells that can’t be read, and everything else is imported', async () => {

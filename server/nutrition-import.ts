@@ -1,4 +1,5 @@
 import { readArchive } from '@/domain/archive';
+import { diaryTable } from '@/domain/csv-exports';
 import { decodeText } from '@/domain/decode-text';
 import {
   mealMeant,
@@ -72,8 +73,9 @@ async function unpack(file: File): Promise<Uint8Array<ArrayBuffer>> {
 const isArchive = (bytes: Uint8Array) =>
   String.fromCharCode(...bytes.slice(0, 2)) === 'PK' && bytes[2] === 3;
 
-async function read(history: HistoryImport): Promise<Read> {
-  const { file, source, dateFormat, timezone, languages } = history;
+/** Reads the file, and returns by which names it may call the person's meals. */
+async function read(history: HistoryImport): Promise<Read & Pick<HistoryImport, 'shownNames'>> {
+  const { file, source, dateFormat, timezone, languages, mealNames } = history;
   const bytes = new Uint8Array(await file.arrayBuffer());
   const text = decodeText(isArchive(bytes) ? await unpack(file) : bytes, languages);
   if (isTooMuch(text)) refuse('server.too_much', 413);
@@ -84,7 +86,11 @@ async function read(history: HistoryImport): Promise<Read> {
   } catch (error) {
     return refuseFor(error);
   }
-  return found.items.length || found.unread.length ? found : refuse('server.file_without_food');
+  if (!found.items.length && !found.unread.length) refuse('server.file_without_food');
+  // The table that the app itself makes of a diary has numbers for the meals.
+  const isOwn = text.startsWith(diaryTable.header.trimEnd());
+  const shownNames = isOwn ? mealNames.map((_, place) => String(place)) : history.shownNames;
+  return { ...found, shownNames };
 }
 
 function byDate(items: HistoryItem[]): Map<DateKey, HistoryItem[]> {
@@ -125,8 +131,8 @@ function problemsOf(unread: readonly Unread[]) {
 }
 
 export async function previewHistory(context: Context, owner: number, history: HistoryImport) {
-  const { mealNames, shownNames } = history;
-  const { items, unread, unused } = await read(history);
+  const { mealNames } = history;
+  const { items, unread, unused, shownNames } = await read(history);
   const dates = [...byDate(items).keys()];
   const known = datesWithFood(context, owner);
   const labels = new Map<string, number>();
@@ -211,8 +217,8 @@ export async function importHistory(
 ) {
   const { accounts, sql, days } = context;
   const { onDuplicate } = history;
-  const { items } = await read(history);
-  const left = await unhurried(entriesOf(byDate(items), history));
+  const { items, shownNames } = await read(history);
+  const left = await unhurried(entriesOf(byDate(items), { ...history, shownNames }));
   const result = { imported: 0, merged: 0, replaced: 0, totalItems: 0 };
 
   function save([date, entries]: Day, clock: Clock): void {
