@@ -226,7 +226,13 @@ test('recipes from other apps open in the editor before they are saved', async (
   await search(page).fill('lasagne');
   await expect(page.getByText('No results in Panvelo')).toBeVisible();
   await search(page).fill('ratatouille');
-  await expect(button(page, /^Ratatouille No\. 2 .*4 servings/)).toBeVisible();
+  // Taken once more, a recipe has the same energy.
+  for (const name of ['New Recipe', 'Edit Recipe']) {
+    await button(page, /^Ratatouille No\. 2 .*4 servings/).click();
+    await expect(title(page, name)).toBeVisible();
+    await expect(page.getByText('1,800 kcal · 2 items')).toBeVisible();
+    await button(page, 'Save').click();
+  }
 });
 
 test('a product as an ingredient brings its packet’s values', async ({ open, server }) => {

@@ -3,7 +3,7 @@ import type { Finder } from '@/components/food-search/finder.svelte';
 import { FOODS, isOwn, RECIPES, type Found } from '@/components/food-search/tabs';
 import { offStatus } from '@/data/sources/open-food-facts';
 import { passToNextScreen } from '@/day';
-import { isFrom, renewed } from '@/domain/panvelo-import';
+import { importedRecipe, isFrom, renewed } from '@/domain/panvelo-import';
 import type { Food, MealDraft } from '@/domain/records';
 import { keepPlace } from './place';
 import type { Slot } from './slot';
@@ -22,7 +22,9 @@ export function openEditor(
   keepPlace(finder);
   const isNew = found && found.id === undefined;
   const copy = isNew && finder.library.own(tab).items.find((one) => isFrom(one, found));
-  const record = copy ? renewed(copy as Food, found) : found;
+  const record = copy
+    ? renewed(copy as Food, tab === RECIPES ? importedRecipe(found as MealDraft) : found)
+    : found;
   // The person's own records have their id in the address, so that they are found again after a reload.
   const address = record && isOwn(record) ? `/${record.id}` : '';
   // Without this, values that Open Food Facts doesn't have would be shown as 0.
