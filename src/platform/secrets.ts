@@ -54,6 +54,9 @@ export function keepSecretValue(key: string, value: string | null): Promise<void
   return inTurn((store) => (value === null ? store.remove(key) : store.write(key, value)));
 }
 
+/** Resolves when everything that was changed until now is stored, or has failed. */
+export const secretsStored = (): Promise<void> => writes(() => {});
+
 /**
  * Renames a secret. The old name is deleted only when the new one is stored. An existing value
  * under the new name stays.

@@ -4,7 +4,10 @@ import { explain } from '@/app/server/explain';
 import { envLocks, settings } from '@/app/settings';
 import { askModel } from '@/assistant';
 import { normalizeModelId } from '@/assistant/models';
+import { SECOND } from '@/domain/lengths-of-time';
 import { translate } from '@/i18n';
+import { noLongerThan } from '@/platform/pause';
+import { secretsStored } from '@/platform/secrets';
 import { keyAfter, modelAfter } from './models';
 
 const { aiApiKey, aiKeyVerified, aiKnownKeys, aiModel, aiProvider } = settings;
@@ -78,6 +81,8 @@ class Access {
         messages: [{ role: 'user', text: 'Say "hi" in one word.' }],
       });
       if (!reply.trim()) throw new Error(translate('settings_kivo.toast.empty_response'));
+      // Whoever reads that all is well may close the page at once.
+      await noLongerThan(SECOND, secretsStored());
       if (isOurs) this.#remember(provider, key);
       if (turn !== this.#tests) return this.#takeBack(provider);
       aiKeyVerified.set(true);
