@@ -31,11 +31,15 @@ async function speak(app: App, sentence: string) {
 }
 
 /** Presses Kivo's face until the app listens, and lets go some pixels to the left of it. */
-async function hold(page: Page, away = 0) {
+async function hold(app: App, away = 0) {
+  const { page } = app;
   const { x, y, width, height } = (await face(page).boundingBox())!;
   await page.mouse.move(x + width / 2, y + height / 2);
   await page.mouse.down();
   await page.getByText('Listening… release to log').waitFor();
+  // Nobody lets go before they have spoken.
+  if ('phone' in app)
+    await expect.poll(() => (app as PhoneApp).phone.speech.isListening).toBe(true);
   await page.mouse.move(x + width / 2 - away, y + height / 2, { steps: 3 });
   if (away) await expect(page.getByText('✕ Release to cancel')).toBeVisible();
   await page.mouse.up();
@@ -47,7 +51,7 @@ for (const way of ways)
     const app = await open(way, { account, settings, foods: [egg, toast] });
     const { page } = app;
     await speak(app, 'for breakfast two eggs, toast and a glass of water');
-    await hold(page);
+    await hold(app);
     await expect(sheet(page).getByRole('region')).toHaveCount(3);
     await expect(sheet(page).getByRole('region', { name: 'Eggs' })).toContainText(
       /Local.*144 kcal · 100g/s,
@@ -69,11 +73,11 @@ test('sliding the finger away logs nothing, and "hello" is no food', async ({ op
   const { page } = app;
   const asked = () => server.faults.requests.filter(({ path }) => path.includes('/messages'));
   await speak(app, 'hello');
-  await hold(page, 120);
+  await hold(app, 120);
   await expect(page.getByText('Release to')).toBeHidden();
   expect(asked()).toHaveLength(0);
 
-  await hold(page);
+  await hold(app);
   await expect(page.getByText('Couldn\'t find any food in "hello"')).toBeVisible();
   expect(asked()).toHaveLength(1);
   await expect(sheet(page)).toBeHidden();
@@ -89,7 +93,7 @@ test('wrong matches, amounts and rows can be corrected in an accessible sheet', 
   const app = await open('web', { settings: { ...settings, disableAnimations: true }, foods });
   const { page } = app;
   await speak(app, '2 eggs and xyzzy');
-  await hold(page);
+  await hold(app);
   const row = sheet(page).getByRole('region').first();
   const swap = row.getByText('Swap match (2)');
   const place = await swap.boundingBox();
@@ -123,7 +127,7 @@ test('slices weigh what a foreign packet says, whether they are said or typed', 
   const app = await open('web', { settings, foods: [bread] });
   const { page } = app;
   await speak(app, 'zum Frühstück zwei Scheiben Brot');
-  await hold(page);
+  await hold(app);
   await expect(sheet(page).getByRole('region', { name: 'Roggenbrot' })).toContainText(
     '202 kcal · 90g',
   );
