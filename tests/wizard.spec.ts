@@ -61,9 +61,14 @@ test.describe('a new server', () => {
     await expect(heading(page, 'Create Your Account')).toBeVisible();
     await expect(button(page, 'Get Started')).toBeDisabled();
     await fillAccount(page);
-    server.faults.loseAnswer('POST /api/auth/register', 1);
+    const connect = server.faults.loseAnswer('POST /api/auth/*');
     await button(page, 'Get Started').click();
     await expect(page.getByText('Could not connect to server')).toBeVisible();
+    // The page goes on asking, and is refused by now. The person still reads what to do.
+    await expect.poll(() => server.faults.requests.at(-1)).toMatchObject({ status: 401 });
+    await page.waitForTimeout(500);
+    await expect(page.getByText('Could not connect to server')).toBeVisible();
+    connect();
     await button(page, 'Get Started').click();
     await expect(heading(page, 'Welcome to Zelvora')).toBeVisible();
     await expect(button(page, 'Back')).toBeHidden();

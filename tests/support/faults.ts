@@ -156,6 +156,8 @@ const COMMANDS = ['delay', 'hold', 'answer', 'loseAnswer', 'refuseTable', 'clear
 async function hangUp(c: Request<{ Bindings: HttpBindings }>): Promise<Response> {
   const { outgoing } = c.env;
   if (outgoing.headersSent) return RESPONSE_ALREADY_SENT;
+  // The session's cookie is lost, too.
+  c.res.headers.delete('set-cookie');
   outgoing.writeHead(200, { ...Object.fromEntries(c.res.headers), 'content-length': '1000' });
   await new Promise<void>((resolve) => outgoing.write('{', () => resolve()));
   outgoing.destroy();

@@ -32,8 +32,11 @@ test('the first account takes over what was set on this device', async () => {
   await vi.waitFor(async () => expect(await person.get('/settings')).toEqual(own), 5000);
 });
 
-test('nobody gets into an account by making one with the same name', async () => {
+test('a first account whose answer was lost is signed in, but nobody else’s of the same name', async () => {
   const { server, makeFirstAccount } = await start();
   await server.anybody.post('/auth/register', { ...ada, username: 'ada' });
-  await expect(makeFirstAccount(ada)).rejects.toThrow('Only an administrator can add accounts.');
+  await expect(makeFirstAccount({ ...ada, password: 'Another horse 1' })).rejects.toThrow(
+    'Only an administrator can add accounts.',
+  );
+  expect(await makeFirstAccount(ada)).toBe(true);
 });

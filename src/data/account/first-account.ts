@@ -24,18 +24,18 @@ const syncedSettings = () =>
     [...USER_PREFS].map((key) => [key, getSetting(key)]).filter(([, value]) => value !== null),
   );
 
-/** No answer came, so the account may exist all the same. */
-let isUnsure = false;
-
+/**
+ * Where no answer arrived, the account may be there all the same. Browsers repeat a request by
+ * themselves if its connection broke, and then it is refused because of the account that it has
+ * just made.
+ */
 async function open(account: NewAccount) {
   await payOwedSignOut();
   try {
     return await makeAccount(account);
   } catch (error) {
     const { offline, status } = error as ServerError;
-    const mayBeThere = isUnsure && status === 403;
-    isUnsure ||= offline;
-    if (!mayBeThere) throw error;
+    if (!offline && status !== 403) throw error;
     return openSession(account.username, account.password).catch(() => {
       throw error;
     });

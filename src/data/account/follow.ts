@@ -7,6 +7,7 @@ import {
   currentUser,
   hasChangedHands,
   onAccountChange,
+  setupRequired,
 } from '@/app/session';
 import { PATHS } from '@/data/api/account';
 import { forgetLastCopies } from '@/data/offline';
@@ -53,12 +54,13 @@ export function followServerSettings(): void {
 
 /**
  * Sessions may be ended on other devices. When a request is refused because of that, the server is
- * asked who is signed in.
+ * asked who is signed in. While somebody makes a server's first account, refusals only say that it
+ * exists by now.
  */
 export function followSessionEnd(): void {
   let checking: Promise<void> | undefined;
   onSessionRefused((path) => {
-    if (path !== PATHS.me && get(currentUser))
+    if (path !== PATHS.me && get(currentUser) && !get(setupRequired))
       checking ??= checkSession().finally(() => (checking = undefined));
   });
 }
