@@ -64,10 +64,6 @@ test.describe('a new server', () => {
     const connect = server.faults.loseAnswer('POST /api/auth/*');
     await button(page, 'Get Started').click();
     await expect(page.getByText('Could not connect to server')).toBeVisible();
-    // The page goes on asking, and is refused by now. The person still reads what to do.
-    await expect.poll(() => server.faults.requests.at(-1)).toMatchObject({ status: 401 });
-    await page.waitForTimeout(500);
-    await expect(page.getByText('Could not connect to server')).toBeVisible();
     connect();
     await button(page, 'Get Started').click();
     await expect(heading(page, 'Welcome to Zelvora')).toBeVisible();

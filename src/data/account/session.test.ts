@@ -1,5 +1,6 @@
 import { get } from 'svelte/store';
 import { expect, onTestFinished, test, vi } from 'vitest';
+import { pause } from '@/platform/pause';
 import { startPhone } from '../../../dev/phone/in-process';
 import { openWindowOn } from '../../../dev/phone/window';
 import { serve } from '../../../tests/support/serve';
@@ -75,6 +76,24 @@ test('after the server has ended a session, nobody is signed in', async () => {
     null,
     null,
   ]);
+});
+
+test('a refusal ends the session, but not while somebody makes the server’s first account', async () => {
+  const { checkSession, followSessionEnd, faults, who } = await start();
+  const { setupRequired } = await import('@/app/session');
+  const { request } = await import('@/app/server/request');
+  await checkSession();
+  followSessionEnd();
+  for (const path of ['/foods', '/auth/me'])
+    faults.answer(`GET /api${path}`, 401, { error: 'Sign in first.' });
+  const askFoods = () => expect(request('GET', '/api/foods')).rejects.toThrow();
+  setupRequired.set(true);
+  await askFoods();
+  await pause(100);
+  expect(who()[0]).toBe('Ada');
+  setupRequired.set(false);
+  await askFoods();
+  await vi.waitFor(() => expect(who()[0]).toBeUndefined());
 });
 
 test('without accounts the one user stays signed in while the server is away', async () => {
