@@ -20,6 +20,7 @@ import { onlyOwnNames } from './own-name';
 import { SignInProviders } from './sign-in-providers';
 import { Records } from './records';
 import { Reminders } from './reminders';
+import { answerRepeated } from './repeated';
 import { activity } from './routes/activity';
 import { ai } from './routes/ai';
 import { appConfig } from './routes/app-config';
@@ -148,6 +149,7 @@ function api(context: Context) {
     .route('/wellness', watches.open)
     .use('/v1/*', upToFewWords)
     .route('/v1', v1(context, keys))
+    .use(answerRepeated())
     .use(identify(context))
     .use(rememberAddress(context))
     .use('/auth/*', limitBySession)

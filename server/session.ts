@@ -10,7 +10,7 @@ import { refuse } from './input';
 import { isSameSecret } from './passwords';
 
 export const SESSION_COOKIE = 'zv_token';
-const reads = (method: string) => /^(GET|HEAD|OPTIONS)$/.test(method);
+export const reads = (method: string) => /^(GET|HEAD|OPTIONS)$/.test(method);
 const hostOf = (origin = '') => (URL.canParse(origin) ? new URL(origin).host : '');
 export const bearerOf = (c: Request) => c.req.header('authorization')?.match(/^Bearer (.+)$/)?.[1];
 export const isOnThisDevice = (host: string) =>

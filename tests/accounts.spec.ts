@@ -254,6 +254,7 @@ test('signing in with a provider opens the account, on the page that was asked f
   const { page } = await open('web');
   await page.goto(`${server.url}/#/foods`);
   await button(page, 'Sign In With Kitchen Key').click();
+  server.faults.breakConnection('GET /api/auth/oidc/callback/:id*', 1);
   await sayWhoYouAre(page, 'Cleo');
   await expect(page.getByText('Signed in', { exact: true })).toBeVisible();
   await expect(page).toHaveURL(/#\/foods$/);

@@ -76,6 +76,8 @@ test('years from another tracker are imported into the diary, and existing days 
   await expect(page.getByText(`Row 4: Skipped: can't read Date "31/31/2026".`)).toBeVisible();
   await expect(page.getByText('1 day(s) already have entries')).toBeVisible();
   await page.getByRole('radio', { name: /^Merge/ }).check();
+  // The browser sends the request again by itself, and the person reads what the first one did.
+  server.faults.breakConnection('POST /api/nutrition-import/commit', 1);
   await page.getByRole('button', { name: 'Import 2 Items' }).click();
   await expect(page.getByText('Imported 2 day(s), 2 items merged')).toBeVisible();
   await expect(page.getByRole('button', { name: 'Choose File' })).toBeVisible();

@@ -95,6 +95,7 @@ test('an invitation works without passwords: the person links a provider, and ca
   await page.getByLabel('Username *').fill('Cleo');
   await page.getByLabel('Password *', { exact: true }).fill(PASSWORD);
   await page.getByLabel('Confirm password *').fill(PASSWORD);
+  server.faults.breakConnection('POST /api/auth/accept-invite', 1);
   await button(page, 'Create account').click();
   await expect(page.getByText('Password sign-in is turned off on this server.')).toBeVisible();
   await button(page, 'Link with Kitchen Key').click();

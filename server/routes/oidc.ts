@@ -7,6 +7,7 @@ import type { Session } from '../accounts';
 import type { Context, Env } from '../context';
 import { readAll, bodyOf, idParam, maybe, refuse, readSent, text } from '../input';
 import { markBrowser } from '../marked-browsers';
+import { answerReturns } from '../repeated';
 import { checkWrite, comesFromOwnPage, originOf, setSessionCookie } from '../session';
 import type { PendingSignIn } from '../issuer';
 import { callbackPath, type SignInProvider } from '../sign-in-providers';
@@ -128,7 +129,7 @@ export function oidc(context: Context) {
         return c.redirect(url.href);
       });
     })
-    .get('/callback/:id', async (c) => {
+    .get('/callback/:id', answerReturns(), async (c) => {
       const state = c.req.query('state');
       const pending = getCookie(c, 'zv_sign_in') === state ? begun.take(state) : undefined;
       return orTell(c, pending ?? { route: '#/', mobile: false }, async () => {

@@ -10,6 +10,7 @@ import { isAdministrator } from '../administrators';
 import type { Context, Env } from '../context';
 import { readAll, bodyOf, date, maybe, refuse, text } from '../input';
 import { today } from '../person-day';
+import { answerReturns } from '../repeated';
 import { bearerOf, SESSION_COOKIE, isOnThisDevice, originOf } from '../session';
 import { clockOf, stamp } from '../times';
 import { Waiting } from '../waiting';
@@ -74,7 +75,7 @@ export function wellnessLinks(context: Context, wellness: WellnessLinks) {
 
   const isThere = (owner: number) => (owner === NOBODY ? !accounts.exist() : !!accounts.get(owner));
 
-  const open = new Hono().get('/:provider/callback', async (c) => {
+  const open = new Hono().get('/:provider/callback', answerReturns(), async (c) => {
     const provider = providerOf(c);
     const returned = new URL(c.req.url).searchParams;
     // Withings checks that this address answers before it accepts it.

@@ -78,7 +78,15 @@ export class Faults {
     return this.#add({ route: patternOf(route), times, instead });
   }
 
-  /** The server does everything, but the client gets no answer. */
+  /**
+   * The server does everything, but the connection breaks before any answer. Browsers then send the
+   * request again by themselves.
+   */
+  breakConnection(route: string, times = Infinity) {
+    return this.#add({ route: patternOf(route), times, after: reset });
+  }
+
+  /** The server does everything, but the client gets only the beginning of the answer. */
   loseAnswer(route: string, times = Infinity) {
     return this.#add({ route: patternOf(route), times, after: hangUp });
   }
@@ -147,12 +155,22 @@ export class Faults {
         return c.json({ ok: true });
       });
 }
-const COMMANDS = ['delay', 'hold', 'answer', 'loseAnswer', 'refuseTable', 'clear'] as const;
+const COMMANDS = [
+  'delay',
+  'hold',
+  'answer',
+  'breakConnection',
+  'loseAnswer',
+  'refuseTable',
+  'clear',
+] as const;
 
-/**
- * Breaks the connection in the middle of the answer. If nothing had arrived yet, browsers would
- * repeat the request by themselves.
- */
+async function reset(c: Request<{ Bindings: HttpBindings }>): Promise<Response> {
+  c.env.outgoing.socket?.resetAndDestroy();
+  return RESPONSE_ALREADY_SENT;
+}
+
+/** Breaks the connection in the middle of the answer, so that browsers don't repeat the request. */
 async function hangUp(c: Request<{ Bindings: HttpBindings }>): Promise<Response> {
   const { outgoing } = c.env;
   if (outgoing.headersSent) return RESPONSE_ALREADY_SENT;

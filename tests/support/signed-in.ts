@@ -23,7 +23,7 @@ export async function startBrowser() {
     const isPage = String(path).startsWith('/');
     if (!isPage) return fetch(path, options);
     if (!navigator.onLine) throw new TypeError('Failed to fetch');
-    const headers = { ...options?.headers, ...session.headers };
+    const headers = { Origin: server.anybody.url, ...options?.headers, ...session.headers };
     return fetch(server.anybody.url + path, { ...options, headers });
   });
   onTestFinished(async () => {

@@ -43,6 +43,21 @@ test('a request that waits for earlier ones is not given up', async () => {
   await Promise.all([lost, ask(quick)]);
 });
 
+test('what must not be done twice is sent again with the same id until an answer comes', async () => {
+  vi.stubGlobal('localStorage', { getItem: () => null });
+  const ids: unknown[] = [];
+  const server = await serverThat((response) => {
+    ids.push(response.req.headers['x-request-id']);
+    if (ids.length % 2) response.destroy();
+    else response.end('[]');
+  });
+  const ask = () => request('POST', '/', { server, once: true });
+  await ask();
+  await ask();
+  const [first, again, next] = ids;
+  expect([first, next]).toEqual([again, expect.not.stringContaining(String(first))]);
+});
+
 test('a request ends with its task, also in a web view without AbortSignal.any', async () => {
   vi.stubGlobal('localStorage', { getItem: () => null });
   vi.spyOn(AbortSignal, 'any').mockImplementation(() => {

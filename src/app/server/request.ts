@@ -2,6 +2,7 @@ import { apiUrl, getAuthToken, getServerUrl, isNative } from '../runtime';
 import { allTexts, translate } from '@/i18n';
 import type { TextValues } from '@/i18n/format';
 import { noLongerThan } from '@/platform/pause';
+import { sendOnce } from './once';
 import { patience } from './patience';
 import { tellSessionRefused } from './refused';
 
@@ -57,6 +58,11 @@ export interface RequestOptions {
   server?: string;
   /** Whether the request has to arrive even if the page is closed meanwhile. */
   keepalive?: boolean;
+  /**
+   * Whether the request must not be done twice, nor be refused because it is done. If its answer gets
+   * lost, the next try gets that answer.
+   */
+  once?: boolean;
 }
 
 /**
@@ -128,6 +134,10 @@ export function request<Answer>(
 ): Promise<Answer> {
   // An answer from before a change may be wrong after it.
   if (method !== 'GET') forgetAhead();
+  if (options.once)
+    return sendOnce([method, options.server, path, options.body], (headers) =>
+      send(method, path, { ...options, headers: { ...options.headers, ...headers } }),
+    );
   const early = options.server ? undefined : ahead.get(path);
   ahead.delete(path);
   return (early ?? send(method, path, options)) as Promise<Answer>;

@@ -1,4 +1,5 @@
 import { translate } from '@/i18n';
+import { newUuid } from '@/platform/random';
 import { apiUrl } from '../runtime';
 import { sessionHeaders, ServerError, wordsOf } from './request';
 
@@ -19,8 +20,8 @@ export const upload = (path: string, form: FormData, onprogress: (part: number) 
     const sending = new XMLHttpRequest();
     sending.open('POST', apiUrl(path));
     sending.withCredentials = true;
-    for (const [name, value] of Object.entries(sessionHeaders('POST')))
-      sending.setRequestHeader(name, value);
+    const headers = { ...sessionHeaders('POST'), 'X-Request-ID': newUuid() };
+    for (const [name, value] of Object.entries(headers)) sending.setRequestHeader(name, value);
     sending.upload.onprogress = ({ lengthComputable, loaded, total }) => {
       if (lengthComputable) onprogress(loaded / total);
     };

@@ -25,9 +25,8 @@ const syncedSettings = () =>
   );
 
 /**
- * Where no answer arrived, the account may be there all the same. Browsers repeat a request by
- * themselves if its connection broke, and then it is refused because of the account that it has
- * just made.
+ * Where no answer arrived, the account may be there all the same. After a reload the next attempt is
+ * refused because of it.
  */
 async function open(account: NewAccount) {
   await payOwedSignOut();

@@ -73,10 +73,15 @@ export const openSession = (username: string, password: string) =>
   request<OpenedSession>('POST', PATHS.signIn, {
     session: false,
     body: { username, password },
+    once: true,
   });
 /** Makes the first account of a server. Its owner is the administrator and signed in at once. */
 export const makeAccount = (account: NewAccount) =>
-  request<OpenedSession>('POST', '/api/auth/register', { session: false, body: account });
+  request<OpenedSession>('POST', '/api/auth/register', {
+    session: false,
+    body: account,
+    once: true,
+  });
 export const endAccounts = (token: string) =>
   request('POST', '/api/auth/recover', { session: false, body: { token } });
 export const closeSession = (options: RequestOptions = {}) =>
@@ -90,6 +95,7 @@ export const takeHandoff = (code: string, verifier: string | null, server?: stri
     server,
     session: false,
     body: { code, verifier },
+    once: true,
   });
 /** Ends the session at the sign-in provider. Returns the provider's own sign-out page, if it has one. */
 export const closeAtProvider = (isPhone: boolean, body?: object) =>
@@ -113,12 +119,13 @@ interface Links {
 export const readLinkedAccounts = () => request<Links>('GET', '/api/auth/oidc/links');
 /** Returns the links that are left. */
 export const unlinkAccount = (id: LinkedAccount['id']) =>
-  request<Links>('POST', `/api/auth/oidc/unlink/${id}`);
+  request<Links>('POST', `/api/auth/oidc/unlink/${id}`, { once: true });
 /** The current password is needed if there is one. */
 export const changePassword = (new_password: string, current_password?: string) =>
-  request('PUT', '/api/auth/password', { body: { current_password, new_password } });
+  request('PUT', '/api/auth/password', { body: { current_password, new_password }, once: true });
 /** Deletes the account for good, with everything that the server holds of its person. */
-export const removeAccount = () => request('DELETE', '/api/auth/me', { timeout: 30_000 });
+export const removeAccount = () =>
+  request('DELETE', '/api/auth/me', { timeout: 30_000, once: true });
 
 /**
  * `heard` contains what this phone has heard from the server. By it a server that has lost newer

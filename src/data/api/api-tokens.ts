@@ -27,5 +27,5 @@ const PATH = '/api/admin/api-tokens';
 export const readTokens = () => request<ApiTokens>('GET', PATH);
 /** Only this answer contains the token itself. */
 export const makeToken = (token: NewToken) =>
-  request<{ raw: string; token: ApiToken }>('POST', PATH, { body: token });
-export const dropToken = (id: number) => request('DELETE', `${PATH}/${id}`);
+  request<{ raw: string; token: ApiToken }>('POST', PATH, { body: token, once: true });
+export const dropToken = (id: number) => request('DELETE', `${PATH}/${id}`, { once: true });

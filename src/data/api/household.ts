@@ -36,7 +36,7 @@ const WITH_MAIL = 20_000;
 
 export const readPeople = () => request<HouseholdMember[]>('GET', PEOPLE);
 export const addPerson = (person: NewAccount & { role: Role }) =>
-  request('POST', '/api/auth/register', { body: person });
+  request('POST', '/api/auth/register', { body: person, once: true });
 export const changeRole = (id: number, role: Role) =>
   request('PUT', `${PEOPLE}/${id}/role`, { body: { role } });
 export const setPasswordOf = (id: number, new_password: string) =>
@@ -45,20 +45,20 @@ export const countDataOf = (id: number) =>
   request<UserDataCounts>('GET', `${PEOPLE}/${id}/data-counts`);
 /** Deletes somebody's account with everything that they saved. */
 export const removePerson = (id: number) =>
-  request('DELETE', `${PEOPLE}/${id}`, { timeout: 30_000 });
+  request('DELETE', `${PEOPLE}/${id}`, { timeout: 30_000, once: true });
 
 export const readInvites = () => request<PendingInvite[]>('GET', INVITES);
 export async function invite(role: Role, email?: string): Promise<InviteResult> {
-  const options = { body: { email, role }, timeout: WITH_MAIL };
+  const options = { body: { email, role }, timeout: WITH_MAIL, once: true };
   const result = await request<InviteResult>('POST', '/api/auth/invite', options);
   return { ...result, error: wordsOf(result) };
 }
 export const revokeInvite = (token: string) =>
-  request('DELETE', `${INVITES}/${encodeURIComponent(token)}`);
+  request('DELETE', `${INVITES}/${encodeURIComponent(token)}`, { once: true });
 
 /** Ends all accounts. The server's one user then has the data of the person who is signed in. */
 export const removeAllAccounts = () =>
-  request('DELETE', '/api/auth/management', { timeout: 30_000 });
+  request('DELETE', '/api/auth/management', { timeout: 30_000, once: true });
 
 /** Settings of the whole server. */
 export type ServerConfig = Partial<Record<string, string | number | boolean>>;
@@ -87,9 +87,11 @@ export const resetPassword = (token: string, password: string) =>
   request<OpenedSession>('POST', '/api/auth/reset-password', {
     session: false,
     body: { token, password },
+    once: true,
   });
 export const acceptInvite = (token: string, person: NewAccount) =>
   request<OpenedSession>('POST', '/api/auth/accept-invite', {
     session: false,
     body: { token, ...person },
+    once: true,
   });

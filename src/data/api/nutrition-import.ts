@@ -65,5 +65,6 @@ export function commitHistory(onDuplicate: OnDuplicate, ...asked: Parameters<typ
   return request<NutritionImportCommitResult>('POST', '/api/nutrition-import/commit', {
     body,
     timeout,
+    once: true,
   });
 }

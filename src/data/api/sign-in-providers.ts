@@ -49,10 +49,10 @@ export const newRedirectUri = () =>
 export const readProviders = () =>
   request<PasswordLogin & { providers?: OidcProvider[] }>('GET', PATH);
 export const createProvider = (body: ProviderFields) =>
-  request<OidcProvider>('POST', PATH, { body });
+  request<OidcProvider>('POST', PATH, { body, once: true });
 export const updateProvider = (id: number, body: ProviderFields) =>
   request<OidcProvider>('PUT', `${PATH}/${id}`, { body });
-export const removeProvider = (id: number) => request('DELETE', `${PATH}/${id}`);
+export const removeProvider = (id: number) => request('DELETE', `${PATH}/${id}`, { once: true });
 /** Asks the provider's server for its description of itself. */
 export const testProvider = (id: number) =>
   request<OidcDiscoveryResult>('POST', `${PATH}/${id}/test`);

@@ -29,7 +29,7 @@ const PATH = '/api/admin/webhooks';
 export const readWebhooks = () => request<Webhooks>('GET', PATH);
 /** Only this answer contains the secret. */
 export const makeWebhook = (webhook: NewWebhook) =>
-  request<{ secret: string; webhook: Webhook }>('POST', PATH, { body: webhook });
+  request<{ secret: string; webhook: Webhook }>('POST', PATH, { body: webhook, once: true });
 export const switchWebhook = (id: number, enabled: boolean) =>
   request('PUT', `${PATH}/${id}`, { body: { enabled } });
 export const sendWebhookTest = (id: number) =>
@@ -37,4 +37,4 @@ export const sendWebhookTest = (id: number) =>
     // The server answers only after the other program has, so this takes longer.
     timeout: 15_000,
   });
-export const dropWebhook = (id: number) => request('DELETE', `${PATH}/${id}`);
+export const dropWebhook = (id: number) => request('DELETE', `${PATH}/${id}`, { once: true });
