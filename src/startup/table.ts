@@ -23,7 +23,6 @@ import { fetchBackend } from '@/data/api';
 import { followPhoneNetwork, wireOffline } from '@/data/offline';
 import { migrateUnscopedDrafts } from '@/data/device/drafts';
 import { installDay } from '@/day';
-import { learnDigits } from '@/i18n/digits.svelte';
 import { initFoldPosture } from '@/platform/fold';
 import { when } from '@/platform/when';
 import { followHealth, keepInStep, startNetworkMonitor } from '@/data/sync';
@@ -94,7 +93,6 @@ export const steps: Step[] = [
   { name: 'settings from the server', in: ['web'], run: followServerSettings },
   { name: 'locks of the server', in: ['web', 'phone with server'], run: followEnvLocks },
   { name: 'foods for a time offline', in: ['web'], run: followCatalogue },
-  { name: 'how this device writes numbers', run: learnDigits },
   { name: 'new day at midnight', run: followToday },
   { name: 'fasts', run: followFasts },
   { name: 'watches', in: ['web', 'phone with server'], run: followWatches },
