@@ -1,3 +1,4 @@
+import { stated } from '@/domain/panvelo-import';
 import type { Ingredient } from '@/domain/records';
 import type { Context } from './context';
 import type { Records, StoredRecord } from './records';
@@ -13,15 +14,6 @@ function importedBefore(
   const isSame = '$.source_external_id = ? AND $.source_app = ?';
   return records.list(owner, isSame, String(source_external_id), String(source_app))[0];
 }
-
-/**
- * Leaves out blank fields. Whoever takes a record from another app again may not know of their own copy yet,
- * and what they have written there must stay.
- */
-const withoutBlanks = (body: Record<string, unknown>) =>
-  Object.fromEntries(
-    Object.entries(body).filter(([, value]) => (Array.isArray(value) ? value.length : value)),
-  );
 
 /** Returns the food with the same barcode. */
 function sameProduct(
@@ -79,8 +71,9 @@ export function addToCatalogue(
   if (known) return known;
   if (!isNew) {
     const imported = importedBefore(items, owner, body);
+    // Whoever takes it again may not know of their own copy yet, and what they have written there must stay.
     const there = imported
-      ? items.change(owner, imported.id, directChange(withoutBlanks(body)), clock)!.row
+      ? items.change(owner, imported.id, directChange(stated(body)), clock)!.row
       : sameProduct(items, owner, body);
     if (there) {
       items.remember(owner, body.client_key, there.id);

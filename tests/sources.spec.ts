@@ -203,7 +203,12 @@ test('recipes from other apps open in the editor before they are saved', async (
   await button(page, /^Apple Pie/).click();
   await expect(page.getByRole('textbox', { name: 'Name' })).toHaveValue('Apple Pie');
   await expect(page.getByLabel('Calories')).toHaveValue('250');
-  await page.goBack();
+  await button(page, 'Save').click();
+  await button(page, /^Apple Pie/).click();
+  await expect(title(page, 'Edit Food')).toBeVisible();
+  await button(page, 'Save').click();
+  await chip(page, 'Local').click();
+  await expect(button(page, /^Apple Pie/)).toHaveCount(1);
 
   await chip(page, 'Panvelo').click();
   await search(page).fill('lentils');

@@ -65,4 +65,8 @@ test('a new version brings its values, and what the person has added to theirs s
     name: 'Red Lentils',
     nutrition: { calories: 352 },
   });
+  // Many recipes have no values, and so people add them.
+  const typed = { ...own, portion: 350, unit: 'g', nutrition: { calories: 420 } };
+  const blank = { name: 'Lentil', portion: 100, unit: 'serving', nutrition: { calories: 0 } };
+  expect(renewed(typed, blank)).toEqual(typed);
 });

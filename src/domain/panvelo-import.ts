@@ -1,5 +1,6 @@
 import { positiveOr, toNumber } from './arithmetic';
 import { findSameBarcode } from './food-form';
+import { hasPositiveValue } from './nutrients';
 import { scaleNutrition } from './nutrition';
 import type { Food, FoodDraft, Ingredient, Meal, MealDraft, Source } from './records';
 
@@ -51,14 +52,26 @@ export function ownCopyOf<Own extends Food | Meal>(
   return sameBarcode ? { sameBarcode } : null;
 }
 
+/**
+ * Returns what a record of another app says. Blank fields say nothing, and neither does the portion
+ * of a food without any value.
+ */
+export function stated<Draft extends object>(record: Draft): Partial<Draft> {
+  const { items, nutrition } = record as Partial<MealDraft>;
+  const hasValues = items?.length || Object.values(nutrition ?? {}).some(hasPositiveValue);
+  const unknown = hasValues ? [] : ['nutrition', 'portion', 'unit'];
+  const says = ([field, value]: [string, unknown]) =>
+    !unknown.includes(field) && (Array.isArray(value) ? value.length : value);
+  return Object.fromEntries(Object.entries(record).filter(says)) as Partial<Draft>;
+}
+
 /** Returns the new version of a known record. What the person has changed about it stays. */
 export function renewed<Own extends Food | Meal>(own: Own, record: FoodDraft | MealDraft): Own {
   const { favorite, categories, notes, visibility } = own;
   const { alt_units, density_g_ml } = own as Partial<Food>;
-  const stated = Object.entries(record).filter(([, value]) => (value ?? '') !== '');
   return {
     ...own,
-    ...Object.fromEntries(stated),
+    ...stated(record),
     ...{ favorite, categories, notes: notes || record.notes, visibility },
     ...(alt_units?.length && { alt_units }),
     ...(density_g_ml && { density_g_ml }),

@@ -59,6 +59,8 @@ export function mapMealieRecipe(recipe: MealieRecipe, imgUrl: string): FoodDraft
     nutrition: Nutrition.deriveSodiumSalt<NutritionMap>(
       Object.fromEntries(amountsOf(recipe.nutrition)),
     ),
+    source_app: 'mealie',
+    source_external_id: recipe.id ?? recipe.slug,
   };
 }
 

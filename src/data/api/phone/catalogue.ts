@@ -16,7 +16,7 @@ import {
 } from '@/db';
 import { findSameBarcode } from '@/domain/food-form';
 import { localId, type LocalId, type RowId, type ServerId } from '@/domain/ids';
-import { isFrom } from '@/domain/panvelo-import';
+import { isFrom, stated } from '@/domain/panvelo-import';
 import type { DateKey, Food, FoodDraft, Meal, MealDraft } from '@/domain/records';
 import {
   foodColumns,
@@ -75,10 +75,6 @@ const mealKind: Kind<MealDraft, Meal> = {
     mealToPush({ ...meal, ...mealColumns(mealToWire(meal), ownIngredient) } as MealRow, ''),
 };
 
-/** Returns the fields that a request to a server would contain. */
-const sent = <Draft extends object>(draft: Draft) =>
-  Object.fromEntries(Object.entries(draft).filter(([, value]) => value !== undefined)) as Draft;
-
 /** The operations on one food or one meal. */
 function records<Draft extends FoodDraft | MealDraft, Saved extends Draft>(
   kind: Kind<Draft, Saved>,
@@ -100,7 +96,7 @@ function records<Draft extends FoodDraft | MealDraft, Saved extends Draft>(
     async create(draft: Draft): Promise<Saved> {
       const known =
         draft.source_external_id && (await kind.list()).find((one) => isFrom(one, draft));
-      if (known) return update(known.id!, { ...known, ...sent(draft), id: known.id });
+      if (known) return update(known.id!, { ...known, ...stated(draft), id: known.id });
       const saved = await kind.create(portable(draft));
       tell(saved);
       return loadable(saved);

@@ -142,7 +142,7 @@ test('what comes from the same source again changes its record, and makes no sec
   const source = { source_app: 'panvelo', source_external_id: 'pantry:7' };
   const milk = { name: 'Milk', nutrition: { calories: 64 }, barcode: '40' };
   const { id } = await ZvApi.createFood({ ...milk, ...source, notes: 'Cold' });
-  await ZvApi.createFood({ ...milk, ...source, name: 'Fresh milk', notes: undefined });
+  await ZvApi.createFood({ ...milk, ...source, name: 'Fresh milk', notes: '' });
   expect(await ZvApi.getFoods()).toMatchObject([{ id, name: 'Fresh milk', notes: 'Cold' }]);
   const stew = { name: 'Stew', nutrition: {}, items: [], is_recipe: 1, ...source };
   for (const name of ['Stew', 'Hot stew']) await ZvApi.createMeal({ ...stew, name });
