@@ -195,3 +195,20 @@ test('Kivo’s chat says who speaks, and Smart Log opens without holding the fac
   await page.keyboard.press('Escape');
   await expect(face).toBeFocused();
 });
+
+test('a slow server keeps nobody waiting in silence', async ({ open, server }) => {
+  await server.anybody.post('/auth/register', { username: 'Ada', password: 'Correct horse 1' });
+  const { page } = await open('web');
+  server.faults.delay('POST /api/*', 3000);
+  await page.getByLabel('Username').fill('Ada');
+  await page.getByLabel('Password', { exact: true }).fill('Correct horse 1');
+  const said = await listen(page);
+  await page.keyboard.press('Enter');
+  await expect.poll(said).toEqual(['Signing in…']);
+  await button(page, 'Log Water').waitFor();
+
+  await page.evaluate(() => (location.hash = '#/foods/edit'));
+  await page.getByRole('textbox', { name: 'Name' }).fill('Oats');
+  await button(page, 'Save').press('Enter');
+  await expect.poll(said).toContain('Saving…');
+});

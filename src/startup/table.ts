@@ -8,6 +8,7 @@ import {
 import { authLoaded } from '@/app/session';
 import { bootMirrorAuth, loadAuthToken, loadImageMap, ways, type Way } from '@/app/runtime';
 import { followColourScheme, openBrowserDatabase, startSettings } from '@/app/settings';
+import { speakBusyButtons } from '@/components/ui/busy-buttons';
 import { keepFocus } from '@/components/ui/focus';
 import {
   finishLeaving,
@@ -64,6 +65,7 @@ export const steps: Step[] = [
   { name: 'drafts of earlier versions', run: migrateUnscopedDrafts },
   { name: 'double taps', run: guardDoubleTaps },
   { name: 'place of the keyboard', run: keepFocus },
+  { name: 'buttons that are busy', run: speakBusyButtons },
   { name: 'day', run: installDay },
   { name: 'settings to the server', run: followSettings },
   { name: 'network of this phone', in: PHONE, run: followPhoneNetwork },
