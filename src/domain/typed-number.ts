@@ -7,16 +7,24 @@ import { NUTRIMENTS } from './nutrients';
 const GROUPED = /(?<![\d.,])[1-9]\d{0,2}([.,'’\s])(?:\d{2,3}\1)*\d{3}(?!\d)/g;
 
 const withPoints = (text: string) => text.replaceAll(',', '.');
+const digitsOf = (number: string) => number.replace(/\D/g, '');
 
 /** Converts a typed or pasted text for a field that takes numbers. */
 export const TYPED = {
-  decimal: withPoints,
+  /** "1.250" has decimals. In "1.250,5", "1.250.000" and "1 250" nothing but thousands can be meant. */
+  decimal: (text: string) =>
+    withPoints(
+      text.replace(GROUPED, (number, sign: string, at: number) => {
+        const hasDecimals = /^[.,]/.test(text.slice(at + number.length));
+        const isPoint = /[.,]/.test(sign) && number.split(sign).length === 2;
+        return isPoint && !hasDecimals ? number : digitsOf(number);
+      }),
+    ),
   /**
    * For values that are often in the thousands: a comma or point before the last three digits
    * groups them.
    */
-  thousands: (text: string) =>
-    withPoints(text.replace(GROUPED, (number) => number.replace(/\D/g, ''))),
+  thousands: (text: string) => withPoints(text.replace(GROUPED, digitsOf)),
 };
 export type NumberKind = keyof typeof TYPED;
 
