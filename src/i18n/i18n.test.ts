@@ -56,8 +56,9 @@ const RULES: Record<string, { lacks?: RegExp; foreign?: RegExp; except?: RegExp 
   },
   es: { foreign: /[“”„‘’«»–]|^[^¿]*\?|^(?!.*Lose It!)[^¡]*!|[\d}]%/ },
   fr: {
+    // What is read as a "pot" isn't written as a "tub".
     lacks:
-      /^(?!(nav|routes|common|forgot_password|reset_password|profile|goals|accept_invite)\.)|^profile\.(genders|last_sign_in|link_needed|unlink_message)/,
+      /^(?!(nav|routes|common|forgot_password|reset_password|profile|goals|accept_invite|names\.units\.(tub|bar))\b)|^profile\.(genders|last_sign_in|link_needed|unlink_message)/,
     foreign: /[«»“”]|[^ ][:;?!](\s|$)/,
   },
   ru: {
