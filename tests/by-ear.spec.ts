@@ -198,14 +198,16 @@ test('Kivo’s chat says who speaks, and Smart Log opens without holding the fac
 
 test('a slow server keeps nobody waiting in silence', async ({ open, server }) => {
   await server.anybody.post('/auth/register', { username: 'Ada', password: 'Correct horse 1' });
+  await (await server.signUp('Ada')).put('/settings', { key: 'fastingEnabled', value: true });
   const { page } = await open('web');
   server.faults.delay('POST /api/*', 3000);
   await page.getByLabel('Username').fill('Ada');
   await page.getByLabel('Password', { exact: true }).fill('Correct horse 1');
   const said = await listen(page);
   await page.keyboard.press('Enter');
-  await expect.poll(said).toEqual(['Signing in…']);
-  await button(page, 'Log Water').waitFor();
+  await expect.poll(said).toContain('Signing in…');
+  await button(page, 'Start').press('Enter');
+  await expect.poll(said).toContain('Please wait…');
 
   await page.evaluate(() => (location.hash = '#/foods/edit'));
   await page.getByRole('textbox', { name: 'Name' }).fill('Oats');

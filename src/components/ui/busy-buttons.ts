@@ -22,8 +22,10 @@ export function speakBusyButtons(): void {
     setTimeout(() => {
       if (!button.isConnected || !button.disabled) return;
       const text = textOf(button);
-      if (text && text !== before) say(text);
-      else if (button.ariaBusy === 'true') say(translate('common.wait'));
+      const hasChanged = text !== before;
+      if (hasChanged && /\p{L}/u.test(text)) say(text);
+      // Some buttons show only "…" or a wheel.
+      else if (hasChanged || button.ariaBusy === 'true') say(translate('common.wait'));
     }, MOMENT);
   }
   addEventListener('click', onclick, { capture: true });
