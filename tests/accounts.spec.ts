@@ -67,9 +67,14 @@ test('people who share a browser each see their own data', async ({ open, server
 });
 
 test('a sign-out counts even if the server didn’t get it', async ({ open, server }) => {
+  await offerKitchenKey(server);
   const { page } = await open('web', { account: 'Ada' });
   const heal = server.faults.answer('POST /api/auth/logout', 503, {});
+  const release = server.faults.hold('GET /api/auth/status');
   await signOut(page);
+  // If this button came only with the next answer, the form would move away below a finger.
+  await expect(button(page, 'Sign In With Kitchen Key')).toBeVisible();
+  release();
   await page.reload();
   await expect(signInPage(page)).toBeVisible();
   expect(await page.context().cookies()).toHaveLength(1);

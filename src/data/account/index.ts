@@ -7,7 +7,7 @@ export { finishLeaving } from './leave';
 export { hasSettings, loadServerSettings } from './load-settings';
 export { followOtherTabs, followServerSettings, followSessionEnd, restoreSession } from './follow';
 export { checkSession, loadAuthState, setLocalUser, showAccount } from './session';
-export { askAuthStatus, enterSession, endAllAccounts, signIn } from './sign-in';
+export { askAuthStatus, enterSession, endAllAccounts, lastStatus, signIn } from './sign-in';
 export { logout } from './sign-out';
 export {
   sessionToJoin,

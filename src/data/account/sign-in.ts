@@ -31,4 +31,4 @@ export async function signIn(username: string, password: string): Promise<boolea
  */
 export const endAllAccounts = (token: string) => endAccounts(token.trim());
 
-export { askStatus as askAuthStatus } from '@/data/api/account';
+export { askStatus as askAuthStatus, lastStatus } from '@/data/api/account';

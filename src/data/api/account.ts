@@ -65,8 +65,11 @@ export const asOwnerOf = (token: string, server?: string): RequestOptions => ({
   headers: { Authorization: `Bearer ${token}` },
 });
 
-export const askStatus = (options?: RequestOptions) =>
-  request<AuthStatus>('GET', PATHS.status, options);
+let heard: AuthStatus = {};
+/** Returns what the server said last, so that a screen needn't change when it says so again. */
+export const lastStatus = () => heard;
+export const askStatus = async (options?: RequestOptions) =>
+  (heard = await request<AuthStatus>('GET', PATHS.status, options));
 export const askMe = (options?: RequestOptions) => request<Me>('GET', PATHS.me, options);
 
 export const openSession = (username: string, password: string) =>
