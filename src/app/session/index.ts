@@ -4,6 +4,7 @@ export {
   authLoaded,
   currentUser,
   LOCAL_USER,
+  makesFirstAccount,
   nativeSetupPending,
   onAccountChange,
   setupRequired,

@@ -26,6 +26,8 @@ export const authLoaded = writable(false);
  */
 export const nativeSetupPending = writable(needsNativeSetup());
 export const setupRequired = writable(false);
+/** Whether somebody here is making the server's first account, or reads why that has failed. */
+export const makesFirstAccount = writable(false);
 /**
  * Why nobody is signed in although the server accepted the sign-in: the cookie needs https, or the
  * browser dropped it.

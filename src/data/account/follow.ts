@@ -6,8 +6,8 @@ import {
   authLoaded,
   currentUser,
   hasChangedHands,
+  makesFirstAccount,
   onAccountChange,
-  setupRequired,
 } from '@/app/session';
 import { PATHS } from '@/data/api/account';
 import { forgetLastCopies } from '@/data/offline';
@@ -54,13 +54,13 @@ export function followServerSettings(): void {
 
 /**
  * Sessions may be ended on other devices. When a request is refused because of that, the server is
- * asked who is signed in. While somebody makes a server's first account, refusals only say that it
+ * asked who is signed in. While somebody makes the server's first account, refusals only say that it
  * exists by now.
  */
 export function followSessionEnd(): void {
   let checking: Promise<void> | undefined;
   onSessionRefused((path) => {
-    if (path !== PATHS.me && get(currentUser) && !get(setupRequired))
+    if (path !== PATHS.me && get(currentUser) && !get(makesFirstAccount))
       checking ??= checkSession().finally(() => (checking = undefined));
   });
 }

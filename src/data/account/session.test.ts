@@ -80,18 +80,18 @@ test('after the server has ended a session, nobody is signed in', async () => {
 
 test('a refusal ends the session, but not while somebody makes the server’s first account', async () => {
   const { checkSession, followSessionEnd, faults, who } = await start();
-  const { setupRequired } = await import('@/app/session');
+  const { makesFirstAccount } = await import('@/app/session');
   const { request } = await import('@/app/server/request');
   await checkSession();
   followSessionEnd();
   for (const path of ['/foods', '/auth/me'])
     faults.answer(`GET /api${path}`, 401, { error: 'Sign in first.' });
   const askFoods = () => expect(request('GET', '/api/foods')).rejects.toThrow();
-  setupRequired.set(true);
+  makesFirstAccount.set(true);
   await askFoods();
   await pause(100);
   expect(who()[0]).toBe('Ada');
-  setupRequired.set(false);
+  makesFirstAccount.set(false);
   await askFoods();
   await vi.waitFor(() => expect(who()[0]).toBeUndefined());
 });
