@@ -21,10 +21,10 @@ const pathOf = (name: string, action = '') => `${PATH}/${encodeURIComponent(name
 const timeout = 6 * HOUR;
 
 export const listBackups = () => request<StoredBackup[]>('GET', PATH);
-export const createBackup = () => request('POST', PATH, { timeout });
-export const deleteBackup = (name: string) => request('DELETE', pathOf(name));
+export const createBackup = () => request('POST', PATH, { timeout, once: true });
+export const deleteBackup = (name: string) => request('DELETE', pathOf(name), { once: true });
 export const restoreBackup = (name: string) =>
-  request('POST', pathOf(name, '/restore'), { timeout });
+  request('POST', pathOf(name, '/restore'), { timeout, once: true });
 
 export const readBackupPlan = () => request<BackupSchedule>('GET', `${PATH}/schedule`);
 export const changeBackupPlan = (change: object) =>
