@@ -102,7 +102,7 @@ async function listen(page: Page): Promise<() => Promise<string[]>> {
   return () => said.jsonValue();
 }
 
-test('what happens is said once', async ({ open }) => {
+test('what happens is said once @chromium', async ({ open }) => {
   const settings = { diaryShowCompletion: true, mealNames: ['Lunch'], notifMealReminders: true };
   const { page } = await open('web', { settings });
   const navigation = page.getByRole('navigation', { name: 'Main navigation' });

@@ -53,7 +53,7 @@ for (const [engine, files] of [
   ['html5-qrcode', ['html5-qrcode.js']],
   ['quagga2', ['quagga2.js']],
 ] as const)
-  test(`only ${engine} is loaded, and reads the barcode in front of the camera`, async ({
+  test(`only ${engine} is loaded, and reads the barcode in front of the camera @chromium`, async ({
     page,
     show,
   }) => {
@@ -81,7 +81,10 @@ for (const [engine, files] of [
     expect(new Set(await cameras(page))).toEqual(new Set(['ended']));
   });
 
-test('changing the engine keeps the camera, and is remembered', async ({ page, show }) => {
+test('changing the engine keeps the camera, and is remembered @chromium', async ({
+  page,
+  show,
+}) => {
   await openGallery(page, { hv_scanCamId: 'gone' });
   await openScanner(page);
   await says(page, 'Align Barcode');
@@ -94,7 +97,7 @@ test('changing the engine keeps the camera, and is remembered', async ({ page, s
   expect(stored).toMatchObject({ hv_scanEngine: 'quagga2', hv_scanCamId: before });
 });
 
-test('closing the scanner during the question for permission never switches the camera on', async ({
+test('closing the scanner during the question for permission never switches the camera on @chromium', async ({
   page,
 }) => {
   await openGallery(page);
@@ -108,7 +111,7 @@ test('closing the scanner during the question for permission never switches the 
   await expect.poll(() => cameras(page)).toEqual(['ended']);
 });
 
-test('an engine that couldn’t be loaded can be tried again, and until then codes can be typed', async ({
+test('an engine that couldn’t be loaded can be tried again, and until then codes can be typed @chromium', async ({
   page,
 }) => {
   await openGallery(page);

@@ -42,7 +42,7 @@ test('an administrator can restore a server from its list of backups and from a 
   await expect.poll(foods).toEqual(['Oats']);
 });
 
-test('the schedule for backups shows what the server uses, and a phone can download a backup', async ({
+test('the schedule for backups shows what the server uses, and a phone can download a backup @chromium', async ({
   server,
   open,
 }) => {

@@ -154,7 +154,9 @@ test('on a wide screen each section shows its search results in turn', async ({ 
   await expect(title(page, 'Settings')).toBeVisible();
 });
 
-test('going back returns to the same place in the list, and only once', async ({ open }) => {
+test('going back returns to the same place in the list, and only once @chromium', async ({
+  open,
+}) => {
   const { page } = await open('web');
   await openSettings(page);
   const main = page.locator('main');
@@ -213,7 +215,7 @@ for (const appearance of ['dark', 'light'])
     expect(await check()).toEqual([]);
   });
 
-test('"back" leads from every section to the list, and from the list out of the settings', async ({
+test('"back" leads from every section to the list, and from the list out of the settings @chromium', async ({
   open,
 }) => {
   const { page } = await open('web');

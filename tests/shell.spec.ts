@@ -69,7 +69,9 @@ test('"back" leads to the diary from a screen that was opened by its address', a
   await expect(title(other, 'Diary')).toBeVisible();
 });
 
-test('a screen opens at its top, and going back returns to the same place', async ({ open }) => {
+test('a screen opens at its top, and going back returns to the same place @chromium', async ({
+  open,
+}) => {
   const { page } = await open('web');
   const main = page.locator('main');
   const top = () => main.evaluate((element) => Math.round(element.scrollTop));
@@ -87,7 +89,7 @@ test('a screen opens at its top, and going back returns to the same place', asyn
   await expect.poll(top).toBe(1200);
 });
 
-test('a long screen is printed to its end', async ({ open }) => {
+test('a long screen is printed to its end @chromium', async ({ open }) => {
   const { page } = await open('web');
   await expect(title(page, 'Diary')).toBeVisible();
   await lengthen(page);

@@ -21,7 +21,7 @@ test('a browser that refuses its database says what helps, and can try again', a
   await expect(page.getByRole('heading', { name: 'Diary' })).toBeVisible();
 });
 
-test('another site can’t show the app in a frame', async ({ server, page, refused }) => {
+test('another site can’t show the app in a frame @chromium', async ({ server, page, refused }) => {
   const addresses = ['', 'index.html', '#/foods', '#/settings', '#/login', 'api/auth/status'];
   const frames = addresses.map((path) => `<iframe src="${server.url}/${path}"></iframe>`);
   const app = new Hono().get('/', (c) => c.html(frames.join('')));

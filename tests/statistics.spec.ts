@@ -13,7 +13,7 @@ const day = (ago: number, calories: number) => ({
 const days = [day(1, 1800), day(3, 2100.5)];
 
 for (const way of ways)
-  test(`the statistics show a metric over a range, lead to each day, and can be exported (${way})`, async ({
+  test(`the statistics show a metric over a range, lead to each day, and can be exported (${way}) @chromium`, async ({
     open,
   }) => {
     const app = await open(way, { days });

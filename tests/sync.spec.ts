@@ -10,7 +10,7 @@ const morning = { days: [{ date: today, items: [bun] }], account: 'ann' };
 const meal = (page: Page, name: string) => page.getByRole('region', { name, exact: true });
 const button = (page: Page, name: string | RegExp) => page.getByRole('button', { name });
 
-test('lunch is logged on a phone without a connection and breakfast deleted on a laptop: both show the same day', async ({
+test('lunch is logged on a phone without a connection and breakfast deleted on a laptop: both show the same day @chromium', async ({
   open,
   server,
 }) => {

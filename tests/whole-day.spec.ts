@@ -127,7 +127,7 @@ test('the week shows each day with its own goal', async ({ open }) => {
   await expect(shown.getByRole('button', { name: /3,000.*Over the goal/ })).toBeVisible();
 });
 
-test('pointing at a day of the week shows its totals', async ({ browser, server }) => {
+test('pointing at a day of the week shows its totals @chromium', async ({ browser, server }) => {
   await server.fill({
     days: [
       {

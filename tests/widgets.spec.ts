@@ -242,7 +242,7 @@ test('rows can be moved by their handle, with a pointer and with the arrow keys'
   await expect(handle('Porridge')).toBeFocused();
 });
 
-test('a photo is cropped as shown, in full size, and white where it was transparent', async ({
+test('a photo is cropped as shown, in full size, and white where it was transparent @chromium', async ({
   page,
 }) => {
   await openGallery(page);

@@ -24,7 +24,7 @@ const button = (page: Page, name: string) => page.getByRole('button', { name, ex
 const pageIsStored = (page: Page) =>
   page.waitForFunction(() => navigator.serviceWorker.controller?.state === 'activated');
 
-test('under a base path the app opens without a connection, and signing in with a provider reaches the server', async ({
+test('under a base path the app opens without a connection, and signing in with a provider reaches the server @chromium', async ({
   page,
   context,
 }) => {
@@ -59,7 +59,7 @@ test('under a base path the app opens without a connection, and signing in with 
   await server.stop();
 });
 
-test('foreign text in the page never runs as a script, also without a connection', async ({
+test('foreign text in the page never runs as a script, also without a connection @chromium', async ({
   server,
   page,
   context,
