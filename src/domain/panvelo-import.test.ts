@@ -69,4 +69,11 @@ test('a new version brings its values, and what the person has added to theirs s
   const typed = { ...own, portion: 350, unit: 'g', nutrition: { calories: 420 } };
   const blank = { name: 'Lentil', portion: 100, unit: 'serving', nutrition: { calories: 0 } };
   expect(renewed(typed, blank)).toEqual(typed);
+  const there = 'https://recipes.example/uploads/pie.webp';
+  const mine = '/uploads/1767225600000-0123456789abcdef.jpg';
+  const pictured = (imgUrl: string) => renewed({ ...own, imgUrl }, { ...news, imgUrl: there });
+  expect([mine, 'https://recipes.example/old.webp'].map((url) => pictured(url).imgUrl)).toEqual([
+    mine,
+    there,
+  ]);
 });

@@ -3,6 +3,7 @@ import { findSameBarcode } from './food-form';
 import { hasPositiveValue } from './nutrients';
 import { scaleNutrition } from './nutrition';
 import type { Food, FoodDraft, Ingredient, Meal, MealDraft, Source } from './records';
+import { isOwnPhoto } from './upload-name';
 
 /** The units that have a known weight, in grams. */
 const WEIGHS: Record<string, number> = {
@@ -67,12 +68,13 @@ export function stated<Draft extends object>(record: Draft): Partial<Draft> {
 
 /** Returns the new version of a known record. What the person has changed about it stays. */
 export function renewed<Own extends Food | Meal>(own: Own, record: FoodDraft | MealDraft): Own {
-  const { favorite, categories, notes, visibility } = own;
+  const { favorite, categories, notes, visibility, imgUrl } = own;
   const { alt_units, density_g_ml } = own as Partial<Food>;
   return {
     ...own,
     ...stated(record),
     ...{ favorite, categories, notes: notes || record.notes, visibility },
+    ...(isOwnPhoto(imgUrl) && { imgUrl }),
     ...(alt_units?.length && { alt_units }),
     ...(density_g_ml && { density_g_ml }),
   };
