@@ -25,7 +25,7 @@ export function speakBusyButtons(): void {
       const hasChanged = text !== before;
       if (hasChanged && /\p{L}/u.test(text)) say(text);
       // Some buttons show only "…" or a wheel.
-      else if (hasChanged || button.ariaBusy === 'true') say(translate('common.wait'));
+      else if (hasChanged || button.matches('[aria-busy="true"]')) say(translate('common.wait'));
     }, MOMENT);
   }
   addEventListener('click', onclick, { capture: true });
