@@ -6,7 +6,7 @@ import { QUICK_CALORIES } from '@/domain/entry';
 import { Nutrition } from '@/domain/nutrition';
 import type { DateKey } from '@/domain/records';
 import { dateWords, named, translate } from '@/i18n';
-import { numberText } from '@/i18n/digits.svelte';
+import { numberText } from '@/i18n/digits';
 import { todaysDate } from './today';
 
 interface Logged {

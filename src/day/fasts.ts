@@ -13,7 +13,7 @@ import { SECOND } from '@/domain/lengths-of-time';
 import type { Fast } from '@/domain/records';
 import { USUAL_GOAL } from '@/domain/wire';
 import { translate } from '@/i18n';
-import { numberText } from '@/i18n/digits.svelte';
+import { numberText } from '@/i18n/digits';
 import { now } from '@/platform/clock';
 import { when } from '@/platform/when';
 import { activeFast, fastHistory, fastingLoadError } from './fast-state';

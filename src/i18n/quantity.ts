@@ -1,7 +1,7 @@
 import { derived } from 'svelte/store';
 import { roundTo } from '@/domain/arithmetic';
 import { spaceBefore } from '@/domain/units';
-import { numberText } from './digits.svelte';
+import { numberText } from './digits';
 import { locale, named } from './index';
 
 const NO_BREAK = '\u00a0';

@@ -1,6 +1,6 @@
 import { get } from 'svelte/store';
 import type { Voice } from '@/domain/text-key';
-import { numberText, writtenOut } from './digits.svelte';
+import { numberText, writtenOut } from './digits';
 import { named, translate } from '.';
 
 /** The words and numbers of notifications, as this device writes them. */

@@ -5,7 +5,7 @@ import type { DiaryItem, SplitItem } from '@/domain/records';
 import type { Say } from '@/domain/text-key';
 import { timeOfDayText } from '@/domain/time-of-day';
 import { timeToText } from '@/domain/time-text';
-import { numberText } from '@/i18n/digits.svelte';
+import { numberText } from '@/i18n/digits';
 
 /** The function `$quantity`, which returns an amount with its unit. */
 type Quantity = (amount: number, unit?: string | null) => string;

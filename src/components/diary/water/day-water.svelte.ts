@@ -3,7 +3,7 @@ import { settings } from '@/app/settings';
 import { percentOfGoal } from '@/domain/goals';
 import { loggedWaterText, WATER_UNITS, waterGoalText, waterTotal } from '@/domain/water';
 import { named } from '@/i18n';
-import { numberText } from '@/i18n/digits.svelte';
+import { numberText } from '@/i18n/digits';
 import { getDay } from '../shown-day.svelte';
 
 /** The water of the shown day, in the person's unit. */

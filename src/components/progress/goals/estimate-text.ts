@@ -1,6 +1,6 @@
 import type { AdaptiveTdee } from '@/domain/adaptive-tdee';
 import type { Say } from '@/domain/text-key';
-import { numberText } from '@/i18n/digits.svelte';
+import { numberText } from '@/i18n/digits';
 
 /** Texts of the usual length. Nobody sees them. They keep the room of an estimate that is being read. */
 const AWAITED: Partial<AdaptiveTdee> = {

@@ -3,7 +3,7 @@ import type { DateKey } from '@/domain/records';
 import { trendLine, type StatsGoal, type StatsPoint, type StatsSummary } from '@/domain/series';
 import type { StatsMetric } from '@/domain/statistics-metrics';
 import type { Say } from '@/domain/text-key';
-import { numberText } from '@/i18n/digits.svelte';
+import { numberText } from '@/i18n/digits';
 
 export interface ChartInput {
   metric: StatsMetric;
