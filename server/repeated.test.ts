@@ -66,3 +66,16 @@ test('nobody else gets the answer, not even with the id from a log', async () =>
   const answers = [await remove(), await remove(), await remove(other)];
   expect(answers.map(([status]) => status)).toEqual([200, 200, 404]);
 });
+
+test('on a server without accounts pages can send photos and delete foods, too', async () => {
+  const { anybody, stop } = await serve();
+  onTestFinished(stop);
+  const headers = { 'X-Request-ID': 'one', Origin: anybody.url };
+  const form = new FormData();
+  const photo = Buffer.from('89504e470d0a1a0a0000000d49484452fffefdfc', 'hex');
+  form.append('file', new File([photo], 'soup.png', { type: 'image/png' }));
+  const sent = await fetch(`${anybody.url}/api/upload`, { method: 'POST', headers, body: form });
+  expect.soft(sent.status).toBe(200);
+  const { id } = await anybody.post('/foods', { name: 'Soup' });
+  expect((await anybody.send('DELETE', `/foods/${id}`, undefined, headers)).status).toBe(200);
+});

@@ -9,14 +9,14 @@ import { bearerOf, reads, SESSION_COOKIE } from './session';
 const REMEMBERED = 10 * MINUTE;
 /** Nobody can fill the memory with answers. */
 const MOST = 300;
-/** In bytes. Whoever has no session yet only sends forms. */
+/** In bytes. Nobody writes more to sign in. */
 const LONGEST_FORM = 50_000;
 /** These requests change nothing, and their answers are long or begin before anybody knows their end. */
 const ONLY_ASKS = /\/(proxy|chat)$/;
 
 interface Answered {
   token?: string;
-  /** What was sent without a session, made unreadable because it may contain a password. */
+  /** What was written without a session, made unreadable because it may contain a password. */
   form?: string;
   answer: Promise<Response | undefined>;
 }
@@ -46,24 +46,22 @@ export function answerRepeated(
     const id = idOf(c);
     if (!id) return next();
     const token = bearerOf(c) ?? getCookie(c, SESSION_COOKIE);
-    const formOf = async () => digest(await c.req.text());
     const request = JSON.stringify([id, c.req.method, c.req.url]);
     const first = known.get(request);
     // Ids stand in logs, so an id alone opens nothing. Whoever had no session may have got one with
     // the first answer.
     const isAgain =
-      first && (first.token ? first.token === token : isForm(c) && first.form === (await formOf()));
+      first && (first.token ? first.token === token : first.form === (await formOf(c)));
     const before = isAgain && (await first.answer);
     if (before) {
       // Browsers listen only after they have sent everything, which takes a while for a photo.
-      if (first.token) await finished(c.env.incoming.resume());
+      await finished(c.env.incoming.resume());
       return before.clone();
     }
-    if (!token && !isForm(c)) return next();
 
     let note = (_?: Response) => {};
     const answer = new Promise<Response | undefined>((resolve) => (note = resolve));
-    const mine = { token, form: token ? undefined : await formOf(), answer };
+    const mine = { token, form: token ? undefined : await formOf(c), answer };
     known.set(request, mine);
     if (known.size > MOST) known.delete(known.keys().next().value!);
     const forget = () => known.get(request) === mine && known.delete(request);
@@ -79,5 +77,8 @@ export function answerRepeated(
   };
 }
 
-const isForm = ({ req }: Request) =>
-  !req.header('transfer-encoding') && Number(req.header('content-length') ?? 0) <= LONGEST_FORM;
+async function formOf({ req }: Request): Promise<string | undefined> {
+  const isShort = Number(req.header('content-length')) <= LONGEST_FORM;
+  const isWritten = req.header('content-type')?.includes('json');
+  return isShort && isWritten ? digest(await req.text()) : undefined;
+}
