@@ -346,6 +346,7 @@ test('a phone without a server takes its data along when it signs in with a prov
   await page.evaluate(() => void (location.hash = '#/settings/serverConnection'));
   await page.getByLabel('Server URL').pressSequentially(server.url);
   await page.getByLabel('Username').focus();
+  server.faults.loseAnswer('GET /api/auth/me', 1);
   await chooseElsewhere(app);
   await page.getByRole('button', { name: /^Merge Both/ }).click();
   await button(page, 'Continue').click();

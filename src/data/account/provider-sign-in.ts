@@ -116,7 +116,8 @@ export async function followSignInLink(query: URLSearchParams): Promise<void> {
 }
 
 async function join(url: string, token: string): Promise<void> {
-  const { user } = await askMe(asOwnerOf(token, url));
+  // The link that led back here is used up, so its person could only begin anew.
+  const { user } = await askMe({ ...asOwnerOf(token, url), once: true });
   sessionToJoin.set({ url, session: { token, user: user ?? undefined } });
   location.hash = '#/settings/serverConnection';
 }
