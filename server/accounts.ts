@@ -213,18 +213,19 @@ export class Accounts {
     const payload = Buffer.from(JSON.stringify({ id: account.id })).toString('base64url');
     const token = `zv.${payload}.${secret()}`;
     const hours = Number(this.config.value('session_hours'));
+    const csrf = this.#csrfBefore() ?? secret();
     this.sql.run('DELETE FROM sessions WHERE expires_at < ?', Date.now());
     this.sql.run(
       `INSERT INTO sessions (token, account, csrf, expires_at, provider, id_token)
        VALUES (?, ?, ?, ?, ?, ?)`,
       digest(token),
       account.id,
-      this.#csrfBefore() ?? secret(),
+      csrf,
       hours ? Date.now() + hours * HOUR : null,
       from.provider ?? null,
       from.idToken ?? null,
     );
-    return { token, hours };
+    return { token, csrf, hours };
   }
 
   session(token: string): Session | undefined {

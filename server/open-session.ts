@@ -6,11 +6,11 @@ import { isOwnPage, setSessionCookie } from './session';
 
 /** Opens a session for somebody who has proved who they are. */
 export function openSession(context: Context, c: Request<Env>, account: Account) {
-  const { token, hours } = context.accounts.open(account);
+  const { token, csrf, hours } = context.accounts.open(account);
   // Pages from another address, such as a phone's, use the token in place of the cookie.
   if (isOwnPage(c)) {
     setSessionCookie(c, context, token, hours);
     markBrowser(c, context, account);
   }
-  return c.json({ user: userOf(account), token });
+  return c.json({ user: userOf(account), token, csrf });
 }

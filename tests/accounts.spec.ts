@@ -66,6 +66,18 @@ test('people who share a browser each see their own data', async ({ open, server
   }
 });
 
+test('whoever signs in on a broken line can sign out again', async ({ open, server }) => {
+  await makeAccounts(server, 'Ada');
+  const { page } = await open('web');
+  server.faults.loseAnswer('GET /api/auth/me');
+  await signIn(page, 'Ada');
+  await expect(diary(page)).toBeVisible();
+  await signOut(page);
+  server.faults.clear();
+  await page.reload();
+  await expect(signInPage(page)).toBeVisible();
+});
+
 test('a sign-out counts even if the server didn’t get it', async ({ open, server }) => {
   await offerKitchenKey(server);
   const { page } = await open('web', { account: 'Ada' });

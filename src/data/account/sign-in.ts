@@ -1,6 +1,6 @@
 import { get } from 'svelte/store';
 import { isNative, setAuthToken } from '@/app/runtime';
-import { currentUser, keepAccount, setUserMgmt } from '@/app/session';
+import { currentUser, keepAccount, keepCsrf, setUserMgmt } from '@/app/session';
 import { endAccounts, openSession, type OpenedSession } from '@/data/api/account';
 import { payOwedSignOut } from './owed-sign-out';
 import { loadAuthState } from './session';
@@ -10,10 +10,11 @@ import { keepForFinger } from './fingerprint';
  * Signs a person in once the server has opened their session. All ways to sign in end here. Returns
  * false if the browser didn't keep the session.
  */
-export async function enterSession({ user, token }: OpenedSession): Promise<boolean> {
+export async function enterSession({ user, token, csrf }: OpenedSession): Promise<boolean> {
   // A phone's session is worth nothing without its token, so the token is stored before anything else.
   if (isNative && token) await setAuthToken(token);
   keepAccount(user);
+  if (!isNative) keepCsrf(csrf);
   setUserMgmt(true);
   if (isNative) await keepForFinger().catch(() => {});
   await loadAuthState();

@@ -36,6 +36,8 @@ export interface Me {
 export interface OpenedSession {
   user: CurrentUser;
   token?: string;
+  /** Without it a browser couldn't even sign out if the next answer got lost. */
+  csrf?: string;
 }
 export interface NewAccount {
   username: string;
