@@ -71,14 +71,15 @@ export function addToCatalogue(
   if (known) return known;
   if (!isNew) {
     const imported = importedBefore(items, owner, body);
-    // Whoever takes it again may not know of their own copy yet, and what they have written there must stay.
-    const there = imported
-      ? items.change(owner, imported.id, directChange(stated(body)), clock)!.row
-      : sameProduct(items, owner, body);
-    if (there) {
-      items.remember(owner, body.client_key, there.id);
-      return there;
+    if (imported) {
+      items.remember(owner, body.client_key, imported.id);
+      // Whoever takes it again may not know of their own copy yet, and what they have written there must stay.
+      return items.change(owner, imported.id, directChange(stated(body)), clock)!.row;
     }
+    // The key isn't remembered for this one. If the answer is lost, the new food comes again with a
+    // sync, and must not replace it.
+    const there = sameProduct(items, owner, body);
+    if (there) return there;
   }
   const visibility = visibilityOfNew(context, owner, body, clock);
   return items.create(owner, directChange(body), clock, { visibility, id });

@@ -35,7 +35,8 @@ export function fasts({ records, sql }: Context) {
         if (running(owner)) refuse('server.fast_running', 409);
         const clock = clockOf(sql.tick(), body.client_now);
         const start_at = startOf(body.start_at, Date.now());
-        const fast = { start_at, goal_hours: goalOf(body.goal_hours), client_key: body.client_key };
+        const { client_key, created_at } = body;
+        const fast = { start_at, goal_hours: goalOf(body.goal_hours), client_key, created_at };
         return fasts.create(owner, fast, clock);
       });
       return c.json(started);

@@ -1,10 +1,8 @@
 import type { ServerError } from '@/app/server/request';
 import { toNumber } from '@/domain/arithmetic';
 import { activitySum } from '@/domain/activity-sum';
-import { madeAt } from '@/domain/made-at';
 import type { ActivityPolicy, ActivitySum, DateKey } from '@/domain/records';
 import { activityColumns } from '@/domain/wire';
-import { now } from '@/platform/clock';
 import { replaceCachedRows, rowsIn } from './copies';
 import { openOfflineDb } from './database';
 import type { OutboxEntry, Row } from './entries';
@@ -67,13 +65,8 @@ export const activityRoutes: Routes = {
   'GET /api/activity/:date': (call) => entries(call, call.date, call.date),
   'GET /api/activity': (call) => entries(call, call.query.get('from')!, call.query.get('to')!),
   'GET /api/activity/sum/:date': sum,
-  'POST /api/activity'(call) {
-    // The server keeps this time, so its row is known again while its answer is still missing.
-    const created_at = madeAt(now().toISOString(), Math.random());
-    // These are the columns that the server will store: whole numbers, and texts that aren't too long.
-    const data = { ...activityColumns(call.body as never), created_at };
-    return one.create({ ...call, body: { ...call.body, created_at } }, data);
-  },
+  // These are the columns that the server will store: whole numbers, and texts that aren't too long.
+  'POST /api/activity': (call) => one.create(call, activityColumns(call.body as never)),
   'PUT /api/activity/:id': (call) => one.change(call),
   'DELETE /api/activity/:id': one.remove,
 };

@@ -59,6 +59,23 @@ test('an exercise shows and counts once while the answer to it is missing', asyn
   expect(names(await ann.get(`/activity/${DATE}`))).toEqual(['Row']);
 });
 
+test('a new food shows once while the answer is missing, and replaces none with its barcode', async () => {
+  const { ann, faults, ZvApi, flushOutbox } = await startBrowser();
+  const arrive = () => vi.waitFor(async () => expect(await flushOutbox()).toBe(true), 5000);
+  faults.loseAnswer('POST /api/foods', 1);
+  await ZvApi.createFood(food('Oats'));
+  expect(names(await ann.get('/foods'))).toEqual(['Oats']);
+  expect(names(await ZvApi.getFoods())).toEqual(['Oats']);
+  await arrive();
+
+  // Another device has it, and this one doesn't know.
+  await ann.post('/foods', { ...food('Cola'), barcode: '12345' });
+  faults.loseAnswer('POST /api/foods', 1);
+  await ZvApi.createFood({ ...food('Own cola'), barcode: '12345' });
+  await arrive();
+  expect(names(await ann.get('/foods'))).toEqual(['Oats', 'Cola', 'Own cola']);
+});
+
 test('an exercise that is deleted while the answer to it is missing is gone everywhere', async () => {
   const { ann, faults, ZvApi, flushOutbox } = await startBrowser();
   for (const path of ['activity', 'sync/push']) faults.loseAnswer(`POST /api/${path}`);

@@ -1,4 +1,5 @@
 import type { RowId, ServerId } from '@/domain/ids';
+import { madeAt } from '@/domain/made-at';
 import { now } from '@/platform/clock';
 import { newUuid } from '@/platform/random';
 import { noteRow, rowIn, type RowStore } from './copies';
@@ -63,9 +64,13 @@ export function records(table: Table, isAhead?: (entry: OutboxEntry) => boolean)
     create({ body, send }: Call, data = body) {
       const id = newTempId();
       const client_key = String(body.client_key ?? newUuid());
+      const client_now = now().toISOString();
+      // The server keeps this time, so its row is known again while its answer is still missing.
+      const created_at = body.created_at ?? madeAt(client_now, Math.random());
       return storeAndSend<Row>({
-        ...queued('create', id, data, client_key),
-        send: () => send({ ...body, client_key }),
+        ...queued('create', id, { ...data, created_at }, client_key),
+        // The record is as new as the request, also if it is a copy.
+        send: () => send({ ...body, updated_at: undefined, client_key, created_at, client_now }),
         async keep(transaction, row) {
           await noteRow(transaction, table, row);
           await learnIds(transaction, { [id]: row.id as ServerId });
