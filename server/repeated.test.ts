@@ -60,6 +60,14 @@ test('nobody else gets the answer, not even with the id from a log', async () =>
   expect((await accept('two', 'Correct horse 1'))[0]).toBe(404);
   expect((await accept('one', 'Another horse 1'))[0]).toBe(404);
 
+  // What is too long to be read twice is done twice.
+  const signIn = async (password: string) => {
+    const sent = { username: 'Cleo', password, more: 'x'.repeat(60_000) };
+    const headers = { 'X-Request-ID': 'four', Origin: server.anybody.url };
+    return (await server.anybody.send('POST', '/auth/login', sent, headers)).status;
+  };
+  expect([await signIn('Correct horse 1'), await signIn('Another horse 1')]).toEqual([200, 401]);
+
   const other = await server.signUp('ann');
   const remove = (person = ann) =>
     ask('three', 'DELETE', `/auth/users/${first![1].user.id}`, undefined, person);

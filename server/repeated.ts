@@ -16,8 +16,7 @@ const ONLY_ASKS = /\/(proxy|chat)$/;
 
 interface Answered {
   token?: string;
-  /** What was written without a session, made unreadable because it may contain a password. */
-  form?: string;
+  form: string;
   answer: Promise<Response | undefined>;
 }
 type Request = Context<{ Bindings: HttpBindings }>;
@@ -59,9 +58,11 @@ export function answerRepeated(
       return before.clone();
     }
 
+    const form = token ? '' : await formOf(c);
+    if (form === undefined) return next();
     let note = (_?: Response) => {};
     const answer = new Promise<Response | undefined>((resolve) => (note = resolve));
-    const mine = { token, form: token ? undefined : await formOf(c), answer };
+    const mine = { token, form, answer };
     known.set(request, mine);
     if (known.size > MOST) known.delete(known.keys().next().value!);
     const forget = () => known.get(request) === mine && known.delete(request);
@@ -77,8 +78,12 @@ export function answerRepeated(
   };
 }
 
+/**
+ * Returns a trace of what proves who asks while there is no session yet: a password, or a link's
+ * secret. Returns nothing if it is too long to be read here.
+ */
 async function formOf({ req }: Request): Promise<string | undefined> {
+  if (!req.path.includes('/auth/') || !req.header('content-type')?.includes('json')) return '';
   const isShort = Number(req.header('content-length')) <= LONGEST_FORM;
-  const isWritten = req.header('content-type')?.includes('json');
-  return isShort && isWritten ? digest(await req.text()) : undefined;
+  return isShort ? digest(await req.text()) : undefined;
 }

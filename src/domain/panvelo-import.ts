@@ -1,9 +1,10 @@
 import { positiveOr, toNumber } from './arithmetic';
 import { findSameBarcode } from './food-form';
+import { phonePicturesIn } from './item-image';
 import { hasPositiveValue } from './nutrients';
 import { scaleNutrition } from './nutrition';
 import type { Food, FoodDraft, Ingredient, Meal, MealDraft, Source } from './records';
-import { isOwnPhoto } from './upload-name';
+import { isUpload } from './upload-name';
 
 /** The units that have a known weight, in grams. */
 const WEIGHS: Record<string, number> = {
@@ -65,6 +66,10 @@ export function stated<Draft extends object>(record: Draft): Partial<Draft> {
     !unknown.includes(field) && (Array.isArray(value) ? value.length : value);
   return Object.fromEntries(Object.entries(record).filter(says)) as Partial<Draft>;
 }
+
+/** Whether the person has added this picture, here or on a phone. Other apps keep theirs elsewhere. */
+const isOwnPhoto = (address = '') =>
+  isUpload(address.split('/').at(-1)!) || phonePicturesIn(address).length > 0;
 
 /** Returns the new version of a known record. What the person has changed about it stays. */
 export function renewed<Own extends Food | Meal>(own: Own, record: FoodDraft | MealDraft): Own {

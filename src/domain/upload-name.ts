@@ -3,10 +3,6 @@ const NAME = /^\d{13}-[0-9a-f]{16}\.(jpg|png|gif|webp|avif)$/;
 /** Whether a server keeps a picture under this name. */
 export const isUpload = (name: string) => NAME.test(name);
 
-/** Whether a person has added this picture, here or on a phone. Pictures of other apps are elsewhere. */
-export const isOwnPhoto = (address = '') =>
-  /\/uploads\/(\d{13}-[0-9a-f]{16}\.|img_\d{13})/.test(address);
-
 /**
  * Returns the name for a new picture. `random` has 16 hexadecimal digits, so that nobody can guess
  * it.
