@@ -14,8 +14,10 @@ RUN mkdir /data && chown 1000:1000 /data
 USER 1000:1000
 VOLUME /data
 EXPOSE 4280
+# A server without its page isn't healthy.
 HEALTHCHECK --start-period=10s CMD node -e ' \
   const { PORT, BASE_PATH = "" } = process.env; \
-  const path = `${BASE_PATH}/api/health`.replace("//", "/"); \
-  fetch(`http://127.0.0.1:${PORT}${path}`).then(({ ok }) => process.exit(ok ? 0 : 1))'
+  const server = `http://127.0.0.1:${PORT}${BASE_PATH.replace(/[/]+$/, "")}`; \
+  Promise.all(["/", "/api/health"].map((path) => fetch(server + path))).then((answers) => \
+    process.exit(answers.every(({ ok }) => ok) ? 0 : 1))'
 CMD ["node", "server/main.js"]

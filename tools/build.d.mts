@@ -1,1 +1,2 @@
 export function buildApart(): string;
+export function openToAll(path: string): void;

@@ -1,4 +1,12 @@
-import { mkdirSync, mkdtempSync, readdirSync, renameSync, rmSync, statSync } from 'node:fs';
+import {
+  chmodSync,
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  renameSync,
+  rmSync,
+  statSync,
+} from 'node:fs';
 import { join } from 'node:path';
 import { root, run } from './run.mjs';
 
@@ -12,11 +20,23 @@ export function planBuild() {
   return { folder, command: ['vite', 'build', ...options, '--bypass-lock'] };
 }
 
+/**
+ * Lets everybody read what is in `path`. The server may be another user than the one who built it, as
+ * it is in a container.
+ */
+export function openToAll(path) {
+  const stat = statSync(path);
+  const isFolder = stat.isDirectory();
+  chmodSync(path, stat.mode | (isFolder ? 0o555 : 0o444));
+  if (isFolder) for (const name of readdirSync(path)) openToAll(join(path, name));
+}
+
 /** Builds the page into a new folder and returns its path. */
 export function buildApart() {
   const { folder, command } = planBuild();
   const [program, ...args] = command;
   run(program, args);
+  openToAll(folder);
   return folder;
 }
 

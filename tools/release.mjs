@@ -1,6 +1,6 @@
-import { cpSync, rmSync, writeFileSync, readFileSync } from 'node:fs';
+import { chmodSync, cpSync, mkdirSync, rmSync, writeFileSync, readFileSync } from 'node:fs';
 import { join, relative, sep } from 'node:path';
-import { buildApart } from './build.mjs';
+import { buildApart, openToAll } from './build.mjs';
 import { prepare } from './prepare.mjs';
 import { root } from './run.mjs';
 
@@ -30,9 +30,12 @@ function copyPackage(name) {
 }
 
 const page = buildApart();
+if (mkdirSync(folder, { recursive: true })) chmodSync(folder, 0o755);
 // Whoever runs the release where it was made has their `data` and `.env` in this folder, too.
-for (const made of ['dist', 'node_modules', 'server'])
-  rmSync(join(folder, made), { recursive: true, force: true });
+const made = ['dist', 'node_modules', 'server', 'LICENSE', 'package.json'].map((name) =>
+  join(folder, name),
+);
+for (const path of made) rmSync(path, { recursive: true, force: true });
 
 const { register } = await import('tsx/esm/api');
 register();
@@ -68,3 +71,4 @@ const { name, version, license, engines } = read('package.json');
 const scripts = { start: 'node server/main.js', account: 'node server/main.js account' };
 const about = { name, version, license, private: true, type: 'module', engines, scripts };
 writeFileSync(join(folder, 'package.json'), `${JSON.stringify(about, null, 2)}\n`);
+made.forEach(openToAll);
