@@ -1,4 +1,6 @@
-import { expect, test } from 'vitest';
+import { open, readdir } from 'node:fs/promises';
+import { join } from 'node:path';
+import { expect, test, vi } from 'vitest';
 import { DAY } from '@/domain/lengths-of-time';
 import { serve, type Client } from '../tests/support/serve';
 import { Accounts } from './accounts';
@@ -61,4 +63,17 @@ test('a picture is deleted only after nobody’s data has contained it for a mon
   expect(await left()).toEqual([1, 0, 0, 0]);
   sql.database.close();
   await server.stop();
+});
+
+test('a picture for which the disk has no room leaves nothing there', async () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+  const { anybody, folder } = await serve();
+  const file = await open(join(folder, 'secrets.key'));
+  await file.close();
+  const full = Object.assign(new Error('no space left on device'), { code: 'ENOSPC' });
+  vi.spyOn(Object.getPrototypeOf(file), 'sync').mockRejectedValue(full);
+  const body = new FormData();
+  body.set('file', new File(['GIF89a'], 'photo.gif'));
+  const { status } = await fetch(`${anybody.url}/api/upload`, { method: 'POST', body });
+  expect([status, await readdir(join(folder, 'uploads'))]).toEqual([500, []]);
 });

@@ -1,6 +1,6 @@
 import { randomBytes } from 'node:crypto';
 import { existsSync } from 'node:fs';
-import { mkdir, open, readFile, rename } from 'node:fs/promises';
+import { mkdir, open, readFile, rename, rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import { Hono } from 'hono';
 import { bodyLimit } from 'hono/body-limit';
@@ -89,14 +89,18 @@ async function keep(folder: string, name: string, bytes: Buffer): Promise<void> 
   if (existsSync(join(folder, name))) return;
   await mkdir(folder, { recursive: true });
   const part = join(folder, `${name}.part`);
-  const file = await open(part, 'w', 0o600);
   try {
-    await file.writeFile(bytes);
-    await file.sync();
-  } finally {
-    await file.close();
+    const file = await open(part, 'w', 0o600);
+    await file
+      .writeFile(bytes)
+      .then(() => file.sync())
+      .finally(() => file.close());
+    await rename(part, join(folder, name));
+  } catch (error) {
+    // On a full disk it would take the last free bytes, and then no day could be saved.
+    await rm(part, { force: true });
+    throw error;
   }
-  await rename(part, join(folder, name));
 }
 
 /**

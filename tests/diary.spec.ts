@@ -89,7 +89,7 @@ test('a change shows at once, and a refused one comes back to be tried again', a
 }) => {
   const { page } = await open('web', dayWith(entry('Oats')));
   await button(page, /^Oats/).click();
-  const heal = server.faults.answer('PUT /api/diary/:date', 500, { error: 'The disk is full.' });
+  const heal = server.faults.answer('PUT /api/diary/:date', 400, { error: 'Not like this.' });
   const release = server.faults.hold('PUT /api/diary/:date');
   await sheet(page).getByLabel('Number of Servings').fill('3');
   await page.keyboard.press('Enter');
@@ -97,7 +97,7 @@ test('a change shows at once, and a refused one comes back to be tried again', a
   await expect(meal(page, 'Breakfast')).toContainText('600 kcal');
 
   release();
-  await expect(page.getByText('The disk is full.')).toBeVisible();
+  await expect(page.getByText('Not like this.')).toBeVisible();
   await expect(meal(page, 'Breakfast')).toContainText('200 kcal');
   await expect(sheet(page).getByLabel('Number of Servings')).toHaveValue('3');
   heal();

@@ -97,7 +97,7 @@ test('several foods are logged together or not at all', async ({ open, server })
   await button(page, 'Add Selected to Diary').click();
   const sheet = page.getByRole('dialog');
   await sheet.getByLabel('Servings').first().fill('3');
-  const heal = server.faults.answer('PUT /api/diary/:date', 503, { error: 'Not now' });
+  const heal = server.faults.answer('PUT /api/diary/:date', 400, { error: 'Not now' });
   let before = server.faults.requests.length;
   const sent = () =>
     server.faults.requests
@@ -226,7 +226,7 @@ test('several foods can be deleted together, and a failure is reported', async (
   await button(page, 'Select Multiple').click();
   await button(page, /^Cola/).click();
   await button(page, /^Oat milk/).click();
-  server.faults.answer('DELETE /api/foods/:id', 500, { error: 'No' }, 1);
+  server.faults.answer('DELETE /api/foods/:id', 400, { error: 'No' }, 1);
   await button(page, 'Delete selected').click();
   await page.getByRole('alertdialog').getByRole('button', { name: 'Delete' }).click();
   await expect(page.getByText('Deleted 2 of 3; 1 failed')).toBeVisible();

@@ -170,8 +170,8 @@ test('saving a meal several times after errors makes one meal, with the last cha
   await button(page, 'Add').first().click();
   await button(page, /^Milk/).click();
   await sheet(page).getByRole('button', { name: 'Add Ingredient' }).click();
-  server.faults.answer('PUT /api/meals/:id', 500, { error: 'Not now' }, 1);
-  const heal = server.faults.answer('POST /api/meals', 500, { error: 'Not now' });
+  server.faults.answer('PUT /api/meals/:id', 400, { error: 'Not now' }, 1);
+  const heal = server.faults.answer('POST /api/meals', 400, { error: 'Not now' });
   await save(page);
   await expect(page.getByText('Save failed: Not now')).toBeVisible();
   heal();

@@ -117,10 +117,10 @@ test('selected entries are deleted, also if another device changes the day, and 
     deleted_uuids: { items: ['Oats'], water: [] },
   });
 
-  const heal = server.faults.answer('PUT /api/diary/:date', 500, { error: 'The disk is full.' });
+  const heal = server.faults.answer('PUT /api/diary/:date', 400, { error: 'Not like this.' });
   await button(page, 'Delete Selected').click();
   await confirm(page, 'Delete');
-  await expect(page.getByText('The disk is full.')).toBeVisible();
+  await expect(page.getByText('Not like this.')).toBeVisible();
   await expect(page.getByRole('heading', { name: '2 selected' })).toBeVisible();
   heal();
   await button(page, 'Delete Selected').click();

@@ -7,6 +7,7 @@ import { noLongerThan } from '@/platform/pause';
 import { COPY_STORES, openOfflineDb } from './database';
 import { storeAndSend, type Call } from './exchange';
 import { whileNothingIsSent } from './flush';
+import { isRefusal } from './late-photos';
 import { readOutbox, settle } from './outbox';
 import { shrinkPhotoForOutbox } from './photo';
 import { stillGoesUp } from './pictures';
@@ -43,7 +44,7 @@ async function upload({ path, body, isWhole, send }: Call): Promise<{ url: strin
   if (isWhole) return send<Answer>();
   const sending = get(offlineState).online ? callOnline<Answer>('POST', path, { body }) : undefined;
   const answer = sending?.catch((error: ServerError) => {
-    if (!error.offline) throw error;
+    if (isRefusal(error)) throw error;
     return undefined;
   });
   const there = answer && (await noLongerThan(PATIENCE, answer));

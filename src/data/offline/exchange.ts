@@ -13,6 +13,7 @@ import {
 } from './database';
 import { nameOf, type NewEntry, type OutboxEntry } from './entries';
 import { flushSoon, flushWaiting, retryLater } from './flush';
+import { isRefusal } from './late-photos';
 import {
   entriesIn,
   isDraft,
@@ -132,8 +133,9 @@ export async function storeAndSend<Answer>(writing: Writing<Answer>): Promise<An
 }
 
 /**
- * Sends entries of the outbox in a request of their own. Without an answer they stay in the outbox
- * and are sent with everything else. If the server refuses them, they are dropped.
+ * Sends entries of the outbox in a request of their own. Without an answer, or if the server fails,
+ * they stay in the outbox and are sent with everything else. If the server refuses them, they are
+ * dropped.
  */
 export async function sendEntries<Answer>(
   db: OfflineDb,
@@ -154,8 +156,8 @@ export async function sendEntries<Answer>(
     return { answer };
   } catch (error) {
     if (!(error instanceof ServerError)) throw error;
-    if (!error.offline) await settle(db, entries, []).then(flushWaiting);
-    if (!entries.length || !error.offline) throw error;
+    if (isRefusal(error)) await settle(db, entries, []).then(flushWaiting);
+    if (!entries.length || isRefusal(error)) throw error;
     await noteUnanswered(db, entries);
     retryLater();
     return undefined;

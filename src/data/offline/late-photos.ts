@@ -57,6 +57,7 @@ export function formOf(picture: string, name?: string): FormData {
   return form;
 }
 
+/** Whether the server refuses a change for good. One that fails, as with a full disk, may take it later. */
 export const isRefusal = (error: ServerError) => !error.offline && error.status! < 500;
 /** Whether the server is there. Then a photo that got no answer has failed alone. */
 export const isServerThere = () =>

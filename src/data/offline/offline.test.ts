@@ -171,6 +171,25 @@ test('a refused change delays only changes that depend on it', async () => {
   expect(get(offlineState)).toMatchObject({ pending: 2 });
 });
 
+test('what a server with a full disk can’t store stays here, and holds nothing up', async () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+  const { ann, faults, ZvApi, addDiaryItem, flushOutbox, offlineState } = await startBrowser();
+  const full = { error: 'The disk is full.' };
+  for (const method of ['PUT', 'POST']) faults.answer(`${method} /api/*`, 500, full);
+  await addDiaryItem(food('Bun'), 0, DATE);
+  const imgUrl = await ZvApi.uploadImage(new File(['GIF89a'], 'oats.gif', { type: 'image/gif' }));
+  expect(await ZvApi.createFood({ ...food('Oats'), imgUrl })).toMatchObject({ _pending: true });
+  expect((await ZvApi.getDiaryDate(DATE)).items).toMatchObject([food('Bun')]);
+  expect(await flushOutbox()).toBe(false);
+  expect(get(offlineState)).toMatchObject({ online: true, error: full.error, pending: 2 });
+
+  faults.clear();
+  await addDiaryItem(food('Tea'), 0, '2026-03-06');
+  await vi.waitFor(async () => expect(await flushOutbox()).toBe(true));
+  expect((await ann.get(`/diary/${DATE}`)).items).toMatchObject([food('Bun')]);
+  expect(names(await ann.get('/foods'))).toEqual(['Oats']);
+});
+
 test('a refused profile is dropped, and the person is told', async () => {
   vi.spyOn(console, 'error').mockImplementation(() => {});
   const { ann, faults, connect, ZvApi, flushOutbox, addDiaryItem } = await startBrowser();
