@@ -174,6 +174,7 @@ test('a damaged or incomplete backup changes nothing, and only administrators ma
 });
 
 test('a server makes scheduled backups, and its environment can set the schedule', async () => {
+  vi.stubEnv('TZ', 'UTC');
   const { admin, folder } = await start();
   const plan = { schedule: 'daily', time: '03:00', retention: 2 };
   for (const [field, value] of Object.entries(plan))

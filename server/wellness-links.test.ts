@@ -39,11 +39,11 @@ const soon = (check: () => unknown) => vi.waitFor(check, 25_000);
 const done = (source = 'withings') =>
   soon(async () => expect(await status(source)).toMatchObject({ progress: null }));
 const pass = (ms: number) => vi.setSystemTime(Date.now() + ms);
-/** Returns the past days on which somebody did something. */
-const daysWith = (what: 'weighing' | 'workout', days: number, account = 1) =>
-  Array.from({ length: days }, (_, ago) => addDays(today(), -1 - ago)).filter(
-    (day) => livedDay(account, day)[what],
-  );
+/** Returns the past days, the latest one first. */
+const pastDays = (days: number) =>
+  Array.from({ length: days }, (_, ago) => addDays(today(), -1 - ago));
+const weighedOn = (days: number, account = 1) =>
+  pastDays(days).filter((day) => livedDay(account, day).weighing);
 
 test('a scale can be connected from the beginning, and its weight is in the diary', async () => {
   expect(await status()).toMatchObject({ connected: false, configured: false });
@@ -51,7 +51,7 @@ test('a scale can be connected from the beginning, and its weight is in the diar
   expect(await status()).toMatchObject({ connected: true, withingsUserId: '2041' });
   expect(await sync('withings', range(14))).toMatchObject({ synced: 14, left: 0 });
   const days = await stored('withings');
-  const weighed = daysWith('weighing', 13);
+  const weighed = weighedOn(13);
   for (const day of weighed) {
     const { visceral_fat_index: _, ...values } = measured('withings', 1, day);
     const known = Object.entries(values).map(([metric, value]) => [metric, { value }]);
@@ -90,7 +90,7 @@ test('a watch brings its days, its nights and the route of a run', async () => {
     expect(days[day]!.sleep_efficiency).toBeGreaterThanOrEqual(sleep_efficiency! - 1);
     expect(days[day]!.sleep_score).toBeGreaterThan(30);
   }
-  const [date] = daysWith('workout', 13).filter((day) => recordedWorkout(1, day)?.km);
+  const date = pastDays(13).find((day) => recordedWorkout(1, day)?.km);
   const [run] = await robin.get(`/wellness/fitbit/workouts?date=${date}`);
   const { km, heartRate, maxHeartRate } = recordedWorkout(1, date!)!;
   expect(run).toMatchObject({
@@ -367,11 +367,11 @@ test('nobody gets the weight of another person on the same scale, not even by mi
   for (const person of [robin, cleo]) await sync('withings', range(30), person);
   for (const [account, person] of [robin, cleo].entries()) {
     const days = await stored('withings', person);
-    for (const day of daysWith('weighing', 29, account + 1))
+    for (const day of weighedOn(29, account + 1))
       expect(days[day]!.weight_kg).toEqual({ value: livedDay(account + 1, day).weighing!.kg });
   }
   // The scale took Cleo for Robin until they corrected it.
-  const [day] = daysWith('weighing', 29);
+  const [day] = weighedOn(29);
   const free = Object.keys(await stored('withings'));
   const other = range(30).from <= day! && free.includes(day!) ? day! : free[0]!;
   server.faults.answer('POST /withings/measure', 200, {
@@ -426,7 +426,7 @@ test('a server without accounts fetches workouts for who only wants to hear of t
   await anybody.put('/settings/bulk', { settings: { watches, reminders } });
   await connect(alone, anybody, 'fitbit');
   await sync('google-health', range(14), anybody);
-  const [date] = daysWith('workout', 13);
+  const date = pastDays(13).find((day) => recordedWorkout(1, day));
   expect(await anybody.get(`/wellness/fitbit/workouts?date=${date}`)).toHaveLength(1);
 });
 

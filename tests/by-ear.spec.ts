@@ -135,6 +135,7 @@ test('in a wide window the keyboard stays in place, and each change is said', as
   const { page } = await open('web', { foods, settings: { goalTemplates: [template] } });
   await page.setViewportSize({ width: 1440, height: 900 });
   await button(page, '+ Custom').waitFor();
+  await expect(page.getByRole('status').filter({ hasText: /^Diary$/ })).toHaveCount(1);
   const said = await listen(page);
   await button(page, '+ Custom').press('Enter');
   await page.keyboard.type('330');

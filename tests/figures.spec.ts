@@ -1,5 +1,6 @@
 import type { Page } from '@playwright/test';
 import { localDateStr } from '@/domain/dates';
+import { datesOfWeek } from '@/domain/week';
 import { expect, test, ways } from './journey';
 
 // A German phone whose person has kept the app in English.
@@ -106,15 +107,17 @@ test('a day keeps its extra energy from exercise while another day is shown', as
     },
   });
   await page.setViewportSize({ width: 1440, height: 900 });
-  const day = page.locator(`[data-date="${today}"] > button`).first();
+  const inStrip = (date?: string) => page.locator(`[data-date="${date}"] > button`).first();
+  const day = inStrip(today);
   await expect(day).toContainClass('over');
   await button(page, 'Tap to Add Activity').first().click();
   await sheet(page).getByLabel('Activity').first().fill('Swim');
   await sheet(page).getByLabel('Calories Burned').fill('400');
   await page.keyboard.press('Enter');
   await expect(day).toContainClass('on');
-  await button(page, 'Previous Day').click();
-  await expect(page.getByText('Yesterday')).toBeVisible();
+  const other = inStrip(datesOfWeek(today).find((date) => date !== today));
+  await other.click();
+  await expect(other).toHaveAttribute('aria-current', 'date');
   await page.waitForLoadState('networkidle');
   await expect(day).toContainClass('on');
 });

@@ -1,6 +1,5 @@
 import type { Page } from '@playwright/test';
-import { localDateStr } from '@/domain/dates';
-import { DAY } from '@/domain/lengths-of-time';
+import { addDays, localDateStr } from '@/domain/dates';
 import type { DiaryDay, DiaryItem, Food } from '@/domain/records';
 import { expect, test } from './journey';
 
@@ -149,8 +148,10 @@ test('a day that couldn’t be read says so, takes entries, and loads later by i
   open,
   server,
 }) => {
-  const yesterday = localDateStr(new Date(Date.now() - DAY));
-  const days = [...morning.days, { date: yesterday, items: [{ ...oats, name: 'Porridge' }] }];
+  const days = [
+    ...morning.days,
+    { date: addDays(today, -1), items: [{ ...oats, name: 'Porridge' }] },
+  ];
   const { page } = await open('web', { ...morning, days });
   await expect(meal(page, 'Breakfast')).toContainText('Oats');
   const heal = server.faults.answer('* /api/*', 502, '<h1>Bad gateway</h1>');

@@ -2,7 +2,7 @@ import AxeBuilder from '@axe-core/playwright';
 import type { Page } from '@playwright/test';
 import { addDays, localDateStr } from '@/domain/dates';
 import type { WireWorkout } from '@/domain/wire';
-import { connect, register, wear } from './support/wear';
+import { connect, lastWorn, register, wear } from './support/wear';
 import { expect, test } from './journey';
 import type { TestServer } from './server';
 
@@ -224,7 +224,7 @@ test('a phone without a server shows its own readings', async ({ open }) => {
   await button(page, 'Sync Health Connect').first().click();
   await expect(page.getByText('Health Connect synced')).toBeVisible();
   // Shortly after midnight there are no steps of today.
-  await openDay(page, addDays(today, -1));
+  await openDay(page, lastWorn(addDays(today, -1)));
   await expect(metric(page, 'Steps')).not.toContainText('—');
   await page.getByRole('tab', { name: 'Body' }).click();
   await expect(metric(page, 'Weight')).toBeVisible();

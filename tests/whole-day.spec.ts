@@ -1,6 +1,7 @@
 import type { Page } from '@playwright/test';
 import { addDays, localDateStr } from '@/domain/dates';
 import type { WaterLog } from '@/domain/records';
+import { datesOfWeek } from '@/domain/week';
 import { PhoneApp } from './apps';
 import { expect, test, ways } from './journey';
 
@@ -131,7 +132,7 @@ test('pointing at a day of the week shows its totals @chromium', async ({ browse
   await server.fill({
     days: [
       {
-        date: yesterday,
+        date: datesOfWeek(today).find((date) => date !== today)!,
         items: [{ uuid: 'a', meal: 0, name: 'Oats', nutrition: { calories: 370 } }],
       },
     ],

@@ -1,8 +1,9 @@
 import { addDays, localDateStr } from '@/domain/dates';
+import type { DateKey } from '@/domain/records';
 import type { Services } from '@/domain/services';
 import { GOOGLE_SCOPES } from '@/domain/wellness/access';
 import { measured, type Maker } from '../../dev/made-up/measured';
-import { FIRST_ACCOUNT } from '../../dev/made-up/person';
+import { FIRST_ACCOUNT, livedDay } from '../../dev/made-up/person';
 import type { Client } from './serve';
 
 interface Place {
@@ -69,23 +70,32 @@ export async function connect(
   await allow(person, source, { account });
 }
 
+/** Returns the date itself, or the latest one before it, on which the watch wasn't left at home. */
+export function lastWorn(date: DateKey): DateKey {
+  return livedDay(FIRST_ACCOUNT, date).isWatchWorn ? date : lastWorn(addDays(date, -1));
+}
+
 /**
  * Gives somebody the readings of the last days, as if they had worn watches and used a scale. All of
- * today counts as over, so that a test finds the same at any hour.
+ * today counts as over, and the watch isn't left at home today, so that a test finds the same at any
+ * time.
  */
 export async function wear(
   person: Client,
   { makers = ['fitbit', 'garmin', 'withings'] as Maker[], days = 90 } = {},
 ): Promise<void> {
   const today = localDateStr(new Date());
-  const wellness = Array.from({ length: days }, (_, ago) => addDays(today, -ago)).flatMap((date) =>
+  const last = lastWorn(today);
+  const wellness = Array.from({ length: days }, (_, ago) => ago).flatMap((ago) =>
     makers.flatMap((source) =>
-      Object.entries(measured(source, FIRST_ACCOUNT, date, 24)).map(([metric_type, value]) => ({
-        date,
-        source,
-        metric_type,
-        value,
-      })),
+      Object.entries(measured(source, FIRST_ACCOUNT, addDays(last, -ago))).map(
+        ([metric_type, value]) => ({
+          date: addDays(today, -ago),
+          source,
+          metric_type,
+          value,
+        }),
+      ),
     ),
   );
   await person.post('/sync/push', { wellness });

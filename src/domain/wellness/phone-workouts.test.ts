@@ -11,6 +11,7 @@ const burned = (endTime: string, inKilocalories: number) => ({
 });
 
 test('a workout has the energy of its own records, not the day’s', () => {
+  vi.stubEnv('TZ', 'UTC');
   const records = [
     burned('2026-03-02T07:30:00Z', 250.4),
     burned('2026-03-02T09:00:00Z', 100),
