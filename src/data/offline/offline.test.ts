@@ -171,6 +171,19 @@ test('a refused change delays only changes that depend on it', async () => {
   expect(get(offlineState)).toMatchObject({ pending: 2 });
 });
 
+test('foods that the server never takes don’t hold up others for good', async () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+  const { ann, connect, ZvApi, flushOutbox } = await startBrowser();
+  connect(false);
+  for (const name of ['A', 'B', 'C', 'D'])
+    await ZvApi.createFood({ ...food(name), portion: 'much' as never });
+  await ZvApi.createFood(food('Oats'));
+  connect(true);
+  await flushOutbox();
+  await flushOutbox();
+  expect(names(await ann.get('/foods'))).toEqual(['Oats']);
+});
+
 test('what a server with a full disk can’t store stays here, and holds nothing up', async () => {
   vi.spyOn(console, 'error').mockImplementation(() => {});
   const { ann, faults, ZvApi, addDiaryItem, flushOutbox, offlineState } = await startBrowser();

@@ -4,6 +4,12 @@ import type { Parcel } from './parcels';
 const TRIES = 3;
 
 /**
+ * The names of records that were ever refused. They are sent after all others, because the server may
+ * never take them.
+ */
+const refusedBefore = new Set<string>();
+
+/**
  * Collects what the server has refused during one flush. It refuses a whole table because of one
  * row, so the rows are then sent one by one, and only the bad one has to wait.
  */
@@ -21,6 +27,7 @@ export class Refusals {
 
   add({ name }: Parcel, reason: string): void {
     this.#reasons.set(name, reason);
+    refusedBefore.add(name);
   }
   /**
    * A whole request was refused. It may be too large for a proxy, or one of its rows may be the
@@ -41,7 +48,9 @@ export class Refusals {
   /** Leaves out rows of tables that are sent one by one, except the first of each. */
   inTurn(parcels: Parcel[]): Parcel[] {
     const begun = new Set<string>();
-    return parcels.filter(({ table }) => {
+    const isLast = ({ name }: Parcel) => Number(refusedBefore.has(name));
+    const sorted = [...parcels].sort((one, other) => isLast(one) - isLast(other));
+    return sorted.filter(({ table }) => {
       const isSecond = begun.has(table);
       begun.add(table);
       return !isSecond || !this.#alone.has(table);
