@@ -1,5 +1,12 @@
-import { expect, onTestFinished, test } from 'vitest';
+import { once } from 'node:events';
+import { connect } from 'node:net';
+import { Hono } from 'hono';
+import { expect, onTestFinished, test, vi } from 'vitest';
+import { MINUTE } from '@/domain/lengths-of-time';
+import { pause } from '@/platform/pause';
 import { serve } from '../tests/support/serve';
+import { listen } from './listen';
+import { answerRepeated } from './repeated';
 
 async function start() {
   const server = await serve();
@@ -60,13 +67,16 @@ test('nobody else gets the answer, not even with the id from a log', async () =>
   expect((await accept('two', 'Correct horse 1'))[0]).toBe(404);
   expect((await accept('one', 'Another horse 1'))[0]).toBe(404);
 
-  // What is too long to be read twice is done twice.
-  const signIn = async (password: string) => {
-    const sent = { username: 'Cleo', password, more: 'x'.repeat(60_000) };
-    const headers = { 'X-Request-ID': 'four', Origin: server.anybody.url };
-    return (await server.anybody.send('POST', '/auth/login', sent, headers)).status;
-  };
-  expect([await signIn('Correct horse 1'), await signIn('Another horse 1')]).toEqual([200, 401]);
+  // What is too long to be read twice is done twice. The cookie of an earlier session opens nothing.
+  for (const more of ['', 'x'.repeat(60_000)]) {
+    const signIn = async (password: string) => {
+      const Cookie = 'zv_token=of.last.year';
+      const headers = { 'X-Request-ID': `in ${more.length}`, Origin: server.anybody.url, Cookie };
+      const sent = { username: 'Cleo', password, more };
+      return (await server.anybody.send('POST', '/auth/login', sent, headers)).status;
+    };
+    expect([await signIn('Correct horse 1'), await signIn('Another horse 1')]).toEqual([200, 401]);
+  }
 
   const other = await server.signUp('ann');
   const remove = (person = ann) =>
@@ -86,4 +96,54 @@ test('on a server without accounts pages can send photos and delete foods, too',
   expect.soft(sent.status).toBe(200);
   const { id } = await anybody.post('/foods', { name: 'Soup' });
   expect((await anybody.send('DELETE', `/foods/${id}`, undefined, headers)).status).toBe(200);
+});
+
+/** Starts a server that only counts what it does. Its answers are as long as their path says. */
+async function startCounting() {
+  let done = 0;
+  const app = new Hono();
+  app.use(answerRepeated()).post('/*', async (c) => {
+    await c.req.text();
+    done += 1;
+    return c.text(`${done}`.padEnd(Number(c.req.query('bytes'))));
+  });
+  const { url, port, close } = await listen(app, 0, '127.0.0.1');
+  onTestFinished(close);
+  const headers = { Origin: url, 'X-Request-ID': 'one', 'Content-Type': 'application/json' };
+  const ask = async (path: string) =>
+    (await (await fetch(url + path, { method: 'POST', headers, body: '{"a":1}' })).text()).trim();
+  return { headers, port, ask };
+}
+
+test('answers are forgotten after a while, and when there are too many or too long ones', async () => {
+  const { ask } = await startCounting();
+  const long = ['/a', '/b', '/c'].map((path) => `${path}?bytes=9000000`);
+  for (const path of [...long, '/d']) await ask(path);
+  expect([await ask('/d'), await ask(long[2]!), await ask(long[0]!)]).toEqual(['4', '3', '5']);
+  for (let place = 0; place < 300; place++) await ask(`/${place}`);
+  expect([await ask('/299'), await ask('/d')]).toEqual(['305', '306']);
+  const now = performance.now();
+  vi.spyOn(performance, 'now').mockImplementation(() => now + 11 * MINUTE);
+  expect(await ask('/299')).toBe('307');
+  vi.mocked(performance.now).mockRestore();
+});
+
+test.each([
+  ['a photo', '/upload', ''],
+  ['a sign-in', '/auth/login', '1'],
+])('%s that hangs half sent is done once, by its repetition', async (_, path, answer) => {
+  const { headers, port, ask } = await startCounting();
+  const socket = connect(port, '127.0.0.1');
+  let said = '';
+  socket.on('data', (piece) => (said += piece)).on('error', () => {});
+  const sent = { ...headers, Host: `localhost:${port}`, 'Content-Length': 7 };
+  const head = Object.entries(sent).map((header) => header.join(': '));
+  socket.write([`POST ${path} HTTP/1.1`, ...head, 'Connection: close', '', '{"a"'].join('\r\n'));
+  await pause(100);
+  expect(await ask(path)).toBe('1');
+  // The line is there again.
+  socket.write(':1}');
+  if (!socket.closed) await once(socket, 'close');
+  expect(said.split('\r\n\r\n')[1] ?? '').toBe(answer);
+  expect(await ask(path)).toBe('1');
 });
