@@ -136,6 +136,19 @@ test('a mail address that two people share opens neither diary', async () => {
   expect(refusalOf(await signInElsewhere(server, id))).toMatch(/^Several people here/);
 });
 
+test('who has an account here without a mail address gets no second one', async () => {
+  const { id } = await add();
+  const zoe = await server.signUp('Zoe');
+  expect(refusalOf(await signInElsewhere(server, id))).toMatch(/link Keycloak in your profile/);
+  expect(await anna.get('/auth/users')).toHaveLength(2);
+
+  // Once she is known there, a second one of that name is somebody else.
+  await zoe.del('/auth/me');
+  expect(await whoIs(await signInElsewhere(server, id))).toMatchObject({ username: 'zoe' });
+  await lie({ sub: 'another', email: 'another@example.org' });
+  expect(await whoIs(await signInElsewhere(server, id))).toMatchObject({ username: 'zoe 2' });
+});
+
 test('people come back to an address that the provider knows', async () => {
   const other = 'https://food.example.org/api/auth/oidc/callback/:providerId';
   const { id } = await add({ redirect_uris: [other] });

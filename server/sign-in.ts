@@ -108,14 +108,26 @@ export class SignIn {
       .some((known) => !!known && known.toLowerCase() === wanted);
   }
 
+  /**
+   * Returns whether somebody here has this name and hasn't linked an account at the provider. That may
+   * be the same person, too.
+   */
+  #mayBeHere(provider: SignInProvider, username: string): boolean {
+    const { accounts, sql } = this.context;
+    const links = 'SELECT 1 FROM sign_in_links WHERE provider = ? AND account = ?';
+    const namesake = accounts.named(username);
+    return !!namesake && !sql.get(links, provider.id, namesake.id);
+  }
+
   async #register(provider: SignInProvider, claims: IDToken): Promise<Account> {
     const { accounts, config } = this.context;
-    if (!provider.auto_register_new_users || this.#hasAddress(claims.email)) {
+    const short = (claim: unknown) => String(claim).slice(0, LONGEST_NAME);
+    const wanted = short(claims.preferred_username ?? claims.email ?? claims.name ?? claims.sub);
+    const isKnown = this.#hasAddress(claims.email) || this.#mayBeHere(provider, wanted);
+    if (!provider.auto_register_new_users || isKnown) {
       if (!config.isOn('password_login')) refuse('server.sign_in_unknown', 403);
       refuse('server.sign_in_unlinked', 403, { provider: providerName(provider) });
     }
-    const short = (claim: unknown) => String(claim).slice(0, LONGEST_NAME);
-    const wanted = short(claims.preferred_username ?? claims.email ?? claims.name ?? claims.sub);
     let username = wanted;
     for (let n = 2; accounts.named(username); n += 1) username = `${wanted} ${n}`;
     const full_name = claims.name ? short(claims.name) : null;
