@@ -18,6 +18,13 @@ export interface PendingSignIn {
  * little longer.
  */
 const PATIENCE = 5;
+/**
+ * In milliseconds. A page that signs out waits only as long for two answers, and the second one can be
+ * done without.
+ */
+const BOTH_ANSWERS = 4 * SECOND;
+/** Proxies refuse longer addresses. A token with 300 groups is as long. */
+const LONGEST_HINT = 6000;
 
 const authentication: Record<string, (secret: string) => oidc.ClientAuth> = {
   client_secret_post: oidc.ClientSecretPost,
@@ -90,11 +97,15 @@ export class Issuer {
    * because a provider that doesn't know this way shows an error and signs nobody out.
    */
   async end(idToken: string): Promise<string | null> {
+    const signal = AbortSignal.timeout(BOTH_ANSWERS);
     const config = await this.#discover();
     const { end_session_endpoint, jwks_uri } = config.serverMetadata();
     if (!end_session_endpoint) return null;
     // For a token whose key it has replaced, a provider shows an error, too. Without a token it asks.
-    const isValid = !!jwks_uri && (await isKeyListed(idToken, jwks_uri).catch(() => false));
+    const isValid =
+      !!jwks_uri &&
+      idToken.length <= LONGEST_HINT &&
+      (await isKeyListed(idToken, jwks_uri, signal).catch(() => false));
     return oidc.buildEndSessionUrl(config, isValid ? { id_token_hint: idToken } : {}).href;
   }
 
@@ -145,9 +156,8 @@ export class Issuer {
 }
 
 /** Returns whether a provider still has the key with which it has signed a token. */
-async function isKeyListed(token: string, jwksUri: string): Promise<boolean> {
+async function isKeyListed(token: string, jwksUri: string, signal: AbortSignal): Promise<boolean> {
   const { kid } = JSON.parse(Buffer.from(token.split('.')[0]!, 'base64url').toString());
-  const signal = AbortSignal.timeout(PATIENCE * SECOND);
   const { keys } = await (await fetchOutside(jwksUri, { signal })).json();
   return keys.some((key: { kid?: string }) => key.kid === kid);
 }

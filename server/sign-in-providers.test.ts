@@ -149,6 +149,26 @@ test('who has an account here without a mail address gets no second one', async 
   expect(await whoIs(await signInElsewhere(server, id))).toMatchObject({ username: 'zoe 2' });
 });
 
+test('signing out leads to the provider’s page in time, however slow it is or long its token', async () => {
+  const { id } = await add();
+  /** Returns whether the provider's page is told who signs out. */
+  async function signOut(slowness = 0) {
+    const Cookie = cookieOf(await signInElsewhere(server, id));
+    const { csrf } = await new Client(server.anybody.url, { Cookie }).get('/auth/me');
+    const page = new Client(server.anybody.url, { Cookie, 'X-CSRF-Token': csrf });
+    const heal = server.faults.delay('GET /keycloak/*', slowness);
+    const began = performance.now();
+    const { logoutUrl } = await page.post('/auth/oidc/logout');
+    heal();
+    // Pages wait no longer.
+    expect(performance.now() - began).toBeLessThan(5000);
+    return new URL(logoutUrl).searchParams.has('id_token_hint');
+  }
+  expect([await signOut(), await signOut(2600)]).toEqual([true, false]);
+  await lie({ groups: Array.from({ length: 400 }, (_, place) => `Kitchen ${place}`) });
+  expect(await signOut()).toBe(false);
+});
+
 test('people come back to an address that the provider knows', async () => {
   const other = 'https://food.example.org/api/auth/oidc/callback/:providerId';
   const { id } = await add({ redirect_uris: [other] });
