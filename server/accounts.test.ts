@@ -105,6 +105,16 @@ test('signing out ends the session, and a wrong token never falls back to a cook
   expect(await me(page)).toBe(401);
 });
 
+test('no other site can sign people out', async () => {
+  await server.signUp('Anna');
+  const deleted = async (Origin: string) => {
+    const answer = await server.anybody.send('POST', '/auth/logout', undefined, { Origin });
+    return [answer.status, answer.headers.getSetCookie().length];
+  };
+  expect(await deleted('https://elsewhere.example')).toEqual([200, 0]);
+  expect(await deleted(server.anybody.url)).toEqual([200, 1]);
+});
+
 test('after some failed sign-ins people have to wait', async () => {
   await server.anybody.post('/auth/register', anna);
   const attempt = async (password: string) =>

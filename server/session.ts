@@ -1,4 +1,4 @@
-import { getCookie, setCookie } from 'hono/cookie';
+import { deleteCookie, getCookie, setCookie } from 'hono/cookie';
 import { cors } from 'hono/cors';
 import { createMiddleware } from 'hono/factory';
 import type { Context as Request, MiddlewareHandler } from 'hono';
@@ -128,4 +128,9 @@ export function setSessionCookie(c: Request, { basePath }: Context, token: strin
     // "Never expires" is as long as browsers keep a cookie.
     maxAge: Math.min(hours * HOUR || Infinity, 400 * DAY) / SECOND,
   });
+}
+
+/** Does nothing for pages of other sites, which could sign people out otherwise. */
+export function deleteSessionCookie(c: Request, { basePath }: Context): void {
+  if (isOwnPage(c)) deleteCookie(c, SESSION_COOKIE, { path: `${basePath}/` });
 }

@@ -1,4 +1,3 @@
-import { deleteCookie } from 'hono/cookie';
 import { Hono } from 'hono';
 import { userOf } from '../accounts';
 import type { Context, Env } from '../context';
@@ -6,7 +5,7 @@ import { readAll, bodyOf, maybe, oneOf, refuse, readSent, shortText, text } from
 import { isMarked } from '../marked-browsers';
 import { openSession } from '../open-session';
 import { Attempts, digest, isPassword, refuseCrowd, isSameSecret } from '../passwords';
-import { checkWrite, SESSION_COOKIE, secureCookies } from '../session';
+import { checkWrite, deleteSessionCookie, secureCookies } from '../session';
 
 const newAccount = {
   username: shortText,
@@ -91,14 +90,14 @@ export function auth(context: Context) {
         return refuse('server.wrong_recovery_token', 403);
       }
       accounts.removeAll();
-      deleteCookie(c, SESSION_COOKIE, { path: `${context.basePath}/` });
+      deleteSessionCookie(c, context);
       return c.json({ ok: true });
     })
     .post('/logout', (c) => {
       checkWrite(c);
       const session = c.get('session');
       if (session) accounts.close(session);
-      deleteCookie(c, SESSION_COOKIE, { path: `${context.basePath}/` });
+      deleteSessionCookie(c, context);
       return c.json({ ok: true });
     });
 }

@@ -1,11 +1,10 @@
 import { Hono, type Context as Request } from 'hono';
-import { deleteCookie } from 'hono/cookie';
 import type { Account } from '../accounts';
 import { onlyAdministrators } from '../administrators';
 import type { Context, Env } from '../context';
 import { readAll, bodyOf, idParam, maybe, oneOf, refuse, text } from '../input';
 import { mailAddress } from '../letters';
-import { SESSION_COOKIE } from '../session';
+import { deleteSessionCookie } from '../session';
 
 const role = oneOf('user', 'admin');
 
@@ -34,7 +33,7 @@ const shown = ({ id, username, full_name, nickname, role, avatar_url }: Account)
 
 /** Requests of administrators about the accounts of their server. */
 export function household(context: Context) {
-  const { accounts, basePath, letters, links, sql } = context;
+  const { accounts, letters, links, sql } = context;
   const only = onlyAdministrators(context);
   const person = (c: Request<Env>) =>
     accounts.get(idParam(c)) ?? refuse('server.no_such_account', 404);
@@ -67,7 +66,7 @@ export function household(context: Context) {
     })
     .delete('/management', only, (c) => {
       accounts.removeAll(c.get('session')?.account);
-      deleteCookie(c, SESSION_COOKIE, { path: `${basePath}/` });
+      deleteSessionCookie(c, context);
       return c.json({ ok: true });
     });
 }

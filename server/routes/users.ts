@@ -1,4 +1,3 @@
-import { deleteCookie } from 'hono/cookie';
 import { Hono, type Context as Request } from 'hono';
 import { userOf } from '../accounts';
 import type { Context, Env } from '../context';
@@ -15,7 +14,7 @@ import {
 } from '../input';
 import { markBrowser } from '../marked-browsers';
 import { Attempts, isPassword } from '../passwords';
-import { isOwnPage, SESSION_COOKIE } from '../session';
+import { deleteSessionCookie, isOwnPage } from '../session';
 
 const profile = {
   username: shortText,
@@ -32,7 +31,7 @@ const ownSession = (c: Request<Env>) => c.get('session') ?? refuse('server.no_ac
 
 /** Requests for the list of people on this server, and about one's own account. */
 export function users(context: Context) {
-  const { accounts, basePath } = context;
+  const { accounts } = context;
   const attempts = new Attempts();
 
   return new Hono<Env>()
@@ -73,7 +72,7 @@ export function users(context: Context) {
     })
     .delete('/me', (c) => {
       accounts.remove(ownSession(c).account);
-      deleteCookie(c, SESSION_COOKIE, { path: `${basePath}/` });
+      deleteSessionCookie(c, context);
       return c.json({ ok: true });
     });
 }
