@@ -58,6 +58,18 @@ test.each(['claude', 'openai', 'gemini'])(
   },
 );
 
+test('letters within a word log nothing, and the model chooses between parts of words', async () => {
+  const { ann, call, logged } = await open();
+  for (const name of ['Steak', 'Haferbrei', 'Roggenbrot'])
+    await ann.post('/foods', { name, portion: 100, unit: 'g', nutrition: { calories: 250 } });
+  expect(await call('log_food', { food: 'tea', meal: 0 })).not.toHaveProperty('ok');
+  const { candidates, hint } = await call('log_food', { food: 'Brot', meal: 0 });
+  expect(hint).toContain('plainly is what the user said');
+  expect(await logged()).toEqual([]);
+  await call('log_food', { food: candidates[0].food, meal: 0 });
+  expect(await logged()).toMatchObject([{ name: 'Roggenbrot' }]);
+});
+
 test('a food from a database is added to the person’s own, and an unknown one isn’t logged', async () => {
   const { ann, call, logged, faults, settings } = await open();
   const skyr = { food: 'Skyr Natural', meal: 0 };

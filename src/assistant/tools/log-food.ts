@@ -94,14 +94,24 @@ async function foodFromOutside(said: string, own: readonly Food[], { signal }: T
   return ZvApi.createFood({ ...product, created_at: nowIso() });
 }
 
+/**
+ * Finds one of the person's own foods. A food that only has a part of what was said in a longer word
+ * is never logged at once: the model knows that "Roggenbrot" is "Brot", and "Haferbrei" no "Ei".
+ */
 function ownFood(foods: readonly Food[], said: string): Food | Instead | undefined {
   const named = foodsNamed(foods, said);
-  const found = named.length ? named : foodsContaining(foods, said, get(locale));
-  if (found.length < 2) return found[0];
+  const { whole, parts } = named.length
+    ? { whole: named, parts: [] }
+    : foodsContaining(foods, said, get(locale));
+  const found = [...whole, ...parts];
+  if (found.length < 2 && !parts.length) return found[0];
   const [count, which] = [found.length, `"${said}"`];
+  const ask = parts.length
+    ? `Some only have it in a longer word. If exactly one plainly is what the user said ("Roggenbrot" for "Brot"), call log_food again with its \`food\` text. Otherwise ("Haferbrei" for "Ei") ask which one they had. If it is none of them, call again with a fuller name, such as "chicken egg".`
+    : 'Ask the user which one (or none) before calling log_food again with the chosen name.';
   const hint = named.length
     ? `${count} local foods match ${which} exactly. Ask the user which one (by brand or saved portion).`
-    : `Found ${count} local food(s) containing ${which}${count > 5 ? ' (showing top 5)' : ''}. Ask the user which one (or none) before calling log_food again with the chosen name.`;
+    : `Found ${count} local food(s) containing ${which}${count > 5 ? ' (showing top 5)' : ''}. ${ask}`;
   return { instead: { candidates: candidatesOf(found, 'local'), hint } };
 }
 
@@ -117,7 +127,7 @@ export const log_food: Tool = {
   description: `Log a real food with full nutrition. USE THIS — not log_quick_calories — whenever the user NAMES a food they want to log. Search order: the user's own food catalogue first, then Open Food Facts (through the local mirror when the user has it enabled). USDA is NOT searched here.
 Results:
 {ok: true, meal_name, food_name, kcal, source, ...}: logged. Confirm with meal_name; do not assume the meal name from the index you passed.
-{candidates: [...]}: several matches. Show the names, ask, and call again with the \`food\` text of the chosen one.
+{candidates: [...], hint}: nothing was logged yet. Do what the hint says: mostly show the names, ask, and call again with the \`food\` text of the chosen one.
 {no_match: true, suggestion}: nothing found. The user adds the food in the Foods tab (barcode scan or manual entry) and tries again.
 {no_nutrition: true, food_name, as_prepared_only, message}: Open Food Facts has the product but no "as sold" values, and nothing was logged. Relay the message; do not log it another way (such as quick calories) to force it in.
 {error: "..."}: Relay verbatim.

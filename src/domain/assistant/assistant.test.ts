@@ -36,11 +36,29 @@ test('foods of the same name are offered with names that tell them apart', () =>
   expect(foodsNamed(twins, candidatesOf(twins, 'local')[0]!.food)).toHaveLength(1);
 });
 
-test('a food is found by its plural only if no name contains that', () => {
-  const foods = ['Egg', 'Eggs, fried', 'Almond drink'].map((name) => food(name));
-  const found = (said: string) => foodsContaining(foods, said, 'en').map(({ name }) => name);
-  expect(['eggs', 'almonds'].map(found)).toEqual([['Eggs, fried'], []]);
-  expect(foodsContaining(foods.slice(0, 1), 'eggs', 'en')).toHaveLength(1);
+test.each([
+  ['en', 'eggs', ['Egg', 'Eggs, fried'], []],
+  ['en', 'almonds', [], []],
+  ['en', 'tea', ['Green tea'], ['Teacake']],
+  ['en', 'green tea', ['Green tea'], []],
+  ['de', 'Ei', [], ['Haferbrei']],
+  ['en', '茶', [], ['冰红茶拿铁']],
+])('in "%s", "%s" is a word of %j, and a part of one in %j', (language, said, whole, parts) => {
+  const names = [
+    'Egg',
+    'Eggs, fried',
+    'Almond drink',
+    'Steak',
+    'Green tea',
+    'Teacake',
+    'Haferbrei',
+  ];
+  const foods = [...names, '冰红茶拿铁'].map((name) => food(name));
+  const found = foodsContaining(foods, said, language);
+  expect([found.whole, found.parts].map((some) => some.map(({ name }) => name))).toEqual([
+    whole,
+    parts,
+  ]);
 });
 
 test.each([

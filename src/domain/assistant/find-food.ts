@@ -1,6 +1,6 @@
 import { portionOf } from '../amount';
 import type { FoodDraft } from '../records';
-import { isCalled } from '../word-endings';
+import { findSaid, saidOf } from '../words-said';
 
 const plain = (text: unknown) =>
   String(text ?? '')
@@ -39,17 +39,15 @@ export function foodsNamed<Food extends FoodDraft>(foods: readonly Food[], said:
   );
 }
 
-/** Returns the foods whose name contains this. If there are none, its words may have other endings. */
-export function foodsContaining<Food extends FoodDraft>(
+/** Finds the foods whose name contains this. */
+export const foodsContaining = <Food extends FoodDraft>(
   foods: readonly Food[],
   said: string,
   language: string,
-): Food[] {
-  const found = foods.filter(({ name }) => plain(name).includes(plain(said)));
-  return found.length
-    ? found
-    : foods.filter((food) => isCalled(food, plain(said).split(/\s+/), language));
-}
+) =>
+  findSaid(foods, plain(said).split(/\s+/), language, ({ name }) =>
+    saidOf(plain(name), plain(said)),
+  );
 
 const MOST = 5;
 

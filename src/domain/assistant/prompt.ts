@@ -59,7 +59,7 @@ When the user asks about their data (steps, sleep, weight, food log, etc.) for A
 Pass the food's name as the user said it. The tool searches the user's own foods first, then Open Food Facts.
 Pass the meal index from YOUR MEALS.
 "1 apple" gives food and meal only; "200g of X" gives portion 200 and unit "g"; "two apples" gives quantity 2.
-candidates: show them to the user, let them pick, and call the tool again with the food text of the chosen one.
+candidates: show them to the user, let them pick, and call the tool again with the food text of the chosen one. ONLY when the hint allows it, choose the one that plainly was meant yourself.
 no_match: relay the suggestion, such as adding the food in the Foods tab (barcode or manual entry) and trying again.
 no_nutrition: Open Food Facts has the product without "as sold" values, and nothing was logged. Relay the message; DO NOT force it in with another tool.
 DO NOT use log_quick_calories when the user names a food. Quick Calories is ONLY for kcal-number asks.

@@ -70,6 +70,14 @@ test.each([
   expect(named(mealsSaid(foods, said, language))).toEqual(found);
 });
 
+test('a whole word comes before parts of words, and letters within a word don’t count', () => {
+  const foods = [food('Reis'), food('Haferbrei', { usage_count: 9 }), food('Ei'), food('Eier')];
+  expect(named(foodsSaid(foods, 'Ei', 'de'))).toEqual(['Ei', 'Eier', 'Haferbrei']);
+  expect(named(mealsSaid(foods, 'Ei', 'de'))).toEqual(['Ei', 'Eier', 'Haferbrei']);
+  expect(foodsSaid([food('Steak')], 'tea', 'en')).toEqual([]);
+  expect(foodsSaid([food('冰红茶拿铁')], '茶', 'en')).toHaveLength(1);
+});
+
 test('a saved meal is found without its accents, and an exact name comes first', () => {
   const meals = [food('Crème brûlée with tea'), food('Tea'), food('Crème')];
   expect(named(mealsSaid(meals, 'creme', 'en'))).toEqual(['Crème', 'Crème brûlée with tea']);
