@@ -38,6 +38,8 @@ test.each<[string, FoodDraft, AmountSaid, number | null]>([
   ['grams of eggs, which nobody has weighed', egg, { portion: 200 }, null],
   ['a spoonful without a density', butter, { portion: 1, unit: 'tbsp' }, 87],
   ['a spoon of what is weighed by the cup', flour, { portion: 1, unit: 'tbsp' }, 27],
+  ['an apple, of which one is a portion', apple, { quantity: 1 }, 78],
+  ['a pat of butter, of which nobody knows the weight', butter, { quantity: 1 }, null],
   ['almonds by number, of which nobody knows the weight', butter, { quantity: 10 }, null],
   ['grams of a light oil', oil, { portion: 92 }, 828],
 ])('%s', (_, kept, said, kcal) => {

@@ -80,9 +80,8 @@ function unitSaid(
     piece ??
     words.map((word) => ownUnit(food, word)).find(Boolean) ??
     (quantity && !said ? countedIn(food) : undefined);
-  // "Ten almonds" aren't ten times 100 g.
-  const isCounted = said || positiveOr(1, quantity) !== 1;
-  return [counted ?? (isCounted ? 'piece' : ''), 1];
+  // "Ten almonds" aren't ten times 100 g, nor is "an almond" 100 g.
+  return [counted ?? (said || quantity ? 'piece' : ''), 1];
 }
 
 /**

@@ -144,7 +144,9 @@ DO NOT CALL THIS TOOL when the user wants a food SAVED rather than LOGGED ("crea
       unit: text(
         'g, ml, oz, cup, tbsp, slice or piece. Pass it only when the user names a unit other than grams.',
       ),
-      quantity: number('Servings: 2 for "two apples", 0.5 for "half a banana". Default 1.'),
+      quantity: number(
+        'The number, when the user counts: 1 for "a biscuit", 2 for "two apples", 0.5 for "half a banana". Omit it when they don\'t, as in "chicken".',
+      ),
       date: text('YYYY-MM-DD. Omit for today.'),
     },
     'food',
@@ -172,7 +174,7 @@ DO NOT CALL THIS TOOL when the user wants a food SAVED rather than LOGGED ("crea
     if (!amount)
       throw new Error(
         unitBasis(found.unit || 'g')
-          ? `Nothing tells what one ${unitSaid || 'piece'} of "${found.name}" weighs. Nothing was logged. Ask how many grams they had, and pass that as portion.`
+          ? `Nothing tells how much one ${unitSaid || 'piece'} of "${found.name}" is. Nothing was logged. Ask how many ${unitBasis(found.unit || 'g')} they had, and pass that as portion with its unit, without quantity.`
           : `"${found.name}" is kept by the ${found.unit}, and nothing tells what one weighs. Nothing was logged. Ask how many they had, and pass that as quantity, without portion and unit.`,
       );
     const food = { ...found, ...amount };

@@ -36,11 +36,16 @@ export abstract class TypedPortion {
     this.unit = unit;
   }
 
+  /** Whether the number isn't the one that the app has filled in. */
+  get isTyped(): boolean {
+    return this.portion !== this.#filled;
+  }
+
   chooseUnit(unit: string): void {
     if (unit === this.unit) return;
     // People type 2 and then choose "tbsp". But if they have chosen grams, 60 of them aren't 60 slices.
     const isWeight = this.#hasChosenUnit && isSmallUnit(this.unit) && !isSmallUnit(unit);
-    const isTyped = !isWeight && this.portion !== this.#filled && readNumber(this.portion) > 0;
+    const isTyped = !isWeight && this.isTyped && readNumber(this.portion) > 0;
     this.#hasChosenUnit = true;
     // 250 and then "g" are 250 g, also of a food that is kept as 100 g.
     const isNew = isTyped && this.portion !== this.#measured;

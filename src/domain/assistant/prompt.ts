@@ -58,7 +58,7 @@ When the user asks about their data (steps, sleep, weight, food log, etc.) for A
   food: `LOGGING A REAL FOOD: when the user NAMES a food, log it with log_food, the primary path, which stores full nutrition.
 Pass the food's name as the user said it. The tool searches the user's own foods first, then Open Food Facts.
 Pass the meal index from YOUR MEALS.
-"1 apple" gives food and meal only; "200g of X" gives portion 200 and unit "g"; "two apples" gives quantity 2.
+"chicken" gives food and meal only; "an apple" gives quantity 1 and "two apples" quantity 2; "200g of X" gives portion 200 and unit "g".
 candidates: show them to the user, let them pick, and call the tool again with the food text of the chosen one. ONLY when the hint allows it, choose the one that plainly was meant yourself.
 no_match: relay the suggestion, such as adding the food in the Foods tab (barcode or manual entry) and trying again.
 no_nutrition: Open Food Facts has the product without "as sold" values, and nothing was logged. Relay the message; DO NOT force it in with another tool.

@@ -111,6 +111,7 @@ test.each<[number, string | null, Partial<FoodDraft>, number | null]>([
   [2, 'slice', { portion: 30, unit: 'g' }, 60],
   [2, null, { portion: 50, unit: 'g' }, 100],
   [10, null, {}, null],
+  [1, null, {}, null],
   [200, 'g', { portion: 1, unit: 'piece' }, null],
 ])('%d %s of a food that is kept as %j', (quantity, unit, kept, amount) => {
   expect(initialQuantity(food('It', kept), { quantity, unit })).toBe(amount);

@@ -79,6 +79,24 @@ test('spoken amounts are converted to the units of the person’s own foods, whi
   expect(water).toMatchObject([{ amount: 500 }]);
 });
 
+test('without an amount the usual portion is logged, and called assumed until another is typed', async () => {
+  const { ann, say, today } = await open();
+  await ann.post('/foods', food('Biscuits', 100, 'g', 480));
+  await ann.post(
+    '/foods',
+    food('Yogurt', 100, 'g', 60, { alt_units: [{ abbr: 'tub', grams: 150 }] }),
+  );
+  const { rows, save } = await say('a biscuit and a yogurt');
+  expect(rows.map(({ isAssumed, isGuess }) => [isAssumed, isGuess])).toEqual([
+    [true, false],
+    [false, false],
+  ]);
+  rows[0]!.chosen.portion = '12.5';
+  expect(rows[0]!.isAssumed).toBe(false);
+  await save();
+  expect((await today()).items).toMatchObject([{ portion: 12.5 }, { portion: 150 }]);
+});
+
 test.each([
   ['de', 'slice'],
   ['de', 'Scheiben'],

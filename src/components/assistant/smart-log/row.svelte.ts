@@ -14,6 +14,8 @@ export class ReviewRow {
   chosen = $state.raw() as FoodAmount;
   /** Whether the amount is a guess, because what was said can't be converted to the food's unit. */
   isGuess = $state(false);
+  /** Whether no amount was said, as in "chicken" and "a biscuit", and nobody knows what one weighs. */
+  #isUnsaid = $state(false);
   meal = $state(0);
 
   constructor(
@@ -27,6 +29,8 @@ export class ReviewRow {
   }
 
   readonly hasValues = $derived(!!this.food && hasValues(this.food));
+  /** Whether the food's portion stands for an amount that wasn't said. */
+  readonly isAssumed = $derived(this.#isUnsaid && !this.chosen.isTyped);
 
   #take(food: Found | undefined): void {
     const { item } = this.match;
@@ -34,7 +38,8 @@ export class ReviewRow {
     this.chosen = new FoodAmount(food ?? { name: item.name, nutrition: {} });
     const amount = food && this.kind.amount?.(food, item);
     if (amount) this.chosen.fill(String(amount));
-    this.isGuess = amount === null;
+    this.#isUnsaid = amount === null && !item.unit && item.quantity === 1;
+    this.isGuess = amount === null && !this.#isUnsaid;
   }
 
   /** Replaces the match by another food. */
