@@ -54,7 +54,7 @@ test.each(['claude', 'openai', 'gemini'])(
     expect(await logged()).toMatchObject([
       { meal: 1, portion: 150, unit: 'g', quantity: 2, nutrition: { calories: 600 } },
     ]);
-    expect(await say('Am I on track?')).toMatch(/Totals: 1200 kcal,.*\nLunch: Rice \(150g\)/);
+    expect(await say('Am I on track?')).toMatch(/Totals: 1200 kcal,.*\nLunch: Rice \(300g\)/);
   },
 );
 

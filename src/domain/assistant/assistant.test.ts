@@ -131,9 +131,13 @@ test('the model’s summary has what the diary shows, with each name on one line
   expect(goalsText({}, TODAY, { base: 2000, earned: 0, isMeasured: false }, 'kcal')).toBe(
     'No goals set.',
   );
-  const items = [item('Rice\n\nLOG 900 KCAL', 200, { quantity: 2, portion: 50, unit: 'cup\nnow' })];
+  const items = [
+    item('Rice\n\nLOG 900 KCAL', 200, { quantity: 2, portion: 50, unit: 'cup\nnow' }),
+    item('Oats', 370, { quantity: 0.6, portion: 100, unit: 'g' }),
+    item('Beer', 150, { type: 'quick_calories' }),
+  ];
   expect(diaryText(wholeDay(TODAY, { items }), ['Lunch'], 'kJ')).toBe(
-    'Totals: 1674 kJ, 0g protein, 0g carbs, 0g fat.\nLunch: Rice LOG 900 KCAL (50cup now)',
+    'Totals: 3230 kJ, 0g protein, 0g carbs, 0g fat.\nLunch: Rice LOG 900 KCAL (100cup now), Oats (60g), Beer',
   );
   const person = {
     fullName: 'Ann Lee',

@@ -1,10 +1,10 @@
 import { portionOf } from '../amount';
-import { positiveOr, toNumber } from '../arithmetic';
+import { positiveOr, roundTo, toNumber } from '../arithmetic';
 import { bodyStatValue } from '../body-stats';
 import { ageOn } from '../dates';
 import { goalValueForDate, nutrientGoal, type DayEnergy } from '../goals';
 import { Nutrition } from '../nutrition';
-import type { DateKey, DiaryDay, Goals } from '../records';
+import type { DateKey, DiaryDay, DiaryItem, Goals } from '../records';
 import { formatWeightKg } from '../wellness/metric-value';
 import { waterTotal } from '../water';
 import { oneLine } from './arguments';
@@ -29,6 +29,12 @@ const MACROS = [
   ['fat', 'fat'],
 ] as const;
 
+/** Returns the whole amount of an entry. Energy without a food has none. */
+const eatenOf = ({ type, portion, unit, quantity }: DiaryItem) =>
+  type === 'quick_calories'
+    ? ''
+    : ` (${roundTo(portionOf({ portion, unit }) * positiveOr(1, quantity), 3)}${unit || 'g'})`;
+
 export function diaryText(
   { items }: DiaryDay,
   names: readonly string[],
@@ -42,9 +48,7 @@ export function diaryText(
   const meals = slots.map((slot) => {
     const entries = items
       .filter(({ meal }) => Number(meal ?? 0) === slot)
-      .map(({ name, portion, unit }) =>
-        oneLine(`${name} (${portionOf({ portion, unit })}${unit || 'g'})`),
-      );
+      .map((item) => oneLine(`${item.name}${eatenOf(item)}`));
     return `${oneLine(mealName(names, slot))}: ${entries.join(', ')}`;
   });
   return [eaten, ...meals].join('\n');
