@@ -16,7 +16,7 @@ import type { Readings } from '@/domain/readings';
 import type { DateKey } from '@/domain/records';
 import { now } from '@/platform/clock';
 import { isNative } from '@/platform/native';
-import { languageSaid, mealNames } from './words';
+import { languageSaid, mealNames, pint } from './words';
 
 export const todaysDate = () => localDateStr(now());
 
@@ -123,6 +123,7 @@ export async function situation(): Promise<Situation> {
     stats: day ? told.statsText(day, units.weightUnit) : '',
     wellness,
     mealNames: names,
+    pint: pint(),
     language: languageSaid(),
     units,
   };

@@ -6,6 +6,7 @@ import { foldSearchText } from '@/domain/search';
 import { resolveMealSlot } from '@/domain/smart-log/meal-word';
 import { unitOfWord } from '@/domain/unit-words';
 import { UNIT_GROUPS } from '@/domain/units';
+import { pintIn } from '@/domain/usual-units';
 import { locale, named, translate, type TextKey } from '@/i18n';
 
 const storedMealNames = (): readonly string[] => {
@@ -26,6 +27,9 @@ export const waterContainers = (): WaterContainer[] =>
     ...container,
     name: get(named)('containers', container.name),
   }));
+
+/** The millilitres in a pint where the person lives. */
+export const pint = () => pintIn(navigator.language ?? '');
 
 const UNITS = UNIT_GROUPS.flatMap(({ units }) =>
   units.flatMap(({ abbr, full }) => [abbr, full].map((english) => ({ abbr, english }))),

@@ -27,3 +27,6 @@ const ELSEWHERE: Record<string, Record<UnitSetting, string>> = {
 /** Returns the usual units in the country of a browser's language, such as "en-US". */
 export const usualUnits = (language: string): Record<UnitSetting, string> =>
   ELSEWHERE[/-([a-z]{2})(?=-|$)/i.exec(language)?.[1]?.toUpperCase() ?? ''] ?? METRIC;
+
+/** Returns the millilitres in a pint there. */
+export const pintIn = (language: string): number => (usualUnits(language) === IMPERIAL ? 473 : 568);

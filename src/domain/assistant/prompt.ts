@@ -1,5 +1,6 @@
 import { NUTRIMENTS } from '../nutrients';
 import type { DateKey } from '../records';
+import { fixedSizes } from '../smart-log/prompt';
 import { oneLine } from './arguments';
 
 export interface PromptUnits {
@@ -25,6 +26,8 @@ export interface Situation {
   wellness: string;
   mealNames: readonly string[];
   units: PromptUnits;
+  /** In millilitres. */
+  pint: number;
   language: {
     /** In English. */
     name: string;
@@ -133,7 +136,7 @@ export const systemPrompt = (now: Situation): string =>
     RULES.streak,
     RULES.activity,
     mealsText(now.mealNames),
-    RULES.food,
+    `${RULES.food}\n${fixedSizes(now.pint)}`,
     RULES.quick,
     RULES.create,
     RULES.photo,

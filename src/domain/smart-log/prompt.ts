@@ -28,6 +28,7 @@ const EXAMPLES: readonly [said: string, meal: string | null, ...items: ParsedIte
     item('banana'),
   ],
   ['zum Frühstück zwei Scheiben Brot', 'Breakfast', item('Brot', 2, 'slice')],
+  ['ein Pfund Brot', null, item('Brot', 500, 'g')],
   ['drank a glass of water', null, item('glass', 1, 'glass', 'water')],
   ['500ml of water', null, item('water', 500, 'ml', 'water')],
   ['had my protein shaker', null, item('protein shaker', 1, 'protein shaker', 'water')],
@@ -37,12 +38,17 @@ const examples = EXAMPLES.map(([said, meal, ...items]) => {
   return `Input: "${said}"\nOutput: ${JSON.stringify(answer)}`;
 }).join('\n');
 
+/** Tells a model which amounts it has to convert itself, because the app doesn't know their names. */
+export const fixedSizes = (pint: number) =>
+  `Convert every other unit of a fixed size to g or ml: a "Pfund" is 500 g, a pint ${pint} ml. NEVER convert what has no fixed size, such as a scoop or a handful.`;
+
 const quoted = (name: string) => JSON.stringify(name);
 
 /** Returns the instructions for a model that splits up a sentence about a meal. */
 export function buildSmartLogPrompt(
   mealNames: readonly string[],
   containers: readonly WaterContainer[],
+  pint: number,
 ): string {
   const bottles = containers.map(({ name, volumeMl }) => `${quoted(name)} (${volumeMl}ml)`);
   const water = bottles.length ? `\nThe user's water containers are: ${bottles.join(', ')}.` : '';
@@ -65,6 +71,7 @@ ITEM KIND:
 Other rules:
 - The user may write in any language. "name" keeps the user's own words and is NEVER translated. "unit" is ALWAYS the English word, whatever the language: "zwei Scheiben" is 2 "slice". The triggers above count in every language.
 - Use the common units "slice", "cup", "tbsp", "tsp", "oz", "g", "ml", "piece", "bowl", "can", "bottle", "tub", "bar". A "Becher" or a pot of yogurt is a "tub", never a "cup".
+- ${fixedSizes(pint)}
 - A countable item without a unit (eggs, bananas, apples) gets "unit": null.
 - "a", "an" and "one" mean 1; "couple" and "few" mean 2; "some" means 1.
 - Split compound items: "eggs and toast" gives two items.

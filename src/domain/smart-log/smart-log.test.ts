@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { mapOffProduct } from '../food-sources/off-product';
 import type { FoodDraft } from '../records';
+import { pintIn } from '../usual-units';
 import { initialQuantity } from './amount';
 import { readAnswer } from './answer';
 import { foodsSaid, mealsSaid } from './matches';
@@ -90,6 +91,8 @@ test.each([
   [500, 'ml', 'water', own, 500],
   [2, 'Litres', 'water', [], 2000],
   [8, 'oz', 'water', own, 237],
+  [2, 'pints', 'water', own, 1136],
+  [1, null, 'pint', [], 568],
   [1, 'glass', 'glass', own, 240],
   [2, null, 'bottle', own, 500],
   [1, 'bottle', 'water', [], 500],
@@ -99,6 +102,12 @@ test.each([
   [2, 'small bottle', 'drink', own, 500],
 ])('%d %s of "%s" is so much water', (quantity, unit, name, containers, ml) => {
   expect(waterSaid({ name, quantity, unit, kind: 'water' }, containers).ml).toBe(ml);
+});
+
+test('a pint is smaller in the US', () => {
+  const pint = { name: 'water', quantity: 1, unit: 'pint', kind: 'water' } as const;
+  const drunk = ['en-US', 'en-GB', 'de'].map((where) => waterSaid(pint, [], pintIn(where)).ml);
+  expect(drunk).toEqual([473, 568, 568]);
 });
 
 const slices = [{ abbr: 'slice', grams: 40 }];

@@ -25,7 +25,11 @@ const MEASURES: Record<string, number> = {
 };
 const USUAL = 250;
 
-const measureSize = (word: string) => (Object.hasOwn(MEASURES, word) ? MEASURES[word]! : 0);
+function measureSize(word: string, pint: number): number {
+  const one = word.replace(/s$/, '');
+  if (one === 'pint') return pint;
+  return Object.hasOwn(MEASURES, one) ? MEASURES[one]! : 0;
+}
 
 function containerSaid(containers: readonly WaterContainer[], name: string, unit: string) {
   const called = containers
@@ -45,12 +49,13 @@ function containerSaid(containers: readonly WaterContainer[], name: string, unit
 export function waterSaid(
   { name, unit, quantity }: ParsedItem,
   containers: readonly WaterContainer[],
+  pint = 568,
 ): { name: string; ml: number } {
   const [what, measure] = [name, unit ?? ''].map((text) => foldSearchText(text).trim()) as [
     string,
     string,
   ];
-  const measured = Math.round(quantity * measureSize(measure.replace(/s$/, '')));
+  const measured = Math.round(quantity * (measureSize(measure, pint) || measureSize(what, pint)));
   if (measured) return { name: what, ml: measured };
   const own = containerSaid(containers, what, measure);
   if (own) return { name: own.name, ml: Math.round((own.volumeMl || USUAL) * quantity) };

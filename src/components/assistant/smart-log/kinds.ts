@@ -2,7 +2,7 @@ import { get } from 'svelte/store';
 import type { FoodAmount } from '@/components/food-search/food-amount.svelte';
 import { entryOf, makeOwn, partsOf } from '@/components/food-search/make';
 import { FOODS, type Found } from '@/components/food-search/tabs';
-import { mealCalled, mealNames, waterContainers } from '@/assistant/words';
+import { mealCalled, mealNames, pint, waterContainers } from '@/assistant/words';
 import { positiveOr, roundTo } from '@/domain/arithmetic';
 import { mealItems } from '@/domain/day';
 import type { Loggable } from '@/domain/entry';
@@ -113,7 +113,7 @@ export const KINDS: Record<SaidKind, KindRow> = {
     hasMeal: false,
     canSwap: false,
     async find(item) {
-      const { name, ml } = waterSaid(item, waterContainers());
+      const { name, ml } = waterSaid(item, waterContainers(), pint());
       return [{ name, portion: ml, unit: 'ml', nutrition: {} }];
     },
     badge: badge('smart_log.badge_water', 'var(--accent-2)'),

@@ -3,7 +3,7 @@ import { explain } from '@/app/server/explain';
 import { envLocks, settings } from '@/app/settings';
 import type { Found } from '@/components/food-search/tabs';
 import { acquireWakeLock, askForReply } from '@/assistant';
-import { mealNames, unitMeant, waterContainers } from '@/assistant/words';
+import { mealNames, pint, unitMeant, waterContainers } from '@/assistant/words';
 import { firstPull } from '@/data/sync';
 import { readAnswer, type ParsedItem, type ParseResult } from '@/domain/smart-log/answer';
 import { buildSmartLogPrompt } from '@/domain/smart-log/prompt';
@@ -28,7 +28,7 @@ export interface Understood {
 
 async function ask(text: string, signal: AbortSignal): Promise<string> {
   const letSleep = await acquireWakeLock();
-  const system = buildSmartLogPrompt(mealNames(), waterContainers());
+  const system = buildSmartLogPrompt(mealNames(), waterContainers(), pint());
   try {
     return (await askForReply({ system, messages: [{ role: 'user', text }] }, signal)).text;
   } finally {
