@@ -151,6 +151,19 @@ test('another program reads foods and logs each of them once', async () => {
     expect((await program.send('POST', path, { items: [item] })).status).toBe(400);
 });
 
+test('another program gets and logs a saved meal by the weight of its ingredients', async () => {
+  const { program } = await tokenFor('read:foods', 'read:diary', 'write:diary');
+  const rice = { name: 'Rice', portion: 200, unit: 'g', quantity: 2, nutrition: { calories: 220 } };
+  const meal = { name: 'Bowl', portion: 100, unit: 'g', nutrition: { calories: 440 } };
+  await ada.post('/meals', { ...meal, items: [rice] });
+  const whole = { ...meal, portion: 400 };
+  const { items } = await program.get('/v1/foods');
+  expect(items).toMatchObject([whole]);
+  const path = `/v1/diary/${today}`;
+  await program.post(path, { items: [{ kind: 'meal', id: items[0].id }] });
+  expect((await program.get(path)).items).toMatchObject([{ ...whole, quantity: 1 }]);
+});
+
 test('a token that may only write can’t read anything, and can’t log to a meal that doesn’t exist', async () => {
   const { program } = await tokenFor('write:diary');
   await ada.put('/settings', { key: 'mealNames', value: ['Morning', 'Evening'] });

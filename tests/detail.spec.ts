@@ -55,4 +55,11 @@ test('a saved meal’s details show its ingredients', async ({ open, server }) =
   await page.getByRole('button', { name: 'Show items in Breakfast Bowl' }).click();
   await expect(page.getByRole('dialog')).toContainText('2 × 150g');
   await expect(page.getByRole('dialog')).toContainText('290');
+
+  await page.keyboard.press('Escape');
+  await page.setViewportSize({ width: 1440, height: 900 });
+  await page.getByRole('button', { name: /^Breakfast Bowl/ }).click();
+  await expect(page.getByRole('complementary', { name: 'Preview' })).toContainText(
+    /290 kcal.*Serving Size\s*300 g.*290/is,
+  );
 });

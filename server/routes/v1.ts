@@ -2,6 +2,8 @@ import { randomUUID } from 'node:crypto';
 import { Hono, type Context as Request } from 'hono';
 import { searchOf } from '@/domain/catalogue-search';
 import { newEntry, type Loggable } from '@/domain/entry';
+import { asIngredient } from '@/domain/ingredient';
+import type { MealDraft } from '@/domain/records';
 import { USUAL_MEALS } from '@/domain/usual-meals';
 import type { ApiTokens } from '../api-tokens';
 import type { Context, Env } from '../context';
@@ -33,18 +35,24 @@ const MOST = 200;
 
 const kindOf = ({ is_recipe }: StoredRecord): Kind => (is_recipe ? 'recipe' : 'meal');
 
+/** Returns a record as one portion. A saved meal is as much as its ingredients. */
+const portionOf = (row: StoredRecord) => asIngredient(row as unknown as MealDraft);
+
 /** A food as other programs get it. Its fields must not change. */
-const shownFood = (kind: Kind, row: StoredRecord) => ({
-  kind,
-  id: row.id,
-  name: String(row.name),
-  brand: row.brand ? String(row.brand) : null,
-  barcode: row.barcode ?? null,
-  portion: row.portion ?? null,
-  unit: row.unit ?? null,
-  nutrition: row.nutrition,
-  updated_at: row.updated_at,
-});
+function shownFood(kind: Kind, row: StoredRecord) {
+  const { portion, unit, nutrition } = portionOf(row);
+  return {
+    kind,
+    id: row.id,
+    name: String(row.name),
+    brand: row.brand ? String(row.brand) : null,
+    barcode: row.barcode ?? null,
+    portion: portion ?? null,
+    unit: unit ?? null,
+    nutrition,
+    updated_at: row.updated_at,
+  };
+}
 
 const listFoods: Answer = ({ records }, c) => {
   const asked = { q: maybe(text), limit: maybe(whole), offset: maybe(whole) };
@@ -94,7 +102,7 @@ function described({ records }: Context, owner: number, item: Record<string, unk
   if (id !== null && !stored) refuse('server.no_such_record', 400, { value: kind ?? 'food', id });
   const food = {
     quantity: 1,
-    ...stored,
+    ...(stored && portionOf(stored)),
     imgUrl: stored?.img_url,
     ...readSent(item, entry),
   } as Loggable;
