@@ -130,13 +130,14 @@ test('an engine that couldn’t be loaded can be tried again, and until then cod
   await says(page, 'Align Barcode');
 });
 
-test('without a camera, such as on plain http, codes can be typed', async ({ page }) => {
-  await page.addInitScript(() =>
-    Object.defineProperty(navigator, 'mediaDevices', { value: undefined }),
-  );
+test('without https there is no camera, but codes can be typed', async ({ page }) => {
+  await page.addInitScript(() => {
+    Object.defineProperty(navigator, 'mediaDevices', { value: undefined });
+    Object.defineProperty(window, 'isSecureContext', { value: false });
+  });
   await page.goto(gallery.url);
   await openScanner(page);
-  await says(page, 'Camera access denied.');
+  await says(page, 'Browsers only open the camera for https addresses.');
   await scanner(page).getByRole('textbox').fill('4000000000006');
   await scanner(page).getByRole('button', { name: 'Look Up' }).click();
   await expect(scanned(page)).toHaveText('4000000000006');

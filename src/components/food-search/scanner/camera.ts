@@ -26,8 +26,8 @@ const TROUBLES: Record<string, TextKey> = {
  * device. It is closed when the signal is aborted, even if that happens before it is open.
  */
 export async function openCamera(wanted: string, signal: AbortSignal): Promise<OpenCamera> {
-  // On pages without https browsers have no cameras.
   const devices = navigator.mediaDevices as MediaDevices | undefined;
+  if (!isSecureContext) throw new ScannerError({ key: 'common.errors.camera_needs_https' });
   if (!devices) throw new ScannerError({ key: 'barcode_scanner.access_denied' });
 
   async function open(which: MediaTrackConstraints) {
