@@ -52,7 +52,7 @@ const OFF_UNITS: readonly [standard: string, factor: number, names: string][] = 
     'deciliter, deciliters, decilitre, decilitres, decilitri, decilitro, decilitros, deziliter, dl, dls',
   ],
   ['ml', 240, 'cup, cups'],
-  ['ml', 1000, 'l, liter, liters, litre, litres, litri, litro, litros, ls, л, литр, литра'],
+  ['ml', 1000, 'l, liter, liters, litre, litres, litri, litro, litros, ls, л, литр, литра, литров'],
   ['ml', 3785.41, 'gal, gallon, gallons, gals'],
 ];
 const units = new Map<string, Unit>(

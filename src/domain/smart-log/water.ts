@@ -1,34 +1,17 @@
 import { drinkSize } from '../drink-sizes';
+import { lookupOffUnit } from '../food-sources/off-units';
 import type { WaterContainer } from '../records';
 import { foldSearchText } from '../search';
 import { isSameUnit } from '../units';
 import type { ParsedItem } from './answer';
 
-/** The millilitres in one of each measure. */
-const MEASURES: Record<string, number> = {
-  ml: 1,
-  milliliter: 1,
-  millilitre: 1,
-  cl: 10,
-  centiliter: 10,
-  centilitre: 10,
-  dl: 100,
-  deciliter: 100,
-  decilitre: 100,
-  l: 1000,
-  liter: 1000,
-  litre: 1000,
-  oz: 29.5735,
-  ounce: 29.5735,
-  'fl oz': 29.5735,
-  'fluid ounce': 29.5735,
-};
 const USUAL = 250;
 
+/** Returns the millilitres in a measure. A cup or a bottle is none, because people have their own. */
 function measureSize(word: string, pint: number): number {
-  const one = word.replace(/s$/, '');
-  if (one === 'pint') return pint;
-  return Object.hasOwn(MEASURES, one) ? MEASURES[one]! : 0;
+  if (/^pints?$/.test(word)) return pint;
+  const { standard, factor } = lookupOffUnit(/^(oz|ounces?)$/.test(word) ? 'fl oz' : word) ?? {};
+  return standard === 'ml' && !drinkSize(word) ? factor! : 0;
 }
 
 function containerSaid(containers: readonly WaterContainer[], name: string, unit: string) {
