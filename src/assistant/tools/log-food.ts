@@ -142,7 +142,7 @@ DO NOT CALL THIS TOOL when the user wants a food SAVED rather than LOGGED ("crea
         'The amount, when the user gives one (200 for "200g of chicken"). When omitted, the food\'s stored serving size applies (100 g for a fresh Open Food Facts result).',
       ),
       unit: text(
-        'g, ml, oz, cup, tbsp, slice or piece. Pass it only when the user names a unit other than grams.',
+        'g, ml, oz, cup, tbsp, slice or piece, or else the word that the user said, such as "carrés". Pass it only when the user names a unit other than grams.',
       ),
       quantity: number(
         'The number, when the user counts: 1 for "a biscuit", 2 for "two apples", 0.5 for "half a banana". Omit it when they don\'t, as in "chicken".',

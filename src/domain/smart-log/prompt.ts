@@ -40,7 +40,7 @@ const examples = EXAMPLES.map(([said, meal, ...items]) => {
 
 /** Tells a model which amounts it has to convert itself, because the app doesn't know their names. */
 export const fixedSizes = (pint: number) =>
-  `Convert every other unit of a fixed size to g or ml: a "Pfund" is 500 g, a pint ${pint} ml. NEVER convert what has no fixed size, such as a scoop or a handful.`;
+  `Convert every other unit of a fixed size to g or ml: a "Pfund" is 500 g, a pint ${pint} ml. NEVER convert what has no fixed size, such as a scoop or a handful: its unit is the user's own word, as in 3 "carrés" of chocolate.`;
 
 const quoted = (name: string) => JSON.stringify(name);
 
@@ -69,8 +69,8 @@ ITEM KIND:
 - "water": water, and beverages that count as water intake. Triggers: "water", "drank", "glass of water", "bottle of water", or the name of a container from the list. "name" is the matching container's name, else the unit word ("glass", "bottle"); "quantity" is the number of containers or glasses; "unit" is "ml", "oz", "L" or the container's name.
 
 Other rules:
-- The user may write in any language. "name" keeps the user's own words and is NEVER translated. "unit" is ALWAYS the English word, whatever the language: "zwei Scheiben" is 2 "slice". The triggers above count in every language.
-- Use the common units "slice", "cup", "tbsp", "tsp", "oz", "g", "ml", "piece", "bowl", "can", "bottle", "tub", "bar". A "Becher" or a pot of yogurt is a "tub", never a "cup".
+- The user may write in any language. "name" keeps the user's own words and is NEVER translated. The triggers above count in every language.
+- The common units are "slice", "cup", "tbsp", "tsp", "oz", "g", "ml", "piece", "glass", "can", "bottle", "tub", "bar". They are ALWAYS in English, whatever the language: "zwei Scheiben" is 2 "slice". A "Becher" or a pot of yogurt is a "tub", never a "cup".
 - ${fixedSizes(pint)}
 - A countable item without a unit (eggs, bananas, apples) gets "unit": null.
 - "a", "an" and "one" mean 1; "couple" and "few" mean 2; "some" means 1.

@@ -144,6 +144,7 @@ test.each([
   ['dos lonchas de jamón', '3 lonchas (60 g)', 60, { quantity: 2, unit: 'slice' }, 40],
   ['una lata de atún', '1 lata (52 g)', 52, { quantity: 1, unit: 'can' }, 52],
   ['deux tranches de pain', '1 tranche de 30 g', 30, { quantity: 2, unit: 'slice' }, 60],
+  ['trois carrés de chocolat', '1 carré (10 g)', 10, { quantity: 3, unit: 'carrés' }, 30],
   ['два ломтика хлеба', '1 ломтик (30 г)', 30, { quantity: 2, unit: 'slice' }, 60],
   ['пять печений', '1 печенье (12 г)', 12, { quantity: 5, unit: null }, 60],
   ['ложка творога', '2 ст. л. (50 г)', 50, { quantity: 1, unit: 'tbsp' }, 25],
