@@ -49,6 +49,7 @@ export function columnsOf(
     time: placeOf('time'),
     notes: placeOf('notes'),
     unit: placeOf('unit'),
+    servings: placeOf('servings'),
     deleted: placeOf('deleted'),
   };
   const isRead = new Set([
@@ -61,7 +62,7 @@ export function columnsOf(
   // The title of the amounts may be their unit alone: "Gramm".
   const isUnit = ({ name, unit }: TitleParts, at: number) =>
     unit && name === unit && !isRead.has(at);
-  const quantity = placesOf('quantity')[0] ?? parts.findIndex(isUnit);
+  const quantity = [...placesOf('quantity'), ...placesOf('servings'), parts.findIndex(isUnit)][0]!;
   isRead.add(quantity);
   return {
     ...others,

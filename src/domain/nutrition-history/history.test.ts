@@ -150,6 +150,26 @@ lundi 2 mars 2026;Dîner;Quiche;180;2093;500;17;30;34,5`,
 "Monday, March 2, 2026",Salmon,6,"1,350",38,1,2,1`,
     [['02', '', 'Salmon', '6 oz', { calories: 1350, proteins: 38, carbohydrates: 2 }]],
   ],
+  [
+    'values for one egg beside their totals',
+    `Date,Food,Grams,Servings,Calories,Total calories,Fat,Total fat
+2026-03-02,Eggs,50,2,78,156,5.3,10.6
+,Toast,30,1,80,80,1,1
+,Pizza,350,1,,900,,30
+,Beer,330,3,150,,0,`,
+    [
+      ['02', '', 'Eggs', '2 servings', { calories: 156, fat: 10.6 }],
+      ['02', '', 'Toast', '1 servings', { calories: 80, fat: 1 }],
+      ['02', '', 'Pizza', '1 servings', { calories: 900, fat: 30 }],
+      ['02', '', 'Beer', '3 servings', { calories: 450, fat: 0 }],
+    ],
+  ],
+  [
+    'nutrients for one egg, of which only the energy has a total',
+    `Date,Food,Qty,Calories,Protein,Total calories
+2026-03-02,Eggs,2,78,6.3,156`,
+    [['02', '', 'Eggs', '2 serving', { calories: 156, proteins: 12.6 }]],
+  ],
 ])('a table as people type it: %s', (_, table, expected) => {
   const found = read('spreadsheet', table).map(([date, ...others]) => [
     String(date).slice(8),

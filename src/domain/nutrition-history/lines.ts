@@ -4,6 +4,7 @@ import type { TableRow, TextTable } from '../table';
 import type { Sentence } from '../text-key';
 import { decimalSign, saysNothing, writtenNumber } from '../written-numbers';
 import type { columnsOf } from './columns';
+import { cellsOf, markForOne, type Cell } from './for-one';
 import type { HistorySource } from './sources';
 import { unitGrams } from '../units';
 import { isSumName } from './sum-lines';
@@ -29,9 +30,6 @@ export interface HistoryItem {
 export interface Unread extends Sentence {
   line: number;
 }
-
-/** Returns the text in a column of a line. */
-type Cell = (column: number) => string;
 
 /**
  * Returns a function that reads the lines of a table. A line is food if it has a name, and a date
@@ -62,6 +60,13 @@ export function lineReader(
     const value = (number(count) ?? NaN) * (unit ? (unitFactor(unit, id) ?? NaN) : factor);
     return Number.isNaN(value) ? undefined : value;
   }
+  const counted = at.servings < 0 ? at.quantity : at.servings;
+  const timesOf = (cell: Cell) => number(partsOfAmount(cell(counted)).count) || 1;
+  const nutrients = markForOne(at.nutrients, rows, figure, timesOf);
+  const energies = nutrients.filter(({ id }) => id === 'calories').map((column) => column.at);
+  /** Returns the first energy that a line has. */
+  const energyOf = (cell: Cell) => energies.map(cell).find((text) => !saysNothing(text)) ?? '';
+
   // Countries with decimal commas write the day first.
   const isAmerican = monthFirst && decimal === '.' && separator !== ';';
   const day = dateReader([...cellsIn([at.date])], {
@@ -74,8 +79,8 @@ export function lineReader(
     // On a line with a date, a food may have such a name. It then has an amount or a meal.
     const isNamed = at.hasFoods && !saysNothing(cell(at.date));
     const isSum = isSumName(cell(at.name)) && !(isNamed && (cell(at.quantity) || cell(at.meal)));
-    const isRemark = saysNothing(cell(at.date)) && saysNothing(cell(at.energy));
-    const isExercise = Number(number(cell(at.energy))) < 0;
+    const isRemark = saysNothing(cell(at.date)) && !energyOf(cell);
+    const isExercise = Number(number(energyOf(cell))) < 0;
     return !!cell(at.name) && !isGone && !isSum && !isRemark && !isExercise;
   }
 
@@ -91,8 +96,9 @@ export function lineReader(
   function nutritionOf(cell: Cell): NutritionMap {
     const nutrition: NutritionMap = {};
     const hundreds = at.nutrients.some(({ isPer100 }) => isPer100) ? hundredsOf(amountOf(cell)) : 1;
-    for (const column of at.nutrients) {
-      const value = (figure(column, cell(column.at)) ?? -1) * (column.isPer100 ? hundreds : 1);
+    for (const column of nutrients) {
+      const times = column.isPer100 ? hundreds : column.isForOne ? timesOf(cell) : 1;
+      const value = (figure(column, cell(column.at)) ?? -1) * times;
       if (value >= 0) nutrition[column.id] ??= Number(value.toFixed(4));
     }
     return nutrition;
@@ -112,26 +118,29 @@ export function lineReader(
   // People write a date and a meal only once, above all that belongs to it.
   let group: { date?: DateKey; meal: string } = { meal: '' };
 
-  return ({ line, cells }: TableRow): { item?: HistoryItem; unread: Unread[] } => {
-    const cell = (column: number) => cells[column]?.trim() ?? '';
+  return (row: TableRow): { item?: HistoryItem; unread: Unread[] } => {
+    const cell = cellsOf(row);
     const isGrouped = saysNothing(cell(at.date));
     if (!isGrouped) group = { date: day(cell(at.date)), meal: '' };
     group.meal = cell(at.meal) || group.meal;
     const tell = (what: 'left_out' | 'missing' | 'without', column: number): Unread => {
       const values = { column: titles[column]!, value: cell(column) };
-      return { line, key: `settings_nutrition_import.unread.${what}`, values };
+      return { line: row.line, key: `settings_nutrition_import.unread.${what}`, values };
     };
     if (!isFood(cell)) return { unread: [] };
 
     const unread = unreadIn(cell);
-    const reason = unread.find((column) => column === at.date || column === at.energy);
+    const nutrition = nutritionOf(cell);
+    const reason = unread.find(
+      (column) =>
+        column === at.date || (energies.includes(column) && nutrition.calories === undefined),
+    );
     if (reason !== undefined) return { unread: [tell('left_out', reason)] };
     const { date, meal } = group;
     if (!date) return { unread: [tell('missing', at.date)] };
-    const nutrition = nutritionOf(cell);
     const values = Object.values(nutrition);
     // Values for 100 g mean nothing without a weight.
-    const lacking = saysNothing(cell(at.energy)) || at.quantity < 0 ? at.energy : at.quantity;
+    const lacking = !energyOf(cell) || at.quantity < 0 ? at.energy : at.quantity;
     if (!values.length) return { unread: [tell('missing', lacking)] };
     nutrition.calories ??= 0;
     // Some trackers also list meals at which nothing was eaten.

@@ -9,6 +9,8 @@ export interface Columns {
   /** The amount, such as "1.50", or "1.50 cup" with its unit. */
   quantity?: string[];
   unit?: string[];
+  /** How many servings were eaten. Without another amount they are the amount. */
+  servings?: string[];
   time?: string[];
   notes?: string[];
   /** The column that marks deleted lines. */
@@ -99,6 +101,13 @@ export const HISTORY_SOURCES = {
       unit: [
         ...['unit', 'units', 'measure', 'einheit', 'einheiten', 'maßeinheit', 'unidad', 'unidades'],
         ...['unité', 'единица', 'единицы', 'единица измерения', 'ед. изм.', 'ед.'],
+      ],
+      servings: [
+        ...['servings', 'number of servings', 'no. of servings', 'serving qty', 'serving quantity'],
+        ...['portionen', 'anzahl portionen', 'anzahl der portionen', 'portionenanzahl'],
+        ...['raciones', 'número de raciones', 'porciones', 'número de porciones'],
+        ...['portions', 'nombre de portions', 'nb portions', 'nb de portions'],
+        ...['порции', 'порций', 'количество порций', 'кол-во порций', 'число порций'],
       ],
       time: ['time', 'uhrzeit', 'zeit', 'hora', 'heure', 'время'],
       notes: [
