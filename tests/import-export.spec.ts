@@ -74,6 +74,7 @@ test('years from another tracker are imported into the diary, and existing days 
   await page.getByRole('button', { name: 'Preview', exact: true }).click();
   await expect(page.getByText('Unmapped Meal Labels')).toBeVisible();
   await expect(page.getByText(`Row 4: Skipped: can't read Date "31/31/2026".`)).toBeVisible();
+  await expect(page.getByText('Range: March 5, 2026 →')).toBeVisible();
   await expect(page.getByText('1 day(s) already have entries')).toBeVisible();
   await page.getByRole('radio', { name: /^Merge/ }).check();
   // The browser sends the request again by itself, and the person reads what the first one did.

@@ -280,6 +280,8 @@ test.each([
   ['Date,Name,Calories\n3/5/2026,Oats,"1,370"', ['2026-03-05', 1370]],
   ['Date,Name,Energy (kJ)\n3/5/2026,Oats,4184\n25/5/2026,x,1', ['2026-05-03', 1000]],
   ['Date,Name,Энергия (кДж)\n25/5/2026,Oats,4184', ['2026-05-25', 1000]],
+  ['Date,Name,Calories\n3/2/2026,Oats,370\n5/3/26,x,1', ['2026-02-03', 370]],
+  ['Date,Name,Calories\n3/2/2026,Oats,370\n3/3/26,x,1', ['2026-03-02', 370]],
   ['Date,Name,Calories\n46086,Oats,370', ['2026-03-05', 370]],
 ])('%j, for somebody whose dates begin with the month', (text, [date, calories]) => {
   const [first] = all('spreadsheet', text, true).items;

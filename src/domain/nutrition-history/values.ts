@@ -1,6 +1,7 @@
 import { knownUnit } from '../amount-said';
 import { addDays, isDateKey } from '../dates';
 import { lookupOffUnit } from '../food-sources/off-units';
+import { DAYS_A_WEEK } from '../lengths-of-time';
 import type { DateKey } from '../records';
 import { foldSearchText } from '../search';
 import { unitBasis } from '../units';
@@ -72,8 +73,9 @@ const WEEKDAY = /^\p{L}+[.,]*\s+(?=\d)/u;
 /**
  * Returns a function that reads the dates of a file: 2026-03-05, 05.03.2026, 3/5/2026, "5 March",
  * or 46086, which is how spreadsheets store a day. Whether the day or the month comes first follows
- * from all dates together. If they leave it open, `monthFirst` decides. A date without a year is the
- * last one until `today`, and a weekday alone is one of the last week.
+ * from all dates together. If they leave it open, `monthFirst` decides, unless that means days that are
+ * still far away. A date without a year is the last one until `today`, and a weekday alone is one of the
+ * last week.
  */
 export function dateReader(
   cells: readonly string[],
@@ -84,15 +86,10 @@ export function dateReader(
       text.trim().replace(WEEKDAY, ''),
     );
   const ofWeekday = weekdayReader(cells, today);
-  let startsWithMonth = monthFirst;
-  for (const cell of cells) {
-    const [, first, sign, second] = parts(cell) ?? [];
-    // Dates with full stops begin with the day everywhere.
-    if (Number(first) > 12 || sign === '.') startsWithMonth = false;
-    else if (Number(second) > 12) startsWithMonth = true;
-    else continue;
-    break;
-  }
+  const numbers = [...new Set(cells)].flatMap((cell) => {
+    const [, first, sign, second, year] = parts(cell) ?? [];
+    return first ? [{ first, sign, second, year }] : [];
+  });
   function dateOf(year = '', month = '', day = ''): DateKey | undefined {
     const rest = `-${month.padStart(2, '0')}-${day.padStart(2, '0')}`;
     const thisYear = today.slice(0, 4);
@@ -100,13 +97,30 @@ export function dateReader(
     const key = (year ? year.padStart(4, '20') : last) + rest;
     return isDateKey(key) ? key : undefined;
   }
+  const inOrder = (isMonthFirst: boolean, { first, second, year }: (typeof numbers)[number]) =>
+    isMonthFirst ? dateOf(year, first, second) : dateOf(year, second, first);
+
+  function isMonthFirst(): boolean {
+    // Dates with full stops begin with the day everywhere.
+    const telling = numbers.find(
+      ({ first, sign, second }) => sign === '.' || Number(first) > 12 || Number(second) > 12,
+    );
+    if (telling) return telling.sign !== '.' && Number(telling.first) <= 12;
+    // People plan some meals, but not those of next month.
+    const nextWeek = addDays(today, DAYS_A_WEEK);
+    const isLate = (order: boolean) =>
+      numbers.some((date) => (inOrder(order, date) ?? '') > nextWeek);
+    return isLate(monthFirst) && !isLate(!monthFirst) ? !monthFirst : monthFirst;
+  }
+  const startsWithMonth = isMonthFirst();
+
   return (text) => {
     const plain = text.trim().replace(WEEKDAY, '');
     if (/^[2-7]\d{4}$/.test(plain)) return addDays(DAY_0, Number(plain));
     const [, ...iso] = /^(\d{4})[-/.](\d{1,2})[-/.](\d{1,2})/.exec(plain) ?? [];
     if (iso.length) return dateOf(...(iso as [string, string, string]));
     const [, first, , second, year] = parts(plain) ?? [];
-    if (first) return startsWithMonth ? dateOf(year, first, second) : dateOf(year, second, first);
+    if (first) return inOrder(startsWithMonth, { first, second, year });
     const said = partsInWords(text);
     return said ? dateOf(said.year, said.month, said.day) : ofWeekday(text);
   };
