@@ -67,6 +67,14 @@ function partsInWords(text: string) {
     : undefined;
 }
 
+/** The parts of "3/5/2026", whichever of them is the month. */
+interface InDigits {
+  first: string;
+  sign: string;
+  second: string;
+  year?: string;
+}
+
 /** Weekdays before a date, as in "Mo, 21.12.2026". */
 const WEEKDAY = /^\p{L}+[.,]*\s+(?=\d)/u;
 
@@ -81,15 +89,12 @@ export function dateReader(
   cells: readonly string[],
   { monthFirst, today }: { monthFirst: boolean; today: DateKey },
 ): (text: string) => DateKey | undefined {
-  const parts = (text: string) =>
-    /^(\d{1,2})([./-])\s?(\d{1,2})(?:\2\s?(\d{4}|\d{2})?)?(?![\d./-])/.exec(
+  const inDigits = (text: string) =>
+    /^(?<first>\d{1,2})(?<sign>[./-])\s?(?<second>\d{1,2})(?:\2\s?(?<year>\d{4}|\d{2})?)?(?![\d./-])/.exec(
       text.trim().replace(WEEKDAY, ''),
-    );
+    )?.groups as InDigits | undefined;
   const ofWeekday = weekdayReader(cells, today);
-  const numbers = [...new Set(cells)].flatMap((cell) => {
-    const [, first, sign, second, year] = parts(cell) ?? [];
-    return first ? [{ first, sign, second, year }] : [];
-  });
+  const numbers = [...new Set(cells)].flatMap((cell) => inDigits(cell) ?? []);
   function dateOf(year = '', month = '', day = ''): DateKey | undefined {
     const rest = `-${month.padStart(2, '0')}-${day.padStart(2, '0')}`;
     const thisYear = today.slice(0, 4);
@@ -97,7 +102,7 @@ export function dateReader(
     const key = (year ? year.padStart(4, '20') : last) + rest;
     return isDateKey(key) ? key : undefined;
   }
-  const inOrder = (isMonthFirst: boolean, { first, second, year }: (typeof numbers)[number]) =>
+  const inOrder = (isMonthFirst: boolean, { first, second, year }: InDigits) =>
     isMonthFirst ? dateOf(year, first, second) : dateOf(year, second, first);
 
   function isMonthFirst(): boolean {
@@ -119,8 +124,8 @@ export function dateReader(
     if (/^[2-7]\d{4}$/.test(plain)) return addDays(DAY_0, Number(plain));
     const [, ...iso] = /^(\d{4})[-/.](\d{1,2})[-/.](\d{1,2})/.exec(plain) ?? [];
     if (iso.length) return dateOf(...(iso as [string, string, string]));
-    const [, first, , second, year] = parts(plain) ?? [];
-    if (first) return inOrder(startsWithMonth, { first, second, year });
+    const date = inDigits(plain);
+    if (date) return inOrder(startsWithMonth, date);
     const said = partsInWords(text);
     return said ? dateOf(said.year, said.month, said.day) : ofWeekday(text);
   };
