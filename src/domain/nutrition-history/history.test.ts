@@ -348,8 +348,23 @@ test('lines about other lines are no food, whatever they are called', () => {
     'Goal',
     'Total del día',
     'Итого за неделю',
+    'Total du jour',
+    'Total journalier',
+    'Total déjeuner',
+    'Sous-total',
+    'Calories restantes',
+    "Total d'aujourd'hui",
+    'Total for 2 Jan',
+    'Итого за 2 января',
+    '∑',
+    'Left',
+    'Tagesbilanz',
+    'За день',
   ];
-  const foods = ['Total yogurt', 'Media luna', 'Rest vom Mittag'];
+  const foods = [
+    ...['Total yogurt', 'Media luna', 'Rest vom Mittag', 'Mars', 'Plat du jour', 'Petit déjeuner'],
+    ...['Restant du midi', 'Left-over pizza', 'Tagessuppe', 'Обед'],
+  ];
   const lines = [...sums, ...foods].map((name) => `;${name};900`).join('\n');
   const { items } = all('spreadsheet', `Date;Name;kcal\n2026-03-05;Oats;9\n${lines}`);
   expect(items.map(({ name }) => name)).toEqual(['Oats', ...foods]);

@@ -4,19 +4,35 @@ import { weekdayCalled } from './weekdays';
 const oneOf = (words: readonly string[]) => new RegExp(`^(${foldSearchText(words.join('|'))})$`);
 
 const SUM = oneOf([
-  '(sub)?total|sums?|Σ|average|avg|mean|goal|target|remaining',
-  '(Tages|Wochen|Zwischen|Gesamt)?(summe|total|gesamt|(durch)?schnitt|ziel)|(ins)?gesamt(kalorien)?|Ø|Mittelwert|übrig',
-  'total(es)?|suma|promedio|media|objetivo|restantes?|somme|moyenne',
-  'итого|всего|сумма|средне[ем]|цель|норма|осталось|остаток',
+  '(sub)?totals?|sums?|[Σ∑]|average|avg|mean|goal|target|remaining|left|balance|budget',
+  '(Tages|Wochen|Monats|Zwischen|Gesamt)?(summe|total|gesamt|(durch)?schnitt|ziel|bilanz|bedarf)',
+  '(ins)?gesamt(kalorien)?|Ø|Mittelwert|übrig|verbleibend',
+  'total(es)?|suma|promedio|media|objetivo|restantes?|quedan?|saldo',
+  'totaux|somme|moyenne|objectif|bilan|solde|cumul',
+  'итого|всего|сумма|средне[ем]|цель|норма|осталось|остаток|баланс',
 ]);
-/** What may stand beside such a word: "Summe Montag", "Total del día", "Итого за неделю". */
+/** What may stand beside such a word: "Summe Montag", "Total del día", "Итого за 2 января". */
 const BESIDE = oneOf([
-  'grand|for|of|the|per|day|daily|week|weekly|today|running|energy|calories|kcal|eaten',
-  'breakfast|lunch|dinner|snacks?',
-  'am|pro|des|Tag(es)?|Woche|heute|Kalorien|Frühstück|Mittag(essen)?|Abend(essen|brot)?',
-  'de|del|la|el|por|día|diari[oa]|semana|semanal|hoy|calorías|desayuno|almuerzo|comida|merienda|cena',
-  'за|в|на|день|дня|недел[юи]|сегодня|калори[ий]|ккал|завтрак|обед|ужин|перекусы?',
-  '\\d+',
+  'sub|grand|for|of|on|the|this|per|day|daily|week|weekly|today|so|far|running|energy|calories|kcal|eaten',
+  'breakfast|lunch|dinner|supper|snacks?|meals?',
+  'am|pro|des|der|für|Tag(es)?|Woche|heute|bisher|Kalorien|Frühstück|Mittag(essen)?|Abend(essen|brot)?',
+  'de|del|la|el|por|en|día|diari[oa]|semana|semanal|hoy|calorías|desayuno|almuerzo|comida|merienda|cena',
+  'sous|du|des|le|les|l|d|par|pour|jour(née)?|journali(er|ère)s?|quotidien(ne)?|semaine|aujourd|hui|repas',
+  'petit|déjeuner|dîner|souper|goûter|collation|matin|midi|soir',
+  'за|в|на|по|день|дн[яю]|сутки|недел[юи]|сегодня|калори[ий]|ккал|завтрака?|обеда?|ужина?|перекусы?',
+  '\\d+(st|nd|rd|th|er)?',
+  'jan(uary)?|feb(ruary)?|mar(ch)?|apr(il)?|may|june?|july?|aug(ust)?|sept?(ember)?|oct(ober)?',
+  'nov(ember)?|dec(ember)?|januar|februar|märz|mrz|mai|juni|juli|okt(ober)?|dez(ember)?',
+  'enero|febrero|marzo|abril|mayo|junio|julio|agosto|septiembre|octubre|noviembre|diciembre|ene|abr|ago|dic',
+  'janv(ier)?|févr(ier)?|mars|avr(il)?|juin|juil(let)?|août|septembre|octobre|novembre|décembre',
+  '(январ|феврал|апрел|июн|июл|сентябр|октябр|ноябр|декабр)[ья]|марта?|ма[йя]|августа?',
+  'янв|фев|апр|авг|сент?|окт|ноя|дек',
+]);
+/** Sums without such a word, as "За день". What is "restant" beside a meal may be left-overs. */
+const WHOLE = oneOf([
+  '(per|for the|whole) day|(pro|am|ganzer) Tag|(por|al|en el) día',
+  '(par|pour la|sur la) jour(née)?|(за|в|на) (весь )?(день|сутки)',
+  '((kilo)?calories|kcal)? ?restante?s?',
 ]);
 
 /**
@@ -24,10 +40,8 @@ const BESIDE = oneOf([
  * yogurt".
  */
 export function isSumName(name: string): boolean {
-  const words = foldSearchText(name).match(/[\p{L}\d]+/gu) ?? [];
+  const words = foldSearchText(name).match(/[\p{L}\d∑]+/gu) ?? [];
   const others = words.filter((word) => !SUM.test(word));
-  return (
-    others.length < words.length &&
-    others.every((word) => BESIDE.test(word) || weekdayCalled(word) >= 0)
-  );
+  const isPlain = others.every((word) => BESIDE.test(word) || weekdayCalled(word) >= 0);
+  return (isPlain && others.length < words.length) || WHOLE.test(words.join(' '));
 }
