@@ -14,17 +14,23 @@ export const FOOD_IMPORT_FIELDS = [
 export type Field = (typeof FOOD_IMPORT_FIELDS)[number];
 
 const { columns } = HISTORY_SOURCES.spreadsheet;
-/** What people call the fields of a food, beside the template's own names. */
-const TITLES = Object.entries({
-  name: columns.name,
-  brand: columns.brand,
-  barcode: ['ean', 'upc', 'gtin', 'strichcode', 'código de barras', 'code barres', 'штрихкод'],
-  portion: columns.quantity,
-  unit: columns.unit,
-  category: ['categories', 'kategorie', 'categoría', 'catégorie', 'категория'],
-} satisfies Record<Field, string[]>).map(
-  ([field, titles]) => [field, new Set([field, ...titles].map(plainTitle))] as const,
-);
+/** What people call the fields of a food, beside the template's own names. The surest ones come first. */
+const TITLES = (
+  [
+    ['name', columns.name],
+    ['brand', columns.brand],
+    [
+      'barcode',
+      ['ean', 'upc', 'gtin', 'strichcode', 'código de barras', 'code barres', 'штрихкод'],
+    ],
+    // Beside "Serving Size", the "Qty" of a food is how many packets are in the cupboard.
+    ['portion', columns.size],
+    ['portion', [...columns.quantity, ...columns.weight]],
+    ['servings', columns.servings],
+    ['unit', columns.unit],
+    ['category', ['categories', 'kategorie', 'categoría', 'catégorie', 'категория']],
+  ] satisfies [Field | 'servings', string[]][]
+).map(([field, titles]) => ({ field, titles: new Set([field, ...titles].map(plainTitle)) }));
 export const NUTRIENT_IDS = new Set(NUTRIMENTS.map(({ id }) => id));
 
 /** What a column contains. */
@@ -47,8 +53,8 @@ function columnCalled(title: string): Column | undefined {
   const nutrient = nutrientColumn(title);
   if (nutrient) return { ...nutrient, rank: nutrient.isPer100 ? 1 : nutrient.factor === 1 ? 2 : 3 };
   const { name, unit } = partsOfTitle(title);
-  const [id] = TITLES.find(([, titles]) => titles.has(name)) ?? [];
-  return id ? { id, factor: 1, unit, rank: 2 } : undefined;
+  const place = TITLES.findIndex(({ titles }) => titles.has(name));
+  return place < 0 ? undefined : { id: TITLES[place]!.field, factor: 1, unit, rank: 2 + place };
 }
 
 /** One value of a food, as its file states it. */

@@ -105,6 +105,16 @@ test.each([
   expect(unused.join()).toBe(left);
 });
 
+test.each([
+  ['Serving Size,Qty', '150 g,1', '150 g'],
+  ['Serving Size,Servings', '30 g,10', '30 g'],
+  ['Serving Size,Serving Qty', '1 g,150', '150 g'],
+  ['Servings', '2', '2 serving'],
+])('foods with the columns %s and %s are for %s', (titles, cells, expected) => {
+  const { valid } = parseFoodsCsv(`Name,Calories,${titles}\nRice,195,${cells}`, translate);
+  expect(valid.map(({ portion, unit }) => `${portion} ${unit}`)).toEqual([expected]);
+});
+
 test('foods whose barcode is there already are left out of an import', () => {
   const text = JSON.stringify([oats, { ...oats, barcode: 4711 }, { ...oats, barcode: ' 12 ' }]);
   const { valid, duplicates } = previewFoods(parseFoodsJson(text, translate), new Set(['12']));

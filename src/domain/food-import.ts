@@ -4,7 +4,6 @@ import {
   NUTRIENT_IDS,
   titleReader,
   type Field,
-  type Stated,
   type StatedFood,
 } from './food-columns';
 import { readingsOf } from './joint-columns';
@@ -66,12 +65,17 @@ const barcodeOf = (value: unknown) =>
 const isFigure = (id: string) => NUTRIENT_IDS.has(id) || id === 'portion';
 
 /** Reads a portion such as "30" or "30 g". */
-function portionIn(stated: Stated | undefined, decimal: DecimalSign) {
-  const { count, unit } = partsOfAmount(textOf(stated?.value));
-  const size = parseImportNumber(stated?.value, decimal);
-  return size === undefined && unit
-    ? { size: parseImportNumber(count, decimal), unit }
-    : { size, unit: stated?.unit };
+function portionIn(food: StatedFood, decimal: DecimalSign) {
+  const stated = food.get('portion');
+  const servings = parseImportNumber(food.get('servings')?.value, decimal);
+  if (!stated) return { size: servings, unit: servings && 'serving' };
+  const { count, unit } = partsOfAmount(textOf(stated.value));
+  const number = parseImportNumber(stated.value, decimal);
+  if (number !== undefined || !unit) return { size: number, unit: stated.unit };
+  const size = parseImportNumber(count, decimal);
+  // Nobody counts the energy of 1 g. So "1 g" and "150" are 150 g, but "30 g" and "10" are a packet.
+  const isTiny = size === 1 && (unitGrams(unitFromFile(unit)) ?? 2) <= 1;
+  return { size: isTiny && servings ? servings : size, unit };
 }
 
 function foodFrom(
@@ -85,7 +89,7 @@ function foodFrom(
   const text = (field: Field) => textOf(stated.get(field)?.value);
   if (!text('name')) return refuse(say('bulk_import.problems.no_name'));
 
-  const { size, unit: unitSaid } = portionIn(stated.get('portion'), decimal);
+  const { size, unit: unitSaid } = portionIn(stated, decimal);
   const unit = unitFromFile(text('unit') || unitSaid || 'g');
   const hundreds = ((size ?? 100) * (unitGrams(unit) ?? 0)) / 100;
   const figures = [...stated.values()]

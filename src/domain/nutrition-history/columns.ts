@@ -1,7 +1,9 @@
 import { nutrientColumn, partsOfTitle, plainTitle, type TitleParts } from '../column-titles';
 import { NUTRIMENTS } from '../nutrients';
 import { SaidError } from '../text-key';
+import { unitGrams } from '../units';
 import type { Columns, HistorySource } from './sources';
+import { unitFromFile } from './values';
 
 /** Finds the nutrients. If one has several columns, the one in its own unit comes first. */
 function nutrientsIn(titles: readonly string[], percentages: HistorySource['percentages'] = []) {
@@ -49,7 +51,6 @@ export function columnsOf(
     time: placeOf('time'),
     notes: placeOf('notes'),
     unit: placeOf('unit'),
-    servings: placeOf('servings'),
     deleted: placeOf('deleted'),
   };
   const isRead = new Set([
@@ -62,11 +63,21 @@ export function columnsOf(
   // The title of the amounts may be their unit alone: "Gramm".
   const isUnit = ({ name, unit }: TitleParts, at: number) =>
     unit && name === unit && !isRead.has(at);
-  const quantity = [...placesOf('quantity'), ...placesOf('servings'), parts.findIndex(isUnit)][0]!;
-  isRead.add(quantity);
+  const size = placeOf('size');
+  const amounts = (['quantity', 'servings', 'size', 'weight'] as const).flatMap(placesOf);
+  // "Serving Size" and "Qty" are a size and how many of it, but "Amount (g)" is all that was eaten.
+  const [count = -1] = [...placesOf('quantity'), ...placesOf('servings')];
+  const isCounted = size >= 0 && count >= 0 && !unitGrams(unitFromFile(parts[count]!.unit));
+  const quantity = isCounted ? size : (amounts[0] ?? parts.findIndex(isUnit));
+  const servings = isCounted ? count : placeOf('servings');
+  isRead.add(quantity).add(isCounted ? count : quantity);
   return {
     ...others,
     quantity,
+    /** How many servings were eaten. */
+    servings,
+    /** Whether the quantity is only the size of one serving. */
+    isCounted,
     nutrients,
     energy,
     date,

@@ -170,6 +170,22 @@ lundi 2 mars 2026;Dîner;Quiche;180;2093;500;17;30;34,5`,
 2026-03-02,Eggs,2,78,6.3,156`,
     [['02', '', 'Eggs', '2 serving', { calories: 156, proteins: 12.6 }]],
   ],
+  [
+    'the size of a serving beside their number',
+    `Date,Food,Serving Size,Serving Qty,Calories
+2026-03-02,Rice,1 g,150,195
+,Beans,100 g,1.5,195
+,Bread,slice,2,160
+,Soup,250 ml,400 ml,180
+,Peas,50,150,120`,
+    [
+      ['02', '', 'Rice', '150 g', { calories: 195 }],
+      ['02', '', 'Beans', '150 g', { calories: 195 }],
+      ['02', '', 'Bread', '2 slice', { calories: 160 }],
+      ['02', '', 'Soup', '400 ml', { calories: 180 }],
+      ['02', '', 'Peas', '150 serving', { calories: 120 }],
+    ],
+  ],
 ])('a table as people type it: %s', (_, table, expected) => {
   const found = read('spreadsheet', table).map(([date, ...others]) => [
     String(date).slice(8),

@@ -4,6 +4,7 @@ import type { TableRow, TextTable } from '../table';
 import type { Sentence } from '../text-key';
 import { decimalSign, saysNothing, writtenNumber } from '../written-numbers';
 import type { columnsOf } from './columns';
+import { amountReader, type Eaten } from './eaten';
 import { cellsOf, markForOne, type Cell } from './for-one';
 import type { HistorySource } from './sources';
 import { unitGrams } from '../units';
@@ -48,7 +49,8 @@ export function lineReader(
   }
   const figures = at.nutrients.map((column) => column.at);
   function* numbers() {
-    for (const text of cellsIn([...figures, at.quantity])) yield partsOfAmount(text).count;
+    for (const text of cellsIn([...figures, at.quantity, at.servings]))
+      yield partsOfAmount(text).count;
   }
   const decimal = decimalSign(numbers(), separator === ';' ? ',' : '.');
   const number = (text: string) => writtenNumber(text, decimal);
@@ -60,9 +62,8 @@ export function lineReader(
     const value = (number(count) ?? NaN) * (unit ? (unitFactor(unit, id) ?? NaN) : factor);
     return Number.isNaN(value) ? undefined : value;
   }
-  const counted = at.servings < 0 ? at.quantity : at.servings;
-  const timesOf = (cell: Cell) => number(partsOfAmount(cell(counted)).count) || 1;
-  const nutrients = markForOne(at.nutrients, rows, figure, timesOf);
+  const amounts = amountReader(at, number);
+  const nutrients = markForOne(at.nutrients, rows, figure, (cell) => amounts.eaten(cell).times);
   const energies = nutrients.filter(({ id }) => id === 'calories').map((column) => column.at);
   /** Returns the first energy that a line has. */
   const energyOf = (cell: Cell) => energies.map(cell).find((text) => !saysNothing(text)) ?? '';
@@ -84,21 +85,12 @@ export function lineReader(
     return !!cell(at.name) && !isGone && !isSum && !isRemark && !isExercise;
   }
 
-  function amountOf(cell: Cell) {
-    const { count, unit } = partsOfAmount(cell(at.quantity));
-    const called = unit || cell(at.unit) || at.unitOfAmounts || 'serving';
-    return { portion: number(count) || 1, unit: called };
-  }
-
-  const hundredsOf = ({ portion, unit }: ReturnType<typeof amountOf>) =>
-    (portion * (unitGrams(unitFromFile(unit)) ?? NaN)) / 100;
-
-  function nutritionOf(cell: Cell): NutritionMap {
+  function nutritionOf(cell: Cell, { portion, unit, times }: Eaten) {
     const nutrition: NutritionMap = {};
-    const hundreds = at.nutrients.some(({ isPer100 }) => isPer100) ? hundredsOf(amountOf(cell)) : 1;
+    const hundreds = (portion * (unitGrams(unitFromFile(unit)) ?? NaN)) / 100;
     for (const column of nutrients) {
-      const times = column.isPer100 ? hundreds : column.isForOne ? timesOf(cell) : 1;
-      const value = (figure(column, cell(column.at)) ?? -1) * times;
+      const factor = column.isPer100 ? hundreds : column.isForOne ? times : 1;
+      const value = (figure(column, cell(column.at)) ?? -1) * factor;
       if (value >= 0) nutrition[column.id] ??= Number(value.toFixed(4));
     }
     return nutrition;
@@ -107,7 +99,7 @@ export function lineReader(
   const readers = new Map<number, (text: string) => unknown>([
     [at.date, day],
     ...at.nutrients.map((column) => [column.at, (text: string) => figure(column, text)] as const),
-    [at.quantity, (text) => number(partsOfAmount(text).count)],
+    ...amounts.readers,
     [at.time, timeFromFile],
   ]);
   const unreadIn = (cell: Cell) =>
@@ -130,7 +122,8 @@ export function lineReader(
     if (!isFood(cell)) return { unread: [] };
 
     const unread = unreadIn(cell);
-    const nutrition = nutritionOf(cell);
+    const { times, ...amount } = amounts.eaten(cell);
+    const nutrition = nutritionOf(cell, { ...amount, times });
     const reason = unread.find(
       (column) =>
         column === at.date || (energies.includes(column) && nutrition.calories === undefined),
@@ -151,7 +144,7 @@ export function lineReader(
       meal,
       name: cell(at.name),
       brand: cell(at.brand) || (at.hasFoods ? '' : (source.brand ?? '')),
-      ...amountOf(cell),
+      ...amount,
       nutrition,
       time: timeFromFile(cell(at.time)) ?? '',
       notes: cell(at.notes),

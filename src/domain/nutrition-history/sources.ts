@@ -6,10 +6,14 @@ export interface Columns {
   name: string[];
   meal?: string[];
   brand?: string[];
-  /** The amount, such as "1.50", or "1.50 cup" with its unit. */
+  /** The amount, such as "1.50", or "1.50 cup" with its unit. Beside a size it counts servings. */
   quantity?: string[];
+  /** The size of one serving. Without another amount it is the amount. */
+  size?: string[];
+  /** The amount if there is nothing better. */
+  weight?: string[];
   unit?: string[];
-  /** How many servings were eaten. Without another amount they are the amount. */
+  /** How many servings were eaten. */
   servings?: string[];
   time?: string[];
   notes?: string[];
@@ -91,13 +95,17 @@ export const HISTORY_SOURCES = {
         ...['manufacturer', 'hersteller', 'fabricante', 'производитель'],
       ],
       quantity: [
-        ...['quantity', 'amount', 'qty', 'how much', 'portion size', 'serving size', 'servings'],
-        ...['menge', 'anzahl', 'wie viel', 'wieviel', 'portionsgröße'],
+        ...['quantity', 'amount', 'qty', 'how much', 'menge', 'anzahl', 'wie viel', 'wieviel'],
         ...['cantidad', 'cuánto', 'ración', 'porción', 'quantité', 'qté'],
         ...['количество', 'кол-во', 'сколько', 'порция', 'объём', 'portion'],
-        ...['вес порции', 'размер порции'],
-        ...['weight', 'gewicht', 'peso', 'poids', 'вес', 'масса', 'size'],
       ],
+      size: [
+        ...['serving size', 'portion size', 'portionsgröße', 'größe der portion'],
+        ...['tamaño de la porción', 'tamaño de la ración', 'tamaño de porción'],
+        ...['taille de la portion', 'taille de portion', 'poids de la portion'],
+        ...['вес порции', 'размер порции'],
+      ],
+      weight: ['weight', 'gewicht', 'peso', 'poids', 'вес', 'масса', 'size'],
       unit: [
         ...['unit', 'units', 'measure', 'einheit', 'einheiten', 'maßeinheit', 'unidad', 'unidades'],
         ...['unité', 'единица', 'единицы', 'единица измерения', 'ед. изм.', 'ед.'],
