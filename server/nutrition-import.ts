@@ -26,7 +26,7 @@ export interface HistoryImport {
   shownNames: string[];
   timezone: string;
   dateFormat: string;
-  /** The languages that the person reads. */
+  /** The languages that the person reads. The first is the one of the app. */
   languages: string[];
 }
 
@@ -81,7 +81,11 @@ async function read(history: HistoryImport): Promise<Read & Pick<HistoryImport, 
   if (isTooMuch(text)) refuse('server.too_much', 413);
   let found: Read;
   try {
-    const habits = { monthFirst: dateFormat === 'US', today: dateIn(timezone, Date.now()) };
+    const habits = {
+      monthFirst: dateFormat === 'US',
+      today: dateIn(timezone, Date.now()),
+      language: languages[0] ?? '',
+    };
     found = await unhurried(readHistory(source, text, habits));
   } catch (error) {
     return refuseFor(error);

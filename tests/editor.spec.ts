@@ -264,7 +264,9 @@ test('saving again after an error makes no second food', async ({ open, server }
   server.faults.answer('PUT /api/diary/:date', 400, { error: 'Not now' }, 1);
   await tap(page, 'Save');
   await expect(page.getByText('Save failed: Not now')).toBeVisible();
-  await field(page, /^Calories/).fill('76');
+  await field(page, /^Calories/).click();
+  await page.keyboard.insertText('318 kJ / 76 kcal');
+  await expect(field(page, /^Calories/)).toHaveValue('76');
   await tap(page, 'Save');
   await expect(breakfast(page)).toContainText(/Tofu.*76/s);
   expect(await server.anybody.get('/foods')).toMatchObject([

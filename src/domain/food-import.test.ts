@@ -115,6 +115,13 @@ test.each([
   expect(valid.map(({ portion, unit }) => `${portion} ${unit}`)).toEqual([expected]);
 });
 
+test('"1.483" kJ of a food are thousands where people write them so', () => {
+  const table = 'Name,Brennwert (kJ),Fett\nReis,1.483,1.125';
+  const energyIn = (language: string) =>
+    parseFoodsCsv(table, translate, language).valid[0]!.nutrition.calories;
+  expect(['de', 'en'].map(energyIn)).toEqual([354.4455, 0.3544]);
+});
+
 test('foods whose barcode is there already are left out of an import', () => {
   const text = JSON.stringify([oats, { ...oats, barcode: 4711 }, { ...oats, barcode: ' 12 ' }]);
   const { valid, duplicates } = previewFoods(parseFoodsJson(text, translate), new Set(['12']));

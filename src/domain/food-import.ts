@@ -13,7 +13,13 @@ import type { NutritionMap } from './records';
 import { readTable, runToEnd } from './table';
 import type { Say } from './text-key';
 import { unitGrams } from './units';
-import { decimalSign, saysNothing, writtenNumber, type DecimalSign } from './written-numbers';
+import {
+  saysNothing,
+  typedSigns,
+  writtenNumber,
+  type DecimalSign,
+  type DecimalSigns,
+} from './written-numbers';
 
 export interface ImportedFood {
   name: string;
@@ -83,20 +89,23 @@ function foodFrom(
   raw: unknown,
   row: number,
   say: Say,
-  decimal: DecimalSign,
+  signs: DecimalSigns,
 ): ImportedFood | FoodImportError {
   const refuse = (message: string) => ({ row, message, raw });
   const text = (field: Field) => textOf(stated.get(field)?.value);
   if (!text('name')) return refuse(say('bulk_import.problems.no_name'));
 
-  const { size, unit: unitSaid } = portionIn(stated, decimal);
+  const { size, unit: unitSaid } = portionIn(stated, signs.others);
   const unit = unitFromFile(text('unit') || unitSaid || 'g');
   const hundreds = ((size ?? 100) * (unitGrams(unit) ?? 0)) / 100;
   const figures = [...stated.values()]
     .filter(({ id }) => isFigure(id))
     .map((one) => ({
       ...one,
-      number: one.id === 'portion' ? size : parseImportNumber(one.value, decimal),
+      number:
+        one.id === 'portion'
+          ? size
+          : parseImportNumber(one.value, signs[one.id === 'calories' ? 'energy' : 'others']),
     }));
   const nutrition: NutritionMap = {};
   for (const { id, number, factor, isPer100 } of figures) {
@@ -138,13 +147,14 @@ function sorted(rows: (ImportedFood | FoodImportError)[], unused: string[]): Foo
   };
 }
 
-/** Finds the decimal sign that is used in the values. */
-const decimalIn = (foods: readonly StatedFood[], usual: DecimalSign) =>
-  decimalSign(
+/** Finds the decimal signs that are used in the values. */
+const signsIn = (foods: readonly StatedFood[], usual: DecimalSign, language = '') =>
+  typedSigns(
     foods.flatMap((food) =>
       [...food.values()].filter(({ id }) => isFigure(id)).map(({ value }) => String(value ?? '')),
     ),
     usual,
+    language,
   );
 
 export function parseFoodsJson(text: string, say: Say): FoodImportResult {
@@ -165,19 +175,20 @@ export function parseFoodsJson(text: string, say: Say): FoodImportResult {
     const inside = Object.entries(nutrition ?? {}).filter(([, value]) => value !== null);
     return new Map([...stated(Object.entries(fields)), ...stated(inside)]);
   });
-  const decimal = decimalIn(
+  const signs = signsIn(
     foods.filter((food) => !!food),
     '.',
   );
   const read = foods.map((food, place) =>
     food
-      ? foodFrom(food, list[place], place + 1, say, decimal)
+      ? foodFrom(food, list[place], place + 1, say, signs)
       : { row: place + 1, message: say('bulk_import.problems.no_object'), raw: list[place] },
   );
   return sorted(read, unused());
 }
 
-export function parseFoodsCsv(text: string, say: Say): FoodImportResult {
+/** Reads a table. `language` is the one of the app. */
+export function parseFoodsCsv(text: string, say: Say, language = ''): FoodImportResult {
   const table = runToEnd(readTable(text));
   if (!table.rows.length) return failed(say('bulk_import.problems.no_rows'), text);
   const found = [...readingsOf(table)].find(({ titles }) => {
@@ -193,9 +204,9 @@ export function parseFoodsCsv(text: string, say: Say): FoodImportResult {
   const foods = rows.map(({ cells }) =>
     stated(titles.map((title, at) => [title, cells[at] ?? ''])),
   );
-  const decimal = decimalIn(foods, separator === ';' ? ',' : '.');
+  const signs = signsIn(foods, separator === ';' ? ',' : '.', language);
   const read = rows.map(({ line, cells }, place) =>
-    foodFrom(foods[place]!, cells, line, say, decimal),
+    foodFrom(foods[place]!, cells, line, say, signs),
   );
   return sorted(read, unused());
 }

@@ -34,7 +34,7 @@ const ENOUGH = 200;
  * Finds the decimal sign of a file. Each number that can be read in one way only has a vote: "12,5" has one,
  * "1,370" has none. Without votes it is the usual sign.
  */
-export function decimalSign(cells: Iterable<string>, usual: DecimalSign): DecimalSign {
+export function decimalSign<Usual>(cells: Iterable<string>, usual: Usual): DecimalSign | Usual {
   const votes = { '.': 0, ',': 0 };
   for (const cell of cells) {
     if (!/[.,]/.test(cell)) continue;
@@ -46,6 +46,33 @@ export function decimalSign(cells: Iterable<string>, usual: DecimalSign): Decima
   }
   if (votes['.'] === votes[',']) return usual;
   return votes['.'] > votes[','] ? '.' : ',';
+}
+
+/** Whether people who read this language write 10,500 as "10.500". */
+function groupsWithPoints(language: string): boolean {
+  try {
+    return (10_500).toLocaleString(language) === '10.500';
+  } catch {
+    // A browser's language may be set to anything.
+    return false;
+  }
+}
+
+/** The decimal sign of the energy, and the one of all other values. */
+export type DecimalSigns = Record<'energy' | 'others', DecimalSign>;
+
+/**
+ * Finds the decimal signs of a table that somebody has typed. If nothing in it tells the sign, "1.050" is a
+ * usual energy where people group thousands so, but no usual weight.
+ */
+export function typedSigns(
+  cells: Iterable<string>,
+  usual: DecimalSign,
+  language: string,
+): DecimalSigns {
+  const sign = decimalSign(cells, undefined);
+  const others = sign ?? usual;
+  return { others, energy: sign ?? (groupsWithPoints(language) ? ',' : usual) };
 }
 
 /** Reads a number. The decimal sign of its file matters only where the number can be read in two ways. */

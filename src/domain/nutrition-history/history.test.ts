@@ -5,8 +5,8 @@ import { decodeText } from '../decode-text';
 import { runToEnd } from '../table';
 import { mealMeant, readHistory, unitFromFile, type HistorySourceId } from '.';
 
-const all = (id: HistorySourceId, text: string, monthFirst = false) =>
-  runToEnd(readHistory(id, text, { monthFirst, today: '2026-03-20' }));
+const all = (id: HistorySourceId, text: string, monthFirst = false, language = 'en') =>
+  runToEnd(readHistory(id, text, { monthFirst, today: '2026-03-20', language }));
 const read = (...asked: Parameters<typeof all>) =>
   all(...asked).items.map(({ date, meal, name, brand, portion, unit, nutrition }) => [
     date,
@@ -302,6 +302,21 @@ test.each([
 ])('%j, for somebody whose dates begin with the month', (text, [date, calories]) => {
   const [first] = all('spreadsheet', text, true).items;
   expect(first).toMatchObject({ date, nutrition: { calories } });
+});
+
+test.each([
+  ['de', 'Datum,Was,kcal,Fett\n2026-03-05,Pizza,1.050,1.125', 1050, 1.125],
+  ['de', 'Datum,Was,kcal,Fett\n2026-03-05,Pizza,1.050,7.5', 1.05, 7.5],
+  ['en', 'Date,Name,kcal,Fat\n2026-03-05,Pizza,1.050,1.125', 1.05, 1.125],
+  ['de', 'Datum,Was,kcal,Fett\n2026-03-05,Pizza,4.393 kJ / 1.050 kcal,9', 1050, 9],
+])('in %s, "1.050" kcal is read as people there write it: %j', (language, text, calories, fat) => {
+  const [item] = all('spreadsheet', text, false, language).items;
+  expect(item!.nutrition).toEqual({ calories, fat });
+});
+
+test('"1.050" kcal of another tracker has decimals in each language', () => {
+  const text = 'Date,Name,Calories\n03/05/2026,Tea,1.050';
+  expect(all('loseit', text, false, 'de').items[0]!.nutrition.calories).toBe(1.05);
 });
 
 test('everything in a file that can’t be read is reported', () => {

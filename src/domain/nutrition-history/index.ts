@@ -1,8 +1,7 @@
 import { readingsOf } from '../joint-columns';
-import type { DateKey } from '../records';
 import { readTable, type TextTable } from '../table';
 import { columnsOf } from './columns';
-import { lineReader, type HistoryItem, type Unread } from './lines';
+import { lineReader, type Habits, type HistoryItem, type Unread } from './lines';
 import { HISTORY_SOURCES, type HistorySource, type HistorySourceId } from './sources';
 
 export type { HistoryItem, Unread } from './lines';
@@ -32,7 +31,7 @@ function withTitles(source: HistorySource, table: TextTable) {
 export function* readHistory(
   id: HistorySourceId,
   text: string,
-  habits: { monthFirst: boolean; today: DateKey },
+  habits: Habits,
 ): Generator<void, History> {
   const source = HISTORY_SOURCES[id];
   const { columns, ...table } = withTitles(source, yield* readTable(text));

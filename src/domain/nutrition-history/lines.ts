@@ -1,8 +1,8 @@
-import { unitFactor } from '../column-titles';
+import { figureIn } from '../figure-in-text';
 import type { DateKey, NutritionMap } from '../records';
 import type { TableRow, TextTable } from '../table';
 import type { Sentence } from '../text-key';
-import { decimalSign, saysNothing, writtenNumber } from '../written-numbers';
+import { saysNothing, typedSigns, writtenNumber } from '../written-numbers';
 import type { columnsOf } from './columns';
 import { amountReader, type Eaten } from './eaten';
 import { cellsOf, markForOne, type Cell } from './for-one';
@@ -27,6 +27,14 @@ export interface HistoryItem {
   notes: string;
 }
 
+/** What the import needs to know about the person, because the file doesn't say it. */
+export interface Habits {
+  monthFirst: boolean;
+  today: DateKey;
+  /** The language of the app. */
+  language: string;
+}
+
 /** A cell that can't be read. The sentence says whether its line is imported all the same. */
 export interface Unread extends Sentence {
   line: number;
@@ -41,7 +49,7 @@ export function lineReader(
   source: HistorySource,
   table: TextTable,
   at: ReturnType<typeof columnsOf>,
-  { monthFirst, today }: { monthFirst: boolean; today: DateKey },
+  { monthFirst, today, language }: Habits,
 ) {
   const { titles, rows, separator } = table;
   function* cellsIn(columns: readonly number[]) {
@@ -52,15 +60,22 @@ export function lineReader(
     for (const text of cellsIn([...figures, at.quantity, at.servings]))
       yield partsOfAmount(text).count;
   }
-  const decimal = decimalSign(numbers(), separator === ';' ? ',' : '.');
+  const signs = typedSigns(
+    numbers(),
+    separator === ';' ? ',' : '.',
+    source.isTyped ? language : '',
+  );
+  const decimal = signs.others;
   const number = (text: string) => writtenNumber(text, decimal);
-  /** Reads "298", "~300" and "298 kcal" in the unit of the nutrient. */
+  /** Reads "298", "~300", "298 kcal" and "1247 kJ / 298 kcal" in the unit of the nutrient. */
   function figure({ id, factor }: (typeof at.nutrients)[number], text: string) {
-    const whole = number(text);
+    const sign = id === 'calories' ? signs.energy : decimal;
+    const whole = writtenNumber(text, sign);
     if (whole !== undefined) return whole * factor;
     const { count, unit } = partsOfAmount(text);
-    const value = (number(count) ?? NaN) * (unit ? (unitFactor(unit, id) ?? NaN) : factor);
-    return Number.isNaN(value) ? undefined : value;
+    const found = unit ? figureIn(text, id) : { count, factor };
+    const value = found && writtenNumber(found.count, sign);
+    return value === undefined ? undefined : value * found!.factor;
   }
   const amounts = amountReader(at, number);
   const nutrients = markForOne(at.nutrients, rows, figure, (cell) => amounts.eaten(cell).times);

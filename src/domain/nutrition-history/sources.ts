@@ -23,6 +23,8 @@ export interface Columns {
 
 export interface HistorySource {
   columns: Columns;
+  /** Whether people type such a table, so that its numbers are written as their language has it. */
+  isTyped?: true;
   /**
    * Whether dates such as 3/5/2026 begin with the month. If it is missing, the person's settings
    * decide.
@@ -44,6 +46,7 @@ export const HISTORY_SOURCES = {
   // People write the titles of their own spreadsheet in their own language. The surest ones come
   // first: in "Gewicht; Menge" the amount is the second.
   spreadsheet: {
+    isTyped: true,
     columns: {
       date: [
         ...['date', 'datum', 'fecha', 'дата'],

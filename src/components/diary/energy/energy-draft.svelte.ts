@@ -1,6 +1,7 @@
 import { settings } from '@/app/settings';
 import { readNumber } from '@/domain/arithmetic';
 import { QUICK_CALORIES, type QuickCalories } from '@/domain/entry';
+import { valueIn } from '@/domain/figure-in-text';
 import { Nutrition } from '@/domain/nutrition';
 import type { DiaryItem } from '@/domain/records';
 import { timeOfDayText } from '@/domain/time-of-day';
@@ -32,7 +33,7 @@ export class EnergyDraft {
 
   /** Returns what was typed, or null if the energy is missing. */
   read(): QuickCalories | null {
-    const typed = readNumber(this.energy);
+    const typed = readNumber(valueIn(this.energy, this.unit === 'kJ' ? 'kilojoules' : 'calories'));
     const inKcal = this.unit === 'kJ' ? Nutrition.kjToKcal(typed) : Math.round(typed);
     const kcal = this.energy === this.#shown ? this.item!.nutrition.calories! : inKcal;
     if (!(Math.round(kcal) > 0)) return null;

@@ -7,6 +7,8 @@ import { EnergyDraft } from './energy-draft.svelte';
 test.each([
   ['kJ', '1000', { calories: 239.0057 }],
   ['kcal', '240,5', { calories: 241 }],
+  ['kcal', '1483 kJ / 357 kcal', { calories: 357 }],
+  ['kJ', '1000 kJ / 239 kcal', { calories: 239.0057 }],
   ['kcal', '0.4', null],
   ['kJ', '-5', null],
   ['kcal', 'x', null],
