@@ -9,9 +9,14 @@ const LAST_WORD =
 /** "kcal/100 g", "Kalorien (pro 100 g)" and "ккал на 100 г". */
 const PER_100 =
   /[\s/([]*(?:pro|je|per|por|cada|pour|на|в)?[\s/]*100(?!\d) ?(?:(?:g|ml|г|мл)\p{L}*)?[\s)\]]*/u;
-/** Words that don't change what a column contains: "davon Zucker", "Total Fat", "Ккал всего". */
+/** "Calories per serving", "kcal/Stück" and "Калорий в 1 шт". */
+const PER_SERVING =
+  /[\s/([]+(?:(?:per|a|pro|je|por|par|на|за|в) |(?<=\/ ?))(?:1 )?(serving|portion|porcion|racion|порци[юи])[\s.)\]]*$/u;
+const PER_PIECE =
+  /[\s/([]+(?:each|(?:(?:per|a|pro|je|por|par|за|в|на) |(?<=\/ ?))(?:1 )?(?:piece|pc|unit|item|stuck|stk|st|einheit|unidad|ud|pieza|unite|шт|штук[уе]))[\s.)\]]*$/u;
+/** Words that don't change what a column contains: "davon Zucker", "Total Fat", "Ккал всего", "Grams eaten". */
 const PLAIN_WORDS =
-  /^(davon|of which|dont|de l[ao]s cuales|в т ?ч|в том числе|из них) | (total(es)?|gesamt|insgesamt|всего|итого)$|^(total(es)?|gesamt|всего) /g;
+  /^(davon|of which|dont|de l[ao]s cuales|в т ?ч|в том числе|из них) | (total(es)?|gesamt|insgesamt|всего|итого|eaten|consumed|gegessen|aprox|approx|примерно)$|^(total(es)?|gesamt|всего) /g;
 
 export interface TitleParts {
   /** The title without its unit, in the form in which titles are compared. */
@@ -20,6 +25,8 @@ export interface TitleParts {
   unit: string;
   /** Whether the values are for 100 g or 100 ml. */
   isPer100: boolean;
+  /** What else the values are for. */
+  per?: 'serving' | 'piece';
 }
 
 /** "Alcohol (units)" has a unit, too, although nobody can convert it. */
@@ -37,8 +44,11 @@ export const plainTitle = (title: string) =>
  */
 export function partsOfTitle(title: string): TitleParts {
   const text = foldSearchText(title.replace(/([a-z]{2})([A-Z][a-z])/g, '$1 $2')).replace('μ', 'µ');
+  const per = PER_SERVING.test(text) ? 'serving' : PER_PIECE.test(text) ? 'piece' : undefined;
   // Of "(kcal/100 g)" the first bracket is left.
   const whole = text
+    .replace(PER_SERVING, '')
+    .replace(PER_PIECE, '')
     .replace(PER_100, ' ')
     .replace(/[([][^)\]]*$/, '$&)')
     .trim();
@@ -50,7 +60,7 @@ export function partsOfTitle(title: string): TitleParts {
   const last = symbol ?? (isUnit(word) ? word : '');
   const name = (last ? before : bare).replace(/ ?(\/| (&|and|und|y|et|и) ).*/, '');
   const unit = notes.findLast(isUnit) ?? (last || (isUnit(name) ? name : ''));
-  return { name, unit, isPer100: PER_100.test(text) };
+  return { name, unit, isPer100: PER_100.test(text), per };
 }
 
 /** What people call the nutrients in their own tables, beside the names that the app exports. */
@@ -157,6 +167,8 @@ export interface NutrientColumn {
   factor: number;
   /** Whether the values are for 100 g or 100 ml. */
   isPer100: boolean;
+  /** What else the values are for. */
+  per?: 'serving' | 'piece';
 }
 
 /** Returns the factor that converts a nutrient from a unit to its own, if that is possible. */
@@ -174,9 +186,9 @@ export function unitFactor(said: string, id: string): number | undefined {
  * can't be converted, such as "Fat (%)".
  */
 export function nutrientColumn(title: string): NutrientColumn | undefined {
-  const { name, unit, isPer100 } = partsOfTitle(title);
+  const { name, unit, isPer100, per } = partsOfTitle(title);
   const called = vitaminOf(name);
   const found = NUTRIENTS.find(({ names }) => names.test(called));
   const factor = found && unitFactor(unit, found.id);
-  return factor ? { id: found.id, factor, isPer100 } : undefined;
+  return factor ? { id: found.id, factor, isPer100, per } : undefined;
 }

@@ -52,8 +52,8 @@ function columnCalled(title: string): Column | undefined {
   if (isOwn) return { id: title, factor: 1, rank: 0 };
   const nutrient = nutrientColumn(title);
   if (nutrient) return { ...nutrient, rank: nutrient.isPer100 ? 1 : nutrient.factor === 1 ? 2 : 3 };
-  const { name, unit } = partsOfTitle(title);
-  const place = TITLES.findIndex(({ titles }) => titles.has(name));
+  const { name, unit, per } = partsOfTitle(title);
+  const place = per ? -1 : TITLES.findIndex(({ titles }) => titles.has(name));
   return place < 0 ? undefined : { id: TITLES[place]!.field, factor: 1, unit, rank: 2 + place };
 }
 

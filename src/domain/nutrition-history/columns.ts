@@ -1,9 +1,9 @@
 import { nutrientColumn, partsOfTitle, plainTitle, type TitleParts } from '../column-titles';
 import { NUTRIMENTS } from '../nutrients';
+import { foldSearchText } from '../search';
 import { SaidError } from '../text-key';
-import { unitGrams } from '../units';
+import { amountColumns } from './amount-columns';
 import type { Columns, HistorySource } from './sources';
-import { unitFromFile } from './values';
 
 /** Finds the nutrients. If one has several columns, the one in its own unit comes first. */
 function nutrientsIn(titles: readonly string[], percentages: HistorySource['percentages'] = []) {
@@ -15,10 +15,19 @@ function nutrientsIn(titles: readonly string[], percentages: HistorySource['perc
       { ...column, at, factor: percentages.includes(column.id) ? daily / 100 : column.factor },
     ];
   });
-  const rank = ({ isPer100, factor }: (typeof found)[number]) =>
-    Number(isPer100) * 2 + Number(factor !== 1);
+  const rank = ({ isPer100, per, factor }: (typeof found)[number]) =>
+    Number(isPer100 || !!per) * 2 + Number(factor !== 1);
   return found.sort((one, other) => rank(one) - rank(other));
 }
+
+const MEALS = [
+  'breakfast|frühstück|desayuno|petit[ -]déjeuner|завтрак',
+  'dinner|supper|tea|abendessen|abendbrot|cena|dîner|souper|ужин',
+].map((names) => new RegExp(`^(${foldSearchText(names)})$`));
+
+/** Whether each meal has a column, so that a line is a whole day and no food has its energy. */
+const isWide = (titles: readonly TitleParts[]) =>
+  MEALS.every((names) => titles.some(({ name }) => names.test(name)));
 
 /** Finds the columns of a file by their titles. A missing column has the place -1. */
 export function columnsOf(
@@ -29,7 +38,7 @@ export function columnsOf(
   const placesOf = (field: keyof Columns) =>
     (columns[field] ?? []).flatMap((title) => {
       const called = plainTitle(title);
-      const at = parts.findIndex(({ name }) => name === called);
+      const at = parts.findIndex(({ name, per }) => name === called && !per);
       return at < 0 ? [] : [at];
     });
   const placeOf = (field: keyof Columns) => placesOf(field)[0] ?? -1;
@@ -39,7 +48,7 @@ export function columnsOf(
   // In "Momento; Comida" the second one is the food, but in "Comida; Plato" the first is the meal.
   const [meal = -1, dish = -1] = placesOf('meal');
   const name = placesOf('name')[0] ?? dish;
-  if (date < 0 || energy < 0 || (name < 0 && meal < 0)) {
+  if (date < 0 || energy < 0 || (name < 0 && meal < 0) || isWide(parts)) {
     if (date >= 0 && energy >= 0 && onlyTotals)
       throw new SaidError('This file has only the totals of each day.', { key: onlyTotals });
     throw new SaidError('This file has no columns for the date, the name and the calories.', {
@@ -60,32 +69,25 @@ export function columnsOf(
     ...nutrients.map(({ at }) => at),
     ...Object.values(others),
   ]);
-  // The title of the amounts may be their unit alone: "Gramm".
-  const isUnit = ({ name, unit }: TitleParts, at: number) =>
-    unit && name === unit && !isRead.has(at);
-  const size = placeOf('size');
-  const amounts = (['quantity', 'servings', 'size', 'weight'] as const).flatMap(placesOf);
-  // "Serving Size" and "Qty" are a size and how many of it, but "Amount (g)" is all that was eaten.
-  const [count = -1] = [...placesOf('quantity'), ...placesOf('servings')];
-  const isCounted = size >= 0 && count >= 0 && !unitGrams(unitFromFile(parts[count]!.unit));
-  const quantity = isCounted ? size : (amounts[0] ?? parts.findIndex(isUnit));
-  const servings = isCounted ? count : placeOf('servings');
-  isRead.add(quantity).add(isCounted ? count : quantity);
+  const amounts = amountColumns({
+    titles: parts,
+    placesOf,
+    isFree: (at) => !isRead.has(at),
+    name,
+    needsWeight: nutrients.some(({ isPer100 }) => isPer100),
+  });
+  isRead.add(amounts.quantity);
+  if (amounts.isCounted) isRead.add(amounts.servings);
   return {
     ...others,
-    quantity,
-    /** How many servings were eaten. */
-    servings,
-    /** Whether the quantity is only the size of one serving. */
-    isCounted,
+    ...amounts,
+    unit: others.unit === amounts.quantity ? -1 : others.unit,
     nutrients,
     energy,
     date,
     meal,
     hasFoods: name >= 0,
     name: name < 0 ? meal : name,
-    /** The unit in the title of the amounts, such as "Menge (g)". */
-    unitOfAmounts: parts[quantity]?.unit ?? '',
     /** The titles of the columns that are not imported. */
     unused: titles.filter((title, at) => title.trim() && !isRead.has(at)),
   };

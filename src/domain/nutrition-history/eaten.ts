@@ -1,18 +1,28 @@
-import { unitGrams } from '../units';
+import { isWeight } from './amount-columns';
 import type { columnsOf } from './columns';
-import type { Cell } from './for-one';
-import { partsOfAmount, unitFromFile } from './values';
+import type { TableRow } from '../table';
+import { cellsOf, ENOUGH, type Cell, type ForOne } from './for-one';
+import { partsOfAmount } from './values';
 
 export interface Eaten {
   /** All that was eaten. */
   portion: number;
+  /** Empty if the table has none. */
   unit: string;
   /** How many pieces or servings that is. */
   times: number;
+  /** Whether nobody has counted them, so that `times` is a weight. */
+  isWeighed: boolean;
 }
 
-/** Nobody eats more servings of more than this many grams. */
+/** Nobody eats more servings than this. A larger number without a unit means grams. */
 const MOST_SERVINGS = 20;
+
+/** Returns by what the values for one piece or serving are multiplied. 150 g are one serving. */
+export function servingsIn({ times, isWeighed }: Eaten, forOne: ForOne): number {
+  if (forOne === 'proven') return times;
+  return !forOne || isWeighed || (forOne === 'serving' && times > MOST_SERVINGS) ? 1 : times;
+}
 
 /** Returns a function that finds out how much was eaten, and the functions that read its columns. */
 export function amountReader(
@@ -27,17 +37,38 @@ export function amountReader(
     const amount = partsOfSize(cell(at.quantity));
     const servings = at.servings < 0 ? amount : partsOfAmount(cell(at.servings));
     const [size = 1, times = 1] = [amount, servings].map(({ count }) => number(count) || 1);
-    const unit = amount.unit || cell(at.unit) || at.unitOfAmounts || 'serving';
-    if (!at.isCounted) return { portion: size, unit, times };
     // Beside a size of 100 g, "2" are two of it, but "300 g" and "300" are all that was eaten.
-    const isAll = !!unitGrams(unitFromFile(servings.unit)) || Math.min(size, times) > MOST_SERVINGS;
-    return isAll
-      ? { portion: times, unit: servings.unit || unit, times: times / size }
-      : { portion: Number((size * times).toFixed(4)), unit, times };
+    const isLarge = times > MOST_SERVINGS && (size > MOST_SERVINGS || !amount.unit);
+    const isAll = at.isCounted && (isLarge || isWeight(servings.unit));
+    const portion = isAll ? times : at.isCounted ? Number((size * times).toFixed(4)) : size;
+    // In a column called "Portion", 150 aren't portions.
+    const isPlausible = portion <= MOST_SERVINGS || isWeight(at.unitOfAmounts);
+    const unit =
+      (isAll ? servings : amount).unit || cell(at.unit) || (isPlausible ? at.unitOfAmounts : '');
+    return {
+      portion,
+      unit,
+      times: isAll ? times / size : times,
+      isWeighed: at.servings < 0 && isWeight(unit),
+    };
   }
   const readers = new Map([
     [at.isCounted ? at.servings : -1, (text: string) => number(partsOfAmount(text).count)],
     [at.quantity, (text: string) => number(partsOfSize(text).count)],
   ]);
-  return { eaten, readers };
+  /**
+   * Returns the largest number without a unit that still means servings. Where many numbers are large, people
+   * weigh their food, but not its eggs.
+   */
+  function mostServings(rows: readonly TableRow[]): number {
+    const plain = rows
+      .slice(0, ENOUGH)
+      .map(cellsOf)
+      .filter((cell) => cell(at.quantity))
+      .map(eaten)
+      .filter(({ unit }) => !unit);
+    const large = plain.filter(({ portion }) => portion > MOST_SERVINGS);
+    return large.length > plain.length / 4 ? 4 : MOST_SERVINGS;
+  }
+  return { eaten, mostServings, readers };
 }

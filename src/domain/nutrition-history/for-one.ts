@@ -10,23 +10,26 @@ export const cellsOf =
   (column) =>
     cells[column]?.trim() ?? '';
 
-/** This many lines show how two columns belong together. */
-const ENOUGH = 200;
+/** This many lines show what the columns of a table mean. */
+export const ENOUGH = 200;
 
 /** Whether two numbers are the same but for rounding. */
 const isAbout = (one: number, other: number) => Math.abs(one - other) <= 0.05 * other;
 
+/** What the values of a column are for, if that isn't all that was eaten. The amounts may prove it. */
+export type ForOne = 'serving' | 'piece' | 'proven' | undefined;
+
 /**
- * Tells which nutrients are for one piece or serving: "Calories" are, if "Total calories" are that many times
- * as much. So are the nutrients that have no totals and stand before those of the energy. Totals come first
- * in the list.
+ * Tells which nutrients are for one piece or serving. "Calories per serving" say so themselves. "Calories"
+ * are, if "Total calories" are as many times as much as was eaten. So are the nutrients without a total of
+ * their own that stand before the total energy. Totals come first in the list.
  */
 export function markForOne(
   columns: readonly Column[],
   rows: readonly TableRow[],
   figure: (column: Column, text: string) => number | undefined,
   timesOf: (cell: Cell) => number,
-): (Column & { isForOne: boolean })[] {
+): (Column & { forOne: ForOne })[] {
   const some = rows.slice(0, ENOUGH).map(cellsOf);
   function isTotal(column: Column, other: Column): boolean {
     let votes = 0;
@@ -37,16 +40,16 @@ export function markForOne(
     }
     return votes > 0;
   }
-  const whole = columns.filter(({ isPer100 }) => !isPer100);
-  const alike = (column: Column) => whole.filter(({ id }) => id === column.id);
-  const totalOf = (column: Column) => alike(column).find((other) => isTotal(column, other));
-  const totals = new Map(whole.map((column) => [column, totalOf(column)]));
-  const energy = whole
-    .map((column) => column.id === 'calories' && totals.get(column))
-    .find(Boolean);
-  const isBefore = (column: Column) =>
-    !!energy && whole.includes(column) && alike(column).length === 1 && column.at < energy.at;
-  return columns
-    .map((column) => ({ ...column, isForOne: !!totals.get(column) || isBefore(column) }))
-    .sort((one, other) => Number(one.isForOne) - Number(other.isForOne));
+  const alike = ({ id }: Column) => columns.filter((one) => one.id === id && !one.isPer100);
+  const said = columns.map((column) => {
+    const isProven = !column.isPer100 && alike(column).some((other) => isTotal(column, other));
+    return { ...column, forOne: isProven ? 'proven' : column.per } as Column & { forOne: ForOne };
+  });
+  const energies = said.filter(({ id, isPer100 }) => id === 'calories' && !isPer100);
+  const total = energies.find(({ forOne }) => !forOne)?.at ?? Infinity;
+  const usual = energies.find(({ forOne }) => forOne)?.forOne;
+  const isAlone = (column: Column) => alike(column).length === 1 && column.at < total;
+  return said
+    .map((column) => (isAlone(column) ? { ...column, forOne: column.forOne ?? usual } : column))
+    .sort((one, other) => Number(!!one.forOne) - Number(!!other.forOne));
 }

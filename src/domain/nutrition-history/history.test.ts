@@ -183,7 +183,51 @@ lundi 2 mars 2026;Dîner;Quiche;180;2093;500;17;30;34,5`,
       ['02', '', 'Beans', '150 g', { calories: 195 }],
       ['02', '', 'Bread', '2 slice', { calories: 160 }],
       ['02', '', 'Soup', '400 ml', { calories: 180 }],
-      ['02', '', 'Peas', '150 serving', { calories: 120 }],
+      ['02', '', 'Peas', '150 g', { calories: 120 }],
+    ],
+  ],
+  [
+    'German, with the energy of a portion, and numbers that can only be grams',
+    `Datum;Gewicht (kg);Essen;Portion;Menge;kcal pro Portion;Eiweiß
+02.03.2026;82,4;Reis;;150;195;4
+02.03.2026;;Chili;350 g;2;420;30`,
+    [
+      ['02', '', 'Reis', '150 g', { calories: 195, proteins: 4 }],
+      ['02', '', 'Chili', '700 g', { calories: 840, proteins: 60 }],
+    ],
+  ],
+  [
+    'French, with the energy of a piece, and a number that is a name in Spanish',
+    `Date;Aliment;Nombre;Calories/unité;Calories totales
+02/03/2026;Œuf;2;78;156
+02/03/2026;Madeleine;3;110;`,
+    [
+      ['02', '', 'Œuf', '2 serving', { calories: 156 }],
+      ['02', '', 'Madeleine', '3 serving', { calories: 330 }],
+    ],
+  ],
+  [
+    'Spanish, with units that are numbers',
+    `Fecha;Nombre;Unidades;Calorías por unidad
+02/03/2026;Croqueta;6;65`,
+    [['02', '', 'Croqueta', '6 unidades', { calories: 390 }]],
+  ],
+  [
+    'what was eaten, beside the values for 100 g',
+    `Date,Food,Grams eaten,kcal per 100g,Protein per 100g,kcal eaten
+2026-03-02,Oats,50,380,13,190`,
+    [['02', '', 'Oats', '50 grams', { calories: 190, proteins: 6.5 }]],
+  ],
+  [
+    'weighed food without a unit',
+    `Дата;Еда;Вес;Ккал
+02.03.2026;Рис;150;170
+;Масло;10;75
+;Яйцо;2;156`,
+    [
+      ['02', '', 'Рис', '150 g', { calories: 170 }],
+      ['02', '', 'Масло', '10 g', { calories: 75 }],
+      ['02', '', 'Яйцо', '2 serving', { calories: 156 }],
     ],
   ],
 ])('a table as people type it: %s', (_, table, expected) => {
@@ -403,6 +447,8 @@ test('lines about other lines are no food, whatever they are called', () => {
 
 test('a file with other content is refused', () => {
   expect(() => read('spreadsheet', 'Date,Steps\n2026-03-05,9000')).toThrow('no columns');
+  const days = 'Fecha;Desayuno;Comida;Cena;Calorías\n05/03/2026;Pan;Arroz;Sopa;1650';
+  expect(() => read('spreadsheet', days)).toThrow('no columns');
 });
 
 test('meals in a file are matched by their names', () => {

@@ -4,7 +4,7 @@ import type { TableRow, TextTable } from '../table';
 import type { Sentence } from '../text-key';
 import { saysNothing, typedSigns, writtenNumber } from '../written-numbers';
 import type { columnsOf } from './columns';
-import { amountReader, type Eaten } from './eaten';
+import { amountReader, servingsIn, type Eaten } from './eaten';
 import { cellsOf, markForOne, type Cell } from './for-one';
 import type { HistorySource } from './sources';
 import { unitGrams } from '../units';
@@ -79,6 +79,8 @@ export function lineReader(
   }
   const amounts = amountReader(at, number);
   const nutrients = markForOne(at.nutrients, rows, figure, (cell) => amounts.eaten(cell).times);
+  const isCounted = nutrients.some(({ forOne }) => forOne && forOne !== 'serving');
+  const mostServings = source.isTyped && !isCounted ? amounts.mostServings(rows) : Infinity;
   const energies = nutrients.filter(({ id }) => id === 'calories').map((column) => column.at);
   /** Returns the first energy that a line has. */
   const energyOf = (cell: Cell) => energies.map(cell).find((text) => !saysNothing(text)) ?? '';
@@ -100,11 +102,16 @@ export function lineReader(
     return !!cell(at.name) && !isGone && !isSum && !isRemark && !isExercise;
   }
 
-  function nutritionOf(cell: Cell, { portion, unit, times }: Eaten) {
+  function amountOf(cell: Cell): Eaten {
+    const amount = amounts.eaten(cell);
+    return { ...amount, unit: amount.unit || (amount.portion > mostServings ? 'g' : 'serving') };
+  }
+
+  function nutritionOf(cell: Cell, amount: Eaten) {
     const nutrition: NutritionMap = {};
-    const hundreds = (portion * (unitGrams(unitFromFile(unit)) ?? NaN)) / 100;
+    const hundreds = (amount.portion * (unitGrams(unitFromFile(amount.unit)) ?? NaN)) / 100;
     for (const column of nutrients) {
-      const factor = column.isPer100 ? hundreds : column.isForOne ? times : 1;
+      const factor = column.isPer100 ? hundreds : servingsIn(amount, column.forOne);
       const value = (figure(column, cell(column.at)) ?? -1) * factor;
       if (value >= 0) nutrition[column.id] ??= Number(value.toFixed(4));
     }
@@ -137,8 +144,8 @@ export function lineReader(
     if (!isFood(cell)) return { unread: [] };
 
     const unread = unreadIn(cell);
-    const { times, ...amount } = amounts.eaten(cell);
-    const nutrition = nutritionOf(cell, { ...amount, times });
+    const amount = amountOf(cell);
+    const nutrition = nutritionOf(cell, amount);
     const reason = unread.find(
       (column) =>
         column === at.date || (energies.includes(column) && nutrition.calories === undefined),
@@ -159,7 +166,8 @@ export function lineReader(
       meal,
       name: cell(at.name),
       brand: cell(at.brand) || (at.hasFoods ? '' : (source.brand ?? '')),
-      ...amount,
+      portion: amount.portion,
+      unit: amount.unit,
       nutrition,
       time: timeFromFile(cell(at.time)) ?? '',
       notes: cell(at.notes),

@@ -67,19 +67,12 @@ export const HISTORY_SOURCES = {
         ...['food eaten', 'product', 'what i ate', 'what', 'description', 'ingredient'],
         ...['lebensmittel', 'nahrungsmittel', 'gericht', 'speise', 'produkt', 'artikel', 'essen'],
         ...['bezeichnung', 'was gegessen', 'was', 'beschreibung', 'zutat'],
-        ...[
-          'nombre',
-          'alimento',
-          'alimentos',
-          'plato',
-          'producto',
-          'qué',
-          'qué comí',
-          'descripción',
-        ],
+        ...['alimento', 'alimentos', 'plato', 'producto', 'qué', 'qué comí', 'descripción'],
         ...['nom', 'aliment', 'aliments', 'plat', 'produit'],
         ...['название', 'наименование', 'продукт', 'продукты', 'блюдо', 'еда', 'название блюда'],
         ...['название продукта', 'наименование продукта', 'что', 'что ел', 'что съел', 'что съела'],
+        // In French it is a number.
+        'nombre',
       ],
       meal: [
         ...[
@@ -99,14 +92,14 @@ export const HISTORY_SOURCES = {
       ],
       quantity: [
         ...['quantity', 'amount', 'qty', 'how much', 'menge', 'anzahl', 'wie viel', 'wieviel'],
-        ...['cantidad', 'cuánto', 'ración', 'porción', 'quantité', 'qté'],
-        ...['количество', 'кол-во', 'сколько', 'порция', 'объём', 'portion'],
+        ...['cantidad', 'cuánto', 'quantité', 'qté', 'количество', 'кол-во', 'сколько', 'объём'],
+        ...['no.', 'nr.', 'nb', 'nbre', 'nombre', 'number', 'count', 'число', 'шт'],
       ],
       size: [
-        ...['serving size', 'portion size', 'portionsgröße', 'größe der portion'],
+        ...['serving size', 'portion size', 'serving', 'portionsgröße', 'größe der portion'],
         ...['tamaño de la porción', 'tamaño de la ración', 'tamaño de porción'],
         ...['taille de la portion', 'taille de portion', 'poids de la portion'],
-        ...['вес порции', 'размер порции'],
+        ...['вес порции', 'размер порции', 'portion', 'ración', 'porción', 'порция'],
       ],
       weight: ['weight', 'gewicht', 'peso', 'poids', 'вес', 'масса', 'size'],
       unit: [
@@ -116,8 +109,9 @@ export const HISTORY_SOURCES = {
       servings: [
         ...['servings', 'number of servings', 'no. of servings', 'serving qty', 'serving quantity'],
         ...['portionen', 'anzahl portionen', 'anzahl der portionen', 'portionenanzahl'],
-        ...['raciones', 'número de raciones', 'porciones', 'número de porciones'],
-        ...['portions', 'nombre de portions', 'nb portions', 'nb de portions'],
+        ...['raciones', 'número de raciones', 'nº de raciones', 'nº raciones'],
+        ...['porciones', 'número de porciones', 'nº de porciones', 'nº porciones'],
+        ...['portions', 'nombre de portions', 'nb portions', 'nb de portions', 'nº de portions'],
         ...['порции', 'порций', 'количество порций', 'кол-во порций', 'число порций'],
       ],
       time: ['time', 'uhrzeit', 'zeit', 'hora', 'heure', 'время'],
