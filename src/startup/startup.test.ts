@@ -59,4 +59,9 @@ test('a diary that shows today moves on half a minute after midnight, but anothe
   vi.setSystemTime(new Date(2026, 3, 2, 7));
   document.dispatchEvent(new Event('visibilitychange'));
   expect(get(currentDate)).toBe('2026-04-02');
+
+  // Timers stand still while a computer sleeps.
+  vi.setSystemTime(new Date(2026, 3, 3, 7));
+  vi.advanceTimersByTime(10_000);
+  expect(get(currentDate)).toBe('2026-04-03');
 });
