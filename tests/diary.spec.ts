@@ -105,6 +105,35 @@ test('a change shows at once, and a refused one comes back to be tried again', a
   await expect(page.getByText('Updated')).toBeVisible();
 });
 
+test('a note that is typed while its day loads is kept beside the stored one', async ({
+  open,
+  server,
+}) => {
+  const { page } = await open('web', { days: [{ date: yesterday, notes: 'Ran 5 km' }] });
+  const note = page.getByRole('textbox', { name: 'Day Notes' });
+  const arrive = server.faults.hold('GET /api/diary/:date');
+  await button(page, 'Previous Day').click();
+  await button(page, 'Day Notes').click();
+  await note.pressSequentially('Slept');
+  await note.blur();
+  await note.pressSequentially(' well');
+  arrive();
+  await note.blur();
+  await expect(note).toHaveValue('Ran 5 km\nSlept well');
+  await expect
+    .poll(async () => (await server.anybody.get(`/diary/${yesterday}`)).notes)
+    .toBe('Ran 5 km\nSlept well');
+
+  const arriveToo = server.faults.hold('GET /api/diary/:date');
+  await button(page, 'Previous Day').click();
+  await expect(note).toHaveValue('');
+  await button(page, 'Day Notes').click();
+  await button(page, 'Day Notes').click();
+  arriveToo();
+  await expect(meal(page, 'Breakfast')).toContainText('Tap to add food');
+  await expect(note).toBeVisible();
+});
+
 /** Comes back to the page. The diary then goes on to today, unless a sheet is open. */
 const lookAway = (page: Page) =>
   page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')));

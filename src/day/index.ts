@@ -22,6 +22,7 @@ export {
 export { addMealsAndWater } from './meals-and-water';
 export { foodOfEntry } from './food-of-entry';
 export {
+  addToDiaryNote,
   addWaterLog,
   changeWaterLog,
   removeWaterLog,

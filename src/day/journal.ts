@@ -2,7 +2,7 @@ import { get } from 'svelte/store';
 import { settings } from '@/app/settings';
 import { serverNowIso } from '@/db/clock';
 import { bodyStatChanges } from '@/domain/body-stats';
-import { addWater, changeWater, removeWater, setBodyStats, setNote } from '@/domain/day';
+import { addNote, addWater, changeWater, removeWater, setBodyStats, setNote } from '@/domain/day';
 import type { BodyStats, DateKey, WaterLog } from '@/domain/records';
 import { timeOfDayText } from '@/domain/time-of-day';
 import { timeToText } from '@/domain/time-text';
@@ -42,6 +42,11 @@ export async function removeWaterLog(uuid: string, when?: DateKey | null) {
 
 export async function saveDiaryNote(text: string, when?: DateKey | null) {
   await changeDay(when || get(currentDate), (day) => setNote(day, text));
+}
+
+/** Like `saveDiaryNote`, for words that were typed before the day's note could be seen. It is kept. */
+export async function addToDiaryNote(text: string, earlier: string, date: DateKey) {
+  await changeDay(date, (day) => addNote(day, text, earlier));
 }
 
 /**

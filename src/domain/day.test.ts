@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import {
+  addNote,
   changeIngredient,
   changeItem,
   clearMeal,
@@ -72,6 +73,15 @@ test.each([
   ['moving an empty meal', moveMeal(day, 2, 1, AT)],
   ['the same note', setNote(day, 'Fine \n')],
 ])('%s changes nothing', (_, same) => expect(same).toBe(day));
+
+test.each([
+  ['Slept well', '', 'Ran far\nSlept', 'Ran far\nSlept\nSlept well'],
+  ['Slept well', 'Slept ', 'Ran far\nSlept', 'Ran far\nSlept well'],
+  ['Slept well', 'Slept', 'Slept', 'Slept well'],
+  [' ', 'Slept', 'Ran far\nSlept', 'Ran far'],
+])('the words %j, first %j, are added to the note %j', (text, earlier, notes, both) => {
+  expect(addNote({ ...day, notes }, text, earlier).notes).toBe(both);
+});
 
 test('completed meals are listed once and in order', () => {
   const marked = markMeal(markMeal(markMeal(day, 2, true), 0, true), 2, true);

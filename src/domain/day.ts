@@ -1,5 +1,5 @@
 import { pickDiaryItemFields } from './entry';
-import { justAfter } from './merge-day';
+import { bothNotes, justAfter } from './merge-day';
 import {
   eachList,
   makeLists,
@@ -175,6 +175,16 @@ export function removeWater(day: DiaryDay, uuid: string): DiaryDay {
 export function setNote(day: DiaryDay, text: string): DiaryDay {
   const notes = text.trimEnd();
   return notes === (day.notes ?? '') ? day : { ...day, notes };
+}
+
+/**
+ * Adds words to the day's note, whose writer hasn't seen it. If `earlier` words of theirs are there
+ * already, the new ones take their place.
+ */
+export function addNote(day: DiaryDay, text: string, earlier: string): DiaryDay {
+  const [notes, own] = [day.notes ?? '', earlier.trimEnd()];
+  const others = own ? `\n${notes}\n`.replace(`\n${own}\n`, '\n').slice(1, -1) : notes;
+  return setNote(day, bothNotes(others, text.trimEnd()) ?? '');
 }
 
 export function setBodyStats(day: DiaryDay, values: BodyStats): DiaryDay {

@@ -1,7 +1,7 @@
 import { untrack } from 'svelte';
 import { on } from 'svelte/events';
 import { showError } from '@/app/notices';
-import { saveDiaryNote } from '@/day';
+import { addToDiaryNote, saveDiaryNote } from '@/day';
 import type { DateKey } from '@/domain/records';
 import { translate } from '@/i18n';
 import { getDay } from '../shown-day.svelte';
@@ -21,6 +21,11 @@ export class NoteDraft {
   /** The text that is being saved. It isn't saved twice, and what is typed meanwhile is saved after it. */
   #sent = $state.raw<Typed | null>(null);
   readonly isSaving = $derived(!!this.#sent);
+  /**
+   * What is begun in an empty field is added to the stored note, because the day may not have arrived
+   * yet. This is what was added so far. It is null if the person changes a note that they see.
+   */
+  #added: string | null = null;
 
   constructor() {
     $effect(() => {
@@ -36,15 +41,20 @@ export class NoteDraft {
     return typed?.date === this.#day.date ? typed.text : (this.#day.stored?.notes ?? '');
   }
   set text(text: string) {
-    this.#typed = { date: this.#day.date, text };
+    const { date } = this.#day;
+    if (this.#typed?.date !== date) this.#added = this.text ? null : '';
+    this.#typed = { date, text };
   }
 
   readonly save = async () => {
     const typed = this.#typed;
     if (!typed || typed === this.#sent) return;
     this.#sent = typed;
+    const { text, date } = typed;
+    const added = this.#added;
+    if (added !== null) this.#added = text;
     try {
-      await saveDiaryNote(typed.text, typed.date);
+      await (added === null ? saveDiaryNote(text, date) : addToDiaryNote(text, added, date));
       if (this.#typed === typed) this.#typed = null;
     } catch (error) {
       showError((error as Error).message || translate('diary.errors.note_save_failed'));
