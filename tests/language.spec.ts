@@ -54,3 +54,46 @@ test.describe('somebody with a German browser', () => {
     await expect(page.getByRole('heading', { name: 'Erstelle dein Konto' })).toBeVisible();
   });
 });
+
+/**
+ * Does what a browser does that translates the page: it puts an element in the place of each text,
+ * also of those that come later.
+ */
+function translate() {
+  function replace(text: Text) {
+    const isOver = text.parentElement?.closest('font, [translate="no"]');
+    if (isOver || !text.data.trim()) return;
+    const translation = document.createElement('font');
+    translation.textContent = `«${text.data}»`;
+    text.replaceWith(translation);
+  }
+  function look(place: Node) {
+    if (place instanceof Text) return replace(place);
+    const walk = document.createTreeWalker(place, NodeFilter.SHOW_TEXT);
+    const texts: Text[] = [];
+    while (walk.nextNode()) texts.push(walk.currentNode as Text);
+    texts.forEach(replace);
+  }
+  new MutationObserver((changes) => {
+    for (const { addedNodes } of changes) addedNodes.forEach(look);
+  }).observe(document.body, { childList: true, subtree: true });
+  look(document.body);
+}
+
+test('a page that the browser translates goes on showing what is true', async ({ open }) => {
+  const { page } = await open('web');
+  await expect(page.getByText('Today', { exact: true })).toBeVisible();
+  await page.evaluate(translate);
+  await expect(page.getByText('«Today»')).toBeVisible();
+  await page.getByRole('button', { name: 'Previous Day' }).click();
+  await expect(page.getByText('«Yesterday»')).toBeVisible();
+  await expect(page.getByText('Today')).toBeHidden();
+
+  const note = page.getByRole('textbox', { name: 'Day Notes' });
+  await page.getByRole('button', { name: 'Day Notes' }).click();
+  await note.fill('Slept');
+  await expect(page.getByText('«5 characters»')).toBeVisible();
+  await note.fill('');
+  await expect(page.getByText('5 characters')).toBeHidden();
+  await expect(page.locator('.icon font')).toHaveCount(0);
+});

@@ -38,6 +38,7 @@ import { followBackButton, followLinks } from './phone';
 import { followLanguage } from './language';
 import { followNews } from './news';
 import { followToday } from './today';
+import { followTranslation } from './translation';
 import { followWatches } from './watches';
 import { showApp } from './screen';
 import type { Step } from './steps';
@@ -66,6 +67,7 @@ export const steps: Step[] = [
   { name: 'double taps', run: guardDoubleTaps },
   { name: 'place of the keyboard', run: keepFocus },
   { name: 'buttons that are busy', run: speakBusyButtons },
+  { name: 'translation by the browser', in: ['web'], run: followTranslation },
   { name: 'day', run: installDay },
   { name: 'settings to the server', run: followSettings },
   { name: 'network of this phone', in: PHONE, run: followPhoneNetwork },
