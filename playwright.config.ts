@@ -10,7 +10,7 @@ const light = { launchOptions: { executablePath: CHROMIUM_SHELL || undefined, ar
 const firefox: Project = {
   name: 'firefox',
   testMatch: FIREFOX_JOURNEYS,
-  grepInvert: /@whole-browser|@webkit|@chromium/,
+  grepInvert: /@whole-browser|@scrollbars|@webkit|@chromium/,
   use: {
     browserName: 'firefox',
     channel: FIREFOX ? 'moz-firefox' : undefined,
@@ -52,7 +52,7 @@ export default defineConfig({
   projects: [
     {
       name: 'journeys',
-      grepInvert: /@whole-browser|@webkit/,
+      grepInvert: /@whole-browser|@scrollbars|@webkit/,
       use: light,
     },
     {
@@ -61,6 +61,14 @@ export default defineConfig({
       use: {
         channel: CHROMIUM ? undefined : 'chromium',
         launchOptions: { executablePath: CHROMIUM || undefined, args },
+      },
+    },
+    {
+      // Everywhere else the browser hides its scrollbars, which take room on most computers.
+      name: 'scrollbars',
+      grep: /@scrollbars/,
+      use: {
+        launchOptions: { ...light.launchOptions, ignoreDefaultArgs: ['--hide-scrollbars'] },
       },
     },
     // These two are here if somebody has asked for them, and the machine has them.

@@ -98,6 +98,44 @@ test('a long screen is printed to its end @chromium', async ({ open }) => {
   await expect.poll(length).toBeGreaterThan(3000);
 });
 
+test('no screen scrolls for nothing on a computer @scrollbars', async ({ open }) => {
+  const settings = { wellnessEnabled: true, garminEnabled: true };
+  const { page } = await open('web', { settings });
+  await page.setViewportSize({ width: 1440, height: 1000 });
+  // Each text is in a part of its screen that comes late.
+  for (const [path, text] of [
+    ['/', 'Overview'],
+    ['/foods', 'Sources'],
+    ['/wellness', 'Manage Providers'],
+    ['/statistics', 'Overlays'],
+    ['/goals', 'Preview'],
+    ['/settings', 'Appearance'],
+    ['/profile', 'Personal Info'],
+    ['/foods/edit/', 'Nutrition'],
+    ['/meal-editor/', 'Ingredients'],
+    ['/wizard', 'Get Started'],
+    ['/forgot-password', 'Reset Password'],
+    ['/reset-password', 'New Password'],
+    ['/accept-invite', 'Create Account'],
+  ] as const) {
+    await page.evaluate((hash) => (location.hash = hash), path);
+    await expect(page.getByRole('main').getByText(text).first()).toBeVisible();
+    const forNothing = await page.evaluate(() => {
+      const isCut = (area: Element) =>
+        area.scrollHeight > area.clientHeight || area.scrollWidth > area.clientWidth;
+      const main = document.querySelector('main')!;
+      const [isPageCut, isMainCut] = [document.documentElement, main].map(isCut);
+      // Columns scroll by themselves, so they must not make their screen longer.
+      for (const column of main.querySelectorAll<HTMLElement>('*')) {
+        const { position, overflowY } = getComputedStyle(column);
+        if (position === 'sticky' && overflowY === 'auto') column.style.maxHeight = '0';
+      }
+      return { window: isPageCut, screen: isMainCut && !isCut(main) };
+    });
+    expect.soft(forNothing, path).toEqual({ window: false, screen: false });
+  }
+});
+
 test('an element that gets the keyboard’s focus isn’t hidden by the header', async ({ open }) => {
   const { page } = await open('web');
   await page.evaluate(() => (location.hash = '#/settings'));
