@@ -35,6 +35,7 @@ const isUnit = (word: string) => !!lookupOffUnit(word) || !!knownUnit(word) || w
 /** Returns a title without unit in the form in which titles are compared. */
 export const plainTitle = (title: string) =>
   foldSearchText(title)
+    .replaceAll('’', "'")
     .replace(/[\s._-]+/g, ' ')
     .trim();
 
@@ -72,7 +73,7 @@ const NUTRIENT_NAMES: Record<string, string[]> = {
     'énergie|valeur énergétique',
     'калори(и|й|йность)|энергия|энерг(етическая)? ценность|энергоценность|ккал|кдж',
   ],
-  fat: ['fats?|f', 'Fette?', 'grasas?', 'lipides|lip|matières grasses|graisses', 'жиры?|ж'],
+  fat: ['fats?|f', 'Fette?', 'grasas?', 'lipides|lip|matières grasses|graisses|gras', 'жиры?|ж'],
   'saturated-fat': [
     'saturate(s|d|d fats?)|sat fats?',
     '(gesättigte|ges) (Fettsäuren|Fette?)|gesättigt',

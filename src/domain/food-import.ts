@@ -15,10 +15,10 @@ import type { Say } from './text-key';
 import { unitGrams } from './units';
 import {
   saysNothing,
-  typedSigns,
+  writingOf,
   writtenNumber,
   type DecimalSign,
-  type DecimalSigns,
+  type Writing,
 } from './written-numbers';
 
 export interface ImportedFood {
@@ -89,24 +89,25 @@ function foodFrom(
   raw: unknown,
   row: number,
   say: Say,
-  signs: DecimalSigns,
+  writing: Writing,
 ): ImportedFood | FoodImportError {
   const refuse = (message: string) => ({ row, message, raw });
   const text = (field: Field) => textOf(stated.get(field)?.value);
   if (!text('name')) return refuse(say('bulk_import.problems.no_name'));
 
-  const { size, unit: unitSaid } = portionIn(stated, signs.others);
+  const { size, unit: unitSaid } = portionIn(stated, writing.decimal);
   const unit = unitFromFile(text('unit') || unitSaid || 'g');
   const hundreds = ((size ?? 100) * (unitGrams(unit) ?? 0)) / 100;
   const figures = [...stated.values()]
     .filter(({ id }) => isFigure(id))
-    .map((one) => ({
-      ...one,
-      number:
-        one.id === 'portion'
-          ? size
-          : parseImportNumber(one.value, signs[one.id === 'calories' ? 'energy' : 'others']),
-    }));
+    .map((one) => {
+      const value =
+        one.id === 'calories' && typeof one.value === 'string'
+          ? writing.energy(one.value)
+          : one.value;
+      const number = one.id === 'portion' ? size : parseImportNumber(value, writing.decimal);
+      return { ...one, number };
+    });
   const nutrition: NutritionMap = {};
   for (const { id, number, factor, isPer100 } of figures) {
     const times = factor * ((isPer100 && hundreds) || 1);
@@ -147,9 +148,9 @@ function sorted(rows: (ImportedFood | FoodImportError)[], unused: string[]): Foo
   };
 }
 
-/** Finds the decimal signs that are used in the values. */
-const signsIn = (foods: readonly StatedFood[], usual: DecimalSign, language = '') =>
-  typedSigns(
+/** Finds out how the values are written. */
+const writingIn = (foods: readonly StatedFood[], usual: DecimalSign, language = '') =>
+  writingOf(
     foods.flatMap((food) =>
       [...food.values()].filter(({ id }) => isFigure(id)).map(({ value }) => String(value ?? '')),
     ),
@@ -175,13 +176,13 @@ export function parseFoodsJson(text: string, say: Say): FoodImportResult {
     const inside = Object.entries(nutrition ?? {}).filter(([, value]) => value !== null);
     return new Map([...stated(Object.entries(fields)), ...stated(inside)]);
   });
-  const signs = signsIn(
+  const writing = writingIn(
     foods.filter((food) => !!food),
     '.',
   );
   const read = foods.map((food, place) =>
     food
-      ? foodFrom(food, list[place], place + 1, say, signs)
+      ? foodFrom(food, list[place], place + 1, say, writing)
       : { row: place + 1, message: say('bulk_import.problems.no_object'), raw: list[place] },
   );
   return sorted(read, unused());
@@ -204,9 +205,9 @@ export function parseFoodsCsv(text: string, say: Say, language = ''): FoodImport
   const foods = rows.map(({ cells }) =>
     stated(titles.map((title, at) => [title, cells[at] ?? ''])),
   );
-  const signs = signsIn(foods, separator === ';' ? ',' : '.', language);
+  const writing = writingIn(foods, separator === ';' ? ',' : '.', language);
   const read = rows.map(({ line, cells }, place) =>
-    foodFrom(foods[place]!, cells, line, say, signs),
+    foodFrom(foods[place]!, cells, line, say, writing),
   );
   return sorted(read, unused());
 }

@@ -58,21 +58,24 @@ function groupsWithPoints(language: string): boolean {
   }
 }
 
-/** The decimal sign of the energy, and the one of all other values. */
-export type DecimalSigns = Record<'energy' | 'others', DecimalSign>;
+/** How the numbers in a table are written. */
+export interface Writing {
+  decimal: DecimalSign;
+  /** Returns an energy as `writtenNumber` reads it. */
+  energy: (text: string) => string;
+}
 
 /**
- * Finds the decimal signs of a table that somebody has typed. If nothing in it tells the sign, "1.050" is a
- * usual energy where people group thousands so, but no usual weight.
+ * Finds out how somebody has written the numbers in a table. If nothing in it tells the decimal sign, "1.050"
+ * is a usual energy where people group thousands so, but no usual weight.
  */
-export function typedSigns(
-  cells: Iterable<string>,
-  usual: DecimalSign,
-  language: string,
-): DecimalSigns {
+export function writingOf(cells: Iterable<string>, usual: DecimalSign, language: string): Writing {
   const sign = decimalSign(cells, undefined);
-  const others = sign ?? usual;
-  return { others, energy: sign ?? (groupsWithPoints(language) ? ',' : usual) };
+  const isGrouped = !sign && groupsWithPoints(language);
+  return {
+    decimal: sign ?? usual,
+    energy: (text) => (isGrouped ? text.replaceAll('.', '') : text),
+  };
 }
 
 /** Reads a number. The decimal sign of its file matters only where the number can be read in two ways. */

@@ -2,7 +2,7 @@ import { isWeight } from './amount-columns';
 import type { columnsOf } from './columns';
 import type { TableRow } from '../table';
 import { cellsOf, ENOUGH, type Cell, type ForOne } from './for-one';
-import { partsOfAmount } from './values';
+import { partsOfPortion } from './values';
 
 export interface Eaten {
   /** All that was eaten. */
@@ -30,12 +30,14 @@ export function amountReader(
   number: (text: string) => number | undefined,
 ) {
   /** Splits "150 g". Beside a number of servings, "g" alone is 1 g. */
-  const partsOfSize = (text: string) =>
-    at.isCounted && !/\d/.test(text) ? { count: '1', unit: text } : partsOfAmount(text);
+  function partsOfSize(text: string) {
+    const parts = partsOfPortion(text);
+    return at.isCounted && !parts.count && !/\d/.test(text) ? { count: '1', unit: text } : parts;
+  }
 
   function eaten(cell: Cell): Eaten {
     const amount = partsOfSize(cell(at.quantity));
-    const servings = at.servings < 0 ? amount : partsOfAmount(cell(at.servings));
+    const servings = at.servings < 0 ? amount : partsOfPortion(cell(at.servings));
     const [size = 1, times = 1] = [amount, servings].map(({ count }) => number(count) || 1);
     // Beside a size of 100 g, "2" are two of it, but "300 g" and "300" are all that was eaten.
     const isLarge = times > MOST_SERVINGS && (size > MOST_SERVINGS || !amount.unit);
@@ -53,7 +55,7 @@ export function amountReader(
     };
   }
   const readers = new Map([
-    [at.isCounted ? at.servings : -1, (text: string) => number(partsOfAmount(text).count)],
+    [at.isCounted ? at.servings : -1, (text: string) => number(partsOfPortion(text).count)],
     [at.quantity, (text: string) => number(partsOfSize(text).count)],
   ]);
   /**

@@ -123,8 +123,8 @@ Wann;Speise / Getränk;Gramm;kcal/100g
   ],
   [
     'units in the cells',
-    `Date,Time,Food,Serving,Energy (kcal),Carbs/Fat/Protein,Sodium (mg)
-Mon 02/03/26,8am,Toast,~60g,800 kJ,28g / 1.2g / 5g,0.3 g
+    `Date,Time,What I had,Serving,Energy (kcal),Carbs/Fat/Protein,Sodium (mg)
+Mon 02/03/26,8am,Toast,~60g,approx. 800 kJ,28g / 1.2g / 5g,<0.3 g
 Average,,,,950,,`,
     [
       [
@@ -266,6 +266,9 @@ test.each([
   ['1,250.50 g', '1250.5 g'],
   ['2.00 1/2 cup', '2 1/2 cup'],
   ['350g', '350 g'],
+  ['1/2', '0.5 serving'],
+  ['1 1/2 cups', '1.5 cups'],
+  ['½ Tasse', '0.5 Tasse'],
 ])('an amount of "%s" is %s', (written, amount) => {
   const file = `Day,Food Name,Amount,Energy (kcal)\n2026-03-05,Beer,"${written}",150`;
   expect(read('cronometer', file)[0]![3]).toBe(amount);
@@ -352,6 +355,7 @@ test.each([
   ['de', 'Datum,Was,kcal,Fett\n2026-03-05,Pizza,1.050,1.125', 1050, 1.125],
   ['de', 'Datum,Was,kcal,Fett\n2026-03-05,Pizza,1.050,7.5', 1.05, 7.5],
   ['en', 'Date,Name,kcal,Fat\n2026-03-05,Pizza,1.050,1.125', 1.05, 1.125],
+  ['es', 'Fecha,Platillo,kcal,Grasas\n2026-03-05,Tacos,"1,050",5', 1050, 5],
   ['de', 'Datum,Was,kcal,Fett\n2026-03-05,Pizza,4.393 kJ / 1.050 kcal,9', 1050, 9],
 ])('in %s, "1.050" kcal is read as people there write it: %j', (language, text, calories, fat) => {
   const [item] = all('spreadsheet', text, false, language).items;
@@ -371,7 +375,7 @@ test('everything in a file that can’t be read is reported', () => {
     '05.03.2026;Lunch;Soup;1;a lot;3;',
     '05.03.2026;Lunch;Bread;1;;;',
     '',
-    '05.03.2026;Lunch;Rice;1/2;130;abc;noon',
+    '05.03.2026;Lunch;Rice;some;130;abc;noon',
     '05.03.2026;Lunch;"Pasta;350 g;400;n/a;12:30',
     '05.03.2026;Lunch;"Tea; green";1;2;-;',
     ';;Remark;;;;',
@@ -388,7 +392,7 @@ test('everything in a file that can’t be read is reported', () => {
     '4 left_out Calories: a lot',
     '5 missing Calories: ',
     '7 without Fat (g): abc',
-    '7 without Quantity: 1/2',
+    '7 without Quantity: some',
     '7 without Time: noon',
   ]);
 });
@@ -434,6 +438,9 @@ test('lines about other lines are no food, whatever they are called', () => {
     '∑',
     'Left',
     'Tagesbilanz',
+    'Noch übrig',
+    'Me quedan',
+    'Reste',
     'За день',
   ];
   const foods = [

@@ -2,7 +2,7 @@ import { figureIn } from '../figure-in-text';
 import type { DateKey, NutritionMap } from '../records';
 import type { TableRow, TextTable } from '../table';
 import type { Sentence } from '../text-key';
-import { saysNothing, typedSigns, writtenNumber } from '../written-numbers';
+import { saysNothing, writingOf, writtenNumber } from '../written-numbers';
 import type { columnsOf } from './columns';
 import { amountReader, servingsIn, type Eaten } from './eaten';
 import { cellsOf, markForOne, type Cell } from './for-one';
@@ -60,21 +60,20 @@ export function lineReader(
     for (const text of cellsIn([...figures, at.quantity, at.servings]))
       yield partsOfAmount(text).count;
   }
-  const signs = typedSigns(
+  const { decimal, energy } = writingOf(
     numbers(),
     separator === ';' ? ',' : '.',
     source.isTyped ? language : '',
   );
-  const decimal = signs.others;
   const number = (text: string) => writtenNumber(text, decimal);
   /** Reads "298", "~300", "298 kcal" and "1247 kJ / 298 kcal" in the unit of the nutrient. */
-  function figure({ id, factor }: (typeof at.nutrients)[number], text: string) {
-    const sign = id === 'calories' ? signs.energy : decimal;
-    const whole = writtenNumber(text, sign);
+  function figure({ id, factor }: (typeof at.nutrients)[number], written: string) {
+    const text = id === 'calories' ? energy(written) : written;
+    const whole = number(text);
     if (whole !== undefined) return whole * factor;
     const { count, unit } = partsOfAmount(text);
     const found = unit ? figureIn(text, id) : { count, factor };
-    const value = found && writtenNumber(found.count, sign);
+    const value = found && number(found.count);
     return value === undefined ? undefined : value * found!.factor;
   }
   const amounts = amountReader(at, number);

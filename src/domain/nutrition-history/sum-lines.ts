@@ -15,8 +15,8 @@ const SUM = oneOf([
 const BESIDE = oneOf([
   'sub|grand|for|of|on|the|this|per|day|daily|week|weekly|today|so|far|running|energy|calories|kcal|eaten',
   'breakfast|lunch|dinner|supper|snacks?|meals?',
-  'am|pro|des|der|für|Tag(es)?|Woche|heute|bisher|Kalorien|Frühstück|Mittag(essen)?|Abend(essen|brot)?',
-  'de|del|la|el|por|en|día|diari[oa]|semana|semanal|hoy|calorías|desayuno|almuerzo|comida|merienda|cena',
+  'am|pro|des|der|für|noch|Tag(es)?|Woche|heute|bisher|Kalorien|Frühstück|Mittag(essen)?|Abend(essen|brot)?',
+  'de|del|la|el|me|por|en|día|diari[oa]|semana|semanal|hoy|calorías|desayuno|almuerzo|comida|merienda|cena',
   'sous|du|des|le|les|l|d|par|pour|jour(née)?|journali(er|ère)s?|quotidien(ne)?|semaine|aujourd|hui|repas',
   'petit|déjeuner|dîner|souper|goûter|collation|matin|midi|soir',
   'за|в|на|по|день|дн[яю]|сутки|недел[юи]|сегодня|калори[ий]|ккал|завтрака?|обеда?|ужина?|перекусы?',
@@ -28,11 +28,11 @@ const BESIDE = oneOf([
   '(январ|феврал|апрел|июн|июл|сентябр|октябр|ноябр|декабр)[ья]|марта?|ма[йя]|августа?',
   'янв|фев|апр|авг|сент?|окт|ноя|дек',
 ]);
-/** Sums without such a word, as "За день". What is "restant" beside a meal may be left-overs. */
+/** Sums without such a word, as "За день". What is a "Rest" or "restant" beside a meal may be left-overs. */
 const WHOLE = oneOf([
   '(per|for the|whole) day|(pro|am|ganzer) Tag|(por|al|en el) día',
   '(par|pour la|sur la) jour(née)?|(за|в|на) (весь )?(день|сутки)',
-  '((kilo)?calories|kcal)? ?restante?s?',
+  '((kilo)?calories|kcal)? ?restante?s?|reste?',
 ]);
 
 /**

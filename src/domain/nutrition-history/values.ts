@@ -1,4 +1,5 @@
 import { knownUnit } from '../amount-said';
+import { readNumber } from '../arithmetic';
 import { addDays, isDateKey } from '../dates';
 import { lookupOffUnit } from '../food-sources/off-units';
 import { DAYS_A_WEEK } from '../lengths-of-time';
@@ -10,10 +11,11 @@ import { weekdayReader } from './weekdays';
 /** A number with decimals, which ends at the next blank: "2.00 11.2 oz bottle" are two bottles. */
 const WITH_DECIMALS = /^([\d'’\s]*?[\d.,'’]*[.,]\d+)(?![\d.,'’])\s*(.*)$/;
 
-/** "ca. 300", "~300" */
-const ABOUT = /^\s*(~|≈|ca\.?|circa|около|прим\.)\s*(?=\d)/i;
+/** "ca. 300", "~300" and "< 0.5" */
+const ABOUT =
+  /^\s*([~≈<≤]|(ca|circa|about|around|approx|etwa|ungefähr|rund|aprox|un[ao]s|env|environ|около|примерно|прим)(?!\p{L})\.?)\s*(?=\d)/iu;
 
-/** Splits "1.50 cup" into number and unit. Fractions and "150-200 g" can't be read, so they have no number. */
+/** Splits "1.50 cup" into number and unit. "1/2" and "150-200 g" have no number here. */
 export function partsOfAmount(written: string): { count: string; unit: string } {
   const text = written.replace(ABOUT, '');
   const [, count = '', unit = ''] =
@@ -21,6 +23,18 @@ export function partsOfAmount(written: string): { count: string; unit: string } 
     /^([\d.,'’\s]*\d)(?![\d\s]*(?:\/|[-–]\s*\d))\s*(.*)$/.exec(text) ??
     [];
   return { count, unit };
+}
+
+/** "1/2", "1 1/2" and "½", but not "12/5/30" */
+const FRACTION = /^\s*(?:(?:\d+\s+)?\d{1,2}\/\d{1,2}|\d*\s?[¼-¾⅐-⅞])(?![\d/.,])/;
+
+/** Splits an amount that may be a fraction: "1 1/2 cups". */
+export function partsOfPortion(text: string): { count: string; unit: string } {
+  const [fraction] = FRACTION.exec(text) ?? [];
+  if (!fraction) return partsOfAmount(text);
+  // A decimal sign would count as the one of the file.
+  const count = `${Math.round(readNumber(fraction) * 10_000)}e-4`;
+  return { count, unit: text.slice(fraction.length).trim() };
 }
 
 /** What people write behind a unit, as in "250 ml (1 glass)". */
