@@ -71,7 +71,7 @@ const NUTRIENT_NAMES: Record<string, string[]> = {
     'Kalorien|Energie|Energiewert|Brennwert',
     'calorías|energía|valor (energético|calórico)',
     'énergie|valeur énergétique',
-    'калори(и|й|йность)|энергия|энерг(етическая)? ценность|энергоценность|ккал|кдж',
+    'калори(и|й|йность)|энергия|энерг(етическая)? ценность|энергоценность|ккал|кдж|к',
   ],
   fat: ['fats?|f', 'Fette?', 'grasas?', 'lipides|lip|matières grasses|graisses|gras', 'жиры?|ж'],
   'saturated-fat': [

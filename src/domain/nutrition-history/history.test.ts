@@ -345,6 +345,8 @@ test.each([
   ['Date,Name,Энергия (кДж)\n25/5/2026,Oats,4184', ['2026-05-25', 1000]],
   ['Date,Name,Calories\n3/2/2026,Oats,370\n5/3/26,x,1', ['2026-02-03', 370]],
   ['Date,Name,Calories\n3/2/2026,Oats,370\n3/3/26,x,1', ['2026-03-02', 370]],
+  ['Date,Name,Calories\n1/12/2025,Oats,370\n2/12/2025,x,1\n4/12/2025,x,1', ['2025-12-01', 370]],
+  ['Date,Name,Calories\n12/1/2025,Oats,370\n12/2/2025,x,1\n12/4/2025,x,1', ['2025-12-01', 370]],
   ['Date,Name,Calories\n46086,Oats,370', ['2026-03-05', 370]],
 ])('%j, for somebody whose dates begin with the month', (text, [date, calories]) => {
   const [first] = all('spreadsheet', text, true).items;

@@ -96,7 +96,7 @@ const WEEKDAY = /^\p{L}+[.,]*\s+(?=\d)/u;
  * Returns a function that reads the dates of a file: 2026-03-05, 05.03.2026, 3/5/2026, "5 March",
  * or 46086, which is how spreadsheets store a day. Whether the day or the month comes first follows
  * from all dates together. If they leave it open, `monthFirst` decides, unless that means days that are
- * still far away. A date without a year is the last one until `today`, and a weekday alone is one of the
+ * still far away or months apart. A date without a year is the last one until `today`, and a weekday alone is one of the
  * last week.
  */
 export function dateReader(
@@ -125,11 +125,14 @@ export function dateReader(
       ({ first, sign, second }) => sign === '.' || Number(first) > 12 || Number(second) > 12,
     );
     if (telling) return telling.sign !== '.' && Number(telling.first) <= 12;
-    // People plan some meals, but not those of next month.
+    // People log most days, and plan only the next ones. In the wrong order, neighbours are months apart.
     const nextWeek = addDays(today, DAYS_A_WEEK);
-    const isLate = (order: boolean) =>
-      numbers.some((date) => (inOrder(order, date) ?? '') > nextWeek);
-    return isLate(monthFirst) && !isLate(!monthFirst) ? !monthFirst : monthFirst;
+    function oddity(order: boolean): number {
+      const dates = numbers.flatMap((date) => inOrder(order, date) ?? []).sort();
+      const hasGap = dates.some((date, at) => at && date > addDays(dates[at - 1]!, DAYS_A_WEEK));
+      return Number(dates.at(-1)! > nextWeek) * 2 + Number(hasGap);
+    }
+    return oddity(monthFirst) > oddity(!monthFirst) ? !monthFirst : monthFirst;
   }
   const startsWithMonth = isMonthFirst();
 
