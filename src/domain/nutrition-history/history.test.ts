@@ -454,6 +454,19 @@ test('lines about other lines are no food, whatever they are called', () => {
   expect(items.map(({ name }) => name)).toEqual(['Oats', ...foods]);
 });
 
+test('a sum is no food on lines with a date, a meal and an amount either, but "Total" may be cereals', () => {
+  const file = `Date,Meal,Food,Amount,Calories
+2026-03-05,Lunch,Soup,300 g,220
+2026-03-05,Lunch,Bread,50 g,130
+2026-03-05,Lunch,Total,350 g,350
+2026-03-05,Dinner,Pizza,1,900
+2026-03-05,Dinner,Total dinner,1,900
+2026-03-05,Daily,Total,2,1250
+2026-03-05,Snack,Total,30 g,100`;
+  const { items } = all('spreadsheet', file);
+  expect(items.map(({ name }) => name)).toEqual(['Soup', 'Bread', 'Pizza', 'Total']);
+});
+
 test('a file with other content is refused', () => {
   expect(() => read('spreadsheet', 'Date,Steps\n2026-03-05,9000')).toThrow('no columns');
   const days = 'Fecha;Desayuno;Comida;Cena;Calorías\n05/03/2026;Pan;Arroz;Sopa;1650';

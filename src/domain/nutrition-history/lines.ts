@@ -8,7 +8,7 @@ import { amountReader, servingsIn, type Eaten } from './eaten';
 import { cellsOf, markForOne, type Cell } from './for-one';
 import type { HistorySource } from './sources';
 import { unitGrams } from '../units';
-import { isSumName } from './sum-lines';
+import { energySums, isBrand, isSumName } from './sum-lines';
 import { dateReader, partsOfAmount, timeFromFile, unitFromFile } from './values';
 
 /** One entry of the other tracker. */
@@ -93,9 +93,11 @@ export function lineReader(
 
   function isFood(cell: Cell): boolean {
     const isGone = /^(true|1|yes)$/i.test(cell(at.deleted));
-    // On a line with a date, a food may have such a name. It then has an amount or a meal.
-    const isNamed = at.hasFoods && !saysNothing(cell(at.date));
-    const isSum = isSumName(cell(at.name)) && !(isNamed && (cell(at.quantity) || cell(at.meal)));
+    // On a line with a date, a food may have such a name. It then has an amount, or a tracker's meal.
+    const isNamed = source.isTyped
+      ? isBrand(cell(at.name)) && cell(at.quantity)
+      : at.hasFoods && (cell(at.quantity) || cell(at.meal));
+    const isSum = isSumName(cell(at.name)) && (saysNothing(cell(at.date)) || !isNamed);
     const isRemark = saysNothing(cell(at.date)) && !energyOf(cell);
     const isExercise = Number(number(energyOf(cell))) < 0;
     return !!cell(at.name) && !isGone && !isSum && !isRemark && !isExercise;
@@ -130,6 +132,7 @@ export function lineReader(
 
   // People write a date and a meal only once, above all that belongs to it.
   let group: { date?: DateKey; meal: string } = { meal: '' };
+  const sums = energySums();
 
   return (row: TableRow): { item?: HistoryItem; unread: Unread[] } => {
     const cell = cellsOf(row);
@@ -160,6 +163,10 @@ export function lineReader(
     // Some trackers also list meals at which nothing was eaten.
     if (!at.hasFoods && !values.some((value) => Number(value) > 0)) return { unread: [] };
 
+    // The amounts may be added up, too.
+    if (source.isTyped && isBrand(cell(at.name)) && sums.includes(Number(nutrition.calories)))
+      return { unread: [] };
+
     const item = {
       date,
       meal,
@@ -171,6 +178,7 @@ export function lineReader(
       time: timeFromFile(cell(at.time)) ?? '',
       notes: cell(at.notes),
     };
+    sums.add(item);
     return { item, unread: unread.map((column) => tell('without', column)) };
   };
 }

@@ -1,3 +1,4 @@
+import type { DateKey, NutritionMap } from '../records';
 import { foldSearchText } from '../search';
 import { weekdayCalled } from './weekdays';
 
@@ -44,4 +45,24 @@ export function isSumName(name: string): boolean {
   const others = words.filter((word) => !SUM.test(word));
   const isPlain = others.every((word) => BESIDE.test(word) || weekdayCalled(word) >= 0);
   return (isPlain && others.length < words.length) || WHOLE.test(words.join(' '));
+}
+
+/** Foods are sold under these names, too. */
+export const isBrand = (name: string) => /^(total|balance)$/i.test(name);
+
+/** Adds up the energy of each day and each meal, as the lines with sums do. */
+export function energySums() {
+  let [day, meal] = ['', ''];
+  let [ofDay, ofMeal] = [0, 0];
+  return {
+    add(item: { date: DateKey; meal: string; nutrition: NutritionMap }): void {
+      const energy = Number(item.nutrition.calories);
+      ofMeal = (item.date === day && item.meal === meal ? ofMeal : 0) + energy;
+      ofDay = (item.date === day ? ofDay : 0) + energy;
+      [day, meal] = [item.date, item.meal];
+    },
+    /** Whether an energy is the sum of the last day or meal. */
+    includes: (energy: number) =>
+      [ofDay, ofMeal].some((sum) => sum > 0 && Math.abs(energy - sum) <= 0.01 * sum),
+  };
 }
