@@ -29,6 +29,14 @@ export function amountReader(
   at: ReturnType<typeof columnsOf>,
   number: (text: string) => number | undefined,
 ) {
+  // Years of lines have few different units, and looking one up takes a while.
+  const weights = new Map<string, boolean>();
+  function isWeighedIn(unit: string): boolean {
+    const known = weights.get(unit) ?? isWeight(unit);
+    weights.set(unit, known);
+    return known;
+  }
+
   /** Splits "150 g". Beside a number of servings, "g" alone is 1 g. */
   function partsOfSize(text: string) {
     const parts = partsOfPortion(text);
@@ -41,17 +49,17 @@ export function amountReader(
     const [size = 1, times = 1] = [amount, servings].map(({ count }) => number(count) || 1);
     // Beside a size of 100 g, "2" are two of it, but "300 g" and "300" are all that was eaten.
     const isLarge = times > MOST_SERVINGS && (size > MOST_SERVINGS || !amount.unit);
-    const isAll = at.isCounted && (isLarge || isWeight(servings.unit));
+    const isAll = at.isCounted && (isLarge || isWeighedIn(servings.unit));
     const portion = isAll ? times : at.isCounted ? Number((size * times).toFixed(4)) : size;
     // In a column called "Portion", 150 aren't portions.
-    const isPlausible = portion <= MOST_SERVINGS || isWeight(at.unitOfAmounts);
+    const isPlausible = portion <= MOST_SERVINGS || isWeighedIn(at.unitOfAmounts);
     const unit =
       (isAll ? servings : amount).unit || cell(at.unit) || (isPlausible ? at.unitOfAmounts : '');
     return {
       portion,
       unit,
       times: isAll ? times / size : times,
-      isWeighed: at.servings < 0 && isWeight(unit),
+      isWeighed: at.servings < 0 && isWeighedIn(unit),
     };
   }
   const readers = new Map([

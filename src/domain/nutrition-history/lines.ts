@@ -80,6 +80,7 @@ export function lineReader(
   const nutrients = markForOne(at.nutrients, rows, figure, (cell) => amounts.eaten(cell).times);
   const isCounted = nutrients.some(({ forOne }) => forOne && forOne !== 'serving');
   const mostServings = source.isTyped && !isCounted ? amounts.mostServings(rows) : Infinity;
+  const isPer100 = nutrients.some((column) => column.isPer100);
   const energies = nutrients.filter(({ id }) => id === 'calories').map((column) => column.at);
   /** Returns the first energy that a line has. */
   const energyOf = (cell: Cell) => energies.map(cell).find((text) => !saysNothing(text)) ?? '';
@@ -110,7 +111,9 @@ export function lineReader(
 
   function nutritionOf(cell: Cell, amount: Eaten) {
     const nutrition: NutritionMap = {};
-    const hundreds = (amount.portion * (unitGrams(unitFromFile(amount.unit)) ?? NaN)) / 100;
+    const hundreds = isPer100
+      ? (amount.portion * (unitGrams(unitFromFile(amount.unit)) ?? NaN)) / 100
+      : 1;
     for (const column of nutrients) {
       const factor = column.isPer100 ? hundreds : servingsIn(amount, column.forOne);
       const value = (figure(column, cell(column.at)) ?? -1) * factor;
