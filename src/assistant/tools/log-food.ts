@@ -14,6 +14,7 @@ import {
   distinctFoods,
   foodsContaining,
   foodsNamed,
+  isPlainly,
 } from '@/domain/assistant/find-food';
 import { isPartialOffInfo } from '@/domain/food-sources/off-refresh';
 import type { FoundFood } from '@/domain/food-sources/found-food';
@@ -95,23 +96,19 @@ async function foodFromOutside(said: string, own: readonly Food[], { signal }: T
 }
 
 /**
- * Finds one of the person's own foods. A food that only has a part of what was said in a longer word
- * is never logged at once: the model knows that "Roggenbrot" is "Brot", and "Haferbrei" no "Ei".
+ * Finds one of the person's own foods. Unless it plainly is what was said, the model decides: it knows
+ * that "Roggenbrot" is "Brot", but "Haferbrei" no "Ei" and rice pudding no rice.
  */
 function ownFood(foods: readonly Food[], said: string): Food | Instead | undefined {
   const named = foodsNamed(foods, said);
-  const { whole, parts } = named.length
-    ? { whole: named, parts: [] }
-    : foodsContaining(foods, said, get(locale));
-  const found = [...whole, ...parts];
-  if (found.length < 2 && !parts.length) return found[0];
+  const found = named.length ? named : foodsContaining(foods, said, get(locale));
+  const [first] = found;
+  if (!first) return undefined;
+  if (found.length === 1 && (named.length || isPlainly(first, said, get(locale)))) return first;
   const [count, which] = [found.length, `"${said}"`];
-  const ask = parts.length
-    ? `Some only have it in a longer word. If exactly one plainly is what the user said ("Roggenbrot" for "Brot"), call log_food again with its \`food\` text. Otherwise ("Haferbrei" for "Ei") ask which one they had. If it is none of them, call again with a fuller name, such as "chicken egg".`
-    : 'Ask the user which one (or none) before calling log_food again with the chosen name.';
   const hint = named.length
     ? `${count} local foods match ${which} exactly. Ask the user which one (by brand or saved portion).`
-    : `Found ${count} local food(s) containing ${which}${count > 5 ? ' (showing top 5)' : ''}. ${ask}`;
+    : `Found ${count} local food(s) containing ${which}${count > 5 ? ' (showing top 5)' : ''}. If exactly one plainly is what the user said ("Roggenbrot" for "Brot"), call log_food again with its \`food\` text. Otherwise ("Haferbrei" for "Ei", "Rice pudding" for "rice") ask the user which one (or none) before calling log_food again with the chosen name. If it is none of them, call again with a fuller name, such as "chicken egg".`;
   return { instead: { candidates: candidatesOf(found, 'local'), hint } };
 }
 

@@ -5,7 +5,7 @@ import { digestDay } from '../day-digest';
 import type { DiaryDay, DiaryItem, FoodDraft } from '../records';
 import { dateToLog, mealSaid, nutritionSaid } from './arguments';
 import { reportDay } from './day-report';
-import { candidatesOf, foodsContaining, foodsNamed } from './find-food';
+import { candidatesOf, foodsContaining, foodsNamed, isPlainly } from './find-food';
 import { averagesOf, streakOf } from './history';
 import { readingsInBrief, readingsInUnits, readingsLine, reportWorkout } from './measured';
 import { diaryText, goalsText, profileText, streakText } from './summary';
@@ -40,25 +40,24 @@ test.each([
   ['en', 'eggs', ['Egg', 'Eggs, fried'], []],
   ['en', 'almonds', [], []],
   ['en', 'tea', ['Green tea'], ['Teacake']],
-  ['en', 'green tea', ['Green tea'], []],
+  ['en', 'rice', [], ['Rice pudding']],
   ['de', 'Ei', [], ['Haferbrei']],
   ['en', '茶', [], ['冰红茶拿铁']],
-])('in "%s", "%s" is a word of %j, and a part of one in %j', (language, said, whole, parts) => {
+])('in "%s", "%s" plainly is %j, and may be %j', (language, said, plainly, others) => {
   const names = [
     'Egg',
     'Eggs, fried',
     'Almond drink',
     'Steak',
-    'Green tea',
     'Teacake',
+    'Green tea',
     'Haferbrei',
   ];
-  const foods = [...names, '冰红茶拿铁'].map((name) => food(name));
+  const foods = [...names, 'Rice pudding', '冰红茶拿铁'].map((name) => food(name));
   const found = foodsContaining(foods, said, language);
-  expect([found.whole, found.parts].map((some) => some.map(({ name }) => name))).toEqual([
-    whole,
-    parts,
-  ]);
+  expect(found.map(({ name }) => name)).toEqual([...plainly, ...others]);
+  const sure = found.filter((one) => isPlainly(one, said, language));
+  expect(sure.map(({ name }) => name)).toEqual(plainly);
 });
 
 test.each([

@@ -1,5 +1,6 @@
 import { portionOf } from '../amount';
 import type { FoodDraft } from '../records';
+import { isCalled } from '../word-endings';
 import { findSaid, saidOf } from '../words-said';
 
 const plain = (text: unknown) =>
@@ -39,15 +40,22 @@ export function foodsNamed<Food extends FoodDraft>(foods: readonly Food[], said:
   );
 }
 
-/** Finds the foods whose name contains this. */
-export const foodsContaining = <Food extends FoodDraft>(
+/** Finds the foods whose name contains this, whole words first. */
+export function foodsContaining<Food extends FoodDraft>(
   foods: readonly Food[],
   said: string,
   language: string,
-) =>
-  findSaid(foods, plain(said).split(/\s+/), language, ({ name }) =>
+): Food[] {
+  const words = plain(said).split(/\s+/);
+  const { whole, parts } = findSaid(foods, words, language, ({ name }) =>
     saidOf(plain(name), plain(said)),
   );
+  return [...whole, ...parts];
+}
+
+/** Whether this is what a food is. Green tea is "tea", but rice pudding isn't "rice". */
+export const isPlainly = (food: FoodDraft, said: string, language: string): boolean =>
+  isCalled(food, plain(said).split(/\s+/), language);
 
 const MOST = 5;
 
