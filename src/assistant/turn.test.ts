@@ -59,7 +59,7 @@ test.each(['claude', 'openai', 'gemini'])(
 );
 
 test('letters within a word log nothing, and the model chooses between parts of words', async () => {
-  const { ann, call, logged } = await open();
+  const { ann, call, logged, written } = await open();
   for (const name of ['Steak', 'Haferbrei', 'Roggenbrot'])
     await ann.post('/foods', { name, portion: 100, unit: 'g', nutrition: { calories: 250 } });
   expect(await call('log_food', { food: 'tea', meal: 0 })).not.toHaveProperty('ok');
@@ -68,6 +68,7 @@ test('letters within a word log nothing, and the model chooses between parts of 
   expect(await logged()).toEqual([]);
   await call('log_food', { food: candidates[0].food, meal: 0 });
   expect(await logged()).toMatchObject([{ name: 'Roggenbrot' }]);
+  expect(written).toEqual(['Logged 250 kcal to Breakfast: Roggenbrot, 100g (assumed)']);
 });
 
 test('a food from a database is added to the person’s own, and an unknown one isn’t logged', async () => {

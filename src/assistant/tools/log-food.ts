@@ -136,7 +136,7 @@ DO NOT CALL THIS TOOL when the user wants a food SAVED rather than LOGGED ("crea
         "Meal index per the YOUR MEALS list in the system prompt. NEVER hardcode 0=breakfast/1=lunch/etc — that's only correct for the default meal layout. When no meal is named or implied, ASK.",
       ),
       portion: number(
-        'The amount, when the user gives one (200 for "200g of chicken"). When omitted, the food\'s stored serving size applies (100 g for a fresh Open Food Facts result).',
+        'The amount, when the user gives one (200 for "200g of chicken"). When omitted, the food\'s stored serving size applies (100 g for a fresh Open Food Facts result). That is far too much of what is only added, such as butter on toast or sugar in tea: ASK how much it was before you log it.',
       ),
       unit: text(
         'g, ml, oz, cup, tbsp, slice or piece, or else the word that the user said, such as "carrés". Pass it only when the user names a unit other than grams.',
@@ -162,10 +162,11 @@ DO NOT CALL THIS TOOL when the user wants a food SAVED rather than LOGGED ("crea
     if ('instead' in found) return found.instead;
 
     const unitSaid = unitMeant(textSaid(args.unit, 30));
+    const [portionSaid, quantitySaid] = [above0(args.portion), above0(args.quantity)];
     const amount = amountSaid(found, {
-      portion: above0(args.portion),
+      portion: portionSaid,
       unit: unitSaid,
-      quantity: above0(args.quantity),
+      quantity: quantitySaid,
       name: said,
     });
     if (!amount)
@@ -175,11 +176,15 @@ DO NOT CALL THIS TOOL when the user wants a food SAVED rather than LOGGED ("crea
           : `"${found.name}" is kept by the ${found.unit}, and nothing tells what one weighs. Nothing was logged. Ask how many they had, and pass that as quantity, without portion and unit.`,
       );
     const food = { ...found, ...amount };
+    // The 100 g of a label are no amount that anybody has eaten.
+    const isAssumed =
+      !portionSaid && !quantitySaid && food.portion === 100 && !!unitBasis(food.unit || 'g');
     const { entry, ...logged } = await logEntry(
       food,
       place,
       dateToLog(args.date, todaysDate()),
       turn,
+      isAssumed,
     ).catch((cause: Error) => {
       throw new Error(`Failed to log food: ${cause.message}`, { cause });
     });
