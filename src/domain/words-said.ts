@@ -43,3 +43,17 @@ export function findSaid<Item extends FoodDraft>(
   }
   return found;
 }
+
+/** Whether this is what a food is. Green tea is "tea", but rice pudding isn't "rice". */
+export const isPlainly = (food: FoodDraft, said: string, language: string): boolean =>
+  isCalled(food, said.toLowerCase().trim().split(/\s+/), language);
+
+/** Puts those foods first that plainly are what was said: for "honey" no granola with honey. */
+export const plainlyFirst = <Food extends FoodDraft>(
+  foods: readonly Food[],
+  said: string,
+  language: string,
+): Food[] =>
+  [true, false].flatMap((first) =>
+    foods.filter((food) => isPlainly(food, said, language) === first),
+  );

@@ -14,12 +14,12 @@ import {
   distinctFoods,
   foodsContaining,
   foodsNamed,
-  isPlainly,
 } from '@/domain/assistant/find-food';
 import { isPartialOffInfo } from '@/domain/food-sources/off-refresh';
 import type { FoundFood } from '@/domain/food-sources/found-food';
 import type { Food } from '@/domain/records';
 import { unitBasis } from '@/domain/units';
+import { isPlainly, plainlyFirst } from '@/domain/words-said';
 import { locale } from '@/i18n';
 import { nowIso } from '@/platform/clock';
 import { todaysDate } from '../today';
@@ -81,7 +81,7 @@ async function foodFromOutside(said: string, own: readonly Food[], { signal }: T
   const named = items.length === 1 ? items : distinctFoods(foodsNamed(items, said));
   const [hit] = named;
   if (!hit || named.length > 1) {
-    const found = hit ? named : items;
+    const found = hit ? named : plainlyFirst(items, said, get(locale));
     const hint = `Found ${found.length} Open Food Facts matches for "${said}". ${hit ? 'All have that name' : 'None is an exact name match'} — ask the user which one fits, then call log_food again with that exact name.`;
     return { instead: { candidates: candidatesOf(found, 'off'), hint } };
   }

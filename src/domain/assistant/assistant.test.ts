@@ -3,9 +3,10 @@ import { addDays } from '../dates';
 import { wholeDay } from '../day';
 import { digestDay } from '../day-digest';
 import type { DiaryDay, DiaryItem, FoodDraft } from '../records';
+import { isPlainly } from '../words-said';
 import { dateToLog, mealSaid, nutritionSaid } from './arguments';
 import { reportDay } from './day-report';
-import { candidatesOf, foodsContaining, foodsNamed, isPlainly } from './find-food';
+import { candidatesOf, foodsContaining, foodsNamed } from './find-food';
 import { averagesOf, streakOf } from './history';
 import { readingsInBrief, readingsInUnits, readingsLine, reportWorkout } from './measured';
 import { diaryText, goalsText, profileText, streakText } from './summary';
@@ -39,7 +40,7 @@ test('foods of the same name are offered with names that tell them apart', () =>
 test.each([
   ['en', 'eggs', ['Egg', 'Eggs, fried'], []],
   ['en', 'almonds', [], []],
-  ['en', 'tea', ['Green tea'], ['Teacake']],
+  ['en', 'tea', ['Green tea'], ['Tea biscuit', 'Teacake']],
   ['en', 'rice', [], ['Rice pudding']],
   ['de', 'Ei', [], ['Haferbrei']],
   ['en', '茶', [], ['冰红茶拿铁']],
@@ -49,6 +50,7 @@ test.each([
     'Eggs, fried',
     'Almond drink',
     'Steak',
+    'Tea biscuit',
     'Teacake',
     'Green tea',
     'Haferbrei',

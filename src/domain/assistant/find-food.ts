@@ -1,7 +1,6 @@
 import { portionOf } from '../amount';
 import type { FoodDraft } from '../records';
-import { isCalled } from '../word-endings';
-import { findSaid, saidOf } from '../words-said';
+import { findSaid, plainlyFirst, saidOf } from '../words-said';
 
 const plain = (text: unknown) =>
   String(text ?? '')
@@ -40,7 +39,7 @@ export function foodsNamed<Food extends FoodDraft>(foods: readonly Food[], said:
   );
 }
 
-/** Finds the foods whose name contains this, whole words first. */
+/** Finds the foods whose name contains this: first what plainly is meant, then whole words. */
 export function foodsContaining<Food extends FoodDraft>(
   foods: readonly Food[],
   said: string,
@@ -50,12 +49,8 @@ export function foodsContaining<Food extends FoodDraft>(
   const { whole, parts } = findSaid(foods, words, language, ({ name }) =>
     saidOf(plain(name), plain(said)),
   );
-  return [...whole, ...parts];
+  return plainlyFirst([...whole, ...parts], said, language);
 }
-
-/** Whether this is what a food is. Green tea is "tea", but rice pudding isn't "rice". */
-export const isPlainly = (food: FoodDraft, said: string, language: string): boolean =>
-  isCalled(food, plain(said).split(/\s+/), language);
 
 const MOST = 5;
 

@@ -6,6 +6,7 @@ import { isPartialOffInfo } from '@/domain/food-sources/off-refresh';
 import type { Food } from '@/domain/records';
 import type { ParsedItem } from '@/domain/smart-log/answer';
 import { foodsSaid } from '@/domain/smart-log/matches';
+import { plainlyFirst } from '@/domain/words-said';
 import { locale } from '@/i18n';
 import type { Shelves } from './shelves';
 
@@ -29,7 +30,8 @@ export async function findFood({ name }: ParsedItem, shelves: Shelves): Promise<
   const own = foodsSaid(foods, name, get(locale));
   if (own.length) return own;
   const isAsked = settings.offEnabled.get();
-  const hits = isAsked ? (await shelves.outside(name.toLowerCase())).items.slice(0, 5) : [];
+  const found = isAsked ? (await shelves.outside(name.toLowerCase())).items : [];
+  const hits = plainlyFirst(found, name, get(locale)).slice(0, 5);
   const best = hits.find(hasValues) ?? hits[0];
   // If the person's own foods couldn't be loaded, the food may be one of them.
   if (!best && failure) throw failure;

@@ -178,6 +178,12 @@ test('two quick taps and two lost answers still log everything once', async () =
   expect([items, water, others]).toMatchObject([[{ id: food.id }], [{ amount: 200 }], []]);
 });
 
+test('of the foods in a database that comes first which plainly was meant', async () => {
+  const { say } = await open();
+  const { rows } = await say('100 g peas');
+  expect(rows[0]!.candidates.map(({ name }) => name)).toEqual(['Frozen Peas', 'Chickpeas']);
+});
+
 test('unknown foods are named, and not logged', async () => {
   const { say, faults, today } = await open();
   expect(await say('hello')).toMatchObject({
