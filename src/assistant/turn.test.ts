@@ -74,6 +74,8 @@ test('letters within a word log nothing, and the model chooses between parts of 
 test('a food from a database is added to the person’s own, and an unknown one isn’t logged', async () => {
   const { ann, call, logged, faults, settings } = await open();
   const skyr = { food: 'Skyr Natural', meal: 0 };
+  expect((await call('log_food', { ...skyr, quantity: 2 })).error).toMatch(/Nothing was logged/);
+  expect(await ann.get('/foods')).toEqual([]);
   expect(await call('log_food', skyr)).toMatchObject({ ok: true, source: 'off' });
   expect(await call('log_food', skyr)).toMatchObject({ ok: true, source: 'local' });
   expect(await ann.get('/foods')).toHaveLength(1);

@@ -70,8 +70,11 @@ const notAsked = (said: string): Instead => ({
   },
 });
 
-/** Finds a food in Open Food Facts and saves it as the person's own. */
-async function foodFromOutside(said: string, own: readonly Food[], { signal }: Turn) {
+/** Finds a food in Open Food Facts. The person may have it already, under another name. */
+async function foodFromOutside(
+  said: string,
+  own: readonly Food[],
+): Promise<Food | FoundFood | Instead> {
   if (!settings.offEnabled.get()) return notAsked(said);
   const { items } = await orSay(
     'No local food has this name, and Open Food Facts did not answer. Nothing was logged; try again later.',
@@ -88,11 +91,14 @@ async function foodFromOutside(said: string, own: readonly Food[], { signal }: T
   const product = await wholeProduct(hit);
   const status = offStatus(product);
   if (status !== 'ok') return withoutNutrition(product, status !== 'none');
-  // The person may have this product already, under another name.
-  const known = own.find(({ barcode }) => barcode && barcode === product.barcode);
-  if (known) return known;
+  return own.find(({ barcode }) => barcode && barcode === product.barcode) ?? product;
+}
+
+/** Returns one of the person's own foods. A food from outside becomes one when it is logged. */
+async function makeOwn(food: Food | FoundFood, { signal }: Turn) {
+  if (food.id !== undefined) return food;
   signal.throwIfAborted();
-  return ZvApi.createFood({ ...product, created_at: nowIso() });
+  return ZvApi.createFood({ ...food, created_at: nowIso() });
 }
 
 /**
@@ -158,7 +164,7 @@ DO NOT CALL THIS TOOL when the user wants a food SAVED rather than LOGGED ("crea
       ZvApi.getFoods(),
     );
     const own = ownFood(foods, said);
-    const found = own ?? (await foodFromOutside(said, foods, turn));
+    const found = own ?? (await foodFromOutside(said, foods));
     if ('instead' in found) return found.instead;
 
     const unitSaid = unitMeant(textSaid(args.unit, 30));
@@ -175,7 +181,7 @@ DO NOT CALL THIS TOOL when the user wants a food SAVED rather than LOGGED ("crea
           ? `Nothing tells how much one ${unitSaid || 'piece'} of "${found.name}" is. Nothing was logged. Ask how many ${unitBasis(found.unit || 'g')} they had, and pass that as portion with its unit, without quantity.`
           : `"${found.name}" is kept by the ${found.unit}, and nothing tells what one weighs. Nothing was logged. Ask how many they had, and pass that as quantity, without portion and unit.`,
       );
-    const food = { ...found, ...amount };
+    const food = { ...(await makeOwn(found, turn)), ...amount };
     // The 100 g of a label are no amount that anybody has eaten.
     const isAssumed =
       !portionSaid && !quantitySaid && food.portion === 100 && !!unitBasis(food.unit || 'g');
