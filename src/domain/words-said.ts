@@ -44,9 +44,14 @@ export function findSaid<Item extends FoodDraft>(
   return found;
 }
 
+/** A food with one of these words may be another than its first noun: "pomme de terre", "riz au lait". */
+const LINK =
+  /\s(d['’]|(with|of|in|and|on|mit|und|aus|auf|con|del?|en|y|al?|du|des|aux?|à|et|со?|из|и|в)\s)/iu;
+
 /** Whether this is what a food is. Green tea is "tea", but rice pudding isn't "rice". */
 export const isPlainly = (food: FoodDraft, said: string, language: string): boolean =>
-  isCalled(food, said.toLowerCase().trim().split(/\s+/), language);
+  isCalled(food, said.toLowerCase().trim().split(/\s+/), language) &&
+  (LINK.test(said) || !LINK.test(food.name));
 
 /** Puts those foods first that plainly are what was said: for "honey" no granola with honey. */
 export const plainlyFirst = <Food extends FoodDraft>(

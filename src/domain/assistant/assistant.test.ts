@@ -43,19 +43,13 @@ test.each([
   ['en', 'tea', ['Green tea'], ['Tea biscuit', 'Teacake']],
   ['en', 'rice', [], ['Rice pudding']],
   ['de', 'Ei', [], ['Haferbrei']],
+  ['fr', 'pomme', [], ['Pommes de terre']],
+  ['fr', 'huile', [], ["Huile d'olive"]],
   ['en', '茶', [], ['冰红茶拿铁']],
 ])('in "%s", "%s" plainly is %j, and may be %j', (language, said, plainly, others) => {
-  const names = [
-    'Egg',
-    'Eggs, fried',
-    'Almond drink',
-    'Steak',
-    'Tea biscuit',
-    'Teacake',
-    'Green tea',
-    'Haferbrei',
-  ];
-  const foods = [...names, 'Rice pudding', '冰红茶拿铁'].map((name) => food(name));
+  const names = `Egg; Eggs, fried; Almond drink; Steak; Tea biscuit; Teacake; Green tea; Haferbrei;
+    Rice pudding; Pommes de terre; Huile d'olive; 冰红茶拿铁`;
+  const foods = names.split(/;\s+/).map((name) => food(name));
   const found = foodsContaining(foods, said, language);
   expect(found.map(({ name }) => name)).toEqual([...plainly, ...others]);
   const sure = found.filter((one) => isPlainly(one, said, language));
