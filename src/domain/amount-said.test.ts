@@ -38,6 +38,8 @@ test.each<[string, FoodDraft, AmountSaid, number | null]>([
   ['grams of eggs, which nobody has weighed', egg, { portion: 200 }, null],
   ['a spoonful without a density', butter, { portion: 1, unit: 'tbsp' }, 87],
   ['a spoon of what is weighed by the cup', flour, { portion: 1, unit: 'tbsp' }, 27],
+  ['a glass of wine that is kept by the glass', food(125, 'ml', 106), { unit: 'glass' }, 106],
+  ['a glass from a bottle', food(500, 'ml', 210), { portion: 1, unit: 'glass' }, 101],
   ['an apple, of which one is a portion', apple, { quantity: 1 }, 78],
   ['a pat of butter, of which nobody knows the weight', butter, { quantity: 1 }, null],
   ['almonds by number, of which nobody knows the weight', butter, { quantity: 10 }, null],

@@ -49,6 +49,12 @@ function countedIn({ alt_units }: FoodDraft): string | undefined {
   return counted.length === 1 ? counted[0]!.abbr : undefined;
 }
 
+/** Returns the portion of a drink in ml if it is as small as a glass. The 100 ml of a label are none. */
+function ownGlass(food: FoodDraft): number {
+  const portion = food.unit === 'ml' ? portionOf(food) : 0;
+  return portion === 100 || portion > 300 ? 0 : portion;
+}
+
 /**
  * Returns the unit in which a spoken amount is stored, and the factor for it: "slices" are slices,
  * and a "cl" is 10 ml. An unknown unit is stored as it was said.
@@ -61,7 +67,7 @@ function unitCalled(said: string, food: FoodDraft): [unit: string, times: number
   const { standard = '', factor = 1 } = lookupOffUnit(said) ?? {};
   if (unitBasis(standard)) return [standard, factor];
   const isDrink = (food.nutrition_basis ?? unitBasis(food.unit)) === 'ml';
-  const size = isDrink && drinkSize(known);
+  const size = isDrink && ((known === 'glass' && ownGlass(food)) || drinkSize(known));
   return size ? ['ml', size] : [known, 1];
 }
 

@@ -40,7 +40,7 @@ const examples = EXAMPLES.map(([said, meal, ...items]) => {
 
 /** Tells a model which amounts it has to convert itself, because the app doesn't know their names. */
 export const fixedSizes = (pint: number) =>
-  `Convert every other unit of a fixed size to g or ml: a "Pfund" is 500 g, a pint ${pint} ml. NEVER convert what has no fixed size, such as a scoop or a handful: its unit is the user's own word, as in 3 "carrés" of chocolate.`;
+  `Convert every other unit of a fixed size to g or ml: a "Pfund" is 500 g, a pint ${pint} ml, a glass of wine 150 ml. NEVER convert what has no fixed size, such as a scoop or a handful: its unit is the user's own word, as in 3 "carrés" of chocolate.`;
 
 const quoted = (name: string) => JSON.stringify(name);
 
