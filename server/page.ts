@@ -29,6 +29,7 @@ function decoded(path: string): string | undefined {
   }
 }
 
+const WORKER = '/worker.js';
 const POLICY = 'Content-Security-Policy';
 
 /**
@@ -52,6 +53,17 @@ function policyOf(html: string): string {
 const keepPolicy = etag({ retainedHeaders: [...RETAINED_304_HEADERS, POLICY] });
 
 /**
+ * Returns a worker that ends itself and leads open pages to `home`. A browser that knew the app under
+ * another path still has its worker there, which answers before the server is asked.
+ */
+const lastWorker = (home: string) => `
+  self.addEventListener('install', () => self.skipWaiting());
+  self.addEventListener('activate', async () => {
+    await self.registration.unregister();
+    for (const page of await self.clients.matchAll({ type: 'window' })) page.navigate(${JSON.stringify(home)});
+  });`;
+
+/**
  * Serves the files of the built page under a path such as "/zelvora", or at the root. `script` runs
  * before the page's own scripts. It also stands in the worker, so that a browser notices when it
  * has changed.
@@ -59,6 +71,8 @@ const keepPolicy = etag({ retainedHeaders: [...RETAINED_304_HEADERS, POLICY] });
 export function servePage(folder: string, script: string, basePath = ''): Hono {
   return new Hono().use(keepPolicy).get('*', async (c) => {
     if (basePath && [basePath, '/'].includes(c.req.path)) return c.redirect(`${basePath}/`);
+    if (c.req.path.endsWith(WORKER) && c.req.path !== basePath + WORKER)
+      return c.body(lastWorker(`${basePath}/`), 200, { 'Content-Type': typeOf(WORKER) });
     if (!c.req.path.startsWith(`${basePath}/`)) return c.notFound();
     const path = decoded(c.req.path.slice(basePath.length));
     if (!path) return c.text('There is no such address.', 400);
@@ -73,7 +87,7 @@ export function servePage(folder: string, script: string, basePath = ''): Hono {
     c.header('Cache-Control', cacheFor(path));
     c.header('Vary', 'Accept-Encoding');
     if (packed) c.header('Content-Encoding', 'br');
-    if (path === '/worker.js') return c.body(`${script}\n${content.toString()}`);
+    if (path === WORKER) return c.body(`${script}\n${content.toString()}`);
     if (!file.endsWith('index.html')) return c.body(new Uint8Array(content));
     const html = content
       .toString()

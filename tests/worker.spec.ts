@@ -149,6 +149,31 @@ test('a newer version waits until somebody switches to it, and other tabs keep t
   await build.remove();
 });
 
+test('after the server has got a path of its own, browsers follow it with what they hold', async ({
+  page,
+}) => {
+  const server = await serve('', builtPage());
+  await page.goto(server.anybody.url);
+  await pageIsStored(page);
+  await server.restart(async () => {
+    await button(page, 'Quick calories for Lunch').click();
+    await page.getByRole('dialog').getByLabel('Energy').fill('500');
+    await page.keyboard.press('Enter');
+    await expect(page.getByRole('region', { name: 'Lunch' })).toContainText('500 kcal');
+  }, '/zelvora');
+  await page.reload();
+  const home = `${server.anybody.url}/zelvora/`;
+  await page.waitForURL(home);
+  const diary = () => fetch(`${home}api/diary/${today}`).then((answer) => answer.json());
+  await expect.poll(diary).toMatchObject({ items: [{ nutrition: { calories: 500 } }] });
+  const workers = () =>
+    page.evaluate(async () =>
+      (await navigator.serviceWorker.getRegistrations()).map(({ scope }) => scope),
+    );
+  await expect.poll(workers).toEqual([home]);
+  await server.stop();
+});
+
 test('a changed configuration of the server reaches the browser with a new page', async ({
   page,
 }) => {

@@ -64,11 +64,11 @@ export async function serve(
   const outside = await serveServices(0, faults);
   const services = outside.addresses;
 
-  async function start(port = 0) {
+  async function start(port = 0, path = basePath) {
     const database = openDatabase(folder);
     // A test doesn't lose power, so nothing has to wait for the disk.
     database.exec('PRAGMA synchronous = OFF');
-    const page = { dist: dist ?? folder, basePath };
+    const page = { dist: dist ?? folder, basePath: path };
     const app = createApp({ database, folder, ...page, faults, services, keepsTime });
     const listening = await listen(app, port, '127.0.0.1');
     const sql = new Sql(database);
@@ -108,11 +108,14 @@ export async function serve(
     mail: outside.mail,
     anybody,
     signUp,
-    /** Stops the server in the middle of its work and starts it again. Meanwhile something may happen. */
-    async restart(meanwhile: () => unknown = () => {}) {
+    /**
+     * Stops the server in the middle of its work and starts it again, maybe under another path. Meanwhile
+     * something may happen.
+     */
+    async restart(meanwhile: () => unknown = () => {}, path = basePath) {
       await running.stop();
       await meanwhile();
-      running = await start(running.port);
+      running = await start(running.port, path);
     },
     /**
      * Deletes the database, as if the disk had died. Then the server comes back at the same address
