@@ -41,7 +41,17 @@ export function buildApart() {
 }
 
 /** Everything that the page is built from. */
-const SOURCES = ['src', 'public', 'tools', 'index.html', 'package-lock.json', 'vite.config.ts'];
+const SOURCES = [
+  'src',
+  'public',
+  'tools',
+  'index.html',
+  'package.json',
+  'package-lock.json',
+  'svelte.config.js',
+  'tsconfig.json',
+  'vite.config.ts',
+];
 
 /**
  * Returns when the newest file below `path` was written. Folders count, too, because a file may
