@@ -88,9 +88,9 @@ test.each([
   [
     { isOld: true, language: 'de-AT' },
     'de',
-    /zu alt .* Chrome 110, Firefox 115 oder Safari 16\.4\./,
+    /zu alt .* Chrome 111, Firefox 121 oder Safari 16\.4\./,
   ],
-  [{ isOld: true, language: 'pl' }, 'en', /too old .* Chrome 110, Firefox 115, Safari 16\.4 or/],
+  [{ isOld: true, language: 'pl' }, 'en', /too old .* Chrome 111, Firefox 121, Safari 16\.4 or/],
 ])('%j is told what to use', (device, language, sentence) => {
   const text = open(device).document.querySelector<HTMLElement>('body > p');
   expect(text?.textContent).toMatch(sentence);
