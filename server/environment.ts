@@ -1,6 +1,7 @@
 import { accessSync, constants, existsSync, mkdirSync } from 'node:fs';
 import { isIP } from 'node:net';
 import { join } from 'node:path';
+import { MODEL_PROVIDERS } from '@/assistant/model-providers';
 import { isRhythm, usableRetention, usableTime } from '@/domain/backup-schedule';
 import { senderIn } from './mail';
 
@@ -82,7 +83,7 @@ export const VARIABLES: Record<string, Rule> = {
   SMTP_SECURE: flag,
   OFF_USERNAME: anything,
   OFF_PASSWORD: anything,
-  AI_PROVIDER: oneOf('claude', 'openai', 'gemini', 'oai-compat'),
+  AI_PROVIDER: oneOf(...Object.keys(MODEL_PROVIDERS)),
   AI_API_KEY: anything,
   AI_MODEL: anything,
   AI_BASE_URL: address,

@@ -1,4 +1,5 @@
 import { Hono } from 'hono';
+import { PUSH_SERVICE_IDS } from '@/domain/push-services';
 import { claimMessage } from '../claims';
 import type { Context, Env } from '../context';
 import { readAll, anything, bodyOf, date, maybe, oneOf, record, text, whole } from '../input';
@@ -31,7 +32,7 @@ export function settings(context: Context) {
     .get('/push-state', (c) => c.json({ refused: refusesPush(context, c.get('owner')) }))
     .post('/push-test', async (c) => {
       const { service, ...message } = readAll(await bodyOf(c), {
-        service: oneOf('apprise', 'gotify', 'ntfy'),
+        service: oneOf(...PUSH_SERVICE_IDS),
         title: text,
         message: text,
         priority: whole,

@@ -6,7 +6,7 @@ import type {
   MessageParam,
   Tool,
 } from '@anthropic-ai/sdk/resources/messages';
-import { DEFAULT_AI_MODELS } from './models';
+import { CLAUDE_MODELS } from './models';
 import {
   joinedText,
   MOST_TOKENS,
@@ -55,7 +55,7 @@ export const claude: ModelProvider<Partial<Answer>> = {
       'anthropic-dangerous-direct-browser-access': 'true',
     },
     body: {
-      model: model || DEFAULT_AI_MODELS.claude,
+      model: model || CLAUDE_MODELS.usual,
       max_tokens: MOST_TOKENS,
       system,
       messages: [...messages.map(messageOf), ...rounds.flatMap(roundOf)],

@@ -6,6 +6,7 @@ import { openAiMessage } from './compatible';
 import { chatWithProvider } from './model-providers';
 import type { Question, Reply } from './question';
 
+export { isRunAtHome } from './model-providers';
 export type { ModelMessage, Picture, Question, Reply } from './question';
 export { acquireWakeLock } from './wake-lock';
 

@@ -3,29 +3,59 @@ import { SaidError } from '@/domain/text-key';
 import { claude } from './claude';
 import { compatible } from './compatible';
 import { gemini } from './gemini';
-import { DEFAULT_AI_MODELS, normalizeModelId } from './models';
+import {
+  CLAUDE_MODELS,
+  GEMINI_MODELS,
+  normalizeModelId,
+  OPENAI_MODELS,
+  type ModelMenu,
+} from './models';
 import type { ModelAccess, ModelProvider, Question, Reply } from './question';
 
 export type { ModelAccess, ModelMessage, Picture, Question, Reply } from './question';
 
-const MODEL_PROVIDERS: Record<string, ModelProvider<never>> = {
-  claude,
+interface Row extends ModelProvider<never> {
+  /** What people choose in the settings: a name, or the key of a text. */
+  label: string;
+  /** What new users choose. They are offered only providers that have this. */
+  labelForNewUsers?: string;
+  /** Without it, people run the models themselves: nobody knows which, and there may be no key. */
+  menu?: ModelMenu;
+}
+
+/** The providers of language models: how they are asked, and how people choose them. */
+export const MODEL_PROVIDERS: Readonly<Record<string, Row>> = {
+  claude: {
+    ...claude,
+    label: 'Anthropic Claude',
+    labelForNewUsers: 'Anthropic (Claude)',
+    menu: CLAUDE_MODELS,
+  },
   openai: {
     ...compatible,
+    label: 'OpenAI',
+    labelForNewUsers: 'OpenAI (ChatGPT)',
+    menu: OPENAI_MODELS,
     call: (access, question, services) =>
       compatible.call(
         {
           ...access,
-          model: normalizeModelId(access.model || DEFAULT_AI_MODELS.openai),
+          model: normalizeModelId(access.model || OPENAI_MODELS.usual),
           baseUrl: services.openAi,
         },
         question,
         services,
       ),
   },
-  gemini,
+  gemini: {
+    ...gemini,
+    label: 'Google Gemini',
+    labelForNewUsers: 'Google (Gemini)',
+    menu: GEMINI_MODELS,
+  },
   'oai-compat': {
     ...compatible,
+    label: 'settings_kivo.labels.compatible',
     call(access, question, services) {
       const baseUrl = access.baseUrl.replace(/(\/v1)?\/*$/, '');
       if (!baseUrl)
@@ -43,6 +73,15 @@ const MODEL_PROVIDERS: Record<string, ModelProvider<never>> = {
   },
 };
 
+const find = (provider: string): Row | undefined =>
+  Object.hasOwn(MODEL_PROVIDERS, provider) ? MODEL_PROVIDERS[provider] : undefined;
+
+/** Returns the provider's models, unless people run those themselves. */
+export const menuOf = (provider: string) => find(provider)?.menu;
+
+/** Whether people run the models themselves. Then they are reached by an address, maybe without a key. */
+export const isRunAtHome = (provider: string) => !!find(provider) && !menuOf(provider);
+
 /** Asks a provider for the model's next reply, with the person's key. */
 export async function chatWithProvider(
   access: ModelAccess,
@@ -51,12 +90,11 @@ export async function chatWithProvider(
   signal?: AbortSignal,
   send: (url: string, options: RequestInit) => Promise<Response> = fetch,
 ): Promise<Reply> {
-  if (!access.apiKey && access.provider !== 'oai-compat')
+  if (!access.apiKey && !isRunAtHome(access.provider))
     throw new SaidError('No API key configured. Add one in Settings → AI Assistant.', {
       key: 'kivo.errors.no_api_key',
     });
-  const provider =
-    Object.hasOwn(MODEL_PROVIDERS, access.provider) && MODEL_PROVIDERS[access.provider];
+  const provider = find(access.provider);
   if (!provider)
     throw new SaidError(`Unknown AI provider: ${access.provider}`, {
       key: 'kivo.errors.unknown_provider',
@@ -73,9 +111,8 @@ export async function chatWithProvider(
     const { host } = new URL(url);
     console.warn('[ai]', host, error.message);
     // Only a model at home may be switched off.
-    const isOwn = access.provider === 'oai-compat';
     throw new SaidError(`${host} did not answer.`, {
-      key: isOwn ? 'kivo.errors.silent' : 'kivo.errors.unreachable',
+      key: isRunAtHome(access.provider) ? 'kivo.errors.silent' : 'kivo.errors.unreachable',
       values: { host },
     });
   });

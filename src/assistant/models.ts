@@ -1,8 +1,65 @@
-/** The models that are used where nobody has chosen one. */
-export const DEFAULT_AI_MODELS = {
-  claude: 'claude-haiku-5-5',
-  openai: 'gpt-5.6-luna',
-  gemini: 'gemini-3.8-flash',
+type Trait =
+  | 'fast_cheapest'
+  | 'balanced'
+  | 'smarter'
+  | 'most_capable'
+  | 'previous'
+  | 'cheapest'
+  | 'cheap'
+  | 'fast';
+
+/** The models of a provider. */
+export interface ModelMenu {
+  /** The one that is used where nobody has chosen one. */
+  usual: string;
+  /** An example for the field in which another model's id is typed. */
+  example: string;
+  keyPage: string;
+  /** The name of each model, and the key of its description, by the model's id. */
+  models: Record<string, readonly [name: string, trait: Trait]>;
+}
+
+export const CLAUDE_MODELS: ModelMenu = {
+  usual: 'claude-haiku-5-5',
+  example: 'claude-sonnet-5-5',
+  keyPage: 'console.anthropic.com/settings/keys',
+  models: {
+    'claude-haiku-5-5': ['Claude Haiku 5.5', 'fast_cheapest'],
+    'claude-sonnet-5-5': ['Claude Sonnet 5.5', 'balanced'],
+    'claude-opus-5-5': ['Claude Opus 5.5', 'smarter'],
+    'claude-fable-5-1': ['Claude Fable 5.1', 'most_capable'],
+    'claude-sonnet-5': ['Claude Sonnet 5', 'previous'],
+    'claude-opus-5': ['Claude Opus 5', 'previous'],
+    'claude-fable-5': ['Claude Fable 5', 'previous'],
+    'claude-opus-4-8': ['Claude Opus 4.8', 'previous'],
+  },
+};
+
+export const OPENAI_MODELS: ModelMenu = {
+  usual: 'gpt-5.6-luna',
+  example: 'gpt-5.6-terra',
+  keyPage: 'platform.openai.com/api-keys',
+  models: {
+    'gpt-6-luna': ['GPT-6 Luna', 'fast_cheapest'],
+    'gpt-5.6-terra': ['GPT-5.6 Terra', 'balanced'],
+    'gpt-5.6-sol': ['GPT-5.6 Sol', 'most_capable'],
+    'gpt-5.6-luna': ['GPT-5.6 Luna', 'previous'],
+    'gpt-4o-mini': ['GPT-4o mini', 'previous'],
+    'gpt-4o': ['GPT-4o', 'previous'],
+  },
+};
+
+export const GEMINI_MODELS: ModelMenu = {
+  usual: 'gemini-3.8-flash',
+  example: 'gemini-3.8-flash',
+  keyPage: 'aistudio.google.com/apikey',
+  models: {
+    'gemini-3.1-flash-lite': ['Gemini 3.1 Flash Lite', 'cheapest'],
+    'gemini-3.5-flash-lite': ['Gemini 3.5 Flash Lite', 'cheap'],
+    'gemini-3.8-flash': ['Gemini 3.8 Flash', 'fast'],
+    'gemini-3.1-pro-preview': ['Gemini 3.1 Pro Preview', 'most_capable'],
+    'gemini-3.6-flash': ['Gemini 3.6 Flash', 'previous'],
+  },
 };
 
 const MODEL_ALIASES: Record<string, string> = {
@@ -34,6 +91,6 @@ export const normalizeModelId = (id: string): string =>
   Object.hasOwn(MODEL_ALIASES, id) ? MODEL_ALIASES[id]! : id;
 
 export function resolveGeminiModel(id: string): string {
-  const model = normalizeModelId(id || DEFAULT_AI_MODELS.gemini);
-  return RETIRED_GEMINI_MODELS.includes(model) ? DEFAULT_AI_MODELS.gemini : model;
+  const model = normalizeModelId(id || GEMINI_MODELS.usual);
+  return RETIRED_GEMINI_MODELS.includes(model) ? GEMINI_MODELS.usual : model;
 }

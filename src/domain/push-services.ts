@@ -92,6 +92,7 @@ export const PUSH_SERVICES: Record<PushServiceId, PushService> = {
   },
 };
 
+export const PUSH_SERVICE_IDS = Object.keys(PUSH_SERVICES) as PushServiceId[];
 export const PUSH_SERVICE_FIELDS = Object.values(PUSH_SERVICES).flatMap(({ fields }) => fields);
 
 const isPushService = (id: unknown): id is PushServiceId =>

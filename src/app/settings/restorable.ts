@@ -1,3 +1,4 @@
+import { PUSH_SERVICE_FIELDS } from '@/domain/push-services';
 import type { Goals } from '@/domain/records';
 import { isChosen, same } from './guesses';
 import { getSetting } from './storage';
@@ -6,10 +7,13 @@ import { settingTable, type SettingKey } from './table';
 /** Settings that hold an address, each with the secret that would be sent there. */
 const ADDRESSES: Partial<Record<SettingKey, SettingKey>> = {
   aiBaseUrl: 'aiApiKey',
-  gotifyUrl: 'gotifyToken',
   mealieBaseUrl: 'mealieApiToken',
-  ntfyUrl: 'ntfyToken',
   panveloBaseUrl: 'panveloApiToken',
+  ...Object.fromEntries(
+    PUSH_SERVICE_FIELDS.flatMap((field) =>
+      field.endsWith('Token') ? [[field.replace('Token', 'Url'), field]] : [],
+    ),
+  ),
 };
 
 /** Examples of the entries of lists that are empty by default. */

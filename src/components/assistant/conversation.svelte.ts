@@ -4,7 +4,7 @@ import { showError } from '@/app/notices';
 import { explain } from '@/app/server/explain';
 import { onAccountChange } from '@/app/session';
 import { envLocks, settings } from '@/app/settings';
-import { acquireWakeLock } from '@/assistant';
+import { acquireWakeLock, isRunAtHome } from '@/assistant';
 import { answerTurn } from '@/assistant/turn';
 import { translate } from '@/i18n';
 import { deviceStorage } from '@/platform/browser-storage';
@@ -27,7 +27,7 @@ const pictureOf = (dataUrl: string) => {
 };
 
 const lacksKey = () =>
-  !get(envLocks).ai && !settings.aiApiKey.get() && settings.aiProvider.get() !== 'oai-compat';
+  !get(envLocks).ai && !settings.aiApiKey.get() && !isRunAtHome(settings.aiProvider.get());
 
 /** The person's conversation with the assistant: its messages, the draft, and the card that is shown. */
 export class Conversation {

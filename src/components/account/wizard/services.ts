@@ -1,3 +1,4 @@
+import { MODEL_PROVIDERS } from '@/assistant/model-providers';
 import type { TextKey } from '@/i18n';
 
 /** The cards of the services step. Each asks for what a service needs, and becomes settings. */
@@ -106,11 +107,11 @@ export const OFFERED_SERVICES: readonly OfferedService[] = [
     title: 'wizard.integrations_cards.ai',
     short: 'wizard.integrations_cards.ai',
     text: 'wizard_deep.kivo_desc',
-    providers: {
-      claude: 'Anthropic (Claude)',
-      openai: 'OpenAI (ChatGPT)',
-      gemini: 'Google (Gemini)',
-    },
+    providers: Object.fromEntries(
+      Object.entries(MODEL_PROVIDERS).flatMap(([id, { labelForNewUsers }]) =>
+        labelForNewUsers ? [[id, labelForNewUsers]] : [],
+      ),
+    ),
     fields: [
       {
         key: 'aiApiKey',

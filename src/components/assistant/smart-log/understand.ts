@@ -2,7 +2,7 @@ import { get } from 'svelte/store';
 import { explain } from '@/app/server/explain';
 import { envLocks, settings } from '@/app/settings';
 import type { Found } from '@/components/food-search/tabs';
-import { acquireWakeLock, askForReply } from '@/assistant';
+import { acquireWakeLock, askForReply, isRunAtHome } from '@/assistant';
 import { mealNames, pint, unitMeant, waterContainers } from '@/assistant/words';
 import { firstPull } from '@/data/sync';
 import { readAnswer, type ParsedItem, type ParseResult } from '@/domain/smart-log/answer';
@@ -39,7 +39,7 @@ async function ask(text: string, signal: AbortSignal): Promise<string> {
 /** Asks the model to split the sentence into items. The app looks for their foods itself. */
 async function parse(text: string, signal: AbortSignal): Promise<ParseResult> {
   const hasProvider =
-    get(envLocks).ai || settings.aiApiKey.get() || settings.aiProvider.get() === 'oai-compat';
+    get(envLocks).ai || settings.aiApiKey.get() || isRunAtHome(settings.aiProvider.get());
   if (!hasProvider) throw new Error(translate('smart_log.no_provider'));
   const answer = await ask(text, signal);
   const parsed = readAnswer(answer);

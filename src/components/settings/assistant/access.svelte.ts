@@ -2,7 +2,7 @@ import { get } from 'svelte/store';
 import { showError, showSuccess } from '@/app/notices';
 import { explain } from '@/app/server/explain';
 import { envLocks, settings } from '@/app/settings';
-import { askModel } from '@/assistant';
+import { askModel, isRunAtHome } from '@/assistant';
 import { normalizeModelId } from '@/assistant/models';
 import { SECOND } from '@/domain/lengths-of-time';
 import { translate } from '@/i18n';
@@ -21,7 +21,7 @@ class Access {
   /** Runs when the section opens. */
   begin = () => {
     if (aiKeyVerified.get()) this.#remember(aiProvider.get(), aiApiKey.get());
-    if (aiProvider.get() !== 'oai-compat') aiModel.set(normalizeModelId(aiModel.get()));
+    if (!isRunAtHome(aiProvider.get())) aiModel.set(normalizeModelId(aiModel.get()));
     this.#forgetTest();
   };
 
