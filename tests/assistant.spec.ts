@@ -171,3 +171,21 @@ for (const appearance of ['dark', 'light'])
     const { violations } = await new AxeBuilder({ page }).analyze();
     expect(violations.map(({ id, nodes }) => [id, ...nodes.map(({ html }) => html)])).toEqual([]);
   });
+
+test('a long conversation is drawn from its end, and more of it when somebody scrolls up', async ({
+  open,
+  server,
+}) => {
+  for (let number = 1; number <= 250; number++)
+    await server.anybody.post('/ai/history', { role: 'user', content: `Question ${number}.` });
+  const { page } = await open('phone with server', {
+    settings: { aiEnabled: true, aiApiKey: MODEL_KEY },
+  });
+  await face(page).click();
+  await expect(panel(page).getByText('Question 250.')).toBeInViewport();
+  const messages = panel(page).getByText(/^Question/);
+  await expect(messages).toHaveCount(100);
+  await messages.first().scrollIntoViewIfNeeded();
+  await expect(messages).toHaveCount(200);
+  await expect(panel(page).getByText('Question 151.')).toBeInViewport();
+});

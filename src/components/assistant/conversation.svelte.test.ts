@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
+import { pause } from '@/platform/pause';
 import { startBrowser } from '../../../tests/support/signed-in';
 import { MODEL_KEY } from '../../../dev/services/models';
 
@@ -48,6 +49,31 @@ test('each message is stored once and in order, even if answers are lost', async
   await ann.call('DELETE', '/ai/history');
   chat.refresh();
   await vi.waitFor(() => expect(shown()).toEqual([]));
+});
+
+test('after a sync, a closed chat is read again only if a message hasn’t arrived', async () => {
+  const { chat, ask, faults, requests, stored, shown, inStep } = await open();
+  const { tellNews } = await import('@/app/news');
+  const reads = () => requests('GET /api/ai/history').length;
+  const sync = () => tellNews('zv:sync-complete', { days: [] });
+  await ask('Hi');
+  await inStep();
+  chat.isOpen = false;
+  const before = reads();
+  sync();
+  await pause(200);
+  expect(reads()).toBe(before);
+  chat.isOpen = true;
+  sync();
+  await vi.waitFor(() => expect(reads()).toBe(before + 1));
+
+  chat.isOpen = false;
+  faults.answer('POST /api/ai/history', 503, { error: 'Not now' }, 2);
+  await ask('Hello?');
+  await vi.waitFor(async () => {
+    sync();
+    expect(await stored()).toEqual(shown());
+  });
 });
 
 test('messages of an earlier version are sent to the server, and then deleted here', async () => {

@@ -1,5 +1,6 @@
 import { untrack } from 'svelte';
 import { get } from 'svelte/store';
+import { afterSync } from '@/app/news';
 import { showError } from '@/app/notices';
 import { explain } from '@/app/server/explain';
 import { onAccountChange } from '@/app/session';
@@ -57,14 +58,22 @@ export class Conversation {
    * ends this.
    */
   follow = () => {
-    const leave = onAccountChange(this.#leave);
+    const ends = [onAccountChange(this.#leave), afterSync(this.#compare)];
     this.#history.read();
     return () => {
-      leave();
+      for (const end of ends) end();
       this.#leave();
     };
   };
   readonly refresh = this.#history.read;
+
+  /**
+   * Nothing tells when messages are deleted on another device. So the whole conversation is read after
+   * each sync, but only while somebody sees it, or until the server has everything.
+   */
+  #compare = () => {
+    if (this.isOpen || this.#history.isUnsure) this.refresh();
+  };
 
   #leave = () => {
     this.#history.end();

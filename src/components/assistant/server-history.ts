@@ -31,7 +31,7 @@ export class ServerHistory {
    * Whether the server may have messages that aren't known here, or has one without having
    * confirmed it. Then all are read again.
    */
-  #isUnsure = true;
+  isUnsure = true;
   #mustClear = deviceStorage.read(CLEARED) === settingPrefix();
   #willRead = false;
 
@@ -43,11 +43,11 @@ export class ServerHistory {
   read = () => {
     if (this.#willRead) return;
     this.#willRead = true;
-    this.#isUnsure = true;
+    this.isUnsure = true;
     this.send();
   };
 
-  send = () => void this.#inTurn(this.#exchange).catch(() => (this.#isUnsure = true));
+  send = () => void this.#inTurn(this.#exchange).catch(() => (this.isUnsure = true));
 
   clear(): void {
     deviceStorage.write(OLD, null);
@@ -73,13 +73,13 @@ export class ServerHistory {
       deviceStorage.write(CLEARED, null);
       this.#mustClear = false;
     }
-    if (this.#isUnsure) {
+    if (this.isUnsure) {
       const rows = await getChatHistory();
       // The conversation was cleared meanwhile, so these messages are outdated.
       if (this.#hasEnded || this.#mustClear) return;
       this.hasRead = true;
       this.shown.messages = mergeHistory(rows, this.shown.messages);
-      this.#isUnsure = false;
+      this.isUnsure = false;
     }
     for (const message of this.shown.messages) {
       if (message.isKept) continue;

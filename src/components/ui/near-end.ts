@@ -1,5 +1,5 @@
 import type { Attachment } from 'svelte/attachments';
-import { findScrollContainer } from '@/components/ui/scroll';
+import { findScrollContainer } from './scroll';
 
 /**
  * Calls `more` when the person comes near the end of a list, and after that only when they scroll
