@@ -57,6 +57,11 @@ async function live(tab: Tab, server: TestServer) {
   await tap('Diary');
   await tap('Next Day');
   await see('Today');
+  await tap('Log Water');
+  await tab.waitForSelector('[role="dialog"] svg[role="img"]');
+  const bottle = () => document.querySelector('[role="dialog"] svg[role="img"]')!.clientWidth;
+  expect(await tab.evaluate(bottle)).toBe(96);
+  await tap('Close');
   server.faults.loseAnswer('PUT /api/diary/:date', 1);
   await log('500', 'Lunch');
   await expect.poll(() => energies(today)).toEqual([500]);
