@@ -44,6 +44,26 @@ test('people can sign out with full storage and without a connection', async ({ 
   await expect(signInPage(page)).toBeVisible();
 });
 
+test('who signs out right after logging something is asked only if it doesn’t arrive', async ({
+  open,
+  server,
+}) => {
+  const { page } = await open('web', { account: 'Ada' });
+  const save = server.faults.hold('PUT /api/diary/:date');
+  await button(page, 'Quick calories for Lunch').click();
+  await page.getByRole('dialog').getByLabel('Energy').fill('240');
+  await page.keyboard.press('Enter');
+  await signOut(page);
+  await expect(page.getByText(/^1 change has not reached your server yet/)).toBeVisible();
+  await page.keyboard.press('Escape');
+  await signOut(page);
+  await page.waitForTimeout(1000);
+  save();
+  await expect(signInPage(page)).toBeVisible();
+  const ada = await server.signUp('Ada');
+  expect((await ada.get(`/diary/${new Date().toLocaleDateString('sv')}`)).items).toHaveLength(1);
+});
+
 test('a sign-in page whose code the server no longer has can be tried again', async ({ open }) => {
   const app = await open('web', { account: 'Ada' });
   const { page } = app;

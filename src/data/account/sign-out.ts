@@ -1,12 +1,14 @@
+import { get } from 'svelte/store';
 import { confirmDialog } from '@/app/notices';
 import { getServerUrl, isNative } from '@/app/runtime';
 import type { ServerError } from '@/app/server/request';
 import { accountGate, endSession, localCopyIsCurrent } from '@/app/session';
 import { closeAtProvider, closeSession } from '@/data/api/account';
-import { clearOffline, flushOutbox, pendingCount } from '@/data/offline';
+import { clearOffline, flushOutbox, offlineState, pendingCount } from '@/data/offline';
 import { checkOnline, pushBeforeSignOut } from '@/data/sync';
 import { translate } from '@/i18n';
 import { openBrowser } from '@/platform/browser';
+import { pause } from '@/platform/pause';
 import { keepForFinger } from './fingerprint';
 import { oweSignOut, payOwedSignOut } from './owed-sign-out';
 import { forgetSignOutHint, signOutHint } from './provider-sign-in';
@@ -52,14 +54,27 @@ async function sendFromPhone(): Promise<boolean> {
   return true;
 }
 
+/** In milliseconds. So long a sign-out waits for changes that are on their way, on phones as well. */
+const PATIENCE = 4000;
+
+/** Returns how many changes the server doesn't have afterwards. */
+async function sendChanges(): Promise<number> {
+  for (const start = performance.now(); ; await pause(200)) {
+    if (await flushOutbox().catch(() => false)) return 0;
+    const count = await pendingCount();
+    const { online, error } = get(offlineState);
+    const isOnItsWay = online && !error && performance.now() - start < PATIENCE;
+    if (!count || !isOnItsWay) return count;
+  }
+}
+
 /**
  * A browser keeps no data after the sign-out. So the person decides whether changes that can't be
  * sent may be lost.
  */
 async function sendFromBrowser(): Promise<boolean> {
   await sendWaitingSettings();
-  const sent = await flushOutbox().catch(() => false);
-  const count = sent ? 0 : await pendingCount();
+  const count = await sendChanges();
   if (!count) return true;
   return confirmDialog({
     title: translate('sync.sign_out_waiting_title'),
