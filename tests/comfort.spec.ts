@@ -77,6 +77,25 @@ test('on a phone held sideways the bars make room while scrolling, and come back
   for (const bar of bars) await expect(bar).toBeInViewport();
 });
 
+test('on a phone held sideways the keyboard leaves the field visible', async ({ open }) => {
+  const { page } = await open('web', sample(localDateStr(new Date())));
+  await page.setViewportSize({ width: 844, height: 390 });
+  await page.getByRole('button', { name: 'Porridge oats' }).first().click();
+  const servings = page.getByLabel('Number of Servings');
+  await expect(servings).toBeFocused();
+  await page.evaluate(() => {
+    Object.defineProperty(visualViewport, 'height', { value: 180 });
+    visualViewport!.dispatchEvent(new Event('resize'));
+  });
+  const isVisible = () =>
+    servings.evaluate((field) => {
+      const { x, top, bottom } = field.getBoundingClientRect();
+      const isHit = (y: number) => document.elementFromPoint(x + 20, y) === field;
+      return bottom < 180 && isHit(top + 2) && isHit(bottom - 2);
+    });
+  await expect.poll(isVisible).toBe(true);
+});
+
 for (const [width, height] of [
   [390, 500],
   [844, 390],

@@ -1,13 +1,19 @@
 import type { Attachment } from 'svelte/attachments';
 import { usesKeyboard } from './focus';
 
-/** Sets `--keyboard` on an element to the height that a phone's keyboard covers. */
+/**
+ * Sets `--keyboard` on an element to the height that a phone's keyboard covers. The field with the
+ * focus stays visible.
+ */
 export const aboveKeyboard: Attachment<HTMLElement> = (element) => {
   const view = visualViewport;
   if (!view) return;
   function fit() {
     const covered = view!.scale > 1 ? 0 : innerHeight - view!.height - view!.offsetTop;
-    element.style.setProperty('--keyboard', `${Math.max(0, Math.round(covered))}px`);
+    const height = `${Math.max(0, Math.round(covered))}px`;
+    if (height === element.style.getPropertyValue('--keyboard')) return;
+    element.style.setProperty('--keyboard', height);
+    element.querySelector('.input:focus')?.scrollIntoView({ block: 'nearest' });
   }
   // Only a field brings up the keyboard. To ask for its height makes the browser lay out the whole page.
   if (document.activeElement?.matches('input, textarea, select, [contenteditable]')) fit();
