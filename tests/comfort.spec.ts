@@ -120,6 +120,23 @@ for (const [width, height] of [
     }
   });
 
+test('in a low window Kivo’s face and the nutrition panel have room for both', async ({ open }) => {
+  const settings = { aiEnabled: true };
+  const { page } = await open('web', { ...sample(localDateStr(new Date())), settings });
+  await page.getByRole('button', { name: 'Expand nutrition panel' }).click();
+  // A phone held sideways, and a computer at a zoom of 400 %.
+  for (const [width, height] of [
+    [844, 390],
+    [320, 256],
+  ] as const) {
+    await page.setViewportSize({ width, height });
+    await expect(page.getByRole('button', { name: 'Open AI coach' })).toBeInViewport({ ratio: 1 });
+    await page.getByText('Consumed', { exact: true }).click();
+    const isCut = () => document.documentElement.scrollHeight > innerHeight;
+    expect(await page.evaluate(isCut)).toBe(false);
+  }
+});
+
 test('with text of twice the size nothing in editors and sheets is cut off @chromium', async ({
   open,
   server,
