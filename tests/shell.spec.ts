@@ -99,7 +99,8 @@ test('a long screen is printed to its end @chromium', async ({ open }) => {
 });
 
 test('no screen scrolls for nothing on a computer @scrollbars', async ({ open }) => {
-  const settings = { wellnessEnabled: true, garminEnabled: true };
+  const foodCategories = ['Grandmother’s recipes for the holidays'];
+  const settings = { wellnessEnabled: true, garminEnabled: true, foodCategories };
   const { page } = await open('web', { settings });
   await page.setViewportSize({ width: 1440, height: 1000 });
   // Each text is in a part of its screen that comes late.
@@ -125,14 +126,17 @@ test('no screen scrolls for nothing on a computer @scrollbars', async ({ open })
         area.scrollHeight > area.clientHeight || area.scrollWidth > area.clientWidth;
       const main = document.querySelector('main')!;
       const [isPageCut, isMainCut] = [document.documentElement, main].map(isCut);
+      let isColumnWide = false;
       // Columns scroll by themselves, so they must not make their screen longer.
       for (const column of main.querySelectorAll<HTMLElement>('*')) {
         const { position, overflowY } = getComputedStyle(column);
-        if (position === 'sticky' && overflowY === 'auto') column.style.maxHeight = '0';
+        if (position !== 'sticky' || overflowY !== 'auto') continue;
+        isColumnWide ||= column.scrollWidth > column.clientWidth;
+        column.style.maxHeight = '0';
       }
-      return { window: isPageCut, screen: isMainCut && !isCut(main) };
+      return { window: isPageCut, screen: isMainCut && !isCut(main), column: isColumnWide };
     });
-    expect.soft(forNothing, path).toEqual({ window: false, screen: false });
+    expect.soft(forNothing, path).toEqual({ window: false, screen: false, column: false });
   }
 });
 
