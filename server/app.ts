@@ -54,6 +54,7 @@ import { crossOrigin, identify, onlySignedIn } from './session';
 import { hideKeys, Settings } from './settings';
 import { noteStart, refuseAfterLoss, awayUntilUsed, noticeLostKeys } from './starts';
 import { say } from './texts';
+import { stamp } from './times';
 import { tidyPictures } from './tidy-pictures';
 import { missingUploads, upload, uploads } from './uploads';
 import { Webhooks } from './webhooks';
@@ -133,6 +134,18 @@ const unframed = secureHeaders({
 });
 
 /**
+ * Tells browsers the time with each answer. It is read after the request's work, so nothing in the answer is
+ * later.
+ */
+const tellTime =
+  (sql: Sql): MiddlewareHandler =>
+  async (c, next) => {
+    await next();
+    // A server that is being stopped has closed its database, and still answers the last requests.
+    if (sql.database.isOpen) c.header('X-Server-Time', stamp(sql.time));
+  };
+
+/**
  * Returns everything under `/api`. The order counts: a request passes these lines from top to
  * bottom.
  */
@@ -144,6 +157,7 @@ function api(context: Context) {
   if (context.keepsTime) tidyPictures(context);
   return new Hono<Env>()
     .use(context.faults?.middleware ?? ((_, next) => next()))
+    .use(tellTime(context.sql))
     .use(awayUntilUsed(context))
     .route('/health', health(context))
     .route('/wellness', watches.open)

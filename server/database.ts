@@ -140,6 +140,12 @@ export class Sql {
     return at;
   }
 
+  /** The same time, but without moving it on. */
+  get time(): number {
+    const { at } = this.get<{ at: number }>('SELECT at FROM clock')!;
+    return Math.max(at, Date.now());
+  }
+
   #statement(text: string) {
     const known = this.#prepared.get(text);
     if (known) return known;

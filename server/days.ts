@@ -10,6 +10,7 @@ import {
   type DayLists,
   type DayMarks,
   type DayTimes,
+  type EditTimes,
 } from '@/domain/records';
 import type { Sql } from './database';
 import { changeOf } from './day-change';
@@ -72,6 +73,7 @@ const wire = (row: Row) =>
   ({
     id: row.id,
     ...dayOf(row),
+    edited_at: JSON.parse(row.edited_at) as Record<string, EditTimes>,
     body_stats_at: JSON.parse(row.body_stats_at) as Record<string, string>,
     marked_at: Object.fromEntries(
       Object.entries<number>(JSON.parse(row.marked_at)).map(([name, at]) => [name, stamp(at)]),
@@ -165,6 +167,7 @@ export class Days {
     this.#bury(owner, date, stored, merged, clock.now);
     const cells: Omit<DayCells, keyof DayMarks | 'marked_at'> = {
       ...eachList((list) => toJson(merged[list])),
+      edited_at: JSON.stringify(merged.edited_at),
       body_stats: toJson(merged.body_stats),
       body_stats_at: JSON.stringify(merged.body_stats_at),
       notes: merged.notes?.slice(0, LONGEST_TEXT) ?? null,
@@ -252,6 +255,7 @@ export class Days {
         .map(({ uuid }) => uuid);
     return {
       ...makeLists((list) => JSON.parse(row[list])),
+      edited_at: JSON.parse(row.edited_at),
       body_stats: JSON.parse(row.body_stats),
       body_stats_at: JSON.parse(row.body_stats_at),
       notes: row.notes,

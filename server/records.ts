@@ -196,8 +196,8 @@ export class Records {
     return { won, row: this.#wire(owner, id) };
   }
 
-  remove = (owner: number, id: number, now: number) =>
-    this.change(owner, id, { deleted_at: 'now' }, { now, behind: 0 });
+  remove = (owner: number, id: number, clock: Clock) =>
+    this.change(owner, id, { deleted_at: 'now' }, clock);
 
   /** Notes that a record was used. This never wins over an edit. */
   use(owner: number, id: number, date: string, now: number): boolean {

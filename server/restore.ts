@@ -126,7 +126,7 @@ export function restoreExport(context: Context, owner: number, body: Row, clock:
     const updated_at = isNew ? String(row.updated_at ?? '') : '';
     const times = {
       notes_updated_at: isNew ? String(row.notes_updated_at || updated_at) : '',
-    } satisfies Omit<DayTimes, 'body_stats_at'>;
+    } satisfies Omit<DayTimes, 'edited_at' | 'body_stats_at'>;
     days.save(owner, key, { ...change, items, updated_at, ...times }, clock);
     mark(key, undefined, completed_at);
     for (const slot of completed_meals) mark(key, slot, String(row.updated_at ?? ''));

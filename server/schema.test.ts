@@ -28,6 +28,7 @@ const DIGESTS = [
   '03960dd2f520',
   'c3e56acc2186',
   'b393c5968df4',
+  '9375d7bc389d',
 ];
 
 test('scripts that people’s databases were made by stay as they are', () => {

@@ -350,6 +350,10 @@ CREATE TABLE settings (
 INSERT INTO settings SELECT * FROM settings_before;
 DROP TABLE settings_before;
 `,
+  // When the fields of edited entries were edited.
+  `
+ALTER TABLE diary ADD COLUMN edited_at TEXT NOT NULL DEFAULT '{}';
+`,
 ];
 
 /** Tables of what gives other programs access to a person's data. */

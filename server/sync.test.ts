@@ -157,6 +157,58 @@ test('changes of a day from several devices are merged, and deleted entries stay
   expect(diary_tombstones).toMatchObject([{ date: '2026-03-05', kind: 'item', uuid: 'tea' }]);
 });
 
+test('of an entry that several devices edit, each field has its latest value', async () => {
+  const day = '/diary/2026-03-05';
+  const read = async () => (await phone.get(day)).items[0];
+  const tea = { ...item('tea'), portion: 100, notes: 'hot' };
+  await phone.put(day, { items: [tea] });
+  const edit = (field: string, ms: number, value: object) => {
+    const at = ago(ms);
+    const items = [{ ...tea, ...value, updatedAt: at }];
+    return phone.put(day, { items, edited_at: { tea: { [field]: at } }, client_now: ago(0) });
+  };
+  await edit('nutrition', minutes(3), { portion: 250 });
+  const seenByOldPhone = await read();
+  await edit('notes', minutes(5), { notes: 'black' });
+  const { updatedAt, ...both } = await read();
+  expect(both).toEqual({ ...tea, portion: 250, notes: 'black' });
+  expect(Date.parse(updatedAt)).toBeGreaterThan(Date.parse(seenByOldPhone.updatedAt));
+
+  // Older phones send the whole day back, and know when an entry was edited, but not what of it.
+  const push = (entry: object) =>
+    phone.post('/sync/push', {
+      diary: pushed.day({ date: '2026-03-05', items: [entry as never] }),
+    });
+  await push(seenByOldPhone);
+  expect(await read()).toEqual({ ...both, updatedAt });
+  await push({ ...seenByOldPhone, meal: 2, updatedAt: ago(0) });
+  expect(await read()).toMatchObject({ meal: 2, portion: 250, notes: 'hot' });
+  await edit('notes', minutes(1), { notes: 'black' });
+  expect(await read()).toMatchObject({ meal: 2, notes: 'hot' });
+});
+
+test('a change that a browser sends at once counts as of when it was made', async () => {
+  const { id } = await phone.post('/foods', { name: 'Oats' });
+  const send = (name: string, ms: number, behind = 0) =>
+    phone.send(
+      'PUT',
+      `/foods/${id}`,
+      { name },
+      {
+        'X-Changed-At': ago(ms + behind),
+        'X-Client-Now': ago(behind),
+      },
+    );
+  const name = async () => (await phone.get(`/foods/${id}`)).name;
+  await send('Late', minutes(1));
+  expect(await name()).toBe('Oats');
+  const answer = await send('Newest', 0, minutes(20));
+  expect(await name()).toBe('Newest');
+  expect(Date.parse(answer.headers.get('x-server-time')!)).toBeGreaterThan(Date.now() - 5000);
+  await phone.send('DELETE', `/foods/${id}`, undefined, { 'X-Changed-At': ago(minutes(1)) });
+  expect(await name()).toBe('Newest');
+});
+
 test('a browser that sends an unchanged day overwrites no change of a phone', async () => {
   const day = '/diary/2026-03-05';
   const stored = await phone.put(day, { notes: 'tired', body_stats: { weight: 80 } });

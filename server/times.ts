@@ -1,3 +1,5 @@
+import type { Context } from 'hono';
+import { MINUTE } from '@/domain/lengths-of-time';
 import { refuse, timeOf } from './input';
 
 const ZONED = /(?:Z|[+-]\d\d:\d\d)$/;
@@ -13,25 +15,44 @@ export interface Clock {
   now: number;
   /** How far the device's clock is behind the server's. */
   behind: number;
+  /** When the person made the change, if what changes doesn't say it itself. */
+  made?: number;
   /**
-   * The server's last time that a browser knew when somebody changed a record in it. The change counts
-   * as later than that, even if the browser's clock has been corrected since.
+   * Only pages of earlier versions send this: the server's last time that the browser knew when somebody
+   * changed a record in it. The change counts as later than that.
    */
   seen?: number;
 }
 
-/** Devices that have compared the clocks say how far theirs is behind. For others it is estimated. */
+/**
+ * Makes the clock of a request from the device's time at which it was sent. A small difference is the time
+ * that the request took: by it, changes would look later than those that followed them. Pages of earlier
+ * versions say themselves how far the device's clock is behind.
+ */
 export function clockOf(now: number, clientNow?: unknown, clientBehind?: unknown): Clock {
   if (Number.isFinite(clientBehind)) return { now, behind: Number(clientBehind) };
-  const device = timeOf(clientNow);
-  return { now, behind: Number.isNaN(device) ? 0 : now - device };
+  const behind = now - timeOf(clientNow);
+  return { now, behind: Math.abs(behind) > MINUTE ? behind : 0 };
+}
+
+/**
+ * Returns the clock for a request that changes something at once. A browser says in a header when its person
+ * made the change, because the request may arrive after a later one.
+ */
+export function clockOfRequest(
+  c: Context,
+  now: number,
+  { client_now, client_behind }: Record<string, unknown> = {},
+): Required<Omit<Clock, 'seen'>> {
+  const clock = clockOf(now, client_now ?? c.req.header('x-client-now'), client_behind);
+  return { ...clock, made: serverTime(c.req.header('x-changed-at'), clock) };
 }
 
 /**
  * Returns when something was changed, by the server's clock. A time in the future counts as now.
  */
-export function serverTime(text: unknown, { now, behind, seen = 0 }: Clock): number {
-  if (!text) return now;
+export function serverTime(text: unknown, { now, behind, made = now, seen = 0 }: Clock): number {
+  if (!text) return made;
   if (typeof text !== 'string') return refuse('server.time_as_text');
   const zoned = ZONED.test(text) ? text : `${text.replace(' ', 'T')}Z`;
   const at = timeOf(zoned) + (zoned.endsWith('Z') ? behind : 0);

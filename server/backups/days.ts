@@ -14,6 +14,7 @@ interface Day extends DayCells {
 /** A day without any entries. */
 const blank: DayCells = {
   ...eachList(() => '[]'),
+  edited_at: '{}',
   body_stats: '{}',
   body_stats_at: '{}',
   notes: null,
@@ -93,6 +94,7 @@ export function goBackToDays(sql: Sql, now: number): void {
     const isFree = here ?? !sql.get('SELECT 1 FROM main.diary WHERE id = ?', day.id);
     const cells: DayCells = {
       ...eachList((list) => goBackToList(list, day, [before[list], present[list]])),
+      edited_at: before.edited_at,
       body_stats: each(statKeys, (key) => stats[key] ?? null),
       body_stats_at: each(statKeys, () => at),
       notes: before.notes,

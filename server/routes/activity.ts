@@ -4,7 +4,7 @@ import type { Context, Env } from '../context';
 import { activityOn } from '../energy';
 import { readAll, bodyOf, date, dateParam, daysAsked, idParam, refuse, text } from '../input';
 import { today } from '../person-day';
-import { clockOf, directChange } from '../times';
+import { clockOfRequest, directChange } from '../times';
 
 export function activity(context: Context) {
   const { records, sql } = context;
@@ -30,25 +30,22 @@ export function activity(context: Context) {
       const entry = sql.write(
         () =>
           entries.known(owner, body.client_key) ??
-          entries.create(owner, directChange(body), clockOf(sql.tick(), body.client_now)),
+          entries.create(owner, directChange(body), clockOfRequest(c, sql.tick(), body)),
       );
       return c.json(entry);
     })
     .put('/:id', async (c) => {
       const [id, body] = [idParam(c), await bodyOf(c)];
       const changed = sql.write(() =>
-        entries.change(
-          c.get('owner'),
-          id,
-          directChange(body),
-          clockOf(sql.tick(), body.client_now),
-        ),
+        entries.change(c.get('owner'), id, directChange(body), clockOfRequest(c, sql.tick(), body)),
       );
       return c.json(changed?.row ?? missing());
     })
     .delete('/:id', (c) => {
       const id = idParam(c);
-      const deleted = sql.write(() => entries.remove(c.get('owner'), id, sql.tick()));
+      const deleted = sql.write(() =>
+        entries.remove(c.get('owner'), id, clockOfRequest(c, sql.tick())),
+      );
       return deleted ? c.json({ ok: true }) : missing();
     });
 }

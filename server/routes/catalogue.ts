@@ -2,7 +2,7 @@ import { Hono } from 'hono';
 import { addToCatalogue, unlinked } from '../catalogue';
 import type { Context, Env } from '../context';
 import { readAll, bodyOf, date, idParam, list, maybe, number, oneOf, refuse } from '../input';
-import { clockOf, directChange } from '../times';
+import { clockOfRequest, directChange } from '../times';
 
 /** Foods, or meals with their recipes: one's own and what others share. */
 export function catalogue(context: Context, table: 'foods' | 'meals') {
@@ -22,7 +22,7 @@ export function catalogue(context: Context, table: 'foods' | 'meals') {
       const body = await bodyOf(c);
       if (!String(body.name ?? '').trim()) refuse('server.name_needed');
       const added = sql.write(() =>
-        addToCatalogue(context, table, c.get('owner'), body, clockOf(sql.tick(), body.client_now)),
+        addToCatalogue(context, table, c.get('owner'), body, clockOfRequest(c, sql.tick(), body)),
       );
       return c.json(added);
     })
@@ -33,18 +33,15 @@ export function catalogue(context: Context, table: 'foods' | 'meals') {
     .put('/:id', async (c) => {
       const [id, body] = [idParam(c), await bodyOf(c)];
       const changed = sql.write(() =>
-        records.change(
-          c.get('owner'),
-          id,
-          directChange(body),
-          clockOf(sql.tick(), body.client_now),
-        ),
+        records.change(c.get('owner'), id, directChange(body), clockOfRequest(c, sql.tick(), body)),
       );
       return c.json(changed?.row ?? missing());
     })
     .delete('/:id', (c) => {
       const id = idParam(c);
-      const deleted = sql.write(() => records.remove(c.get('owner'), id, sql.tick()));
+      const deleted = sql.write(() =>
+        records.remove(c.get('owner'), id, clockOfRequest(c, sql.tick())),
+      );
       return deleted ? c.json({ ok: true }) : missing();
     })
     .post('/:id/copy', async (c) => {
@@ -53,7 +50,7 @@ export function catalogue(context: Context, table: 'foods' | 'meals') {
       const source = own ?? shared(owner, id)[0] ?? missing();
       const copy = { ...source, usage_count: 0, last_used_at: null, favorite: 0, client_key };
       const copied = sql.write(() => {
-        const clock = clockOf(sql.tick());
+        const clock = clockOfRequest(c, sql.tick());
         // People who have the product already keep theirs. A second copy of one's own food is intended.
         if (!own) {
           const key = `copy of ${id}`;

@@ -13,7 +13,7 @@ import {
   timeOf,
   type Reader,
 } from '../input';
-import { clockOf, directChange } from '../times';
+import { clockOfRequest, directChange } from '../times';
 
 const marked = {
   completed: ((value, name) => !!flag(value, name)) as Reader<boolean>,
@@ -39,7 +39,7 @@ export const diary = ({ days, sql }: Context) =>
     .put('/:date', async (c) => {
       const [date, body] = [dateParam(c), await bodyOf(c)];
       const saved = sql.write(() => {
-        const clock = clockOf(sql.tick(), body.client_now, body.client_behind);
+        const clock = clockOfRequest(c, sql.tick(), body);
         const seen = timeOf(body.seen) || 0;
         return days.save(c.get('owner'), date, directChange(body), { ...clock, seen });
       });
@@ -48,7 +48,7 @@ export const diary = ({ days, sql }: Context) =>
     .put('/:date/completion', async (c) => {
       const [date, { client_now, ...mark }] = [dateParam(c), readAll(await bodyOf(c), marked)];
       const { completed_at } = sql.write(() =>
-        days.mark(c.get('owner'), date, mark, clockOf(sql.tick(), client_now)),
+        days.mark(c.get('owner'), date, mark, clockOfRequest(c, sql.tick(), { client_now })),
       );
       return c.json({ ok: true, date, completed_at });
     })
@@ -56,7 +56,7 @@ export const diary = ({ days, sql }: Context) =>
       const [date, body] = [dateParam(c), await bodyOf(c)];
       const { client_now, ...mark } = readAll(body, { ...marked, slot: mealSlot });
       const { completed_meals } = sql.write(() =>
-        days.mark(c.get('owner'), date, mark, clockOf(sql.tick(), client_now)),
+        days.mark(c.get('owner'), date, mark, clockOfRequest(c, sql.tick(), { client_now })),
       );
       return c.json({ ok: true, date, completed_meals });
     });

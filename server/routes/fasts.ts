@@ -2,7 +2,7 @@ import { Hono } from 'hono';
 import { DAY } from '@/domain/lengths-of-time';
 import type { Context, Env } from '../context';
 import { bodyOf, idParam, refuse } from '../input';
-import { clockOf, directChange } from '../times';
+import { clockOfRequest, directChange } from '../times';
 
 /** A fast may have begun within the last day; anything else begins now. */
 function startOf(asked: unknown, now: number): string {
@@ -33,8 +33,8 @@ export function fasts({ records, sql }: Context) {
         const known = fasts.known(owner, body.client_key);
         if (known) return known;
         if (running(owner)) refuse('server.fast_running', 409);
-        const clock = clockOf(sql.tick(), body.client_now);
-        const start_at = startOf(body.start_at, Date.now());
+        const clock = clockOfRequest(c, sql.tick(), body);
+        const start_at = startOf(body.start_at, clock.made);
         const { client_key, created_at } = body;
         const fast = { start_at, goal_hours: goalOf(body.goal_hours), client_key, created_at };
         return fasts.create(owner, fast, clock);
@@ -46,21 +46,24 @@ export function fasts({ records, sql }: Context) {
       const ended = sql.write(() => {
         const fast = fasts.get(owner, id);
         if (!fast || fast.end_at) return fast;
-        const end_at = new Date().toISOString();
-        return fasts.change(owner, id, { end_at }, clockOf(sql.tick()))!.row;
+        const clock = clockOfRequest(c, sql.tick());
+        const end_at = new Date(clock.made).toISOString();
+        return fasts.change(owner, id, { end_at }, clock)!.row;
       });
       return c.json(ended ?? missing());
     })
     .patch('/:id', async (c) => {
       const [id, body] = [idParam(c), await bodyOf(c)];
       const changed = sql.write(() =>
-        fasts.change(c.get('owner'), id, directChange(body), clockOf(sql.tick(), body.client_now)),
+        fasts.change(c.get('owner'), id, directChange(body), clockOfRequest(c, sql.tick(), body)),
       );
       return c.json(changed?.row ?? missing());
     })
     .delete('/:id', (c) => {
       const id = idParam(c);
-      const deleted = sql.write(() => fasts.remove(c.get('owner'), id, sql.tick()));
+      const deleted = sql.write(() =>
+        fasts.remove(c.get('owner'), id, clockOfRequest(c, sql.tick())),
+      );
       return deleted ? c.json({ ok: true }) : missing();
     });
 }

@@ -5,7 +5,7 @@ import type { Context, Env } from '../context';
 import { readAll, anything, bodyOf, date, maybe, oneOf, record, text, whole } from '../input';
 import { sendPush } from '../push-message';
 import { refusesPush } from '../push-refusals';
-import { clockOf } from '../times';
+import { clockOfRequest } from '../times';
 
 export function settings(context: Context) {
   const { settings, sql } = context;
@@ -13,13 +13,13 @@ export function settings(context: Context) {
     .get('/', (c) => c.json(settings.forDevice(c.get('owner'))))
     .put('/', async (c) => {
       const change = readAll(await bodyOf(c), { key: text, value: anything });
-      sql.write(() => settings.put(c.get('owner'), change, clockOf(sql.tick())));
+      sql.write(() => settings.put(c.get('owner'), change, clockOfRequest(c, sql.tick())));
       return c.json({ ok: true });
     })
     .put('/bulk', async (c) => {
       const changes = readAll(await bodyOf(c), { settings: record }).settings;
       sql.write(() => {
-        const clock = clockOf(sql.tick());
+        const clock = clockOfRequest(c, sql.tick());
         for (const [key, value] of Object.entries(changes))
           settings.put(c.get('owner'), { key, value }, clock);
       });

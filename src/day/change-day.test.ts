@@ -6,7 +6,9 @@ import { resizeItem } from '@/domain/amount';
 import { addItems, changeItem, DayChanged, removeItem, setNote, wholeDay } from '@/domain/day';
 import { noChange } from '@/domain/merge-day';
 import type { DateKey, DiaryDay, DiaryItem, DiaryWritePayload } from '@/domain/records';
-import { changeDay, readDayAhead } from './change-day';
+import { changeDay } from './change-day';
+import { changeOnPhone } from './change-on-phone';
+import { readDayAhead } from './read-day';
 import { loadEntry, resetDiaryState } from './load';
 import { currentDate, currentEntry, diaryLoadError } from './state';
 
@@ -20,7 +22,6 @@ vi.mock('@/data/api', () => ({ ZvApi: backend }));
 
 const DAY = '2024-05-01';
 const NEXT = '2024-05-02';
-const AT = '2024-05-01T10:00:00.000Z';
 
 const read = async (date: DateKey) => backend.days.get(date) ?? wholeDay(date, null);
 async function save(date: DateKey, { deleted_uuids: _, ...day }: DiaryWritePayload) {
@@ -54,22 +55,23 @@ test('a change from a page that was left open keeps what other devices wrote', a
   backend.days.set(DAY, { ...known, notes: 'Rainy', body_stats: { weight: 80 } });
 
   const amount = resizeItem(item('soup'), { portion: 150, unit: 'g', quantity: 2 });
-  await changeDay(DAY, (day) => changeItem(day, 'soup', amount, AT));
+  await changeDay(DAY, (day) => changeItem(day, 'soup', amount));
   expect(backend.days.get(DAY)).toMatchObject({
     notes: 'Rainy',
     body_stats: { weight: 80 },
-    items: [{ portion: 150, quantity: 2, nutrition: { calories: 300 }, updatedAt: AT }],
+    items: [{ portion: 150, quantity: 2, nutrition: { calories: 300 } }],
   });
   expect(get(currentEntry)).toEqual(backend.days.get(DAY));
 });
 
-test('a note that arrives while an entry is logged is kept', async () => {
+test('a note that a sync brings to a phone while an entry is logged is kept', async () => {
   await loadEntry(DAY);
+  const edit = { date: DAY, edit: add('soup'), isSignedIn: () => true, check: () => {} };
   backend.saveDiaryDate.mockImplementationOnce(async () => {
     backend.days.set(DAY, { ...wholeDay(DAY, null), notes: 'Of the laptop' });
     throw new DayChanged();
   });
-  expect(uuids(await changeDay(DAY, add('soup')))).toEqual(['soup']);
+  expect(uuids(await changeOnPhone(edit))).toEqual(['soup']);
   expect(get(currentEntry)).toMatchObject({ notes: 'Of the laptop', items: [{ uuid: 'soup' }] });
 });
 
@@ -105,7 +107,7 @@ test('who looks at another day while an entry is saved can correct it right afte
   answer(await save(DAY, backend.saveDiaryDate.mock.lastCall![1]));
   await logging;
   currentDate.set(DAY);
-  await changeDay(DAY, (day) => changeItem(day, 'soup', { meal: 1 }, AT));
+  await changeDay(DAY, (day) => changeItem(day, 'soup', { meal: 1 }));
   expect(backend.days.get(DAY)!.items).toMatchObject([{ uuid: 'soup', meal: 1 }]);
 });
 
@@ -138,7 +140,7 @@ test('editing an entry that is gone shows an error and the current day', async (
 
   const meals: unknown[] = [];
   const stop = currentEntry.subscribe((day) => meals.push(day?.items[0]?.meal));
-  const change = changeDay(DAY, (day) => changeItem(day, 'a', { meal: 1 }, AT));
+  const change = changeDay(DAY, (day) => changeItem(day, 'a', { meal: 1 }));
   await expect(change).rejects.toThrow('no longer in your diary');
   stop();
   expect(meals).toEqual([0, 1, undefined]);
@@ -225,7 +227,7 @@ test('edits lose nothing, however they overlap', async () => {
               : kind === 'remove'
                 ? removeItem(day, uuid)
                 : kind === 'change' && uuid
-                  ? changeItem(day, uuid, { meal: step }, AT)
+                  ? changeItem(day, uuid, { meal: step })
                   : day;
           return setNote(edited, sign);
         };

@@ -2,7 +2,7 @@ import { ZvApi } from '@/data/api';
 import { markMeal } from '@/domain/day';
 import type { DateKey, DiaryDay } from '@/domain/records';
 import { nowIso } from '@/platform/clock';
-import { inTurn } from './change-day';
+import { inTurn } from './read-day';
 import { tellSaved } from './saved';
 import { endEdit, lastKnown, showEdit, type DayEdit } from './state';
 

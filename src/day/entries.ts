@@ -1,7 +1,6 @@
 import { get } from 'svelte/store';
 import { accountGeneration } from '@/app/session';
 import { ZvApi } from '@/data/api';
-import { serverNowIso } from '@/db/clock';
 import { splitRecipe } from '@/domain/amount';
 import {
   addItems,
@@ -27,8 +26,9 @@ import {
 import type { DateKey, DiaryDay, DiaryItem, SplitItem } from '@/domain/records';
 import { nowIso } from '@/platform/clock';
 import { newUuid } from '@/platform/random';
-import { changeDay, inTurn, readDay } from './change-day';
+import { changeDay } from './change-day';
 import { catalogueId, installId } from './food-of-entry';
+import { inTurn, readDay } from './read-day';
 import { currentDate } from './state';
 
 /*
@@ -94,8 +94,7 @@ export const addQuickCalories = async (
 ): Promise<DiaryItem[]> => addDiaryItem(quickCalories(entry), entry.meal, entry.date);
 
 export async function updateDiaryItem(uuid: string, change: ItemChange, when?: When) {
-  const at = serverNowIso();
-  await changeDay(dayOf(when), (day) => changeItem(day, uuid, change, at));
+  await changeDay(dayOf(when), (day) => changeItem(day, uuid, change));
 }
 
 export async function removeDiaryItem(uuid: string, when?: When) {
@@ -112,14 +111,12 @@ export async function updateSplitChild(
   changes: Partial<SplitItem>,
   when?: When,
 ) {
-  const at = serverNowIso();
-  await changeDay(dayOf(when), (day) => changeIngredient(day, ingredient, changes, at));
+  await changeDay(dayOf(when), (day) => changeIngredient(day, ingredient, changes));
 }
 
 /** Removing the last ingredient removes the entry, too. */
 export async function removeSplitChild(ingredient: IngredientRef, when?: When) {
-  const at = serverNowIso();
-  await changeDay(dayOf(when), (day) => removeIngredient(day, ingredient, at));
+  await changeDay(dayOf(when), (day) => removeIngredient(day, ingredient));
 }
 
 async function recipeOf(entry: DiaryItem) {
@@ -139,10 +136,10 @@ export async function splitRecipeItem(entry: DiaryItem, when?: When): Promise<bo
   const date = dayOf(when);
   const recipe = entry._splitItems?.length ? null : await recipeOf(entry);
   if (!recipe?.items.length) return false;
-  const at = serverNowIso();
+  const at = nowIso();
   const device = await installId();
   const split = (item: DiaryItem) => ({ _splitItems: splitRecipe(item, recipe, at, device) });
-  await changeDay(date, (day) => changeItem(day, entry.uuid, split, at), account);
+  await changeDay(date, (day) => changeItem(day, entry.uuid, split), account);
   return true;
 }
 
@@ -177,11 +174,10 @@ export const copyMealItems = (from: number, to: number, when?: When) =>
 
 /** Returns how many entries were moved. */
 export async function moveMealItems(from: number, to: number, when?: When): Promise<number> {
-  const at = serverNowIso();
   let count = 0;
   await changeDay(dayOf(when), (day) => {
     count = mealItems(day, from).length;
-    return moveMeal(day, from, to, at);
+    return moveMeal(day, from, to);
   });
   return count;
 }

@@ -1,5 +1,6 @@
 export { currentDate, currentEntry, diaryLoadError, diaryLoadErrorMsg } from './state';
-export { changeDay, readDayAhead } from './change-day';
+export { changeDay } from './change-day';
+export { readDayAhead } from './read-day';
 export { loadEntry, nextDay, openDay, readFirstDay, prevDay, resetDiaryState } from './load';
 export { keepDiaryDate, returnToToday } from './today';
 export {

@@ -1,6 +1,5 @@
 import { get } from 'svelte/store';
 import { settings } from '@/app/settings';
-import { serverNowIso } from '@/db/clock';
 import { bodyStatChanges } from '@/domain/body-stats';
 import { addNote, addWater, changeWater, removeWater, setBodyStats, setNote } from '@/domain/day';
 import type { BodyStats, DateKey, WaterLog } from '@/domain/records';
@@ -32,8 +31,7 @@ export async function changeWaterLog(
   changes: Partial<Pick<WaterLog, 'amount' | 'time'>>,
   when?: DateKey | null,
 ) {
-  const at = serverNowIso();
-  await changeDay(when || get(currentDate), (day) => changeWater(day, uuid, changes, at));
+  await changeDay(when || get(currentDate), (day) => changeWater(day, uuid, changes));
 }
 
 export async function removeWaterLog(uuid: string, when?: DateKey | null) {

@@ -9,7 +9,7 @@ import { wholeDay } from '@/domain/day';
 import type { DateKey, DiaryDay } from '@/domain/records';
 import { isNative } from '@/platform/native';
 import { when } from '@/platform/when';
-import { forgetTurns, inTurn, readDay } from './change-day';
+import { forgetTurns, inTurn, readDay } from './read-day';
 import {
   currentDate,
   diaryLoadError,

@@ -6,7 +6,7 @@ import {
   activityFromRow,
   type ActivityRow,
 } from '@/domain/wire';
-import { madeNow, serverNowIso } from './clock';
+import { madeNow, serverNowIso } from '@/platform/server-clock';
 import { read, transaction, type Reader, type Sql } from './connection';
 import { writer } from './rows';
 

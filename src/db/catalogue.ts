@@ -3,8 +3,8 @@ import { localId, type LocalId } from '@/domain/ids';
 import type { DateKey } from '@/domain/records';
 import { translate } from '@/i18n';
 import { nowIso } from '@/platform/clock';
+import { madeNow, serverNowIso } from '@/platform/server-clock';
 import type { SqlValue } from '@/platform/sqlite';
-import { madeNow, serverNowIso } from './clock';
 import type { Reader, Sql } from './connection';
 import { writer } from './rows';
 

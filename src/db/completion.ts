@@ -1,6 +1,6 @@
 import type { DateKey } from '@/domain/records';
 import { completedMealsColumn, fromJson, parseCompletedMeals } from '@/domain/wire';
-import { serverNowIso } from './clock';
+import { serverNowIso } from '@/platform/server-clock';
 import { read, transaction, type Sql } from './connection';
 import { writer } from './rows';
 

@@ -19,7 +19,7 @@ import {
   unsentBodyStats,
   type DayRow,
 } from '@/domain/wire';
-import { serverNowIso } from './clock';
+import { serverNowIso } from '@/platform/server-clock';
 import { read, transaction, type Reader, type Sql } from './connection';
 import { enrichItems } from './enrich';
 import { readMany, writer } from './rows';
@@ -116,7 +116,7 @@ export const writeDays = writer('diary', 'date, user_id', [
 /**
  * Makes the row for a day that is saved. It never removes the mark that the day or a meal is
  * complete. `writtenAt` is the time of measurements and notes that the day never had before. All
- * others are dated now.
+ * others are dated now, unless the day says when they were changed.
  */
 export function savedRow(
   date: DateKey,
@@ -130,20 +130,26 @@ export function savedRow(
   const now = serverNowIso();
   const measured = Object.keys(changedStats(stored?.body_stats, body_stats));
   const times = fromJson<Record<string, string>>(stored?.body_stats_at, {});
-  const timeOf = (before?: string | null) => (before ? now : (writtenAt ?? now));
+  const timeOf = (before?: string | null, changed?: string | null) =>
+    changed ?? (before ? now : (writtenAt ?? now));
   const body_stats_at = {
     ...times,
-    ...Object.fromEntries(measured.map((name) => [name, timeOf(times[name])])),
+    ...Object.fromEntries(
+      measured.map((name) => [name, timeOf(times[name], day.body_stats_at?.[name])]),
+    ),
   };
   const marks = [stored?.completed_meals, day.completed_meals].flatMap(parseCompletedMeals);
   return {
     date,
     user_id: 1,
     ...eachList((list) => JSON.stringify(day[list] ?? [])),
+    edited_at: JSON.stringify(day.edited_at ?? fromJson(stored?.edited_at, {})),
     body_stats: JSON.stringify(body_stats),
     body_stats_at: JSON.stringify(body_stats_at),
     notes,
-    notes_updated_at: noted ? timeOf(stored?.notes_updated_at) : (stored?.notes_updated_at ?? null),
+    notes_updated_at: noted
+      ? timeOf(stored?.notes_updated_at, day.notes_updated_at)
+      : (stored?.notes_updated_at ?? null),
     notes_dirty: stored?.notes_dirty || (noted ? 1 : 0),
     completed_at: day.completed_at || (stored?.completed_at ?? null),
     completed_meals: completedMealsColumn(marks),

@@ -3,7 +3,7 @@ import type { Fast } from '@/domain/records';
 import { nowIso } from '@/platform/clock';
 import { FAST_COLUMNS, fastColumns, fastFromRow, type FastRow } from '@/domain/wire';
 import { translate } from '@/i18n';
-import { madeNow, serverNowIso } from './clock';
+import { madeNow, serverNowIso } from '@/platform/server-clock';
 import { read, transaction, type Reader, type Sql } from './connection';
 import { writer } from './rows';
 

@@ -2,7 +2,7 @@
  * The phone's database, with all SQL of the app. One operation runs at a time, and each writes
  * everything or nothing.
  */
-export { asServerTime, dbClockOffset, hearServerTime, serverNowIso } from './clock';
+export { asServerTime, dbClockOffset } from './clock';
 export type { Current } from './connection';
 export { inBackground } from './in-use';
 export { dbSetClockOffset, getMeta, setMeta } from './meta';

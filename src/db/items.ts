@@ -1,6 +1,6 @@
 import type { Item } from '@/domain/food-ref';
 import type { LocalId } from '@/domain/ids';
-import { justAfter } from '@/domain/merge-day';
+import { justAfter } from '@/domain/merge-entry';
 import { fromJson } from '@/domain/wire';
 import type { Sql } from './connection';
 import { readParts } from './rows';

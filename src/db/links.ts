@@ -1,5 +1,5 @@
 import type { LocalId, ServerId } from '@/domain/ids';
-import { justAfter } from '@/domain/merge-day';
+import { justAfter } from '@/domain/merge-entry';
 import { always, transaction, type Current, type Sql } from './connection';
 import { ownInstallIds } from './install';
 import { eachItem, editEach, isNumber, plainName, rewriteItems, tableOf, type Item } from './items';

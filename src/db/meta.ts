@@ -1,5 +1,5 @@
-import { read, transaction, type Reader, type Sql } from './connection';
 import { dbClockOffset, useClockOffset } from './clock';
+import { read, transaction, type Reader, type Sql } from './connection';
 
 /**
  * Reads a value that isn't part of the user's data, such as the time of the last sync. An empty

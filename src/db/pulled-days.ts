@@ -8,7 +8,7 @@ import {
   type ListEntry,
 } from '@/domain/records';
 import { DAY_COLUMNS, dayColumns, fromJson, type WireDay } from '@/domain/wire';
-import { serverNowIso } from './clock';
+import { serverNowIso } from '@/platform/server-clock';
 import { always, transaction, type Current } from './connection';
 import type { Applied } from './pulled';
 import { listed, writer } from './rows';

@@ -9,7 +9,7 @@ import {
   type WireWellness,
   type WireWorkout,
 } from '@/domain/wire';
-import { serverNowIso } from './clock';
+import { serverNowIso } from '@/platform/server-clock';
 import { always, transaction, type Current } from './connection';
 import type { Applied } from './pulled';
 import { listed, writer } from './rows';

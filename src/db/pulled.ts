@@ -17,8 +17,8 @@ import {
   type WireFood,
   type WireMeal,
 } from '@/domain/wire';
+import { madeNow } from '@/platform/server-clock';
 import type { SqlValue } from '@/platform/sqlite';
-import { madeNow } from './clock';
 import { always, transaction, type Current, type Sql } from './connection';
 import { forgetFoods } from './foods';
 import { listed, writer } from './rows';

@@ -1,8 +1,8 @@
 import { mergeDay, noChange } from '@/domain/merge-day';
-import { makeLists, type DateKey, type DayContent } from '@/domain/records';
+import { makeLists, type DateKey, type DayContent, type DayTimes } from '@/domain/records';
 import { additionOf, type Addition, type ExportedDay } from '@/domain/restore';
 import { dayFromWire, type DayRow } from '@/domain/wire';
-import { serverNowIso } from './clock';
+import { serverNowIso } from '@/platform/server-clock';
 import { read, transaction, type Reader } from './connection';
 import { DAYS, savedRow, writeDays } from './diary';
 import { listed, readMany } from './rows';
@@ -52,16 +52,17 @@ export const dbAddToDays = (days: DayAddition[]) =>
     const timeOf = ({ updated_at }: DayAddition) => (isAlone && updated_at) || now;
     const rows = added.map(({ addition, row, there }) => {
       const merged = mergeDay(
-        { ...noChange(), ...makeLists((list) => there?.[list] ?? []) },
+        { ...noChange(), ...makeLists((list) => there?.[list] ?? []), edited_at: there?.edited_at },
         { ...noChange(), ...makeLists((list) => addition[list]) },
       );
       const day = {
         ...makeLists((list) => merged[list]),
+        edited_at: merged.edited_at,
         body_stats: { ...there?.body_stats, ...addition.body_stats },
         notes: (addition.notes ?? there?.notes) || '',
         completed_at: addition.completed_at,
         completed_meals: addition.completed_meals,
-      } satisfies DayContent;
+      } satisfies DayContent & Partial<DayTimes>;
       return savedRow(addition.date, day, row, timeOf(addition));
     });
     const marks = added.flatMap(({ addition }) => {

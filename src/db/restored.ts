@@ -13,8 +13,8 @@ import {
   type WireWorkout,
 } from '@/domain/wire';
 import { translate } from '@/i18n';
+import { madeNow, serverNowIso } from '@/platform/server-clock';
 import type { SqlValue } from '@/platform/sqlite';
-import { madeNow, serverNowIso } from './clock';
 import { read, transaction, type Reader } from './connection';
 import { forgetFoods } from './foods';
 import { pulledTables, type KnownRow, type PulledTable } from './pulled';

@@ -64,6 +64,7 @@ CREATE TABLE IF NOT EXISTS diary (
   user_id INTEGER DEFAULT 1,
   date TEXT NOT NULL,
   items TEXT DEFAULT '[]',
+  edited_at TEXT DEFAULT NULL,
   body_stats TEXT DEFAULT '{}',
   heard_body_stats TEXT DEFAULT NULL,
   body_stats_at TEXT DEFAULT NULL,
@@ -238,6 +239,7 @@ export const addedColumns: {
     table: 'diary',
     columns: {
       ...eachList(() => "TEXT DEFAULT '[]'"),
+      edited_at: 'TEXT DEFAULT NULL',
       body_stats: "TEXT DEFAULT '{}'",
       notes: 'TEXT DEFAULT NULL',
       completed_at: 'TEXT DEFAULT NULL',

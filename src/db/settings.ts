@@ -1,5 +1,5 @@
 import { settingColumn, type SettingRow, type WireSetting } from '@/domain/wire';
-import { serverNowIso } from './clock';
+import { serverNowIso } from '@/platform/server-clock';
 import { always, read, transaction, type Current } from './connection';
 import { listed, writer } from './rows';
 

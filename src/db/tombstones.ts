@@ -1,6 +1,6 @@
 import { dayListNames, dayLists, type DateKey, type DeletedUuids } from '@/domain/records';
+import { serverNowIso } from '@/platform/server-clock';
 import type { Statement } from '@/platform/sqlite';
-import { serverNowIso } from './clock';
 import { listed } from './rows';
 
 /**

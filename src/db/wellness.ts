@@ -13,7 +13,7 @@ import {
   type WireWellness,
   type WorkoutDraft,
 } from '@/domain/wire';
-import { serverNowIso } from './clock';
+import { serverNowIso } from '@/platform/server-clock';
 import { always, read, transaction, type Current, type Reader } from './connection';
 import { readMany, writer } from './rows';
 import { upsertWorkout } from './workouts';

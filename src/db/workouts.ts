@@ -8,8 +8,8 @@ import {
   type WorkoutDraft,
   type WorkoutRow,
 } from '@/domain/wire';
+import { serverNowIso } from '@/platform/server-clock';
 import type { Statement } from '@/platform/sqlite';
-import { serverNowIso } from './clock';
 import { read, transaction } from './connection';
 import { readMany } from './rows';
 

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import {
   addNote,
+  afterAll,
   changeIngredient,
   changeItem,
   clearMeal,
@@ -38,39 +39,51 @@ test('entries of early versions, which have no uuid, get one each', () => {
   expect(removeItem(read, read.items[1]!.uuid).items).toHaveLength(3);
 });
 
-test('editing an entry keeps its time, and changes no other entry', () => {
-  const changed = changeItem(day, 'tea', ({ meal }) => ({ meal: meal + 1 }), AT);
-  expect(changed.items).toEqual([{ ...tea, meal: 1, updatedAt: AT }, stew]);
+test('editing an entry changes no other entry', () => {
+  const changed = changeItem(day, 'tea', ({ meal }) => ({ meal: meal + 1 }));
+  expect(changed.items).toEqual([{ ...tea, meal: 1 }, stew]);
   expect(changed.items[1]).toBe(stew);
-  expect(moveMeal(day, 1, 3, AT).items[1]).toEqual({ ...stew, meal: 3, updatedAt: AT });
-  expect(() => changeItem(day, 'gone', {}, AT)).toThrow('no longer in your diary');
+  expect(moveMeal(day, 1, 3).items[1]).toEqual({ ...stew, meal: 3 });
+  expect(() => changeItem(day, 'gone', {})).toThrow('no longer in your diary');
 });
 
-test('an edit counts also if the earlier version came from a clock that is ahead', () => {
-  const ahead = changeItem(day, 'tea', { portion: 1 }, '2024-05-01T11:00:00.000Z');
-  const [edited] = moveMeal(ahead, 0, 2, AT).items;
-  expect(edited).toMatchObject({ meal: 2, updatedAt: '2024-05-01T11:00:00.001Z' });
+test('only what was edited gets the time of the edit', () => {
+  const weighed = { ...day, body_stats: { weight: 80, waist: 90 } };
+  const eaten = changeItem(weighed, 'tea', { portion: 200, name: 'Tea' });
+  const after = { ...eaten, body_stats: { weight: 80, waist: 89 } };
+  const saved = writePayload(weighed, after, AT, String);
+  expect(saved).toMatchObject({
+    edited_at: { tea: { nutrition: AT } },
+    body_stats_at: { waist: AT },
+    notes_updated_at: undefined,
+    items: [{ uuid: 'tea', updatedAt: AT }, stew],
+  });
+
+  const [later, clockSetBack] = ['2024-05-01T11:00:00.000Z', '2024-05-01T09:00:00.000Z'];
+  const first = { ...weighed, ...saved };
+  const moved = writePayload(first, moveMeal(first, 0, 2), later, String);
+  expect(moved.edited_at).toEqual({ tea: { nutrition: AT, meal: later } });
+  expect(afterAll({ ...first, ...moved }, clockSetBack)).toBe('2024-05-01T11:00:00.001Z');
 });
 
 test('an ingredient is found again after others were removed', () => {
   const leek = { uuid: 'stew', place: 1, name: 'Leek' };
-  const salted = changeIngredient(day, leek, { portion: 5 }, AT).items[1]!;
+  const salted = changeIngredient(day, leek, { portion: 5 }).items[1]!;
   expect(salted).toEqual({
     ...stew,
-    updatedAt: AT,
     _splitItems: [part('Beef'), { ...part('Leek'), portion: 5 }],
   });
 
-  const left = removeIngredient(day, { ...leek, place: 0, name: 'Beef' }, AT);
+  const left = removeIngredient(day, { ...leek, place: 0, name: 'Beef' });
   expect(left.items[1]!._splitItems).toEqual([part('Leek')]);
-  expect(removeIngredient(left, leek, AT).items).toEqual([tea]);
-  expect(() => removeIngredient(left, { ...leek, name: 'Beef' }, AT)).toThrow('no longer');
+  expect(removeIngredient(left, leek).items).toEqual([tea]);
+  expect(() => removeIngredient(left, { ...leek, name: 'Beef' })).toThrow('no longer');
 });
 
 test.each([
   ['removing what is gone', removeItem(day, 'gone')],
   ['clearing an empty meal', clearMeal(day, 2)],
-  ['moving an empty meal', moveMeal(day, 2, 1, AT)],
+  ['moving an empty meal', moveMeal(day, 2, 1)],
   ['the same note', setNote(day, 'Fine \n')],
 ])('%s changes nothing', (_, same) => expect(same).toBe(day));
 
@@ -98,12 +111,14 @@ test('a saved day names its deleted entries, and its entries have no foreign fie
     water: [],
     items: [{ ...tea, ...food }, flat as unknown as DiaryItem],
   };
-  expect(writePayload(before, after, (url) => url.slice(4))).toEqual({
+  expect(writePayload(before, after, AT, (url) => url.slice(4))).toEqual({
     items: [
-      { ...tea, imgUrl: '/a.jpg' },
+      { ...tea, imgUrl: '/a.jpg', updatedAt: AT },
       { uuid: 'old', meal: 0, name: 'Bun', quantity: 2, nutrition: { calories: 90 } },
     ],
+    edited_at: { tea: { imgUrl: AT } },
     body_stats: {},
+    body_stats_at: {},
     water: [],
     notes: 'Fine',
     deleted_uuids: { items: ['stew'], water: ['glass'] },

@@ -1,10 +1,13 @@
 import { pickDiaryItemFields } from './entry';
-import { bothNotes, justAfter } from './merge-day';
+import { bothNotes } from './merge-day';
+import { dateEdit, editTimes, laterThan, type DatedEntry } from './merge-entry';
 import {
+  dayListNames,
   eachList,
   makeLists,
   type BodyStats,
   type DateKey,
+  type DayListName,
   type DiaryDay,
   type DiaryItem,
   type DiaryWritePayload,
@@ -13,6 +16,7 @@ import {
   type WaterLog,
 } from './records';
 import { SaidError } from './text-key';
+import { changedStats, noteOrNull } from './wire';
 
 /*
  * The edits of a day. Each takes a day and returns the changed one, and finds entries by their
@@ -71,23 +75,12 @@ export function addItems(day: DiaryDay, entries: readonly DiaryItem[]): DiaryDay
   return items.length ? { ...day, items: [...day.items, ...items] } : day;
 }
 
-/**
- * Returns the time for an edit of an entry. On all devices the later version counts, so the time is
- * later than that of the old version, even if another device's clock was ahead.
- */
-const laterThan = ({ updatedAt }: { updatedAt?: string }, at: string) =>
-  Date.parse(at) > Date.parse(updatedAt ?? '1970-01-01') ? at : justAfter(updatedAt);
-
-const edited = (item: DiaryItem, changes: Partial<DiaryItem>, at: string): DiaryItem => ({
-  ...item,
-  ...changes,
-  updatedAt: laterThan(item, at),
-});
-
-export function changeItem(day: DiaryDay, uuid: string, change: ItemChange, at: string): DiaryDay {
+export function changeItem(day: DiaryDay, uuid: string, change: ItemChange): DiaryDay {
   if (!day.items.some((item) => item.uuid === uuid)) throw gone();
-  const changed = (item: DiaryItem) =>
-    edited(item, typeof change === 'function' ? change(item) : change, at);
+  const changed = (item: DiaryItem) => ({
+    ...item,
+    ...(typeof change === 'function' ? change(item) : change),
+  });
   return { ...day, items: day.items.map((item) => (item.uuid === uuid ? changed(item) : item)) };
 }
 
@@ -117,9 +110,9 @@ export function replaceItem(day: DiaryDay, uuid: string, by: readonly DiaryItem[
 export const clearMeal = (day: DiaryDay, slot: number) =>
   keepItems(day, (item) => slotOf(item) !== slot);
 
-export function moveMeal(day: DiaryDay, from: number, to: number, at: string): DiaryDay {
+export function moveMeal(day: DiaryDay, from: number, to: number): DiaryDay {
   if (!mealItems(day, from).length) return day;
-  const move = (item: DiaryItem) => (slotOf(item) === from ? edited(item, { meal: to }, at) : item);
+  const move = (item: DiaryItem) => (slotOf(item) === from ? { ...item, meal: to } : item);
   return { ...day, items: day.items.map(move) };
 }
 
@@ -128,26 +121,24 @@ function replaceIngredient(
   day: DiaryDay,
   { uuid, place, name }: IngredientRef,
   by: (ingredient: SplitItem) => SplitItem[],
-  at: string,
 ): DiaryDay {
   const change = ({ _splitItems: all = [] }: DiaryItem) => {
     const found = all[place]?.name === name ? place : all.findIndex((one) => one.name === name);
     if (found < 0) throw gone();
     return { _splitItems: all.flatMap((one, here) => (here === found ? by(one) : one)) };
   };
-  return changeItem(day, uuid, change, at);
+  return changeItem(day, uuid, change);
 }
 
 export const changeIngredient = (
   day: DiaryDay,
   ref: IngredientRef,
   changes: Partial<SplitItem>,
-  at: string,
-): DiaryDay => replaceIngredient(day, ref, (one) => [{ ...one, ...changes }], at);
+): DiaryDay => replaceIngredient(day, ref, (one) => [{ ...one, ...changes }]);
 
 /** Removes an ingredient. If it was the last one, the whole entry is removed. */
-export function removeIngredient(day: DiaryDay, ref: IngredientRef, at: string): DiaryDay {
-  const changed = replaceIngredient(day, ref, () => [], at);
+export function removeIngredient(day: DiaryDay, ref: IngredientRef): DiaryDay {
+  const changed = replaceIngredient(day, ref, () => []);
   return keepItems(changed, (item) => item.uuid !== ref.uuid || !!item._splitItems?.length);
 }
 
@@ -156,14 +147,9 @@ export function addWater(day: DiaryDay, log: WaterLog): DiaryDay {
   return water.length ? { ...day, water: [...day.water, ...water] } : day;
 }
 
-export function changeWater(
-  day: DiaryDay,
-  uuid: string,
-  changes: Partial<WaterLog>,
-  at: string,
-): DiaryDay {
+export function changeWater(day: DiaryDay, uuid: string, changes: Partial<WaterLog>): DiaryDay {
   if (!day.water.some((log) => log.uuid === uuid)) throw gone();
-  const changed = (log: WaterLog) => ({ ...log, ...changes, updatedAt: laterThan(log, at) });
+  const changed = (log: WaterLog) => ({ ...log, ...changes });
   return { ...day, water: day.water.map((log) => (log.uuid === uuid ? changed(log) : log)) };
 }
 
@@ -204,24 +190,52 @@ function goneFrom(before: { uuid: string }[], after: { uuid: string }[]): string
   return before.flatMap(({ uuid }) => (uuid && !left.has(uuid) ? uuid : []));
 }
 
+/**
+ * Returns the time of a change that a phone makes now. If its clock was set back, the change is dated right
+ * after the latest one of the day.
+ */
+export const afterAll = (day: DiaryDay, at: string): string =>
+  dayListNames
+    .flatMap((list): ListEntry[] => day[list])
+    .reduce((time, { updatedAt }) => laterThan(updatedAt, time), at);
+
 /** Thrown if the day was changed elsewhere after it was read, because saving would undo that change. */
 export class DayChanged extends Error {}
 
-/** Returns what to save of a changed day. Entries that it lacks were deleted. */
+/**
+ * Returns what to save of a changed day. Entries that it lacks were deleted. Everything that differs from
+ * the day before was changed at this time; all else keeps its own.
+ */
 export function writePayload(
   before: DiaryDay,
   after: DiaryDay,
+  at: string,
   portable: (imgUrl: string) => string,
 ): DiaryWritePayload {
   const cut = (item: DiaryItem): DiaryItem => {
     const entry = pickDiaryItemFields(item);
     return entry.imgUrl ? { ...entry, imgUrl: portable(entry.imgUrl) } : entry;
   };
+  const stored = (list: DayListName, entry: ListEntry): ListEntry =>
+    list === 'items' ? cut(entry as DiaryItem) : entry;
+  const dated = eachList((list) => {
+    const known = new Map<string, ListEntry>(before[list].map((entry) => [entry.uuid, entry]));
+    return after[list].map((entry: ListEntry): DatedEntry => {
+      const was = known.get(entry.uuid);
+      const edited = before.edited_at?.[entry.uuid];
+      if (!was || was === entry) return { entry: stored(list, entry), edited };
+      return dateEdit({ entry: stored(list, was), edited }, stored(list, entry), at);
+    });
+  });
+  const measured = Object.keys(changedStats(before.body_stats, after.body_stats));
+  const isNoted = noteOrNull(after.notes) !== noteOrNull(before.notes);
   return {
-    ...makeLists((list) => after[list]),
-    items: after.items.map(cut),
+    ...makeLists((list) => dated[list].map(({ entry }) => entry)),
+    edited_at: editTimes(Object.values(dated).flat()),
     body_stats: after.body_stats,
+    body_stats_at: Object.fromEntries(measured.map((name) => [name, at])),
     notes: after.notes ?? '',
+    notes_updated_at: isNoted ? at : undefined,
     deleted_uuids: eachList((list) => goneFrom(before[list], after[list])),
     made_from: before,
   };

@@ -1,8 +1,10 @@
+import { editTimes, greater, mergeEntry, moment, type DatedEntry } from './merge-entry';
 import {
   eachList,
   makeLists,
   type BodyStats,
   type DayFields,
+  type DayListName,
   type DayLists,
   type DayTimes,
   type DeletedUuids,
@@ -24,6 +26,7 @@ export interface DayVersion extends DayLists, ChangedFields, DayTimes {
 /** Returns a change that changes nothing, to be filled in. */
 export const noChange = (): DayVersion => ({
   ...makeLists(() => []),
+  edited_at: undefined,
   body_stats: {},
   body_stats_at: undefined,
   notes: undefined,
@@ -31,40 +34,22 @@ export const noChange = (): DayVersion => ({
   deleted_uuids: eachList(() => []),
 });
 
-const moment = (time?: string | null) => (time && Date.parse(time)) || 0;
-
-/**
- * Compares two versions of an entry. An edited one is newer than one that was never edited,
- * whatever the clocks said.
- */
-const later = (a: ListEntry, b: ListEntry) =>
-  moment(a.updatedAt) - moment(b.updatedAt) || moment(a.addedAt) - moment(b.addedAt);
-
-/**
- * Returns a time right after the given one. For an entry that was never edited it is the earliest
- * of all.
- */
-export const justAfter = (time?: string): string => {
-  const next = new Date(moment(time) + 1).toISOString();
-  return time?.endsWith('Z') ? next : next.replace('Z', '+00:00');
-};
-
-/** Decides between two versions with the same time, in the same way on all devices. */
-const greater = (a: unknown, b: unknown) =>
-  JSON.stringify(a ?? null) > JSON.stringify(b ?? null) ? 1 : -1;
-
 const union = (a: string[], b: string[]) => [...new Set([...a, ...b])];
 
-function mergeEntries(a: ListEntry[], b: ListEntry[], deleted: string[]): ListEntry[] {
-  const merged = new Map<string, ListEntry>();
-  for (const entry of [...a, ...b]) {
-    const known = merged.get(entry.uuid);
-    const stays = known && (later(known, entry) || greater(known, entry)) > 0;
-    if (!stays) merged.set(entry.uuid, entry);
+function mergeEntries(a: DatedEntry[], b: DatedEntry[], deleted: string[]): DatedEntry[] {
+  const merged = new Map<string, DatedEntry>();
+  for (const one of [...a, ...b]) {
+    const known = merged.get(one.entry.uuid);
+    merged.set(one.entry.uuid, known ? mergeEntry(known, one) : one);
   }
   for (const uuid of deleted) merged.delete(uuid);
-  return [...merged.values()].sort((one, other) => moment(one.addedAt) - moment(other.addedAt));
+  return [...merged.values()].sort(
+    (one, other) => moment(one.entry.addedAt) - moment(other.entry.addedAt),
+  );
 }
+
+const datedEntries = (day: DayVersion, list: DayListName): DatedEntry[] =>
+  day[list].map((entry: ListEntry) => ({ entry, edited: day.edited_at?.[entry.uuid] }));
 
 function mergeBodyStats(a: DayVersion, b: DayVersion) {
   const time = (day: DayVersion, key: string) => moment(day.body_stats_at?.[key]);
@@ -113,8 +98,12 @@ export function bothNotes(first: Note, second: Note): string | null {
 export function mergeDay(a: DayVersion, b: DayVersion): DayVersion {
   const deleted_uuids = eachList((list) => union(a.deleted_uuids[list], b.deleted_uuids[list]));
   const { notes, notes_updated_at } = mergeNotes(a, b);
+  const merged = eachList((list) =>
+    mergeEntries(datedEntries(a, list), datedEntries(b, list), deleted_uuids[list]),
+  );
   return {
-    ...makeLists((list) => mergeEntries(a[list], b[list], deleted_uuids[list])),
+    ...makeLists((list) => merged[list].map(({ entry }) => entry)),
+    edited_at: editTimes(Object.values(merged).flat()),
     ...mergeBodyStats(a, b),
     notes,
     notes_updated_at,

@@ -177,8 +177,19 @@ export interface DayFields {
   body_stats: BodyStats;
   notes: string | null;
 }
+/**
+ * When the fields of an entry were edited, by name. Fields that are only right together share a time,
+ * and `others` is that of all fields without their own.
+ */
+export type EditTimes = Record<string, string>;
+
 /** When the fields of a day were written. Of two versions the later one counts. */
 export interface DayTimes {
+  /**
+   * The times of edited entries, by uuid. They stand beside the entries, because other devices and
+   * exports know only an entry's own fields. Without them an entry was edited as a whole.
+   */
+  edited_at: Record<string, EditTimes> | undefined;
   /** Contains deleted measurements, too. A measurement without a time counts as the oldest. */
   body_stats_at: Record<string, string> | undefined;
   notes_updated_at: string | null | undefined;
@@ -193,7 +204,7 @@ export type DayContent = DayLists & DayFields & DayMarks;
 export type DeletedUuids = Record<DayListName, string[]>;
 
 /** What is written when a day is saved: to the phone's database, to the outbox and to the server. */
-export interface DiaryWritePayload extends DayLists, DayFields {
+export interface DiaryWritePayload extends DayLists, DayFields, Partial<DayTimes> {
   notes: string;
   deleted_uuids: DeletedUuids;
   /** The day from which the change was made. Only what differs from it has changed. */
@@ -206,10 +217,6 @@ export interface DiaryWritePayload extends DayLists, DayFields {
 export interface Draft {
   /** Its place in the outbox. */
   seq: number;
-  /** When the person made the change, in milliseconds. */
-  at: number;
-  /** The latest time of the server that the browser knew then. */
-  seen?: string;
 }
 
 /**
@@ -217,11 +224,7 @@ export interface Draft {
  * address under which they are stored, so components call `resolveAssetUrl` before they show one.
  */
 export interface DiaryDay
-  extends
-    DayLists,
-    Partial<DayFields>,
-    Partial<Omit<DayTimes, 'body_stats_at'>>,
-    Partial<DayMarks> {
+  extends DayLists, Partial<DayFields>, Partial<DayTimes>, Partial<DayMarks> {
   date: DateKey;
   body_stats: BodyStats;
   id?: RowId;

@@ -10,6 +10,7 @@ import {
 } from '@/app/session';
 import { askFirstQuestions as ask } from '@/data/api/ahead';
 import { currentDate, currentEntry, readFirstDay } from '@/day';
+import { isClockNews } from '@/platform/server-clock';
 import { when } from '@/platform/when';
 
 const opensDiary = () => get(route).path === '/';
@@ -18,7 +19,7 @@ const opensDiary = () => get(route).path === '/';
 export function askFirstQuestions(): void {
   // An answer is only valid for the session that asked for it, and another tab may change that.
   onAccountChange(forgetAhead);
-  addEventListener('storage', forgetAhead);
+  addEventListener('storage', (event) => isClockNews(event) || forgetAhead());
   const isSignedOut = storedUserMgmt() && !storedUserId();
   ask(opensDiary() && !isSignedOut ? get(currentDate) : undefined);
 }

@@ -1,8 +1,9 @@
 import { fork, type ChildProcess } from 'node:child_process';
 import { once } from 'node:events';
-import { mkdtempSync, rmSync } from 'node:fs';
+import { mkdtempSync, readFileSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { deserialize } from 'node:v8';
 import type { CurrentUser } from '@/domain/records';
 import { localStorageOf } from '../keepsakes';
 import { Phone } from '../../dev/phone/phone';
@@ -92,6 +93,11 @@ export class Device {
     });
   }
 
+  /** The places of its tabs. */
+  get tabs() {
+    return this.site ? [0, 1] : [0];
+  }
+
   get kind() {
     return this.site ? 'browser' : 'phone';
   }
@@ -114,6 +120,15 @@ export class Device {
       this.#waiting.set(id, { resolve, reject });
       this.#app!.send([id, name, ...values]);
     });
+  }
+
+  /** Returns what a browser hasn't sent yet, as its databases hold it. */
+  get waiting(): unknown[] {
+    type Database = { stores: { name: string; records: unknown[] }[] };
+    const file = readFileSync(join(this.#folder, 'databases'));
+    const databases: Map<string, Database> = deserialize(file);
+    const stores = [...databases.values()].flatMap((database) => database.stores);
+    return stores.flatMap(({ name, records }) => (name === 'outbox' ? records : []));
   }
 
   async throwAway(): Promise<void> {

@@ -1,19 +1,13 @@
 import type { Action, Version } from './person';
 import type { View } from './view';
 
-/**
- * The version of a fast that a browser has ended without getting an answer. If the server has received the
- * request, the fast ends at the server's time, otherwise at the browser's.
- */
-export const ENDED = 'ended';
-const isShown = (version: Version, shown: Version) =>
-  version === shown || (version === ENDED && String(shown).startsWith(ENDED));
-
 /** Errors that people see if somebody else was quicker. */
 export const TOO_LATE = /no longer in your diary|not found|no longer exists|already in progress/;
 
 interface Write {
   version: Version;
+  /** The device on which it was written. */
+  device?: string;
   /** All earlier versions that the person had seen when they wrote this one. */
   replaced: Set<Write>;
 }
@@ -25,15 +19,21 @@ interface Write {
 export class Ledger {
   readonly #writes = new Map<string, Write[]>();
 
-  note({ thing, before, after, unsure }: Action): void {
+  /**
+   * With `isLast` everything else that was done on this device was done before. It is replaced, even if
+   * it was done in another tab and this one doesn't show it yet.
+   */
+  note({ thing, before, after, unsure }: Action, device?: string, isLast = false): void {
     const known = this.#writes.get(thing) ?? [];
     // "Yes" and "no" are written many times, so nobody can say which one was seen.
     const seen = known.filter(
-      ({ version }) => isShown(version, before) && typeof before === 'string',
+      (write) =>
+        (write.version === before && typeof before === 'string') ||
+        (isLast && device && write.device === device),
     );
     const replaced = new Set(seen.flatMap((write) => [write, ...write.replaced]));
     const still = unsure ? [{ version: before, replaced: new Set<Write>() }] : [];
-    this.#writes.set(thing, [...known, { version: after, replaced }, ...still]);
+    this.#writes.set(thing, [...known, { version: after, device, replaced }, ...still]);
   }
 
   /**
@@ -43,7 +43,7 @@ export class Ledger {
    */
   #possible(thing: string): Version[] {
     const writes = this.#writes.get(thing) ?? [];
-    if (/ (entry|water) /.test(thing) && writes.some(({ version }) => version === null))
+    if (/ (entry|portion|water) /.test(thing) && writes.some(({ version }) => version === null))
       return [null];
     const replaced = new Set(writes.flatMap((write) => [...write.replaced]));
     return writes.filter((write) => !replaced.has(write)).map(({ version }) => version);
@@ -62,7 +62,7 @@ export class Ledger {
     return [...things].filter((thing) => {
       const possible = this.#possible(thing);
       const shown = versions[thing] || null;
-      return !(possible.length ? possible : [null]).some((one) => isShown(one || null, shown));
+      return !(possible.length ? possible : [null]).some((one) => (one || null) === shown);
     });
   }
 }

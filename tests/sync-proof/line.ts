@@ -12,7 +12,8 @@ export interface LineTrouble {
 }
 export const NO_TROUBLE: LineTrouble = { pages: [], pushes: [], answers: [] };
 
-const HASTE = 10;
+/** How much faster timers run while answers are slow. */
+export const HASTE = 10;
 
 const page = (status: number) =>
   new Response('<html>Restarting…</html>', { status, headers: { 'Content-Type': 'text/html' } });

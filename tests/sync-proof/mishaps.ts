@@ -12,7 +12,7 @@ type Mishap = (faults: Faults, device: Device, chance: Chance) => unknown;
  * What can happen to a device, or between it and its server. Each mishap lasts until everything is
  * repaired.
  */
-const mishaps: Record<string, Mishap> = {
+export const mishaps: Record<string, Mishap> = {
   'lost answer to a push': (faults) => faults.loseAnswer('POST /api/sync/push', 1),
   'lost answer to a pull': (faults) => faults.loseAnswer('GET /api/sync/pull', 1),
   'lost answer to a change': (faults) => faults.loseAnswer('PUT /api/*', 1),
@@ -31,19 +31,11 @@ const mishaps: Record<string, Mishap> = {
   'in a cellar': (_, device) => device.do('connect', false),
   'network back': (_, device) => device.do('connect', true),
   'clock set right': (_, device) => device.setClock(0),
+  'tab reloaded': async (_, device, chance) => {
+    if (device.kind === 'phone') return;
+    const tab = chance.one(device.tabs);
+    await device.do('closeTab', tab);
+    await device.do('openTab', tab);
+  },
   killed: (_, device) => device.kill().then(() => device.start()),
 };
-
-/**
- * Mishaps that a kind of device doesn't have. To see what one of them does, name all others here
- * for a while.
- */
-const SPARED: Record<Device['kind'], string[]> = {
-  phone: [],
-  // Changes that wait in a browser have the time of the wrong clock, and nothing tells how wrong it
-  // was.
-  browser: ['clock set right'],
-};
-
-export const mishapsOf = ({ kind }: Device) =>
-  Object.entries(mishaps).filter(([name]) => !SPARED[kind].includes(name));

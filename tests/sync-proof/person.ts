@@ -4,7 +4,13 @@ import { ZvApi } from '@/data/api';
 import { queuedSettings } from '@/data/offline';
 import { addDiaryItem, changeDay, removeDiaryItem, updateDiaryItem } from '@/day';
 import { currentDate, currentEntry, loadEntry } from '@/day';
-import { removeWaterLog, saveBodyStats, setDayCompletion, setMealCompletion } from '@/day';
+import {
+  changeWaterLog,
+  removeWaterLog,
+  saveBodyStats,
+  setDayCompletion,
+  setMealCompletion,
+} from '@/day';
 import { addWater, setNote, wholeDay } from '@/domain/day';
 import { MINUTE } from '@/domain/lengths-of-time';
 import type { DateKey, DiaryDay, DiaryItem, Fast } from '@/domain/records';
@@ -12,7 +18,7 @@ import { isNative } from '@/platform/native';
 import { pause } from '@/platform/pause';
 import { newUuid } from '@/platform/random';
 import { when } from '@/platform/when';
-import { ENDED, TOO_LATE } from './ledger';
+import { TOO_LATE } from './ledger';
 
 /** What a thing shows: a text that nobody writes twice, yes or no, or null if there is nothing. */
 export type Version = string | boolean | null;
@@ -27,16 +33,16 @@ export interface Action {
   unsure?: boolean;
 }
 
-interface Asked {
+export interface Asked {
   date: DateKey;
   /** A number that no other action gets. */
   version: number;
   /** This number chooses one of the things that are there. */
   pick: number;
+  /** The place of the tab in which it's done, if a browser has several. */
+  tab?: number;
 }
 type Act = (asked: Asked) => Promise<Action | undefined>;
-/** Marks a record that a browser hasn't sent yet. */
-type Pending = { _pending?: boolean };
 
 const isUnsure = (action: Promise<unknown>) =>
   action.then(
@@ -49,6 +55,12 @@ const isUnsure = (action: Promise<unknown>) =>
 
 const one = <Row>(rows: Row[], pick: number) => rows[pick % rows.length];
 const text = (version: number) => `version ${version}`;
+
+/** The portion with which everything is logged. */
+const PORTION = 100;
+/** Returns the portion of an entry, or null if nobody has corrected it. */
+export const portionOf = ({ portion }: DiaryItem) =>
+  !portion || portion === PORTION ? null : String(portion);
 
 const saving = new Set<Promise<unknown>>();
 /** Resolves when everything that the person did to days is saved, or has failed. */
@@ -88,7 +100,7 @@ async function save(change: Promise<unknown>, isThere: (day: DiaryDay) => boolea
 export const pictureOf = (version: number) => (version % 2 ? `GIF89a ${text(version)}` : '');
 
 /** Returns the version of a fast. Each end is different, because no two are at the same moment. */
-export const stateOf = ({ end_at }: Fast) => (end_at ? `${ENDED} ${end_at}` : 'running');
+export const stateOf = ({ end_at }: Fast) => (end_at ? `ended ${end_at}` : 'running');
 
 /** Tells whether this device remembers that a setting has changed, also if the app ends now. */
 async function isWrittenDown(key: 'appriseTag'): Promise<boolean> {
@@ -122,6 +134,14 @@ export const acts = {
     );
     return { thing: `${date} entry ${entry.source}`, before, after: text(version) };
   },
+  async correctPortion({ date, version, pick }) {
+    const entry = one((await look(date, pick))?.items ?? [], pick);
+    if (!entry) return;
+    const change = updateDiaryItem(entry.uuid, { portion: version }, date);
+    await save(change, ({ items }) => items.some(({ portion }) => portion === version));
+    const thing = `${date} portion ${entry.source}`;
+    return { thing, before: portionOf(entry), after: String(version) };
+  },
   async removeEntry({ date, pick }) {
     const entry = one((await look(date, pick))?.items ?? [], pick);
     if (!entry) return;
@@ -140,6 +160,15 @@ export const acts = {
       ({ water }) => water.some(({ uuid }) => uuid === log.uuid),
     );
     return { thing: `${date} water ${log.uuid}`, before: null, after: String(version) };
+  },
+  async correctDrink({ date, version, pick }) {
+    const log = one((await look(date, pick))?.water ?? [], pick);
+    if (!log) return;
+    await save(changeWaterLog(log.uuid, { amount: version }, date), ({ water }) =>
+      water.some(({ amount }) => amount === version),
+    );
+    const thing = `${date} water ${log.uuid}`;
+    return { thing, before: String(log.amount), after: String(version) };
   },
   async undrink({ date, pick }) {
     const log = one((await look(date, pick))?.water ?? [], pick);
@@ -259,8 +288,8 @@ export const acts = {
   async fast({ version }) {
     const running = await ZvApi.get<Fast | null>('/api/fasts/active');
     if (running) {
-      const ended = await ZvApi.post<Fast & Pending>(`/api/fasts/${running.id}/end`);
-      const after = ended._pending ? ENDED : stateOf(ended);
+      const ended = await ZvApi.post<Fast>(`/api/fasts/${running.id}/end`);
+      const after = stateOf(ended);
       return { thing: `fast ${running.goal_hours}`, before: 'running', after };
     }
     // A goal may be up to a week long.

@@ -1,8 +1,10 @@
 import { rmSync } from 'node:fs';
 import { dirname } from 'node:path';
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest';
 import { buildDevice } from './build';
+import { serve } from '../support/serve';
 import { prove } from './proof';
+import { correctOften } from './two-tabs';
 
 let program: string;
 beforeAll(async () => void (program = await buildDevice()), 60_000);
@@ -19,3 +21,9 @@ test.concurrent.each([
   },
   240_000,
 );
+
+test('what somebody types last in one of two tabs stays', async () => {
+  const server = await serve();
+  onTestFinished(server.stop);
+  expect(await correctOften(4, { program, server, seed: 4711 })).toEqual([]);
+}, 120_000);

@@ -5,7 +5,7 @@ import { Chance } from './chance';
 import { Device } from './devices';
 import { Ledger, TOO_LATE } from './ledger';
 import { NO_TROUBLE } from './line';
-import { mishapsOf } from './mishaps';
+import { mishaps } from './mishaps';
 import type { ActName } from './person';
 
 const DATES = ['2026-03-05', '2026-03-06'];
@@ -19,8 +19,10 @@ const SLOWEST = 5 * SECOND;
 const ACTS: Record<ActName, number> = {
   logFood: 8,
   changeEntry: 8,
+  correctPortion: 4,
   removeEntry: 4,
   drink: 3,
+  correctDrink: 2,
   undrink: 2,
   note: 5,
   weigh: 6,
@@ -82,15 +84,21 @@ export async function prove({ program, seed, rounds }: Options): Promise<number>
   let failure: Error | undefined;
   const backups: string[] = [];
 
-  async function act(device: Device): Promise<void> {
+  /** With `isAlone` the person does nothing else until the screen shows it. */
+  async function act(device: Device, isAlone = false): Promise<void> {
     const name = chance.one(acts);
-    const asked = { date: chance.one(DATES), version: 100 + ++actions, pick: chance.below(1000) };
+    const [date, tab] = [chance.one(DATES), chance.one(device.tabs)];
+    const asked = { date, version: 100 + ++actions, pick: chance.below(1000), tab };
     const action = await device.do(name, asked).catch((error: Error) => {
       if (!TOO_LATE.test(error.message) && !NOT_HERE.test(error.message)) throw error;
     });
     if (!action) return;
-    tell(device.name, name, action);
-    ledger.note(action);
+    tell(tab ? `${device.name}’s other tab` : device.name, name, action);
+    ledger.note(action, device.name, isAlone);
+    if (name !== 'removeEntry') return;
+    // With an entry goes its portion.
+    const portion = { ...action, thing: action.thing.replace('entry', 'portion'), before: null };
+    ledger.note(portion, device.name, isAlone);
   }
 
   async function sync(device: Device) {
@@ -113,11 +121,13 @@ export async function prove({ program, seed, rounds }: Options): Promise<number>
       const kind = chance.below(100);
       if (kind < 60)
         // On a slow line somebody in a browser does the next thing before the last one is saved.
-        for (let times = device.kind === 'browser' ? 3 : 1; times > 0; times--) await act(device);
-      else if (kind < 75) await Promise.all([device, device, chance.one(people)].map(act));
+        for (let times = device.kind === 'browser' ? 3 : 1; times > 0; times--)
+          await act(device, true);
+      else if (kind < 75)
+        await Promise.all([device, device, chance.one(people)].map((each) => act(each)));
       else if (kind < 90) sync(device).catch((error) => (failure ??= error));
       else {
-        const [name, happen] = chance.one(mishapsOf(device));
+        const [name, happen] = chance.one(Object.entries(mishaps));
         tell(device.name, name);
         await happen(faults, device, chance);
       }
@@ -143,6 +153,8 @@ export async function prove({ program, seed, rounds }: Options): Promise<number>
       before = sent();
       await pause(20);
     }
+    for (const device of patients)
+      if (device.kind === 'browser') tell(device.name, 'still has', device.waiting);
     return false;
   }
 
@@ -172,7 +184,8 @@ export async function prove({ program, seed, rounds }: Options): Promise<number>
   }
 
   async function compare(isLast: boolean): Promise<void> {
-    const views = await Promise.all(devices.map((device) => device.do('view')));
+    const places = devices.flatMap((device) => device.tabs.map((tab) => ({ device, tab })));
+    const views = await Promise.all(places.map(({ device, tab }) => device.do('view', tab)));
     const things = new Set(views.flatMap(({ all }) => Object.keys(all)));
     const differ = [...things].filter(
       (thing) => new Set(views.map(({ all }) => JSON.stringify(all[thing]))).size > 1,
@@ -183,7 +196,9 @@ export async function prove({ program, seed, rounds }: Options): Promise<number>
     wrong.delete(open);
     if (!wrong.size) return ledger.settle(views[0]!, open);
     const [thing = ''] = wrong;
-    const shown = views.map(({ all }, at) => `${devices[at]!.name}: ${JSON.stringify(all[thing])}`);
+    const shown = places.map(
+      ({ device, tab }, at) => `${device.name} ${tab}: ${JSON.stringify(views[at]!.all[thing])}`,
+    );
     const about = story.filter((line) => line.includes(thing) || !line.includes('"thing"'));
     throw new Error([[...wrong].join('; '), ...shown, ...about].join('\n'));
   }

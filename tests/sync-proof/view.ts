@@ -4,7 +4,7 @@ import { ZvApi } from '@/data/api';
 import type { DiaryItem, Fast } from '@/domain/records';
 import { serverIngredient } from '@/domain/wire';
 import { isNative } from '@/platform/native';
-import { pictureOf, stateOf, type Version } from './person';
+import { pictureOf, portionOf, stateOf, type Version } from './person';
 
 /** Everything that a device shows, by the names of things. `all` is what every device has to agree on. */
 export interface View {
@@ -57,6 +57,8 @@ export async function view(): Promise<View> {
     const { date, items, water, notes, body_stats, completed_at, completed_meals } = day;
     for (const item of items) {
       see(`${date} entry ${item.source}`, item.notes, item);
+      const portion = portionOf(item);
+      if (portion) see(`${date} portion ${item.source}`, portion);
       seeFoodOf(item);
     }
     for (const log of water) see(`${date} water ${log.uuid}`, String(log.amount), log);

@@ -1,5 +1,8 @@
+import { get } from 'svelte/store';
+import { onNews } from '@/app/news';
 import { startSettings } from '@/app/settings';
 import {
+  followOtherTabs,
   followSessionEnd,
   followSettings,
   loadServerSettings,
@@ -8,7 +11,7 @@ import {
 import { sendWaitingSettings } from '@/data/account/send-settings';
 import { enterSession } from '@/data/account/sign-in';
 import { flushOutbox, wireOffline } from '@/data/offline';
-import { installDay } from '@/day';
+import { currentDate, installDay, loadEntry } from '@/day';
 
 /** Does what the app in a browser does when it is opened, without its screens. */
 export async function open() {
@@ -18,6 +21,9 @@ export async function open() {
   wireOffline();
   followSessionEnd();
   await restoreSession();
+  followOtherTabs();
+  // So does the diary.
+  onNews(() => void loadEntry(get(currentDate)));
   return {
     enter: enterSession,
     async sync() {

@@ -1,7 +1,9 @@
 import { apiUrl, getAuthToken, getServerUrl, isNative } from '../runtime';
 import { allTexts, translate } from '@/i18n';
 import type { TextValues } from '@/i18n/format';
+import { now, nowIso } from '@/platform/clock';
 import { noLongerThan } from '@/platform/pause';
+import { hearAnswer } from '@/platform/server-clock';
 import { sendOnce } from './once';
 import { patience } from './patience';
 import { tellSessionRefused } from './refused';
@@ -56,6 +58,8 @@ export interface RequestOptions {
   headers?: Record<string, string>;
   /** The address of another server than the one in use. */
   server?: string;
+  /** When the person made the change that a browser sends: see `serverNowIso`. */
+  made?: string;
   /** Whether the request has to arrive even if the page is closed meanwhile. */
   keepalive?: boolean;
   /**
@@ -77,6 +81,17 @@ export function sessionHeaders(method: string): Record<string, string> {
   const csrf = /^(GET|HEAD|OPTIONS)$/.test(method) ? null : localStorage.getItem('zv:csrf');
   return csrf ? { 'X-CSRF-Token': csrf } : {};
 }
+
+/**
+ * Returns the headers that tell the server when a change was made. By its second one the server converts
+ * times of this device's clock. Phones say it in the change itself, because older servers refuse headers
+ * that they don't know.
+ */
+const timeHeaders = (made?: string): Record<string, string> =>
+  made && !isNative ? { 'X-Changed-At': made, 'X-Client-Now': nowIso() } : {};
+
+/** When `index.html` has sent the first requests, or now. Their answers may be older than this script. */
+const askedAt = () => globalThis.window?.__ZV_ASKED__?.at ?? now().getTime();
 
 /**
  * The server always answers with JSON. Any other page comes from something in between, such as a
@@ -146,11 +161,21 @@ export function request<Answer>(
 async function send<Answer>(
   method: string,
   path: string,
-  { body, timeout = 8000, signal, session = true, headers, server, keepalive }: RequestOptions = {},
+  {
+    body,
+    timeout = 8000,
+    signal,
+    session = true,
+    headers,
+    server,
+    keepalive,
+    made,
+  }: RequestOptions = {},
 ): Promise<Answer> {
   const form = body instanceof FormData;
   const sent = form ? body : body == null ? undefined : JSON.stringify(body);
   const limit = patience(timeout, sent, signal);
+  const asked = askedAt();
   let response: Response;
   let text: string;
   try {
@@ -160,6 +185,7 @@ async function send<Answer>(
       headers: {
         ...(body != null && !form && { 'Content-Type': 'application/json' }),
         ...(session && sessionHeaders(method)),
+        ...timeHeaders(made),
         ...headers,
       },
       credentials: 'include',
@@ -167,6 +193,7 @@ async function send<Answer>(
       body: sent,
       signal: limit.signal,
     });
+    if (!isNative) hearAnswer(response.headers.get('X-Server-Time'), asked);
     text = await limit.read(response);
   } catch (cause) {
     // Browsers describe a broken connection in English only.

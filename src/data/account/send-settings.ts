@@ -12,6 +12,7 @@ import {
 } from '@/app/settings';
 import { writeSetting, writeSettings } from '@/data/api/account';
 import { saveSettings, writeDownSettings } from '@/data/offline';
+import { serverNowIso } from '@/platform/server-clock';
 
 export type SettingValues = Record<string, unknown>;
 
@@ -19,8 +20,8 @@ export type SettingValues = Record<string, unknown>;
 export interface SettingsCarrier {
   /** Remembers that these settings have changed, even if the app ends now. */
   writeDown(keys: string[]): Promise<void>;
-  /** Sends them with this request. If it fails, they are sent later. */
-  send(keys: string[], request: () => Promise<unknown>): Promise<void>;
+  /** Sends them with this request, which says when they were changed. If it fails, they are sent later. */
+  send(keys: string[], request: (made?: string) => Promise<unknown>): Promise<void>;
 }
 const browser: SettingsCarrier = { writeDown: writeDownSettings, send: saveSettings };
 const carrier = async () => (isNative ? (await import('./phone-settings')).phoneCarrier : browser);
@@ -104,10 +105,10 @@ function send(keys: string[]): Promise<void> {
     await Promise.all(keys.map((key) => sending.get(key)));
     const { send } = await carrier();
     if (storedUserId() !== user) return;
-    await send(keys, () =>
+    await send(keys, (made) =>
       keys.length > 1
-        ? writeSettings(valuesOf(keys))
-        : writeSetting(keys[0]!, getSetting(keys[0]!)),
+        ? writeSettings(valuesOf(keys), { made })
+        : writeSetting(keys[0]!, getSetting(keys[0]!), { made }),
     );
   }
   const sent = transmit()
@@ -131,7 +132,7 @@ function send(keys: string[]): Promise<void> {
 function sendOnLeaving(): void {
   const unsent = new Set([...pauses.keys(), ...sending.keys()]);
   if (unsent.size && canSyncSettings())
-    writeSettings(valuesOf(unsent), { keepalive: true }).catch(() => {});
+    writeSettings(valuesOf(unsent), { keepalive: true, made: serverNowIso() }).catch(() => {});
 }
 
 /**

@@ -138,8 +138,8 @@ export const removeAccount = () =>
  */
 export const readSettings = <Values>(heard = '') =>
   request<Values>('GET', `/api/settings${heard && `?${heard}`}`);
-export const writeSetting = (key: string, value: unknown) =>
-  request('PUT', '/api/settings', { body: { key, value } });
+export const writeSetting = (key: string, value: unknown, options?: RequestOptions) =>
+  request('PUT', '/api/settings', { body: { key, value }, ...options });
 export const writeSettings = (settings: object, options?: RequestOptions) =>
   request('PUT', '/api/settings/bulk', { body: { settings }, ...options });
 export const readEnvLocks = <Locks>() => request<Locks>('GET', '/api/app-config/env-locks');

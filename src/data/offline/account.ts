@@ -2,9 +2,9 @@ import { get } from 'svelte/store';
 import type { ServerError } from '@/app/server/request';
 import { currentUser } from '@/app/session';
 import type { CurrentUser } from '@/domain/records';
-import { now } from '@/platform/clock';
 import { noLongerThan } from '@/platform/pause';
 import { COPY_STORES, openOfflineDb } from './database';
+import { madeAt } from './entries';
 import { storeAndSend, type Call } from './exchange';
 import { whileNothingIsSent } from './flush';
 import { isRefusal } from './late-photos';
@@ -15,7 +15,7 @@ import type { Routes } from './routes';
 import { callOnline } from './server';
 import { offlineState } from './state';
 
-const changeProfile = ({ path, body, send }: Call) =>
+const changeProfile = ({ path, body, send, made }: Call) =>
   storeAndSend<{ user: CurrentUser }>({
     kind: 'requests',
     entry: {
@@ -25,7 +25,7 @@ const changeProfile = ({ path, body, send }: Call) =>
       method: 'PUT',
       path,
       body,
-      at: now().getTime(),
+      ...madeAt(made),
     },
     send,
     preview: async () => ({

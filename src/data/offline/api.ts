@@ -2,6 +2,7 @@ import type { request, RequestOptions } from '@/app/server/request';
 import { isDateKey } from '@/domain/dates';
 import type { RowId } from '@/domain/ids';
 import { remapTempIds, remapTempPath, tempIdsIn } from '@/domain/temp-ids';
+import { serverNowIso } from '@/platform/server-clock';
 import { accountRoutes } from './account';
 import { activityRoutes } from './activity';
 import { catalogueRoutes } from './catalogue';
@@ -47,6 +48,7 @@ async function requestOrKeep(
   { isWhole = false } = {},
 ) {
   const { body } = options;
+  const made = method === 'GET' ? '' : serverNowIso();
   const isForm = body instanceof FormData;
   // Screens may still use a temporary id that the server has replaced.
   if (/\/-\d/.test(path) || (!isForm && tempIdsIn(body).size))
@@ -62,8 +64,9 @@ async function requestOrKeep(
     date,
     query: new URLSearchParams(search),
     body: (sent ?? {}) as Call['body'],
+    made,
     isWhole,
-    send: (other = sent) => callOnline(method, known, { ...options, body: other }),
+    send: (other = sent) => callOnline(method, known, { ...options, body: other, made }),
   };
   const answer = isMeasured(method, known) ? readMeasured : (routes[name] ?? (() => call.send()));
   return answer(call) as Promise<never>;

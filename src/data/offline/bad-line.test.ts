@@ -187,7 +187,7 @@ test('many changes of a day are sent as one, and measurements keep their time', 
   const db = await openOfflineDb();
   expect(
     await db.read(['outbox'], (transaction) => transaction.objectStore('outbox').count()),
-  ).toBe(2);
+  ).toBe(1);
   connect(true);
   expect(await flushOutbox()).toBe(true);
   const { items, body_stats }: DiaryDay = await ann.get(`/diary/${DATE}`);

@@ -1,105 +1,71 @@
-import { mergeDay, type ChangedFields } from '@/domain/merge-day';
+import { mergeDay, type DayVersion } from '@/domain/merge-day';
 import {
   dayListNames,
-  eachList,
   makeLists,
   type DateKey,
-  type DayFields,
-  type DayListName,
+  type DiaryDay,
   type DiaryWritePayload,
   type Draft,
   type ListEntry,
 } from '@/domain/records';
-import { changedStats, fromJson, noteOrNull } from '@/domain/wire';
-import { now } from '@/platform/clock';
-import { knownBehind } from './clock';
+import { changedStats, noteOrNull } from '@/domain/wire';
+import { nowIso } from '@/platform/clock';
+import { serverNowIso } from '@/platform/server-clock';
 import { openOfflineDb, type Transaction } from './database';
-import { isoTime, nameOf, type DayEntry, type NewEntry, type OutboxEntry } from './entries';
+import { madeAt, type DayEntry, type NewEntry, type OutboxEntry } from './entries';
 import { flushWaiting } from './flush';
-import { changeOf } from './merge';
 import { isUnderWay, keepEntries, readOutbox, thisPage } from './outbox';
 import { needsConnection } from './server';
 
 type NewDayEntry = Extract<NewEntry, { type: 'diary' }>;
 
-type Lists = Partial<Record<DayListName, unknown>>;
-const entriesOf = (day: Lists) =>
-  dayListNames.flatMap((name) => fromJson<ListEntry[]>(day[name], []));
-
-/** The server's times end like this, and so does a time right after one of them. */
-const OF_SERVER = '+00:00';
-
-/**
- * Returns the corrected entries whose time says only that they are later than the version before.
- * They have such a time if this browser's clock was behind.
- */
-function vaguelyDated(change: Lists, before: Lists): string[] {
+/** Returns the entries of a changed day that are new or were edited. */
+function changedEntries(before: Partial<DiaryDay>, after: DiaryWritePayload) {
+  const entriesOf = (day: Partial<DiaryDay>) =>
+    dayListNames.flatMap((list): ListEntry[] => day[list] ?? []);
   const known = new Map(entriesOf(before).map(({ uuid, updatedAt }) => [uuid, updatedAt]));
-  return entriesOf(change).flatMap(({ uuid, updatedAt }) =>
-    known.has(uuid) && known.get(uuid) !== updatedAt && updatedAt?.endsWith(OF_SERVER) ? uuid : [],
-  );
+  const isChanged = ({ uuid, updatedAt }: ListEntry) =>
+    !known.has(uuid) || known.get(uuid) !== updatedAt;
+  return makeLists((list) => (after[list] as ListEntry[]).filter(isChanged));
 }
 
 /**
- * Gives corrected entries the time at which the outbox noted them, by the server's clock. Otherwise they
- * would lose against older corrections of other devices.
+ * Returns only what a changed day has anew, so that an old value never replaces a new one. What has no time
+ * was changed at `made`.
  */
-export function dateCorrections<Day extends Lists>(
-  day: Day,
-  corrected?: Record<string, number>,
-  behind = 0,
-): Day {
-  if (!corrected) return day;
-  const dated = (entry: ListEntry): ListEntry => {
-    const at = corrected[entry.uuid];
-    const time = at ? isoTime(at + behind).replace('Z', OF_SERVER) : '';
-    return time > (entry.updatedAt ?? '') ? { ...entry, updatedAt: time } : entry;
-  };
-  return { ...day, ...eachList((name) => fromJson<ListEntry[]>(day[name], []).map(dated)) };
-}
-
-/**
- * Returns what is sent if a change goes in a request of its own. It says when the change was made:
- * the request may arrive after a later one, of another tab or of the page that was opened next.
- * Without it the server dates the change by the moment at which it arrives.
- */
-export function requestOf({ day, corrected, at, note_at, seen }: NewDayEntry) {
-  const client_behind = knownBehind();
-  const change = dateCorrections(day, corrected, client_behind);
-  if (client_behind === undefined) return change;
-  const noted = note_at ? { notes_updated_at: isoTime(note_at) } : {};
-  // Older servers know only `client_now`, and date the change by its arrival, as before.
-  const client_now = now().toISOString();
-  return { ...change, ...noted, updated_at: isoTime(at), seen, client_now, client_behind };
-}
-
-/**
- * Makes an outbox entry from a changed day. It contains only the measurements and notes that the
- * person changed, so that an old value never overwrites a new one.
- */
-export function dayEntry(
-  date: DateKey,
-  { notes, made_from: before = {}, draft, ...rest }: DiaryWritePayload,
-): NewDayEntry {
-  const at = draft?.at ?? now().getTime();
-  const isNoted = noteOrNull(notes) !== noteOrNull(before.notes);
-  // The new note would replace one that nobody has seen on this device.
-  if (isNoted && before._unread) throw needsConnection();
-  const changed = {
-    body_stats: changedStats(before.body_stats, rest.body_stats),
-    notes: isNoted ? notes : undefined,
-  } satisfies ChangedFields;
-  const corrected = vaguelyDated(rest, before).map((uuid) => [uuid, at]);
+function changeIn({ made_from: before = {}, ...day }: DiaryWritePayload, made: string): DayVersion {
+  const lists = changedEntries(before, day);
+  const uuids = dayListNames.flatMap((list) => lists[list].map(({ uuid }) => uuid));
+  const body_stats = changedStats(before.body_stats, day.body_stats);
+  const isNoted = noteOrNull(day.notes) !== noteOrNull(before.notes);
+  const timeOf = (name: string) => day.body_stats_at?.[name] ?? made;
   return {
-    type: 'diary',
-    date,
-    at,
-    ...(corrected.length && { corrected: Object.fromEntries(corrected) }),
-    note_at: isNoted ? at : null,
-    server_id: before.id,
-    day: { ...rest, ...changed },
+    ...lists,
+    edited_at: Object.fromEntries(
+      Object.entries(day.edited_at ?? {}).filter(([uuid]) => uuids.includes(uuid)),
+    ),
+    body_stats,
+    body_stats_at: Object.fromEntries(Object.keys(body_stats).map((name) => [name, timeOf(name)])),
+    notes: isNoted ? day.notes : undefined,
+    notes_updated_at: isNoted ? (day.notes_updated_at ?? made) : undefined,
+    deleted_uuids: day.deleted_uuids,
   };
 }
+
+/** Makes an outbox entry from a changed day. */
+export function dayEntry(date: DateKey, day: DiaryWritePayload, made: string): NewDayEntry {
+  const { made_from: before } = day;
+  const change = changeIn(day, made);
+  // The new note would replace one that nobody has seen on this device.
+  if (change.notes !== undefined && before?._unread) throw needsConnection();
+  return { type: 'diary', date, ...madeAt(made), server_id: before?.id, day: change };
+}
+
+/**
+ * Returns what is sent if a change goes in a request of its own. By `client_now` the server converts times
+ * of this device's clock.
+ */
+export const requestOf = ({ day }: NewDayEntry) => ({ ...day, client_now: nowIso() });
 
 /**
  * Puts a change into the outbox before its day is read from the server, so that it isn't lost if
@@ -111,15 +77,8 @@ export async function writeDown(
   change: DiaryWritePayload,
 ): Promise<Draft | undefined> {
   const db = await openOfflineDb();
-  const entry = { ...dayEntry(date, change), page: thisPage() };
-  return (
-    await keepEntries(db, async (_, waiting) => {
-      // A change that waits may just have got a later time.
-      const about = waiting.filter((one) => nameOf(one) === nameOf(entry));
-      const at = Math.max(entry.at, ...about.map((one) => one.at + 1));
-      return [{ ...entry, at, note_at: entry.note_at && at }];
-    })
-  )[0];
+  const entry = { ...dayEntry(date, change, serverNowIso()), page: thisPage() };
+  return (await keepEntries(db, async () => [entry]))[0];
 }
 
 /** Removes a draft whose person knows that the change has failed. */
@@ -142,29 +101,8 @@ export async function sendDraft({ seq }: Draft): Promise<void> {
 }
 
 /**
- * Another change of the day may have been accepted since the draft was stored. Then the draft has
- * got a later time.
- */
-const placeAndTime = ({ note_at }: NewDayEntry, { seq, seen, at }: Draft) => ({
-  seq,
-  seen,
-  at,
-  note_at: note_at && at,
-});
-
-/** Whether a change contains nothing whose time matters. */
-function isUndated({ note_at, day }: DayEntry): boolean {
-  const isIn: Record<keyof DayFields, boolean> = {
-    body_stats: !!Object.keys(day.body_stats ?? {}).length,
-    notes: note_at !== null,
-  };
-  return !Object.values(isIn).includes(true);
-}
-
-/**
- * Puts a change in the place of its draft, with its time, and joins it with the last one of the same
- * day that waits. Otherwise the outbox would hold hundreds of copies of a day with hundreds of
- * changes.
+ * Removes the draft of a change, and joins the change with the last one of the same day that waits.
+ * Otherwise the outbox would hold hundreds of changes of a day.
  */
 export async function joinDay(
   transaction: Transaction,
@@ -173,21 +111,12 @@ export async function joinDay(
   draft?: Draft,
 ): Promise<NewDayEntry> {
   const outbox = transaction.objectStore('outbox');
-  const entry = {
-    ...change,
-    ...(draft && placeAndTime(change, ((await outbox.get(draft.seq)) as DayEntry) ?? draft)),
-  };
+  if (draft) await outbox.delete(draft.seq);
   const last = waiting.findLast(
-    (one): one is DayEntry => one.type === 'diary' && one.date === entry.date && !isUnderWay(one),
+    (one): one is DayEntry => one.type === 'diary' && one.date === change.date && !isUnderWay(one),
   );
-  if (!last || last.tried || !isUndated(last)) return entry;
-  const before = (await outbox.get(last.seq)) as DayEntry | undefined;
-  if (!before) return entry;
+  // Another page is still working on a draft of its own.
+  if (!last || last.page) return change;
   await outbox.delete(last.seq);
-  const merged = mergeDay(changeOf(before), changeOf(entry as DayEntry));
-  const { deleted_uuids } = merged;
-  const changes = (before.changes ?? 1) + 1;
-  const day = { ...entry.day, ...makeLists((list) => merged[list]), deleted_uuids };
-  const corrected = { ...before.corrected, ...entry.corrected };
-  return { ...entry, changes, day, corrected };
+  return { ...change, day: mergeDay(last.day, change.day), changes: (last.changes ?? 1) + 1 };
 }

@@ -71,9 +71,9 @@ export async function copiedDay(date: DateKey): Promise<DiaryDay | null> {
   return !day || day._unread ? null : dayFromWire(day);
 }
 
-async function saveDay({ date, body, send }: Call): Promise<WireDay> {
+async function saveDay({ date, body, send, made }: Call): Promise<WireDay> {
   const change = body as unknown as DiaryWritePayload;
-  const entry = dayEntry(date, change);
+  const entry = dayEntry(date, change, made);
   let stored = entry;
   return storeAndSend<WireDay>({
     kind: 'diary',

@@ -1,5 +1,6 @@
 import type { RowId } from '@/domain/ids';
-import type { DateKey, DiaryWritePayload } from '@/domain/records';
+import type { DayVersion } from '@/domain/merge-day';
+import type { DateKey } from '@/domain/records';
 
 /** These names are the same here, in the outbox and on the server. */
 export type Table = 'foods' | 'meals' | 'activity' | 'fasts';
@@ -15,13 +16,10 @@ export interface Row {
 interface Entry {
   /** Its place in the outbox. */
   seq: number;
-  /** When the person made the change, in milliseconds. */
+  /** When the person made the change: see `serverNowIso`. Nothing gives it another time. */
+  made: string;
+  /** The same in milliseconds, for tabs that still have the last version of the page. */
   at: number;
-  /**
-   * The latest time of the server that this browser knew. The change is later, even if the device's
-   * clock was slow and is set right before the change is sent.
-   */
-  seen?: string;
   /** Whether it was sent without an answer, so that the server may have it. */
   tried?: boolean;
   /** The page that is still working on this change, if there is one. */
@@ -31,15 +29,11 @@ interface Entry {
 export interface DayEntry extends Entry {
   type: 'diary';
   date: DateKey;
-  /** Contains only the measurements that changed. */
-  day: Partial<DiaryWritePayload>;
-  /** When the notes changed, or null. */
-  note_at?: number | null;
+  /** Contains only what has changed, each part with its time. */
+  day: DayVersion;
   server_id?: RowId | null;
   /** How many changes were joined into this one. */
   changes?: number;
-  /** When entries of the day were corrected, in milliseconds, by uuid: see `dateCorrections`. */
-  corrected?: Record<string, number>;
 }
 export interface CatalogEntry extends Entry {
   type: 'catalog';
@@ -76,8 +70,12 @@ export function nameOf(entry: NewEntry): string {
   return `${entry.type} ${entry.key}`;
 }
 
-type WithoutPlace<Kind> = Kind extends unknown ? Omit<Kind, 'seq'> & { seq?: number } : never;
-/** With a place it replaces the entry that is there. */
+type WithoutPlace<Kind> = Kind extends unknown ? Omit<Kind, 'seq'> : never;
+/**
+ * A changed entry gets a new place, too. Another tab may be sending the old one, and then removes what
+ * stands there.
+ */
 export type NewEntry = WithoutPlace<OutboxEntry>;
 
-export const isoTime = (at: number) => new Date(at).toISOString();
+/** Returns the time of an entry in both forms. */
+export const madeAt = (made: string) => ({ made, at: Date.parse(made) });

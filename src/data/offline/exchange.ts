@@ -19,14 +19,12 @@ import {
   isDraft,
   isUnderWay,
   keepEntries,
-  noteUnanswered,
   sendOnTheirOwn,
   readOutbox,
   settle,
   timesTaken,
 } from './outbox';
 import { pictureIn } from './pictures';
-import { noteServerTimes } from './seen';
 import { needsConnection } from './server';
 import { isOnline } from './state';
 
@@ -39,6 +37,8 @@ export interface Call {
   date: DateKey;
   query: URLSearchParams;
   body: Record<string, unknown>;
+  /** When the person asked for it. The server gets this time with the request. */
+  made: string;
   /** Whether only the server itself may answer. */
   isWhole?: boolean;
   /** Sends the request to the server, with another body if one is given. */
@@ -71,7 +71,6 @@ export async function readOrRecall<Answer>(call: Call, reading: Reading<Answer>)
       show(await recall(transaction), await entriesIn(transaction)),
     );
     if (known === undefined) throw error;
-    noteServerTimes(known);
     return known;
   }
   const waiting = isBeingMade() ? [] : await readOutbox(await opening);
@@ -80,7 +79,6 @@ export async function readOrRecall<Answer>(call: Call, reading: Reading<Answer>)
   if (timesTaken(kind) !== before) return readOrRecall(call, reading);
   void opening.then((db) => db.write(COPY_STORES, (transaction) => keep(transaction, answer)));
   const shown = show(answer, waiting);
-  noteServerTimes(answer);
   if (shown === undefined) throw new ServerError(translate('server.nothing_here'), { status: 404 });
   return shown;
 }
@@ -148,7 +146,6 @@ export async function sendEntries<Answer>(
     db.checkPerson();
     const answer = await sendOnTheirOwn(entries, async () => {
       const answer = await send();
-      noteServerTimes(answer);
       await settle(db, entries, [kind], async (transaction) => keep?.(transaction, answer));
       return answer;
     });
@@ -158,7 +155,6 @@ export async function sendEntries<Answer>(
     if (!(error instanceof ServerError)) throw error;
     if (isRefusal(error)) await settle(db, entries, []).then(flushWaiting);
     if (!entries.length || isRefusal(error)) throw error;
-    await noteUnanswered(db, entries);
     retryLater();
     return undefined;
   }

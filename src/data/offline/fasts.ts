@@ -1,7 +1,6 @@
 import { DAY } from '@/domain/lengths-of-time';
 import { USUAL_GOAL } from '@/domain/wire';
 import { translate } from '@/i18n';
-import { now } from '@/platform/clock';
 import { noteWholeList, replaceCachedRows, rowsIn } from './copies';
 import { openOfflineDb } from './database';
 import type { OutboxEntry, Row } from './entries';
@@ -63,8 +62,8 @@ const active = (call: Call) =>
   });
 
 /** Applies the server's limits: a fast begins within the last day, and its goal is at most a week. */
-function newFast({ start_at, goal_hours }: Record<string, unknown>) {
-  const at = now().getTime();
+function newFast({ body: { start_at, goal_hours }, made }: Call) {
+  const at = Date.parse(made);
   const begun = Date.parse(String(start_at));
   const hours = Number(goal_hours);
   return {
@@ -82,14 +81,15 @@ async function start(call: Call): Promise<Row> {
   const running = runningIn(mergeQueuedRows(rows, await readOutbox(db), 'fasts'));
   // If the server can be reached, it decides.
   if (running && (running._pending || !isOnline())) throw new Error(translate('fasting.end_first'));
-  return one.create(call, newFast(call.body));
+  return one.create(call, newFast(call));
 }
 
 export const fastRoutes: Routes = {
   'GET /api/fasts': list,
   'GET /api/fasts/active': active,
   'POST /api/fasts/start': start,
-  'POST /api/fasts/:id/end': (call) => one.change(call, { end_at: now().toISOString() }),
+  'POST /api/fasts/:id/end': (call) =>
+    one.change(call, { end_at: new Date(call.made).toISOString() }),
   'PATCH /api/fasts/:id': (call) => one.change(call),
   'DELETE /api/fasts/:id': one.remove,
 };

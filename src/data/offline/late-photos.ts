@@ -9,8 +9,9 @@ import { translate } from '@/i18n';
 import { now } from '@/platform/clock';
 import { fileOf } from '@/platform/data-url';
 import { newUuid } from '@/platform/random';
+import { serverNowIso } from '@/platform/server-clock';
 import type { OfflineDb } from './database';
-import type { NewEntry, OutboxEntry, RequestEntry } from './entries';
+import { madeAt, type NewEntry, type OutboxEntry, type RequestEntry } from './entries';
 import { isDraft, readOutbox, settle } from './outbox';
 import { callOnline } from './server';
 
@@ -45,7 +46,7 @@ export function lateEntry(picture: string) {
     method: 'POST',
     path: '/api/upload',
     body: { picture, name } as Late & Record<string, unknown>,
-    at,
+    ...madeAt(serverNowIso()),
   } satisfies NewEntry;
 }
 

@@ -1,36 +1,14 @@
 import type { RowId } from '@/domain/ids';
 import { mergeDay, noChange, type DayVersion } from '@/domain/merge-day';
-import { makeLists, type DateKey, type DayTimes } from '@/domain/records';
+import type { DateKey } from '@/domain/records';
 import { dayFromWire, type WireDay } from '@/domain/wire';
-import { isoTime, type DayEntry, type OutboxEntry, type Row, type Table } from './entries';
+import type { OutboxEntry, Row, Table } from './entries';
 
 /* Adds the changes that wait in the outbox to the server's answers. */
 
-/** Turns an outbox entry into a change of its day. */
-export function changeOf({ day, at, note_at }: DayEntry): DayVersion {
-  const { body_stats = {}, notes, deleted_uuids } = day;
-  const isNoted = note_at !== null;
-  return {
-    ...makeLists((list) => day[list] ?? []),
-    body_stats,
-    body_stats_at: Object.fromEntries(Object.keys(body_stats).map((key) => [key, isoTime(at)])),
-    notes: isNoted ? notes : undefined,
-    notes_updated_at: isNoted ? isoTime(note_at ?? at) : undefined,
-    deleted_uuids: { ...noChange().deleted_uuids, ...deleted_uuids },
-  };
-}
-
 export function layOverDay(day: WireDay, change: DayVersion): WireDay {
-  // Times are left out, so that a change made here always shows. The server decides later which one
-  // counts.
-  const untimed: DayTimes = { body_stats_at: undefined, notes_updated_at: null };
-  const before = { ...noChange(), ...dayFromWire(day), ...untimed };
-  const {
-    deleted_uuids: _gone,
-    body_stats_at: _measured,
-    notes_updated_at: _noted,
-    ...after
-  } = mergeDay(before, change);
+  const before = { ...noChange(), ...dayFromWire(day) };
+  const { deleted_uuids: _gone, ...after } = mergeDay(before, change);
   const present = Object.entries(after.body_stats).filter(([, value]) => value !== null);
   return { ...day, ...after, body_stats: Object.fromEntries(present) };
 }
@@ -40,7 +18,7 @@ export function mergeQueuedDays(days: WireDay[], entries: OutboxEntry[]): WireDa
   for (const entry of entries) {
     if (entry.type !== 'diary') continue;
     const { date } = entry;
-    const day = layOverDay(merged.get(date) ?? { date }, changeOf(entry));
+    const day = layOverDay(merged.get(date) ?? { date }, entry.day);
     merged.set(date, { ...day, _pending: true } as WireDay);
   }
   return [...merged.values()];

@@ -417,9 +417,10 @@ test('changes from before the first account are sent by the person who signs in'
 
 test('waiting changes of an earlier version are sent in today’s form', async () => {
   const { parcelsOf } = await import('./parcels');
+  const { fromLastVersion } = await import('./last-version');
   const data = { id: -5, imgUrl: '/uploads/1.jpg', categories: ['Fruit'], updated_at: 'long ago' };
   const kept = { type: 'catalog', table: 'foods', id: -5, action: 'create', data, seq: 1, at: 0 };
-  const [parcel] = parcelsOf([kept as never]);
+  const [parcel] = parcelsOf([fromLastVersion(kept as never)]);
   expect(parcel?.content).toEqual({
     client_id: -5,
     server_id: null,
@@ -430,6 +431,31 @@ test('waiting changes of an earlier version are sent in today’s form', async (
     updated_at: '1970-01-01T00:00:00.000Z',
     deleted_at: null,
   });
+});
+
+test('a day that an earlier version has stored is sent with each change', async () => {
+  const { ann, ZvApi, flushOutbox } = await startBrowser();
+  await ann.put(`/diary/${DATE}`, { items: [{ uuid: 'bun', meal: 0, ...food('Bun') }] });
+  await ZvApi.getDiaryDate(DATE);
+  const { openOfflineDb } = await import('./database');
+  const at = Date.now();
+  const items = [
+    { uuid: 'bun', meal: 1, ...food('Bun'), updatedAt: '1970-01-01T00:00:00.001+00:00' },
+  ];
+  const stored = {
+    type: 'diary',
+    date: DATE,
+    at,
+    note_at: at,
+    corrected: { bun: at },
+    day: { items, water: [], body_stats: { weight: 80 }, notes: 'Mine' },
+  };
+  const db = await openOfflineDb();
+  await db.write(['outbox'], (store) => store.objectStore('outbox').put(stored as never));
+  const mine = { items: [{ meal: 1 }], body_stats: { weight: 80 }, notes: 'Mine' };
+  expect(await ZvApi.getDiaryDate(DATE)).toMatchObject(mine);
+  expect(await flushOutbox()).toBe(true);
+  expect(await ann.get(`/diary/${DATE}`)).toMatchObject(mine);
 });
 
 test('measurements and estimates can be read without a connection, for any range', async () => {

@@ -5,8 +5,8 @@ import { remapTempIds, type IdMap } from '@/domain/temp-ids';
 import { now } from '@/platform/clock';
 import { makeRoom } from './copies';
 import { ALL_STORES, openOfflineDb, type OfflineDb, type Transaction } from './database';
-import { nameOf, type NewEntry, type OutboxEntry } from './entries';
-import { latestServerTime } from './seen';
+import type { NewEntry, OutboxEntry } from './entries';
+import { fromLastVersion } from './last-version';
 import { changeOfflineState } from './state';
 
 let ids: IdMap = {};
@@ -52,7 +52,8 @@ export const isAnythingWaiting = () => waits;
 
 /** Returns all entries in their order. Ids that the server has replaced are up to date. */
 export async function entriesIn(transaction: Transaction): Promise<OutboxEntry[]> {
-  const entries = (await transaction.objectStore('outbox').getAll()) as OutboxEntry[];
+  const stored = (await transaction.objectStore('outbox').getAll()) as OutboxEntry[];
+  const entries = stored.map(fromLastVersion);
   ids = ((await transaction.objectStore('meta').get('idMap')) as IdMap | undefined) ?? {};
   const waiting = entries.filter((entry) => !isUnderWay(entry));
   waits = waiting.length > 0;
@@ -73,14 +74,11 @@ export async function keepEntries(
   db: OfflineDb,
   make: (transaction: Transaction, waiting: OutboxEntry[]) => Promise<NewEntry[]>,
 ): Promise<OutboxEntry[]> {
-  const seen = latestServerTime();
   const add = () =>
     db.write(['outbox', 'meta'], async (transaction) => {
       const stored: OutboxEntry[] = [];
-      for (const made of await make(transaction, await entriesIn(transaction))) {
-        const entry = { seen, ...made };
+      for (const entry of await make(transaction, await entriesIn(transaction)))
         stored.push({ ...entry, seq: await transaction.objectStore('outbox').put(entry) });
-      }
       return stored;
     });
   const stored = (await add()) ?? (await makeRoom(db), await add()) ?? [];
@@ -107,26 +105,6 @@ export async function sendOnTheirOwn<Answer>(
     for (const { seq } of entries) underWay.delete(seq);
   }
 }
-
-/**
- * The server dates a change by the moment at which it arrives. If a record was changed again during
- * a request, that change must count as newer, so it gets the current time.
- */
-async function renew(transaction: Transaction, sent: OutboxEntry[]): Promise<void> {
-  const names = new Set(sent.map(nameOf));
-  const known = new Set(sent.map(({ seq }) => seq));
-  const outbox = transaction.objectStore('outbox');
-  let at = now().getTime();
-  for (const entry of (await outbox.getAll()) as OutboxEntry[]) {
-    if (known.has(entry.seq) || !names.has(nameOf(entry))) continue;
-    // The entries keep their order.
-    at += 1;
-    await outbox.put({ ...entry, at, ...('note_at' in entry && entry.note_at && { note_at: at }) });
-  }
-}
-/** Call this for entries that got no answer. */
-export const noteUnanswered = (db: OfflineDb, sent: OutboxEntry[]) =>
-  db.write(['outbox'], (transaction) => renew(transaction, sent));
 
 /** Notes that the server may have these entries from now on, even if no answer comes. */
 export const markTried = (db: OfflineDb, entries: OutboxEntry[]) =>
@@ -175,7 +153,6 @@ export async function settle(
 ): Promise<boolean> {
   async function forget(transaction: Transaction) {
     for (const { seq } of entries) await transaction.objectStore('outbox').delete(seq);
-    await renew(transaction, entries);
     return true;
   }
   // This comes first, so that no older answer is stored from now on.

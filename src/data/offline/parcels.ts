@@ -3,7 +3,6 @@ import { mergeDay } from '@/domain/merge-day';
 import { remapTempIds, tempIdsIn } from '@/domain/temp-ids';
 import { foodToWire, mealToWire } from '@/domain/wire';
 import {
-  isoTime,
   nameOf,
   type CatalogEntry,
   type DayEntry,
@@ -12,7 +11,6 @@ import {
   type SettingEntry,
   type Table,
 } from './entries';
-import { changeOf } from './merge';
 import { isLostSecret } from './outbox';
 
 /** All waiting changes of one record, joined into one. */
@@ -38,7 +36,7 @@ function rowOf(entries: CatalogEntry[]) {
   const isGone = last.action === 'delete';
   const data = Object.assign({}, ...entries.map((entry) => entry.data));
   const { id: _id, _pending, ...rest } = wireOf(table, data) as Record<string, unknown>;
-  const updated_at = isoTime(last.at);
+  const updated_at = last.made;
   const client_key = entries.find((entry) => entry.client_key)?.client_key;
   return {
     ...rest,
@@ -51,25 +49,22 @@ function rowOf(entries: CatalogEntry[]) {
 }
 
 function dayOf(entries: DayEntry[]) {
-  const { date, at, server_id = null } = entries.at(-1)!;
-  const { body_stats_at = {}, ...change } = entries.map(changeOf).reduce(mergeDay);
-  const measured = Object.values(body_stats_at).sort();
+  const { date, server_id = null, made } = entries.at(-1)!;
+  const change = entries.map(({ day }) => day).reduce(mergeDay);
   return {
     client_id: null,
     server_id,
     date,
     ...change,
     notes: change.notes === null ? '' : change.notes,
-    // The server uses this time only for measurements, so a snack that was logged later must not
-    // make a weight look newer.
-    updated_at: measured.at(-1) ?? isoTime(at),
+    updated_at: made,
     deleted_at: null,
   };
 }
 
 const settingOf = (entries: SettingEntry[]) => {
-  const { key, at } = entries.at(-1)!;
-  return { key, updated_at: isoTime(at) };
+  const { key, made } = entries.at(-1)!;
+  return { key, updated_at: made };
 };
 
 const bodyOf = (entries: RequestEntry[]) => Object.assign({}, ...entries.map(({ body }) => body));
@@ -99,11 +94,7 @@ export function parcelsOf(entries: OutboxEntry[]): Parcel[] {
     things.set(name, [...(things.get(name) ?? []), entry]);
   }
   return [...things].map(([name, about]) => {
-    const { table, content } = ROLES[about[0]!.type](about);
-    // Of joined changes the first one counts: it must not win over what was seen only after it.
-    const { seen } = about[0]!;
-    const isDated = seen && table !== 'requests';
-    return { name, entries: about, table, content: isDated ? { ...content, seen } : content };
+    return { name, entries: about, ...ROLES[about[0]!.type](about) };
   });
 }
 

@@ -1,10 +1,10 @@
 import type { RowId, ServerId } from '@/domain/ids';
-import { madeAt } from '@/domain/made-at';
+import { madeAt as newRecordAt } from '@/domain/made-at';
 import { now } from '@/platform/clock';
 import { newUuid } from '@/platform/random';
 import { noteRow, rowIn, type RowStore } from './copies';
 import type { Transaction } from './database';
-import { isoTime, type CatalogEntry, type OutboxEntry, type Row, type Table } from './entries';
+import { madeAt, type CatalogEntry, type OutboxEntry, type Row, type Table } from './entries';
 import { readOrRecall, storeAndSend, type Call } from './exchange';
 import { mergeQueuedRows } from './merge';
 import { learnIds, mapTempId, newTempId } from './outbox';
@@ -36,12 +36,12 @@ export function records(table: Table, isAhead?: (entry: OutboxEntry) => boolean)
     action: CatalogEntry['action'],
     id: RowId,
     data: CatalogEntry['data'],
+    made: string,
     client_key?: string,
   ) {
-    const at = now().getTime();
     return {
       kind: table,
-      entry: { type: 'catalog' as const, table, action, id, data, client_key, at },
+      entry: { type: 'catalog' as const, table, action, id, data, client_key, ...madeAt(made) },
       /** By now the server may have given the row another id, or another tab may have deleted it. */
       async preview(transaction: Transaction, waiting: OutboxEntry[]): Promise<Row> {
         const here = { ...data, id: mapTempId(id) };
@@ -61,14 +61,14 @@ export function records(table: Table, isAhead?: (entry: OutboxEntry) => boolean)
         show: (row, waiting) => show(row, waiting, call.id),
       }),
 
-    create({ body, send }: Call, data = body) {
+    create({ body, send, made }: Call, data = body) {
       const id = newTempId();
       const client_key = String(body.client_key ?? newUuid());
       const client_now = now().toISOString();
       // The server keeps this time, so its row is known again while its answer is still missing.
-      const created_at = body.created_at ?? madeAt(client_now, Math.random());
+      const created_at = body.created_at ?? newRecordAt(client_now, Math.random());
       return storeAndSend<Row>({
-        ...queued('create', id, { ...data, created_at }, client_key),
+        ...queued('create', id, { ...data, created_at }, made, client_key),
         // The record is as new as the request, also if it is a copy.
         send: () => send({ ...body, updated_at: undefined, client_key, created_at, client_now }),
         async keep(transaction, row) {
@@ -78,19 +78,18 @@ export function records(table: Table, isAhead?: (entry: OutboxEntry) => boolean)
       });
     },
 
-    change: ({ id, body, send }: Call, data = body) =>
+    change: ({ id, body, send, made }: Call, data = body) =>
       storeAndSend<Row>({
-        ...queued('update', id, data),
+        ...queued('update', id, data, made),
         send,
         keep: (transaction, row) => noteRow(transaction, table, row),
       }),
 
-    remove: ({ id, send }: Call) =>
+    remove: ({ id, send, made }: Call) =>
       storeAndSend<unknown>({
-        ...queued('delete', id, null),
+        ...queued('delete', id, null, made),
         send,
-        keep: (transaction) =>
-          noteRow(transaction, table, { id, deleted_at: isoTime(now().getTime()) }),
+        keep: (transaction) => noteRow(transaction, table, { id, deleted_at: made }),
         preview: async () => ({ ok: true }),
       }),
   };

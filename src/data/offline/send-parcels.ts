@@ -8,16 +8,13 @@ import { inParts } from '@/domain/parts';
 import type { IdMap } from '@/domain/temp-ids';
 import { readPushAnswer, type PushedEntry } from '@/domain/wire';
 import { translate } from '@/i18n';
-import { now } from '@/platform/clock';
-import { clockBehind, hearTime } from './clock';
+import { nowIso } from '@/platform/clock';
 import { noteDay, noteRow } from './copies';
 import type { OfflineDb, Transaction } from './database';
-import { dateCorrections } from './day-entries';
-import type { DayEntry, Row } from './entries';
-import { markTried, learnIds, noteUnanswered, settle } from './outbox';
+import type { Row } from './entries';
+import { markTried, learnIds, settle } from './outbox';
 import type { Parcel } from './parcels';
 import type { Refusals } from './refusals';
-import { noteServerTimes } from './seen';
 import { callOnline } from './server';
 
 const TABLES = ['foods', 'meals', 'diary', 'activity', 'fasts', 'wellness', 'settings', 'workouts'];
@@ -26,24 +23,13 @@ const TABLES = ['foods', 'meals', 'diary', 'activity', 'fasts', 'wellness', 'set
 const lineOf = ({ table, content }: Parcel) =>
   table === 'settings' ? { ...content, value: getSetting(String(content.key)) } : content;
 
-function withDates(parcel: Parcel, behind?: number): Parcel {
-  const corrected = Object.assign(
-    {},
-    ...(parcel.entries as DayEntry[]).map((day) => day.corrected),
-  );
-  return { ...parcel, content: dateCorrections(parcel.content, corrected, behind) };
-}
-
 /** Sends changes in the request of a sync. Those that the server accepts leave the outbox. */
 export async function sendParcels(
   db: OfflineDb,
   ready: Parcel[],
   refusals: Refusals,
 ): Promise<boolean> {
-  const client_behind = await clockBehind();
-  const parcels = inParts(refusals.inTurn(ready), refusals.rows)[0]!.map((parcel) =>
-    parcel.table === 'diary' ? withDates(parcel, client_behind) : parcel,
-  );
+  const parcels = inParts(refusals.inTurn(ready), refusals.rows)[0]!;
   const of = (table: string) => parcels.filter((parcel) => parcel.table === table);
   const made = parcels.filter(({ content }) => content.client_id);
   await markTried(
@@ -52,17 +38,11 @@ export async function sendParcels(
   );
   db.checkPerson();
   const body = Object.fromEntries(TABLES.map((table) => [table, of(table).map(lineOf)]));
-  const asked = now();
-  const sent = { ...body, client_now: asked.toISOString(), client_behind };
-  let answer: { server_time?: string };
+  let answer: object;
   try {
+    const sent = { ...body, client_now: nowIso() };
     answer = await callOnline('POST', '/api/sync/push', { body: sent });
-    hearTime(answer.server_time, asked.getTime());
   } catch (error) {
-    await noteUnanswered(
-      db,
-      parcels.flatMap((parcel) => parcel.entries),
-    );
     if (!(error instanceof ServerError) || error.offline) throw error;
     const [first, ...others] = parcels;
     const isTooLarge = error.status === 413 && first && !others.length;
@@ -73,7 +53,6 @@ export async function sendParcels(
     return true;
   }
 
-  noteServerTimes({ updated_at: answer.server_time });
   const { taken, refused } = readPushAnswer(body, answer, reasonIn);
   for (const [table, reason] of refused) {
     console.error('[offline] your server refused what was waiting:', reason);
@@ -112,7 +91,7 @@ async function inform(transaction: Transaction, taken: Taken[]): Promise<void> {
   const learnt: IdMap = {};
   for (const { parcel, said } of taken) {
     const { table, content } = parcel;
-    const { client_id, server_id, client_key: _key, seen: _seen, ...fields } = content;
+    const { client_id, server_id, client_key: _key, ...fields } = content;
     const id = said?.server_id ?? (server_id as ServerId | null);
     if (client_id && id) learnt[client_id as number] = id;
     if (table === 'diary')

@@ -1,7 +1,7 @@
 import { ServerError } from '@/app/server/request';
-import { now } from '@/platform/clock';
+import { serverNowIso } from '@/platform/server-clock';
 import { openOfflineDb, type Transaction } from './database';
-import type { OutboxEntry } from './entries';
+import { madeAt, type OutboxEntry } from './entries';
 import { sendEntries } from './exchange';
 import { flushSoon } from './flush';
 import {
@@ -16,6 +16,9 @@ import {
 import { isOnline } from './state';
 
 const isSetting = (entry: OutboxEntry) => entry.type === 'setting';
+
+/** When settings were changed that aren't sent yet. Browsers may store them later. */
+const changed = new Map<string, string>();
 
 /**
  * Makes entries for changed settings. They replace earlier ones, because entries don't contain
@@ -32,8 +35,10 @@ async function entriesFor(
   for (const one of waiting)
     if (one.type === 'setting' && keys.includes(one.key) && isReplaced(one))
       await transaction.objectStore('outbox').delete(one.seq);
-  const at = now().getTime();
-  return keys.map((key) => ({ type: 'setting' as const, key, at, ...(page && { page }) }));
+  return keys.map((key) => {
+    const made = changed.get(key) ?? serverNowIso();
+    return { type: 'setting' as const, key, ...madeAt(made), ...(page && { page }) };
+  });
 }
 
 /**
@@ -41,6 +46,8 @@ async function entriesFor(
  * are sent.
  */
 export async function writeDownSettings(keys: string[]): Promise<void> {
+  const made = serverNowIso();
+  for (const key of keys) changed.set(key, made);
   const db = await openOfflineDb();
   await keepEntries(db, (transaction, waiting) =>
     entriesFor(keys, transaction, waiting, thisPage()),
@@ -48,17 +55,21 @@ export async function writeDownSettings(keys: string[]): Promise<void> {
 }
 
 /** Sends settings in a request of their own, or with the outbox if other settings wait there. */
-export async function saveSettings(keys: string[], send: () => Promise<unknown>): Promise<void> {
+export async function saveSettings(
+  keys: string[],
+  send: (made?: string) => Promise<unknown>,
+): Promise<void> {
   const db = await openOfflineDb();
   let isDirect = isOnline();
   const stored = await keepEntries(db, async (transaction, waiting) => {
     isDirect &&= !waiting.some((one) => isSetting(one) && !isDraft(one));
     const entries = await entriesFor(keys, transaction, waiting);
+    for (const key of keys) changed.delete(key);
     return entries.map((entry) => ({ ...entry, tried: isDirect }));
   });
   if (!isDirect) return flushSoon();
   await sendEntries(db, stored, 'settings', () =>
-    send().catch(({ message, status }: ServerError) => {
+    send(stored.at(-1)?.made).catch(({ message, status }: ServerError) => {
       // An error without the server's reason doesn't count as a refusal, so the settings stay in
       // the outbox.
       throw new ServerError(message, { status });

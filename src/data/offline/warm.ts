@@ -1,4 +1,3 @@
-import { clockBehind } from './clock';
 import { isOnline } from './state';
 
 interface Catalogue {
@@ -14,8 +13,6 @@ interface Catalogue {
 export async function warmOfflineCatalog(api: Catalogue): Promise<boolean> {
   if (!isOnline()) return false;
   try {
-    // Changes can say when they were made as soon as the clocks are compared.
-    await clockBehind();
     await api.getFoods();
     await api.getMeals();
     await api.getRecipes();

@@ -1,8 +1,9 @@
 import { EMPTY_PULL } from '@/app/server/empty-pull';
 import { request } from '@/app/server/request';
-import { dbClockOffset, dbCountUnsynced, dbSetClockOffset, hearServerTime } from '@/db';
+import { dbClockOffset, dbCountUnsynced, dbSetClockOffset } from '@/db';
 import { MINUTE } from '@/domain/lengths-of-time';
 import { now } from '@/platform/clock';
+import { hearServerTime } from '@/platform/server-clock';
 import type { Task } from './task';
 
 /** What one answer says about the server's clock. All values are in milliseconds. */

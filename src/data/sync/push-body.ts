@@ -1,5 +1,5 @@
 import { serverKeepsNotes } from '@/app/server/identity';
-import { asServerTime, dbInstallId, serverNowIso, type PendingRows, type PushedTable } from '@/db';
+import { asServerTime, dbInstallId, type PendingRows, type PushedTable } from '@/db';
 import { noChange } from '@/domain/merge-day';
 import {
   activityToPush,
@@ -12,6 +12,7 @@ import {
   workoutToPush,
   type SettingRow,
 } from '@/domain/wire';
+import { serverNowIso } from '@/platform/server-clock';
 import { settingsToPush } from './settings';
 
 /** The server's names for the phone's tables. */

@@ -1,5 +1,6 @@
-import { getMeta, serverNowIso, setMeta } from '@/db';
+import { getMeta, setMeta } from '@/db';
 import { fromJson, type WireDay, type WireSetting } from '@/domain/wire';
+import { serverNowIso } from '@/platform/server-clock';
 import { ask } from './ask';
 import { withHeard } from './heard';
 import { noteNews } from './news';

@@ -34,6 +34,23 @@ test('lunch is logged on a phone without a connection and breakfast deleted on a
   expect(asked('/api/sync/push')).toHaveLength(before);
 });
 
+test('a phone and a laptop correct different things of an entry, and both stay', async () => {
+  const { db, laptop, faults, fullSync } = await startSignedIn();
+  const { updateDiaryItem } = await import('@/day');
+  await laptop.put(`/diary/${DATE}`, { items: [entry('tea', { portion: 100, notes: 'hot' })] });
+  await fullSync();
+  const heal = faults.answer('* /api/*', 503, '');
+  await updateDiaryItem('tea', { portion: 250 }, DATE);
+  heal();
+  const at = new Date().toISOString().replace('Z', '+00:00');
+  const black = entry('tea', { portion: 100, notes: 'black', updatedAt: at });
+  await laptop.put(`/diary/${DATE}`, { items: [black], edited_at: { tea: { notes: at } } });
+  await vi.waitFor(async () => expect(await fullSync()).toEqual({ ok: true }));
+  const both = [{ portion: 250, notes: 'black' }];
+  expect((await laptop.get(`/diary/${DATE}`)).items).toMatchObject(both);
+  expect((await db.dbGetDiaryDate(DATE))!.items).toMatchObject(both);
+});
+
 test('a food that is renamed while it is sent has its new name everywhere', async () => {
   const { db, laptop, fullSync, faults, soon } = await startSignedIn();
   const food = await db.dbCreateFood({ name: 'Otas', nutrition: {} });

@@ -9,6 +9,7 @@ import {
   type DayTimes,
   type DeletedUuids,
   type DiaryDay,
+  type EditTimes,
   type ListEntry,
 } from '../records';
 import { fromJson, toJson, type Cell } from './json';
@@ -32,7 +33,9 @@ export interface WireDay extends Partial<{
 }
 /** The parts of a day that the database stores as JSON. */
 type JsonParts = {
-  [Part in keyof DayContent as DayContent[Part] extends object ? Part : never]: DayContent[Part];
+  [
+    Part in keyof DatedContent as NonNullable<DatedContent[Part]> extends object ? Part : never
+  ]: DatedContent[Part];
 };
 
 const MEAL_SLOTS = 32;
@@ -52,7 +55,9 @@ export const noteOrNull = (notes: unknown): string | null =>
 
 const parse = (day: WireDay): JsonParts => ({
   ...makeLists((list) => fromJson<ListEntry[]>(day[list], [])),
+  edited_at: fromJson<Record<string, EditTimes>>(day.edited_at, {}),
   body_stats: fromJson<BodyStats>(day.body_stats, {}),
+  body_stats_at: fromJson<Record<string, string>>(day.body_stats_at, {}),
   completed_meals: parseCompletedMeals(day.completed_meals),
 });
 export const dayFromWire = (day: WireDay): DiaryDay => ({
@@ -67,6 +72,7 @@ export function dayColumns(day: WireDay) {
   return {
     date: day.date,
     ...eachList((list) => toJson(day[list], [])),
+    edited_at: toJson(day.edited_at, {}),
     body_stats,
     /** The measurements that the server has. Only what differs from them is sent. */
     heard_body_stats: body_stats as string | null,
@@ -142,6 +148,7 @@ export function dayToPush(
       server_id: row.server_id,
       date,
       ...makeLists((list) => fromJson<ListEntry[]>(row[list], [])),
+      edited_at: fromJson<Record<string, EditTimes>>(row.edited_at, {}),
       body_stats,
       notes: isNoted ? (row.notes ?? '') : undefined,
       notes_updated_at: isNoted ? row.notes_updated_at : undefined,

@@ -67,6 +67,7 @@ async function sendDay(day: LocalDay, saved: DiaryWritePayload, current: Current
   // The server dates the measurements by the time of the whole change.
   const change: Omit<DayVersion, 'body_stats_at'> = {
     ...makeLists((list) => saved[list]),
+    edited_at: saved.edited_at,
     body_stats,
     notes: noted ? notes : undefined,
     notes_updated_at: noted ? notes_updated_at : undefined,
