@@ -1,6 +1,7 @@
 import AxeBuilder from '@axe-core/playwright';
 import type { Page } from '@playwright/test';
 import { localDateStr } from '@/domain/dates';
+import { sampleGoals } from '../tools/sample';
 import { expect, test, ways } from './journey';
 
 const title = (page: Page, name: string) => page.getByRole('heading', { level: 1, name });
@@ -96,6 +97,20 @@ test('a long screen is printed to its end @chromium', async ({ open }) => {
   await page.emulateMedia({ media: 'print' });
   const length = () => page.evaluate(() => document.documentElement.scrollHeight);
   await expect.poll(length).toBeGreaterThan(3000);
+});
+
+test('what a wide window shows in columns is printed without empty pages @chromium', async ({
+  open,
+}) => {
+  const { page } = await open('web', { settings: { goals: sampleGoals } });
+  await page.setViewportSize({ width: 1280, height: 800 });
+  await page.evaluate(() => (location.hash = '#/goals'));
+  const rail = page.getByRole('navigation', { name: 'Navigate' });
+  await expect(rail).toBeVisible();
+  const margin = { top: '1cm', right: '1cm', bottom: '1cm', left: '1cm' };
+  const paper = await page.pdf({ format: 'Letter', margin });
+  expect(paper.toString('latin1').match(/\/Type \/Page\b/g)).toHaveLength(1);
+  await expect(rail).toBeVisible();
 });
 
 test('no screen scrolls for nothing on a computer @scrollbars', async ({ open }) => {

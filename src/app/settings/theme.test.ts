@@ -32,6 +32,16 @@ test('the theme is the chosen one, or else that of the device', () => {
   expect(settings.appearance.get()).toBe('dark');
 });
 
+test('on paper the dark theme is light', () => {
+  followColourScheme();
+  applyAppearance('dark');
+  const after = (event: string) => {
+    dispatchEvent(new Event(event));
+    return root.dataset.theme;
+  };
+  expect([after('beforeprint'), after('afterprint')]).toEqual(['light', 'dark']);
+});
+
 test.each([
   ['#8d8d8d', '#0A0B0F'],
   ['#8C8C8C', '#FFFFFF'],

@@ -1,5 +1,6 @@
 import { ACCENTS } from '@/domain/accents';
 import { isHexColour, rgbOf } from '@/domain/colour';
+import { isPrinted } from '@/platform/paper';
 import { matchSystemBars } from '@/platform/system-bars';
 import { settings } from './stores';
 
@@ -65,5 +66,10 @@ export function applyAppearance(appearance: 'system' | 'dark' | 'light'): void {
 export function followColourScheme(): void {
   matchMedia('(prefers-color-scheme: dark)').addEventListener('change', () => {
     if (settings.appearance.get() === 'system') paintAppearance('system');
+  });
+  // Paper is white, and pale texts couldn't be read on it.
+  isPrinted.subscribe((printed) => {
+    if (printed) document.documentElement.setAttribute('data-theme', 'light');
+    else if (shownAppearance) paintAppearance(shownAppearance);
   });
 }

@@ -1,7 +1,7 @@
-import { MediaQuery } from 'svelte/reactivity';
 import { fromStore } from 'svelte/store';
 import { settings } from '@/app/settings';
 import { isWideContent } from '@/components/ui/wide-content';
+import { WideWindow } from '@/components/ui/wide-window';
 import { deviceStorage } from '@/platform/browser-storage';
 import { fold } from '@/platform/fold';
 
@@ -9,7 +9,7 @@ const KEY = 'zv:diaryRailMode';
 
 /** Decides which areas the diary has. The stylesheets decide where they are. */
 export class Layout {
-  readonly #wideWindow = new MediaQuery('min-width: 1280px');
+  readonly #wideWindow = new WideWindow(1280);
   readonly #fold = fromStore(fold);
   readonly #forced = fromStore(settings.forceMobileLayout);
   #mode = $state(deviceStorage.read(KEY) === 'hidden' ? 'hidden' : 'pinned');

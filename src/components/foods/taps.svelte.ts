@@ -1,5 +1,4 @@
 import { createContext, onDestroy } from 'svelte';
-import { MediaQuery } from 'svelte/reactivity';
 import { fromStore, get } from 'svelte/store';
 import { navigateBack } from '@/app/navigation';
 import { showError, showToast } from '@/app/notices';
@@ -10,6 +9,7 @@ import { FoodAmount } from '@/components/food-search/food-amount.svelte';
 import { FOODS, isOwn, MEALS, type Found } from '@/components/food-search/tabs';
 import type { RowCheckbox, HitTaps } from '@/components/food-search/taps';
 import { Sheets } from '@/components/ui/sheets.svelte';
+import { WideWindow } from '@/components/ui/wide-window';
 import { currentDate, passToNextScreen, readDayAhead } from '@/day';
 import { offStatus } from '@/data/sources/open-food-facts';
 import { localDateStr } from '@/domain/dates';
@@ -119,7 +119,7 @@ export class FoodsTaps implements HitTaps {
     return whole instanceof Promise ? this.waiting.for(hit, whole) : whole;
   }
 
-  readonly #wideWindow = new MediaQuery('min-width: 1440px');
+  readonly #wideWindow = new WideWindow(1440);
   readonly #forced = fromStore(settings.forceMobileLayout);
   /** Whether details are shown in a column beside the list. */
   readonly hasColumn = $derived.by(
