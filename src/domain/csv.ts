@@ -2,6 +2,9 @@
 const FORMULA = /^[=+\-@\t\r]/;
 
 const harmless = (text: string) => (FORMULA.test(text) ? `'${text}` : text);
+/** Returns a text as it was before it was made harmless. */
+export const asWritten = (text: string): string =>
+  text.startsWith("'") && FORMULA.test(text.slice(1)) ? text.slice(1) : text;
 const quoted = (text: string) => `"${text.replaceAll('"', '""')}"`;
 
 /** Returns the text of a cell. Its content can neither end the cell early nor run as a formula. */

@@ -1,7 +1,9 @@
 import { readFileSync } from 'node:fs';
 import { expect, test } from 'vitest';
 import { savedAs } from '../../../tests/support/saved-as';
+import { diaryTable, fullNutritionTable } from '../csv-exports';
 import { decodeText } from '../decode-text';
+import type { DiaryDay } from '../records';
 import { runToEnd } from '../table';
 import { mealMeant, readHistory, unitFromFile, type HistorySourceId } from '.';
 
@@ -447,7 +449,7 @@ test('lines about other lines are no food, whatever they are called', () => {
   ];
   const foods = [
     ...['Total yogurt', 'Media luna', 'Rest vom Mittag', 'Mars', 'Plat du jour', 'Petit déjeuner'],
-    ...['Restant du midi', 'Left-over pizza', 'Tagessuppe', 'Обед'],
+    ...['Restant du midi', 'Left-over pizza', 'Tagessuppe', 'Обед', 'Total 0%'],
   ];
   const lines = [...sums, ...foods].map((name) => `;${name};900`).join('\n');
   const { items } = all('spreadsheet', `Date;Name;kcal\n2026-03-05;Oats;9\n${lines}`);
@@ -465,6 +467,23 @@ test('a sum is no food on lines with a date, a meal and an amount either, but "T
 2026-03-05,Snack,Total,30 g,100`;
   const { items } = all('spreadsheet', file);
   expect(items.map(({ name }) => name)).toEqual(['Soup', 'Bread', 'Pizza', 'Total']);
+});
+
+test('an exported diary comes back whole, whatever its foods are called', () => {
+  const names = [
+    'Oats',
+    'Total',
+    'Total 0%',
+    'Rest',
+    'Left',
+    '+Protein',
+    '7 Up',
+    'Brie "Noé", 1/2',
+  ];
+  const items = names.map((name) => ({ name, meal: 0, portion: 90, nutrition: { calories: 95 } }));
+  const day = { date: '2026-03-05', items } as unknown as DiaryDay;
+  for (const { header, lines } of [diaryTable, fullNutritionTable({ mealNames: [], custom: [] })])
+    expect(all('spreadsheet', header + lines(day)).items.map(({ name }) => name)).toEqual(names);
 });
 
 test('a file with other content is refused', () => {

@@ -1,3 +1,4 @@
+import { asWritten } from '../csv';
 import { figureIn } from '../figure-in-text';
 import type { DateKey, NutritionMap } from '../records';
 import type { TableRow, TextTable } from '../table';
@@ -96,7 +97,7 @@ export function lineReader(
     const isGone = /^(true|1|yes)$/i.test(cell(at.deleted));
     // On a line with a date, a food may have such a name. It then has an amount, or a tracker's meal.
     const isNamed = source.isTyped
-      ? isBrand(cell(at.name)) && cell(at.quantity)
+      ? cell(at.quantity) && (isBrand(cell(at.name)) || cell(at.unit))
       : at.hasFoods && (cell(at.quantity) || cell(at.meal));
     const isSum = isSumName(cell(at.name)) && (saysNothing(cell(at.date)) || !isNamed);
     const isRemark = saysNothing(cell(at.date)) && !energyOf(cell);
@@ -166,15 +167,15 @@ export function lineReader(
     // Some trackers also list meals at which nothing was eaten.
     if (!at.hasFoods && !values.some((value) => Number(value) > 0)) return { unread: [] };
 
-    // The amounts may be added up, too.
-    if (source.isTyped && isBrand(cell(at.name)) && sums.includes(Number(nutrition.calories)))
-      return { unread: [] };
+    // The amounts may be added up, too, but nobody writes a unit beside their sum.
+    const maybeSum = source.isTyped && isBrand(cell(at.name)) && !cell(at.unit);
+    if (maybeSum && sums.includes(Number(nutrition.calories))) return { unread: [] };
 
     const item = {
       date,
       meal,
-      name: cell(at.name),
-      brand: cell(at.brand) || (at.hasFoods ? '' : (source.brand ?? '')),
+      name: asWritten(cell(at.name)),
+      brand: asWritten(cell(at.brand)) || (at.hasFoods ? '' : (source.brand ?? '')),
       portion: amount.portion,
       unit: amount.unit,
       nutrition,

@@ -41,7 +41,7 @@ const WHOLE = oneOf([
  * yogurt".
  */
 export function isSumName(name: string): boolean {
-  const words = foldSearchText(name).match(/[\p{L}\d∑]+/gu) ?? [];
+  const words = foldSearchText(name).match(/[\p{L}\d∑%]+/gu) ?? [];
   const others = words.filter((word) => !SUM.test(word));
   const isPlain = others.every((word) => BESIDE.test(word) || weekdayCalled(word) >= 0);
   return (isPlain && others.length < words.length) || WHOLE.test(words.join(' '));
