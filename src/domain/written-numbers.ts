@@ -48,13 +48,13 @@ export function decimalSign<Usual>(cells: Iterable<string>, usual: Usual): Decim
   return votes['.'] > votes[','] ? '.' : ',';
 }
 
-/** Whether people who read this language write 10,500 as "10.500". */
-function groupsWithPoints(language: string): boolean {
+/** Returns the sign between thousands for people who read this language: "." where 10,500 is "10.500". */
+function thousandsSign(language: string): string {
   try {
-    return (10_500).toLocaleString(language) === '10.500';
+    return /^10([.,])500$/.exec((10_500).toLocaleString(language))?.[1] ?? '';
   } catch {
     // A browser's language may be set to anything.
-    return false;
+    return '';
   }
 }
 
@@ -71,10 +71,10 @@ export interface Writing {
  */
 export function writingOf(cells: Iterable<string>, usual: DecimalSign, language: string): Writing {
   const sign = decimalSign(cells, undefined);
-  const isGrouped = !sign && groupsWithPoints(language);
+  const parting = sign ? '' : thousandsSign(language);
   return {
     decimal: sign ?? usual,
-    energy: (text) => (isGrouped ? text.replaceAll('.', '') : text),
+    energy: (text) => (parting ? text.replaceAll(parting, '') : text),
   };
 }
 

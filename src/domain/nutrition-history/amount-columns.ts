@@ -15,7 +15,7 @@ interface Found {
   name: number;
 }
 
-export const isWeight = (unit: string) => !!unitGrams(unitFromFile(unit));
+const isWeight = (unit: string) => !!unitGrams(unitFromFile(unit));
 
 /** Finds the columns that say how much was eaten. */
 export function amountColumns({ titles, placesOf, isFree, needsWeight, name }: Found) {

@@ -1,17 +1,17 @@
-import { isWeight } from './amount-columns';
+import { unitGrams } from '../units';
 import type { columnsOf } from './columns';
 import type { TableRow } from '../table';
 import { cellsOf, ENOUGH, type Cell, type ForOne } from './for-one';
-import { partsOfPortion } from './values';
+import { partsOfPortion, unitFromFile } from './values';
 
 export interface Eaten {
   /** All that was eaten. */
   portion: number;
   /** Empty if the table has none. */
   unit: string;
-  /** How many pieces or servings that is. */
+  /** How many pieces or servings that is. If nobody has counted them, how many times 100 g. */
   times: number;
-  /** Whether nobody has counted them, so that `times` is a weight. */
+  /** Whether nobody has counted them. */
   isWeighed: boolean;
 }
 
@@ -30,9 +30,10 @@ export function amountReader(
   number: (text: string) => number | undefined,
 ) {
   // Years of lines have few different units, and looking one up takes a while.
-  const weights = new Map<string, boolean>();
-  function isWeighedIn(unit: string): boolean {
-    const known = weights.get(unit) ?? isWeight(unit);
+  const weights = new Map<string, number>();
+  /** Returns the grams of a unit, or 0 if it isn't a weight. */
+  function gramsIn(unit: string): number {
+    const known = weights.get(unit) ?? unitGrams(unitFromFile(unit)) ?? 0;
     weights.set(unit, known);
     return known;
   }
@@ -49,17 +50,18 @@ export function amountReader(
     const [size = 1, times = 1] = [amount, servings].map(({ count }) => number(count) || 1);
     // Beside a size of 100 g, "2" are two of it, but "300 g" and "300" are all that was eaten.
     const isLarge = times > MOST_SERVINGS && (size > MOST_SERVINGS || !amount.unit);
-    const isAll = at.isCounted && (isLarge || isWeighedIn(servings.unit));
+    const isAll = at.isCounted && (isLarge || gramsIn(servings.unit) > 0);
     const portion = isAll ? times : at.isCounted ? Number((size * times).toFixed(4)) : size;
     // In a column called "Portion", 150 aren't portions.
-    const isPlausible = portion <= MOST_SERVINGS || isWeighedIn(at.unitOfAmounts);
+    const isPlausible = portion <= MOST_SERVINGS || gramsIn(at.unitOfAmounts) > 0;
     const unit =
       (isAll ? servings : amount).unit || cell(at.unit) || (isPlausible ? at.unitOfAmounts : '');
+    const hundreds = at.servings < 0 ? (portion * gramsIn(unit)) / 100 : 0;
     return {
       portion,
       unit,
-      times: isAll ? times / size : times,
-      isWeighed: at.servings < 0 && isWeighedIn(unit),
+      times: hundreds || (isAll ? times / size : times),
+      isWeighed: hundreds > 0,
     };
   }
   const readers = new Map([

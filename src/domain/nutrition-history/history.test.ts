@@ -167,6 +167,18 @@ lundi 2 mars 2026;Dîner;Quiche;180;2093;500;17;30;34,5`,
     ],
   ],
   [
+    'values for 100 g or one piece beside their totals',
+    `Date,Food,Amount,Protein,Calories,Total calories
+2026-03-02,Oats,60 g,13,370,222
+,Eggs,2,6.3,78,156
+,Butter,20 g,1,740,`,
+    [
+      ['02', '', 'Oats', '60 g', { calories: 222, proteins: 7.8 }],
+      ['02', '', 'Eggs', '2 serving', { calories: 156, proteins: 12.6 }],
+      ['02', '', 'Butter', '20 g', { calories: 148, proteins: 0.2 }],
+    ],
+  ],
+  [
     'nutrients for one egg, of which only the energy has a total',
     `Date,Food,Qty,Calories,Protein,Total calories
 2026-03-02,Eggs,2,78,6.3,156`,
@@ -359,12 +371,16 @@ test.each([
   ['de', 'Datum,Was,kcal,Fett\n2026-03-05,Pizza,1.050,1.125', 1050, 1.125],
   ['de', 'Datum,Was,kcal,Fett\n2026-03-05,Pizza,1.050,7.5', 1.05, 7.5],
   ['en', 'Date,Name,kcal,Fat\n2026-03-05,Pizza,1.050,1.125', 1.05, 1.125],
+  ['en', 'Date;Name;kcal;Fat\n2026-03-05;Pizza;1,050;9', 1050, 9],
   ['es', 'Fecha,Platillo,kcal,Grasas\n2026-03-05,Tacos,"1,050",5', 1050, 5],
   ['de', 'Datum,Was,kcal,Fett\n2026-03-05,Pizza,4.393 kJ / 1.050 kcal,9', 1050, 9],
-])('in %s, "1.050" kcal is read as people there write it: %j', (language, text, calories, fat) => {
-  const [item] = all('spreadsheet', text, false, language).items;
-  expect(item!.nutrition).toEqual({ calories, fat });
-});
+])(
+  'in %s, "1.050" or "1,050" kcal is read as people there write it: %j',
+  (language, text, calories, fat) => {
+    const [item] = all('spreadsheet', text, false, language).items;
+    expect(item!.nutrition).toEqual({ calories, fat });
+  },
+);
 
 test('"1.050" kcal of another tracker has decimals in each language', () => {
   const text = 'Date,Name,Calories\n03/05/2026,Tea,1.050';
@@ -446,6 +462,13 @@ test('lines about other lines are no food, whatever they are called', () => {
     'Me quedan',
     'Reste',
     'За день',
+    "Today's total",
+    'Calorie goal',
+    'Restkalorien',
+    'Total général',
+    'Me restan',
+    'Итог дня',
+    'За обед',
   ];
   const foods = [
     ...['Total yogurt', 'Media luna', 'Rest vom Mittag', 'Mars', 'Plat du jour', 'Petit déjeuner'],

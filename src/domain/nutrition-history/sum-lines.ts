@@ -7,20 +7,20 @@ const oneOf = (words: readonly string[]) => new RegExp(`^(${foldSearchText(words
 const SUM = oneOf([
   '(sub)?totals?|sums?|[Σ∑]|average|avg|mean|goal|target|remaining|left|balance|budget',
   '(Tages|Wochen|Monats|Zwischen|Gesamt)?(summe|total|gesamt|(durch)?schnitt|ziel|bilanz|bedarf)',
-  '(ins)?gesamt(kalorien)?|Ø|Mittelwert|übrig|verbleibend',
-  'total(es)?|suma|promedio|media|objetivo|restantes?|quedan?|saldo',
+  '(ins)?gesamt|(Gesamt|Tages|Rest)(kalorien|energie)|Kalorien(ziel|bedarf|bilanz)|Ø|Mittelwert|übrig|verbleibend',
+  'total(es)?|suma|promedio|media|objetivo|restantes?|restan|quedan?|saldo',
   'totaux|somme|moyenne|objectif|bilan|solde|cumul',
-  'итого|всего|сумма|средне[ем]|цель|норма|осталось|остаток|баланс',
+  'итоги?|итого|всего|сумма|средне[ем]|цель|норма|осталось|остаток|баланс',
 ]);
 /** What may stand beside such a word: "Summe Montag", "Total del día", "Итого за 2 января". */
 const BESIDE = oneOf([
-  'sub|grand|for|of|on|the|this|per|day|daily|week|weekly|today|so|far|running|energy|calories|kcal|eaten',
+  'sub|grand|for|of|on|the|this|per|day|daily|week|weekly|todays?|s|so|far|running|energy|calories?|cals?|kcal|intake|eaten',
   'breakfast|lunch|dinner|supper|snacks?|meals?',
   'am|pro|des|der|für|noch|Tag(es)?|Woche|heute|bisher|Kalorien|Frühstück|Mittag(essen)?|Abend(essen|brot)?',
-  'de|del|la|el|me|por|en|día|diari[oa]|semana|semanal|hoy|calorías|desayuno|almuerzo|comida|merienda|cena',
-  'sous|du|des|le|les|l|d|par|pour|jour(née)?|journali(er|ère)s?|quotidien(ne)?|semaine|aujourd|hui|repas',
+  'de|del|la|el|me|por|en|general|día|diari[oa]|semana|semanal|hoy|calorías|desayuno|almuerzo|comida|merienda|cena',
+  'sous|général|du|des|le|les|l|d|par|pour|jour(née)?|journali(er|ère)s?|quotidien(ne)?|semaine|aujourd|hui|repas',
   'petit|déjeuner|dîner|souper|goûter|collation|matin|midi|soir',
-  'за|в|на|по|день|дн[яю]|сутки|недел[юи]|сегодня|калори[ий]|ккал|завтрака?|обеда?|ужина?|перекусы?',
+  'за|в|на|по|общ(ая|ее|ии)|(дневн|суточн)ая|день|дн[яю]|сутки|недел[юи]|сегодня|калори[ий]|ккал|завтрака?|обеда?|ужина?|перекусы?',
   '\\d+(st|nd|rd|th|er)?',
   'jan(uary)?|feb(ruary)?|mar(ch)?|apr(il)?|may|june?|july?|aug(ust)?|sept?(ember)?|oct(ober)?',
   'nov(ember)?|dec(ember)?|januar|februar|märz|mrz|mai|juni|juli|okt(ober)?|dez(ember)?',
@@ -32,7 +32,7 @@ const BESIDE = oneOf([
 /** Sums without such a word, as "За день". What is a "Rest" or "restant" beside a meal may be left-overs. */
 const WHOLE = oneOf([
   '(per|for the|whole) day|(pro|am|ganzer) Tag|(por|al|en el) día',
-  '(par|pour la|sur la) jour(née)?|(за|в|на) (весь )?(день|сутки)',
+  '(par|pour la|sur la) jour(née)?|(за|в|на) (весь )?(день|сутки)|за (завтрак|обед|ужин)',
   '((kilo)?calories|kcal)? ?restante?s?|reste?',
 ]);
 
