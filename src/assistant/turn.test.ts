@@ -71,6 +71,16 @@ test('letters within a word log nothing, and the model chooses between parts of 
   expect(written).toEqual(['Logged 250 kcal to Breakfast: Roggenbrot, 100g (assumed)']);
 });
 
+test('an amount that isn’t a number is asked for again, and one in quotation marks counts', async () => {
+  const { ann, call, logged } = await open();
+  await ann.post('/foods', { name: 'Oats', portion: 100, unit: 'g', nutrition: { calories: 370 } });
+  const half = await call('log_food', { food: 'Oats', meal: 0, portion: '1/2', unit: 'cup' });
+  expect(half.error).toContain('portion must be a number');
+  expect(await logged()).toEqual([]);
+  const more = { portion: '60', quantity: '' };
+  expect(await call('log_food', { food: 'Oats', meal: 0, ...more })).toMatchObject({ kcal: 222 });
+});
+
 test('a food from a database is added to the person’s own, and an unknown one isn’t logged', async () => {
   const { ann, call, logged, faults, settings } = await open();
   const skyr = { food: 'Skyr Natural', meal: 0 };

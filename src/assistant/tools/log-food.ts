@@ -8,7 +8,7 @@ import {
   searchOff,
 } from '@/data/sources/open-food-facts';
 import { amountSaid } from '@/domain/amount-said';
-import { above0, dateToLog, mealSaid, textSaid, type Args } from '@/domain/assistant/arguments';
+import { amountIn, dateToLog, mealSaid, textSaid, type Args } from '@/domain/assistant/arguments';
 import {
   candidatesOf,
   distinctFoods,
@@ -168,7 +168,7 @@ DO NOT CALL THIS TOOL when the user wants a food SAVED rather than LOGGED ("crea
     if ('instead' in found) return found.instead;
 
     const unitSaid = unitMeant(textSaid(args.unit, 30));
-    const [portionSaid, quantitySaid] = [above0(args.portion), above0(args.quantity)];
+    const [portionSaid, quantitySaid] = [amountIn(args, 'portion'), amountIn(args, 'quantity')];
     const amount = amountSaid(found, {
       portion: portionSaid,
       unit: unitSaid,

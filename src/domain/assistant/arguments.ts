@@ -15,6 +15,20 @@ export const textSaid = (value: unknown, most: number): string =>
 export const above0 = (value: unknown): number | null =>
   typeof value === 'number' && value > 0 && Number.isFinite(value) ? value : null;
 
+/**
+ * Returns an amount, or null if there is none. Throws if it isn't a number, because a whole apple would be
+ * logged for "1/2".
+ */
+export function amountIn(args: Args, name: string): number | null {
+  const value = args[name];
+  const amount = typeof value === 'string' ? Number(value) : value;
+  if (Number.isNaN(amount))
+    throw new Error(
+      `Nothing was logged, because ${name} must be a number, such as 0.5. Call the tool again with one.`,
+    );
+  return above0(amount);
+}
+
 export const wholeAbove0 = (value: unknown): number => Math.max(0, Math.round(toNumber(value)));
 
 /** Returns the date on which to log something. Anything that isn't a date means today. */

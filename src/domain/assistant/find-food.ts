@@ -1,5 +1,7 @@
 import { portionOf } from '../amount';
 import type { FoodDraft } from '../records';
+import { foldSearchText } from '../search';
+import { isSameWord } from '../word-endings';
 import { findSaid, plainlyFirst, saidOf } from '../words-said';
 
 const plain = (text: unknown) =>
@@ -39,7 +41,10 @@ export function foodsNamed<Food extends FoodDraft>(foods: readonly Food[], said:
   );
 }
 
-/** Finds the foods whose name contains this: first what plainly is meant, then whole words. */
+/**
+ * Finds the foods whose name contains this: first what plainly is meant, then whole words. Accents don't
+ * matter, because people leave them out.
+ */
 export function foodsContaining<Food extends FoodDraft>(
   foods: readonly Food[],
   said: string,
@@ -47,9 +52,12 @@ export function foodsContaining<Food extends FoodDraft>(
 ): Food[] {
   const words = plain(said).split(/\s+/);
   const { whole, parts } = findSaid(foods, words, language, ({ name }) =>
-    saidOf(plain(name), plain(said)),
+    saidOf(foldSearchText(name), foldSearchText(said).trim()),
   );
-  return plainlyFirst([...whole, ...parts], said, language);
+  const found = [...whole, ...parts];
+  if (found.length) return plainlyFirst(found, said, language);
+  // People may speak another language than their app.
+  return foods.filter(({ name }) => isSameWord(plain(name), plain(said)));
 }
 
 const MOST = 5;

@@ -67,6 +67,7 @@ no_match: relay the suggestion, such as adding the food in the Foods tab (barcod
 no_nutrition: Open Food Facts has the product without "as sold" values, and nothing was logged. Relay the message; DO NOT force it in with another tool.
 DO NOT use log_quick_calories when the user names a food. Quick Calories is ONLY for kcal-number asks.
 After ok:true confirm with meal_name and food_name from the result, not with the index that you sent.
+You CAN'T change or delete what is in the diary. When the user corrects something that is logged already ("no, 80 g"), DO NOT log it again, because both would count: tell them to tap the entry in the diary and change it there.
 ONLY when the user explicitly asks for an estimate instead of a search, use propose_food with a full nutrition estimate; the user then gets a review card to pick the meal and save.`,
 
   quick: `LOGGING QUICK CALORIES: a kcal number WITHOUT a food name goes to log_quick_calories; no food is created. If the user gave kJ, convert to kcal yourself: kcal = kj / 4.184. Pass the kcal number. Pass the meal index from YOUR MEALS and, if you like, a name of at most 60 characters. A named food goes to log_food instead. The tool refuses kcal 0, and refuses when Quick Calories is switched off in settings; relay its error verbatim.`,
