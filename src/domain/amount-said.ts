@@ -49,10 +49,18 @@ function countedIn({ alt_units }: FoodDraft): string | undefined {
   return counted.length === 1 ? counted[0]!.abbr : undefined;
 }
 
-/** Returns the portion of a drink in ml if it is as small as a glass. The 100 ml of a label are none. */
-function ownGlass(food: FoodDraft): number {
+/** The millilitres that a portion may have if it is a glass, a can or a bottle. */
+const USUAL_SIZES: Record<string, [least: number, most: number]> = {
+  glass: [1, 300],
+  can: [330, 500],
+  bottle: [330, 1000],
+};
+
+/** Returns the portion of a drink in ml if it may be this vessel. The 100 ml of a label are none. */
+function ownSize(food: FoodDraft, vessel: string): number {
   const portion = food.unit === 'ml' ? portionOf(food) : 0;
-  return portion === 100 || portion > 300 ? 0 : portion;
+  const [least, most] = USUAL_SIZES[vessel] ?? [0, 0];
+  return portion === 100 || portion < least || portion > most ? 0 : portion;
 }
 
 /**
@@ -67,7 +75,7 @@ function unitCalled(said: string, food: FoodDraft): [unit: string, times: number
   const { standard = '', factor = 1 } = lookupOffUnit(said) ?? {};
   if (unitBasis(standard)) return [standard, factor];
   const isDrink = (food.nutrition_basis ?? unitBasis(food.unit)) === 'ml';
-  const size = isDrink && ((known === 'glass' && ownGlass(food)) || drinkSize(known));
+  const size = isDrink && (ownSize(food, known) || drinkSize(known));
   return size ? ['ml', size] : [known, 1];
 }
 

@@ -9,7 +9,7 @@ const USUAL = 250;
 
 /** Returns the millilitres in a measure. A cup or a bottle is none, because people have their own. */
 function measureSize(word: string, pint: number): number {
-  if (/^pints?$/.test(word)) return pint;
+  if (/^(pint[ae]?s?|пинт[аыу]?)$/.test(word)) return pint;
   const { standard, factor } = lookupOffUnit(/^(oz|ounces?)$/.test(word) ? 'fl oz' : word) ?? {};
   return standard === 'ml' && !drinkSize(word) ? factor! : 0;
 }
