@@ -179,6 +179,34 @@ test('with text of twice the size nothing in editors and sheets is cut off @chro
   expect(await beyond()).toEqual([]);
 });
 
+test('with text of twice the size long German labels stay clear of the fields @chromium', async ({
+  open,
+}) => {
+  const { page } = await open('web', { settings: { language: 'de' } });
+  const browser = await page.context().newCDPSession(page);
+  await browser.send('Page.setFontSizes', { fontSizes: { standard: 32 } });
+  await page.evaluate(() => (location.hash = '#/foods/edit/'));
+  await expect(page.getByLabel('Portionsgröße')).toBeVisible();
+  const cut = await page
+    .locator('main label')
+    .evaluateAll((labels) =>
+      labels
+        .filter((label) => label.scrollWidth > label.clientWidth)
+        .map((label) => label.textContent),
+    );
+  expect(cut).toEqual([]);
+});
+
+test('a chip that gets the keyboard’s focus is seen as a whole', async ({ open }) => {
+  const { page } = await open('web', sample(localDateStr(new Date())));
+  await page.evaluate(() => (location.hash = '#/statistics'));
+  await page.getByRole('button', { name: 'Calories', exact: true }).focus();
+  for (let stop = 0; stop < 6; stop++) {
+    await page.keyboard.press('Tab');
+    await expect(page.locator('.chip:focus')).toBeInViewport({ ratio: 1 });
+  }
+});
+
 test('the keyboard continues where the person is @chromium', async ({ open }) => {
   const { page } = await open('web', sample(localDateStr(new Date())));
   await page.setViewportSize({ width: 1440, height: 900 });

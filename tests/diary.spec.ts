@@ -36,7 +36,9 @@ for (const way of ways)
     const { page } = app;
     await button(page, 'Quick calories for Breakfast').click();
     await expect(sheet(page).getByLabel('Energy')).toBeFocused();
-    await page.keyboard.type('240');
+    await page.keyboard.type('0\n');
+    await expect(sheet(page).getByLabel('Energy')).toHaveAccessibleDescription(/positive/);
+    await sheet(page).getByLabel('Energy').fill('240');
     await tapTwice(sheet(page).getByRole('button', { name: 'Add', exact: true }));
     await expect(meal(page, 'Breakfast')).toContainText(/Quick Calories\s+240 kcal/);
 

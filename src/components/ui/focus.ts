@@ -182,6 +182,9 @@ export function keepFocus(): void {
     if (last && !isTabbing && field.matches(FIELD)) led = { field, from: last.element };
     current = placeOf(field);
     isLost = false;
+    // Browsers scroll only to what is out of view as a whole.
+    if (isTabbing && field.matches('.chip'))
+      field.scrollIntoView({ block: 'nearest', inline: 'nearest' });
   }
   function onkeydown(event: KeyboardEvent) {
     isTabbing = event.key === 'Tab';
