@@ -113,7 +113,8 @@ export class Issuer {
     const { client_id, issuer_url, token_endpoint_auth_method } = this.provider;
     const url = new URL(issuer_url);
     const authenticate = this.secret && authentication[token_endpoint_auth_method];
-    const ask = (issuer: URL) =>
+    const outside: oidc.CustomFetch = (url, options) => fetchOutside(url, options as RequestInit);
+    const ask = (issuer: URL, fetch = outside) =>
       oidc.discovery(
         issuer,
         client_id,
@@ -121,7 +122,7 @@ export class Issuer {
         authenticate ? authenticate(this.secret!) : oidc.None(),
         {
           timeout: PATIENCE,
-          [oidc.customFetch]: (url, options) => fetchOutside(url, options as RequestInit),
+          [oidc.customFetch]: fetch,
           execute: [
             // Checks the signature also of tokens that came directly from the provider.
             oidc.enableNonRepudiationChecks,
@@ -132,11 +133,14 @@ export class Issuer {
         },
       );
     return this.#explained(() =>
-      ask(url).catch((error: Error) => {
-        const issuer = otherIssuer(error) ?? '';
+      ask(url).catch(async (error: Error) => {
+        const said = otherProvider(error);
         // The address may have been entered without the slash at its end, or with one too many.
-        if (withoutSlash(issuer) !== withoutSlash(url.href)) throw error;
-        return ask(new URL(issuer));
+        if (!said || withoutSlash(said.issuer) !== withoutSlash(url.href)) throw error;
+        // Nobody waits for the same answer twice.
+        const config = await ask(new URL(said.issuer), async () => Response.json(said));
+        config[oidc.customFetch] = outside;
+        return config;
       }),
     );
   }
@@ -166,10 +170,10 @@ async function isKeyListed(token: string, jwksUri: string, signal: AbortSignal):
 const deepest = (error: Error): Error & { code?: string } =>
   error.cause instanceof Error ? deepest(error.cause) : error;
 
-/** Returns the issuer that a provider names, if another one was entered. */
-function otherIssuer({ cause }: Error): string | undefined {
-  const { attribute, body } = (cause ?? {}) as { attribute?: string; body?: { issuer?: string } };
-  return attribute === 'issuer' ? body?.issuer : undefined;
+/** Returns how a provider describes itself, if it names another issuer than was entered. */
+function otherProvider({ cause }: Error): oidc.ServerMetadata | undefined {
+  const { attribute, body } = (cause ?? {}) as { attribute?: string; body?: oidc.ServerMetadata };
+  return attribute === 'issuer' ? body : undefined;
 }
 
 /** Says what went wrong, for the person who can fix it. */
@@ -188,7 +192,7 @@ function reasonOf(error: Error & { code?: string }): Sentence {
     return { key: 'server.provider_rejects_server' };
   if (error.code === 'OAUTH_TIMEOUT' || error.name === 'TimeoutError')
     return { key: 'server.provider_late', values: { seconds: PATIENCE } };
-  const issuer = otherIssuer(error);
+  const issuer = otherProvider(error)?.issuer;
   if (issuer) return { key: 'server.provider_other_issuer', values: { issuer } };
   const first = deepest(error);
   if (/CERT|SIGNATURE/.test(first.code ?? '')) return { key: 'server.provider_certificate' };

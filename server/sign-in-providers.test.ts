@@ -150,7 +150,8 @@ test('who has an account here without a mail address gets no second one', async 
 });
 
 test('signing out leads to the provider’s page in time, however slow it is or long its token', async () => {
-  const { id } = await add();
+  // The provider's own name for itself has no slash at its end.
+  const { id } = await add({ issuer_url: `${keycloak}/realms/home/` });
   /** Returns whether the provider's page is told who signs out. */
   async function signOut(slowness = 0) {
     const Cookie = cookieOf(await signInElsewhere(server, id));
