@@ -147,6 +147,10 @@ test('who has an account here without a mail address gets no second one', async 
   expect(await whoIs(await signInElsewhere(server, id))).toMatchObject({ username: 'zoe' });
   await lie({ sub: 'another', email: 'another@example.org' });
   expect(await whoIs(await signInElsewhere(server, id))).toMatchObject({ username: 'zoe 2' });
+
+  await server.signUp('Анна');
+  await lie({ sub: 'third', email: 'third@example.org', preferred_username: 'анна' });
+  expect(refusalOf(await signInElsewhere(server, id))).toMatch(/link Keycloak in your profile/);
 });
 
 test('signing out leads to the provider’s page in time, however slow it is or long its token', async () => {

@@ -110,13 +110,16 @@ export class SignIn {
 
   /**
    * Returns whether somebody here has this name and hasn't linked an account at the provider. That may
-   * be the same person, too.
+   * be the same person, too. Many providers write "Анна" as "анна".
    */
   #mayBeHere(provider: SignInProvider, username: string): boolean {
     const { accounts, sql } = this.context;
     const links = 'SELECT 1 FROM sign_in_links WHERE provider = ? AND account = ?';
-    const namesake = accounts.named(username);
-    return !!namesake && !sql.get(links, provider.id, namesake.id);
+    const wanted = username.trim().toLowerCase();
+    return accounts
+      .all()
+      .filter((account) => account.username.toLowerCase() === wanted)
+      .some(({ id }) => !sql.get(links, provider.id, id));
   }
 
   async #register(provider: SignInProvider, claims: IDToken): Promise<Account> {
