@@ -4,6 +4,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { addDays, localDateStr } from '@/domain/dates';
+import type { FoodDraft } from '@/domain/records';
 import { WEBHOOK_SECRET } from '../dev/services/receiver';
 import { goBack } from './backups/go-back';
 import { openDatabase, Sql } from './database';
@@ -151,7 +152,7 @@ test('another program reads foods and logs each of them once', async () => {
     expect((await program.send('POST', path, { items: [item] })).status).toBe(400);
 });
 
-test('another program gets and logs a saved meal by the weight of its ingredients', async () => {
+test('another program logs a saved meal by the weight of its ingredients, and a part of a food', async () => {
   const { program } = await tokenFor('read:foods', 'read:diary', 'write:diary');
   const rice = { name: 'Rice', portion: 200, unit: 'g', quantity: 2, nutrition: { calories: 220 } };
   const meal = { name: 'Bowl', portion: 100, unit: 'g', nutrition: { calories: 440 } };
@@ -162,6 +163,14 @@ test('another program gets and logs a saved meal by the weight of its ingredient
   const path = `/v1/diary/${today}`;
   await program.post(path, { items: [{ kind: 'meal', id: items[0].id }] });
   expect((await program.get(path)).items).toMatchObject([{ ...whole, quantity: 1 }]);
+
+  const oats = await ada.post('/foods', { name: 'Oats', nutrition: { calories: 370 } });
+  const some = { kind: 'food', id: oats.id, portion: 60 };
+  await program.post(path, { items: [some, { ...some, nutrition: { calories: 9 } }] });
+  const energies = (await program.get(path)).items.map(
+    (item: FoodDraft) => item.nutrition.calories,
+  );
+  expect(energies).toEqual([440, 222, 9]);
 });
 
 test('a token that may only write can’t read anything, and can’t log to a meal that doesn’t exist', async () => {

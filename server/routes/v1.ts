@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import { Hono, type Context as Request } from 'hono';
+import { resizeItem } from '@/domain/amount';
 import { searchOf } from '@/domain/catalogue-search';
 import { newEntry, type Loggable } from '@/domain/entry';
 import { asIngredient } from '@/domain/ingredient';
@@ -100,12 +101,14 @@ function described({ records }: Context, owner: number, item: Record<string, unk
   const table = kind === 'meal' || kind === 'recipe' ? 'meals' : 'foods';
   const stored = id === null ? undefined : records[table].get(owner, id);
   if (id !== null && !stored) refuse('server.no_such_record', 400, { value: kind ?? 'food', id });
-  const food = {
-    quantity: 1,
-    ...(stored && portionOf(stored)),
-    imgUrl: stored?.img_url,
-    ...readSent(item, entry),
-  } as Loggable;
+  const whole = stored && portionOf(stored);
+  const sent = readSent(item, entry);
+  const food = { quantity: 1, ...whole, imgUrl: stored?.img_url, ...sent } as Loggable;
+  // 60 g of oats have the energy of 60 g, unless the program says how much that is.
+  if (whole && sent.portion && !sent.nutrition) {
+    const amount = { portion: sent.portion, unit: food.unit || 'g', quantity: food.quantity ?? 1 };
+    Object.assign(food, resizeItem(whole, amount, whole));
+  }
   if (!food.name?.trim()) refuse('server.entry_needs_name');
   // Entries refer to foods and recipes, but not to meals.
   return kind === 'meal' ? { ...food, id: undefined } : food;
