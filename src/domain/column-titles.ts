@@ -16,7 +16,7 @@ const PER_PIECE =
   /[\s/([]+(?:each|(?:(?:per|a|pro|je|por|par|за|в|на) |(?<=\/ ?))(?:1 )?(?:piece|pc|unit|item|stuck|stk|st|einheit|unidad|ud|pieza|unite|шт|штук[уе]))[\s.)\]]*$/u;
 /** Words that don't change what a column contains: "davon Zucker", "Total Fat", "Ккал всего", "Grams eaten". */
 const PLAIN_WORDS =
-  /^(davon|of which|dont|de l[ao]s cuales|в т ?ч|в том числе|из них) | (total(es)?|gesamt|insgesamt|всего|итого|eaten|consumed|gegessen|aprox|approx|примерно)$|^(total(es)?|gesamt|всего) /g;
+  /^(davon|of which|dont|de l[ao]s cuales|в т ?ч|в том числе|из них) | (total(es)?|gesamt|insgesamt|всего|итого|eaten|consumed|gegessen|aprox|approx|примерно)$|^((total(es)?|sum(me|a)?|somme|gesamt|всего|итого|сумма|общая) |gesamt(?=kalorien|energie))/g;
 
 export interface TitleParts {
   /** The title without its unit, in the form in which titles are compared. */

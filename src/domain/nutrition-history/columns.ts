@@ -4,6 +4,7 @@ import { foldSearchText } from '../search';
 import { SaidError } from '../text-key';
 import { amountColumns } from './amount-columns';
 import type { Columns, HistorySource } from './sources';
+import { isSumName } from './sum-lines';
 
 /** Finds the nutrients. If one has several columns, the one in its own unit comes first. */
 function nutrientsIn(titles: readonly string[], percentages: HistorySource['percentages'] = []) {
@@ -31,7 +32,7 @@ const isWide = (titles: readonly TitleParts[]) =>
 
 /** Finds the columns of a file by their titles. A missing column has the place -1. */
 export function columnsOf(
-  { columns, percentages, onlyTotals }: HistorySource,
+  { columns, percentages, onlyTotals, isTyped }: HistorySource,
   titles: readonly string[],
 ) {
   const parts = titles.map(partsOfTitle);
@@ -78,12 +79,16 @@ export function columnsOf(
   });
   isRead.add(amounts.quantity);
   if (amounts.isCounted) isRead.add(amounts.servings);
+  const energies = nutrients.filter(({ id }) => id === 'calories');
+  const sum = titles.findIndex((title, at) => !isRead.has(at) && isSumName(title));
   return {
     ...others,
     ...amounts,
     unit: others.unit === amounts.quantity ? -1 : others.unit,
     nutrients,
     energy,
+    /** A column called "Total". Only its numbers tell whether that is the energy of all that was eaten. */
+    total: isTyped && sum >= 0 && energies.length === 1 ? { ...energies[0]!, at: sum } : undefined,
     date,
     meal,
     hasFoods: name >= 0,

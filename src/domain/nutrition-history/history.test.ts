@@ -252,6 +252,18 @@ lundi 2 mars 2026;Dîner;Quiche;180;2093;500;17;30;34,5`,
   expect(found).toEqual(expected);
 });
 
+test.each([
+  ['Gesamt', [156, 80], 156, []],
+  ['Gesamt', [78, 158], 78, ['Gesamt']],
+])(
+  '"%s" with %j is the energy of a line, or a running sum',
+  (title, [egg, toast], energy, left) => {
+    const table = `Datum;Was;Anzahl;kcal;${title}\n05.03.2026;Ei;2;78;${egg}\n;Toast;1;80;${toast}`;
+    const { items, unused } = all('spreadsheet', table, false, 'de');
+    expect([items[0]!.nutrition.calories, unused]).toEqual([energy, left]);
+  },
+);
+
 test('a date without a year is the last one that has been', () => {
   const dates = ['31. Dez', '20/3', '21 марта', '3-feb'];
   const { items } = all(

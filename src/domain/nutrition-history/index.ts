@@ -35,8 +35,8 @@ export function* readHistory(
 ): Generator<void, History> {
   const source = HISTORY_SOURCES[id];
   const { columns, ...table } = withTitles(source, yield* readTable(text));
-  const read = lineReader(source, table, columns, habits);
-  const history: History = { items: [], unread: [], unused: columns.unused };
+  const { read, unused } = lineReader(source, table, columns, habits);
+  const history: History = { items: [], unread: [], unused };
   for (const row of table.rows) {
     const { item, unread } = read(row);
     if (item) history.items.push(item);

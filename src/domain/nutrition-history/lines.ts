@@ -42,9 +42,9 @@ export interface Unread extends Sentence {
 }
 
 /**
- * Returns a function that reads the lines of a table. A line is food if it has a name, and a date
- * or some energy. For food the function returns an entry, or why it can't be read. Other lines are
- * exercise, sums and remarks.
+ * Returns a function that reads the lines of a table, and the titles of the columns that it leaves out. A
+ * line is food if it has a name, and a date or some energy. For food the function returns an entry, or why
+ * it can't be read. Other lines are exercise, sums and remarks.
  */
 export function lineReader(
   source: HistorySource,
@@ -78,7 +78,13 @@ export function lineReader(
     return value === undefined ? undefined : value * found!.factor;
   }
   const amounts = amountReader(at, number);
-  const nutrients = markForOne(at.nutrients, rows, figure, (cell) => amounts.eaten(cell).times);
+  const marked = (columns: typeof at.nutrients) =>
+    markForOne(columns, rows, figure, (cell) => amounts.eaten(cell).times);
+  const withTotal = at.total ? marked([...at.nutrients, at.total]) : [];
+  const hasTotal = withTotal.some(
+    (column) => column.at === at.energy && column.forOne === 'proven',
+  );
+  const nutrients = hasTotal ? withTotal : marked(at.nutrients);
   const isCounted = nutrients.some(({ forOne }) => forOne && forOne !== 'serving');
   const mostServings = source.isTyped && !isCounted ? amounts.mostServings(rows) : Infinity;
   const isPer100 = nutrients.some((column) => column.isPer100);
@@ -138,7 +144,7 @@ export function lineReader(
   let group: { date?: DateKey; meal: string } = { meal: '' };
   const sums = energySums();
 
-  return (row: TableRow): { item?: HistoryItem; unread: Unread[] } => {
+  function read(row: TableRow): { item?: HistoryItem; unread: Unread[] } {
     const cell = cellsOf(row);
     const isGrouped = saysNothing(cell(at.date));
     if (!isGrouped) group = { date: day(cell(at.date)), meal: '' };
@@ -184,5 +190,7 @@ export function lineReader(
     };
     sums.add(item);
     return { item, unread: unread.map((column) => tell('without', column)) };
-  };
+  }
+  const total = hasTotal ? titles[at.total!.at] : undefined;
+  return { read, unused: at.unused.filter((title) => title !== total) };
 }
