@@ -50,6 +50,7 @@ test.each([
   'Tag;Mahlzeit;Lebensmittel;Energie [kcal];EIWEISS',
   'date;meal;food_name;energy_kcal;protein_g',
   'Дата;Приём пищи;Название;Калории, ккал;Белки, г',
+  'Datum;Mahlzeit;Gegessen;kcal;Eiweiß',
 ])('a spreadsheet has its titles in the language of its person: %s', (titles) => {
   expect(read('spreadsheet', `${titles}\n05/03/2026;Cena;Pan;265,5;9`)).toEqual([
     ['2026-03-05', 'Cena', 'Pan', '1 serving', { calories: 265.5, proteins: 9 }],
@@ -199,6 +200,11 @@ lundi 2 mars 2026;Dîner;Quiche;180;2093;500;17;30;34,5`,
       ['02', '', 'Soup', '400 ml', { calories: 180 }],
       ['02', '', 'Peas', '150 g', { calories: 120 }],
     ],
+  ],
+  [
+    'a number sign for the number of servings',
+    'Date,Food,Serving Size,# of Servings,Calories\n2026-03-02,Rice,1 g,150,195',
+    [['02', '', 'Rice', '150 g', { calories: 195 }]],
   ],
   [
     'German, with the energy of a portion, and numbers that can only be grams',
