@@ -6,7 +6,8 @@ const WITHOUT_SPACES =
   /[\p{scx=Han}\p{scx=Hira}\p{scx=Kana}\p{scx=Thai}\p{scx=Laoo}\p{scx=Khmr}\p{scx=Mymr}]/u;
 
 /** How much of a word was said: nothing of it, its beginning or end, or all of it. */
-const [NOTHING, PART, WHOLE] = [0, 1, 2];
+const [NOTHING, PART] = [0, 1];
+export const WHOLE = 2;
 
 /**
  * Returns how much a name has of what was said. Letters within a word don't count, because a steak

@@ -2,7 +2,7 @@ import { portionOf } from '../amount';
 import type { FoodDraft } from '../records';
 import { foldSearchText } from '../search';
 import { isSameWord } from '../word-endings';
-import { findSaid, plainlyFirst, saidOf } from '../words-said';
+import { findSaid, plainlyFirst, saidOf, WHOLE } from '../words-said';
 
 const plain = (text: unknown) =>
   String(text ?? '')
@@ -41,10 +41,7 @@ export function foodsNamed<Food extends FoodDraft>(foods: readonly Food[], said:
   );
 }
 
-/**
- * Finds the foods whose name contains this: first what plainly is meant, then whole words. Accents don't
- * matter, because people leave them out.
- */
+/** Finds the foods whose name contains this: first what plainly is meant, then whole words. */
 export function foodsContaining<Food extends FoodDraft>(
   foods: readonly Food[],
   said: string,
@@ -52,12 +49,16 @@ export function foodsContaining<Food extends FoodDraft>(
 ): Food[] {
   const words = plain(said).split(/\s+/);
   const { whole, parts } = findSaid(foods, words, language, ({ name }) =>
-    saidOf(foldSearchText(name), foldSearchText(said).trim()),
+    saidOf(plain(name), plain(said)),
   );
   const found = [...whole, ...parts];
   if (found.length) return plainlyFirst(found, said, language);
-  // People may speak another language than their app.
-  return foods.filter(({ name }) => isSameWord(plain(name), plain(said)));
+  // People leave out accents, and may speak another language than their app.
+  const bare = foldSearchText(said).trim();
+  return foods.filter(
+    ({ name }) =>
+      saidOf(foldSearchText(name), bare) === WHOLE || isSameWord(plain(name), plain(said)),
+  );
 }
 
 const MOST = 5;
