@@ -13,13 +13,23 @@ export default mergeConfig(
       projects: [
         // Rules have no state, so their tests don't need a process for each file.
         { extends: true, test: { name: 'rules', include: [RULES], isolate: false } },
-        { extends: true, test: { name: 'modules', include: [ALL], exclude: [RULES] } },
+        {
+          extends: true,
+          test: {
+            name: 'modules',
+            include: [ALL],
+            exclude: [RULES],
+            setupFiles: 'tests/support/patience.ts',
+          },
+        },
       ],
       environment: 'node',
       restoreMocks: true,
       silent: 'passed-only',
       // The first test of a file waits for its imports, which take long on a busy machine.
-      testTimeout: 20_000,
+      testTimeout: 60_000,
+      hookTimeout: 60_000,
+      expect: { poll: { timeout: 15_000 } },
       // Tests with real clocks may fail on a machine that stalls. The report shows which ones did.
       retry: process.env.CI ? 1 : 0,
     },

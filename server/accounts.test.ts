@@ -6,9 +6,6 @@ import { cookieOf, refusalOf, signInElsewhere } from '../tests/support/elsewhere
 import { Client, serve } from '../tests/support/serve';
 import { isPassword } from './passwords';
 
-// Hashing passwords is slow on purpose.
-vi.setConfig({ testTimeout: 30_000 });
-
 let server: Awaited<ReturnType<typeof serve>>;
 beforeEach(async () => void (server = await serve()));
 afterEach(() => server.stop());
@@ -184,7 +181,7 @@ test('strangers who try passwords keep nobody from signing in where they have si
   const renewed = markIn(await admin.send('PUT', '/auth/password', changed));
   const now = { password: 'Porridge 2' };
   expect(await inCrowd([mark, now], [renewed, now])).toEqual([200, 429]);
-}, 60_000);
+});
 
 test('the recovery token ends all accounts and keeps the administrator’s data', async () => {
   const phone = await server.signUp('Anna');

@@ -113,7 +113,7 @@ test('a backup of any size restores a server on a new machine, and its people ar
   expect(id - stored[0].id).toBeGreaterThan(1000);
   expect(await ada.get('/ai/history')).toMatchObject([{ content: 'Hello Kivo' }]);
   expect(await ada.get('/app-config')).toMatchObject({ withings_client_id: 'scale' });
-}, 60_000);
+});
 
 test('people can sign in on a new machine, though it can’t read the old one’s secrets', async () => {
   const old = await start();

@@ -5,12 +5,9 @@ import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { Client, serve } from '../tests/support/serve';
 
-// Hashing passwords is slow on purpose.
-vi.setConfig({ testTimeout: 30_000 });
-
 let server: Awaited<ReturnType<typeof serve>>;
 beforeEach(async () => {
-  // The mail server under test has signed its certificate itself.
+  // Nobody trusts the certificate of the mail server under test.
   vi.stubEnv('NODE_TLS_REJECT_UNAUTHORIZED', '0');
   server = await serve();
 });
@@ -35,7 +32,7 @@ const status = async (who: Client, ...request: Parameters<Client['send']>) =>
   (await who.send(...request)).status;
 const tokenIn = (text = '') => /\?token=([\w-]+)$/m.exec(text)![1];
 const letters = async (count: number) => {
-  await vi.waitFor(() => expect(server.mail.letters).toHaveLength(count), 10_000);
+  await vi.waitFor(() => expect(server.mail.letters).toHaveLength(count));
   return server.mail.letters;
 };
 

@@ -1,10 +1,7 @@
 import { scryptSync } from 'node:crypto';
-import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, onTestFinished, test } from 'vitest';
 import { Client, serve } from '../tests/support/serve';
 import { openDatabase } from './database';
-
-// Hashing passwords is slow on purpose.
-vi.setConfig({ testTimeout: 30_000 });
 
 let server: Awaited<ReturnType<typeof serve>>;
 beforeEach(async () => void (server = await serve()));

@@ -117,7 +117,7 @@ test('nobody who has just stood on a connected scale is told to do so', async ()
 
   await choose({ notifWeighInTime: '12:20', withingsSyncMode: 'auto' });
   await passUntil('12:20');
-  await vi.waitFor(async () => expect(await weight()).toHaveProperty('weight_kg'), 5000);
+  await vi.waitFor(async () => expect(await weight()).toHaveProperty('weight_kg'));
   expect(await told()).toEqual([]);
 });
 

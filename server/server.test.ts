@@ -36,45 +36,41 @@ async function raw(url: string, { method, headers, body = '', goesOn }: Asked = 
 test.each([
   ['SIGKILL', null],
   ['SIGTERM', 0],
-] as const)(
-  'everything that the server has confirmed is there after %s',
-  async (signal, code) => {
-    const folder = await mkdtemp(join(tmpdir(), 'zelvora-'));
-    const start = async () => {
-      const env = { ...process.env, DATA_DIR: folder, PORT: '0' };
-      const child = spawn(process.execPath, ['--import', 'tsx', 'server/main.ts'], { env });
-      const [line] = await once(child.stdout, 'data');
-      return { child, client: new Client(String(line).match(/http\S+/)![0]) };
-    };
-    const first = await start();
-    const answered: string[] = [];
-    const killed = once(first.child, 'exit');
-    const writing = async (writer: number) => {
-      for (let n = 0; ; n += 1) {
-        const uuid = `${writer}-${n}`;
-        await first.client.put('/diary/2026-03-05', { items: [{ uuid }] });
-        answered.push(uuid);
-        if (answered.length === 30) first.child.kill(signal);
-      }
-    };
-    await Promise.allSettled([1, 2, 3].map(writing));
-    expect((await killed)[0]).toBe(code);
-    // A server that is asked to end leaves everything in one file, which people may copy alone.
-    if (signal === 'SIGTERM') await rm(join(folder, 'server.db-wal'), { force: true });
+] as const)('everything that the server has confirmed is there after %s', async (signal, code) => {
+  const folder = await mkdtemp(join(tmpdir(), 'zelvora-'));
+  const start = async () => {
+    const env = { ...process.env, DATA_DIR: folder, PORT: '0' };
+    const child = spawn(process.execPath, ['--import', 'tsx', 'server/main.ts'], { env });
+    const [line] = await once(child.stdout, 'data');
+    return { child, client: new Client(String(line).match(/http\S+/)![0]) };
+  };
+  const first = await start();
+  const answered: string[] = [];
+  const killed = once(first.child, 'exit');
+  const writing = async (writer: number) => {
+    for (let n = 0; ; n += 1) {
+      const uuid = `${writer}-${n}`;
+      await first.client.put('/diary/2026-03-05', { items: [{ uuid }] });
+      answered.push(uuid);
+      if (answered.length === 30) first.child.kill(signal);
+    }
+  };
+  await Promise.allSettled([1, 2, 3].map(writing));
+  expect((await killed)[0]).toBe(code);
+  // A server that is asked to end leaves everything in one file, which people may copy alone.
+  if (signal === 'SIGTERM') await rm(join(folder, 'server.db-wal'), { force: true });
 
-    const second = await start();
-    const { items } = await second.client.get('/diary/2026-03-05');
-    const stored = items.map(({ uuid }: { uuid: string }) => uuid);
-    expect(stored).toEqual(expect.arrayContaining(answered));
-    // A server that is asked to end answers open requests. Otherwise clients would send their
-    // changes again.
-    if (signal === 'SIGTERM') expect(stored).toHaveLength(answered.length);
-    second.child.kill();
-    await once(second.child, 'exit');
-    await rm(folder, { recursive: true });
-  },
-  60_000,
-);
+  const second = await start();
+  const { items } = await second.client.get('/diary/2026-03-05');
+  const stored = items.map(({ uuid }: { uuid: string }) => uuid);
+  expect(stored).toEqual(expect.arrayContaining(answered));
+  // A server that is asked to end answers open requests. Otherwise clients would send their
+  // changes again.
+  if (signal === 'SIGTERM') expect(stored).toHaveLength(answered.length);
+  second.child.kill();
+  await once(second.child, 'exit');
+  await rm(folder, { recursive: true });
+});
 
 test('the page and everything else are served under a base path', async () => {
   const server = await serve('/food');

@@ -13,9 +13,6 @@ import { Secrets } from './secrets';
 import { cookieOf, refusalOf, signInElsewhere } from '../tests/support/elsewhere';
 import { Client, serve } from '../tests/support/serve';
 
-// Hashing passwords is slow on purpose.
-vi.setConfig({ testTimeout: 30_000 });
-
 let server: Awaited<ReturnType<typeof serve>>;
 let anna: Client;
 let keycloak: string;
@@ -226,7 +223,7 @@ test('if the provider is gone, whoever runs the server lets an administrator in 
   expect(await signIn()).toBe(403);
   expect(await account()).toContain('with passwords again');
   expect(await signIn()).toBe(200);
-}, 60_000);
+});
 
 test.each([
   ['the recovery token', () => server.anybody.post('/auth/recover', { token: 'in the cellar' })],

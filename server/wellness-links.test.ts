@@ -322,7 +322,7 @@ test('half a year is fetched in pieces, also after a restart, and nothing twice'
   expect(Object.keys(days).length).toBeGreaterThan(150);
   expect(asked('/google/v4').length).toBeLessThan(140);
   expect((await status('fitbit')).lastSyncedAt).toBeTruthy();
-}, 40_000);
+});
 
 test('days that a provider refuses now are fetched later, and one broken answer delays no other', async () => {
   await connect(server, robin, 'fitbit');

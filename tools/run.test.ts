@@ -13,15 +13,14 @@ test('Ctrl+C also ends programs that were started only after it', async () => {
   const code = `const { runTogether } = await import('./tools/run.mjs');
     await runTogether({ work: ['tsx', '-e', ${JSON.stringify(work)}] });`;
   const command = spawn(process.execPath, ['--input-type=module', '-e', code]);
-  const soon = { timeout: 20_000 };
   const pid = await vi.waitUntil(() => {
     try {
       return Number(readFileSync(file, 'utf8'));
     } catch {
       return 0;
     }
-  }, soon);
+  });
   // The signal doesn't reach the program itself.
   command.kill('SIGINT');
-  await vi.waitFor(() => expect(() => process.kill(pid, 0)).toThrow('ESRCH'), soon);
-}, 40_000);
+  await vi.waitFor(() => expect(() => process.kill(pid, 0)).toThrow('ESRCH'));
+});

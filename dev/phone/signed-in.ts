@@ -40,7 +40,7 @@ export async function startSignedIn() {
   const { faults, folder, comeBack, signUp } = server;
   const asked = (path: string) => faults.requests.filter((one) => one.path.startsWith(path));
   const soon = (path: string, count = 1) =>
-    vi.waitFor(() => expect(asked(path).length).toBeGreaterThanOrEqual(count), 10_000);
+    vi.waitFor(() => expect(asked(path).length).toBeGreaterThanOrEqual(count));
   async function restart() {
     await stop();
     device.restart();

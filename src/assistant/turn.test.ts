@@ -5,7 +5,6 @@ import { openWindowOn } from '../../dev/phone/window';
 import { MODEL_KEY } from '../../dev/services/models';
 import type { Turn } from './turn';
 
-vi.setConfig({ testTimeout: 30_000 });
 beforeEach(() => {
   vi.stubEnv('AI_API_KEY', MODEL_KEY);
   vi.stubEnv('AI_PROVIDER', 'claude');

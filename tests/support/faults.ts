@@ -71,10 +71,13 @@ export class Faults {
     times = Infinity,
     more: Record<string, string> = {},
   ) {
-    const page = typeof body === 'string';
-    const headers = { 'Content-Type': page ? 'text/html' : 'application/json', ...more };
-    const instead = (c: Request) =>
-      c.newResponse(page ? body : JSON.stringify(body), status as 200, headers);
+    const [text, type] =
+      typeof body === 'string' ? [body, 'text/html'] : [JSON.stringify(body), 'application/json'];
+    // Answers of unknown length are packed. If such a request is given up just as its answer ends, Node never
+    // tells who waits for it.
+    const length = String(Buffer.byteLength(text));
+    const headers = { 'Content-Type': type, 'Content-Length': length, ...more };
+    const instead = (c: Request) => c.newResponse(text, status as 200, headers);
     return this.#add({ route: patternOf(route), times, instead });
   }
 

@@ -3,7 +3,6 @@ import { pause } from '@/platform/pause';
 import { startBrowser } from '../../../tests/support/signed-in';
 import { MODEL_KEY } from '../../../dev/services/models';
 
-vi.setConfig({ testTimeout: 30_000 });
 beforeEach(() => {
   vi.stubEnv('AI_API_KEY', MODEL_KEY);
   vi.stubEnv('AI_PROVIDER', 'claude');
@@ -30,7 +29,7 @@ async function open(before: () => void = () => {}) {
   const logged = async (): Promise<object[]> => (await ann.get(`/diary/${today}`)).items ?? [];
   async function ask(words: string) {
     expect(chat.ask(words)).toBe(true);
-    await vi.waitFor(() => expect(chat.isSending).toBe(false), 10_000);
+    await vi.waitFor(() => expect(chat.isSending).toBe(false));
   }
   return { ...browser, chat, shown, stored, inStep, logged, ask };
 }

@@ -29,7 +29,7 @@ test('the first account takes over what was set on this device', async () => {
   const person = await server.signUp('ada');
   const { user } = await person.get('/auth/me');
   expect(user).toMatchObject({ full_name: 'Ada L', birthday: '1997-03-05', role: 'admin' });
-  await vi.waitFor(async () => expect(await person.get('/settings')).toEqual(own), 5000);
+  await vi.waitFor(async () => expect(await person.get('/settings')).toEqual(own));
 });
 
 test('a first account whose answer was lost is signed in, but nobody else’s of the same name', async () => {

@@ -116,7 +116,7 @@ test('if the server is away at the start, the app asks it again later', async ()
     setTimeout(run, ms === 5000 ? 50 : ms)) as typeof setTimeout);
   await loadAuthState();
   expect(who()[0]).toBeUndefined();
-  await vi.waitFor(() => expect(who()[0]).toBe('Ada'), 5000);
+  await vi.waitFor(() => expect(who()[0]).toBe('Ada'));
 });
 
 test.each([

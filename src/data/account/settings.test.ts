@@ -6,6 +6,9 @@ import { startPhone } from '../../../dev/phone/in-process';
 import { openWindowOn } from '../../../dev/phone/window';
 import { serve } from '../../../tests/support/serve';
 
+// After some seconds the app would store more for new people by itself.
+vi.mock('@/app/settings/upkeep', () => ({ followTimezone() {}, updateOldSettings() {} }));
+
 /** Starts a browser or a phone with Ada's settings, and her account on the server. */
 async function start(way: 'web' | 'phone') {
   const server = await serve();
@@ -61,7 +64,7 @@ test('of several quick changes only the last is sent, and device settings never'
   const { settings, writes, ada } = await start('web');
   for (const unit of ['kJ', 'kcal', 'kJ'] as const) settings.energyUnit.set(unit);
   settings.appearance.set('dark');
-  await vi.waitFor(async () => expect(writes()).toHaveLength(1), 3000);
+  await vi.waitFor(async () => expect(writes()).toHaveLength(1));
   expect(await ada.get('/settings')).toEqual({ energyUnit: 'kJ' });
 });
 
@@ -118,7 +121,7 @@ test('a setting that changes during a request is noted at once, but no secret is
   const { openOfflineDb } = await import('@/data/offline/database');
   const release = faults.hold('PUT /api/settings');
   settings.energyUnit.set('kJ');
-  await vi.waitFor(() => expect(writes()).toHaveLength(1), 3000);
+  await vi.waitFor(() => expect(writes()).toHaveLength(1));
   settings.energyUnit.set('kcal');
   settings.aiApiKey.set('secret');
   await vi.waitFor(async () =>
@@ -129,7 +132,7 @@ test('a setting that changes during a request is noted at once, but no secret is
   expect(JSON.stringify(kept)).not.toContain('secret');
   release();
   const there = { energyUnit: 'kcal', aiApiKey: 'secret' };
-  await vi.waitFor(async () => expect(await ada.get('/settings')).toEqual(there), 5000);
+  await vi.waitFor(async () => expect(await ada.get('/settings')).toEqual(there));
   await vi.waitFor(async () => expect(await queuedSettings()).toEqual([]));
 });
 
@@ -146,7 +149,7 @@ test('an older value on a slow way up does not replace the one that was chosen s
   settings.energyUnit.set('kcal');
   await sendWaitingSettings();
   await push;
-  await vi.waitFor(async () => expect(await flushOutbox()).toBe(true), 5000);
+  await vi.waitFor(async () => expect(await flushOutbox()).toBe(true));
   expect(await ada.get('/settings')).toMatchObject({ energyUnit: 'kcal' });
 });
 
@@ -154,21 +157,15 @@ test('a phone remembers unsent settings, and no secret is in its database', asyn
   vi.spyOn(console, 'warn').mockImplementation(() => {});
   const { settings, loadServerSettings, sendWaitingSettings, ada, faults } = await start('phone');
   const { dbGetPendingSettings } = await import('@/db');
-  // After some seconds the app itself stores more for new people.
   const pending = async () =>
-    Object.fromEntries(
-      (await dbGetPendingSettings())
-        .filter(({ key }) => ['weightUnit', 'aiApiKey'].includes(key))
-        .map(({ key, value }) => [key, value]),
-    );
+    Object.fromEntries((await dbGetPendingSettings()).map(({ key, value }) => [key, value]));
   await ada.put('/settings/bulk', { settings: { weightUnit: 'lb', timezone: 'UTC' } });
 
   const heal = faults.answer('PUT /api/settings', 503, {});
   settings.weightUnit.set('st');
   settings.aiApiKey.set('secret');
-  await vi.waitFor(
-    async () => expect(await pending()).toEqual({ weightUnit: '"st"', aiApiKey: 'null' }),
-    5000,
+  await vi.waitFor(async () =>
+    expect(await pending()).toEqual({ weightUnit: '"st"', aiApiKey: 'null' }),
   );
   await sendWaitingSettings();
   await loadServerSettings();

@@ -4,13 +4,10 @@ import type { DateKey, Fast } from '@/domain/records';
 import { startPhone } from '../../../dev/phone/in-process';
 import { serve } from '../../../tests/support/serve';
 
-vi.setConfig({ testTimeout: 20_000 });
-
 /** The sync has tests of its own. */
 vi.mock('@/data/sync', () => ({ schedulePush() {}, flushCompletionOps: async () => true }));
 
 const ways = ['web', 'phone alone', 'phone with server'] as const;
-const soon = (check: () => unknown) => vi.waitFor(check, 10_000);
 const date: DateKey = '2024-03-01';
 
 let server: Awaited<ReturnType<typeof serve>>;
@@ -67,7 +64,7 @@ test.each(ways)('a food is created, logged, changed and deleted (%s)', async (wa
     ['Milk', 1, 64],
     ['Oats', 2, 370],
   ]);
-  await soon(async () =>
+  await vi.waitFor(async () =>
     expect(await ZvApi.getFoods()).toMatchObject([{ usage_count: 1, last_used_at: date }]),
   );
 

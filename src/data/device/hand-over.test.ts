@@ -149,7 +149,7 @@ test('if the phone’s copy can’t be given to the account, the phone stays as 
   const whoAmI = async () => (await fetch(`${url}/api/auth/me`, { headers })).status;
   expect(await whoAmI()).toBe(200);
   phone.giveUpMove(destination);
-  await vi.waitFor(async () => expect(await whoAmI()).toBe(401), 5000);
+  await vi.waitFor(async () => expect(await whoAmI()).toBe(401));
 });
 
 test('after leaving a server and coming back, everything is there once', async () => {

@@ -136,7 +136,6 @@ test.each(Object.entries(places))(
     expect(entries).toEqual([['porridge', foods[1]![1]]]);
     expect(rest).toEqual({ meals: [['Porridge', 1]], activity: ['Run'], fasts: [[14, true]] });
   },
-  60_000,
 );
 
 test('an import doesn’t send waiting changes a second time', async () => {

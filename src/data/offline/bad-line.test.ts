@@ -33,7 +33,7 @@ test.each([
   await vi.waitFor(() => expect(faults.requests.at(-1)!.path).toBe('/api/sync/push'));
   await say('New', 80);
   await push;
-  await vi.waitFor(async () => expect(await flushOutbox()).toBe(true), 5000);
+  await vi.waitFor(async () => expect(await flushOutbox()).toBe(true));
   expect(names(await ann.get('/foods'))).toEqual(['New']);
   expect(names(await ann.get(`/activity/${DATE}`))).toEqual(['New']);
   expect(await ann.get(`/diary/${DATE}`)).toMatchObject({
@@ -54,14 +54,14 @@ test('an exercise shows and counts once while the answer to it is missing', asyn
   expect(names(await ann.get(`/activity/${DATE}`))).toEqual(['Row']);
   expect(await shown()).toEqual([['Row'], 100]);
   faults.clear();
-  await vi.waitFor(async () => expect(await flushOutbox()).toBe(true), 5000);
+  await vi.waitFor(async () => expect(await flushOutbox()).toBe(true));
   expect(await shown()).toEqual([['Row'], 100]);
   expect(names(await ann.get(`/activity/${DATE}`))).toEqual(['Row']);
 });
 
 test('a new food shows once while the answer is missing, and replaces none with its barcode', async () => {
   const { ann, faults, ZvApi, flushOutbox } = await startBrowser();
-  const arrive = () => vi.waitFor(async () => expect(await flushOutbox()).toBe(true), 5000);
+  const arrive = () => vi.waitFor(async () => expect(await flushOutbox()).toBe(true));
   faults.loseAnswer('POST /api/foods', 1);
   await ZvApi.createFood(food('Oats'));
   expect(names(await ann.get('/foods'))).toEqual(['Oats']);
@@ -83,7 +83,7 @@ test('an exercise that is deleted while the answer to it is missing is gone ever
   await ZvApi.deleteActivity(id);
   expect(await ZvApi.getActivity(DATE)).toEqual([]);
   faults.clear();
-  await vi.waitFor(async () => expect(await flushOutbox()).toBe(true), 5000);
+  await vi.waitFor(async () => expect(await flushOutbox()).toBe(true));
   expect(await ann.get(`/activity/${DATE}`)).toEqual([]);
   expect(await ZvApi.getActivity(DATE)).toEqual([]);
 });
@@ -107,7 +107,7 @@ test('of quick changes to one record the last one stays, however slow the first 
   const { id } = await ZvApi.createFood(food('Oats'));
   faults.delay('PUT /api/foods/:id', 500, 1);
   await Promise.all(['Old', 'Newer', 'New'].map((name) => ZvApi.updateFood(id, food(name))));
-  await vi.waitFor(async () => expect(names(await ann.get('/foods'))).toEqual(['New']), 5000);
+  await vi.waitFor(async () => expect(names(await ann.get('/foods'))).toEqual(['New']));
 
   // The server is still answering the request that creates this food.
   faults.delay('POST /api/foods', 500, 1);
@@ -121,7 +121,7 @@ test('of quick changes to one record the last one stays, however slow the first 
   await making;
   const corrected = async () =>
     expect(names(await ann.get('/foods'))).toEqual(['New', 'Corrected']);
-  await vi.waitFor(corrected, 5000);
+  await vi.waitFor(corrected);
   expect(await flushOutbox()).toBe(true);
 });
 
@@ -165,7 +165,7 @@ test('a day that couldn’t be read says so, takes entries, and is read later', 
   expect(seen()).toEqual([['Bun'], true]);
 
   connect(true);
-  await vi.waitFor(() => expect(seen()).toEqual([['Soup', 'Bun'], false]), 5000);
+  await vi.waitFor(() => expect(seen()).toEqual([['Soup', 'Bun'], false]));
   await flushOutbox();
   expect(names((await ann.get(`/diary/${DATE}`)).items)).toEqual(['Soup', 'Bun']);
   expect((await ann.get(`/diary/${DATE}`)).notes).toBe('Mine');
@@ -235,7 +235,7 @@ test('a change that arrives late does not replace a newer one that was sent by a
   showPerson(user);
   const { flushOutbox } = await import('@/data/offline');
   expect(await flushOutbox()).toBe(true);
-  await vi.waitFor(() => expect(requests(save)).toHaveLength(1), 5000);
+  await vi.waitFor(() => expect(requests(save)).toHaveLength(1));
   await saved;
   expect(await ann.get(`/diary/${DATE}`)).toMatchObject({
     notes: 'New',
@@ -299,5 +299,5 @@ test('a server that was away and answers slowly is found again', async () => {
   faults.delay('* /api/*', 3500);
   await expect(ZvApi.getFoods()).rejects.toThrow('to be online');
   expect(get(offlineState).online).toBe(false);
-  await vi.waitFor(() => expect(get(offlineState).online).toBe(true), 8000);
+  await vi.waitFor(() => expect(get(offlineState).online).toBe(true));
 });

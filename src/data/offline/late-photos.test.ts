@@ -25,7 +25,7 @@ test.each<[string, (faults: Faults) => () => void]>([
       async () => expect((await ann.get(`/diary/${DATE}`)).items).toMatchObject([{ name: 'Soup' }]),
       60_000,
     );
-    expect(get(offlineState)).toMatchObject({ online: true, pending: 0 });
+    await vi.waitFor(() => expect(get(offlineState)).toMatchObject({ online: true, pending: 0 }));
     // Whoever signs out hears that something is missing on the server.
     expect(await pendingCount()).toBe(1);
     const [{ img_url }] = await ann.get('/foods');

@@ -47,10 +47,12 @@ test('a photo that can’t be sent waits in its food, and delays nothing else', 
   faults.answer('POST /api/upload', 503, '<h1>Not now</h1>', 2);
   const imgUrl = await ZvApi.uploadImage(photo());
   expect(imgUrl).toMatch(/^data:image/);
+  const release = faults.hold('POST /api/upload', 1);
   await ZvApi.createFood({ ...food('Oats'), imgUrl });
   await addDiaryItem(food('Bun'), 0, DATE);
   expect((await ann.get(`/diary/${DATE}`)).items).toHaveLength(1);
   expect(await ann.get('/foods')).toEqual([]);
+  release();
   await vi.waitFor(async () => expect(await flushOutbox()).toBe(true));
   const [oats] = await ann.get('/foods');
   expect(oats.img_url).toMatch(/^.uploads.*gif$/);

@@ -107,19 +107,18 @@ test('a photo that fails for now is told once, and sent after the app was closed
   const heal = faults.answer('POST /api/upload', 500, { error: 'The disk is full.' });
   const told = await listen();
   await photograph('Soup');
-  for (const tries of [2, 3]) {
-    expect(await fullSync(false, true)).toEqual({ ok: true });
-    await vi.waitFor(() => expect(asked('/api/upload')).toHaveLength(tries), 10_000);
-  }
-  await vi.waitFor(() => expect(told.size).toBe(1), 10_000);
+  expect(await fullSync(false, true)).toEqual({ ok: true });
+  await vi.waitFor(() => expect(told.size).toBe(1));
+  expect(await fullSync(false, true)).toEqual({ ok: true });
+  await vi.waitFor(() => expect(asked('/api/upload')).toHaveLength(3));
+
+  const { db, ...reopened } = await restart();
   expect([...told.values()]).toEqual([
     expect.stringMatching(/^A photo is still only.+disk is full/),
   ]);
   heal();
-
-  const { db, ...reopened } = await restart();
   await reopened.fullSync(true, true);
-  await vi.waitFor(async () => expect(await db.dbCountUnsynced()).toBe(0), 10_000);
+  await vi.waitFor(async () => expect(await db.dbCountUnsynced()).toBe(0));
   const [{ img_url }] = await laptop.get('/foods');
   expect(await (await fetch(laptop.url + img_url)).text()).toBe('GIF89a Soup');
 });
@@ -162,7 +161,7 @@ test('pictures show without a connection, and a web page is never stored as one'
   await laptop.put('/diary/2026-03-05', { items });
 
   const isHere = (name: string) =>
-    vi.waitFor(() => expect(resolveAssetUrl(name)).toContain('/image_cache/'), 10_000);
+    vi.waitFor(() => expect(resolveAssetUrl(name)).toContain('/image_cache/'));
   expect(await fullSync()).toEqual({ ok: true });
   await isHere(oats);
   expect(resolveAssetUrl(soup)).toBe(laptop.url + soup);
@@ -182,7 +181,7 @@ test('pictures that were still missing when the app was closed come after its ne
   faults.answer(`GET ${oats}`, 200, 'GIF89a');
   await db.dbUpsertFromServer('foods', [{ id: 1, name: 'Oats', img_url: oats }] as never);
   expect(await fullSync(true)).toEqual({ ok: true });
-  await vi.waitFor(() => expect(resolveAssetUrl(oats)).toContain('/image_cache/'), 10_000);
+  await vi.waitFor(() => expect(resolveAssetUrl(oats)).toContain('/image_cache/'));
 });
 
 test('a picture’s file keeps the name that earlier versions gave it', async () => {

@@ -75,7 +75,7 @@ test('a recipe that is changed elsewhere while it is sent keeps that change', as
   const [chili] = await vi.waitUntil(async () => {
     const meals = await laptop.get('/meals');
     return meals.length && meals;
-  }, 10_000);
+  });
   await laptop.put(`/meals/${chili.id}`, { ...chili, name: 'Chili sin carne' });
   release();
   await run;

@@ -23,7 +23,7 @@ async function start(...linked: ReadingSource[]) {
   const { settings } = await import('@/app/settings');
   const { toasts } = await import('@/app/notices');
   onTestFinished(wellness.followLinks());
-  await vi.waitFor(() => expect(get(wellness.links).withings.status).toBeTruthy(), 10_000);
+  await vi.waitFor(() => expect(get(wellness.links).withings.status).toBeTruthy());
   return {
     ...browser,
     ...wellness,
@@ -56,7 +56,7 @@ test('whoever connects a scale has switched it on', async () => {
   vi.stubGlobal('location', Object.assign(Object.create(location), { assign: vi.fn() }));
   faults.answer('GET /api/wellness/withings/authorize', 200, { url: 'https://withings.example' });
   void connectWatch('withings');
-  await vi.waitFor(() => expect(settings.withingsEnabled.get()).toBe(true), 5000);
+  await vi.waitFor(() => expect(settings.withingsEnabled.get()).toBe(true));
   vi.unstubAllGlobals();
 });
 
@@ -67,14 +67,12 @@ test('a server without accounts keeps what another device has chosen for watches
   followChoices();
   settings.workoutsEnabled.set(true);
   settings.notifWorkoutSummary.set(true);
-  await vi.waitFor(
-    async () =>
-      expect((await ann.get('/settings')).watches).toEqual({
-        withingsSyncMode: 'scheduled',
-        workoutsEnabled: true,
-        notifWorkoutSummary: true,
-      }),
-    5000,
+  await vi.waitFor(async () =>
+    expect((await ann.get('/settings')).watches).toEqual({
+      withingsSyncMode: 'scheduled',
+      workoutsEnabled: true,
+      notifWorkoutSummary: true,
+    }),
   );
 });
 

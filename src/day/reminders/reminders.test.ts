@@ -19,7 +19,7 @@ async function follow(phone: Phone) {
   const { followReminders } = await import('.');
   await followReminders();
   const planned = (count: number) =>
-    vi.waitFor(() => expect(phone.notifications.pending).toHaveLength(count), 5000);
+    vi.waitFor(() => expect(phone.notifications.pending).toHaveLength(count));
   return { settings, currentUser, LOCAL_USER, planned };
 }
 
@@ -36,9 +36,8 @@ test('a phone without a server reminds of breakfast, unless it is logged', async
   expect(phone.notifications.pending[0]).toMatchObject({ isExactNotification: false });
   phone.notifications.exactAlarms = 'granted';
   phone.app.resume();
-  await vi.waitFor(
-    () => expect(phone.notifications.pending[0]).toMatchObject({ isExactNotification: true }),
-    5000,
+  await vi.waitFor(() =>
+    expect(phone.notifications.pending[0]).toMatchObject({ isExactNotification: true }),
   );
   const breakfast = '🍽️ Breakfast: what did you have?';
   expect(titles(phone.notifications.ringUntil(new Date('2026-03-05T09:00')))).toEqual([breakfast]);
@@ -201,7 +200,7 @@ test('a phone reports a workout once, also after midnight, and warns once a day'
   const shown = () => titles(phone.notifications.shown);
   tellNews('zv:sync-complete');
   const both = ['💛 Be good to yourself today', '🏅 Running'];
-  await vi.waitFor(() => expect(shown().sort()).toEqual([...both].sort()), 5000);
+  await vi.waitFor(() => expect(shown().sort()).toEqual([...both].sort()));
 
   await measure('2026-03-04', 60);
   await tellMeasured();

@@ -2,7 +2,6 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { startBrowser } from '../../../../tests/support/signed-in';
 import { MODEL_KEY } from '../../../../dev/services/models';
 
-vi.setConfig({ testTimeout: 30_000 });
 beforeEach(() => {
   vi.stubEnv('AI_API_KEY', MODEL_KEY);
   vi.stubEnv('AI_PROVIDER', 'claude');
@@ -171,7 +170,7 @@ test('two quick taps and two lost answers still log everything once', async () =
   await vi.waitFor(async () => {
     await flushOutbox();
     expect((await today()).items).toHaveLength(1);
-  }, 10_000);
+  });
   await flushOutbox();
   const { items, water } = await today();
   const [food, ...others] = await ann.get('/foods');

@@ -3,8 +3,12 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { timeAgo } from './time-ago';
 
 beforeEach(() => {
+  vi.stubEnv('TZ', 'UTC');
   vi.useFakeTimers({ now: new Date('2027-01-31T12:00:00Z') });
-  return () => vi.useRealTimers();
+  return () => {
+    vi.useRealTimers();
+    vi.unstubAllEnvs();
+  };
 });
 
 test.each([

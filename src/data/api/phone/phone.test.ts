@@ -11,7 +11,6 @@ const sync = vi.hoisted(() => ({
 }));
 vi.mock('@/data/sync', () => sync);
 
-const soon = (check: () => unknown) => vi.waitFor(check, 10_000);
 const date = '2024-03-01';
 const entry = (uuid: string): DiaryItem => ({ uuid, meal: 0, name: uuid, nutrition: {} });
 const day = (changes: Partial<DiaryWritePayload>): DiaryWritePayload => ({
@@ -66,7 +65,7 @@ test('if the app is killed at any moment, everything that was saved is there', a
     device.restart();
   }
   expect(saved.length).toBeGreaterThan(0);
-}, 60_000);
+});
 
 test('a phone without a server returns the same measurements as a server would', async () => {
   startPhone();
@@ -118,8 +117,8 @@ test('saving doesn’t wait for a server that never answers', async () => {
   faults.delay('PUT /api/*', 500);
   const saved = await ZvApi.saveDiaryDate(date, day({ items: [entry('a')] }));
   expect(saved.items).toHaveLength(1);
-  await soon(() => expect(writes()).toMatchObject([{ status: 0 }]));
-  await soon(() => expect(writes()).toMatchObject([{ status: 200 }]));
+  await vi.waitFor(() => expect(writes()).toMatchObject([{ status: 0 }]));
+  await vi.waitFor(() => expect(writes()).toMatchObject([{ status: 200 }]));
 });
 
 test('of two changes the later one counts, whichever arrives first', async () => {
@@ -130,9 +129,11 @@ test('of two changes the later one counts, whichever arrives first', async () =>
 
   faults.delay('PUT /api/foods/*', 300, 1);
   await ZvApi.updateFood(food.id, { ...food, name: 'First' });
-  await soon(() => expect(writes()).toHaveLength(3));
+  await vi.waitFor(() => expect(writes()).toHaveLength(3));
   await ZvApi.updateFood(food.id, { ...food, name: 'Second' });
-  await soon(() => expect(writes().map(({ status }) => status)).toEqual([200, 200, 200, 200]));
+  await vi.waitFor(() =>
+    expect(writes().map(({ status }) => status)).toEqual([200, 200, 200, 200]),
+  );
   expect(await there.get(`/foods/${food.server_id}`)).toMatchObject({ name: 'Second' });
 });
 
@@ -172,7 +173,7 @@ test('changes of records that the server knows are sent at once', async () => {
   const { id } = await ZvApi.get<Fast>('/api/fasts/active');
   await ZvApi.updateActivity(entry!.id, { kcal: 320 });
   const { end_at } = await ZvApi.post<Fast>(`/api/fasts/${id}/end`);
-  await soon(async () => {
+  await vi.waitFor(async () => {
     expect(await there.get(`/activity/${date}`)).toMatchObject([{ id: run.id, kcal: 320 }]);
     expect(await there.get('/fasts')).toMatchObject([{ id: fast.id, end_at }]);
   });
@@ -203,7 +204,7 @@ test('an unchanged weight and note are not sent again', async () => {
   const { ZvApi, there, writes } = await withServer();
   const body_stats = { weight: 80 };
   const answered = (count: number) =>
-    soon(() => expect(writes().filter(({ status }) => status)).toHaveLength(count));
+    vi.waitFor(() => expect(writes().filter(({ status }) => status)).toHaveLength(count));
   await ZvApi.saveDiaryDate(date, day({ body_stats }));
   await answered(1);
   await there.put(`/diary/${date}`, { body_stats: { weight: 79 }, notes: 'Of the laptop' });

@@ -107,7 +107,7 @@ test('restoring a backup twice changes nothing more, and a new phone gets everyt
   const foodOf = new Map(lists.foods.map((food) => [food.id, food.name]));
   expect(items.map(({ id }) => foodOf.get(id!))).toEqual(['Bread', 'Eggs']);
   expect([fresh.getSetting('energyUnit'), fresh.getSetting('appearance')]).toEqual(['kJ', null]);
-}, 60_000);
+});
 
 test('a backup’s server ids are ignored on the phone of another account', async () => {
   const { db, backups, readLists, device } = await alone();
@@ -131,7 +131,7 @@ test('a backup’s server ids are ignored on the phone of another account', asyn
   await other.backups.importLocalBackup(archive);
   const numbers = (await other.ZvApi.getFoods()).map((food) => [food.name, food.server_id]);
   expect(Object.fromEntries(numbers)).toEqual({ Tea: 2, Milk: null, Bread: null });
-}, 60_000);
+});
 
 test('incomplete, damaged and unknown backups are refused', async () => {
   const phone = await lived();
