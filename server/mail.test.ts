@@ -27,7 +27,7 @@ test('a letter leaves through port 465 with and without "TLS"', async () => {
   expect(letters).toMatchObject([{ to: [letter.to], encrypted: true, user: 'zelvora' }]);
   // With "TLS" the server also has to prove who it is, and this one can't.
   await expect(sendLetter({ ...settings, smtp_secure: 'true' }, letter)).rejects.toMatchObject({
-    message: expect.stringContaining('self-signed certificate'),
+    message: expect.stringContaining('certificate'),
   });
   await close();
 });

@@ -74,7 +74,7 @@ test('people can be invited by mail, and can reset their password by mail @chrom
   browser,
 }) => {
   test.slow();
-  // The mail server has signed its certificate itself.
+  // Nobody trusts the certificate of this mail server.
   process.env.NODE_TLS_REJECT_UNAUTHORIZED = '0';
   await server.signUp('Ada');
   const { page } = await open('web', { account: 'Ada' });

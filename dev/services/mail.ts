@@ -1,7 +1,6 @@
 import type { AddressInfo } from 'node:net';
 import { Hono } from 'hono';
 import { simpleParser } from 'mailparser';
-import { generate, type GenerateResult } from 'selfsigned';
 import { SMTPServer } from 'smtp-server';
 
 export interface ReceivedLetter {
@@ -17,23 +16,15 @@ export interface ReceivedLetter {
 export const MAIL_PASSWORD = 'letters';
 
 /**
- * All mail servers of this process share one certificate, because making it takes longer than
- * starting them.
- */
-let certificate: GenerateResult | undefined;
-
-/**
- * A mail server that keeps its letters. It offers encryption with a certificate that it has signed
- * itself. With `secure` it speaks as on port 465, where a connection is encrypted from its first byte.
+ * A mail server that keeps its letters. It offers encryption with a certificate that nobody
+ * trusts. With `secure` it speaks as on port 465, where a connection is encrypted from its first byte.
  */
 export async function mailServer({ secure = false } = {}) {
-  certificate ??= generate([{ name: 'commonName', value: 'localhost' }], { keySize: 2048 });
-  const { private: key, cert } = certificate;
   const letters: ReceivedLetter[] = [];
   const server = new SMTPServer({
     secure,
-    key,
-    cert,
+    // Otherwise it warns of its certificate, which comes with the package.
+    logger: false,
     authOptional: true,
     onAuth({ username, password }, _, answer) {
       if (password === MAIL_PASSWORD) answer(null, { user: username });
