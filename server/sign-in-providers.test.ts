@@ -89,6 +89,8 @@ test('every problem with a provider is explained', async () => {
   const away = await add({ issuer_url: 'http://127.0.0.1:9' });
   expect(await discover(away)).toBe("Keycloak can't be reached.");
   expect(refusalOf(await signInElsewhere(server, away.id))).toBe("Keycloak can't be reached.");
+  const inGerman = await signInElsewhere(server, away.id, 'language=de');
+  expect(refusalOf(inGerman)).toBe('Keycloak ist nicht erreichbar.');
   const stranger = await add({ client_secret: 'wrong' });
   expect(refusalOf(await signInElsewhere(server, stranger.id))).toMatch(/Check that the client ID/);
 

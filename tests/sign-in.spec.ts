@@ -71,6 +71,18 @@ test('people with an account can sign in with a provider, and others can’t', a
   await expect(page.getByText('Porridge')).toBeVisible();
 });
 
+test.describe('in German', () => {
+  test.use({ locale: 'de-DE' });
+  test('people read why their account elsewhere opens none here', async ({ open, server }) => {
+    await server.signUp('Dora');
+    await fetch(`${server.url}/test/provider`, { method: 'POST' });
+    const { page } = await open('web');
+    await button(page, 'Mit Kitchen Key anmelden').click();
+    await sayWhoYouAre(page, 'Dora');
+    await expect(page.getByText(/verknüpfe Kitchen Key in deinem Profil/)).toBeVisible();
+  });
+});
+
 test('an invitation works without passwords: the person links a provider, and can sign in again', async ({
   open,
   server,

@@ -5,13 +5,14 @@ import { HTTPException } from 'hono/http-exception';
 import { MINUTE } from '@/domain/lengths-of-time';
 import type { Session } from '../accounts';
 import type { Context, Env } from '../context';
-import { readAll, bodyOf, idParam, maybe, refuse, readSent, text } from '../input';
+import { readAll, bodyOf, idParam, maybe, refuse, readSent, Refusal, text } from '../input';
 import { markBrowser } from '../marked-browsers';
 import { answerReturns } from '../repeated';
 import { checkWrite, comesFromOwnPage, originOf, setSessionCookie } from '../session';
 import type { PendingSignIn } from '../issuer';
 import { callbackPath, type SignInProvider } from '../sign-in-providers';
 import { SignIn } from '../sign-in';
+import { say } from '../texts';
 import { Waiting } from '../waiting';
 
 /** A browser leads back to the phone's app by this address. */
@@ -22,6 +23,8 @@ interface Origin {
   /** The route that the person wanted, as a hash. */
   route: string;
   mobile: boolean;
+  /** The page's language, in which the person is told why they can't sign in. */
+  language: string;
 }
 interface Begun extends PendingSignIn, Origin {
   provider: number;
@@ -39,6 +42,11 @@ interface HandOff {
   token: string;
   id_token_hint: string;
   provider_id: string;
+}
+
+function reasonOf(error: unknown, language: string): string {
+  if (error instanceof Refusal) return say(language, error.code, error.values);
+  return error instanceof HTTPException ? error.message : 'The sign-in failed.';
 }
 
 /**
@@ -68,9 +76,7 @@ export function oidc(context: Context) {
     } catch (error) {
       if (!(error instanceof HTTPException)) console.error('[oidc]', error);
       // The client decodes this twice.
-      const reason = encodeURIComponent(
-        error instanceof HTTPException ? error.message : 'The sign-in failed.',
-      );
+      const reason = encodeURIComponent(reasonOf(error, origin.language));
       return back(c, origin, origin.mobile ? { error: reason } : { oidc_error: reason });
     }
   }
@@ -91,6 +97,7 @@ export function oidc(context: Context) {
       const origin = {
         route: route.startsWith('#/') ? route : '#/',
         mobile: c.req.query('mobile') === '1',
+        language: c.req.query('language') ?? 'en',
       };
       // Otherwise another site could link somebody's account here with an attacker's account at the
       // provider.
@@ -132,7 +139,8 @@ export function oidc(context: Context) {
     .get('/callback/:id', answerReturns(), async (c) => {
       const state = c.req.query('state');
       const pending = getCookie(c, 'zv_sign_in') === state ? begun.take(state) : undefined;
-      return orTell(c, pending ?? { route: '#/', mobile: false }, async () => {
+      const origin = pending ?? { route: '#/', mobile: false, language: 'en' };
+      return orTell(c, origin, async () => {
         if (!pending || pending.provider !== idParam(c)) return refuse('server.sign_in_too_long');
         const provider = signIn.provider(pending.provider);
         const returned = new URL(pending.callback);

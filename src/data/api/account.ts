@@ -1,5 +1,7 @@
+import { get } from 'svelte/store';
 import { request, type RequestOptions } from '@/app/server/request';
 import type { CurrentUser } from '@/domain/records';
+import { locale } from '@/i18n';
 
 /*
  * Requests about sessions and settings go straight to the server, because their answers tell a
@@ -92,9 +94,12 @@ export const endAccounts = (token: string) =>
 export const closeSession = (options: RequestOptions = {}) =>
   request('POST', '/api/auth/logout', { timeout: 5000, ...options });
 
-/** The path at which a browser begins to sign in through a provider. */
+/**
+ * The path at which a browser begins to sign in through a provider. If the person is refused, the
+ * server says why in their language.
+ */
 export const providerPath = (id: SsoProvider['id'], query: string) =>
-  `/api/auth/oidc/login/${encodeURIComponent(id)}?${query}`;
+  `/api/auth/oidc/login/${encodeURIComponent(id)}?${query}&language=${get(locale)}`;
 export const takeHandoff = (code: string, verifier: string | null, server?: string) =>
   request<HandedOff | null>('POST', '/api/auth/oidc/handoff', {
     server,
