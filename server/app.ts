@@ -63,6 +63,8 @@ import { WellnessLinks } from './wellness-links';
 
 /** How SQLite and the file system say that the disk is full. */
 const FULL = /database or disk is full|ENOSPC/;
+/** How Node says that a request didn't arrive whole: its client was cut off, or has sent it anew. */
+const BROKEN_OFF = ['ECONNRESET', 'ABORT_ERR'];
 
 const upTo = (megabytes: number) =>
   bodyLimit({
@@ -243,7 +245,7 @@ export function createApp(options: ServerOptions): Hono {
   app.onError((error, c) => {
     if (error instanceof HTTPException) return c.json(answerOf(error), error.status);
     // A phone that has lost its network while it sent something will send it again.
-    if ((error as NodeJS.ErrnoException).code !== 'ECONNRESET') console.error(error);
+    if (!BROKEN_OFF.includes((error as NodeJS.ErrnoException).code ?? '')) console.error(error);
     const code = FULL.test(String(error)) ? 'server.disk_full' : 'server.failed';
     return c.json({ error: say('en', code), code }, 500);
   });

@@ -165,13 +165,21 @@ test('nonsensical requests are refused as JSON, and leave nothing in the log', a
 test('a phone that loses its network while it sends leaves nothing in the log', async () => {
   const log = vi.spyOn(console, 'error').mockReturnValue();
   const { anybody, stop } = await serve();
-  const { port } = new URL(anybody.url);
-  const socket = connect(Number(port), '127.0.0.1');
-  const head = ['POST /api/foods HTTP/1.1', `Host: localhost:${port}`, 'Content-Length: 99'];
-  socket.write([...head, 'Content-Type: application/json', '', '{"name":'].join('\r\n'));
+  const { host, port, origin } = new URL(anybody.url);
+  const head = ['POST /api/foods HTTP/1.1', `Host: ${host}`, 'Content-Length: 99'];
+  const again = { Origin: origin, 'X-Request-ID': 'bread' };
+  const ids = Object.entries(again).map((header) => header.join(': '));
+  const sendHalf = async () => {
+    const socket = connect(Number(port), '127.0.0.1').on('error', () => {});
+    socket.write([...head, ...ids, '', '{"name":'].join('\r\n'));
+    await pause(300);
+    return socket;
+  };
+  (await sendHalf()).resetAndDestroy();
   await pause(300);
-  socket.resetAndDestroy();
-  await pause(300);
+  // The server may hear of it only when the phone sends the same again.
+  await sendHalf();
+  expect((await anybody.send('POST', '/foods', { name: 'Bread' }, again)).status).toBe(200);
   expect(log.mock.calls).toEqual([]);
   log.mockRestore();
   await stop();
