@@ -1,8 +1,8 @@
 import { nutrientColumn, partsOfTitle, plainTitle, type TitleParts } from '../column-titles';
 import { NUTRIMENTS } from '../nutrients';
-import { foldSearchText } from '../search';
 import { SaidError } from '../text-key';
 import { amountColumns } from './amount-columns';
+import { MEAL_WORDS } from './meal-words';
 import type { Columns, HistorySource } from './sources';
 import { isSumName } from './sum-lines';
 
@@ -21,14 +21,11 @@ function nutrientsIn(titles: readonly string[], percentages: HistorySource['perc
   return found.sort((one, other) => rank(one) - rank(other));
 }
 
-const MEALS = [
-  'breakfast|frühstück|desayuno|petit[ -]déjeuner|завтрак',
-  'dinner|supper|tea|abendessen|abendbrot|cena|dîner|souper|ужин',
-].map((names) => new RegExp(`^(${foldSearchText(names)})$`));
-
 /** Whether each meal has a column, so that a line is a whole day and no food has its energy. */
 const isWide = (titles: readonly TitleParts[]) =>
-  MEALS.every((names) => titles.some(({ name }) => names.test(name)));
+  [MEAL_WORDS.breakfast, MEAL_WORDS.dinner].every((names) =>
+    titles.some(({ name }) => names.test(name)),
+  );
 
 /** Finds the columns of a file by their titles. A missing column has the place -1. */
 export function columnsOf(

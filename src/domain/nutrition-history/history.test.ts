@@ -542,6 +542,7 @@ test('meals in a file are matched by their names', () => {
     isKnown: true,
   });
   expect(mealMeant('Перекус', names, ['Завтрак', 'Перекусы', 'Ужин']).meal).toBe(1);
+  expect(mealMeant('Frühstück', names)).toEqual({ meal: 0, isKnown: true });
   expect(mealMeant('', names)).toEqual({ meal: 2, isKnown: true });
 });
 

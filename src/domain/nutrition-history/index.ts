@@ -1,7 +1,9 @@
 import { readingsOf } from '../joint-columns';
 import { readTable, type TextTable } from '../table';
+import { foldSearchText } from '../search';
 import { columnsOf } from './columns';
 import { lineReader, type Habits, type HistoryItem, type Unread } from './lines';
+import { MEAL_WORDS } from './meal-words';
 import { HISTORY_SOURCES, type HistorySource, type HistorySourceId } from './sources';
 
 export type { HistoryItem, Unread } from './lines';
@@ -54,8 +56,8 @@ const isShort = (one: string, other: string) =>
   Math.min(one.length, other.length) > 3 && (one.startsWith(other) || other.startsWith(one));
 
 /**
- * Finds the meal that a label means, by its stored name or by the one that the person reads. A label that
- * is neither means the last meal.
+ * Finds the meal that a label means, by its stored name or by the one that the person reads, or else by what
+ * the same meal is called in another language. Any other label means the last meal.
  */
 export function mealMeant(
   label: string,
@@ -64,9 +66,11 @@ export function mealMeant(
 ) {
   const said = sound(label);
   const names = [mealNames, shownNames].map((list) => list.map(sound));
+  const usual = Object.values(MEAL_WORDS).find((words) => words.test(foldSearchText(said)));
   const places = [
     ...names.map((list) => list.indexOf(said)),
     ...names.map((list) => list.findIndex((name) => isShort(name, said))),
+    ...names.map((list) => list.findIndex((name) => usual?.test(foldSearchText(name)))),
   ];
   const place = places.find((one) => one >= 0) ?? -1;
   return { meal: place < 0 ? mealNames.length - 1 : place, isKnown: place >= 0 || !label };
