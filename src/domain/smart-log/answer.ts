@@ -1,4 +1,4 @@
-import { positiveOr } from '../arithmetic';
+import { positiveOr, readNumber } from '../arithmetic';
 
 export const KINDS = ['food', 'meal', 'recipe', 'yesterday', 'water'] as const;
 export type SaidKind = (typeof KINDS)[number];
@@ -26,7 +26,7 @@ function itemOf(entry: unknown): ParsedItem[] {
   return [
     {
       name: said,
-      quantity: positiveOr(1, quantity),
+      quantity: positiveOr(1, readNumber(quantity)),
       unit: textOf(unit),
       kind: KINDS.find((one) => one === kind) ?? 'food',
     },

@@ -17,6 +17,10 @@ test.each([
     '{"meal":"","items":[{"name":"egg","quantity":-2,"unit":"","kind":"bird"},null,{"name":""}]}',
     { meal: null, items: [egg] },
   ],
+  [
+    '{"items":[{"name":"egg","quantity":"1/2"}]}',
+    { meal: null, items: [{ ...egg, quantity: 0.5 }] },
+  ],
   ['{"meal":"Lunch"}', { meal: 'Lunch', items: [] }],
   ['Here it is: {"items":[]}', null],
   ['null', null],
