@@ -48,11 +48,14 @@ test.each([
   ['en', '茶', [], ['冰红茶拿铁']],
   ['en', 'jamon (Iberico)', [], ['Jamón (ibérico)']],
   ['en', 'Bananen', [], ['Banane']],
+  ['en', '7up', [], ['7 Up']],
+  ['en', 'coca cola', [], ['Coca-Cola Zero']],
   ['es', 'té', [], ['Té verde']],
 ])('in "%s", "%s" plainly is %j, and may be %j', (language, said, plainly, others) => {
   const names = `Egg; Eggs, fried; Almond drink; Steak; Tea biscuit; Teacake; Green tea; Haferbrei;
     Rice pudding; Pommes de terre; Huile d'olive; 冰红茶拿铁;
-    Jamón (ibérico); Banane; Té verde; Tomate`;
+    Jamón (ibérico); Banane; Té verde; Tomate;
+    7 Up; Coca-Cola Zero`;
   const foods = names.split(/;\s+/).map((name) => food(name));
   const found = foodsContaining(foods, said, language);
   expect(found.map(({ name }) => name)).toEqual([...plainly, ...others]);

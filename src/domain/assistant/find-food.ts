@@ -41,6 +41,9 @@ export function foodsNamed<Food extends FoodDraft>(foods: readonly Food[], said:
   );
 }
 
+/** Returns a text in which "7up" is "7 Up", and "M&Ms" are "M&M’s". */
+const unsigned = (text: string) => foldSearchText(text).replace(/[\s\p{P}]+/gu, '');
+
 /** Finds the foods whose name contains this: first what plainly is meant, then whole words. */
 export function foodsContaining<Food extends FoodDraft>(
   foods: readonly Food[],
@@ -53,11 +56,12 @@ export function foodsContaining<Food extends FoodDraft>(
   );
   const found = [...whole, ...parts];
   if (found.length) return plainlyFirst(found, said, language);
-  // People leave out accents, and may speak another language than their app.
-  const bare = foldSearchText(said).trim();
+  // People leave out accents, signs and blanks, and may speak another language than their app.
   return foods.filter(
     ({ name }) =>
-      saidOf(foldSearchText(name), bare) === WHOLE || isSameWord(plain(name), plain(said)),
+      unsigned(name) === unsigned(said) ||
+      words.every((word) => saidOf(foldSearchText(name), foldSearchText(word)) === WHOLE) ||
+      isSameWord(plain(name), plain(said)),
   );
 }
 
