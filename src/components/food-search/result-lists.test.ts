@@ -2,9 +2,10 @@
 import { createRawSnippet, flushSync, mount, unmount, type Component } from 'svelte';
 import { expect, onTestFinished, test, vi } from 'vitest';
 
-vi.hoisted(() =>
-  Object.assign(window, { matchMedia: () => ({ matches: true, addEventListener() {} }) }),
-);
+vi.hoisted(() => {
+  const query = { matches: true, addEventListener() {}, removeEventListener() {} };
+  Object.assign(window, { matchMedia: () => query });
+});
 import { Finder, setFinder } from './finder.svelte';
 import { OFF_QUALITY } from './quality.svelte';
 import ResultLists from './ResultLists.svelte';
