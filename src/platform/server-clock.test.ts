@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest';
-import { MINUTE, SECOND } from '@/domain/lengths-of-time';
+import { HOUR, MINUTE, SECOND } from '@/domain/lengths-of-time';
 
 /** The server's time. This device's clock is ahead of it by `ahead`. */
 const START = Date.parse('2026-03-05T12:00:00.000Z');
@@ -91,3 +91,23 @@ test.each([false, true])(
     expect(new Set(times).size).toBe(times.length);
   },
 );
+
+test('a tab whose storage is full from now on still notices that its clock was set', async () => {
+  const tab = await openTab();
+  tab.ask(100);
+  isFull = true;
+  setClock(20 * MINUTE);
+  tab.ask(100);
+  expect(tab.change().off).toBeLessThan(SECOND);
+});
+
+test('a tab that was in the future for a while takes no order from the others', async () => {
+  const tabs = [await openTab(), await openTab()] as const;
+  setClock(1000 * 24 * HOUR);
+  tabs[1].change();
+  setClock(-20 * MINUTE);
+  tabs[0].ask(5 * SECOND);
+  const first = tabs[0].change().made;
+  tabs[1].ask(50);
+  expect(Date.parse(tabs[0].change().made)).toBeGreaterThan(Date.parse(first));
+});

@@ -25,16 +25,16 @@ const KEY = 'zv:serverClock';
 export const isClockNews = ({ key }: StorageEvent) => key === KEY;
 
 let known: Known = { told: 0, given: 0 };
+/** All tabs of a browser share what they know. If the storage is closed or full, a tab knows it alone. */
+let isShared = !isNative;
 
-/** All tabs of a browser share what they know. A tab without storage knows it alone. */
 function recall(): Known {
-  const shared = isNative ? null : deviceStorage.readJson<Known>(KEY);
-  if (shared && shared.given >= known.given) known = shared;
+  known = (isShared && deviceStorage.readJson<Known>(KEY)) || known;
   return known;
 }
 function remember(news: Partial<Known>): void {
   known = { ...recall(), ...news };
-  if (!isNative) deviceStorage.write(KEY, JSON.stringify(known));
+  isShared = !isNative && deviceStorage.write(KEY, JSON.stringify(known));
 }
 
 /** Changes when somebody sets this device's clock, but not with time. */
