@@ -1,8 +1,8 @@
 import { portableAssetUrl } from '@/app/runtime';
 import { ZvApi } from '@/data/api';
 import { crossOut, DayUnread, sendDraft, writeDown } from '@/data/offline';
-import { wholeDay, writePayload } from '@/domain/day';
-import { SECOND } from '@/domain/lengths-of-time';
+import { afterAll, wholeDay, writePayload } from '@/domain/day';
+import { MINUTE, SECOND } from '@/domain/lengths-of-time';
 import type { DateKey, DiaryDay, Draft } from '@/domain/records';
 import { noLongerThan } from '@/platform/pause';
 import { serverNowIso } from '@/platform/server-clock';
@@ -35,7 +35,7 @@ export async function changeInBrowser({ date, edit, isSignedIn, check }: DayChan
       if (draft) await sendDraft(draft);
       return before;
     }
-    const payload = writePayload(before, after, at, portableAssetUrl);
+    const payload = writePayload(before, after, timeOn(before, at), portableAssetUrl);
     return wholeDay(date, await ZvApi.saveDiaryDate(date, { ...payload, draft }));
   }
 
@@ -56,13 +56,22 @@ export async function changeInBrowser({ date, edit, isSignedIn, check }: DayChan
   });
 }
 
+/**
+ * Returns the time of a change of this day. A change that waits may have a time from the future, if the clock
+ * was wrong or unknown when it was made. This one is later all the same.
+ */
+function timeOn(day: DiaryDay, at: string): string {
+  const time = afterAll(day, at);
+  return Date.parse(time) > Date.parse(serverNowIso()) + MINUTE ? time : at;
+}
+
 /** Stores an edit of the day that is shown. If there is no room, the edit goes on without that. */
 async function storeDraft(date: DateKey, edit: DayEdit, at: string): Promise<Draft | undefined> {
   try {
     const before = expectedDay(date);
     const after = edit(before);
     if (after === before) return undefined;
-    return await writeDown(date, writePayload(before, after, at, portableAssetUrl));
+    return await writeDown(date, writePayload(before, after, timeOn(before, at), portableAssetUrl));
   } catch {
     return undefined;
   }

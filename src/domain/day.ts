@@ -191,13 +191,15 @@ function goneFrom(before: { uuid: string }[], after: { uuid: string }[]): string
 }
 
 /**
- * Returns the time of a change that a phone makes now. If its clock was set back, the change is dated right
- * after the latest one of the day.
+ * Returns the time of a change whose device may have set its clock back since the last one: then it is dated
+ * right after the latest change of the day.
  */
 export const afterAll = (day: DiaryDay, at: string): string =>
-  dayListNames
-    .flatMap((list): ListEntry[] => day[list])
-    .reduce((time, { updatedAt }) => laterThan(updatedAt, time), at);
+  [
+    ...dayListNames.flatMap((list) => day[list].map(({ updatedAt }: ListEntry) => updatedAt)),
+    ...Object.values(day.body_stats_at ?? {}),
+    day.notes_updated_at ?? undefined,
+  ].reduce<string>((time, edit) => laterThan(edit, time), at);
 
 /** Thrown if the day was changed elsewhere after it was read, because saving would undo that change. */
 export class DayChanged extends Error {}
