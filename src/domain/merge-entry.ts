@@ -37,8 +37,10 @@ export const laterThan = (edit: string | undefined, at: string) =>
 const later = (one = '', other = '') => (moment(one) < moment(other) ? other : one);
 
 const text = (value: unknown) => JSON.stringify(value ?? null);
+/** "!" comes before all that JSON has in its place, so an ingredient's link counts more than none. */
+const rank = (value: unknown) => text(value).replaceAll('":null', '":!');
 /** Decides between two versions with the same time, in the same way on all devices. */
-export const greater = (a: unknown, b: unknown) => (text(a) > text(b) ? 1 : -1);
+export const greater = (a: unknown, b: unknown) => (rank(a) > rank(b) ? 1 : -1);
 
 type Fields = Record<string, unknown>;
 const isSame = (a: unknown, b: unknown) => a === b || text(a) === text(b);

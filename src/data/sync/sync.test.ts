@@ -51,6 +51,25 @@ test('a phone and a laptop correct different things of an entry, and both stay',
   expect((await db.dbGetDiaryDate(DATE))!.items).toMatchObject(both);
 });
 
+test('a split recipe leads to its new food, also if the server hears of the food last', async () => {
+  const { db, laptop, faults, fullSync } = await startSignedIn();
+  const { addDiaryItem, splitRecipeItem } = await import('@/day');
+  const heal = faults.refuseTable('foods');
+  const oats = { ...(await db.dbCreateFood({ name: 'Oats', nutrition: {} })), quantity: 1 };
+  const porridge = { name: 'Porridge', nutrition: {}, items: [oats], is_recipe: 1 };
+  const recipe = await db.dbCreateMeal(porridge);
+  const [eaten] = await addDiaryItem({ ...recipe, quantity: 1 }, 0, DATE);
+  await splitRecipeItem(eaten!, DATE);
+  const ingredients = async () => (await laptop.get(`/diary/${DATE}`)).items[0]?._splitItems;
+  await vi.waitFor(async () =>
+    expect(await ingredients()).toMatchObject([{ food_server_id: null }]),
+  );
+  heal();
+  await vi.waitFor(async () => expect(await fullSync()).toEqual({ ok: true }));
+  const [{ id }] = await laptop.get('/foods');
+  expect(await ingredients()).toMatchObject([{ food_server_id: id }]);
+});
+
 test('a food that is renamed while it is sent has its new name everywhere', async () => {
   const { db, laptop, fullSync, faults, soon } = await startSignedIn();
   const food = await db.dbCreateFood({ name: 'Otas', nutrition: {} });
