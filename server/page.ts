@@ -57,7 +57,12 @@ const keepPolicy = etag({ retainedHeaders: [...RETAINED_304_HEADERS, POLICY] });
  * another path still has its worker there, which answers before the server is asked.
  */
 const lastWorker = (home: string) => `
-  self.addEventListener('install', () => self.skipWaiting());
+  self.addEventListener('install', () => {
+    self.skipWaiting();
+    // Chromium may wait for the old worker for minutes, and the old page registers it again and again.
+    // So at least the next load asks the server.
+    setInterval(() => self.registration.unregister(), 1000);
+  });
   self.addEventListener('activate', async () => {
     await self.registration.unregister();
     for (const page of await self.clients.matchAll({ type: 'window' })) page.navigate(${JSON.stringify(home)});

@@ -174,6 +174,22 @@ test('after the server has got a path of its own, browsers follow it with what t
   await server.stop();
 });
 
+test('browsers follow the server also while a picture is on its way', async ({ page }) => {
+  const server = await serve('', builtPage());
+  await page.goto(server.anybody.url);
+  await pageIsStored(page);
+  const picture = `${server.services.openFoodFactsImages}/oats.jpg`;
+  server.faults.delay(`GET ${new URL(picture).pathname}`, 90_000);
+  await page.evaluate((url) => void fetch(url).catch(() => {}), picture);
+  await server.restart(() => {}, '/zelvora');
+  await page.reload();
+  await expect(async () => {
+    await page.reload();
+    expect(page.url()).toBe(`${server.anybody.url}/zelvora/`);
+  }).toPass({ intervals: [3000], timeout: 30_000 });
+  await server.stop();
+});
+
 test('a changed configuration of the server reaches the browser with a new page', async ({
   page,
 }) => {
