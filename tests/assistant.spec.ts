@@ -1,8 +1,8 @@
-import AxeBuilder from '@axe-core/playwright';
 import type { Page } from '@playwright/test';
 import { MODEL_KEY } from '../dev/services/models';
 import { expect, test } from './journey';
 import { photoOfCode } from './photos';
+import { expectAccessible } from './support/accessible';
 
 const face = (page: Page) => page.getByRole('button', { name: 'Open AI coach' });
 const panel = (page: Page) => page.getByRole('dialog', { name: 'AI Coach Chat' });
@@ -159,18 +159,16 @@ test('the key of one provider is never sent to another, and comes back with its 
   await expect(key).toHaveValue(MODEL_KEY);
 });
 
-for (const appearance of ['dark', 'light'])
-  test(`the assistant is accessible in the ${appearance} theme`, async ({ open }) => {
-    const settings = { appearance, aiEnabled: true, aiApiKey: MODEL_KEY, disableAnimations: true };
-    const { page } = await open('web', { settings });
-    await face(page).click();
-    await say(page, lunch);
-    await logged(page).waitFor();
-    await say(page, 'propose_food {"name":"Stew","nutrition":{"calories":410}}');
-    await panel(page).getByText('Save to Foods').waitFor();
-    const { violations } = await new AxeBuilder({ page }).analyze();
-    expect(violations.map(({ id, nodes }) => [id, ...nodes.map(({ html }) => html)])).toEqual([]);
-  });
+test('the assistant is accessible', async ({ open }) => {
+  const settings = { aiEnabled: true, aiApiKey: MODEL_KEY, disableAnimations: true };
+  const { page } = await open('web', { settings });
+  await face(page).click();
+  await say(page, lunch);
+  await logged(page).waitFor();
+  await say(page, 'propose_food {"name":"Stew","nutrition":{"calories":410}}');
+  await panel(page).getByText('Save to Foods').waitFor();
+  await expectAccessible(page);
+});
 
 test('a long conversation is drawn from its end, and more of it when somebody scrolls up', async ({
   open,

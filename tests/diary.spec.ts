@@ -1,8 +1,8 @@
-import AxeBuilder from '@axe-core/playwright';
 import type { Locator, Page } from '@playwright/test';
 import { addDays, localDateStr } from '@/domain/dates';
 import type { DiaryItem } from '@/domain/records';
 import { expect, test, ways } from './journey';
+import { expectAccessible } from './support/accessible';
 
 const today = localDateStr(new Date());
 const yesterday = addDays(today, -1);
@@ -345,22 +345,17 @@ test('widgets are beside the meals on wide screens, and slide in on narrow ones'
   await expect(button(page, 'Open widget panel')).toBeHidden();
 });
 
-for (const appearance of ['dark', 'light'])
-  test(`the diary is accessible in the ${appearance} theme`, async ({ open }) => {
-    const snack = entry('Snack', { type: 'quick_calories' });
-    const chili = entry('Chili', { _splitItems: [entry('Beans')] });
-    const settings = { appearance, goals: { sodium: { max: 1 }, fat: { max: 70 } } };
-    const { page } = await open('web', { settings, ...dayWith(entry('Oats'), snack, chili) });
-    const check = async () => {
-      const { violations } = await new AxeBuilder({ page }).analyze();
-      expect(violations.map(({ id, nodes }) => [id, nodes.map(({ html }) => html)])).toEqual([]);
-    };
-    await button(page, 'Expand ingredients').click();
-    await button(page, 'Expand nutrition panel').click();
-    await page.waitForTimeout(500);
-    await check();
-    await page.setViewportSize({ width: 1440, height: 900 });
-    await button(page, /^Oats/).click();
-    await page.waitForTimeout(500);
-    await check();
-  });
+test('the diary is accessible', async ({ open }) => {
+  const snack = entry('Snack', { type: 'quick_calories' });
+  const chili = entry('Chili', { _splitItems: [entry('Beans')] });
+  const settings = { goals: { sodium: { max: 1 }, fat: { max: 70 } } };
+  const { page } = await open('web', { settings, ...dayWith(entry('Oats'), snack, chili) });
+  await button(page, 'Expand ingredients').click();
+  await button(page, 'Expand nutrition panel').click();
+  await page.waitForTimeout(500);
+  await expectAccessible(page);
+  await page.setViewportSize({ width: 1440, height: 900 });
+  await button(page, /^Oats/).click();
+  await page.waitForTimeout(500);
+  await expectAccessible(page);
+});

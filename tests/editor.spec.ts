@@ -1,4 +1,3 @@
-import AxeBuilder from '@axe-core/playwright';
 import type { Page } from '@playwright/test';
 import type { Food, FoodDraft } from '@/domain/records';
 import { PhoneApp } from './apps';
@@ -7,6 +6,7 @@ import { MODEL_KEY } from '../dev/services/models';
 import { expect, test, ways } from './journey';
 import { draftHolds } from './keepsakes';
 import { photoOfLabel } from './photos';
+import { expectAccessible } from './support/accessible';
 
 const cola: FoodDraft = {
   name: 'Cola',
@@ -297,22 +297,18 @@ test('an editor that can’t read its food doesn’t offer a new one', async ({ 
   await expect(field(page, 'Name *')).toHaveValue('Cola');
 });
 
-for (const appearance of ['dark', 'light'])
-  test(`the editor is accessible in the ${appearance} theme`, async ({ open }) => {
-    const foods = [
-      { ...cola, nutrition: { sodium: 400 }, alt_units: [{ abbr: 'can', grams: 330 }] },
-    ];
-    const settings = { appearance, foodCategories: ['Drinks'], disableAnimations: true };
-    const { page } = await open('web', { foods, settings });
-    await addFood(page);
-    await tap(page, 'Save');
-    await expect(page.getByText('Please enter a name')).toBeVisible();
-    for (const fold of await page.locator('summary').all()) await fold.click();
-    await tap(page, 'Show All Nutrients');
-    await field(page, 'Barcode').fill('12345');
-    await field(page, /^Sodium/).fill('500');
-    await tap(page, 'Drinks');
-    await expect(page.getByText('You already have a food')).toBeVisible();
-    const { violations } = await new AxeBuilder({ page }).analyze();
-    expect(violations.map(({ id, nodes }) => [id, ...nodes.map(({ html }) => html)])).toEqual([]);
-  });
+test('the editor is accessible', async ({ open }) => {
+  const foods = [{ ...cola, nutrition: { sodium: 400 }, alt_units: [{ abbr: 'can', grams: 330 }] }];
+  const settings = { foodCategories: ['Drinks'], disableAnimations: true };
+  const { page } = await open('web', { foods, settings });
+  await addFood(page);
+  await tap(page, 'Save');
+  await expect(page.getByText('Please enter a name')).toBeVisible();
+  for (const fold of await page.locator('summary').all()) await fold.click();
+  await tap(page, 'Show All Nutrients');
+  await field(page, 'Barcode').fill('12345');
+  await field(page, /^Sodium/).fill('500');
+  await tap(page, 'Drinks');
+  await expect(page.getByText('You already have a food')).toBeVisible();
+  await expectAccessible(page);
+});

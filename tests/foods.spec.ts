@@ -1,8 +1,8 @@
-import AxeBuilder from '@axe-core/playwright';
 import type { Page } from '@playwright/test';
 import { addDays, localDateStr } from '@/domain/dates';
 import type { FoodDraft } from '@/domain/records';
 import { expect, test, ways } from './journey';
+import { expectAccessible } from './support/accessible';
 
 const food = (name: string, calories: number, more: Partial<FoodDraft> = {}): FoodDraft => ({
   name,
@@ -329,28 +329,23 @@ test('a list that can’t be read doesn’t look empty', async ({ open, server }
   await expect(page.getByRole('alert')).toBeHidden();
 });
 
-for (const appearance of ['dark', 'light'])
-  test(`the foods screen is accessible in the ${appearance} theme`, async ({ open, server }) => {
-    const settings = { appearance, foodCategories: ['Fruit', 'Drinks'], warnUnitMismatch: true };
-    const { page } = await open('web', { foods, settings });
-    const check = async () => {
-      const { violations } = await new AxeBuilder({ page }).analyze();
-      expect(violations.map(({ id, nodes }) => [id, ...nodes.map(({ html }) => html)])).toEqual([]);
-    };
-    await page.emulateMedia({ reducedMotion: 'reduce' });
-    await page.goto(`${server.url}/#/foods?pick=1&meal=1`);
-    await button(page, 'Select Apple').click();
-    await button(page, 'Select Cola').click();
-    await check();
-    await button(page, 'Add Selected').click();
-    await expect(button(page, 'Add 2 Items')).toBeVisible();
-    await check();
-    await page.keyboard.press('Escape');
-    await button(page, /^Cola/).click();
-    await expect(add(page)).toBeVisible();
-    await check();
-    await page.keyboard.press('Escape');
-    await page.setViewportSize({ width: 1440, height: 900 });
-    await search(page).fill('nothing');
-    await check();
-  });
+test('the foods screen is accessible', async ({ open, server }) => {
+  const settings = { foodCategories: ['Fruit', 'Drinks'], warnUnitMismatch: true };
+  const { page } = await open('web', { foods, settings });
+  await page.emulateMedia({ reducedMotion: 'reduce' });
+  await page.goto(`${server.url}/#/foods?pick=1&meal=1`);
+  await button(page, 'Select Apple').click();
+  await button(page, 'Select Cola').click();
+  await expectAccessible(page);
+  await button(page, 'Add Selected').click();
+  await expect(button(page, 'Add 2 Items')).toBeVisible();
+  await expectAccessible(page);
+  await page.keyboard.press('Escape');
+  await button(page, /^Cola/).click();
+  await expect(add(page)).toBeVisible();
+  await expectAccessible(page);
+  await page.keyboard.press('Escape');
+  await page.setViewportSize({ width: 1440, height: 900 });
+  await search(page).fill('nothing');
+  await expectAccessible(page);
+});

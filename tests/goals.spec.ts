@@ -1,8 +1,8 @@
-import AxeBuilder from '@axe-core/playwright';
 import type { Page } from '@playwright/test';
 import { addDays, localDateStr } from '@/domain/dates';
 import type { DiaryItem } from '@/domain/records';
 import { expect, test, ways } from './journey';
+import { expectAccessible } from './support/accessible';
 
 const today = localDateStr(new Date());
 const oats: DiaryItem = {
@@ -161,22 +161,20 @@ test('goals and whole sets of them can be changed without a connection, and are 
   await expect.poll(async () => (await storedGoals()).sodium.max).toBe(2300);
 });
 
-for (const appearance of ['dark', 'light'])
-  test(`the goals screen is accessible in the ${appearance} theme`, async ({ open }) => {
-    const goals = { calories: { max: 400 }, fiber: { min: 30, isMin: true }, weight: { max: 70 } };
-    const settings = { appearance, goals, calorieGoalMode: 'adaptive', wellnessEnabled: true };
-    const { page } = await open('web', { days, settings });
-    const check = async (part: string) => {
-      await page.waitForTimeout(500);
-      const { violations } = await new AxeBuilder({ page }).include(part).analyze();
-      expect(violations.map(({ id, nodes }) => [id, nodes.map(({ html }) => html)])).toEqual([]);
-    };
-    await go(page, 'Goals');
-    await button(page, 'How it works').click();
-    await check('main');
-    await button(page, /^Protein/).click();
-    await check('[role=dialog]');
-    await page.keyboard.press('Escape');
-    await page.setViewportSize({ width: 1440, height: 900 });
-    await check('main');
-  });
+test('the goals screen is accessible', async ({ open }) => {
+  const goals = { calories: { max: 400 }, fiber: { min: 30, isMin: true }, weight: { max: 70 } };
+  const settings = { goals, calorieGoalMode: 'adaptive', wellnessEnabled: true };
+  const { page } = await open('web', { days, settings });
+  const check = async (part: string) => {
+    await page.waitForTimeout(500);
+    await expectAccessible(page, part);
+  };
+  await go(page, 'Goals');
+  await button(page, 'How it works').click();
+  await check('main');
+  await button(page, /^Protein/).click();
+  await check('[role=dialog]');
+  await page.keyboard.press('Escape');
+  await page.setViewportSize({ width: 1440, height: 900 });
+  await check('main');
+});

@@ -1,9 +1,9 @@
-import AxeBuilder from '@axe-core/playwright';
 import type { Page } from '@playwright/test';
 import type { FoodDraft, Meal, MealDraft } from '@/domain/records';
 import { PANVELO_TOKENS } from '../dev/services/recipes';
 import { expect, test, ways } from './journey';
 import { draftHolds } from './keepsakes';
+import { expectAccessible } from './support/accessible';
 
 const food = (name: string, calories: number, more: Partial<FoodDraft> = {}): FoodDraft => ({
   name,
@@ -118,8 +118,7 @@ test('ingredients of a recipe can be changed, moved and removed', async ({ open,
   await openMeal(page, id);
   const rows = page.getByRole('listitem');
   await expect(rows).toHaveText([/Beef.*200g.*500/s, /Potatoes.*300g.*300/s]);
-  const { violations } = await new AxeBuilder({ page }).analyze();
-  expect(violations).toEqual([]);
+  await expectAccessible(page);
 
   await button(page, /^Edit ingredient Beef/).click();
   await button(page, 'Save Changes').click();

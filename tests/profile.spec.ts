@@ -1,8 +1,8 @@
-import AxeBuilder from '@axe-core/playwright';
 import type { Page } from '@playwright/test';
 import type { PhoneApp } from './apps';
 import { expect, test } from './journey';
 import { photo } from './photos';
+import { expectAccessible } from './support/accessible';
 
 const PASSWORD = 'Correct horse 1';
 
@@ -105,7 +105,7 @@ test('a profile is saved with its photo, and only a good password is accepted', 
   await expect(page.getByText('Weak', { exact: true })).toBeVisible();
   await page.getByLabel('Confirm New Password').fill('porridge!');
   await expect(page.getByText('Passwords do not match')).toBeVisible();
-  expect((await new AxeBuilder({ page }).analyze()).violations).toEqual([]);
+  await expectAccessible(page);
   await page.getByLabel('Confirm New Password').fill('porridge');
   await button(page, 'Set Password').click();
   await expect(page.getByText('Password must include an uppercase letter')).toBeVisible();

@@ -1,6 +1,6 @@
-import AxeBuilder from '@axe-core/playwright';
 import type { Page } from '@playwright/test';
 import { expect, test, ways } from './journey';
+import { expectAccessible } from './support/accessible';
 
 const title = (page: Page, name: string) => page.getByRole('heading', { level: 1, name });
 const list = (page: Page) => page.getByRole('navigation', { name: 'Settings', exact: true });
@@ -203,17 +203,15 @@ test('a suggestion that was dismissed stays away', async ({ open }) => {
   await expect(goals).toHaveCount(0);
 });
 
-for (const appearance of ['dark', 'light'])
-  test(`the settings are accessible (${appearance})`, async ({ open }) => {
-    const { page } = await open('web', { settings: { appearance, disableAnimations: true } });
-    const check = async () => (await new AxeBuilder({ page }).analyze()).violations;
-    await openSettings(page);
-    expect(await check()).toEqual([]);
-    await page.setViewportSize({ width: 1280, height: 900 });
-    await entry(page, 'Appearance').click();
-    await expect(select(page, 'Theme')).toBeVisible();
-    expect(await check()).toEqual([]);
-  });
+test('the settings are accessible', async ({ open }) => {
+  const { page } = await open('web', { settings: { disableAnimations: true } });
+  await openSettings(page);
+  await expectAccessible(page);
+  await page.setViewportSize({ width: 1280, height: 900 });
+  await entry(page, 'Appearance').click();
+  await expect(select(page, 'Theme')).toBeVisible();
+  await expectAccessible(page);
+});
 
 test('"back" leads from every section to the list, and from the list out of the settings @chromium', async ({
   open,

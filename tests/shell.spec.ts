@@ -1,8 +1,8 @@
-import AxeBuilder from '@axe-core/playwright';
 import type { Page } from '@playwright/test';
 import { localDateStr } from '@/domain/dates';
 import { sampleGoals } from '../tools/sample';
 import { expect, test, ways } from './journey';
+import { expectAccessible } from './support/accessible';
 
 const title = (page: Page, name: string) => page.getByRole('heading', { level: 1, name });
 const tab = (page: Page, name: string) =>
@@ -316,21 +316,19 @@ test('a chosen dark theme is dark from the first frame, also on a light system',
   expect([...new Set(frames)]).toEqual(['rgb(10, 11, 15)']);
 });
 
-for (const appearance of ['dark', 'light'])
-  test(`the navigation is accessible (${appearance})`, async ({ open }) => {
-    const { page } = await open('web', { settings: { appearance, disableAnimations: true } });
-    await expect(title(page, 'Diary')).toBeVisible();
-    const check = async () => (await new AxeBuilder({ page }).analyze()).violations;
-    expect(await check()).toEqual([]);
+test('the navigation is accessible', async ({ open }) => {
+  const { page } = await open('web', { settings: { disableAnimations: true } });
+  await expect(title(page, 'Diary')).toBeVisible();
+  await expectAccessible(page);
 
-    await page.keyboard.press('Shift+Tab');
-    await page.getByRole('button', { name: 'Open menu' }).focus();
-    await page.keyboard.press('Enter');
-    await expect(page.getByRole('dialog')).toBeVisible();
-    expect(await check()).toEqual([]);
-    await page.keyboard.press('Escape');
-    await expect(page.getByRole('button', { name: 'Open menu' })).toBeFocused();
-  });
+  await page.keyboard.press('Shift+Tab');
+  await page.getByRole('button', { name: 'Open menu' }).focus();
+  await page.keyboard.press('Enter');
+  await expect(page.getByRole('dialog')).toBeVisible();
+  await expectAccessible(page);
+  await page.keyboard.press('Escape');
+  await expect(page.getByRole('button', { name: 'Open menu' })).toBeFocused();
+});
 
 test('on a foldable phone nothing lies on the hinge, or where it has no room', async ({ open }) => {
   const { page } = await open('web', { settings: { aiEnabled: true } });

@@ -1,8 +1,8 @@
-import AxeBuilder from '@axe-core/playwright';
 import type { Page } from '@playwright/test';
 import { MODEL_KEY } from '../dev/services/models';
 import type { App, PhoneApp } from './apps';
 import { expect, test, ways } from './journey';
+import { expectAccessible } from './support/accessible';
 
 const settings = { aiEnabled: true, aiApiKey: MODEL_KEY, quickLogEnabled: true };
 const egg = { name: 'Eggs', portion: 50, unit: 'g', nutrition: { calories: 72 } };
@@ -100,11 +100,7 @@ test('wrong matches, amounts and rows can be corrected in an accessible sheet', 
   await swap.click();
   // The list that opens puts no other food under the finger.
   expect(await swap.boundingBox()).toEqual(place);
-  for (const theme of ['dark', 'light']) {
-    await page.evaluate((name) => (document.documentElement.dataset.theme = name), theme);
-    const { violations } = await new AxeBuilder({ page }).include('[role=dialog]').analyze();
-    expect(violations.map(({ id, nodes }) => [id, ...nodes.map(({ html }) => html)])).toEqual([]);
-  }
+  await expectAccessible(page, '[role=dialog]');
   await row.getByRole('button', { name: 'Eggs, fried' }).click();
   await expect(row).toContainText('190 kcal · 100g');
   await row.getByLabel('Amount').fill('75');

@@ -1,9 +1,9 @@
-import AxeBuilder from '@axe-core/playwright';
 import type { Page } from '@playwright/test';
 import { USDA_KEY } from '../dev/services/food-data-central';
 import { MEALIE_TOKEN, PANVELO_TOKENS } from '../dev/services/recipes';
 import { expect, test, ways } from './journey';
 import type { TestServer } from './server';
+import { expectAccessible } from './support/accessible';
 
 const button = (page: Page, name: string | RegExp) => page.getByRole('button', { name });
 const title = (page: Page, name: string) => page.getByRole('heading', { level: 1, name });
@@ -271,18 +271,13 @@ test('incomplete products can be hidden', async ({ open, server }) => {
   await expect(page.getByRole('dialog')).toBeHidden();
 });
 
-for (const appearance of ['dark', 'light'])
-  test(`the search in food databases is accessible in the ${appearance} theme`, async ({
-    open,
-    server,
-  }) => {
-    const settings = { ...everywhere, appearance, usdaEnabled: true, usdaApiKey: USDA_KEY };
-    const { page } = await open('web', { settings });
-    await page.emulateMedia({ reducedMotion: 'reduce' });
-    await page.goto(`${server.url}/#/foods`);
-    await search(page).fill('soup');
-    await expect(button(page, /^Leek Soup/)).toBeVisible();
-    await button(page, 'Filter USDA results').click();
-    const { violations } = await new AxeBuilder({ page }).analyze();
-    expect(violations.map(({ id, nodes }) => [id, ...nodes.map(({ html }) => html)])).toEqual([]);
-  });
+test('the search in food databases is accessible', async ({ open, server }) => {
+  const settings = { ...everywhere, usdaEnabled: true, usdaApiKey: USDA_KEY };
+  const { page } = await open('web', { settings });
+  await page.emulateMedia({ reducedMotion: 'reduce' });
+  await page.goto(`${server.url}/#/foods`);
+  await search(page).fill('soup');
+  await expect(button(page, /^Leek Soup/)).toBeVisible();
+  await button(page, 'Filter USDA results').click();
+  await expectAccessible(page);
+});

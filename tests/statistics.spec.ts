@@ -1,9 +1,9 @@
 import { readFile } from 'node:fs/promises';
-import AxeBuilder from '@axe-core/playwright';
 import type { Page } from '@playwright/test';
 import { addDays, localDateStr } from '@/domain/dates';
 import { dateToText } from '@/domain/date-text';
 import { expect, test, ways } from './journey';
+import { expectAccessible } from './support/accessible';
 
 const today = localDateStr(new Date());
 const day = (ago: number, calories: number) => ({
@@ -51,8 +51,7 @@ test('a late answer for another metric is ignored', async ({ open, server }) => 
   await page.waitForTimeout(1800);
   await expect(page.getByRole('slider', { name: 'Calories by day' })).toBeVisible();
   await expect(page.getByLabel('Loading…')).toBeHidden();
-  const { violations } = await new AxeBuilder({ page }).analyze();
-  expect(violations.map(({ id, nodes }) => `${id}: ${nodes[0]?.html}`)).toEqual([]);
+  await expectAccessible(page);
 });
 
 /** When settings arrive late, everything is read again, and the button is gone. */

@@ -5,6 +5,7 @@ import type { WireWorkout } from '@/domain/wire';
 import { connect, lastWorn, register, wear } from './support/wear';
 import { expect, test } from './journey';
 import type { TestServer } from './server';
+import { expectAccessible } from './support/accessible';
 
 const today = localDateStr(new Date());
 const settings = {
@@ -172,8 +173,7 @@ test('a run’s route is shown, also without a connection', async ({ open, serve
   await expect(line).toBeVisible();
   expect(await map(page).locator('path').count()).toBeGreaterThan(2);
   await expect(page.getByRole('alert')).toBeHidden();
-  const { violations } = await new AxeBuilder({ page }).include('[role=dialog]').analyze();
-  expect(violations.map(({ id, nodes }) => `${id}: ${nodes[0]?.html}`)).toEqual([]);
+  await expectAccessible(page, '[role=dialog]');
 });
 
 test('a phone gets a route with its next sync, and keeps its other readings', async ({

@@ -1,8 +1,8 @@
-import { AxeBuilder } from '@axe-core/playwright';
 import { expect, type Page } from '@playwright/test';
 import type { Kit } from '../dev/gallery/kit';
 import { serveGallery, type ServedGallery } from './gallery';
 import { test } from './own-scripts';
+import { expectAccessible } from './support/accessible';
 
 declare const kit: Kit;
 
@@ -398,20 +398,15 @@ test('every accent colour has enough contrast in both themes', async ({ page }) 
   expect(worst[0], worst.join(' ')).toBeGreaterThan(1);
 });
 
-for (const appearance of ['dark', 'light'])
-  test(`every widget is accessible in the ${appearance} theme`, async ({ page }) => {
-    await page.emulateMedia({ reducedMotion: 'reduce' });
-    await openGallery(page, { appearance });
-    const check = async (part: string) => {
-      const { violations } = await new AxeBuilder({ page }).setLegacyMode().include(part).analyze();
-      expect(violations.map(({ id, nodes }) => [id, ...nodes.map(({ html }) => html)])).toEqual([]);
-    };
-    await check('main');
-    for (const name of ['Sheet A', 'Menu', 'Ask', 'Crop a photo', 'Scan', 'Reminder 7:13 AM']) {
-      await press(page, name);
-      await check('[role$="dialog"]');
-      await page.keyboard.press('Escape');
-    }
-    await page.getByLabel('Unit').click();
-    await check('[role="listbox"]');
-  });
+test('every widget is accessible', async ({ page }) => {
+  await page.emulateMedia({ reducedMotion: 'reduce' });
+  await openGallery(page);
+  await expectAccessible(page, 'main');
+  for (const name of ['Sheet A', 'Menu', 'Ask', 'Crop a photo', 'Scan', 'Reminder 7:13 AM']) {
+    await press(page, name);
+    await expectAccessible(page, '[role$="dialog"]');
+    await page.keyboard.press('Escape');
+  }
+  await page.getByLabel('Unit').click();
+  await expectAccessible(page, '[role="listbox"]');
+});
