@@ -4,13 +4,12 @@ import { mkdir, open, readFile, rename, rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import { Hono } from 'hono';
 import { bodyLimit } from 'hono/body-limit';
-import { HEAD_LENGTH, pictureKind } from '@/domain/picture-kind';
+import { HEAD_LENGTH, pictureKind, pictureType } from '@/domain/picture-kind';
 import { isUpload, uploadName } from '@/domain/upload-name';
 import type { Context, Env } from './context';
 import { readAll, bodyOf, list, refuse, text } from './input';
 
 const LARGEST = 15 * 1024 * 1024;
-const TYPES: Record<string, string> = { jpg: 'image/jpeg' };
 
 /** Keeps a picture as a file and returns its address, or undefined if browsers can't show it. */
 async function store(folder: string, bytes: Buffer, before?: unknown): Promise<string | undefined> {
@@ -69,10 +68,11 @@ export async function takeOutPictures({ sql, folder }: Pick<Context, 'sql' | 'fo
 
 /**
  * Returns the name for a picture. One that comes after its record, or comes back after a server has
- * lost it, keeps its name, so that its address works.
+ * lost it, keeps its name, so that its address works. A browser may have made it smaller, and another
+ * kind of picture with that.
  */
 const nameFor = (kind: string, before: unknown): string =>
-  typeof before === 'string' && isUpload(before) && before.endsWith(`.${kind}`)
+  typeof before === 'string' && isUpload(before)
     ? before
     : uploadName(kind, Date.now(), randomBytes(8).toString('hex'));
 
@@ -113,9 +113,9 @@ export const uploads = ({ folder }: Context) =>
     const bytes =
       isUpload(name) && (await readFile(join(folder, 'uploads', name)).catch(() => null));
     if (!bytes) return c.notFound();
-    const kind = name.slice(name.lastIndexOf('.') + 1);
+    const kind = pictureKind(bytes.toString('latin1', 0, HEAD_LENGTH)) ?? name;
     return c.body(new Uint8Array(bytes), 200, {
-      'Content-Type': TYPES[kind] ?? `image/${kind}`,
+      'Content-Type': pictureType(kind),
       'Cache-Control': 'public, max-age=31536000, immutable',
       'Access-Control-Allow-Origin': '*',
     });

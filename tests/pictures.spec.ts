@@ -91,20 +91,51 @@ for (const way of ways)
     expect(await look(page)).toEqual(['red', 400, 300]);
   });
 
-test('a photo is sent as a file, and saving doesn’t wait long for it', async ({ open, server }) => {
+test('a food is saved at once although its photo is held up, and shows it also after a reload', async ({
+  open,
+  server,
+}) => {
   const { page } = await open('web', { account: 'ann' });
+  const ann = await server.signUp('ann');
+  const foods = (): Promise<(Food & { img_url: string })[]> => ann.get('/foods');
+  const heal = server.faults.answer('POST /api/upload', 500, '<h1>No space left</h1>');
   await openFood(page);
   await field(page, 'Name *').fill('Soup');
   await upload(page, await photo('red'));
   await expect(preview(page)).toBeVisible();
-  const answer = server.faults.hold('POST /api/upload');
   await tap(page, 'Save');
-  await expect(page.getByText('Saved', { exact: true })).toBeVisible({ timeout: 8000 });
-  await page.evaluate(() => (location.hash = '#/foods'));
-  await expect(page.getByText('Soup')).toBeVisible();
-  answer();
-  const ann = await server.signUp('ann');
-  await expect.poll(async () => (await ann.get('/foods'))[0]?.img_url).toMatch(/^\/uploads\/\d+-/);
+  await expect(page.getByText('Saved', { exact: true })).toBeVisible();
+  const [{ id, img_url }] = (await foods()) as [Food & { img_url: string }];
+
+  // A draft outlives the page, and the picture that the page shows doesn't.
+  await openFood(page, id);
+  await field(page, 'Name *').fill('Tomato soup');
+  await page.reload();
+  await openFood(page, id);
+  await expect(field(page, 'Name *')).toHaveValue('Tomato soup');
+  expect(await look(page)).toEqual(['red', 1920, 1440]);
+  await tap(page, 'Save');
+  await expect.poll(foods).toMatchObject([{ name: 'Tomato soup', img_url }]);
+
+  await expect(field(page, 'Name *')).toBeHidden();
+  heal();
+  await page.reload();
+  await expect.poll(async () => (await fetch(server.url + img_url)).status).toBe(200);
+});
+
+test('a photo that is too large for a proxy is made smaller', async ({ open, server }) => {
+  const { page } = await open('web');
+  await openFood(page);
+  await field(page, 'Name *').fill('Soup');
+  await upload(page, await photo('red'));
+  await expect(preview(page)).toBeVisible();
+  server.faults.answer('POST /api/upload', 413, '<h1>Request Entity Too Large</h1>', 1);
+  await tap(page, 'Save');
+  await expect(page.getByText('Saved', { exact: true })).toBeVisible();
+  const [{ img_url }]: [Food & { img_url: string }] = await server.anybody.get('/foods');
+  const seen = async () => (await fetch(server.url + img_url)).arrayBuffer();
+  await expect.poll(async () => (await seen()).byteLength).toBeGreaterThan(1000);
+  expect(await sharp(await seen()).metadata()).toMatchObject({ width: 1600, format: 'jpeg' });
 });
 
 test('a photo can be cropped, and is stored as a file', async ({ open, server }) => {

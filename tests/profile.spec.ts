@@ -96,7 +96,7 @@ test('a profile is saved with its photo, and only a good password is accepted', 
     mimeType: 'image/jpeg',
     buffer: await photo('teal'),
   });
-  await expect(page.locator('img.avatar')).toHaveAttribute('src', /^\/uploads\//);
+  await expect(page.locator('img.avatar')).toHaveAttribute('src', /\/uploads\//);
   await button(page, 'Save').click();
   await expect(page.getByText('Profile saved')).toBeVisible();
 
@@ -121,6 +121,8 @@ test('a profile is saved with its photo, and only a good password is accepted', 
   await expect.poll(() => ada.get('/settings')).toMatchObject({ dob: '1990-12-10' });
   const { user } = await ada.get('/auth/me');
   expect(user).toMatchObject({ email: 'ada@example.org', gender: 'Female', has_password: true });
+  const photographed = async () => (await fetch(server.url + user.avatar_url)).status;
+  await expect.poll(photographed).toBe(200);
 });
 
 test('an account can be linked with one at a provider, and unlinked', async ({ open, server }) => {

@@ -102,9 +102,8 @@ export {
   dbLatePictures,
   dbMovePicture,
   dbPictureCame,
-  dbPostponePicture,
+  dbPostponePictures,
   dbShownPictures,
-  dbUnsentPictures,
   dbUnsentUploads,
 } from './pictures';
 

@@ -1,9 +1,7 @@
-import { phonePicturesIn } from '@/domain/item-image';
 import { fromJson } from '@/domain/wire';
 import { always, read, transaction, type Current, type Reader } from './connection';
 import { forgetFoods } from './foods';
 import { getMetaIn, setMetaIn } from './meta';
-import { readParts } from './rows';
 
 /** The columns that contain addresses of pictures. */
 const SHOWN = { foods: ['img_url'], meals: ['img_url', 'items'], diary: ['items'] };
@@ -12,24 +10,6 @@ const tables = Object.entries(SHOWN).map(([table, columns]) => ({
   columns,
   text: columns.map((column) => `coalesce(${column}, '')`).join(' || char(10) || '),
 }));
-
-/**
- * Returns the addresses of pictures that weren't uploaded yet. Days contain the whole address of a
- * file, which ends like that in foods. So the longest come first, and each is replaced as a whole.
- */
-export const dbUnsentPictures = (): Promise<string[]> =>
-  read(async (sql) => {
-    const found = new Set<string>();
-    for (const { table, columns, text } of tables)
-      for await (const rows of readParts<{ shown: string }>(sql, {
-        table,
-        columns: `${text} AS shown`,
-        long: columns,
-        where: `sync_status = 'pending' AND instr(${text}, '/uploads/img_') > 0`,
-      }))
-        for (const picture of phonePicturesIn(rows)) found.add(picture);
-    return [...found].sort((one, other) => other.length - one.length);
-  });
 
 const inList = (table: string) =>
   `SELECT shown.value FROM ${table}, json_tree(iif(json_valid(items), items, '[]')) AS shown
@@ -101,11 +81,14 @@ const editLate = (edit: (late: Copies) => Copies, current: Current) =>
     if (current()) await setMetaIn(sql, LATE, JSON.stringify(edit(await lateIn(sql))));
   });
 
-/** Returns the pictures that have to be sent although their records aren't waiting. */
+/** Returns the pictures that have to be sent, the next one first. */
 export const dbLatePictures = (): Promise<Copies> => read(lateIn);
 
-/** Notes that a picture comes later, after all others. */
-export const dbPostponePicture = (address: string, path: string, current: Current = always) =>
-  editLate(({ [address]: _before, ...late }) => ({ ...late, [address]: path }), current);
+/** Notes that these pictures come later, after all others. */
+export const dbPostponePictures = (copies: Copies, current: Current = always) =>
+  editLate((late) => {
+    const others = Object.entries(late).filter(([address]) => !(address in copies));
+    return { ...Object.fromEntries(others), ...copies };
+  }, current);
 export const dbPictureCame = (address: string, current: Current = always) =>
   editLate(({ [address]: _sent, ...late }) => late, current);

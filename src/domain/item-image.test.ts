@@ -18,5 +18,6 @@ test.each([
   [`${copy}known`, '/uploads/a.jpg'],
   [`${copy}1700000000000-0a1b2c3d.jpg`, '/uploads/1700000000000-0a1b2c3d.jpg'],
   [`${copy}picture.jpg`, ''],
+  ['blob:https://here.example/0a1b-2c3d#/uploads/a.jpg', '/uploads/a.jpg'],
   ['data:image/jpeg;base64,AAAA', 'data:image/jpeg;base64,AAAA'],
 ])('%s is kept as "%s"', (url, kept) => expect(portableImage(url, places)).toBe(kept));

@@ -24,7 +24,9 @@ function nameOfCopy(url: string): string {
  * server, or else its whole address.
  */
 export function portableImage(url: string, { own, restoreCopy }: PicturePlaces): string {
-  const address = restoreCopy(url) ?? (url.includes(CACHE) ? nameOfCopy(url) : url);
+  // A photo that waits in a browser has its address at the end.
+  const waiting = /^blob:[^#]*#(.+)/.exec(url)?.[1];
+  const address = waiting ?? restoreCopy(url) ?? (url.includes(CACHE) ? nameOfCopy(url) : url);
   if (address.includes(PROXY))
     return new URLSearchParams(address.slice(address.indexOf('?'))).get('url') || address;
   const place = own.find((one) => address.startsWith(`${one}/uploads/`));

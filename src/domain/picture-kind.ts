@@ -13,3 +13,7 @@ export function pictureKind(head: string): string | undefined {
   if (/^.{4}ftypavi[fs]/s.test(head)) return 'avif';
   return undefined;
 }
+
+/** Returns the type of a picture as browsers write it, given its kind or the name of its file. */
+export const pictureType = (name: string): string =>
+  `image/${name.slice(name.lastIndexOf('.') + 1).replace('jpg', 'jpeg')}`;

@@ -9,7 +9,11 @@ import {
   whenLocalCopyIsCurrent,
 } from '@/app/session';
 import { askFirstQuestions as ask } from '@/data/api/ahead';
+import { showPhotos } from '@/data/offline';
 import { currentDate, currentEntry, readFirstDay } from '@/day';
+import { SECOND } from '@/domain/lengths-of-time';
+import { isNewBrowser } from '@/platform/new-browser';
+import { noLongerThan } from '@/platform/pause';
 import { isClockNews } from '@/platform/server-clock';
 import { when } from '@/platform/when';
 
@@ -23,6 +27,12 @@ export function askFirstQuestions(): void {
   const isSignedOut = storedUserMgmt() && !storedUserId();
   ask(opensDiary() && !isSignedOut ? get(currentDate) : undefined);
 }
+
+/**
+ * Shows photos that the server may not have yet, with the first screen. A browser's storage may hang, so
+ * this takes no longer than a moment.
+ */
+export const showFirstPhotos = () => isNewBrowser() || noLongerThan(SECOND, showPhotos());
 
 /** In milliseconds. If the first day takes longer, the diary opens without its food. */
 const BLINK = 300;

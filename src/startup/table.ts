@@ -27,7 +27,7 @@ import { installDay } from '@/day';
 import { initFoldPosture } from '@/platform/fold';
 import { when } from '@/platform/when';
 import { followHealth, keepInStep, startNetworkMonitor } from '@/data/sync';
-import { askFirstQuestions, openFirstDay } from './first-day';
+import { askFirstQuestions, openFirstDay, showFirstPhotos } from './first-day';
 import { chooseFirstPlace, fetchNextScreens, fetchScreen, welcomeNewcomers } from './first-place';
 import { followAccount } from './account';
 import { guardDoubleTaps } from './double-taps';
@@ -80,6 +80,7 @@ export const steps: Step[] = [
   { name: 'language', wait: true, run: followLanguage },
   { name: 'colour scheme', run: followColourScheme },
   { name: 'pictures on this phone', in: PHONE, wait: true, run: loadImageMap },
+  { name: 'photos that wait in this browser', in: ['web'], wait: true, run: showFirstPhotos },
   { name: 'session is known', wait: true, run: () => when(authLoaded, Boolean, 10_000) },
   { name: 'newcomers', in: ['web', 'phone alone'], run: welcomeNewcomers },
   { name: 'first day', in: IN_USE, wait: true, run: openFirstDay },

@@ -4,7 +4,7 @@ import { startSettings } from '@/app/settings';
 import { followSettings, restoreSession } from '@/data/account';
 import { enterSession } from '@/data/account/sign-in';
 import type { OpenedSession } from '@/data/api/account';
-import { fullSync, startNetworkMonitor } from '@/data/sync';
+import { fullSync, picturesSent, startNetworkMonitor } from '@/data/sync';
 import { installDay } from '@/day';
 import { followAccount } from '@/startup/account';
 
@@ -23,6 +23,10 @@ export async function open() {
       if (!(await whenLocalCopyIsCurrent(undefined, 10_000)))
         throw new Error('The copy stays closed.');
     },
-    sync: () => fullSync(false, true),
+    async sync() {
+      const run = await fullSync(false, true);
+      await picturesSent();
+      return run;
+    },
   };
 }

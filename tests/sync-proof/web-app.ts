@@ -10,7 +10,7 @@ import {
 } from '@/data/account';
 import { sendWaitingSettings } from '@/data/account/send-settings';
 import { enterSession } from '@/data/account/sign-in';
-import { flushOutbox, wireOffline } from '@/data/offline';
+import { flushOutbox, pendingCount, photosSent, wireOffline } from '@/data/offline';
 import { currentDate, installDay, loadEntry } from '@/day';
 
 /** Does what the app in a browser does when it is opened, without its screens. */
@@ -28,7 +28,9 @@ export async function open() {
     enter: enterSession,
     async sync() {
       await sendWaitingSettings();
-      const ok = await flushOutbox();
+      const isEmpty = await flushOutbox();
+      await photosSent();
+      const ok = isEmpty && !(await pendingCount());
       await loadServerSettings();
       return { ok };
     },

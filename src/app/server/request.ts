@@ -41,6 +41,10 @@ export class ServerError extends Error {
   get reason(): string | undefined {
     return wordsOf(this.#answer);
   }
+  /** The key of that reason among the texts. */
+  get code(): unknown {
+    return (this.#answer as { code?: unknown } | null | undefined)?.code;
+  }
   /** The numbers and names in that reason. */
   get values(): TextValues | undefined {
     return (this.#answer as { values?: TextValues } | null | undefined)?.values;

@@ -4,7 +4,7 @@ import { getServerUrl, isNative } from '@/app/runtime';
 import type { ServerError } from '@/app/server/request';
 import { accountGate, endSession, localCopyIsCurrent } from '@/app/session';
 import { closeAtProvider, closeSession } from '@/data/api/account';
-import { clearOffline, flushOutbox, offlineState, pendingCount } from '@/data/offline';
+import { clearOffline, flushOutbox, offlineState, pendingCount, photosSent } from '@/data/offline';
 import { checkOnline, pushBeforeSignOut } from '@/data/sync';
 import { translate } from '@/i18n';
 import { openBrowser } from '@/platform/browser';
@@ -57,10 +57,10 @@ async function sendFromPhone(): Promise<boolean> {
 /** In milliseconds. So long a sign-out waits for changes that are on their way, on phones as well. */
 const PATIENCE = 4000;
 
-/** Returns how many changes the server doesn't have afterwards. */
+/** Returns how many changes and photos the server doesn't have afterwards. */
 async function sendChanges(): Promise<number> {
   for (const start = performance.now(); ; await pause(200)) {
-    if (await flushOutbox().catch(() => false)) return 0;
+    if (await flushOutbox().catch(() => false)) return photosSent().then(pendingCount);
     const count = await pendingCount();
     const { online, error } = get(offlineState);
     const isOnItsWay = online && !error && performance.now() - start < PATIENCE;

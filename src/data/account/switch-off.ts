@@ -3,7 +3,7 @@ import { isNative, setAuthToken } from '@/app/runtime';
 import { currentUser, forgetPerson } from '@/app/session';
 import { reloadSettingStores, setSetting } from '@/app/settings';
 import { removeAllAccounts } from '@/data/api/household';
-import { clearOffline, flushOutbox } from '@/data/offline';
+import { clearOffline, flushOutbox, keepPhotosWithoutAccount } from '@/data/offline';
 import { pushBeforeSignOut } from '@/data/sync';
 import { translate } from '@/i18n';
 import { moveSettingsOut } from './ended-accounts';
@@ -23,7 +23,10 @@ export async function switchAccountsOff(): Promise<void> {
     throw new Error(translate('settings.users.err_changes_waiting'));
   await removeAllAccounts();
 
-  if (!isNative) await clearOffline();
+  if (!isNative) {
+    await keepPhotosWithoutAccount();
+    await clearOffline();
+  }
   moveSettingsOut();
   if (isNative) await setAuthToken(null);
   forgetPerson();

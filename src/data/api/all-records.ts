@@ -1,6 +1,6 @@
 import { getWay } from '@/app/runtime';
-import { flushOutbox } from '@/data/offline';
-import { hasPulled, syncNow } from '@/data/sync';
+import { flushOutbox, photosSent } from '@/data/offline';
+import { hasPulled, picturesSent, syncNow } from '@/data/sync';
 import type { Fast } from '@/domain/records';
 import { translate } from '@/i18n';
 import { ZvApi } from './index';
@@ -36,6 +36,9 @@ export const readAllActivity = async () => (await whoKnowsAll()).getActivityRang
 /** Returns everything that an export contains. Each picture has its address on the server. */
 export async function readAllRecords() {
   const api = await whoKnowsAll();
+  // Whoever opens the file elsewhere finds the pictures only by their addresses.
+  if (getWay() === 'web') await photosSent();
+  if (getWay() === 'phone with server') await picturesSent();
   const [foods, meals, recipes, diary] = await Promise.all([
     api.getFoods(),
     api.getMeals(),

@@ -1,6 +1,7 @@
 import { mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { expect, test } from 'vitest';
 import { startSignedIn } from '../../../dev/phone/signed-in';
+import { startBrowser } from '../../../tests/support/signed-in';
 
 test('a deleted account is deleted on its phone, too, and nothing more is sent', async () => {
   const { db, phone, laptop, faults, asked } = await startSignedIn();
@@ -36,4 +37,23 @@ test('a deleted account is deleted on its phone, too, and nothing more is sent',
   expect([...phone.localStorage.keys()].filter((key) => key.startsWith('hv_u1'))).toEqual([]);
   expect(asked('/api/sync/push')).toHaveLength(sent);
   expect((await laptop.get('/auth/status')).active).toBe(false);
+});
+
+test('of a deleted account nothing stays in its browser', async () => {
+  const { connect, ZvApi, pendingCount } = await startBrowser();
+  await ZvApi.createFood({ name: 'Oats', nutrition: {} });
+  await ZvApi.getFoods();
+  const id = localStorage.getItem('hv:userId')!;
+  connect(false);
+  const imgUrl = await ZvApi.uploadImage(new File(['GIF89a of soup'], 'soup.gif'));
+  await ZvApi.createFood({ name: 'Soup', imgUrl, nutrition: {} });
+  expect(await pendingCount()).toBe(1);
+  connect(true);
+  await (await import('./delete-account')).deleteAccount();
+
+  // A new account may get the same number.
+  localStorage.setItem('hv:userId', id);
+  expect(await pendingCount()).toBe(0);
+  connect(false);
+  await expect(ZvApi.getFoods()).rejects.toThrow();
 });

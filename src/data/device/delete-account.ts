@@ -4,7 +4,7 @@ import { accountChanged, accountGate, endSession } from '@/app/session';
 import { clearSettings, settingPrefix } from '@/app/settings';
 import { isUnder } from '@/app/settings/storage';
 import { removeAccount } from '@/data/api/account';
-import { clearOffline, whileNothingIsSent } from '@/data/offline';
+import { clearOffline, currentPerson, whileNothingIsSent } from '@/data/offline';
 import { stopSync } from '@/data/sync';
 import { clearCopy } from './clear-copy';
 import { clearDrafts } from './drafts';
@@ -34,12 +34,13 @@ async function remove(): Promise<void> {
   // The account is deleted now. If something fails from here on, it must not look as if it still existed.
   accountChanged();
   const isTheirs = isUnder(settingPrefix());
+  const person = currentPerson();
   const steps = [
     clearDrafts,
     // This comes first, so that work which still goes on for this person writes nothing more.
     endSession,
     // The phone's copy belongs to nobody until somebody signs in.
-    isNative ? () => clearCopy('null') : clearOffline,
+    isNative ? () => clearCopy('null') : () => clearOffline(person),
     () => clearSettings(isTheirs),
     clearSavedToken,
   ];

@@ -48,6 +48,12 @@ test('a draft and its photo are kept for exactly four hours', async () => {
   expect([drafts(), await loadDraftImg(key)]).toEqual([[], null]);
 });
 
+test('a draft has the address of a photo that waits, not the one that only its page knows', async () => {
+  const key = draftKey('food', 1);
+  saveDraft(key, { name: 'Oats', imgUrl: 'blob:http://here.example/1#/uploads/oats.jpg' });
+  expect(await loadDraftImg(key)).toBe('/uploads/oats.jpg');
+});
+
 test('a draft without its photo doesn’t get the record’s photo back', async () => {
   const key = draftKey('food', 1);
   saveDraft(key, { name: 'Oats', imgUrl: 'data:photo' });

@@ -1,5 +1,5 @@
 import { openDB, type IDBPDatabase } from 'idb';
-import { getServerUrl } from '@/app/runtime';
+import { getServerUrl, portableAssetUrl } from '@/app/runtime';
 import { storedUserId } from '@/app/session';
 import { HOUR } from '@/domain/lengths-of-time';
 import { pickIdentity, type Picked } from '@/domain/pick-identity';
@@ -80,7 +80,9 @@ export function newItemKey(editor: Editor, isRecipe?: boolean): string {
  */
 export function saveDraft(key: string, state: object): void {
   const { imgUrl, photoPreviewUrl, ...rest }: Pictured = state;
-  const photo = imgUrl || photoPreviewUrl;
+  const shown = imgUrl || photoPreviewUrl;
+  // The address that this page shows may end with it.
+  const photo = shown && portableAssetUrl(shown);
   void (photo ? saveDraftImg(key, photo) : clearDraftImg(key));
   const text = photo ? rest : state;
   deviceStorage.write(key, JSON.stringify({ at: now().getTime(), state: text }));

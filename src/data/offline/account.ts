@@ -1,19 +1,13 @@
 import { get } from 'svelte/store';
-import type { ServerError } from '@/app/server/request';
 import { currentUser } from '@/app/session';
 import type { CurrentUser } from '@/domain/records';
-import { noLongerThan } from '@/platform/pause';
 import { COPY_STORES, openOfflineDb } from './database';
 import { madeAt } from './entries';
 import { storeAndSend, type Call } from './exchange';
 import { whileNothingIsSent } from './flush';
-import { isRefusal } from './late-photos';
 import { readOutbox, settle } from './outbox';
-import { shrinkPhotoForOutbox } from './photo';
-import { stillGoesUp } from './pictures';
+import { keepPhoto } from './photos';
 import type { Routes } from './routes';
-import { callOnline } from './server';
-import { offlineState } from './state';
 
 const changeProfile = ({ path, body, send, made }: Call) =>
   storeAndSend<{ user: CurrentUser }>({
@@ -35,23 +29,11 @@ const changeProfile = ({ path, body, send, made }: Call) =>
     }),
   });
 
-/** How many milliseconds saving a record waits for its photo. */
-const PATIENCE = 5000;
-
-/** Returns the photo's address, or the photo itself as text if the upload takes long or fails. */
-async function upload({ path, body, isWhole, send }: Call): Promise<{ url: string }> {
-  type Answer = { url: string };
-  if (isWhole) return send<Answer>();
-  const sending = get(offlineState).online ? callOnline<Answer>('POST', path, { body }) : undefined;
-  const answer = sending?.catch((error: ServerError) => {
-    if (isRefusal(error)) throw error;
-    return undefined;
-  });
-  const there = answer && (await noLongerThan(PATIENCE, answer));
-  if (there) return there;
-  const url = await shrinkPhotoForOutbox((body as unknown as FormData).get('file') as File);
-  if (sending) stillGoesUp(url, sending);
-  return { url };
+/** Returns the photo's address. Only imports wait for the server, and browsers that can't store it. */
+async function upload({ body, isWhole, send }: Call): Promise<{ url: string }> {
+  const file = (body as unknown as FormData).get('file') as File;
+  const url = isWhole ? undefined : await keepPhoto(file);
+  return url ? { url } : send();
 }
 
 /**

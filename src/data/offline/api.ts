@@ -11,7 +11,6 @@ import { dayRoutes } from './days';
 import type { Call } from './exchange';
 import { fastRoutes } from './fasts';
 import { mapTempId, readOutbox } from './outbox';
-import { withAddresses } from './pictures';
 import { isMeasured, readingRoutes, readMeasured } from './readings';
 import type { Routes } from './routes';
 import { callOnline } from './server';
@@ -54,7 +53,7 @@ async function requestOrKeep(
   if (/\/-\d/.test(path) || (!isForm && tempIdsIn(body).size))
     await readOutbox(await openOfflineDb());
   const known = remapTempPath(path, mapTempId);
-  const sent = isForm ? body : withAddresses(remapTempIds(body, mapTempId));
+  const sent = isForm ? body : remapTempIds(body, mapTempId);
 
   const [pathname = '', search] = known.split('?');
   const { name, id, date } = placeOf(method, pathname);

@@ -12,6 +12,8 @@ import type { IdMap } from '@/domain/temp-ids';
 import { translate } from '@/i18n';
 import { isNewBrowser } from '@/platform/new-browser';
 import type { NewEntry, OutboxEntry, Row } from './entries';
+import { movePhotos } from './photo-store';
+import { takeOutPhotos } from './photos-in-text';
 
 interface Stores extends DBSchema {
   /** Records as the server last sent them, one by one. */
@@ -70,13 +72,13 @@ function connect(name: string, ended: () => void): Promise<IDBPDatabase<Stores> 
 }
 
 /** The user of a server without accounts. */
-const SINGLE = 'single';
+export const SINGLE = 'single';
 
 /**
  * Returns whose data is shown. If nobody is signed in it is not the last person, because a new
  * server may have taken the place of theirs.
  */
-const currentPerson = () => storedUserId() ?? SINGLE;
+export const currentPerson = () => storedUserId() ?? SINGLE;
 
 /**
  * The copies and the outbox of one person. If the browser can't store anything, or the person has
@@ -165,7 +167,11 @@ async function open(person: string, before: typeof opened): Promise<OfflineDb> {
   const old = await before?.db;
   const isMoved = before?.person === SINGLE && (await moveOutbox(old!, db));
   old?.close();
-  if (isMoved) void deleteDB(nameOf(SINGLE)).catch(() => {});
+  if (isMoved) {
+    void deleteDB(nameOf(SINGLE)).catch(() => {});
+    await movePhotos(SINGLE, person);
+  }
+  await takeOutPhotos(db, person).catch(() => {});
   return db;
 }
 
@@ -204,17 +210,22 @@ export async function forgetLastCopies(): Promise<void> {
   for (const person of people) {
     if ([SINGLE, current].includes(person)) continue;
     people.delete(person);
-    // Something may have asked for the next person's database already, which closes this one.
-    const isOpen = person === last?.person;
-    const db = isOpen
-      ? await last.db
-      : new OfflineDb(person, await connect(nameOf(person), () => {}));
-    await db.end(COPY_STORES);
+    await end(person, last, COPY_STORES);
   }
 }
 
-/** Deletes everything in the database for good. */
-export async function clearOfflineDb(): Promise<void> {
-  await (await openOfflineDb()).end(ALL_STORES);
-  opened = undefined;
+async function end(person: string, last: typeof opened, stores: StoreName[]): Promise<void> {
+  // Something may have asked for the next person's database already, which closes this one.
+  const db =
+    person === last?.person
+      ? await last.db
+      : new OfflineDb(person, await connect(nameOf(person), () => {}));
+  await db.end(stores);
+}
+
+/** Deletes everything in a person's database for good. */
+export async function clearOfflineDb(person: string): Promise<void> {
+  const last = opened;
+  if (last?.person === person) opened = undefined;
+  await end(person, last, ALL_STORES);
 }

@@ -13,7 +13,6 @@ import {
 } from './database';
 import { nameOf, type NewEntry, type OutboxEntry } from './entries';
 import { flushSoon, flushWaiting, retryLater } from './flush';
-import { isRefusal } from './late-photos';
 import {
   entriesIn,
   isDraft,
@@ -24,8 +23,7 @@ import {
   settle,
   timesTaken,
 } from './outbox';
-import { pictureIn } from './pictures';
-import { needsConnection } from './server';
+import { isRefusal, needsConnection } from './server';
 import { isOnline } from './state';
 
 /** A request that a screen has made. */
@@ -110,11 +108,9 @@ export async function storeAndSend<Answer>(writing: Writing<Answer>): Promise<An
   const { kind, entry, send, keep, preview, isAhead = () => true, mayGo = true } = writing;
   const { join = async () => entry } = writing;
   const db = await openOfflineDb();
-  // If two requests about one record ran at the same time, the slower one would win. Other records
-  // don't wait for a photo that is being uploaded.
-  const goesFirst = (one: OutboxEntry) =>
-    nameOf(one) === nameOf(entry) || !(isUnderWay(one) || pictureIn(one));
-  let isDirect = mayGo && isOnline() && !tempIdsIn(linksOf(entry)).size && !pictureIn(entry);
+  // If two requests about one record ran at the same time, the slower one would win.
+  const goesFirst = (one: OutboxEntry) => nameOf(one) === nameOf(entry) || !isUnderWay(one);
+  let isDirect = mayGo && isOnline() && !tempIdsIn(linksOf(entry)).size;
   const stored = await keepEntries(db, async (transaction, waiting) => {
     isDirect &&= !waiting.some((one) => !isDraft(one) && goesFirst(one) && isAhead(one));
     return [{ ...(await join(transaction, waiting)), tried: isDirect }];

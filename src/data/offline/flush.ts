@@ -4,6 +4,7 @@ import { showError } from '@/app/notices';
 import { explain } from '@/app/server/explain';
 import { ServerError } from '@/app/server/request';
 import { currentUser } from '@/app/session';
+import { inOneTab } from '@/platform/one-tab';
 import { openOfflineDb, type OfflineDb } from './database';
 import type { OutboxEntry, RequestEntry } from './entries';
 import {
@@ -15,7 +16,6 @@ import {
   whenAnswered,
 } from './outbox';
 import { isVoid, parcelsOf, readyParcels, type Parcel } from './parcels';
-import { pictureIn, uploadWaitingPicture } from './pictures';
 import { sendParcels } from './send-parcels';
 import { Refusals } from './refusals';
 import { callOnline } from './server';
@@ -44,12 +44,8 @@ export function retryLater(): void {
 }
 export const resetPause = () => void (pause = PAUSE.first);
 
-/**
- * Makes sure that only one tab sends the shared outbox. Browsers without locks may send an entry
- * twice, which does no harm.
- */
-const alone = <Result>(work: () => Promise<Result>): Promise<Result> =>
-  globalThis.navigator?.locks ? navigator.locks.request('zelvora-offline-flush', work) : work();
+/** Only one tab sends the shared outbox. An entry that is sent twice does no harm. */
+const alone = <Result>(work: () => Promise<Result>) => inOneTab('zelvora-offline-flush', work);
 
 /**
  * Does some work during which nothing leaves the outbox, not even in other tabs. It begins when
@@ -94,17 +90,12 @@ async function flush(): Promise<boolean> {
   return false;
 }
 
-/**
- * Sends the next part of what is ready. Records with photos come last, so that others don't wait
- * for them.
- */
+/** Sends the next part of what is ready. */
 async function send(db: OfflineDb, ready: Parcel[], refusals: Refusals): Promise<boolean> {
   const needless = ready.filter(isVoid).flatMap(({ entries }) => entries);
   if (needless.length) return settle(db, needless, []);
-  const light = ready.filter(({ content }) => !pictureIn(content));
-  if (!light.length) return uploadWaitingPicture(db, pictureIn(ready)!);
-  const request = light.find(({ table }) => table === 'requests');
-  return request ? sendRequest(db, request, refusals) : sendParcels(db, light, refusals);
+  const request = ready.find(({ table }) => table === 'requests');
+  return request ? sendRequest(db, request, refusals) : sendParcels(db, ready, refusals);
 }
 
 function finish(waiting: OutboxEntry[], { reason }: Refusals, hasSent: boolean): boolean {

@@ -1,10 +1,13 @@
 import { tellNews } from '@/app/news';
-import { currentUser } from '@/app/session';
+import { currentUser, onAccountChange } from '@/app/session';
 import { networkStatus, onNetworkChange } from '@/platform/network';
 import { onResume } from '@/platform/lifecycle';
-import { clearOfflineDb, openOfflineDb } from './database';
+import { clearOfflineDb, currentPerson, openOfflineDb } from './database';
 import { flushOutbox, resetPause } from './flush';
 import { followTabs, readOutbox } from './outbox';
+import { dropPhotos } from './photo-store';
+import { hidePhotos, showPhotos } from './photos';
+import { sendPhotos } from './send-photos';
 import { changeOfflineState } from './state';
 
 /** Sends the outbox as soon as there is a connection and somebody is signed in. */
@@ -13,12 +16,23 @@ export function wireOffline(): void {
     resetPause();
     changeOfflineState({ online: true });
     void flushOutbox();
+    void sendPhotos();
   });
   addEventListener('offline', () => changeOfflineState({ online: false }));
-  document.addEventListener('visibilitychange', () => document.hidden || flushOutbox());
+  document.addEventListener('visibilitychange', () => {
+    if (document.hidden) return;
+    void flushOutbox();
+    // Another tab may have stored new ones.
+    void showPhotos();
+  });
   followTabs(() => tellNews('zv:offline-synced'));
   void openOfflineDb().then(readOutbox);
-  currentUser.subscribe((user) => user && void flushOutbox());
+  onAccountChange(hidePhotos);
+  currentUser.subscribe((user) => {
+    if (!user) return;
+    void flushOutbox();
+    void showPhotos().then(sendPhotos);
+  });
 }
 
 /** Follows the phone's network. A phone reports changes itself, but may have slept through one. */
@@ -30,8 +44,9 @@ export async function followPhoneNetwork(): Promise<void> {
   await look();
 }
 
-/** Deletes the outbox and all copies of the person signed in. */
-export async function clearOffline(): Promise<void> {
-  await clearOfflineDb();
+/** Deletes the outbox, the photos and all copies of a person, who may have signed out. */
+export async function clearOffline(person = currentPerson()): Promise<void> {
+  await dropPhotos(person).catch(() => {});
+  await clearOfflineDb(person);
   changeOfflineState({ pending: 0, syncing: false, error: null });
 }

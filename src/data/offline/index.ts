@@ -1,9 +1,11 @@
 export { createOfflineApi } from './api';
-export { forgetLastCopies } from './database';
+export { currentPerson, forgetLastCopies } from './database';
 export { crossOut, sendDraft, writeDown } from './day-entries';
 export { DayUnread, copiedDay } from './days';
 export { flushOutbox, whileNothingIsSent } from './flush';
 export { clearOffline, followPhoneNetwork, wireOffline } from './follow';
+export { keepPhotosWithoutAccount, showPhotos } from './photos';
+export { photosSent } from './send-photos';
 export { mapTempId, pendingCount } from './outbox';
 export { forgetQueuedSettings, queuedSettings, saveSettings, writeDownSettings } from './settings';
 export { offlineState, type OfflineState } from './state';

@@ -13,9 +13,9 @@ test('a new food, a recipe with it and both in the diary can be saved without a 
   const { ann, connect, requests, ZvApi, addDiaryItem, flushOutbox, pendingCount } =
     await startBrowser();
   connect(false);
-  const imgUrl = 'data:image/gif;base64,R0lGODlhAQABAAAAACH5BAEAAAAALAAAAAABAAEAAAIBAAA=';
+  const imgUrl = await ZvApi.uploadImage(new File(['GIF89a of oats'], 'oats.gif'));
   const oats = await ZvApi.createFood({ ...food('Oats'), imgUrl });
-  expect(oats).toMatchObject({ ...food('Oats'), imgUrl, _pending: true });
+  expect(oats).toMatchObject({ ...food('Oats'), _pending: true });
   const items = [{ ...oats, quantity: 2 }];
   const recipe = await ZvApi.createMeal({ ...food('Porridge'), is_recipe: true, items });
   await addDiaryItem({ ...oats, quantity: 1 }, 0, DATE);
@@ -37,34 +37,8 @@ test('a new food, a recipe with it and both in the diary can be saved without a 
   expect(day.items.map((item: DiaryItem) => item.food_server_id)).toEqual(
     [foods[0], porridge, foods[0]].map(({ id }) => id),
   );
-  expect(JSON.stringify([foods, porridge, day])).not.toMatch(/id":-|_pending|data:/);
+  expect(JSON.stringify([foods, porridge, day])).not.toMatch(/id":-|_pending|blob:/);
   expect(requests(PUSH)).toHaveLength(3);
-});
-
-test('a photo that can’t be sent waits in its food, and delays nothing else', async () => {
-  const { ann, faults, ZvApi, addDiaryItem, flushOutbox } = await startBrowser();
-  const photo = () => new File(['GIF89a of oats'], 'oats.gif', { type: 'image/gif' });
-  faults.answer('POST /api/upload', 503, '<h1>Not now</h1>', 2);
-  const imgUrl = await ZvApi.uploadImage(photo());
-  expect(imgUrl).toMatch(/^data:image/);
-  const release = faults.hold('POST /api/upload', 1);
-  await ZvApi.createFood({ ...food('Oats'), imgUrl });
-  await addDiaryItem(food('Bun'), 0, DATE);
-  expect((await ann.get(`/diary/${DATE}`)).items).toHaveLength(1);
-  expect(await ann.get('/foods')).toEqual([]);
-  release();
-  await vi.waitFor(async () => expect(await flushOutbox()).toBe(true));
-  const [oats] = await ann.get('/foods');
-  expect(oats.img_url).toMatch(/^.uploads.*gif$/);
-
-  // The server will never accept this change.
-  vi.spyOn(console, 'error').mockImplementation(() => {});
-  const { toasts } = await import('@/app/notices');
-  await ZvApi.createFood({ ...food('Milk'), imgUrl: 'data:image/gif;base64,AAAA' });
-  await vi.waitFor(async () => expect(await flushOutbox()).toBe(true));
-  const milk = (await ann.get('/foods'))[1];
-  expect([milk.name, milk.img_url ?? '']).toEqual(['Milk', '']);
-  expect(get(toasts)).toMatchObject([{ type: 'error' }]);
 });
 
 test('days that were read one by one don’t count as the whole diary', async () => {
@@ -406,15 +380,19 @@ test('if the browser’s storage is full, changes need the server', async () => 
   expect(names((await ZvApi.getDiaryDate(DATE)).items)).toEqual(['Bun']);
 });
 
-test('changes from before the first account are sent by the person who signs in', async () => {
-  const { ann, signIn, connect, addDiaryItem, flushOutbox } = await startBrowser();
+test('changes and photos from before the first account are sent by the person who signs in', async () => {
+  const { ann, signIn, connect, addDiaryItem, ...browser } = await startBrowser();
+  const { ZvApi, flushOutbox, photosSent } = browser;
   localStorage.removeItem('hv:userId');
   connect(false);
-  await addDiaryItem(food('Bun'), 0, DATE);
+  const imgUrl = await ZvApi.uploadImage(new File(['GIF89a of a bun'], 'bun.gif'));
+  await addDiaryItem({ ...food('Bun'), imgUrl }, 0, DATE);
   connect(true);
   await signIn('ann');
   expect(await flushOutbox()).toBe(true);
-  expect((await ann.get(`/diary/${DATE}`)).items).toHaveLength(1);
+  await photosSent();
+  const { items } = await ann.get(`/diary/${DATE}`);
+  expect(await (await fetch(ann.url + items[0].imgUrl)).text()).toBe('GIF89a of a bun');
 });
 
 test('waiting changes of an earlier version are sent in today’s form', async () => {

@@ -4,9 +4,16 @@ import type { RowId, TempId } from '@/domain/ids';
 import { remapTempIds, type IdMap } from '@/domain/temp-ids';
 import { now } from '@/platform/clock';
 import { makeRoom } from './copies';
-import { ALL_STORES, openOfflineDb, type OfflineDb, type Transaction } from './database';
+import {
+  ALL_STORES,
+  currentPerson,
+  openOfflineDb,
+  type OfflineDb,
+  type Transaction,
+} from './database';
 import type { NewEntry, OutboxEntry } from './entries';
 import { fromLastVersion } from './last-version';
+import { photosOf } from './photo-store';
 import { changeOfflineState } from './state';
 
 let ids: IdMap = {};
@@ -46,6 +53,23 @@ const count = (entries: OutboxEntry[]) =>
     .filter(isByPerson)
     .reduce((sum, entry) => sum + ((entry.type === 'diary' && entry.changes) || 1), 0);
 
+/** Photos that couldn't be sent so far, by name, each with whether its person has heard of it. */
+type LatePhotos = Record<string, boolean>;
+const LATE = 'latePhotos';
+export const latePhotosIn = async (transaction: Transaction): Promise<LatePhotos> =>
+  ((await transaction.objectStore('meta').get(LATE)) as LatePhotos | undefined) ?? {};
+export async function noteLatePhotos(db: OfflineDb, late: LatePhotos): Promise<void> {
+  await db.write(['meta'], (transaction) => transaction.objectStore('meta').put(late, LATE));
+  await readOutbox(db);
+  tell();
+}
+
+/** Counts photos, except those that a waiting change names, because that is counted already. */
+function countAlone(photos: string[], entries: OutboxEntry[]): number {
+  const changes = photos.length ? JSON.stringify(entries) : '';
+  return photos.filter((name) => !changes.includes(name)).length;
+}
+
 let waits = false;
 /** Whether anything waits for the server, also what doesn't count as the person's change. */
 export const isAnythingWaiting = () => waits;
@@ -56,15 +80,22 @@ export async function entriesIn(transaction: Transaction): Promise<OutboxEntry[]
   const entries = stored.map(fromLastVersion);
   ids = ((await transaction.objectStore('meta').get('idMap')) as IdMap | undefined) ?? {};
   const waiting = entries.filter((entry) => !isUnderWay(entry));
-  waits = waiting.length > 0;
-  changeOfflineState({ pending: count(waiting) });
+  const photos = Object.keys(await latePhotosIn(transaction));
+  waits = waiting.length + photos.length > 0;
+  changeOfflineState({ pending: count(waiting) + countAlone(photos, entries) });
   return remapTempIds(entries, mapTempId);
 }
 export const readOutbox = async (db: OfflineDb) =>
   (await db.read(['outbox', 'meta'], entriesIn)) ?? [];
 
-/** Counts the person's changes that the server doesn't have yet, including those that are being sent. */
-export const pendingCount = async () => count(await readOutbox(await openOfflineDb()));
+/**
+ * Counts the person's changes and photos that the server doesn't have yet, including those that are
+ * being sent.
+ */
+export async function pendingCount(): Promise<number> {
+  const entries = await readOutbox(await openOfflineDb());
+  return count(entries) + countAlone(await photosOf(currentPerson()), entries);
+}
 
 /**
  * Stores entries in the outbox, so that no reload or crash loses them. `make` gets the entries that

@@ -57,7 +57,7 @@ function draw(image: HTMLImageElement, { side, quality }: (typeof STEPS)[number]
     : canvas.toDataURL('image/jpeg', quality);
 }
 
-/** Returns a photo as text, made small enough to wait in the outbox. */
+/** Returns a photo as text, made so small that every proxy lets it pass. */
 export async function shrinkPhotoForOutbox(file: File): Promise<string> {
   const url = await dataUrlOf(file);
   const type = (file.type || /^data:([^;,]*)/.exec(url)?.[1] || '').toLowerCase();

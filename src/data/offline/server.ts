@@ -7,6 +7,9 @@ import { changeOfflineState, offlineState } from './state';
 export const needsConnection = (cause?: unknown) =>
   new ServerError(translate('errors.needs_connection'), { cause });
 
+/** Whether the server refuses a change for good. One that fails, as with a full disk, may take it later. */
+export const isRefusal = (error: ServerError) => !error.offline && error.status! < 500;
+
 /**
  * In milliseconds. A server that was away a moment ago gets less time, so that screens soon show
  * the copies.

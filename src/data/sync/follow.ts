@@ -2,6 +2,7 @@ import { onAccountChange } from '@/app/session';
 import { onResume } from '@/platform/lifecycle';
 import { noLongerThan } from '@/platform/pause';
 import { bringBack } from './heard';
+import { sendPictures } from './late-pictures';
 import { pushChanges, type RefusedTables, type OnPushProgress } from './push';
 import { checkOnline } from './reachable';
 import { fullSync } from './run';
@@ -18,15 +19,26 @@ const push = (force = false) =>
     }),
   );
 
-/** Sends everything that waits, and reports the progress. */
-export const pushAll = (onProgress?: OnPushProgress, refusals?: RefusedTables): Promise<unknown> =>
-  inTask((task) => inTurn(() => bringBack(task, () => pushChanges(task, onProgress, refusals))));
+/** Sends everything that waits, then the pictures, and reports the progress. */
+export async function pushAll(
+  onProgress?: OnPushProgress,
+  refusals?: RefusedTables,
+): Promise<void> {
+  await inTask((task) =>
+    inTurn(() => bringBack(task, () => pushChanges(task, onProgress, refusals))),
+  );
+  await sendPictures(true, onProgress);
+}
 
 /** Sends everything that waits, once no further change has been made for a while. */
 export function schedulePush(milliseconds = 3000): void {
   clearTimeout(scheduled);
   scheduled = setTimeout(
-    () => push().catch((error) => console.error('[sync] scheduled push failed:', error)),
+    () =>
+      push()
+        // The app may be put away before the next sync.
+        .then((isSent) => (isSent ? sendPictures(false) : undefined))
+        .catch((error) => console.error('[sync] scheduled push failed:', error)),
     milliseconds,
   );
 }
@@ -39,16 +51,20 @@ export async function stopSync(): Promise<void> {
 
 /**
  * Sends everything that waits a last time before a sign-out, and stops other work for it. Returns
- * whether it arrived in time.
+ * whether all changes arrived in time. Pictures that didn't are sent when the person comes back.
  */
-export async function pushBeforeSignOut(timeout = 4000): Promise<boolean> {
-  const sent = stopSync()
-    .then(() => push(true))
-    .catch((error: Error) => {
-      console.warn('[sync] push before sign-out failed:', error.message);
-      return false;
-    });
-  return noLongerThan(timeout, sent, false).finally(stopSync);
+export async function pushBeforeSignOut(timeout = 4000, { pictures = true } = {}) {
+  let isSent = false;
+  async function send() {
+    await stopSync();
+    isSent = await push(true);
+    if (isSent && pictures) await sendPictures(true);
+  }
+  const sent = send().catch((error: Error) =>
+    console.warn('[sync] push before sign-out failed:', error.message),
+  );
+  await noLongerThan(timeout, sent).finally(stopSync);
+  return isSent;
 }
 
 /** Follows the phone's network for as long as the page is open. */

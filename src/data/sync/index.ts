@@ -36,6 +36,7 @@ export const sendPicture = async (address: string): ReturnType<typeof Upload.sen
   ]);
   return inTask((task) => sendPicture(task, address));
 };
+export const picturesSent = async () => (await import('./late-pictures')).picturesSent();
 /** Returns the pictures that weren't sent, by address, each with the server's reason if it gave one. */
 export const picturesLeftOut = async () => (await import('./late-pictures')).picturesLeftOut();
 
@@ -48,8 +49,8 @@ export const followHealth = async () => (await health()).followHealth();
 const follow = () => import('./follow');
 export const schedulePush: typeof Follow.schedulePush = (pause) =>
   void follow().then((own) => own.schedulePush(pause));
-export const pushBeforeSignOut: typeof Follow.pushBeforeSignOut = async (timeout) =>
-  (await follow()).pushBeforeSignOut(timeout);
+export const pushBeforeSignOut: typeof Follow.pushBeforeSignOut = async (...options) =>
+  (await follow()).pushBeforeSignOut(...options);
 export const pushAll: typeof Follow.pushAll = async (...told) => (await follow()).pushAll(...told);
 export const stopSync: typeof Follow.stopSync = async () => (await follow()).stopSync();
 export const startNetworkMonitor = async () => (await follow()).startNetworkMonitor();

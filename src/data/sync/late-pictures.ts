@@ -1,24 +1,19 @@
 import { showError } from '@/app/notices';
-import { keepImageCopy } from '@/app/runtime';
 import { explain } from '@/app/server/explain';
 import type { ServerError } from '@/app/server/request';
-import { dbLatePictures, dbMovePicture, dbPictureCame, dbPostponePicture } from '@/db';
-import { HOUR, MINUTE } from '@/domain/lengths-of-time';
-import { HEAD_LENGTH, pictureKind } from '@/domain/picture-kind';
-import { isUpload, uploadName } from '@/domain/upload-name';
+import { dbLatePictures, dbPictureCame, dbPostponePictures } from '@/db';
+import { HOUR, MINUTE, SECOND } from '@/domain/lengths-of-time';
+import { oneByOne } from '@/domain/one-by-one';
 import { translate } from '@/i18n';
-import { now } from '@/platform/clock';
-import { fileExists, pageUrl, readPart } from '@/platform/files';
-import { newUuid } from '@/platform/random';
+import { fileExists } from '@/platform/files';
+import { noLongerThan } from '@/platform/pause';
+import type { OnPushProgress } from './push';
 import { checkOnline } from './reachable';
 import { refused, tellRefusals, untold, unwanted } from './refused-pictures';
 import { inTask, type Task } from './task';
-import { addressThere, copyOf, nameOf, refusalIn, upload } from './upload-picture';
+import { refusalIn, upload } from './upload-picture';
 
-/*
- * Pictures that can't be uploaded for now. The records that show them are sent without them, with
- * the address that each picture will have.
- */
+/* Sends pictures. Their records have been sent already, or are sent without waiting for them. */
 
 /** Whether the server is there and only a picture has failed, such as at a proxy whose disk is full. */
 export const failsAlone = async ({ current }: Task, error: unknown): Promise<boolean> =>
@@ -32,48 +27,28 @@ const PAUSE = { first: MINUTE, longest: HOUR };
 let pause = PAUSE.first;
 let restsUntil = -Infinity;
 let whyLate = '';
-export const isResting = () => performance.now() < restsUntil;
-export function rest(error: unknown): void {
-  restsUntil = performance.now() + pause;
-  pause = Math.min(pause * 2, PAUSE.longest);
-  whyLate = (error as ServerError).status ? explain(error) : (error as Error).message;
-}
 
-/**
- * Gives a picture the address that it will have on the server, so that records which show it can be
- * sent before it.
- */
-export async function postpone({ current }: Task, picture: string): Promise<void> {
-  const path = await copyOf(picture);
-  if (!path) return void unwanted.set(picture, '');
-  if (isUpload(nameOf(picture))) return dbPostponePicture(picture, path, current);
-  const known = addressThere(picture);
-  if (known) return dbMovePicture(picture, known, current);
-  const kind = pictureKind(atob(await readPart(path, 0, HEAD_LENGTH)));
-  if (!kind) return void unwanted.set(picture, translate('server.no_picture'));
-  const random = newUuid().replaceAll('-', '').slice(-16);
-  const address = `/uploads/${uploadName(kind, now().getTime(), random)}`;
-  // This comes first, because with such an address a picture looks as if the server had it.
-  await dbPostponePicture(address, path, current);
-  await keepImageCopy(address, await pageUrl(path));
-  await dbMovePicture(picture, address, current);
-}
+const inTurn = oneByOne();
 
-let sendingLate: Promise<void> | undefined;
+/** Sends all pictures that the server lacks, unless one has just failed and nobody asks for it. */
+export const sendPictures = (isAsked: boolean, onProgress?: OnPushProgress): Promise<void> =>
+  inTurn(async () => {
+    if (isAsked || performance.now() >= restsUntil)
+      await inTask((task) => sendAll(task, onProgress));
+  }).catch((error: Error) => console.warn('[sync] pictures come later:', error.message));
 
-/** Tries pictures again whose records were sent without them. Nobody waits for this. */
-export function sendLatePictures(isAsked: boolean): void {
-  if (!isAsked && isResting()) return;
-  sendingLate ??= inTask(sendLate)
-    .catch((error: Error) => console.warn('[sync] pictures come later:', error.message))
-    .finally(() => (sendingLate = undefined));
-}
+/** Sends all pictures, but takes no longer than somebody would wait for them. */
+export const picturesSent = () => noLongerThan(10 * SECOND, sendPictures(true));
 
-async function sendLate(task: Task): Promise<void> {
-  const late = await dbLatePictures();
-  for (const [picture, path] of Object.entries(late)) {
+async function sendAll(task: Task, onProgress?: OnPushProgress): Promise<void> {
+  for (let done = 1; ; done++) {
+    const late = await dbLatePictures();
+    const waiting = Object.keys(late).filter((picture) => !unwanted.has(picture));
+    const [picture] = waiting;
     if (!task.current()) return;
-    if (unwanted.has(picture)) continue;
+    if (!picture) return tellRefusals();
+    onProgress?.('pictures', done, done - 1 + waiting.length);
+    const path = late[picture]!;
     try {
       const isThere = await fileExists(path);
       const address = isThere ? await upload(task, path, picture) : picture;
@@ -87,15 +62,16 @@ async function sendLate(task: Task): Promise<void> {
       if (reason) unwanted.set(picture, reason);
       else if (!(await failsAlone(task, error))) return;
       else {
-        rest(error);
-        await dbPostponePicture(picture, path, task.current);
-        const { length: count } = await untold(Object.keys(late));
+        await dbPostponePictures({ [picture]: path }, task.current);
+        restsUntil = performance.now() + pause;
+        pause = Math.min(pause * 2, PAUSE.longest);
+        whyLate = (error as ServerError).status ? explain(error) : (error as Error).message;
+        const { length: count } = await untold(waiting);
         if (count) showError(translate('sync.photos_late', { count, reason: whyLate }));
         return;
       }
     }
   }
-  await tellRefusals();
 }
 
 /** Used to tell people what is missing after all their data was to be sent. */

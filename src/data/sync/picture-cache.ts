@@ -1,5 +1,6 @@
 import { get } from 'svelte/store';
 import { cacheAllImages } from '@/data/sources/image-cache';
+import { HOUR, SECOND } from '@/domain/lengths-of-time';
 import { translate } from '@/i18n';
 import { changeSyncState, syncState } from './state';
 import { inTask, type Task } from './task';
@@ -18,12 +19,18 @@ const untilItEnds = ({ signal }: Task) =>
   new Promise<void>((resolve) => signal.addEventListener('abort', () => resolve()));
 
 let running: Promise<unknown> | undefined;
+let again: ReturnType<typeof setTimeout> | undefined;
 
-/** Loads missing pictures in the background. */
-export function cachePictures(): void {
-  running ??= inTask((task) =>
-    Promise.race([cacheAllImages(show, task.current), untilItEnds(task)]),
-  )
+/**
+ * Loads missing pictures in the background. A picture may come later than its record, so those that aren't
+ * there yet are looked for again, with growing pauses, for about an hour.
+ */
+export function cachePictures(pause = 5 * SECOND): void {
+  clearTimeout(again);
+  running ??= inTask(async (task) => {
+    const count = await Promise.race([cacheAllImages(show, task.current), untilItEnds(task)]);
+    if (count?.failed && pause < HOUR) again = setTimeout(cachePictures, pause, 2 * pause);
+  })
     .catch((error: Error) => console.warn('[sync] Image caching failed:', error.message))
     .finally(() => {
       running = undefined;

@@ -29,13 +29,23 @@ test('a picture is sent once, and everything that shows it gets its address', as
   expect(await fullSync(false, true)).toEqual({ ok: true });
 
   const [food] = await foodsThere();
-  expect(await (await fetch(laptop.url + food!.img_url!)).text()).toBe('GIF89a Soup');
+  const seen = async () => (await fetch(laptop.url + food!.img_url!)).text();
+  await vi.waitFor(async () => expect(await seen()).toBe('GIF89a Soup'));
   expect(await laptop.get('/meals')).toMatchObject([{ items: [{ imgUrl: food!.img_url }] }]);
   expect(asked('/api/upload').filter(({ path }) => path === '/api/upload')).toHaveLength(1);
 
   await ZvApi.updateFood(soup.id, { ...soup, name: 'Stew' });
   await vi.waitFor(async () => expect(await foodsThere()).toMatchObject([{ name: 'Stew' }]));
   expect(await foodsThere()).toMatchObject([{ img_url: food!.img_url }]);
+});
+
+test('a picture is sent right after its record, because the app may be put away then', async () => {
+  const { photograph, foodsThere, laptop } = await start();
+  await photograph('Soup');
+  await vi.waitFor(async () => expect(await foodsThere()).toHaveLength(1));
+  const { img_url } = (await foodsThere())[0]!;
+  const seen = async () => (await fetch(laptop.url + img_url!)).text();
+  await vi.waitFor(async () => expect(await seen()).toBe('GIF89a Soup'));
 });
 
 /** Returns what the person is told, each message once for each time. */
@@ -110,7 +120,7 @@ test('a photo that fails for now is told once, and sent after the app was closed
   expect(await fullSync(false, true)).toEqual({ ok: true });
   await vi.waitFor(() => expect(told.size).toBe(1));
   expect(await fullSync(false, true)).toEqual({ ok: true });
-  await vi.waitFor(() => expect(asked('/api/upload')).toHaveLength(3));
+  await vi.waitFor(() => expect(asked('/api/upload')).toHaveLength(2));
 
   const { db, ...reopened } = await restart();
   expect([...told.values()]).toEqual([
@@ -131,7 +141,7 @@ test('a picture that is too large for one message is sent, and comes back to a s
   expect(await fullSync(false, true)).toEqual({ ok: true });
   const path = (await foodsThere())[0]!.img_url!;
   const isThere = async () => (await (await fetch(laptop.url + path)).text()) === content;
-  expect(await isThere()).toBe(true);
+  await vi.waitFor(async () => expect(await isThere()).toBe(true));
 
   const heard = (await db.getMeta('server_heard'))!;
   const longAgo = JSON.stringify({ ...JSON.parse(heard), heard: '2026-01-01T00:00:00.000Z' });
@@ -143,7 +153,7 @@ test('a picture that is too large for one message is sent, and comes back to a s
     await db.dbUpdateFood(localId(soup.id), { ...soup, imgUrl: path });
     await db.setMeta(key, value);
     expect(await fullSync(false, true)).toEqual({ ok: true });
-    expect(await isThere()).toBe(true);
+    await vi.waitFor(async () => expect(await isThere()).toBe(true));
   }
   expect(await foodsThere()).toMatchObject([{ img_url: path }]);
 });
@@ -172,6 +182,19 @@ test('pictures show without a connection, and a web page is never stored as one'
   const file = phone.file(`files/image_cache/${resolveAssetUrl(soup).split('/').at(-1)}`);
   expect(await readFile(file, 'utf8')).toBe(`GIF89a ${soup}`);
   expect(asked(oats)).toHaveLength(1);
+});
+
+test('a picture that comes later than its record is looked for again', async () => {
+  const { laptop, fullSync, asked, faults } = await start();
+  const { resolveAssetUrl } = await import('@/app/runtime');
+  const oats = '/api/proxy/oats.gif';
+  const arrive = faults.answer(`GET ${oats}`, 404, {});
+  await laptop.post('/foods', { name: 'Oats', img_url: oats });
+  expect(await fullSync()).toEqual({ ok: true });
+  await vi.waitFor(() => expect(asked(oats)).toHaveLength(1));
+  arrive();
+  faults.answer(`GET ${oats}`, 200, 'GIF89a');
+  await vi.waitFor(() => expect(resolveAssetUrl(oats)).toContain('/image_cache/'));
 });
 
 test('pictures that were still missing when the app was closed come after its next start', async () => {

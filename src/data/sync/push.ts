@@ -2,7 +2,6 @@ import { logVerbose } from '@/app/diagnostics';
 import { explain } from '@/app/server/explain';
 import { reasonIn, type ServerError } from '@/app/server/request';
 import {
-  dbGetPendingChanges,
   dbGetPendingIds,
   dbGetPendingSettings,
   dbLinkDiaryItems,
@@ -17,7 +16,7 @@ import { learnTime } from './clock';
 import { exchange } from './heard';
 import { joinAccount } from './join';
 import { flushCompletionOps } from './marks';
-import { sendPictures, withoutWaiting } from './pictures';
+import { bringLacking, rowsToSend } from './pictures';
 import { bodyOf, SERVER_TABLES } from './push-body';
 import { takeAnswer } from './push-answer';
 import type { Task } from './task';
@@ -60,7 +59,7 @@ export async function pushChanges(
     if (error.status === 401) throw error;
     console.warn('[sync] completion marks wait for the next sync:', error.message);
   });
-  const failure = await sendPictures(task, onProgress);
+  await bringLacking(task);
   const done = progress(onProgress);
   const created: PushedRow[] = [];
   const waiting = Object.values(await dbGetPendingIds()).flat().length;
@@ -77,7 +76,6 @@ export async function pushChanges(
     }
     if (!groups.length && created.length) groups.push(ALL);
   }
-  if (failure) throw failure;
   return refusals;
 }
 
@@ -141,7 +139,7 @@ async function send(
   ids: Partial<PendingIds>,
   refusals: RefusedTables,
 ): Promise<PushedRow[]> {
-  const rows = withoutWaiting(await dbGetPendingChanges(ids));
+  const rows = await rowsToSend(ids, task);
   // Settings go with the first request, because they say who may see new foods.
   const settings = refusals.has('settings') ? [] : await dbGetPendingSettings();
   if (!ids.diary) rows.tombstones = {};

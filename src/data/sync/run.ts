@@ -14,7 +14,7 @@ import { bringBack } from './heard';
 import { fetchSkipped } from './skipped-rows';
 import { cachePictures } from './picture-cache';
 import { tellScreens } from './news';
-import { sendLatePictures } from './late-pictures';
+import { sendPictures } from './late-pictures';
 import { pullChanges } from './pull';
 import { pushChanges } from './push';
 import { checkOnline, noteAnswer, noteUnreachable } from './reachable';
@@ -86,7 +86,7 @@ export async function fullSync(quiet = false, force = false, showBanner = false)
     await pullChanges(task);
     if (!task.current()) return { ok: false, reason: 'other_account' };
     if (tellScreens(!quiet)) cachePictures();
-    sendLatePictures(!quiet);
+    void sendPictures(!quiet);
     if (refusals.size) throw new Error(refusalOfChanges([...refusals.values()].join(' ')));
     isFailing = false;
     noteAnswer();

@@ -2,6 +2,7 @@ import { keepImageCopy, resolveAssetUrl, restoreCachedAssetUrl } from '@/app/run
 import { explain } from '@/app/server/explain';
 import type { ServerError } from '@/app/server/request';
 import { phonePicturesIn } from '@/domain/item-image';
+import { pictureType } from '@/domain/picture-kind';
 import { fileExists, ownPathOf } from '@/platform/files';
 import { openFile } from '@/platform/large-files';
 import { ask } from './ask';
@@ -22,10 +23,9 @@ export async function copyOf(address: string): Promise<string | undefined> {
  */
 export async function upload(task: Task, path: string, before = ''): Promise<string> {
   const name = nameOf(path);
-  const type = `image/${name.slice(name.lastIndexOf('.') + 1).replace('jpg', 'jpeg')}`;
   const file = await openFile(path);
   const form = new FormData();
-  form.append('file', new File([await file.read(0, file.size)], name, { type }));
+  form.append('file', new File([await file.read(0, file.size)], name, { type: pictureType(name) }));
   if (before) form.append('name', nameOf(before));
   return (await ask<{ url: string }>(task, 'POST', '/api/upload', form)).url;
 }

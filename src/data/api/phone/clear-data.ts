@@ -11,7 +11,7 @@ const LONG = 30_000;
  * never come back.
  */
 export async function clearData<Answer>(): Promise<Answer> {
-  await pushBeforeSignOut(LONG);
+  await pushBeforeSignOut(LONG, { pictures: false });
   if ((await dbGetPendingSettings()).length) throw new Error(translate('errors.needs_connection'));
   const answer = await request<Answer>('DELETE', '/api/data', { timeout: LONG });
   await stopSync();
