@@ -138,6 +138,28 @@ test('a photo that is too large for a proxy is made smaller', async ({ open, ser
   expect(await sharp(await seen()).metadata()).toMatchObject({ width: 1600, format: 'jpeg' });
 });
 
+test('a picture of a kind that not all browsers show is stored as one that they do', async ({
+  open,
+  server,
+}) => {
+  const { page } = await open('web');
+  await openFood(page);
+  await field(page, 'Name *').fill('Soup');
+  const drawing = `<svg xmlns="http://www.w3.org/2000/svg" width="40" height="30">
+    <rect width="40" height="30" fill="red"/></svg>`;
+  const chooser = page.waitForEvent('filechooser');
+  await tap(page, 'Upload');
+  const file = { name: 'soup.svg', mimeType: 'image/svg+xml', buffer: Buffer.from(drawing) };
+  await (await chooser).setFiles(file);
+  await expect(preview(page)).toBeVisible();
+  await tap(page, 'Save');
+  await expect(page.getByText('Saved', { exact: true })).toBeVisible();
+  const [{ img_url }]: [Food & { img_url: string }] = await server.anybody.get('/foods');
+  const seen = async () => Buffer.from(await (await fetch(server.url + img_url)).arrayBuffer());
+  await expect.poll(async () => (await seen()).length).toBeGreaterThan(100);
+  expect(await sharp(await seen()).metadata()).toMatchObject({ width: 40, height: 30 });
+});
+
 test('a photo can be cropped, and is stored as a file', async ({ open, server }) => {
   const { page } = await open('web', { settings: { cropPhotos: true } });
   await openFood(page);

@@ -13,7 +13,7 @@ export const dataUrlOf = (file: Blob) =>
 /** Turns a data URL into a file. */
 export function fileOf(dataUrl: string, name?: string): File {
   const [head = '', base64 = ''] = dataUrl.split(',');
-  const type = /image\/\w+/.exec(head)?.[0] ?? 'image/jpeg';
+  const type = /image\/[\w+-]+/.exec(head)?.[0] ?? 'image/jpeg';
   const bytes = Uint8Array.from(atob(base64), (sign) => sign.charCodeAt(0));
   return new File([bytes], name ?? type.replace('/', '.'), { type });
 }

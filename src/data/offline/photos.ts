@@ -1,7 +1,9 @@
 import { keptImageCopies, setImageMap } from '@/app/runtime';
 import { HEAD_LENGTH } from '@/domain/picture-kind';
+import { fileOf } from '@/platform/data-url';
 import { nameForPicture } from '@/platform/new-picture';
 import { currentPerson, SINGLE } from './database';
+import { shrinkPhotoForOutbox } from './photo';
 import {
   addressOf,
   asFile,
@@ -32,16 +34,27 @@ export async function showPhotos(): Promise<void> {
 /** Call this when somebody else signs in. */
 export const hidePhotos = () => setImageMap(null);
 
+async function named(file: Blob): Promise<Photo | undefined> {
+  const bytes = await file.arrayBuffer();
+  const head = new Uint8Array(bytes).subarray(0, HEAD_LENGTH);
+  const name = nameForPicture(String.fromCharCode(...head));
+  return name ? { person: currentPerson(), name, bytes } : undefined;
+}
+
+/** Draws a picture anew, because this browser may know kinds that others can't show. */
+const redrawn = (file: File) =>
+  shrinkPhotoForOutbox(file).then(
+    (text) => named(fileOf(text)),
+    () => undefined,
+  );
+
 /**
  * Stores a new photo, and sends it soon. Returns the address that it has from now on, or undefined if
  * this browser can't store it.
  */
 export async function keepPhoto(file: File): Promise<string | undefined> {
-  const bytes = await file.arrayBuffer();
-  const head = new Uint8Array(bytes).subarray(0, HEAD_LENGTH);
-  const name = nameForPicture(String.fromCharCode(...head));
-  if (!name) return undefined;
-  const photo = { person: currentPerson(), name, bytes };
+  const photo = (await named(file)) ?? (await redrawn(file));
+  if (!photo) return undefined;
   try {
     await storePhoto(photo);
   } catch (error) {
@@ -50,7 +63,7 @@ export async function keepPhoto(file: File): Promise<string | undefined> {
   }
   show(photo);
   void sendPhotos();
-  return addressOf(name);
+  return addressOf(photo.name);
 }
 
 /** Call this when the server gives up its accounts. Somebody who has none goes on with the photos. */
