@@ -50,6 +50,10 @@ export default defineConfig({
     contextOptions: { reducedMotion: 'reduce' },
   },
   projects: [
+    // These two are here if somebody has asked for them, and the machine has them. They begin first, because
+    // each has one long journey.
+    ...(FIREFOX === undefined ? [] : [firefox]),
+    ...(WEBKIT === undefined ? [] : [{ name: 'webkit', grep: /@webkit/, use: light }]),
     {
       name: 'journeys',
       grepInvert: /@whole-browser|@scrollbars|@webkit/,
@@ -71,8 +75,5 @@ export default defineConfig({
         launchOptions: { ...light.launchOptions, ignoreDefaultArgs: ['--hide-scrollbars'] },
       },
     },
-    // These two are here if somebody has asked for them, and the machine has them.
-    ...(FIREFOX === undefined ? [] : [firefox]),
-    ...(WEBKIT === undefined ? [] : [{ name: 'webkit', grep: /@webkit/, use: light }]),
   ],
 });

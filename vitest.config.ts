@@ -1,8 +1,20 @@
 import { defineConfig, mergeConfig } from 'vitest/config';
+import { BaseSequencer, type TestSpecification } from 'vitest/node';
 import page from './vite.config.ts';
 
 const ALL = '{src,server,dev,tests,tools}/**/*.test.ts';
 const RULES = 'src/domain/**/*.test.ts';
+
+/** The longest tests. At the end each would run alone, and a fresh clone doesn't know yet how long they take. */
+const LONGEST = ['sync-proof/proof.test.ts', 'offline/photos.test.ts'];
+const isLong = ({ moduleId }: TestSpecification) => LONGEST.some((name) => moduleId.endsWith(name));
+
+class LongestFirst extends BaseSequencer {
+  override async sort(files: TestSpecification[]) {
+    const sorted = await super.sort(files);
+    return sorted.sort((one, other) => Number(isLong(other)) - Number(isLong(one)));
+  }
+}
 
 export default mergeConfig(
   page,
@@ -23,6 +35,7 @@ export default mergeConfig(
           },
         },
       ],
+      sequence: { sequencer: LongestFirst },
       environment: 'node',
       restoreMocks: true,
       silent: 'passed-only',

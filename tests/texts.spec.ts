@@ -113,15 +113,24 @@ for (const path of FULL_OF_SHEETS)
     const { page, look, end } = await search(open);
     await show(page, path);
     const buttons = page.locator('main button:visible');
-    for (let place = 0, all = await buttons.count(); place < all; place++) {
-      // This closes whatever the last button has opened.
-      await page.goto('about:blank');
-      await page.goto(`${server.url}/#${path}`);
-      // The buttons of a header may come later than the others, and would move those behind them.
-      await buttons
-        .nth(all - 1)
-        .waitFor({ timeout: 2000 })
-        .catch(() => {});
+    const all = await buttons.allTextContents();
+    // Most buttons of the statistics only choose what is shown. The page needn't be opened anew after them,
+    // which takes longest.
+    const isNextThere = async (place: number) =>
+      path === '/statistics' &&
+      !(await page.getByRole('dialog').count()) &&
+      (await buttons.allTextContents())[place] === all[place];
+    for (let place = 0; place < all.length; place++) {
+      if (!(await isNextThere(place))) {
+        // This closes whatever the last button has opened.
+        await page.goto('about:blank');
+        await page.goto(`${server.url}/#${path}`);
+        // The buttons of a header may come later than the others, and would move those behind them.
+        await buttons
+          .nth(all.length - 1)
+          .waitFor({ timeout: 2000 })
+          .catch(() => {});
+      }
       await buttons
         .nth(place)
         .click({ timeout: 2000 })

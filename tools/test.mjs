@@ -6,6 +6,9 @@ await prepare();
 const { findBrowsers, findFirefox, findWebKit } = await import('./browsers.mjs');
 const browsers = { ...findBrowsers(), FIREFOX: findFirefox(), WEBKIT: findWebKit() };
 const page = planBuild();
+console.log(
+  'Building the page and checking the code, for a minute or two. Then come the journeys…',
+);
 await runTogether({
   page: page.command,
   types: ['svelte-check', '--tsconfig', './tsconfig.json', '--fail-on-warnings'],
