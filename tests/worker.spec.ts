@@ -124,11 +124,13 @@ test('a newer version waits until somebody switches to it, and other tabs keep t
   // The strip would push the open screen down, so it comes with the next one.
   await first.waitForTimeout(1000);
   await expect(first.getByText('Update Ready')).toBeHidden();
-  await expect(async () => {
-    await first.goto(`${server.anybody.url}/#/foods`);
-    await first.goto(`${server.anybody.url}/#/goals`);
-    await expect(first.getByText('Update Ready')).toBeVisible({ timeout: 1000 });
-  }).toPass();
+  const untilTold = (page: Page) =>
+    expect(async () => {
+      await page.goto(`${server.anybody.url}/#/foods`);
+      await page.goto(`${server.anybody.url}/#/goals`);
+      await expect(page.getByText('Update Ready')).toBeVisible({ timeout: 1000 });
+    }).toPass();
+  await untilTold(first);
   await expect(heading(first, 'Goals')).toBeVisible();
 
   // The old worker would stay until this picture has arrived.
@@ -142,8 +144,7 @@ test('a newer version waits until somebody switches to it, and other tabs keep t
   arrive();
 
   await expect(second.getByLabel('Name *')).toHaveValue('Half a so');
-  await second.goto(`${server.anybody.url}/#/statistics`);
-  await expect(heading(second, 'Statistics')).toBeVisible();
+  await untilTold(second);
   await expect(button(second, 'Reload')).toBeVisible();
   await server.stop();
   await build.remove();
