@@ -60,8 +60,10 @@ const lastWorker = (home: string) => `
   self.addEventListener('install', () => {
     self.skipWaiting();
     // Chromium may wait for the old worker for minutes, and the old page registers it again and again.
-    // So at least the next load asks the server.
-    setInterval(() => self.registration.unregister(), 1000);
+    // At the root the next load can ask the server, which leads to the new address.
+    const isAtRoot = self.registration.scope === self.origin + '/';
+    const letGo = () => self.registration.waiting && self.registration.unregister();
+    if (isAtRoot) setInterval(letGo, 1000);
   });
   self.addEventListener('activate', async () => {
     await self.registration.unregister();
