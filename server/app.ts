@@ -17,7 +17,7 @@ import { Letters, rememberAddress } from './letters';
 import { Mail } from './mail';
 import { OneTimeLinks } from './one-time-links';
 import { onlyOwnNames } from './own-name';
-import { SignInProviders } from './sign-in-providers';
+import { callbackPath, SignInProviders } from './sign-in-providers';
 import { Records } from './records';
 import { Reminders } from './reminders';
 import { answerRepeated } from './repeated';
@@ -234,6 +234,12 @@ export function createApp(options: ServerOptions): Hono {
   if (context.faults) app.route(`${basePath}/test`, context.faults.routes(context));
   app.route(`${basePath}/api`, api(context));
   app.route(`${basePath}/uploads`, uploads(context));
+  // Sign-in providers lead people to the old address until somebody changes it there.
+  if (basePath)
+    app.get(callbackPath('*'), (c) => {
+      const { pathname, search } = new URL(c.req.url);
+      return c.redirect(basePath + pathname + search);
+    });
   app.route(
     '/',
     servePage(

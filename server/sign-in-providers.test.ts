@@ -4,6 +4,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { promisify } from 'node:util';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { pause } from '@/platform/pause';
 import { KEYCLOAK_CLIENT } from '../dev/services/keycloak';
 import { Accounts } from './accounts';
 import { AppConfig } from './app-config';
@@ -185,6 +186,14 @@ test('people come back to an address that the provider knows', async () => {
   expect(asked.searchParams.get('redirect_uri')).toBe(other.replace(':providerId', String(id)));
   const wrong = { redirect_uris: [`https://food.example.org/callback`] };
   expect((await anna.send('PUT', `/admin/oidc/providers/${id}`, wrong)).status).toBe(400);
+});
+
+test('people still come back after the server has got a path of its own', async () => {
+  const { id } = await add();
+  await server.restart(() => pause(100), '/food');
+  const anybody = new Client(`${server.anybody.url}/food`);
+  const { headers } = await signInElsewhere({ anybody }, id);
+  expect(headers.get('location')).toBe('/food/#/?oidc=ok');
 });
 
 test('passwords can only be switched off if an administrator can sign in without one', async () => {

@@ -206,7 +206,7 @@ function describedBy(environment: string): Fields {
 }
 
 /** Returns the path at which a provider leads people back to this server. */
-export const callbackPath = (id: number) => `/api/auth/oidc/callback/${id}`;
+export const callbackPath = (id: number | '*') => `/api/auth/oidc/callback/${id}`;
 
 function redirectsOf(id: number, uris: string[]): string[] {
   const path = callbackPath(id);

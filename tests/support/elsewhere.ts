@@ -20,7 +20,13 @@ export async function signInElsewhere(
   const body = new URLSearchParams({ name });
   const known = await fetch(atProvider, { method: 'POST', body, redirect: 'manual' });
   const headers = { Cookie: cookieOf(begun, 'zv_sign_in'), 'Sec-Fetch-Site': 'cross-site' };
-  return fetch(known.headers.get('location')!, { headers, redirect: 'manual' });
+  const back = known.headers.get('location')!;
+  const answer = await fetch(back, { headers, redirect: 'manual' });
+  const next = new URL(answer.headers.get('location') ?? back, back);
+  // The server has a path of its own since the provider was told its address.
+  return next.pathname.includes('/callback/') && next.href !== back
+    ? fetch(next, { headers, redirect: 'manual' })
+    : answer;
 }
 
 /** Returns the reason that the page shows after a refused sign-in. */
