@@ -6,6 +6,7 @@ import { registerRoute } from 'workbox-routing';
 import { CacheFirst, NetworkFirst, NetworkOnly } from 'workbox-strategies';
 import { DAY, SECOND } from '@/domain/lengths-of-time';
 import { SERVICES, type Services } from '@/domain/services';
+import { UPLOADS_CACHE } from '@/domain/upload-name';
 
 /*
  * Keeps a copy of the page, so that it opens without a network, and of pictures that were shown.
@@ -260,7 +261,7 @@ registerRoute(
     plugins: [keepOnly(/^image\//), sayOffline],
   }),
 );
-registerRoute(({ url }) => url.pathname.includes('/uploads/'), pictures('uploads-cache', 400, 60));
+registerRoute(({ url }) => url.pathname.includes('/uploads/'), pictures(UPLOADS_CACHE, 400, 60));
 registerRoute(
   ({ url }) => url.href.startsWith(`${services.openFoodFactsImages}/`),
   pictures('off-images-cache', 200, 30),

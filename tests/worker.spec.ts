@@ -10,6 +10,7 @@ import { builtPage, servePage, typeOf } from '../server/page';
 import { serve } from './support/serve';
 import { deployment } from './builds';
 import { expect, test } from './journey';
+import { photo } from './photos';
 
 test.use({ serviceWorkers: 'allow' });
 // Each test waits until the browser has fetched the whole page.
@@ -309,6 +310,31 @@ test('pictures and data of products are stored, but no answer with a key in its 
     }, name);
   await expect.poll(() => keptIn('off-images-cache')).toEqual(['cors']);
   await expect.poll(() => keptIn('off-api-cache')).toEqual(['basic']);
+});
+
+test('a photo that was taken in this browser still shows without a connection', async ({
+  open,
+}) => {
+  const app = await open('web');
+  const { page } = app;
+  await pageIsStored(page);
+  await page.evaluate(() => (location.hash = '#/foods/edit/'));
+  await page.getByLabel('Name *').fill('Soup');
+  const chooser = page.waitForEvent('filechooser');
+  await button(page, 'Upload').click();
+  const buffer = await photo('red', 400, 300);
+  await (await chooser).setFiles({ name: 'photo.jpg', mimeType: 'image/jpeg', buffer });
+  await expect(page.getByAltText('Food', { exact: true })).toBeVisible();
+  const sent = page.waitForResponse(/api.upload/);
+  await button(page, 'Save').click();
+  await (await sent).finished();
+
+  await page.evaluate(() => (location.hash = '#/foods'));
+  await expect(page.getByText('Soup')).toBeVisible();
+  await app.goOffline();
+  await app.reload();
+  await expect(page.getByText('Soup')).toBeVisible();
+  await expect(page.locator('main img')).toHaveJSProperty('naturalWidth', 400);
 });
 
 test('a reached goal is announced in the browser and by the push service @whole-browser', async ({

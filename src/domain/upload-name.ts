@@ -9,3 +9,6 @@ export const isUpload = (name: string) => NAME.test(name);
  */
 export const uploadName = (kind: string, time: number, random: string) =>
   `${String(time).padStart(13, '0')}-${random}.${kind}`;
+
+/** Under this name a browser's worker keeps pictures of the server. */
+export const UPLOADS_CACHE = 'uploads-cache';

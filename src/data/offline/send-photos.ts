@@ -1,10 +1,12 @@
 import { get } from 'svelte/store';
 import { showError } from '@/app/notices';
+import { apiUrl } from '@/app/runtime';
 import { explain } from '@/app/server/explain';
 import { request, ServerError } from '@/app/server/request';
 import { currentUser } from '@/app/session';
 import { HOUR, MINUTE, SECOND } from '@/domain/lengths-of-time';
 import { oneByOne } from '@/domain/one-by-one';
+import { UPLOADS_CACHE } from '@/domain/upload-name';
 import { translate } from '@/i18n';
 import { fileOf } from '@/platform/data-url';
 import { inOneTab } from '@/platform/one-tab';
@@ -99,6 +101,16 @@ async function upload(photo: Photo): Promise<void> {
   const answer = await request<{ url?: string }>('POST', '/api/upload', { body, timeout: MINUTE });
   if (answer?.url !== addressOf(photo.name))
     throw new ServerError(translate('errors.incomplete_answer'));
+  void keepForWorker(photo).catch(() => {});
+}
+
+/**
+ * Leaves a copy for times without a connection. The worker has none, because this page has never asked the
+ * server for the photo.
+ */
+async function keepForWorker(photo: Photo): Promise<void> {
+  const cache = await caches.open(UPLOADS_CACHE);
+  await cache.put(apiUrl(addressOf(photo.name)), new Response(asFile(photo)));
 }
 
 /** Returns a photo that takes less than a megabyte, or undefined if it can't be made smaller. */
