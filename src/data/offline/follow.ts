@@ -7,7 +7,7 @@ import { flushOutbox, resetPause } from './flush';
 import { followTabs, readOutbox } from './outbox';
 import { dropPhotos } from './photo-store';
 import { hidePhotos, showPhotos } from './photos';
-import { sendPhotos } from './send-photos';
+import { sendNewPhotos, sendPhotos } from './send-photos';
 import { changeOfflineState } from './state';
 
 /** Sends the outbox as soon as there is a connection and somebody is signed in. */
@@ -22,8 +22,8 @@ export function wireOffline(): void {
   document.addEventListener('visibilitychange', () => {
     if (document.hidden) return;
     void flushOutbox();
-    // Another tab may have stored new ones.
-    void showPhotos();
+    // Another tab may have left new ones.
+    void showPhotos().then(sendNewPhotos);
   });
   followTabs(() => tellNews('zv:offline-synced'));
   void openOfflineDb().then(readOutbox);

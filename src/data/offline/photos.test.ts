@@ -92,6 +92,36 @@ test('photos wait for their own person, and go when they sign out', async () => 
   expect(await back.pendingCount()).toBe(0);
 });
 
+const tea = { name: '1767225600000-0123456789abcdef.gif', text: 'GIF89a of tea' };
+
+test('a tab sends the photo of another one that was closed', async () => {
+  const { seenAt, ...browser } = await start();
+  const { currentPerson, ZvApi } = await reopen(browser as never);
+  const own = await ZvApi.uploadImage(new File(['GIF89a of soup'], 'soup.gif'));
+  await vi.waitFor(async () => expect(await seenAt(own)).toBe('GIF89a of soup'));
+
+  const { storePhoto } = await import('./photo-store');
+  const bytes = await new Blob([tea.text]).arrayBuffer();
+  await storePhoto({ person: currentPerson(), name: tea.name, bytes });
+  document.dispatchEvent(new Event('visibilitychange'));
+  await vi.waitFor(async () => expect(await seenAt(`/uploads/${tea.name}`)).toBe(tea.text));
+});
+
+test('when a server gets accounts, its first person still sees photos that wait', async () => {
+  const { ann, connect, ZvApi, wireOffline } = await start();
+  const { user } = await ann.get('/auth/me');
+  const { accountChanged, forgetPerson, keepAccount, showPerson } = await import('@/app/session');
+  forgetPerson();
+  connect(false);
+  wireOffline();
+  const url = await ZvApi.uploadImage(new File([tea.text], 'tea.gif'));
+  keepAccount(user);
+  accountChanged();
+  showPerson(user);
+  const { resolveAssetUrl } = await import('@/app/runtime');
+  await vi.waitFor(() => expect(resolveAssetUrl(url)).toMatch(/^blob:/));
+});
+
 test('photos that an earlier version has left as text are taken out before anything is sent', async () => {
   const { connect, ZvApi, ...browser } = await start();
   const { foodsThere, seenAt, requests } = browser;

@@ -2,7 +2,7 @@ import { keptImageCopies, setImageMap } from '@/app/runtime';
 import { HEAD_LENGTH } from '@/domain/picture-kind';
 import { fileOf } from '@/platform/data-url';
 import { nameForPicture } from '@/platform/new-picture';
-import { currentPerson, SINGLE } from './database';
+import { currentPerson, openOfflineDb, SINGLE } from './database';
 import { shrinkPhotoForOutbox } from './photo';
 import {
   addressOf,
@@ -25,6 +25,8 @@ function show(photo: Photo): void {
 /** Shows the photos that wait for the server. Call this before any screen shows their records. */
 export async function showPhotos(): Promise<void> {
   const person = currentPerson();
+  // This may bring them photos from the time before their account.
+  await openOfflineDb();
   for (const name of await photosOf(person)) {
     const photo = !keptImageCopies()[addressOf(name)] && (await readPhoto(person, name));
     if (photo && person === currentPerson()) show(photo);

@@ -40,6 +40,15 @@ export const sendPhotos = (): Promise<void> =>
     console.warn('[offline] photos come later:', error.message),
   );
 
+/**
+ * Sends photos that another tab has left, because it may be closed by now. Those that have failed on this
+ * page are tried again at their own time.
+ */
+export async function sendNewPhotos(): Promise<void> {
+  const waiting = await photosOf(currentPerson());
+  if (!waiting.every((name) => failures.has(name))) await sendPhotos();
+}
+
 /** Sends the photos that wait. Takes no longer than somebody would wait for them. */
 export const photosSent = (): Promise<unknown> => noLongerThan(10 * SECOND, sendPhotos());
 
