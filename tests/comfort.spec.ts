@@ -197,6 +197,47 @@ test('with text of twice the size long German labels stay clear of the fields @c
   expect(cut).toEqual([]);
 });
 
+test('with text of twice the size widgets and goals aren’t cut off @chromium', async ({ open }) => {
+  const { page } = await open('web', {
+    ...sample(localDateStr(new Date())),
+    settings: { language: 'de' },
+  });
+  const browser = await page.context().newCDPSession(page);
+  await browser.send('Page.setFontSizes', { fontSizes: { standard: 32 } });
+  const cut = (area: Element) =>
+    [area, ...area.querySelectorAll('.rail, .card')]
+      .filter((one) => one.scrollWidth > one.clientWidth)
+      .map((one) => one.className);
+  for (const [width, path, text] of [
+    [820, '/', 'Übersicht'],
+    [820, '/goals', 'Vorschau'],
+    [360, '/goals', 'Ausgewogen'],
+  ] as const) {
+    await page.setViewportSize({ width, height: 900 });
+    await page.evaluate((hash) => (location.hash = hash), path);
+    await expect(page.getByRole('main').getByText(text)).toBeVisible();
+    expect(await page.getByRole('main').evaluate(cut), path).toEqual([]);
+  }
+});
+
+test('at a zoom of 400 % a long notice leaves room for the screen', async ({ open }) => {
+  const { page } = await open('web');
+  await page.setViewportSize({ width: 320, height: 256 });
+  await page.evaluate(() => localStorage.removeItem('hv_updates_off_notice_seen'));
+  await page.reload();
+  await expect(page.getByRole('heading', { name: 'Diary' })).toBeVisible();
+  const notice = page.getByText('Update Checks Are Off');
+  // It comes with the next screen after the news.
+  await expect(async () => {
+    for (const path of ['/foods', '/goals']) {
+      await page.evaluate((hash) => (location.hash = hash), path);
+      await expect(page.getByRole('heading', { level: 1 })).toHaveText(/Foods|Goals/);
+    }
+    await expect(notice).toBeVisible({ timeout: 500 });
+  }).toPass();
+  expect((await page.getByRole('main').boundingBox())!.height).toBeGreaterThan(128);
+});
+
 test('a chip that gets the keyboard’s focus is seen as a whole', async ({ open }) => {
   const { page } = await open('web', sample(localDateStr(new Date())));
   await page.evaluate(() => (location.hash = '#/statistics'));
