@@ -197,6 +197,16 @@ test('with text of twice the size long German labels stay clear of the fields @c
   expect(cut).toEqual([]);
 });
 
+test('a long German word that has to break gets its hyphen', async ({ open }) => {
+  const name = 'Hähnchenbrustfilet';
+  const foods = [{ name, portion: 100, unit: 'g', nutrition: { calories: 110 } }];
+  const { page } = await open('web', { foods, settings: { language: 'de' } });
+  await page.evaluate(() => (location.hash = '#/foods'));
+  const food = page.getByRole('button', { name }).first();
+  await expect(food).toBeVisible();
+  expect(await food.textContent()).toContain('Hähn\u00ADchen\u00ADbrust');
+});
+
 test('with text of twice the size widgets and goals aren’t cut off @chromium', async ({ open }) => {
   const { page } = await open('web', {
     ...sample(localDateStr(new Date())),
