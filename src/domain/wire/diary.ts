@@ -97,11 +97,10 @@ export function changedStats(before: unknown, after: unknown): BodyStats {
   const heard = fromJson<BodyStats>(before, {});
   const now = fromJson<BodyStats>(after, {});
   const names = Object.keys({ ...heard, ...now });
-  return Object.fromEntries(
-    names
-      .filter((name) => (now[name] ?? null) !== (heard[name] ?? null))
-      .map((name) => [name, now[name] ?? null]),
-  );
+  const isChanged = (name: string) => (now[name] ?? null) !== (heard[name] ?? null);
+  // A weight goes with its unit, because another device may have sent one in pounds meanwhile.
+  const goes = (name: string) => isChanged(name) || (name === 'weight_unit' && isChanged('weight'));
+  return Object.fromEntries(names.filter(goes).map((name) => [name, now[name] ?? null]));
 }
 
 /**
