@@ -136,6 +136,26 @@ test('a note that is typed while its day loads is kept beside the stored one', a
   await expect(note).toBeVisible();
 });
 
+for (const isLoading of [false, true])
+  test(`a note isn’t lost if the page is closed while it is typed (${isLoading ? 'the day is still loading' : 'beside a stored one'})`, async ({
+    open,
+    server,
+  }) => {
+    const { page } = await open('web', { days: [{ date: yesterday, notes: 'Ran 5 km' }] });
+    const note = page.getByRole('textbox', { name: 'Day Notes' });
+    const arrive = isLoading ? server.faults.hold('GET /api/diary/:date') : () => {};
+    await button(page, 'Previous Day').click();
+    await button(page, 'Day Notes').click();
+    await expect(note).toHaveValue(isLoading ? '' : 'Ran 5 km');
+    await note.press('End');
+    await note.pressSequentially(isLoading ? 'Slept' : ', slept');
+    await page.reload();
+    arrive();
+    await expect
+      .poll(async () => (await server.anybody.get(`/diary/${yesterday}`)).notes)
+      .toBe(isLoading ? 'Ran 5 km\nSlept' : 'Ran 5 km, slept');
+  });
+
 /** Comes back to the page. The diary then goes on to today, unless a sheet is open. */
 const lookAway = (page: Page) =>
   page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')));

@@ -230,6 +230,18 @@ test('burned energy isn’t shown on another day', async () => {
   stop();
 });
 
+test('words of a closed page are added late, but never to a note that was changed since', async () => {
+  const made = '2024-05-01T10:00:00.000Z';
+  const noted = { notes: 'Ran far', notes_updated_at: '2024-05-01T09:00:00.000Z' };
+  backend.days.set(DAY, wholeDay(DAY, noted));
+  await day.addToDiaryNote('Slept well', '', DAY, made);
+  expect(backend.days.get(DAY)?.notes).toBe('Ran far\nSlept well');
+  const changed = { notes: 'Ran', notes_updated_at: '2024-05-01T11:00:00.000Z' };
+  backend.days.set(DAY, wholeDay(DAY, changed));
+  await day.addToDiaryNote('Slept well', '', DAY, made);
+  expect(backend.days.get(DAY)?.notes).toBe('Ran');
+});
+
 test('a value that one screen passes to the next is read only once', () => {
   day.passToNextScreen({ lastMealAdded: 2, foodStore: 'meals' });
   expect([

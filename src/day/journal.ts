@@ -2,7 +2,7 @@ import { get } from 'svelte/store';
 import { settings } from '@/app/settings';
 import { bodyStatChanges } from '@/domain/body-stats';
 import { addNote, addWater, changeWater, removeWater, setBodyStats, setNote } from '@/domain/day';
-import type { BodyStats, DateKey, WaterLog } from '@/domain/records';
+import type { BodyStats, DateKey, DiaryDay, WaterLog } from '@/domain/records';
 import { timeOfDayText } from '@/domain/time-of-day';
 import { timeToText } from '@/domain/time-text';
 import { nowIso } from '@/platform/clock';
@@ -42,9 +42,14 @@ export async function saveDiaryNote(text: string, when?: DateKey | null) {
   await changeDay(when || get(currentDate), (day) => setNote(day, text));
 }
 
-/** Like `saveDiaryNote`, for words that were typed before the day's note could be seen. It is kept. */
-export async function addToDiaryNote(text: string, earlier: string, date: DateKey) {
-  await changeDay(date, (day) => addNote(day, text, earlier));
+/**
+ * Like `saveDiaryNote`, for words that were typed before the day's note could be seen. It is kept. Words that
+ * come later than they were `made` are left out if the note was changed since.
+ */
+export async function addToDiaryNote(text: string, earlier: string, date: DateKey, made?: string) {
+  const isOver = ({ notes_updated_at }: DiaryDay) =>
+    !!made && Date.parse(notes_updated_at ?? '') > Date.parse(made);
+  await changeDay(date, (day) => (isOver(day) ? day : addNote(day, text, earlier)));
 }
 
 /**

@@ -13,6 +13,8 @@ import { now } from '@/platform/clock';
  */
 
 export type Editor = 'food' | 'meal';
+/** What drafts are about. A day's note has its date as the id. */
+type Drafted = Editor | 'note';
 /** The two names under which editors keep the photo in their state. */
 interface Pictured {
   imgUrl?: string | null;
@@ -22,7 +24,8 @@ interface Pictured {
 const MOST_AGE = 4 * HOUR;
 const MOVED = 'zv:drafts:scoped';
 const UNSCOPED = /^zv:(food|meal):draft:/;
-const DRAFT = /^zv:(u[^:]+:)?(food|meal):draft:/;
+const IN_EDITOR = /^zv:(u[^:]+:)?(food|meal):draft:/;
+const DRAFT = /^zv:(u[^:]+:)?(food|meal|note):draft:/;
 
 /**
  * Returns the part of a draft's key that names the person and their server. Empty if nobody is
@@ -46,12 +49,16 @@ interface Draft {
 }
 
 /** Returns the key for the draft of a saved record, of one taken from a source, or of a new one. */
-export function draftKey(editor: Editor, id?: unknown, prefill?: Picked | null): string {
+export function draftKey(drafted: Drafted, id?: unknown, prefill?: Picked | null): string {
   const known = id != null && id !== '' && id !== 'undefined';
   const picked = known ? null : pickIdentity(prefill);
   const tail = known ? `edit:${id}` : picked === null ? 'new' : `pick:${picked}`;
-  return `zv:${draftScope()}${editor}:draft:${tail}`;
+  return `zv:${draftScope()}${drafted}:draft:${tail}`;
 }
+
+/** Returns the keys of all drafts of the person signed in that are about the same. */
+export const draftKeys = (drafted: Drafted): string[] =>
+  deviceStorage.keys().filter((key) => key.startsWith(`zv:${draftScope()}${drafted}:draft:`));
 
 /** Whether a draft is a meal if a meal is wanted, and a recipe if that is. */
 export const isSameKind = (draft: unknown, isRecipe: boolean | undefined): boolean =>
@@ -200,10 +207,13 @@ export function clearDrafts(): void {
   for (const key of keysLike(DRAFT)) if (key.startsWith(scope)) clearDraft(key);
 }
 
-/** Deletes drafts that are too old or can't be read, whoever they belong to. */
+/**
+ * Deletes drafts that are too old or can't be read, whoever they belong to. A note stays until it is
+ * saved.
+ */
 export function sweepDrafts(): void {
   // An earlier version wrote this draft for every meal without an id.
   clearDraft('zv:meal:draft:edit:undefined');
   migrateUnscopedDrafts();
-  for (const key of keysLike(DRAFT)) loadDraft(key);
+  for (const key of keysLike(IN_EDITOR)) loadDraft(key);
 }

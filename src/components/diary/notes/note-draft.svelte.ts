@@ -1,14 +1,37 @@
 import { untrack } from 'svelte';
 import { on } from 'svelte/events';
 import { showError } from '@/app/notices';
+import { clearDraft, draftKey, draftKeys, loadDraft, saveDraft } from '@/data/device/drafts';
 import { addToDiaryNote, saveDiaryNote } from '@/day';
 import type { DateKey } from '@/domain/records';
 import { translate } from '@/i18n';
+import { serverNowIso } from '@/platform/server-clock';
 import { getDay } from '../shown-day.svelte';
 
 interface Typed {
   date: DateKey;
   text: string;
+}
+
+/** A note whose page may have been closed before it was saved. */
+interface Kept extends Typed {
+  /** The words that it replaces. */
+  earlier: string;
+  made: string;
+}
+
+/** Saves what was kept. If it has been saved after all, nothing changes. */
+async function saveKept(): Promise<void> {
+  for (const key of draftKeys('note')) {
+    const kept = loadDraft<Kept>(key, { maxAgeMs: Infinity });
+    if (!kept) continue;
+    try {
+      await addToDiaryNote(kept.text, kept.earlier, kept.date, kept.made);
+      clearDraft(key);
+    } catch (error) {
+      console.warn('[diary] a note is still kept:', (error as Error).message);
+    }
+  }
 }
 
 /**
@@ -23,9 +46,11 @@ export class NoteDraft {
   readonly isSaving = $derived(!!this.#sent);
   /**
    * What is begun in an empty field is added to the stored note, because the day may not have arrived
-   * yet. This is what was added so far. It is null if the person changes a note that they see.
+   * yet. Otherwise the person changes a note that they see.
    */
-  #added: string | null = null;
+  #isAdded = false;
+  /** The words that the typed ones replace: the note as it was, or what was sent since. */
+  #earlier = '';
 
   constructor() {
     $effect(() => {
@@ -34,6 +59,7 @@ export class NoteDraft {
     $effect(() => on(window, 'pagehide', () => void this.save()));
     $effect(() => on(document, 'visibilitychange', () => document.hidden && void this.save()));
     $effect(() => () => void this.save());
+    void saveKept();
   }
 
   get text(): string {
@@ -42,7 +68,10 @@ export class NoteDraft {
   }
   set text(text: string) {
     const { date } = this.#day;
-    if (this.#typed?.date !== date) this.#added = this.text ? null : '';
+    if (this.#typed?.date !== date) {
+      this.#earlier = this.text;
+      this.#isAdded = !this.text;
+    }
     this.#typed = { date, text };
   }
 
@@ -51,11 +80,17 @@ export class NoteDraft {
     if (!typed || typed === this.#sent) return;
     this.#sent = typed;
     const { text, date } = typed;
-    const added = this.#added;
-    if (added !== null) this.#added = text;
+    const earlier = this.#earlier;
+    this.#earlier = text;
+    // A page that is being closed has no time for more than this.
+    const key = draftKey('note', date);
+    saveDraft(key, { ...typed, earlier, made: serverNowIso() } satisfies Kept);
     try {
-      await (added === null ? saveDiaryNote(text, date) : addToDiaryNote(text, added, date));
-      if (this.#typed === typed) this.#typed = null;
+      await (this.#isAdded ? addToDiaryNote(text, earlier, date) : saveDiaryNote(text, date));
+      if (this.#typed === typed) {
+        this.#typed = null;
+        clearDraft(key);
+      }
     } catch (error) {
       showError((error as Error).message || translate('diary.errors.note_save_failed'));
     }
