@@ -236,6 +236,21 @@ test('the content of a picture decides its type, and it shows without a session'
   await server.stop();
 });
 
+test('a photo that two tabs send at the same time is stored once', async () => {
+  const { anybody } = await serve();
+  const address = '/uploads/1767225600000-0123456789abcdef.gif';
+  const photo = `GIF89a${'.'.repeat(2 ** 22)}`;
+  async function upload() {
+    const body = new FormData();
+    body.set('file', new File([photo], 'photo.gif'));
+    body.set('name', address.slice('/uploads/'.length));
+    return (await fetch(`${anybody.url}/api/upload`, { method: 'POST', body })).json();
+  }
+  const answers = await Promise.all([upload(), upload(), upload()]);
+  expect(answers).toEqual(Array(3).fill({ url: address }));
+  expect((await (await fetch(anybody.url + address)).text()) === photo).toBe(true);
+});
+
 test('a picture in the text of a record becomes a file, and every device gets the change', async () => {
   const server = await serve();
   const { anybody } = server;

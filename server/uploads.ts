@@ -4,19 +4,22 @@ import { mkdir, open, readFile, rename, rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import { Hono } from 'hono';
 import { bodyLimit } from 'hono/body-limit';
+import { oneByOne } from '@/domain/one-by-one';
 import { HEAD_LENGTH, pictureKind, pictureType } from '@/domain/picture-kind';
 import { isUpload, uploadName } from '@/domain/upload-name';
 import type { Context, Env } from './context';
 import { readAll, bodyOf, list, refuse, text } from './input';
 
 const LARGEST = 15 * 1024 * 1024;
+const inTurn = oneByOne();
 
 /** Keeps a picture as a file and returns its address, or undefined if browsers can't show it. */
 async function store(folder: string, bytes: Buffer, before?: unknown): Promise<string | undefined> {
   const kind = pictureKind(bytes.toString('latin1', 0, HEAD_LENGTH));
   if (!kind) return undefined;
   const name = nameFor(kind, before);
-  await keep(join(folder, 'uploads'), name, bytes);
+  // Two tabs may send the same photo at the same time.
+  await inTurn(() => keep(join(folder, 'uploads'), name, bytes));
   return `/uploads/${name}`;
 }
 
