@@ -6,6 +6,7 @@ import { madeAt } from './entries';
 import { storeAndSend, type Call } from './exchange';
 import { whileNothingIsSent } from './flush';
 import { readOutbox, settle } from './outbox';
+import { uploadNow } from './photo';
 import { keepPhoto } from './photos';
 import type { Routes } from './routes';
 
@@ -33,7 +34,12 @@ const changeProfile = ({ path, body, send, made }: Call) =>
 async function upload({ body, isWhole, send }: Call): Promise<{ url: string }> {
   const file = (body as unknown as FormData).get('file') as File;
   const url = isWhole ? undefined : await keepPhoto(file);
-  return url ? { url } : send();
+  if (url) return { url };
+  return uploadNow(file, (photo) => {
+    const form = new FormData();
+    form.append('file', photo);
+    return send(form);
+  });
 }
 
 /**

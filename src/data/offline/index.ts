@@ -4,6 +4,7 @@ export { crossOut, sendDraft, writeDown } from './day-entries';
 export { DayUnread, copiedDay } from './days';
 export { flushOutbox, whileNothingIsSent } from './flush';
 export { clearOffline, followPhoneNetwork, wireOffline } from './follow';
+export { uploadNow } from './photo';
 export { keepPhotosWithoutAccount, showPhotos } from './photos';
 export { photosSent } from './send-photos';
 export { mapTempId, pendingCount } from './outbox';

@@ -1,6 +1,6 @@
 import { ServerError } from '@/app/server/request';
 import { translate, type TextKey } from '@/i18n';
-import { dataUrlOf } from '@/platform/data-url';
+import { dataUrlOf, fileOf } from '@/platform/data-url';
 
 /** In characters of a data URL. */
 const LARGEST = 1_200_000;
@@ -76,4 +76,26 @@ export async function shrinkPhotoForOutbox(file: File): Promise<string> {
     if (smaller.length <= LARGEST) return smaller;
   }
   throw offline('errors.photo_too_large');
+}
+
+export const isTooLarge = (error: unknown) => error instanceof ServerError && error.status === 413;
+const TOO_LARGE = { error: 'This picture is too large.', code: 'server.picture_too_large' };
+
+/** Uploads a photo at once, made smaller if a proxy before the server finds it too large. */
+export async function uploadNow<Answer>(
+  file: File,
+  upload: (file: File) => Promise<Answer>,
+): Promise<Answer> {
+  try {
+    return await upload(file).catch(async (error) => {
+      const smaller =
+        isTooLarge(error) && (await shrinkPhotoForOutbox(file).catch(() => undefined));
+      if (!smaller) throw error;
+      return upload(fileOf(smaller));
+    });
+  } catch (error) {
+    if (!isTooLarge(error)) throw error;
+    // The proxy doesn't say that it means the photo.
+    throw new ServerError(TOO_LARGE.error, { status: 413, answer: TOO_LARGE });
+  }
 }

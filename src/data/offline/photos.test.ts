@@ -144,9 +144,19 @@ test('photos that an earlier version has left as text are taken out before anyth
   expect(JSON.stringify(requests('POST /api/sync/push'))).not.toContain('data:');
 });
 
-test('a browser that can’t store a photo uploads it before its record is saved', async () => {
-  const { ZvApi, seenAt } = await start();
+test('photos that are uploaded at once are made smaller, too, if a proxy finds them too large', async () => {
+  const { ZvApi, faults, foodsThere, seenAt } = await start();
+  const refuse = (times?: number) => faults.answer(UPLOAD, 413, '<h1>No</h1>', times);
+  const imgUrl = `data:image/gif;base64,${btoa(tea.text)}`;
+  refuse(1);
+  await ZvApi.importData({ foodList: [{ name: 'tea', imgUrl, nutrition: {} }] });
+  expect(await seenAt((await foodsThere())[0]!.img_url)).toBe(tea.text);
+
+  // This browser can't store any.
   vi.stubGlobal('indexedDB', undefined);
-  const url = await ZvApi.uploadImage(new File(['GIF89a of soup'], 'soup.gif'));
-  expect(await seenAt(url)).toBe('GIF89a of soup');
+  const upload = () => ZvApi.uploadImage(new File([tea.text], 'tea.gif', { type: 'image/gif' }));
+  refuse(1);
+  expect(await seenAt(await upload())).toBe(tea.text);
+  refuse();
+  await expect(upload()).rejects.toMatchObject({ reason: 'This picture is too large.' });
 });

@@ -13,7 +13,7 @@ import { inOneTab } from '@/platform/one-tab';
 import { noLongerThan } from '@/platform/pause';
 import { currentPerson, openOfflineDb } from './database';
 import { latePhotosIn, noteLatePhotos } from './outbox';
-import { shrinkPhotoForOutbox } from './photo';
+import { isTooLarge, shrinkPhotoForOutbox } from './photo';
 import { addressOf, asFile, dropPhoto, photosOf, readPhoto, type Photo } from './photo-store';
 import { callOnline } from './server';
 import { isOnline, offlineState } from './state';
@@ -30,7 +30,6 @@ let timer: ReturnType<typeof setTimeout> | undefined;
 const failures = new Map<string, number>();
 const TOO_LARGE = Infinity;
 const failuresOf = (name: string) => failures.get(name) ?? 0;
-const isTooLarge = (error: unknown) => error instanceof ServerError && error.status === 413;
 
 const inTurn = oneByOne();
 

@@ -1,4 +1,5 @@
 import { request } from '@/app/server/request';
+import { uploadNow } from '@/data/offline';
 import { sendPicture, syncNow } from '@/data/sync';
 import { dbAsServerKnows, type Exported, type PulledTable } from '@/db';
 import { translate } from '@/i18n';
@@ -28,7 +29,8 @@ export async function importThere(content: Importable): Promise<unknown> {
   for (const [list, table] of Object.entries(TABLES))
     if (content[list]) known[list] = await dbAsServerKnows(table, content[list] as Exported[]);
   check();
-  const answer = await sendImport(known, request, httpApi().uploadImage, sendPicture);
+  const upload = (photo: File) => uploadNow(photo, httpApi().uploadImage);
+  const answer = await sendImport(known, request, upload, sendPicture);
   const after = await syncNow();
   // The import has arrived on the server, and comes here with the next sync.
   if (!after.ok) {
