@@ -1,3 +1,4 @@
+import { isNative } from '@/app/runtime';
 import { keepLocalUser, sameSession, storedUser, storedUserId } from '@/app/session';
 import {
   _applySetting,
@@ -8,6 +9,7 @@ import {
 } from '@/app/settings';
 import { isUnder } from '@/app/settings/storage';
 import { readSettings } from '@/data/api/account';
+import { leaveAccount } from '@/data/offline';
 import { hasSettings } from './load-settings';
 import { keepProfile } from './local-profile';
 
@@ -32,6 +34,7 @@ export async function settingsWithoutAccount(created?: string): Promise<boolean>
   const before = storedUser();
   const isTheirs = !created || !before?.created_at || before.created_at === created;
   if (before && isTheirs) {
+    if (!isNative && created && before.created_at === created) await leaveAccount();
     keepProfile(before);
     moveSettingsOut();
   }

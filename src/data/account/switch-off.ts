@@ -3,7 +3,7 @@ import { isNative, setAuthToken } from '@/app/runtime';
 import { currentUser, forgetPerson } from '@/app/session';
 import { reloadSettingStores, setSetting } from '@/app/settings';
 import { removeAllAccounts } from '@/data/api/household';
-import { clearOffline, flushOutbox, keepPhotosWithoutAccount } from '@/data/offline';
+import { clearOffline, flushOutbox, leaveAccount } from '@/data/offline';
 import { pushBeforeSignOut } from '@/data/sync';
 import { translate } from '@/i18n';
 import { moveSettingsOut } from './ended-accounts';
@@ -24,7 +24,7 @@ export async function switchAccountsOff(): Promise<void> {
   await removeAllAccounts();
 
   if (!isNative) {
-    await keepPhotosWithoutAccount();
+    await leaveAccount();
     await clearOffline();
   }
   moveSettingsOut();

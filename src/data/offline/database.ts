@@ -198,6 +198,17 @@ async function moveOutbox(from: OfflineDb, to: OfflineDb): Promise<boolean> {
   return !!moved;
 }
 
+/** Call this when the server has given up its accounts. What still waits goes on without one. */
+export async function leaveAccount(): Promise<void> {
+  const person = currentPerson();
+  if (person === SINGLE) return;
+  const to = new OfflineDb(SINGLE, await connect(nameOf(SINGLE), () => {}));
+  const isMoved = await moveOutbox(await openOfflineDb(), to);
+  to.close();
+  if (isMoved) await clearOfflineDb(person);
+  await movePhotos(person, SINGLE);
+}
+
 /**
  * Call this when another tab has signed the last person out. It has deleted their copies, but this tab
  * may have stored an answer after that. Changes that wait stay, because the session may only have

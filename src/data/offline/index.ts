@@ -1,11 +1,11 @@
 export { createOfflineApi } from './api';
-export { currentPerson, forgetLastCopies } from './database';
+export { currentPerson, forgetLastCopies, leaveAccount } from './database';
 export { crossOut, sendDraft, writeDown } from './day-entries';
 export { DayUnread, copiedDay } from './days';
 export { flushOutbox, whileNothingIsSent } from './flush';
 export { clearOffline, followPhoneNetwork, wireOffline } from './follow';
 export { uploadNow } from './photo';
-export { keepPhotosWithoutAccount, showPhotos } from './photos';
+export { showPhotos } from './photos';
 export { photosSent } from './send-photos';
 export { mapTempId, pendingCount } from './outbox';
 export { forgetQueuedSettings, queuedSettings, saveSettings, writeDownSettings } from './settings';

@@ -2,17 +2,9 @@ import { keptImageCopies, setImageMap } from '@/app/runtime';
 import { HEAD_LENGTH } from '@/domain/picture-kind';
 import { fileOf } from '@/platform/data-url';
 import { nameForPicture } from '@/platform/new-picture';
-import { currentPerson, openOfflineDb, SINGLE } from './database';
+import { currentPerson, openOfflineDb } from './database';
 import { shrinkPhotoForOutbox } from './photo';
-import {
-  addressOf,
-  asFile,
-  movePhotos,
-  photosOf,
-  readPhoto,
-  storePhoto,
-  type Photo,
-} from './photo-store';
+import { addressOf, asFile, photosOf, readPhoto, storePhoto, type Photo } from './photo-store';
 import { sendPhotos } from './send-photos';
 
 /** Shows a photo on this page. The address ends with that of the photo, because it may outlive the page. */
@@ -67,6 +59,3 @@ export async function keepPhoto(file: File): Promise<string | undefined> {
   void sendPhotos();
   return addressOf(photo.name);
 }
-
-/** Call this when the server gives up its accounts. Somebody who has none goes on with the photos. */
-export const keepPhotosWithoutAccount = () => movePhotos(currentPerson(), SINGLE);
