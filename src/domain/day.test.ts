@@ -129,7 +129,7 @@ test('a saved day names its deleted entries, and its entries have no foreign fie
 test('a weight is sent with its unit, though the unit is the same as before', () => {
   const before = { ...day, body_stats: { weight: 176, weight_unit: 'lb', waist: 80 } };
   const after = { ...before, body_stats: { ...before.body_stats, weight: 175 } };
-  expect(writePayload(before, after, AT)).toMatchObject({
+  expect(writePayload(before, after, AT, String)).toMatchObject({
     body_stats_at: { weight: AT, weight_unit: AT },
   });
 });

@@ -8,7 +8,7 @@ import { clearOffline, flushOutbox, offlineState, pendingCount, photosSent } fro
 import { checkOnline, pushBeforeSignOut } from '@/data/sync';
 import { translate } from '@/i18n';
 import { openBrowser } from '@/platform/browser';
-import { pause } from '@/platform/pause';
+import { noLongerThan, pause } from '@/platform/pause';
 import { keepForFinger } from './fingerprint';
 import { oweSignOut, payOwedSignOut } from './owed-sign-out';
 import { forgetSignOutHint, signOutHint } from './provider-sign-in';
@@ -59,11 +59,14 @@ const PATIENCE = 4000;
 
 /** Returns how many changes and photos the server doesn't have afterwards. */
 async function sendChanges(): Promise<number> {
-  for (const start = performance.now(); ; await pause(200)) {
-    if (await flushOutbox().catch(() => false)) return photosSent().then(pendingCount);
+  const end = performance.now() + PATIENCE;
+  for (; ; await pause(200)) {
+    // A server that stopped answering must not keep anybody here.
+    const sent = flushOutbox().catch(() => false);
+    if (await noLongerThan(end - performance.now(), sent)) return photosSent().then(pendingCount);
     const count = await pendingCount();
     const { online, error } = get(offlineState);
-    const isOnItsWay = online && !error && performance.now() - start < PATIENCE;
+    const isOnItsWay = online && !error && performance.now() < end;
     if (!count || !isOnItsWay) return count;
   }
 }
