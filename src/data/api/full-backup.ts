@@ -1,6 +1,8 @@
-import { apiUrl } from '@/app/runtime';
+import { apiUrl, isNative } from '@/app/runtime';
 import { request, sessionHeaders } from '@/app/server/request';
 import { upload } from '@/app/server/upload';
+import { flushOutbox, photosSent } from '@/data/offline';
+import { picturesSent, syncNow } from '@/data/sync';
 import type { BackupSchedule } from '@/domain/backup-schedule';
 import { HOUR } from '@/domain/lengths-of-time';
 import { makeFolder } from '@/platform/files';
@@ -21,7 +23,13 @@ const pathOf = (name: string, action = '') => `${PATH}/${encodeURIComponent(name
 const timeout = 6 * HOUR;
 
 export const listBackups = () => request<StoredBackup[]>('GET', PATH);
-export const createBackup = () => request('POST', PATH, { timeout, once: true });
+
+/** Makes a backup of the server. What this device still holds is sent before, or it would be missing there. */
+export async function createBackup(): Promise<unknown> {
+  await (isNative ? syncNow().then(picturesSent) : flushOutbox().then(photosSent));
+  return request('POST', PATH, { timeout, once: true });
+}
+
 export const deleteBackup = (name: string) => request('DELETE', pathOf(name), { once: true });
 export const restoreBackup = (name: string) =>
   request('POST', pathOf(name, '/restore'), { timeout, once: true });

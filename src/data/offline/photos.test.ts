@@ -160,3 +160,15 @@ test('photos that are uploaded at once are made smaller, too, if a proxy finds t
   refuse();
   await expect(upload()).rejects.toMatchObject({ reason: 'This picture is too large.' });
 });
+
+test('a backup of the server has the photo that was taken just before', async () => {
+  const { ZvApi, faults, requests } = await start();
+  faults.delay(UPLOAD, 500);
+  await ZvApi.uploadImage(new File([tea.text], 'tea.gif'));
+  const { createBackup } = await import('@/data/api/full-backup');
+  const made = createBackup();
+  await vi.waitFor(() => expect(requests(UPLOAD)).toHaveLength(1));
+  expect(requests('POST /api/full-backup')).toEqual([]);
+  await made;
+  expect(requests('POST /api/full-backup')).toHaveLength(1);
+});
