@@ -72,9 +72,11 @@ export interface Writing {
 export function writingOf(cells: Iterable<string>, usual: DecimalSign, language: string): Writing {
   const sign = decimalSign(cells, undefined);
   const parting = sign ? '' : thousandsSign(language);
+  // Both signs may be there equally often, so "350.5" still has decimals.
+  const grouping = parting && new RegExp(`\\${parting}(?=\\d{3}(?!\\d))`, 'g');
   return {
     decimal: sign ?? usual,
-    energy: (text) => (parting ? text.replaceAll(parting, '') : text),
+    energy: (text) => (grouping ? text.replace(grouping, '') : text),
   };
 }
 

@@ -388,6 +388,7 @@ test.each([
 test.each([
   ['de', 'Datum,Was,kcal,Fett\n2026-03-05,Pizza,1.050,1.125', 1050, 1.125],
   ['de', 'Datum,Was,kcal,Fett\n2026-03-05,Pizza,1.050,7.5', 1.05, 7.5],
+  ['de', 'Datum,Was,kcal,Fett\n2026-03-05,Pizza,350.5,"7,5"', 350.5, 7.5],
   ['en', 'Date,Name,kcal,Fat\n2026-03-05,Pizza,1.050,1.125', 1.05, 1.125],
   ['en', 'Date;Name;kcal;Fat\n2026-03-05;Pizza;1,050;9', 1050, 9],
   ['es', 'Fecha,Platillo,kcal,Grasas\n2026-03-05,Tacos,"1,050",5', 1050, 5],
