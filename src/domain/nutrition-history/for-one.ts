@@ -1,4 +1,5 @@
 import type { NutrientColumn } from '../column-titles';
+import { asWritten } from '../csv';
 import type { TableRow } from '../table';
 
 type Column = NutrientColumn & { at: number };
@@ -8,7 +9,7 @@ export type Cell = (column: number) => string;
 export const cellsOf =
   ({ cells }: TableRow): Cell =>
   (column) =>
-    cells[column]?.trim() ?? '';
+    asWritten(cells[column]?.trim() ?? '');
 
 /** This many lines show what the columns of a table mean. */
 export const ENOUGH = 200;

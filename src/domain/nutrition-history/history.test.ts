@@ -524,8 +524,10 @@ test('an exported diary comes back whole, whatever its foods are called', () => 
   ];
   const items = names.map((name) => ({ name, meal: 0, portion: 90, nutrition: { calories: 95 } }));
   const day = { date: '2026-03-05', items } as unknown as DiaryDay;
-  for (const { header, lines } of [diaryTable, fullNutritionTable({ mealNames: [], custom: [] })])
+  const full = fullNutritionTable({ mealNames: ['+ Extra'], custom: [] });
+  for (const { header, lines } of [diaryTable, full])
     expect(all('spreadsheet', header + lines(day)).items.map(({ name }) => name)).toEqual(names);
+  expect(all('spreadsheet', full.header + full.lines(day)).items[0]!.meal).toBe('+ Extra');
 });
 
 test('a file with other content is refused', () => {

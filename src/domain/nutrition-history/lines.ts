@@ -1,4 +1,3 @@
-import { asWritten } from '../csv';
 import { figureIn } from '../figure-in-text';
 import type { DateKey, NutritionMap } from '../records';
 import type { TableRow, TextTable } from '../table';
@@ -180,8 +179,8 @@ export function lineReader(
     const item = {
       date,
       meal,
-      name: asWritten(cell(at.name)),
-      brand: asWritten(cell(at.brand)) || (at.hasFoods ? '' : (source.brand ?? '')),
+      name: cell(at.name),
+      brand: cell(at.brand) || (at.hasFoods ? '' : (source.brand ?? '')),
       portion: amount.portion,
       unit: amount.unit,
       nutrition,
