@@ -100,6 +100,7 @@ test.each([
   [1, 'litro', 'agua', [], 1000],
   [1, 'cup', 'tea', [bottle('Cup', 300)], 300],
   [1, null, 'pint', [], 568],
+  [2, 'Pint', 'Pint', [bottle('Pint', 500)], 1000],
   [1, 'pinta', 'agua', [], 568],
   [1, 'glass', 'glass', own, 240],
   [2, null, 'bottle', own, 500],

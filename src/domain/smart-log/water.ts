@@ -38,10 +38,13 @@ export function waterSaid(
     string,
     string,
   ];
-  const measured = Math.round(quantity * (measureSize(measure, pint) || measureSize(what, pint)));
+  // Somebody's own "Pint" may be a glass with 500 ml.
+  const isOwn = containers.some(({ name }) => foldSearchText(name).trim() === (measure || what));
+  const size = isOwn ? 0 : measureSize(measure, pint) || measureSize(what, pint);
+  const measured = Math.round(quantity * size);
   if (measured) return { name: what, ml: measured };
   const own = containerSaid(containers, what, measure);
   if (own) return { name: own.name, ml: Math.round((own.volumeMl || USUAL) * quantity) };
-  const size = drinkSize(what) || drinkSize(measure) || USUAL;
-  return { name: what, ml: Math.round(size * quantity) };
+  const usual = drinkSize(what) || drinkSize(measure) || USUAL;
+  return { name: what, ml: Math.round(usual * quantity) };
 }
