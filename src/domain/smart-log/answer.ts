@@ -26,7 +26,8 @@ function itemOf(entry: unknown): ParsedItem[] {
   return [
     {
       name: said,
-      quantity: positiveOr(1, readNumber(quantity)),
+      // "2-3" is no subtraction. Its first number counts.
+      quantity: positiveOr(positiveOr(1, quantity), readNumber(quantity)),
       unit: textOf(unit),
       kind: KINDS.find((one) => one === kind) ?? 'food',
     },

@@ -21,6 +21,7 @@ test.each([
     '{"items":[{"name":"egg","quantity":"1/2"}]}',
     { meal: null, items: [{ ...egg, quantity: 0.5 }] },
   ],
+  ['{"items":[{"name":"egg","quantity":"2-3"}]}', { meal: null, items: [{ ...egg, quantity: 2 }] }],
   ['{"meal":"Lunch"}', { meal: 'Lunch', items: [] }],
   ['Here it is: {"items":[]}', null],
   ['null', null],
