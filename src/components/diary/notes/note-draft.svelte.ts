@@ -20,19 +20,28 @@ interface Kept extends Typed {
   made: string;
 }
 
-/** Saves what was kept. If it has been saved after all, nothing changes. */
-async function saveKept(): Promise<void> {
-  for (const key of draftKeys('note')) {
-    const kept = loadDraft<Kept>(key, { maxAgeMs: Infinity });
-    if (!kept) continue;
-    try {
-      await addToDiaryNote(kept.text, kept.earlier, kept.date, kept.made);
-      clearDraft(key);
-    } catch (error) {
-      console.warn('[diary] a note is still kept:', (error as Error).message);
-    }
+const readKept = (key: string) => loadDraft<Kept>(key, { maxAgeMs: Infinity });
+
+/** Deletes words that are saved now, unless later ones have taken their place. */
+function forget(key: string, { made }: Kept): void {
+  if (readKept(key)?.made === made) clearDraft(key);
+}
+
+async function saveKept(key: string): Promise<void> {
+  const kept = readKept(key);
+  if (!kept) return;
+  try {
+    await addToDiaryNote(kept.text, kept.earlier, kept.date, kept.made);
+    forget(key, kept);
+  } catch (error) {
+    console.warn('[diary] a note is still kept:', (error as Error).message);
   }
 }
+/**
+ * Saves the notes that were kept. If one has been saved after all, nothing changes. They don't wait
+ * for each other, because somebody else may have signed in by then.
+ */
+export const saveKeptNotes = () => draftKeys('note').forEach((key) => void saveKept(key));
 
 /**
  * A day's note while it is typed. It is saved for its own date when the person leaves the day, the
@@ -51,6 +60,8 @@ export class NoteDraft {
   #isAdded = false;
   /** The words that the typed ones replace: the note as it was, or what was sent since. */
   #earlier = '';
+  /** Where the words are kept. It names their writer, whose session may end before they are saved. */
+  #key = '';
 
   constructor() {
     $effect(() => {
@@ -59,7 +70,6 @@ export class NoteDraft {
     $effect(() => on(window, 'pagehide', () => void this.save()));
     $effect(() => on(document, 'visibilitychange', () => document.hidden && void this.save()));
     $effect(() => () => void this.save());
-    void saveKept();
   }
 
   get text(): string {
@@ -71,6 +81,7 @@ export class NoteDraft {
     if (this.#typed?.date !== date) {
       this.#earlier = this.text;
       this.#isAdded = !this.text;
+      this.#key = draftKey('note', date);
     }
     this.#typed = { date, text };
   }
@@ -80,17 +91,15 @@ export class NoteDraft {
     if (!typed || typed === this.#sent) return;
     this.#sent = typed;
     const { text, date } = typed;
-    const earlier = this.#earlier;
+    const [key, earlier] = [this.#key, this.#earlier];
     this.#earlier = text;
+    const kept: Kept = { ...typed, earlier, made: serverNowIso() };
     // A page that is being closed has no time for more than this.
-    const key = draftKey('note', date);
-    saveDraft(key, { ...typed, earlier, made: serverNowIso() } satisfies Kept);
+    saveDraft(key, kept);
     try {
       await (this.#isAdded ? addToDiaryNote(text, earlier, date) : saveDiaryNote(text, date));
-      if (this.#typed === typed) {
-        this.#typed = null;
-        clearDraft(key);
-      }
+      forget(key, kept);
+      if (this.#typed === typed) this.#typed = null;
     } catch (error) {
       showError((error as Error).message || translate('diary.errors.note_save_failed'));
     }
