@@ -17,7 +17,7 @@ export class Layout {
   peeks = $state(false);
 
   /** Whether there are two columns of meals, and the widgets show the day's values instead of the dock. */
-  readonly wide = $derived(this.#wideWindow.current && !this.#forced.current);
+  readonly wide = $derived(this.#wideWindow.current);
   readonly rail = $derived.by(() => {
     if (this.#forced.current) return 'none';
     if (this.wide) return this.#mode === 'pinned' ? 'beside' : 'tab';

@@ -1,5 +1,5 @@
 import { createContext, onDestroy } from 'svelte';
-import { fromStore, get } from 'svelte/store';
+import { get } from 'svelte/store';
 import { navigateBack } from '@/app/navigation';
 import { showError, showToast } from '@/app/notices';
 import { settings } from '@/app/settings';
@@ -120,11 +120,8 @@ export class FoodsTaps implements HitTaps {
   }
 
   readonly #wideWindow = new WideWindow(1440);
-  readonly #forced = fromStore(settings.forceMobileLayout);
   /** Whether details are shown in a column beside the list. */
-  readonly hasColumn = $derived.by(
-    () => this.#wideWindow.current && !this.#forced.current && !this.selection.isOn,
-  );
+  readonly hasColumn = $derived.by(() => this.#wideWindow.current && !this.selection.isOn);
   get seen(): Hit | null {
     const { seen } = this.finder;
     return seen && this.asListed(seen);
