@@ -4,13 +4,13 @@ import { afterSync } from '@/app/news';
 import { showError } from '@/app/notices';
 import { explain } from '@/app/server/explain';
 import { onAccountChange } from '@/app/session';
-import { envLocks, settings } from '@/app/settings';
-import { acquireWakeLock, isRunAtHome } from '@/assistant';
+import { acquireWakeLock } from '@/assistant';
 import { answerTurn } from '@/assistant/turn';
 import { translate } from '@/i18n';
 import { deviceStorage } from '@/platform/browser-storage';
 import { now } from '@/platform/clock';
 import { Card } from './cards/card.svelte';
+import { hasModel } from './has-model';
 import { modelsWords, PICTURE, storedLine, type ChatMessage } from './history';
 import { ServerHistory } from './server-history';
 
@@ -26,9 +26,6 @@ const pictureOf = (dataUrl: string) => {
   const [, mimeType = 'image/jpeg', base64 = ''] = /^data:([^;,]*)[^,]*,(.*)$/s.exec(dataUrl) ?? [];
   return { mimeType, base64 };
 };
-
-const lacksKey = () =>
-  !get(envLocks).ai && !settings.aiApiKey.get() && !isRunAtHome(settings.aiProvider.get());
 
 /** The person's conversation with the assistant: its messages, the draft, and the card that is shown. */
 export class Conversation {
@@ -98,7 +95,7 @@ export class Conversation {
   ask(words: string): boolean {
     const text = words.trim();
     if ((!text && !this.picture) || this.isSending) return false;
-    if (lacksKey()) {
+    if (!get(hasModel)) {
       showError(translate('kivo.errors.no_key'));
       return false;
     }

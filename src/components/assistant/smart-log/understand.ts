@@ -1,13 +1,13 @@
 import { get } from 'svelte/store';
 import { explain } from '@/app/server/explain';
-import { envLocks, settings } from '@/app/settings';
 import type { Found } from '@/components/food-search/tabs';
-import { acquireWakeLock, askForReply, isRunAtHome } from '@/assistant';
+import { acquireWakeLock, askForReply } from '@/assistant';
 import { mealNames, pint, unitMeant, waterContainers } from '@/assistant/words';
 import { firstPull } from '@/data/sync';
 import { readAnswer, type ParsedItem, type ParseResult } from '@/domain/smart-log/answer';
 import { buildSmartLogPrompt } from '@/domain/smart-log/prompt';
 import { translate } from '@/i18n';
+import { hasModel } from '../has-model';
 import { KINDS } from './kinds';
 import { openShelves, type Shelves } from './shelves';
 
@@ -38,9 +38,7 @@ async function ask(text: string, signal: AbortSignal): Promise<string> {
 
 /** Asks the model to split the sentence into items. The app looks for their foods itself. */
 async function parse(text: string, signal: AbortSignal): Promise<ParseResult> {
-  const hasProvider =
-    get(envLocks).ai || settings.aiApiKey.get() || isRunAtHome(settings.aiProvider.get());
-  if (!hasProvider) throw new Error(translate('smart_log.no_provider'));
+  if (!get(hasModel)) throw new Error(translate('smart_log.no_provider'));
   const answer = await ask(text, signal);
   const parsed = readAnswer(answer);
   if (parsed) {
