@@ -1,12 +1,13 @@
 import { get } from 'svelte/store';
 import { currentUser } from '@/app/session';
 import type { CurrentUser } from '@/domain/records';
-import { COPY_STORES, openOfflineDb } from './database';
+import { COPY_STORES, currentPerson, openOfflineDb, type OfflineDb } from './database';
 import { madeAt } from './entries';
 import { storeAndSend, type Call } from './exchange';
 import { whileNothingIsSent } from './flush';
 import { readOutbox, settle } from './outbox';
 import { uploadNow } from './photo';
+import { dropPhoto, photosOf } from './photo-store';
 import { keepPhoto } from './photos';
 import type { Routes } from './routes';
 
@@ -42,9 +43,17 @@ async function upload({ body, isWhole, send }: Call): Promise<{ url: string }> {
   });
 }
 
+/** Drops the photos that wait, except the person's own picture. */
+async function dropLoggedPhotos(db: OfflineDb): Promise<void> {
+  const kept = JSON.stringify([get(currentUser), await readOutbox(db)]);
+  const person = currentPerson();
+  for (const name of await photosOf(person))
+    if (!kept.includes(name)) await dropPhoto(person, name);
+}
+
 /**
- * Deletes the data on the server, then the copies and waiting changes here, so that nothing comes
- * back.
+ * Deletes the data on the server, then the copies, waiting changes and photos here, so that nothing
+ * comes back.
  */
 const eraseAll = ({ send }: Call) =>
   whileNothingIsSent(async () => {
@@ -57,6 +66,7 @@ const eraseAll = ({ send }: Call) =>
     await settle(db, waiting, kinds, async (transaction) => {
       for (const store of COPY_STORES) await transaction.objectStore(store).clear();
     });
+    await dropLoggedPhotos(db).catch(() => {});
     return answer;
   });
 

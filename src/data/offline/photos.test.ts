@@ -92,6 +92,21 @@ test('photos wait for their own person, and go when they sign out', async () => 
   expect(await back.pendingCount()).toBe(0);
 });
 
+test('photos that wait are gone with all data, except the person’s own picture', async () => {
+  const { faults, photograph, ZvApi, seenAt, pendingCount, photosSent } = await start();
+  const heal = faults.answer(UPLOAD, 500, '<h1>No</h1>');
+  await photograph('soup');
+  const avatar_url = await ZvApi.uploadImage(new File(['GIF89a of Ann'], 'ann.gif'));
+  const { showPerson } = await import('@/app/session');
+  showPerson((await ZvApi.updateProfile({ avatar_url })).user);
+  expect(await pendingCount()).toBe(2);
+  await ZvApi.del('/api/data');
+  expect(await pendingCount()).toBe(1);
+  heal();
+  await photosSent();
+  expect(await seenAt(avatar_url)).toBe('GIF89a of Ann');
+});
+
 const tea = { name: '1767225600000-0123456789abcdef.gif', text: 'GIF89a of tea' };
 
 test('a tab sends the photo of another one that was closed', async () => {
