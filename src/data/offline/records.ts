@@ -1,7 +1,7 @@
 import type { RowId, ServerId } from '@/domain/ids';
-import { madeAt as newRecordAt } from '@/domain/made-at';
-import { now } from '@/platform/clock';
+import { nowIso } from '@/platform/clock';
 import { newUuid } from '@/platform/random';
+import { madeNow } from '@/platform/server-clock';
 import { noteRow, rowIn, type RowStore } from './copies';
 import type { Transaction } from './database';
 import { madeAt, type CatalogEntry, type OutboxEntry, type Row, type Table } from './entries';
@@ -64,9 +64,9 @@ export function records(table: Table, isAhead?: (entry: OutboxEntry) => boolean)
     create({ body, send, made }: Call, data = body) {
       const id = newTempId();
       const client_key = String(body.client_key ?? newUuid());
-      const client_now = now().toISOString();
+      const client_now = nowIso();
       // The server keeps this time, so its row is known again while its answer is still missing.
-      const created_at = body.created_at ?? newRecordAt(client_now, Math.random());
+      const created_at = body.created_at ?? madeNow();
       return storeAndSend<Row>({
         ...queued('create', id, { ...data, created_at }, made, client_key),
         // The record is as new as the request, also if it is a copy.
