@@ -81,18 +81,21 @@ export async function shrinkPhotoForOutbox(file: File): Promise<string> {
 export const isTooLarge = (error: unknown) => error instanceof ServerError && error.status === 413;
 const TOO_LARGE = { error: 'This picture is too large.', code: 'server.picture_too_large' };
 
-/** Uploads a photo at once, made smaller if a proxy before the server finds it too large. */
+/** Uploads a photo, made smaller if a proxy before the server finds it too large. */
+export const uploadToFit = <Answer>(file: File, upload: (file: File) => Promise<Answer>) =>
+  upload(file).catch(async (error) => {
+    const smaller = isTooLarge(error) && (await shrinkPhotoForOutbox(file).catch(() => undefined));
+    if (!smaller) throw error;
+    return upload(fileOf(smaller));
+  });
+
+/** Uploads a photo that nothing here keeps for later. */
 export async function uploadNow<Answer>(
   file: File,
   upload: (file: File) => Promise<Answer>,
 ): Promise<Answer> {
   try {
-    return await upload(file).catch(async (error) => {
-      const smaller =
-        isTooLarge(error) && (await shrinkPhotoForOutbox(file).catch(() => undefined));
-      if (!smaller) throw error;
-      return upload(fileOf(smaller));
-    });
+    return await uploadToFit(file, upload);
   } catch (error) {
     if (!isTooLarge(error)) throw error;
     // The proxy doesn't say that it means the photo.

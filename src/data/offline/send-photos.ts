@@ -8,12 +8,11 @@ import { HOUR, MINUTE, SECOND } from '@/domain/lengths-of-time';
 import { oneByOne } from '@/domain/one-by-one';
 import { UPLOADS_CACHE } from '@/domain/upload-name';
 import { translate } from '@/i18n';
-import { fileOf } from '@/platform/data-url';
 import { inOneTab } from '@/platform/one-tab';
 import { noLongerThan } from '@/platform/pause';
 import { currentPerson, openOfflineDb } from './database';
 import { latePhotosIn, noteLatePhotos } from './outbox';
-import { isTooLarge, shrinkPhotoForOutbox } from './photo';
+import { isTooLarge, uploadToFit } from './photo';
 import { addressOf, asFile, dropPhoto, photosOf, readPhoto, type Photo } from './photo-store';
 import { callOnline } from './server';
 import { isOnline, offlineState } from './state';
@@ -81,11 +80,7 @@ const isServerThere = () =>
 async function send(photo: Photo): Promise<ServerError | undefined> {
   const { person, name } = photo;
   try {
-    await upload(photo).catch(async (error) => {
-      const smaller = isTooLarge(error) && (await shrink(photo));
-      if (!smaller) throw error;
-      await upload(smaller);
-    });
+    await uploadToFit(asFile(photo), (file) => upload(photo, file));
     pause = PAUSE.first;
   } catch (error) {
     if (!(error instanceof ServerError)) throw error;
@@ -100,32 +95,24 @@ async function send(photo: Photo): Promise<ServerError | undefined> {
   return undefined;
 }
 
-async function upload(photo: Photo): Promise<void> {
+async function upload({ person, name }: Photo, file: File): Promise<void> {
   const body = new FormData();
-  body.append('file', asFile(photo));
-  body.append('name', photo.name);
+  body.append('file', file);
+  body.append('name', name);
   // Otherwise it would be sent with the session of somebody else.
-  if (photo.person !== currentPerson()) throw new Error(translate('errors.account_changed'));
+  if (person !== currentPerson()) throw new Error(translate('errors.account_changed'));
   const answer = await request<{ url?: string }>('POST', '/api/upload', { body, timeout: MINUTE });
-  if (answer?.url !== addressOf(photo.name))
-    throw new ServerError(translate('errors.incomplete_answer'));
-  void keepForWorker(photo).catch(() => {});
+  if (answer?.url !== addressOf(name)) throw new ServerError(translate('errors.incomplete_answer'));
+  void keepForWorker(name, file).catch(() => {});
 }
 
 /**
  * Leaves a copy for times without a connection. The worker has none, because this page has never asked the
  * server for the photo.
  */
-async function keepForWorker(photo: Photo): Promise<void> {
+async function keepForWorker(name: string, file: File): Promise<void> {
   const cache = await caches.open(UPLOADS_CACHE);
-  await cache.put(apiUrl(addressOf(photo.name)), new Response(asFile(photo)));
-}
-
-/** Returns a photo that takes less than a megabyte, or undefined if it can't be made smaller. */
-async function shrink(photo: Photo): Promise<Photo | undefined> {
-  const text = await shrinkPhotoForOutbox(asFile(photo)).catch(() => undefined);
-  const bytes = text && (await fileOf(text).arrayBuffer());
-  return bytes && bytes.byteLength < photo.bytes.byteLength ? { ...photo, bytes } : undefined;
+  await cache.put(apiUrl(addressOf(name)), new Response(file));
 }
 
 /** Tells the person once which photos the server lacks, and plans the next try. */
