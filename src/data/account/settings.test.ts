@@ -101,15 +101,18 @@ test('a browser gives up settings that another device has cleared', async () => 
   expect(settings.energyUnit.get()).toBe('kcal');
 });
 
+const pageIsOld = { error: 'Reload the page.', code: 'server.page_out_of_date' };
 test.each([
-  [503, true],
-  [429, true],
-  [401, true],
-  [400, false],
-])('after a refusal with %i a setting still waits to be sent: %s', async (status, isKept) => {
+  [503, true, {}],
+  [429, true, {}],
+  [401, true, {}],
+  [403, true, pageIsOld],
+  [400, false, {}],
+])('after a refusal with %i a setting still waits to be sent: %s', async (...refusal) => {
+  const [status, isKept, answer] = refusal;
   vi.spyOn(console, 'warn').mockImplementation(() => {});
   const { bulkSet, flushOutbox, ada, faults } = await start('web');
-  faults.answer('PUT /api/settings/bulk', status, {});
+  faults.answer('PUT /api/settings/bulk', status, answer);
   const synced = { energyUnit: 'kJ', aiApiKey: 'secret' };
   await bulkSet({ ...synced, setupComplete: true });
   expect(await flushOutbox()).toBe(true);

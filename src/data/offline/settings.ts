@@ -1,4 +1,3 @@
-import { ServerError } from '@/app/server/request';
 import { serverNowIso } from '@/platform/server-clock';
 import { openOfflineDb, type Transaction } from './database';
 import { madeAt, type OutboxEntry } from './entries';
@@ -68,13 +67,7 @@ export async function saveSettings(
     return entries.map((entry) => ({ ...entry, tried: isDirect }));
   });
   if (!isDirect) return flushSoon();
-  await sendEntries(db, stored, 'settings', () =>
-    send(stored.at(-1)?.made).catch(({ message, status }: ServerError) => {
-      // An error without the server's reason doesn't count as a refusal, so the settings stay in
-      // the outbox.
-      throw new ServerError(message, { status });
-    }),
-  );
+  await sendEntries(db, stored, 'settings', () => send(stored.at(-1)?.made));
 }
 
 /** Returns the settings that wait in the outbox. */
