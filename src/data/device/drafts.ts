@@ -136,7 +136,7 @@ export const saveDraftImg = async (key: string, dataUrl: string): Promise<void> 
     photos.put('imgs', { at: now().getTime(), dataUrl }, photoKey(key)),
   ));
 
-export const clearDraftImg = async (key: string): Promise<void> =>
+const clearDraftImg = async (key: string): Promise<void> =>
   void (await withPhotos((photos) => photos.delete('imgs', photoKey(key))));
 
 export const loadDraftImg = (key: string, { maxAgeMs = MOST_AGE } = {}): Promise<string | null> =>

@@ -72,7 +72,7 @@ function connect(name: string, ended: () => void): Promise<IDBPDatabase<Stores> 
 }
 
 /** The user of a server without accounts. */
-export const SINGLE = 'single';
+const SINGLE = 'single';
 
 /**
  * Returns whose data is shown. If nobody is signed in it is not the last person, because a new
