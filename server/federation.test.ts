@@ -164,13 +164,25 @@ test('another program logs a saved meal by the weight of its ingredients, and a 
   await program.post(path, { items: [{ kind: 'meal', id: items[0].id }] });
   expect((await program.get(path)).items).toMatchObject([{ ...whole, quantity: 1 }]);
 
-  const oats = await ada.post('/foods', { name: 'Oats', nutrition: { calories: 370 } });
+  const oats = await ada.post('/foods', {
+    name: 'Oats',
+    nutrition: { calories: 370 },
+    alt_units: [{ abbr: 'cup', grams: 90 }],
+  });
   const some = { kind: 'food', id: oats.id, portion: 60 };
-  await program.post(path, { items: [some, { ...some, nutrition: { calories: 9 } }] });
-  const energies = (await program.get(path)).items.map(
-    (item: FoodDraft) => item.nutrition.calories,
-  );
-  expect(energies).toEqual([440, 222, 9]);
+  const cups = { kind: 'food', id: oats.id, unit: 'cup', quantity: 2 };
+  await program.post(path, { items: [some, { ...some, nutrition: { calories: 9 } }, cups] });
+  const logged = (await program.get(path)).items.map(({ portion, unit, nutrition }: FoodDraft) => [
+    portion,
+    unit,
+    nutrition.calories,
+  ]);
+  expect(logged).toEqual([
+    [400, 'g', 440],
+    [60, 'g', 222],
+    [60, 'g', 9],
+    [1, 'cup', 333],
+  ]);
 });
 
 test('a token that may only write can’t read anything, and can’t log to a meal that doesn’t exist', async () => {

@@ -105,8 +105,9 @@ function described({ records }: Context, owner: number, item: Record<string, unk
   const sent = readSent(item, entry);
   const food = { quantity: 1, ...whole, imgUrl: stored?.img_url, ...sent } as Loggable;
   // 60 g of oats have the energy of 60 g, unless the program says how much that is.
-  if (whole && sent.portion && !sent.nutrition) {
-    const amount = { portion: sent.portion, unit: food.unit || 'g', quantity: food.quantity ?? 1 };
+  if (whole && (sent.portion || sent.unit) && !sent.nutrition) {
+    const { portion = null } = sent;
+    const amount = { portion, unit: food.unit || 'g', quantity: food.quantity ?? 1 };
     Object.assign(food, resizeItem(whole, amount, whole));
   }
   if (!food.name?.trim()) refuse('server.entry_needs_name');
