@@ -78,8 +78,10 @@ const lastWorker = (home: string) => `
 export function servePage(folder: string, script: string, basePath = ''): Hono {
   return new Hono().use(keepPolicy).get('*', async (c) => {
     if (basePath && [basePath, '/'].includes(c.req.path)) return c.redirect(`${basePath}/`);
-    if (c.req.path.endsWith(WORKER) && c.req.path !== basePath + WORKER)
-      return c.body(lastWorker(`${basePath}/`), 200, { 'Content-Type': typeOf(WORKER) });
+    if (c.req.path.endsWith(WORKER) && c.req.path !== basePath + WORKER) {
+      const headers = { 'Content-Type': typeOf(WORKER), 'Cache-Control': cacheFor(WORKER) };
+      return c.body(lastWorker(`${basePath}/`), 200, headers);
+    }
     if (!c.req.path.startsWith(`${basePath}/`)) return c.notFound();
     const path = decoded(c.req.path.slice(basePath.length));
     if (!path) return c.text('There is no such address.', 400);

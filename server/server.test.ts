@@ -81,6 +81,9 @@ test('the page and everything else are served under a base path', async () => {
   expect(await page.text()).toMatch(/^<head><script>.*"basePath":"\/food"/);
   expect(await server.anybody.get('/auth/status')).toMatchObject({ sync_version: 2 });
   expect((await fetch(`${home}/food/%2e%2e%2fserver.db`)).status).toBe(404);
+  // If a proxy kept this, the page could never come back to its old path: its worker would end itself.
+  const lastWorker = await fetch(`${home}/worker.js`);
+  expect(lastWorker.headers.get('cache-control')).toBe('no-cache');
   await server.stop();
 });
 
