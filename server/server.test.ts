@@ -240,7 +240,7 @@ test('the content of a picture decides its type, and it shows without a session'
 });
 
 test('a photo that two tabs send at the same time is stored once', async () => {
-  const { anybody } = await serve();
+  const { anybody, stop } = await serve();
   const address = '/uploads/1767225600000-0123456789abcdef.gif';
   const photo = `GIF89a${'.'.repeat(2 ** 22)}`;
   async function upload() {
@@ -252,6 +252,7 @@ test('a photo that two tabs send at the same time is stored once', async () => {
   const answers = await Promise.all([upload(), upload(), upload()]);
   expect(answers).toEqual(Array(3).fill({ url: address }));
   expect((await (await fetch(anybody.url + address)).text()) === photo).toBe(true);
+  await stop();
 });
 
 test('a picture in the text of a record becomes a file, and every device gets the change', async () => {

@@ -67,7 +67,7 @@ test('a picture is deleted only after nobody’s data has contained it for a mon
 
 test('a picture for which the disk has no room leaves nothing there', async () => {
   vi.spyOn(console, 'error').mockImplementation(() => {});
-  const { anybody, folder } = await serve();
+  const { anybody, folder, stop } = await serve();
   const file = await open(join(folder, 'secrets.key'));
   await file.close();
   const full = Object.assign(new Error('no space left on device'), { code: 'ENOSPC' });
@@ -76,4 +76,5 @@ test('a picture for which the disk has no room leaves nothing there', async () =
   body.set('file', new File(['GIF89a'], 'photo.gif'));
   const { status } = await fetch(`${anybody.url}/api/upload`, { method: 'POST', body });
   expect([status, await readdir(join(folder, 'uploads'))]).toEqual([500, []]);
+  await stop();
 });

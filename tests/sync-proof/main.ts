@@ -21,7 +21,9 @@ const program = await buildDevice();
 process.on('exit', () => rmSync(dirname(program), { recursive: true }));
 
 async function proveTabs(): Promise<void> {
-  const errors = await correctOften(length, { program, server: await serve(), seed });
+  const server = await serve();
+  const errors = await correctOften(length, { program, server, seed });
+  await server.stop();
   for (const { message } of errors) console.log(`${message}\n`);
   console.log(`Something was lost in ${errors.length} of ${length} stories from seed ${seed} on`);
   process.exit(errors.length ? 1 : 0);
