@@ -28,7 +28,7 @@ interface Options {
  * seconds. In the end both tabs must show what was typed last, in each field. Rejects with what
  * they show instead.
  */
-export async function correctInTwoTabs({ program, server, seed }: Options): Promise<void> {
+async function correctInTwoTabs({ program, server, seed }: Options): Promise<void> {
   const chance = new Chance(seed);
   const person = await server.signUp(`ann${seed}`);
   const food = { name: 'Food', nutrition: { calories: 100 }, source: 'lunch' };
