@@ -145,6 +145,18 @@ test('a second fast can’t begin before the first has ended', async () => {
   expect(await anybody.get('/fasts?limit=1')).toMatchObject([{ end_at: null }]);
 });
 
+test('after a server’s clock was set back, a fast is still as long as it was', async () => {
+  const { anybody } = server;
+  vi.useFakeTimers({ toFake: ['Date'], now: new Date('2027-03-05T23:00Z') });
+  await anybody.post('/foods', { name: 'Oats' });
+  vi.setSystemTime('2027-03-05T20:00Z');
+  const { id } = await anybody.post('/fasts/start');
+  vi.setSystemTime('2027-03-05T21:00Z');
+  const { start_at, end_at } = await anybody.post(`/fasts/${id}/end`);
+  vi.useRealTimers();
+  expect([start_at, end_at]).toEqual(['2027-03-05T20:00:00.000Z', '2027-03-05T21:00:00.000Z']);
+});
+
 test.each([
   ['America/Los_Angeles', '2027-03-06T03:00Z', '2027-03-06T16:00Z', true],
   ['Pacific/Auckland', '2027-03-05T19:00Z', '2027-03-06T06:00Z', false],

@@ -1,8 +1,17 @@
 import { Hono } from 'hono';
-import { DAY } from '@/domain/lengths-of-time';
+import { DAY, MINUTE } from '@/domain/lengths-of-time';
 import type { Context, Env } from '../context';
 import { bodyOf, idParam, refuse } from '../input';
 import { clockOfRequest, directChange } from '../times';
+
+/**
+ * Returns when somebody has begun or ended a fast. If this machine's clock was set back, the time by which
+ * changes are dated is ahead of it, and hardly goes on.
+ */
+function momentOf({ now, made }: ReturnType<typeof clockOfRequest>): number {
+  const ahead = now - Date.now();
+  return ahead > MINUTE ? made - ahead : made;
+}
 
 /** A fast may have begun within the last day; anything else begins now. */
 function startOf(asked: unknown, now: number): string {
@@ -34,7 +43,7 @@ export function fasts({ records, sql }: Context) {
         if (known) return known;
         if (running(owner)) refuse('server.fast_running', 409);
         const clock = clockOfRequest(c, sql.tick(), body);
-        const start_at = startOf(body.start_at, clock.made);
+        const start_at = startOf(body.start_at, momentOf(clock));
         const { client_key, created_at } = body;
         const fast = { start_at, goal_hours: goalOf(body.goal_hours), client_key, created_at };
         return fasts.create(owner, fast, clock);
@@ -47,7 +56,7 @@ export function fasts({ records, sql }: Context) {
         const fast = fasts.get(owner, id);
         if (!fast || fast.end_at) return fast;
         const clock = clockOfRequest(c, sql.tick());
-        const end_at = new Date(clock.made).toISOString();
+        const end_at = new Date(momentOf(clock)).toISOString();
         return fasts.change(owner, id, { end_at }, clock)!.row;
       });
       return c.json(ended ?? missing());
