@@ -188,7 +188,7 @@ test('a camera that opens after its sheet was closed is switched off', async ({ 
     let release = () => {};
     const closed = new Promise<void>((resolve) => (release = resolve));
     navigator.mediaDevices.getUserMedia = async () => {
-      await closed;
+      await (streams.length ? new Promise((resolve) => setTimeout(resolve, 300)) : closed);
       streams.push(canvas.captureStream(10));
       setInterval(() => context.fillRect(0, 0, 640, 480), 50);
       return streams.at(-1)!;
