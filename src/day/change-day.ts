@@ -6,16 +6,6 @@ import { changeInBrowser } from './change-in-browser';
 import { changeOnPhone } from './change-on-phone';
 import type { DayEdit } from './state';
 
-/** An edit of a day, and whose it is. */
-export interface DayChange {
-  date: DateKey;
-  edit: DayEdit;
-  /** Whether the person who made it is still the one signed in. */
-  isSignedIn(): boolean;
-  /** Throws if somebody else has signed in. */
-  check(): void;
-}
-
 /**
  * Changes a day. All writes go through here. The edit waits for others of the same date, runs on
  * the day as it was just read, and the result is saved and shown. It is shown as soon as no reload

@@ -6,11 +6,10 @@ import { MINUTE, SECOND } from '@/domain/lengths-of-time';
 import type { DateKey, DiaryDay, Draft } from '@/domain/records';
 import { noLongerThan } from '@/platform/pause';
 import { serverNowIso } from '@/platform/server-clock';
-import type { DayChange } from './change-day';
 import { inTurn, takeDay } from './read-day';
 import { tellSaved } from './saved';
 import { ShownEdit } from './shown-edit';
-import { expectedDay, lastKnown, type DayEdit } from './state';
+import { expectedDay, lastKnown, type DayChange, type DayEdit } from './state';
 
 /** If the server is slow, or the browser's storage hangs, an edit waits no longer than this. */
 const PATIENCE = SECOND;

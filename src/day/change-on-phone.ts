@@ -4,10 +4,10 @@ import { afterAll, DayChanged, wholeDay, writePayload } from '@/domain/day';
 import type { DiaryDay } from '@/domain/records';
 import { pause } from '@/platform/pause';
 import { serverNowIso } from '@/platform/server-clock';
-import type { DayChange } from './change-day';
 import { inTurn, readDay } from './read-day';
 import { tellSaved } from './saved';
 import { ShownEdit } from './shown-edit';
+import type { DayChange } from './state';
 
 /**
  * In milliseconds. An edit is shown only when the database has stored it, so that an app killed in that

@@ -19,6 +19,13 @@ export interface WaitingEdit {
   date: DateKey;
   edit: DayEdit;
 }
+/** An edit of a day, and whose it is. */
+export interface DayChange extends WaitingEdit {
+  /** Whether the person who made it is still the one signed in. */
+  isSignedIn(): boolean;
+  /** Throws if somebody else has signed in. */
+  check(): void;
+}
 
 /** The day and the edits are in one store, so that an edit never shows twice or not at all. */
 const known = writable<{ day: DiaryDay | null; waiting: WaitingEdit[] }>({

@@ -59,11 +59,11 @@ const sinceHeard = () => heard.time + performance.now() - heard.at;
  * Learns the server's time, which is later than all that came with it. If it went back by much, the
  * server's clock was set or the server was restored, and the new time counts.
  */
-export function hearServerTime(time: number): void {
+export function hearServerTime(time: number, news: Partial<Known> = {}): void {
   const latest = Math.max(recall().told, sinceHeard());
   const told = time < latest - MINUTE ? time : Math.max(time, latest);
   heard = { time: told, at: performance.now() };
-  remember({ told });
+  remember({ ...news, told });
 }
 
 /** Learns from an answer to a browser, whose request was sent at `asked`, by this device's clock. */
@@ -74,10 +74,9 @@ export function hearAnswer(told: string | null, asked: number): void {
   const [least, most] = [time - now().getTime(), time - asked];
   const before = recall().ahead;
   const isSame = before && least <= before[1] && before[0] <= most;
-  remember({
+  hearServerTime(time, {
     ahead: isSame ? [Math.max(least, before[0]), Math.min(most, before[1])] : [least, most],
   });
-  hearServerTime(time);
 }
 
 /**
